@@ -47,6 +47,10 @@ export function channelTable(rule: (code: number) => number): Uint8ClampedArray 
   return Uint8ClampedArray.from({ length: 256 }, (_, code) => rule(code))
 }
 
+/** A new picture in which all three colour channels follow one rule for their codes. */
+export const mapCodes = (image: Pixels, rule: (code: number) => number): Pixels =>
+  mapChannels(image, channelTable(rule))
+
 /** Whole weights, so that the luma of a grey is exactly its code. */
 export const luma = (r: number, g: number, b: number) => (299 * r + 587 * g + 114 * b) / 1000
 

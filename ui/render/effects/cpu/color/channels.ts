@@ -26,16 +26,11 @@ function routeChannels(image: Pixels, sources: readonly string[]): Pixels {
   return out
 }
 
-type From = Record<'redFrom' | 'greenFrom' | 'blueFrom' | 'alphaFrom', string>
-type Source = Record<'redSource' | 'greenSource' | 'blueSource' | 'alphaSource', string>
+export const applyShiftChannels: EffectOf<'shiftChannels'> = (image, from) =>
+  routeChannels(image, [from.redFrom, from.greenFrom, from.blueFrom, from.alphaFrom])
 
-export const applyShiftChannels = (image: Pixels, { redFrom, greenFrom, blueFrom, alphaFrom }: From) =>
-  routeChannels(image, [redFrom, greenFrom, blueFrom, alphaFrom])
-
-export const applySetChannels = (
-  image: Pixels,
-  { redSource, greenSource, blueSource, alphaSource }: Source,
-) => routeChannels(image, [redSource, greenSource, blueSource, alphaSource])
+export const applySetChannels: EffectOf<'setChannels'> = (image, from) =>
+  routeChannels(image, [from.redSource, from.greenSource, from.blueSource, from.alphaSource])
 
 const COMBINE: Record<string, (target: number, source: number) => number> = {
   copy: (_, source) => source,
@@ -60,9 +55,7 @@ export const applyChannelCombiner: EffectOf<'channelCombiner'> = (
   return out
 }
 
-type Shifts = Record<`${'red' | 'green' | 'blue'}Shift${'X' | 'Y'}`, number>
-
-export function applyChannelShift(image: Pixels, shifts: Shifts): Pixels {
+export const applyChannelShift: EffectOf<'channelShift'> = (image, shifts) => {
   const { width, height, data } = image
   const out = copyPixels(image)
   for (const [c, name] of (['red', 'green', 'blue'] as const).entries()) {

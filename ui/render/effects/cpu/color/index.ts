@@ -14,7 +14,6 @@ import * as tone from './tone'
 import { toneEffect } from './tones'
 
 export const colorEffects = {
-  noop: (image) => image,
   ...balance,
   ...channels,
   ...grading,

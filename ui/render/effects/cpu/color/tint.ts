@@ -1,5 +1,4 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { hexToRgb, hueDegrees } from '../../colours'
 import { luma, mapColours } from '../../pixels'
 import type { EffectOf, Pixels } from '../../types'
@@ -37,40 +36,23 @@ function ramp(stops: readonly string[]): (r: number, g: number, b: number) => Rg
   }
 }
 
-export const applySepia = (image: Pixels, { intensity }: { intensity: number }) =>
+export const applySepia: EffectOf<'sepia'> = (image, { intensity }) =>
   blendColours(image, intensity, (r, g, b) => [
     Math.min(255, 0.393 * r + 0.769 * g + 0.189 * b),
     Math.min(255, 0.349 * r + 0.686 * g + 0.168 * b),
     Math.min(255, 0.272 * r + 0.534 * g + 0.131 * b),
   ])
 
-export const applyDuotone = (
-  image: Pixels,
-  {
-    shadowColor,
-    highlightColor,
-    intensity,
-  }: { shadowColor: string; highlightColor: string; intensity: number },
-) => blendColours(image, intensity, ramp([shadowColor, highlightColor]))
+export const applyDuotone: EffectOf<'duotone'> = (image, { shadowColor, highlightColor, intensity }) =>
+  blendColours(image, intensity, ramp([shadowColor, highlightColor]))
 
-export const applyTintMap = (
-  image: Pixels,
-  { mapBlack, mapWhite, amount }: { mapBlack: string; mapWhite: string; amount: number },
-) => blendColours(image, amount, ramp([mapBlack, mapWhite]))
+export const applyTintMap: EffectOf<'tintMap'> = (image, { mapBlack, mapWhite, amount }) =>
+  blendColours(image, amount, ramp([mapBlack, mapWhite]))
 
-export const applyTritone = (
-  image: Pixels,
-  {
-    shadows,
-    midtones,
-    highlights,
-    blend,
-  }: Record<'shadows' | 'midtones' | 'highlights', string> & { blend: number },
-) => blendColours(image, blend, ramp([shadows, midtones, highlights]))
+export const applyTritone: EffectOf<'tritone'> = (image, { shadows, midtones, highlights, blend }) =>
+  blendColours(image, blend, ramp([shadows, midtones, highlights]))
 
-type TonerStops = Record<'darkest' | 'shadows' | 'midtones' | 'highlights' | 'brightest', string>
-
-export const applyCCToner = (image: Pixels, stops: TonerStops) =>
+export const applyCCToner: EffectOf<'toner'> = (image, stops) =>
   blendColours(
     image,
     100,
@@ -105,10 +87,7 @@ export const applyPhotoFilter: EffectOf<'photoFilter'> = (image, { color, densit
   })
 }
 
-export function applyLeaveColor(
-  image: Pixels,
-  { targetColor, tolerance, edgeSoftness }: Omit<ParamsOf<'leaveColor'>, 'matchMode'>,
-): Pixels {
+export const applyLeaveColor: EffectOf<'leaveColor'> = (image, { targetColor, tolerance, edgeSoftness }) => {
   const kept = hueDegrees(...hexToRgb(targetColor))
   return mapColours(image, (r, g, b) => {
     const turn = Math.abs(hueDegrees(r, g, b) - kept)

@@ -1,65 +1,54 @@
 import type { ParamsOf } from '@/common/effects'
 import { newPixels, smoothstep } from '../../pixels'
-import type { CpuFrame, Pixels } from '../../types'
+import type { CpuFrame, EffectOf, Pixels } from '../../types'
 import { warp } from './warp'
 
-/** All in percent of the picture. */
-type Corners = ParamsOf<'bezier-warp'>
+/** In percent of the picture: top left, top right, bottom left, bottom right. */
+type Places = readonly [number, number, number, number]
 
-/** Stretches the part of the picture between four points over all of it. */
-export function applyBezierWarp(image: Pixels, corners: Corners): Pixels {
+const across = (corners: ParamsOf<'bezier-warp'>): Places => [
+  corners.topLeftX,
+  corners.topRightX,
+  corners.bottomLeftX,
+  corners.bottomRightX,
+]
+const down = (corners: ParamsOf<'bezier-warp'>): Places => [
+  corners.topLeftY,
+  corners.topRightY,
+  corners.bottomLeftY,
+  corners.bottomRightY,
+]
+
+/** What a place between four others has of their values. */
+const mixed = (at: Places, u: number, v: number) =>
+  (1 - u) * (1 - v) * at[0] + u * (1 - v) * at[1] + (1 - u) * v * at[2] + u * v * at[3]
+
+function stretchBetween(image: Pixels, xs: Places, ys: Places): Pixels {
   const { width, height } = image
   return warp(image, (spot) => {
     const u = spot.x / width
     const v = spot.y / height
-    const topLeft = (1 - u) * (1 - v)
-    const topRight = u * (1 - v)
-    const bottomLeft = (1 - u) * v
-    const bottomRight = u * v
-    spot.x =
-      ((topLeft * corners.topLeftX +
-        topRight * corners.topRightX +
-        bottomLeft * corners.bottomLeftX +
-        bottomRight * corners.bottomRightX) *
-        width) /
-      100
-    spot.y =
-      ((topLeft * corners.topLeftY +
-        topRight * corners.topRightY +
-        bottomLeft * corners.bottomLeftY +
-        bottomRight * corners.bottomRightY) *
-        height) /
-      100
+    spot.x = (mixed(xs, u, v) * width) / 100
+    spot.y = (mixed(ys, u, v) * height) / 100
   })
 }
 
-export function applyCCPowerPin(
-  image: Pixels,
-  {
-    botLeftX: bottomLeftX,
-    botLeftY: bottomLeftY,
-    botRightX: bottomRightX,
-    botRightY: bottomRightY,
-    ...top
-  }: Pick<Corners, 'topLeftX' | 'topLeftY' | 'topRightX' | 'topRightY'> &
-    Record<'botLeftX' | 'botLeftY' | 'botRightX' | 'botRightY', number>,
-): Pixels {
-  return applyBezierWarp(image, { ...top, bottomLeftX, bottomLeftY, bottomRightX, bottomRightY })
-}
+/** Stretches the part of the picture between four points over all of it. */
+export const applyBezierWarp: EffectOf<'bezier-warp'> = (image, corners) =>
+  stretchBetween(image, across(corners), down(corners))
+
+export const applyCCPowerPin: EffectOf<'power-pin'> = (image, corners) =>
+  stretchBetween(
+    image,
+    [corners.topLeftX, corners.topRightX, corners.botLeftX, corners.botRightX],
+    [corners.topLeftY, corners.topRightY, corners.botLeftY, corners.botRightY],
+  )
 
 /** Puts the picture's corners where they are wanted and keeps its lines straight, as on a wall seen from the side. */
-export function applyCornerPin(image: Pixels, corners: Corners): Pixels {
+export const applyCornerPin: EffectOf<'corner-pin'> = (image, corners) => {
   const { width, height } = image
-  const x = (percent: number) => (percent / 100) * width
-  const y = (percent: number) => (percent / 100) * height
-  const x0 = x(corners.topLeftX)
-  const y0 = y(corners.topLeftY)
-  const x1 = x(corners.topRightX)
-  const y1 = y(corners.topRightY)
-  const x2 = x(corners.bottomRightX)
-  const y2 = y(corners.bottomRightY)
-  const x3 = x(corners.bottomLeftX)
-  const y3 = y(corners.bottomLeftY)
+  const [x0, x1, x3, x2] = across(corners).map((percent) => (percent / 100) * width) as unknown as Places
+  const [y0, y1, y3, y2] = down(corners).map((percent) => (percent / 100) * height) as unknown as Places
 
   // The projection of the unit square: (a u + b v + x0, d u + e v + y0) / (g u + h v + 1).
   const dx = x0 - x1 + x2 - x3
