@@ -12,7 +12,7 @@ interface ParameterBase<Name extends string> {
 }
 
 export interface SliderParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'slider' | 'number' | 'angle'
+  type: 'slider'
   default: number
   min: number
   max: number
@@ -27,18 +27,18 @@ export interface SliderParameter<Name extends string = string> extends Parameter
 }
 
 export interface SelectParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'select' | 'dropdown'
+  type: 'select'
   default: string
   options: { value: string; label: string }[]
 }
 
 export interface ToggleParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'toggle' | 'checkbox'
+  type: 'toggle'
   default: boolean
 }
 
 export interface TextParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'color' | 'clip-reference' | 'file'
+  type: 'color' | 'clip-reference'
   default: string
 }
 
@@ -57,9 +57,9 @@ export interface PointParameter<Name extends string = string> extends ParameterB
   unit?: 'px'
 }
 
-/** Parameters without a control of their own. */
+/** Parameters without a control. */
 export interface SilentParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'button' | 'hidden'
+  type: 'hidden'
   default: EffectParamValue
 }
 
