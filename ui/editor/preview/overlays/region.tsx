@@ -4,6 +4,7 @@ import { isInSpace, type LayoutScene, layOut, matrixOf, throughMatrix } from '@/
 import { createStore } from '@/common/store'
 import type { ActiveClip } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { listen } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 
 /** Percent of the frame. */
@@ -69,12 +70,10 @@ export function RegionOverlay({ unit }: { unit: number }) {
       dispatch({ type: 'SET_REGION_OF_INTEREST', payload: isRoomy ? drawn : null })
     }
     const end = () => {
-      layer.removeEventListener('pointermove', follow)
+      stop()
       drawsRegion.set(false)
     }
-    layer.addEventListener('pointermove', follow)
-    layer.addEventListener('pointerup', end, { once: true })
-    layer.addEventListener('pointercancel', end, { once: true })
+    const stop = listen(layer, { pointermove: follow, pointerup: end, pointercancel: end })
   }
 
   return (

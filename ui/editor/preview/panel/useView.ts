@@ -3,6 +3,7 @@ import { clamp } from '@/common/basics'
 import type { Point } from '@/common/project'
 import { PAN_ZERO, PREVIEW_ZOOM_MAX, PREVIEW_ZOOM_MIN, type Scales, scaleToFit } from '@/common/view'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { listen } from '@/ui/shell/kit'
 
 const WHEEL_STEP = 1.0015
 const MIDDLE_BUTTON = 1
@@ -101,22 +102,18 @@ export function useViewGestures(viewport: RefObject<HTMLElement | null>, view: C
       const follow = (move: MouseEvent) =>
         moveTo({ x: pan.x + move.clientX - event.clientX, y: pan.y + move.clientY - event.clientY })
       end = () => {
-        removeEventListener('mousemove', follow)
-        removeEventListener('mouseup', end)
+        stop()
         element.style.cursor = ''
       }
       element.style.cursor = 'grabbing'
-      addEventListener('mousemove', follow)
-      addEventListener('mouseup', end)
+      const stop = listen(window, { mousemove: follow, mouseup: end })
     }
 
     // React's own wheel listeners can't keep the page from zooming.
-    element.addEventListener('wheel', onWheel, { passive: false })
-    element.addEventListener('mousedown', onMouseDown)
+    const stop = listen(element, { wheel: onWheel, mousedown: onMouseDown }, { passive: false })
     return () => {
       end()
-      element.removeEventListener('wheel', onWheel)
-      element.removeEventListener('mousedown', onMouseDown)
+      stop()
     }
   }, [viewport, dispatch])
 }

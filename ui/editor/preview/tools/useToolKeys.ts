@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { isModalOpen, isTypingTarget } from '@/ui/shell/kit'
+import { isModalOpen, isTypingTarget, listen } from '@/ui/shell/kit'
 
 const CHOICES = '[role=listbox], [role=menu], [role=dialog]'
 
@@ -11,14 +11,13 @@ export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = tru
   const pressNow = useEffectEvent(press)
   useEffect(() => {
     if (!isOn) return
-    const listen = (event: KeyboardEvent) => {
+    const keydown = (event: KeyboardEvent) => {
       const isChoosing = event.target instanceof Element && event.target.closest(CHOICES)
       if (isTypingTarget(event.target, event.key) || isChoosing || isModalOpen()) return
       if (!pressNow(event)) return
       event.preventDefault()
       event.stopPropagation()
     }
-    addEventListener('keydown', listen, true)
-    return () => removeEventListener('keydown', listen, true)
+    return listen(window, { keydown }, true)
   }, [isOn])
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
-import { EmptyState } from '@/ui/shell/kit'
+import { EmptyState, listen } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../editing'
 
 interface UnderPointer {
@@ -46,9 +46,9 @@ function useUnderPointer(comp: GraphicCompBody | null): UnderPointer {
         setFound((last) => (next === NOTHING && last === NOTHING ? last : next))
       })
     }
-    addEventListener('pointermove', move, { passive: true })
+    const stop = listen(window, { pointermove: move }, { passive: true })
     return () => {
-      removeEventListener('pointermove', move)
+      stop()
       if (request !== undefined) cancelAnimationFrame(request)
     }
   }, [comp])

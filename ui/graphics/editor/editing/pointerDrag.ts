@@ -1,3 +1,4 @@
+import { listen } from '@/ui/shell/kit'
 import { type EditGesture, onEscape } from './gesture'
 
 type PointerCallback = (event: PointerEvent) => void
@@ -9,23 +10,15 @@ export function trackPointerDrag(
   gesture?: EditGesture | null,
   target: EventTarget = window,
 ): () => void {
-  const move = (event: Event) => onMove(event as PointerEvent)
-  const detach = () => {
-    target.removeEventListener('pointermove', move)
-    target.removeEventListener('pointerup', release)
-    target.removeEventListener('pointercancel', release)
-  }
-  const release = (event: Event) => {
+  const release = (event: PointerEvent) => {
     detach()
     try {
-      onEnd?.(event as PointerEvent)
+      onEnd?.(event)
     } finally {
       gesture?.end()
     }
   }
-  target.addEventListener('pointermove', move)
-  target.addEventListener('pointerup', release)
-  target.addEventListener('pointercancel', release)
+  const detach = listen(target, { pointermove: onMove, pointerup: release, pointercancel: release })
   gesture?.onEnd(detach)
   return detach
 }

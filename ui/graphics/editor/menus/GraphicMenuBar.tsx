@@ -6,12 +6,12 @@ import { pageTextMeasurer } from '@/ui/render/graphics'
 import type { MenuEntry } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { useGraphicEditor, useSelectNewLayer } from '../editing'
-import { formatGraphicShortcut, isApplePlatform } from '../keys/shortcut'
 import { defaultGraphicDock, graphicViewStore, showGraphicPanel } from '../view'
 import { graphicMenuContext } from './context'
 import { GraphicDialogHost } from './dialogs/GraphicDialogHost'
 import { type BuiltinId, buildGraphicMenus, type GraphicMenuEntry, type GraphicMenuModel } from './model'
 import { graphicDialog } from './openDialog'
+import { shownEntry } from './shownEntry'
 
 type Reason = true | string
 
@@ -22,23 +22,12 @@ function entriesOf(
   reasonOf: (entry: GraphicMenuEntry) => Reason,
   onRun: (entry: GraphicMenuEntry) => void,
 ): MenuEntry[] {
-  const apple = isApplePlatform()
   const groups = all.filter(({ entries }) => entries.length > 0)
   if (groups.length === 0) return [{ label: 'Keine Befehle', disabled: true }]
   return groups.flatMap(({ label, entries }, index): MenuEntry[] => [
     index > 0 && 'divider',
     label !== null && { heading: label },
-    ...entries.map((entry): MenuEntry => {
-      const reason = reasonOf(entry)
-      return {
-        label: entry.detail ? `${entry.label} · ${entry.detail}` : entry.label,
-        hint: entry.shortcut && formatGraphicShortcut(entry.shortcut, apple),
-        checked: entry.checked,
-        disabled: reason !== true,
-        title: reason === true ? entry.hint : reason,
-        onSelect: () => onRun(entry),
-      }
-    }),
+    ...entries.map((entry) => shownEntry(entry, reasonOf(entry), () => onRun(entry))),
   ])
 }
 

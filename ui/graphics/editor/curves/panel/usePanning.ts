@@ -28,10 +28,10 @@ export function usePanning(area: RefObject<HTMLElement | null>) {
   }, [])
 
   useEffect(() => {
-    const element = area.current
+    const element = area.current!
     const turn = (event: WheelEvent) => {
       event.preventDefault()
-      const box = element!.getBoundingClientRect()
+      const box = element.getBoundingClientRect()
       const factor = Math.exp(-(event.deltaY || event.deltaX) * WHEEL)
       const { graph } = graphicViewStore.get()
       graphicViewStore.set({
@@ -40,8 +40,7 @@ export function usePanning(area: RefObject<HTMLElement | null>) {
           : zoomAxis(graph, 0, event.clientX - box.left, factor),
       })
     }
-    element?.addEventListener('wheel', turn, { passive: false })
-    return () => element?.removeEventListener('wheel', turn)
+    return listen(element, { wheel: turn }, { passive: false })
   }, [area])
 
   const start = ({ clientX, clientY }: PointerEvent) => {

@@ -1,7 +1,6 @@
-import { useRef, useState } from 'react'
 import { type GraphicLeaf, TEXT_FIELD_LABELS } from '@/common/graphics'
-import { inputClass, leaveBeforePress } from '@/ui/shell/kit'
-import { editKey, type SetValue, useShownValue } from '../../properties'
+import { inputClass } from '@/ui/shell/kit'
+import { editKey, type SetValue, useShownValue, useTypedText } from '../../properties'
 
 interface SourceTextAreaProps {
   property: GraphicLeaf
@@ -12,31 +11,17 @@ interface SourceTextAreaProps {
 /** Writes the text when it is left; Escape leaves it as it was. */
 export function SourceTextArea({ property, set, locked }: SourceTextAreaProps) {
   const text = String(useShownValue(property, true))
-  const [typed, setTyped] = useState<string | null>(null)
-  const isCancelled = useRef(false)
+  const field = useTypedText(
+    text,
+    (typed) => set(typed, editKey('text')),
+    ({ key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey),
+  )
   return (
     <textarea
-      ref={leaveBeforePress}
+      {...field}
       rows={3}
       aria-label={TEXT_FIELD_LABELS.content}
       disabled={locked}
-      value={typed ?? text}
-      onFocus={() => {
-        isCancelled.current = false
-        setTyped(text)
-      }}
-      onChange={(event) => setTyped(event.target.value)}
-      onBlur={() => {
-        if (!isCancelled.current && typed !== null && typed !== text) set(typed, editKey('text'))
-        setTyped(null)
-      }}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        const isDone = event.key === 'Enter' && (event.ctrlKey || event.metaKey)
-        if (!isDone && event.key !== 'Escape') return
-        isCancelled.current = !isDone
-        event.currentTarget.blur()
-      }}
       className={`${inputClass({ size: 'xs' })} h-auto! resize-y py-1.5`}
     />
   )

@@ -1,8 +1,6 @@
 import type { ShapeItemKind } from '@/common/graphics'
+import { choicesOf as options } from '@/ui/shell/kit'
 import type { ChoiceOption } from './types'
-
-const options = (labels: Readonly<Record<string, string>>): ChoiceOption[] =>
-  Object.entries(labels).map(([value, label]) => ({ value, label }))
 
 export const ALIGN_OPTIONS: readonly ChoiceOption[] = [
   { value: 'left', label: 'Links ausrichten', title: 'Links ausrichten' },

@@ -1,5 +1,5 @@
-import { useRef, useState } from 'react'
-import { cx, inputClass, leaveBeforePress } from '@/ui/shell/kit'
+import { cx, inputClass } from '@/ui/shell/kit'
+import { useTypedText } from './useTypedText'
 
 interface CommitTextFieldProps {
   value: string
@@ -15,33 +15,19 @@ interface CommitTextFieldProps {
 /** Hands over what was typed when it is left; Escape forgets it. */
 export function CommitTextField(props: CommitTextFieldProps) {
   const { value, onCommit, disabled = false, width, label, title, className } = props
-  const [typed, setTyped] = useState<string | null>(null)
-  const isCancelled = useRef(false)
+  const field = useTypedText(value, onCommit)
   return (
     <input
-      ref={leaveBeforePress}
+      {...field}
       type="text"
       spellCheck={false}
       aria-label={label}
       title={title}
       disabled={disabled}
-      value={typed ?? value}
       style={{ width }}
       onFocus={({ target }) => {
-        isCancelled.current = false
-        setTyped(value)
+        field.onFocus()
         target.select()
-      }}
-      onChange={(event) => setTyped(event.target.value)}
-      onBlur={() => {
-        if (!isCancelled.current && typed !== null && typed !== value) onCommit(typed)
-        setTyped(null)
-      }}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.key !== 'Enter' && event.key !== 'Escape') return
-        isCancelled.current = event.key === 'Escape'
-        event.currentTarget.blur()
       }}
       className={cx(
         inputClass({ size: 'xs', fullWidth: false }),

@@ -71,7 +71,6 @@ export function dropEdgeAt(lines: readonly Line[], y: number): DropEdge | null {
 
 /** The place in the list that a drop means, counted without the dragged one. */
 export function indexAfterDrop(from: number, to: number, after: boolean): number {
-  if (from === to) return from
   const place = after ? to + 1 : to
   return from < place ? place - 1 : place
 }

@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { listen } from '@/ui/shell/kit'
 import { clampView, START_VIEW, type TimeView, ticksOfWidth, WHEEL_ZOOM, zoomAt } from '../axis/timeView'
 
 /** The part of the time that the lanes show, moved and zoomed by the wheel. */
@@ -33,8 +34,7 @@ export function useTimeView(
       }
     }
     // Only a listener of this kind can keep the page from scrolling.
-    element?.addEventListener('wheel', turn, { passive: false })
-    return () => element?.removeEventListener('wheel', turn)
+    return element ? listen(element, { wheel: turn }, { passive: false }) : undefined
   }, [panel, change])
   return { view, change }
 }
