@@ -3,7 +3,7 @@ import { type HomeProjectEntry, placeholderText } from '@/ui/projects'
 import { alone, cx, Icon, IconButton, useContextMenu } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from './actions'
-import { CardMoreMenu, menuEntries } from './CardMoreMenu'
+import { CardMoreMenu } from './CardMoreMenu'
 import { Cover } from './Cover'
 import { coverFrom } from './coverFrom'
 import { NameField } from './NameField'
@@ -49,7 +49,7 @@ export const ProjectCard = memo(function ProjectCard({
     if (event.ctrlKey || event.metaKey) handlers.onSelect(entry.id, true)
     else handlers.onOpen(entry.id)
   }
-  const { open: openMenu, menu } = useContextMenu(() => menuEntries(actions), {
+  const { open: openMenu, menu } = useContextMenu(() => actions, {
     label: entry.name,
     width: 210,
   })
@@ -208,8 +208,8 @@ function ListRow({ entry, selected, name, actions, open, openMenu }: CardParts) 
         </span>
       )}
       <div className="flex opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
-        {inListOrder(actions).map(({ id, icon, label, onClick }) => (
-          <IconButton key={id} icon={icon} title={label} onClick={alone(onClick)} />
+        {inListOrder(actions).map(({ id, icon, label, onSelect }) => (
+          <IconButton key={id} icon={icon} title={label} onClick={alone(() => onSelect?.())} />
         ))}
       </div>
     </article>

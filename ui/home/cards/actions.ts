@@ -1,4 +1,5 @@
 import type { HomeProjectEntry } from '@/ui/projects'
+import { type MenuItem, menuItem } from '@/ui/shell/kit'
 
 /** What the cards hand back to the home page. */
 export interface ProjectHandlers {
@@ -11,13 +12,7 @@ export interface ProjectHandlers {
   onMoveToFolder?: (entry: HomeProjectEntry) => void
 }
 
-export interface CardAction {
-  id: string
-  icon: string
-  label: string
-  danger?: boolean
-  onClick: () => void
-}
+export type CardAction = MenuItem & { id: string }
 
 const canMove = (entry: HomeProjectEntry, handlers: ProjectHandlers) =>
   Boolean(handlers.onMoveToFolder && entry.path && !entry.cloudOnly)
@@ -29,35 +24,19 @@ export function cardActions(
   { startRenaming, pickPicture }: { startRenaming: () => void; pickPicture: () => void },
 ): CardAction[] {
   // What only the cloud has can't be changed before it is here: it would be the list that changes.
-  const ofThisDisk: CardAction[] = [
-    { id: 'rename', icon: 'edit', label: 'Umbenennen', onClick: startRenaming },
-    {
-      id: 'duplicate',
-      icon: 'content_copy',
-      label: 'Duplizieren',
-      onClick: () => handlers.onDuplicate(entry.id),
-    },
-    { id: 'thumbnail', icon: 'image', label: 'Thumbnail hochladen', onClick: pickPicture },
+  const ofThisDisk = [
+    { id: 'rename', ...menuItem('Umbenennen', 'edit', startRenaming) },
+    { id: 'duplicate', ...menuItem('Duplizieren', 'content_copy', () => handlers.onDuplicate(entry.id)) },
+    { id: 'thumbnail', ...menuItem('Thumbnail hochladen', 'image', pickPicture) },
   ]
+  const move = () => handlers.onMoveToFolder?.(entry)
+  const remove = () => handlers.onDelete(entry.id)
   return [
     ...(entry.cloudOnly || entry.ai ? [] : ofThisDisk),
     ...(canMove(entry, handlers)
-      ? [
-          {
-            id: 'move',
-            icon: 'drive_file_move',
-            label: 'In Ordner verschieben',
-            onClick: () => handlers.onMoveToFolder!(entry),
-          },
-        ]
+      ? [{ id: 'move', ...menuItem('In Ordner verschieben', 'drive_file_move', move) }]
       : []),
-    {
-      id: 'delete',
-      icon: 'delete',
-      label: 'Löschen',
-      danger: true,
-      onClick: () => handlers.onDelete(entry.id),
-    },
+    { id: 'delete', ...menuItem('Löschen', 'delete', remove), danger: true },
   ]
 }
 
