@@ -111,6 +111,8 @@ export class Draft {
   readonly narration: string | null
   /** The names that music of this plan is to have. */
   awaitedMusic: readonly string[] = []
+  /** Names of the clips that this plan puts into a part of the frame. */
+  boxed: readonly string[] = []
   /** Places in the frame whose pictures are missing. */
   readonly emptyBoxes: Box[] = []
 

@@ -195,6 +195,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
       .map(({ raw }) => raw),
   )
   draft.awaitedMusic = known.flatMap(({ kind, names }) => (kind === 'Musik' ? [names[0] || 'Music 1'] : []))
+  draft.boxed = known.flatMap(({ kind, names }) => (kind === 'Auf Box begrenzen' ? names : []))
 
   function attempt(work: () => Effect, raw: string): Unfit | null {
     try {

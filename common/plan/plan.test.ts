@@ -355,10 +355,27 @@ test.each([
   ['cover.png (hell)', []],
   ['cover.png bei 0:12', [expect.stringContaining('immer das Bild bei 1 s')]],
   ['cover.png, Bild bei Sekunde 12', [expect.stringContaining('immer das Bild bei 1 s')]],
-])('a thumbnail "%s" is written, and whoever wants another moment is told', (wish, told) => {
-  const { thumbnailRequest, recognizedUnapplied } = lower(`Thumbnail: ${wish}`)
-  expect([thumbnailRequest, recognizedUnapplied]).toEqual([{ file: 'cover.png' }, told])
-})
+  ['Bild bei 0:12', [expect.stringContaining('immer das Bild bei 1 s')], 'thumbnail.png'],
+  ['frame at 12 s', [expect.stringContaining('immer das Bild bei 1 s')], 'thumbnail.png'],
+])(
+  'a thumbnail "%s" is written, and whoever wants another moment is told',
+  (wish, told, file = 'cover.png') => {
+    const { thumbnailRequest, recognizedUnapplied } = lower(`Thumbnail: ${wish}`)
+    expect([thumbnailRequest, recognizedUnapplied]).toEqual([{ file }, told])
+  },
+)
+
+test.each([
+  ['for 3 s, ganz klein oben rechts', 'ganz klein oben rechts'],
+  ['for 3 s (top-left)', 'top-left'],
+  ['for 3 s — der Mond, Bild im Bild', 'Bild im Bild'],
+  ['for 3 s — ein kleines Haus oben am Hang', null],
+  ['for 3 s, oben rechts\n- Auf Box begrenzen [Mond]: 70%,5%,25%,25%', null],
+])('an insert "%s" says what nobody can do for it: %s', (place, lost) =>
+  expect(lower(`Insert [Mond]: Inserts at 1 ${place}`).recognizedUnapplied).toEqual(
+    lost ? [expect.stringContaining(`„${lost}“ hat keine Wirkung`)] : [],
+  ),
+)
 
 test('two voices at once do not push each other away', () => {
   const { film, recognizedUnapplied } = lower(

@@ -77,13 +77,16 @@ const fileIn = ({ names: [name = ''], rest }: PlanLine): string => {
   return file
 }
 
-const AT_A_TIME = new RegExp(`(?:(?<!\\p{L})(?:at|bei|von)|@)\\s*(?:Sekunde\\s)?${TIME}`, 'iu')
+const NAMED_FILE = /"[^"]+"|\S+\.(?:png|jpe?g|webp|gif)(?!\p{L})/iu
+const AT_A_TIME = new RegExp(`(?:(?<!\\p{L})(?:at|bei|von|from)|@)\\s*(?:Sekunde\\s)?${TIME}`, 'iu')
 
 export function thumbnailLine(line: PlanLine): Effect {
-  const file = fileIn(line)
+  const isOfTime = AT_A_TIME.test(line.rest.replace(NAMED_FILE, ''))
+  // "Bild bei 0:12" is no name.
+  const file = isOfTime && !NAMED_FILE.test(line.rest) ? 'thumbnail.png' : fileIn(line)
   return {
     requests: { thumbnailRequest: { file } },
-    ...(AT_A_TIME.test(line.rest.replace(file, '')) && { note: 'es zeigt immer das Bild bei 1 s' }),
+    ...(isOfTime && { note: 'es zeigt immer das Bild bei 1 s' }),
   }
 }
 export const fileLine = (line: PlanLine): Effect => ({ requests: { deliveryFile: fileIn(line) } })
