@@ -176,6 +176,10 @@ export const byWord = <Meaning extends string>(
     ),
   ) as Record<string, Meaning>
 
+/** Only what a table lists itself: a name may be "constructor". */
+export const lookUp = <Value>(table: Readonly<Record<string, Value>>, name: string): Value | undefined =>
+  Object.hasOwn(table, name) ? table[name] : undefined
+
 export const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
 

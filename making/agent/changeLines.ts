@@ -1,4 +1,4 @@
-import { clipText, isRecord } from '@/common/basics'
+import { clipText, isRecord, lookUp } from '@/common/basics'
 import {
   type EditorAction,
   editorActions,
@@ -38,7 +38,7 @@ export function changeLabels(made: readonly EditorAction[], state: Tracks): stri
   const names = namesOf(state, actions)
   const labels = actions.map((action) => {
     const payload = isRecord(action.payload) ? action.payload : { value: action.payload }
-    const said = Object.hasOwn(LINES, action.type) ? LINES[action.type]!(payload, names) : undefined
+    const said = lookUp(LINES, action.type)?.(payload, names)
     if (said !== undefined) return said
     // Later steps change the layers that earlier ones draw.
     if (action.type === 'GFX_COMMAND') named = editorReducer(named, action)

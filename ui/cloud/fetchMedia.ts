@@ -1,3 +1,4 @@
+import { lookUp } from '@/common/basics'
 import { filePathOf, toLocalMediaUrl, withSlashes, withTexts } from '@/common/media'
 import { type MediaItem, migrated, refusalOf, type TimelineState } from '@/common/project'
 import { desktop } from '@/host/bridge'
@@ -76,7 +77,7 @@ async function mediaHere({ projectPath, cloudId }: Place): Promise<Map<string, L
   const known = Object.entries(cloudId ? uploadedMedia(cloudId) : {})
   return new Map(
     known.flatMap(([uuid, { remoteKey, contentHash }]): [string, LocalCopy][] => {
-      const asset = Object.hasOwn(listed.assets, uuid) ? listed.assets[uuid]! : null
+      const asset = lookUp(listed.assets, uuid)
       if (!asset || (asset.checksum ?? '') !== contentHash) return []
       const path = asset.local_path ? `${projectPath}/${asset.local_path}` : asset.original_path
       return [[remoteKey, { uuid, path }]]

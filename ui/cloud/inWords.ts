@@ -1,26 +1,20 @@
+import { byWord, lookUp } from '@/common/basics'
+
 export const CLOUD_AWAY = 'Die Cloud ist nicht erreichbar. Prüfe die Verbindung zum Internet.'
 const NOT_SIGNED_IN = 'Nicht angemeldet.'
-const REFUSED = 'Die Cloud erlaubt das nicht. Melde dich ab und wieder an.'
-const FULL = 'In der Cloud ist kein Platz mehr.'
 export const CLOUD_LACKS_IT = 'In der Cloud gibt es das nicht mehr.'
 
 /** By the codes of the cloud's stores, without the name of the store. */
-const REASONS: Readonly<Record<string, string>> = {
-  'retry-limit-exceeded': CLOUD_AWAY,
-  'network-request-failed': CLOUD_AWAY,
-  unavailable: CLOUD_AWAY,
-  'deadline-exceeded': 'Die Cloud hat nicht rechtzeitig geantwortet.',
-  unauthenticated: NOT_SIGNED_IN,
-  'user-token-expired': NOT_SIGNED_IN,
-  unauthorized: REFUSED,
-  'permission-denied': REFUSED,
-  'quota-exceeded': FULL,
-  'resource-exhausted': FULL,
-  'object-not-found': CLOUD_LACKS_IT,
-  'not-found': CLOUD_LACKS_IT,
-  'bucket-not-found': 'Den Speicher der Cloud gibt es nicht: Prüfe die Einstellungen in „.env“.',
-  'no-default-bucket': 'Der Speicher der Cloud fehlt in „.env“.',
-}
+const REASONS = byWord({
+  [CLOUD_AWAY]: 'retry-limit-exceeded network-request-failed unavailable',
+  'Die Cloud hat nicht rechtzeitig geantwortet.': 'deadline-exceeded',
+  [NOT_SIGNED_IN]: 'unauthenticated user-token-expired',
+  'Die Cloud erlaubt das nicht. Melde dich ab und wieder an.': 'unauthorized permission-denied',
+  'In der Cloud ist kein Platz mehr.': 'quota-exceeded resource-exhausted',
+  [CLOUD_LACKS_IT]: 'object-not-found not-found',
+  'Den Speicher der Cloud gibt es nicht: Prüfe die Einstellungen in „.env“.': 'bucket-not-found',
+  'Der Speicher der Cloud fehlt in „.env“.': 'no-default-bucket',
+})
 
 /** The answer of every operation without a sign-in. */
 export const NOT_AUTHENTICATED = 'Not authenticated'
@@ -30,8 +24,8 @@ export const cloudErrorText = (error: string): string => (error === NOT_AUTHENTI
 /** Why the cloud did not do something, for people. */
 export function cloudReason(error: unknown): string {
   const { code } = (error ?? {}) as { code?: unknown }
-  const name = String(code ?? '').replace(/^.*\//, '')
-  if (Object.hasOwn(REASONS, name)) return REASONS[name]!
+  const known = lookUp(REASONS, String(code ?? '').replace(/^.*\//, ''))
+  if (known) return known
   // That is how a browser says that nobody answered.
   if (error instanceof TypeError) return CLOUD_AWAY
   return 'Die Cloud hat den Auftrag nicht ausgeführt. Versuche es später noch einmal.'

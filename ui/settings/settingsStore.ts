@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, lookUp } from '@/common/basics'
 import { DEFAULT_EDITOR_SETTINGS, type EditorSettings, type SettingsGroup } from './defaults'
 import { meetOnKeyboard } from './keyboard'
 import { defaultShortcut, keyedCommands, type ShortcutMap, shareKeys } from './shortcutDefaults'
@@ -59,7 +59,7 @@ function mergedSettings(stored: unknown): EditorSettings {
   const merged = defaults() as unknown as Record<string, Values>
   if (!isRecord(stored)) return merged as unknown as EditorSettings
   for (const [group, values] of Object.entries(stored)) {
-    const known = Object.hasOwn(merged, group) ? merged[group] : undefined
+    const known = lookUp(merged, group)
     if (!known || !isRecord(values)) continue
     for (const [name, value] of Object.entries(values))
       if (Object.hasOwn(known, name) && (known[name] === null || typeof value === typeof known[name]))
@@ -90,10 +90,7 @@ export class EditorSettingsStore {
   get(path: string): unknown {
     return path
       .split('.')
-      .reduce<unknown>(
-        (level, name) => (isRecord(level) && Object.hasOwn(level, name) ? level[name] : undefined),
-        this.settings,
-      )
+      .reduce<unknown>((level, name) => (isRecord(level) ? lookUp(level, name) : undefined), this.settings)
   }
 
   set(path: string, value: unknown) {

@@ -1,4 +1,4 @@
-import { byWord } from '@/common/basics'
+import { byWord, lookUp } from '@/common/basics'
 
 type Modifier = 'alt' | 'ctrl' | 'shift'
 
@@ -39,10 +39,6 @@ const MODIFIER_ALIASES = byWord<Modifier>({
   shift: 'shift umschalt',
   alt: 'alt option opt',
 })
-
-/** Only what a table lists itself: a key may be called "constructor". */
-const lookUp = <Value>(table: Record<string, Value>, name: string): Value | undefined =>
-  Object.hasOwn(table, name) ? table[name] : undefined
 
 /** Characters of the physical keys on a US layout. */
 export const PUNCTUATION_CODES: Record<string, string> = {

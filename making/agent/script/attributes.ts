@@ -1,3 +1,4 @@
+import { lookUp } from '@/common/basics'
 import { numberIn, plain } from './lexer'
 
 type Fields = Record<string, unknown>
@@ -22,17 +23,14 @@ const DRAW_EASING_ALIASES: Readonly<Record<string, string>> = {
   io: 'ease-in-out',
 }
 
-const known = (table: Readonly<Record<string, string>>, key: string) =>
-  Object.hasOwn(table, key) ? table[key] : undefined
-
 function readMove(token: string): Fields | null {
   const [, property, from, to, start, duration, easing] = MOVE.exec(token) ?? []
   if (!property) return null
   const numbers = { from, to, start, duration }
   return {
-    property: known(DRAW_PROPERTY_ALIASES, property) ?? property,
+    property: lookUp(DRAW_PROPERTY_ALIASES, property) ?? property,
     ...Object.fromEntries(Object.entries(numbers).map(([name, text]) => [name, numberIn(text)])),
-    easing: easing ? (known(DRAW_EASING_ALIASES, easing.toLowerCase()) ?? easing) : 'ease-in-out',
+    easing: easing ? (lookUp(DRAW_EASING_ALIASES, easing.toLowerCase()) ?? easing) : 'ease-in-out',
   }
 }
 
@@ -157,7 +155,7 @@ export function parseDrawAttributes(tokens: readonly string[], refuse: (reason: 
     else {
       const key = token.slice(0, equals)
       const value = plain(token.slice(equals + 1))
-      const read = Object.hasOwn(KEYS, key) ? KEYS[key] : undefined
+      const read = lookUp(KEYS, key)
       Object.assign(fields, read ? read(value, token) : { [key]: numberIn(value) ?? value })
     }
   }

@@ -1,4 +1,4 @@
-import { byWord, clamp01 } from '@/common/basics'
+import { byWord, clamp01, lookUp } from '@/common/basics'
 
 const COLOR_NAMES = byWord({
   '#000000': 'black schwarz',
@@ -47,7 +47,8 @@ export function normalizeShapeColor(value: unknown): string | null {
   if (/^#?[\da-f]{6}$/.test(text)) return `#${text.replace('#', '')}`
   if (/^#[\da-f]{3}$/.test(text)) return `#${[...text.slice(1)].map((digit) => digit + digit).join('')}`
   const name = text.replace(/[\s_-]/g, '')
-  if (Object.hasOwn(COLOR_NAMES, name)) return COLOR_NAMES[name]!
+  const known = lookUp(COLOR_NAMES, name)
+  if (known) return known
   const parts = /^rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)/.exec(text)?.slice(1)
   return parts
     ? `#${parts.map((part) => Math.min(255, Number(part)).toString(16).padStart(2, '0')).join('')}`

@@ -1,4 +1,4 @@
-import { generateId, isNumber, isRecord } from '@/common/basics'
+import { generateId, isNumber, isRecord, lookUp } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   clipPropertiesOf,
@@ -74,7 +74,7 @@ export function textKeyframes(
   const take = (entry: unknown): string | null => {
     const given = isRecord(entry) ? entry : {}
     const name = String(given.property)
-    const property = Object.hasOwn(TEXT_KEYFRAME_ALIASES, name) ? TEXT_KEYFRAME_ALIASES[name]! : name
+    const property = lookUp(TEXT_KEYFRAME_ALIASES, name) ?? name
     if (!names.includes(property))
       return `property "${given.property}" — keyframes take one of ${names.join(', ')}; words over time go in the separate field text_over_time: [{at, text}, …].`
     const { time, value, to = value, ...numbers } = entryOf(given, property)

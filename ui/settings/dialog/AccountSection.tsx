@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { lookUp } from '@/common/basics'
 import { cloudProject, useAuth } from '@/ui/shell/account'
 import { Button, ErrorBanner, Modal, TextInput, useTask } from '@/ui/shell/kit'
 import { newPasswordFault } from './password'
@@ -86,8 +87,7 @@ const REASONS: Readonly<Record<string, string>> = {
 const useRequest = (fallback: string) =>
   useTask((failure) => {
     console.warn('[account]', failure)
-    const { code = '' } = failure
-    return Object.hasOwn(REASONS, code) ? REASONS[code]! : `${fallback}. Versuche es später noch einmal.`
+    return lookUp(REASONS, failure.code ?? '') ?? `${fallback}. Versuche es später noch einmal.`
   })
 
 function NameForm({ auth }: { auth: Auth }) {

@@ -1,3 +1,4 @@
+import { lookUp } from '@/common/basics'
 /** A failure of the account service; `status` is that of the account API, 0 when nobody answered. */
 export interface AuthError extends Error {
   code: string
@@ -31,7 +32,7 @@ const MESSAGES: Readonly<Record<string, readonly [code: string, message: string]
 
 export function mapAuthError(error: unknown): AuthError {
   const { code, message } = (error ?? {}) as { code?: string; message?: string }
-  const known = code && Object.hasOwn(MESSAGES, code) ? MESSAGES[code] : undefined
+  const known = lookUp(MESSAGES, code ?? '')
   if (known) return authError(known[0], known[1])
   return authError(code || 'AUTH_ERROR', message || 'Authentication failed')
 }

@@ -1,5 +1,5 @@
 import { clipAudioOf, isTrackAudible } from '@/common/audio'
-import { byWord, clamp, isRecord } from '@/common/basics'
+import { byWord, clamp, isRecord, lookUp } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { type EditorAction, editorReducer, heardBeside, propertyActions, soundBeside } from '@/common/editing'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
@@ -112,7 +112,7 @@ function propertyNamed(clip: TimelineClip, given: string): Property {
   }
   if (given === 'animation' && clip.type !== 'text')
     refuse(`a ${kindOf(clip)} has no animation of its own — ${howItMoves(clip)}`)
-  const tool = Object.hasOwn(OTHER_TOOLS, given) ? OTHER_TOOLS[given] : undefined
+  const tool = lookUp(OTHER_TOOLS, given)
   const inside =
     clip.type === 'graphic'
       ? '. What is drawn in it, words and colours too, is changed in its own project, which the user opens by a right click on the clip › Grafik bearbeiten'

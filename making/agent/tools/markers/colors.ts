@@ -1,3 +1,4 @@
+import { lookUp } from '@/common/basics'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import { normalizeShapeColor } from '../../shapes/color'
 import { listed, refuse } from '../input'
@@ -19,9 +20,8 @@ export const COLOR_NAMES = listed(Object.keys(MARKER_COLOR_NAMES))
 
 export function resolveMarkerColor(value: unknown): string {
   if (!value) return DEFAULT_MARKER_COLOR
-  const name = String(value).trim().toLowerCase()
-  if (Object.hasOwn(MARKER_COLOR_NAMES, name)) return MARKER_COLOR_NAMES[name]!
   return (
+    lookUp(MARKER_COLOR_NAMES, String(value).trim().toLowerCase()) ??
     normalizeShapeColor(value)?.toUpperCase() ??
     refuse(`color must be a hex value like #FF4D4D or one of ${COLOR_NAMES}`)
   )

@@ -1,3 +1,4 @@
+import { lookUp } from '@/common/basics'
 import { loadCloud, THUMBNAIL_SIZES } from '@/making/generation'
 import { setUpCloudinary } from '@/ui/ai/backends'
 import { withFilm } from '@/ui/ai/clipTools'
@@ -38,5 +39,4 @@ const RUNNERS: Readonly<Record<string, Runner>> = {
   'avatar-videos': runAvatarGeneration,
 }
 
-export const runnerForTool = (tool: string): Runner | undefined =>
-  Object.hasOwn(RUNNERS, tool) ? RUNNERS[tool] : undefined
+export const runnerForTool = (tool: string): Runner | undefined => lookUp(RUNNERS, tool)

@@ -1,3 +1,5 @@
+import { lookUp } from '@/common/basics'
+
 /** `mod` is Ctrl, or Cmd on Apple's systems. */
 const MODIFIERS = ['mod', 'ctrl', 'meta', 'shift', 'alt'] as const
 type Modifier = (typeof MODIFIERS)[number]
@@ -5,17 +7,14 @@ type Modifier = (typeof MODIFIERS)[number]
 const ALIASES: Readonly<Record<string, string>> = { control: 'ctrl', cmd: 'meta', option: 'alt' }
 const KEYS: Readonly<Record<string, string>> = { del: 'delete', esc: 'escape', space: ' ', return: 'enter' }
 
-const own = <Value>(table: Readonly<Record<string, Value>>, name: string) =>
-  Object.hasOwn(table, name) ? table[name] : undefined
-
 /** Reads "Mod+Shift+F9"; none for anything else. */
 function parseGraphicShortcut(spec: unknown) {
   if (typeof spec !== 'string') return null
   const words = spec.split('+').map((word) => word.trim().toLowerCase())
   const last = words.pop()
-  const held = words.map((word) => own(ALIASES, word) ?? word)
+  const held = words.map((word) => lookUp(ALIASES, word) ?? word)
   if (!last || !held.every((word) => MODIFIERS.includes(word as Modifier))) return null
-  return { key: own(KEYS, last) ?? last, has: (modifier: Modifier) => held.includes(modifier) }
+  return { key: lookUp(KEYS, last) ?? last, has: (modifier: Modifier) => held.includes(modifier) }
 }
 
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
@@ -53,7 +52,7 @@ export function formatGraphicShortcut(spec: string, apple: boolean): string {
   if (!shortcut) return spec
   const { key, has } = shortcut
   const [mod, ctrl, meta, shift, alt] = MODIFIERS.map(has)
-  const name = own(NAMES, key) ?? key.charAt(0).toUpperCase() + key.slice(1)
+  const name = lookUp(NAMES, key) ?? key.charAt(0).toUpperCase() + key.slice(1)
   if (apple) return `${ctrl ? '⌃' : ''}${alt ? '⌥' : ''}${shift ? '⇧' : ''}${mod || meta ? '⌘' : ''}${name}`
   return [(mod || ctrl) && 'Strg', meta && 'Win', alt && 'Alt', shift && 'Umschalt', name]
     .filter(Boolean)

@@ -1,4 +1,4 @@
-import { byWord } from '@/common/basics'
+import { byWord, lookUp } from '@/common/basics'
 
 /** Glyphs of the icon font, with what they are called in the application where that is something else. */
 const ICON_NAMES = byWord({
@@ -79,6 +79,5 @@ const ICON_NAMES = byWord({
 
 /** Glyph names of the font may stand wherever an icon id may. */
 export function iconGlyphName(id?: string | null): string {
-  if (!id) return 'help_outline'
-  return Object.hasOwn(ICON_NAMES, id) ? ICON_NAMES[id]! : id
+  return id ? (lookUp(ICON_NAMES, id) ?? id) : 'help_outline'
 }
