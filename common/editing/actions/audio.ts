@@ -138,7 +138,7 @@ export const audioActions = {
     ) => updateClipById(state, clipId, records),
     'Audio-Blende',
   ),
-  REMOVE_AUDIO_CROSSFADE: step(removeCrossfade),
+  REMOVE_AUDIO_CROSSFADE: step(removeCrossfade, 'Audio-Blende entfernen'),
 
   APPLY_AUDIO_DUCKING: step(
     (state, payload: { dialogTrackId: string; musicTrackId: string; params: DuckingParams }) => {
@@ -175,7 +175,7 @@ export const audioActions = {
     return setControl(state, trackId, {
       automationLanes: rest.length === lanes.length ? [...lanes, { param }] : rest,
     })
-  }),
+  }, 'Automation zeigen'),
   ADD_AUTOMATION_KEYFRAME: step((state, { time, value, ...target }: Omit<AutomationPoint, 'index'>) =>
     changeAutomation(state, target, (points) => [...points, { time, value }]),
   ),

@@ -207,8 +207,8 @@ function replaceText(state: EditorState, payload: TextSearch & { replace: string
 }
 
 export const batchActions = {
-  PASTE_ATTRIBUTES: step(pasteAttributes),
-  ADD_CLIPS_BATCH: step(addBatch),
-  MERGE_CLIPS: placing(step(mergeClips)),
-  BATCH_REPLACE_TEXT: step(replaceText),
+  PASTE_ATTRIBUTES: step(pasteAttributes, 'Attribute einfügen'),
+  ADD_CLIPS_BATCH: step(addBatch, 'Clips hinzufügen'),
+  MERGE_CLIPS: placing(step(mergeClips, 'Clips zusammenfügen')),
+  BATCH_REPLACE_TEXT: step(replaceText, 'Texte ersetzen'),
 }

@@ -229,10 +229,10 @@ export const clipActions = {
       value: trackName(trackId, after, before),
     }),
   ),
-  ADD_CLIP: step(addToolClip),
-  ADD_MEDIA_TO_TIMELINE: step(addMediaToTimeline),
-  ADD_PRECOMP_CLIP: step(addPrecomp),
-  ADD_TONE_CLIP: step(addTone),
+  ADD_CLIP: step(addToolClip, 'Clip hinzufügen'),
+  ADD_MEDIA_TO_TIMELINE: step(addMediaToTimeline, 'Medium einfügen'),
+  ADD_PRECOMP_CLIP: step(addPrecomp, 'Komposition einfügen'),
+  ADD_TONE_CLIP: step(addTone, 'Messton einfügen'),
   ADD_SOLID_LAYER: step(
     (state, layer: { name?: string; color?: string; width?: number; height?: number } | undefined) => ({
       ...state,
@@ -249,7 +249,7 @@ export const clipActions = {
       ],
     }),
   ),
-  REPLACE_CLIP_SOURCE: step(replaceSource),
+  REPLACE_CLIP_SOURCE: step(replaceSource, 'Quelle ersetzen'),
   EXTRACT_AUDIO_FROM_CLIP: step(
     (state, { clipId, tracks }: { clipId: string; trackId?: string; tracks?: SoundTrack[] }) =>
       extractSound(state, clipId, tracks),

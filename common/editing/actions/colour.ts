@@ -83,7 +83,7 @@ export const colourActions = {
   APPLY_COLOR_MATCH: step(applyMatch, 'Farbanpassung'),
   APPLY_LUT: step(applyLut, 'LUT'),
   COPY_COLOR_GRADE: silent(copyGrade),
-  PASTE_COLOR_GRADE: step(pasteGrade),
+  PASTE_COLOR_GRADE: step(pasteGrade, 'Farbkorrektur einfügen'),
   SET_HSL_QUALIFIER: step((state, { clipId, qualifier }: { clipId: string; qualifier: Nested }) =>
     changeQualifier(state, clipId, qualifier),
   ),
@@ -122,5 +122,5 @@ export const trackingActions = {
     ...state,
     planarTrackingActive: Boolean(active),
   })),
-  SET_STABILIZATION: step(putting('stabilization')),
+  SET_STABILIZATION: step(putting('stabilization'), 'Stabilisierung'),
 }

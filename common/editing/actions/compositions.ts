@@ -245,26 +245,26 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
 }
 
 export const compositionActions = {
-  CREATE_COMPOSITION: step(create),
+  CREATE_COMPOSITION: step(create, 'Komposition erstellen'),
   RENAME_COMPOSITION: step((state, { compositionId, name }: Target & { name: string }) =>
     changeEntry(state, 'compositions', compositionId, (composition) => ({ ...composition, name })),
   ),
-  DELETE_COMPOSITION: step(remove),
+  DELETE_COMPOSITION: step(remove, 'Komposition löschen'),
   SET_ACTIVE_COMPOSITION: step((state, { compositionId }: Target) => goTo(state, compositionId)),
-  CLOSE_COMPOSITION_TAB: step(closeTab),
+  CLOSE_COMPOSITION_TAB: step(closeTab, 'Komposition schließen'),
   OPEN_PRECOMP: step((state, { compositionId }: Target) => {
     const entered = activate(state, compositionId)
     return entered === state
       ? state
       : { ...entered, compositionStack: [...state.compositionStack, state.activeCompositionId] }
-  }),
+  }, 'Komposition öffnen'),
   CLOSE_PRECOMP: step((state) => {
     const parent = state.compositionStack.at(-1)
     return parent
       ? { ...activate(state, parent), compositionStack: state.compositionStack.slice(0, -1) }
       : state
-  }),
-  FLATTEN_COMPOSITION: placing(step(flatten)),
+  }, 'Komposition verlassen'),
+  FLATTEN_COMPOSITION: placing(step(flatten, 'Komposition auflösen')),
 
   TOGGLE_PANCAKE_TIMELINE: silent((state) => ({
     ...state,

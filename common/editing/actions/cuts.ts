@@ -252,7 +252,7 @@ export const cutActions = {
     const cut = splitAt(state, time, (clip, track) => !isHeld(track, clip) && isThere(clip))
     // Nothing but locked clips: trying it tells people why nothing happens.
     return cut === state ? splitAt(state, time, isThere) : cut
-  }),
+  }, 'Alle Spuren schneiden'),
   DELETE_CLIP: leaving(
     step(deleteClip, ({ clipId }, after, before) => labelled('Delete', clipTitle(clipId, before, after))),
     leavesGap,
@@ -274,8 +274,8 @@ export const cutActions = {
     leavesGap,
   ),
   CLOSE_GAP: step(closeGap, 'Lücke schließen'),
-  LIFT_RANGE: placing(leaving(step(liftRange))),
-  EXTRACT_RANGE: placing(step(extractRange)),
-  HEAL_THROUGH_EDIT: placing(step(heal)),
-  FREEZE_FRAME: step(freezeFrame),
+  LIFT_RANGE: placing(leaving(step(liftRange, 'Bereich herausnehmen'))),
+  EXTRACT_RANGE: placing(step(extractRange, 'Bereich extrahieren')),
+  HEAL_THROUGH_EDIT: placing(step(heal, 'Schnitt heilen')),
+  FREEZE_FRAME: step(freezeFrame, 'Standbild'),
 }

@@ -209,5 +209,5 @@ export const effectActions = {
     mergeKey: ({ clipAId, clipBId, transition }: AddTransition) =>
       transition ? `ADD_TRANSITION|${clipAId}|${clipBId}|${transition.type}` : undefined,
   },
-  ADD_TRANSITION_TO_CLIP: step(putting('transition')),
+  ADD_TRANSITION_TO_CLIP: step(putting('transition'), 'Übergang'),
 }

@@ -117,6 +117,6 @@ function importTemplate(state: EditorState, { clips, exposedProperties }: Import
 }
 
 export const importActions = {
-  IMPORT_PSD_LAYERS: step(importPsd),
-  IMPORT_MOGRT: step(importTemplate),
+  IMPORT_PSD_LAYERS: step(importPsd, 'Ebenen importieren'),
+  IMPORT_MOGRT: step(importTemplate, 'Grafikvorlage importieren'),
 }

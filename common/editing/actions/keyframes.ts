@@ -238,12 +238,12 @@ export const keyframeActions = {
       }),
   ),
   UPDATE_CLIP_ANIMATION: merging(putting('animation'), 'Animation'),
-  APPLY_MOTION_SKETCH: step(applySketch),
+  APPLY_MOTION_SKETCH: step(applySketch, 'Gezeichnete Bewegung'),
   SET_MOTION_SKETCH_MODE: silent((state, active: boolean) => ({
     ...state,
     motionSketchActive: Boolean(active),
   })),
-  SET_FRAME_BLENDING: step(putting('frameBlending', 'mode')),
+  SET_FRAME_BLENDING: step(putting('frameBlending', 'mode'), 'Frame-Mischung'),
   APPLY_TEXT_STYLE_PRESET: step(
     (state, { clipId, presetId, styleProps }: { clipId: string; presetId: string; styleProps: ClipProps }) =>
       updateClipById(state, clipId, (clip) =>

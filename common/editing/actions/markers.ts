@@ -24,7 +24,7 @@ export const markerActions = {
   SET_MARKER_CATEGORY: step((state, { markerId, category }: { markerId: string; category: MarkerCategory }) =>
     updateMarker(state, markerId, { category, isChapter: category === 'chapter' }),
   ),
-  REMOVE_MARKER: step(removeMarker),
+  REMOVE_MARKER: step(removeMarker, 'Marker löschen'),
   DELETE_MARKER: step(removeMarker, 'Marker löschen'),
   CLEAR_ALL_MARKERS: step((state) => (state.markers.length ? { ...state, markers: [] } : state)),
   ADD_CLIP_MARKER: step((state, { clipId, ...marker }: { clipId: string } & Omit<ClipMarker, 'id'>) =>

@@ -143,7 +143,7 @@ export const maskActions = {
   SET_BEZIER_MASK_KEYFRAME: step((state, payload: MaskTarget & { time: number; vertices: MaskVertex[] }) =>
     changeMask(state, payload, (mask) => withPath(mask, payload.time, payload.vertices)),
   ),
-  LINK_MASK_TO_TRACKER: step(linkToTracker),
+  LINK_MASK_TO_TRACKER: step(linkToTracker, 'Maske mit Tracking verknüpfen'),
   SET_ROTO_MASK: step((state, { clipId, mask }: { clipId: string; mask: BezierMask }) =>
     updateClipById(state, clipId, (clip) => withRotoMask(clip, mask)),
   ),
@@ -177,8 +177,8 @@ export const maskActions = {
       updateClipById(state, clipId, (clip) => withProps(clip, { responsivePin: pin })),
     'Ankerpunkt',
   ),
-  SET_GUIDE_LAYER: step(putting('guideLayer')),
-  TOGGLE_GUIDE_LAYER: step(flipping('guideLayer')),
+  SET_GUIDE_LAYER: step(putting('guideLayer'), 'Hilfsebene'),
+  TOGGLE_GUIDE_LAYER: step(flipping('guideLayer'), 'Hilfsebene umschalten'),
   /** Another clip's picture cuts this one out; without one it is whole again. */
   SET_TRACK_MATTE: step(
     (
@@ -201,6 +201,6 @@ export const maskActions = {
           }),
     'Schablone',
   ),
-  SET_PRESERVE_TRANSPARENCY: step(putting('preserveTransparency', 'enabled')),
-  TOGGLE_CONTINUOUSLY_RASTERIZE: step(flipping('continuouslyRasterize')),
+  SET_PRESERVE_TRANSPARENCY: step(putting('preserveTransparency', 'enabled'), 'Transparenz erhalten'),
+  TOGGLE_CONTINUOUSLY_RASTERIZE: step(flipping('continuouslyRasterize'), 'Immer scharf zeichnen'),
 }

@@ -131,7 +131,7 @@ export const mediaActions = {
     patch<{ mediaId: string; thumbnail: string | null }>(({ thumbnail }) => ({ thumbnail })),
   ),
   SET_MEDIA_HDR_INFO: silent(patch<{ mediaId: string; hdrInfo: unknown }>(({ hdrInfo }) => ({ hdrInfo }))),
-  RELINK_MEDIA: step(relink),
+  RELINK_MEDIA: step(relink, 'Medium neu verknüpfen'),
   REPLACE_MEDIA_FILE: silent(replaceFile),
   SET_ASSET_PROXY: silent(
     (
@@ -268,5 +268,5 @@ export const binActions = {
   DELETE_SMART_BIN: step((state, binId: string) => {
     const rest = withoutEntry(state, 'smartBins', binId)
     return rest !== state && state.activeBinId === binId ? { ...rest, activeBinId: ROOT_BIN_ID } : rest
-  }),
+  }, 'Smart-Bin löschen'),
 }

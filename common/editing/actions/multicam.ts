@@ -157,17 +157,17 @@ function flattenSequence(before: EditorState, { compositionId }: { compositionId
 }
 
 export const multicamActions = {
-  CREATE_MULTICAM_SEQUENCE: placing(step(createSequence)),
-  START_MULTICAM_RECORDING: step(startRecording),
+  CREATE_MULTICAM_SEQUENCE: placing(step(createSequence, 'Multicam-Sequenz erstellen')),
+  START_MULTICAM_RECORDING: step(startRecording, 'Multicam-Aufnahme'),
   STOP_MULTICAM_RECORDING: silent((state) =>
     state.multicamRecording?.active
       ? { ...state, multicamRecording: { ...state.multicamRecording, active: false } }
       : state,
   ),
-  RECORD_MULTICAM_CUT: placing(step(recordCut)),
+  RECORD_MULTICAM_CUT: placing(step(recordCut, 'Multicam-Schnitt')),
   SET_MULTICAM_CROSSFADE_SETTINGS: step((state, { frames }: { frames: number }) => ({
     ...state,
     multicamCrossfadeFrames: Math.min(15, Math.max(0, Math.round(frames))),
   })),
-  FLATTEN_MULTICAM: placing(step(flattenSequence)),
+  FLATTEN_MULTICAM: placing(step(flattenSequence, 'Multicam-Sequenz auflösen')),
 }

@@ -127,7 +127,7 @@ export const projectActions = {
   APPEND_PROJECT_NOTES: step((state, { text }: { text: string }) => {
     const before = state.projectNotes?.trimEnd()
     return { ...state, projectNotes: before ? `${before}\n${text}` : text }
-  }),
+  }, 'Projektnotizen'),
 
   ADD_TO_EXPORT_QUEUE: step((state, entry: ExportQueueEntry) =>
     withEntry(state, 'backgroundExportQueue', entry),

@@ -191,18 +191,18 @@ export const propsActions = {
         reversedSourceOut,
       })),
   ),
-  SET_CLIP_LABEL_COLOR: step(putting('labelColor', 'color')),
+  SET_CLIP_LABEL_COLOR: step(putting('labelColor', 'color'), 'Label-Farbe'),
   SET_PARENT_CLIP: step((state, { clipId, parentClipId }: { clipId: string; parentClipId: string | null }) =>
     isAncestor(state, clipId, parentClipId) ? state : setParent(state, clipId, parentClipId),
   ),
-  TOGGLE_CLIP_VISIBILITY: step(flipping('disabled')),
-  TOGGLE_CLIP_SHY: step(flipping('shy')),
+  TOGGLE_CLIP_VISIBILITY: step(flipping('disabled'), 'Clip ein-/ausblenden'),
+  TOGGLE_CLIP_SHY: step(flipping('shy'), 'Clip zurückhaltend'),
   TOGGLE_CLIP_SOLO: step((state, { clipId }: { clipId: string }) =>
     findClip(state.tracks, clipId)
       ? { ...state, soloClipId: state.soloClipId === clipId ? null : clipId }
       : state,
   ),
-  ALIGN_CLIPS: step(align),
+  ALIGN_CLIPS: step(align, 'Clips ausrichten'),
 }
 
 /** A clip that followed itself would send every reader of transforms round in circles. */

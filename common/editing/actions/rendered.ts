@@ -134,6 +134,6 @@ function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): Ed
 }
 
 export const renderedActions = {
-  REPLACE_WITH_RENDER: placing(step(replaceWithRender)),
-  RESTORE_RENDERED_CLIP: placing(step(restoreOriginal)),
+  REPLACE_WITH_RENDER: placing(step(replaceWithRender, 'Durch gerendertes Video ersetzen')),
+  RESTORE_RENDERED_CLIP: placing(step(restoreOriginal, 'Gerenderten Clip zurücksetzen')),
 }

@@ -128,14 +128,14 @@ const editFromPancake = (place: typeof insertWith) =>
 
 export const sourceActions = {
   SET_SOURCE_MEDIA: silent(openSource),
-  SET_SOURCE_IN: step(setMark('in')),
-  SET_SOURCE_OUT: step(setMark('out')),
+  SET_SOURCE_IN: step(setMark('in'), 'In-Punkt der Quelle'),
+  SET_SOURCE_OUT: step(setMark('out'), 'Out-Punkt der Quelle'),
   SET_SOURCE_PLAYHEAD: silent((state, { mediaId, time }: { mediaId?: string | null; time: number }) => {
     const id = mediaId ?? state.sourceMediaId
     return id && isNumber(time) ? changeMarks(state, id, { playhead: Math.max(0, time) }) : state
   }),
-  INSERT_FROM_SOURCE: step(editFromSource(insertWith)),
-  OVERWRITE_FROM_SOURCE: step(editFromSource(overwriteWith)),
+  INSERT_FROM_SOURCE: step(editFromSource(insertWith), 'Aus der Quelle einfügen'),
+  OVERWRITE_FROM_SOURCE: step(editFromSource(overwriteWith), 'Mit der Quelle überschreiben'),
   PANCAKE_INSERT_CLIP: step(editFromPancake(insertWith), 'Clip einfügen'),
   PANCAKE_OVERWRITE_CLIP: step(editFromPancake(overwriteWith), 'Clip überschreiben'),
 }

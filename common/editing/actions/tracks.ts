@@ -127,7 +127,7 @@ export const trackActions = {
     return mapTracks(state, (track) =>
       Object.hasOwn(updates, track.id) ? { ...track, ...updates[track.id] } : track,
     )
-  }),
+  }, 'Spuren ändern'),
   REORDER_TRACKS: step((state, { fromIndex, toIndex }: { fromIndex: number; toIndex: number }) => {
     const track = state.tracks[fromIndex]
     if (!track || fromIndex === toIndex) return state
@@ -141,8 +141,8 @@ export const trackActions = {
     (state, { trackId, armed }: { trackId: string; armed: boolean }) => merge(state, trackId, { armed }),
     'Aufnahmebereitschaft',
   ),
-  TOGGLE_MUTE: step(toggleInMixer('muted')),
-  TOGGLE_SOLO: step(toggleInMixer('solo')),
+  TOGGLE_MUTE: step(toggleInMixer('muted'), 'Stumm'),
+  TOGGLE_SOLO: step(toggleInMixer('solo'), 'Solo'),
   SET_TRACK_TARGET: step((state, { type, trackId }: { type: string; trackId: string | null }) => ({
     ...state,
     trackTargets: { ...state.trackTargets, [type]: trackId ?? null },

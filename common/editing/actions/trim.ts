@@ -246,8 +246,8 @@ export const trimActions = {
     const end = (payload.newStart || 0) + (payload.newDuration || 0)
     return labelled('Trim Right', title, formatMinSec(end))
   }),
-  TRIM_CLIP_LEFT: step(trimLeft),
-  TRIM_CLIP_FULL: step(trimFull),
+  TRIM_CLIP_LEFT: step(trimLeft, 'Trim Left'),
+  TRIM_CLIP_FULL: step(trimFull, 'Clip trimmen'),
   RIPPLE_TRIM_CLIP: step(rippleTrim('end'), 'Ripple-Trim'),
   RIPPLE_TRIM_START: step(rippleTrim('start'), 'Ripple-Trim links'),
   TRIM_AWAY_BEFORE: step(
@@ -261,5 +261,5 @@ export const trimActions = {
   ROLL_EDIT: leaving(merging(roll, 'Roll-Schnitt')),
   SLIP_CLIP: leaving(merging(slip, 'Clip-Inhalt verschieben')),
   SLIDE_CLIP: step(slide, 'Clip verschieben (Slide)'),
-  EXTEND_EDIT: step(extendEdit),
+  EXTEND_EDIT: step(extendEdit, 'Schnitt erweitern'),
 }

@@ -79,7 +79,7 @@ export const editorActions = {
       : null
     const isEdit = definition && definition.undo !== 'none' && !NEVER_REMOTE.has(type)
     return isEdit ? definition.reduce(state, payload) : state
-  }),
+  }, 'Änderung von anderen'),
   /** An edit of one composition, whichever is open: the reducer carries it there. */
   IN_COMPOSITION: step(
     (state, _: { compositionId: string; action: { type: string; payload?: unknown } }) => state,
