@@ -9,10 +9,8 @@ import {
   type HomeProjectEntry,
   isRemovalPending,
   isTombstoned,
-  onProjectReturned,
-  onProjectsLoaded,
-  onRemoval,
   projectList,
+  registerProjectCompanion,
   setCloudCopy,
   setCloudUser,
   unentomb,
@@ -143,20 +141,23 @@ export function connectCloud(): void {
     owner = user?.id
     if (owner) setCloudUser(owner)
   })
-  onProjectsLoaded(() =>
-    mergeCloud().catch((error) => console.warn('[useProjects] Cloud merge failed:', messageOf(error))),
-  )
-  // Its copy in the cloud went with it.
-  onProjectReturned(({ id, name, path }) => sendFromDisk(id, name, path))
   lastWritten.subscribe(() => {
     sendWritten().catch((error) => console.warn('[useProjects] Cloud sync skipped:', messageOf(error)))
   })
-  onRemoval(async ({ id, name }) => {
-    const answer = await deleteInCloud(id)
-    if (answer.success) {
-      if (answer.data.livesOn)
-        globalToast.info(`„${name}“ bleibt in der Cloud: Ein anderer Computer hat seitdem daran gearbeitet.`)
-    } else if (answer.error !== NOT_AUTHENTICATED)
-      console.warn('[useProjects] Cloud delete skipped for', id, answer.error)
+  registerProjectCompanion({
+    onListed: () =>
+      mergeCloud().catch((error) => console.warn('[useProjects] Cloud merge failed:', messageOf(error))),
+    // Its copy in the cloud went with it.
+    onFoundAgain: ({ id, name, path }) => sendFromDisk(id, name, path),
+    async onRemoved({ id, name }) {
+      const answer = await deleteInCloud(id)
+      if (answer.success) {
+        if (answer.data.livesOn)
+          globalToast.info(
+            `„${name}“ bleibt in der Cloud: Ein anderer Computer hat seitdem daran gearbeitet.`,
+          )
+      } else if (answer.error !== NOT_AUTHENTICATED)
+        console.warn('[useProjects] Cloud delete skipped for', id, answer.error)
+    },
   })
 }

@@ -1,4 +1,5 @@
 import type { HomeProjectEntry } from './entries'
+import type { Removal } from './plans'
 
 export interface ProjectRenamed {
   projectId: string | null
@@ -23,6 +24,10 @@ interface ProjectCompanion {
   onLeaving?(entry: Place): Promise<void>
   /** It is there again, or was never removed. */
   onReturned?(entry: Place): void | Promise<void>
+  /** Its folder has gone: removes what it has outside of this disk. */
+  onRemoved?(entry: Removal): Promise<void>
+  /** It was deleted for good and is there again. */
+  onFoundAgain?(entry: HomeProjectEntry): void
 }
 
 const companions: ProjectCompanion[] = []

@@ -22,7 +22,6 @@ export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
 export { finishOpenDeletions, openDeletions, pastDeletions } from './openDeletions'
 export { isRemovalPending } from './plans'
-export { onRemoval } from './removal'
 export {
   isTombstoned,
   markDuzProjectDeleted,

@@ -95,11 +95,6 @@ async function addCovers(entries: readonly HomeProjectEntry[]) {
   )
 }
 
-/** Runs after every load, with the list that is shown. */
-type AfterLoad = (entries: readonly HomeProjectEntry[]) => void | Promise<void>
-const afterLoads: AfterLoad[] = []
-export const onProjectsLoaded = (run: AfterLoad): void => void afterLoads.push(run)
-
 /** What the cloud said of the projects stands until it answers again. */
 function withCloudMarks(entries: HomeProjectEntry[]): HomeProjectEntry[] {
   const known = new Map(projectList.get().projects.map((entry) => [entry.id, entry]))
@@ -114,11 +109,6 @@ function withCloudMarks(entries: HomeProjectEntry[]): HomeProjectEntry[] {
   return [...visibleEntries(cloudOnly, 'id'), ...marked]
 }
 
-/** Runs for each project that was deleted for good and is there again. */
-type AfterReturn = (entry: HomeProjectEntry) => void | Promise<void>
-const afterReturns: AfterReturn[] = []
-export const onProjectReturned = (run: AfterReturn): void => void afterReturns.push(run)
-
 const arriving = new Set<string>()
 
 /** Its marks go last: a page that ends before does it once more. */
@@ -130,7 +120,7 @@ async function welcome(returned: readonly HomeProjectEntry[]) {
   settleReturns(fresh)
   for (const entry of fresh) {
     arriving.delete(entry.id)
-    for (const run of afterReturns) void run(entry)
+    for (const companion of projectCompanions()) companion.onFoundAgain?.(entry)
   }
 }
 
@@ -151,7 +141,6 @@ export async function loadProjects({ quiet = false } = {}): Promise<void> {
     if (fromHost) writeCache(entries)
     for (const companion of projectCompanions()) companion.onListed?.(entries)
     if (fromHost) void addCovers(entries)
-    for (const run of afterLoads) void run(entries)
     void finishEarlierRemovals()
   } finally {
     loads--

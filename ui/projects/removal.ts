@@ -6,12 +6,6 @@ import { forgetProjectLocalKeys } from './localKeys'
 import { dropRemovals, pendingRemovals, type Removal } from './plans'
 import { markRemoved, unentomb } from './tombstones'
 
-/** Removes what a project has outside of this disk. */
-type RemoveElsewhere = (removal: Removal) => Promise<void>
-
-const elsewhere: RemoveElsewhere[] = []
-export const onRemoval = (remove: RemoveElsewhere): void => void elsewhere.push(remove)
-
 /** Why a project is not deleted now. */
 const STAYS = {
   open: (name: string) => `${name} ist in einem anderen Programm geöffnet und wurde nicht gelöscht`,
@@ -49,10 +43,10 @@ export const bringCompanionsBack = (entry: Place) =>
 
 /** The copies elsewhere may take long, and are found again by whoever lists them. */
 function removeElsewhere(removal: Removal) {
-  for (const remove of elsewhere)
-    remove(removal).catch((error) =>
-      console.warn('[Projects] A copy elsewhere could not be removed:', messageOf(error)),
-    )
+  for (const companion of projectCompanions())
+    companion
+      .onRemoved?.(removal)
+      .catch((error) => console.warn('[Projects] A copy elsewhere could not be removed:', messageOf(error)))
 }
 
 /** The part of a deletion that can't be taken back; resolves when the folders have gone. */
