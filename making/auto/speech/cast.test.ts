@@ -36,6 +36,19 @@ test.each([
   },
 )
 
+test('who wants somebody else to tell a film hears somebody else', () => {
+  const tellerOf = (more: object) => {
+    const brief = { prompt: 'Der Herbst', language: 'de', videoTypeId: 'story', ...more }
+    const storyboard = { entities: [], scenes: [] }
+    const run = { brief, storyboard, voiceProviders: { piper: { ok: true } }, assets: {} }
+    return castFilm(run as unknown as AutoVideoManifest, { voiceCatalogue: [] }, new Set()).narrator!.voiceId
+  }
+  const unwantedVoice = tellerOf({})
+  const other = tellerOf({ unwantedVoice, reading: { voice: 'other' } })
+  expect(other).toMatch(/^piper:/)
+  expect(other).not.toBe(unwantedVoice)
+})
+
 test.each([
   ['of its gender', 'female', 'Der Herbst'],
   ['of that gender that the order names', 'unknown', 'Der Herbst, erzählt von einer Frauenstimme'],

@@ -52,7 +52,8 @@ export function tellerOf(run: AutoVideoManifest, deps: Voiced): CastEntity {
   const { prompt, reading, voiceId } = run.brief
   // Another one that reads in place of the chosen voice sounds like it.
   const chosen = voicesAtHand(run, deps, new Set()).find(({ id }) => id === voiceId)
-  const wished = reading?.voice ?? lastSaid(prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
+  const told = reading?.voice === 'other' ? null : reading?.voice
+  const wished = told ?? lastSaid(prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
   const voice = normalizeGender(chosen?.gender) || wished
   return protagonist ?? { id: 'narrator', voice }
 }
@@ -76,7 +77,8 @@ function narratorOf(
   const [best] = voiceProviderOrder({ language, expressive, states, allowInstall: false })
   if (!best) return null
   const own = catalogue.filter((voice) => providerOfVoice(voice) === best)
-  const voice = fallbackVoice({ entity: tellerOf(run, deps), catalogue: own, dead, language })
+  const taken = brief.unwantedVoice ? [brief.unwantedVoice] : []
+  const voice = fallbackVoice({ entity: tellerOf(run, deps), catalogue: own, dead, language, taken })
   // Services have a voice for whoever names none.
   return voice ?? (isLocalProvider(best) ? null : { voiceId: '', provider: best })
 }

@@ -18,7 +18,7 @@ const WANTS = [
   'talk',
 ] as const
 const FORMATS = ['16:9', '9:16', '1:1'] as const
-const VOICES = ['woman', 'man'] as const
+const VOICES = ['woman', 'man', 'other'] as const
 
 /** What a message wants. A field is null where the message says nothing of it. */
 export interface Reading {

@@ -7,6 +7,8 @@ test.each([
   ['Die Sprecherin soll langsamer reden', 'anna'],
   ['Lieber eine Männerstimme', null],
   ['Mit einer anderen Stimme', null],
+  ['Kannst du die Stimme austauschen?', null],
+  ['Die Stimme bitte nicht ändern', 'anna'],
 ])('“%s” leaves of a stopped order the voice %s', (prompt, voiceId) => {
   const ordered = { voiceId: 'anna', voiceProvider: 'elevenlabs' } as AutoBrief
   expect(orderSince(ordered, {} as AutoBrief, prompt)).toMatchObject({ voiceId })

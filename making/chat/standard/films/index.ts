@@ -1,4 +1,5 @@
 import { neededMedia } from '@/common/project'
+import { wantsOtherVoice } from '@/common/voices'
 import { type RunTool, refuse } from '@/making/agent'
 import type { AutoBrief } from '@/making/auto'
 import { gatewayBaseUrl } from '@/making/backends'
@@ -124,7 +125,12 @@ export async function filmTools(
           crafting: chatType === 'crafting',
           // Beside clips, a change may mean those.
           needsYes: !isNew && !(isEmpty && reading?.want === 'reorder'),
-          ...(unmade && { replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])] }),
+          ...(unmade && {
+            replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])],
+            ...((reading?.voice ?? wantsOtherVoice(prompt)) && {
+              unwantedVoice: unmade.voices?.narrator?.voiceId,
+            }),
+          }),
         }
         // Models shorten what they pass on: a price, a name, a closing sentence.
         const own = changed

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
-import { type AutoBrief, changeAutoBrief } from '@/making/auto'
+import { type AutoBrief, type AutoVideoManifest, changeAutoBrief } from '@/making/auto'
 import { finishChatRun, getChatRun, patchChatRun, planRunContinue, startChatRun } from '@/making/chat/records'
 import { storeChatType, upsertChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
@@ -66,7 +66,8 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
 })
 
 interface Run {
-  brief?: object & Pick<AutoBrief, 'replaces'> & { prompt?: string }
+  voices?: AutoVideoManifest['voices']
+  brief?: object & Pick<AutoBrief, 'replaces'> & { prompt?: string; voiceId?: string }
 }
 
 /** A disk with these runs. */
@@ -159,6 +160,30 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
   // A series would have its own look otherwise.
   const [[{ brief: order }]] = startChild.mock.calls as unknown as [[{ brief: AutoBrief }]]
   expect(order.chosen?.fields).toContain('styleId')
+  vi.unstubAllGlobals()
+})
+
+test.each([
+  ['Ich kann die nicht mehr hören', 'other', null, 'kerstin'],
+  ['Auf Englisch bitte', null, 'anna', undefined],
+])('“%s” leaves of a stopped film the voice %s', async (prompt, voice, voiceId, unwantedVoice) => {
+  filesWith({
+    r1: { brief: { prompt: 'Wale', voiceId: 'anna' }, voices: { narrator: { voiceId: 'kerstin' } } },
+  })
+  const chatId = `voice ${voice}`
+  startChatRun({ chatId, mode: 'auto', prompt: 'Wale' })
+  patchChatRun(chatId, { autoRunId: 'r1' })
+  finishChatRun(chatId, { status: 'stopped' })
+  startChatRun({ chatId, mode: 'standard', prompt })
+  const startChild = vi.fn((_: { brief: AutoBrief }) => ({ finished: Promise.resolve({ outcome: 'done' }) }))
+  const tools = await filmTools(
+    { job: { chatId, prompt }, ctl: { startChild } } as unknown as RunnerArguments,
+    { path: '/film', state: () => project([]), commit() {}, reload() {} } as unknown as FollowedProject,
+    around(prompt, { want: 'reorder', voice }),
+  )
+  await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
+  const { brief } = startChild.mock.calls[0]![0]
+  expect([brief.voiceId, brief.unwantedVoice]).toEqual([voiceId, unwantedVoice])
   vi.unstubAllGlobals()
 })
 

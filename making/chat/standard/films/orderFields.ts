@@ -65,6 +65,7 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   voiceId: null,
   voiceProvider: null,
   speechSource: null,
+  unwantedVoice: null,
   subtitleStyle: null,
   reference: null,
   referenceRhythm: null,
