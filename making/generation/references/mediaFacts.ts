@@ -1,6 +1,5 @@
-import { toLocalMediaUrl } from '@/common/media'
 import { type MediumFacts, type Thumbnail, world } from '@/making/world'
-import { withFileOnDisk } from '@/making/world/media'
+import { asPixels } from '@/making/world/media'
 
 const WAIT_MS = 8000
 const WIDTH = 160
@@ -19,17 +18,15 @@ function thumbnail({ width, height }: { width: number; height: number }): Thumbn
 
 /** What a file says of itself, with a picture of its beginning; null when it can't be read in time. */
 async function read(file: Blob, kind: 'image' | 'video'): Promise<MediumFacts | null> {
-  const from = (address: string) =>
-    world.media.read(address, kind, {
-      at: (duration) => Math.min(0.5, (duration || 1) / 2),
-      thumbnail,
-      timeoutMs: WAIT_MS,
-    })
-  // The host makes pictures of drawings, which can keep a page busy for as long as they like.
-  if (/svg/i.test(file.type))
-    return withFileOnDisk(new File([file], 'drawing.svg'), ({ path }) => from(toLocalMediaUrl(path)!))
-  const address = URL.createObjectURL(file)
-  return from(address).finally(() => URL.revokeObjectURL(address))
+  const picture = await asPixels(file).catch(() => null)
+  if (!picture) return null
+  const address = URL.createObjectURL(picture)
+  const facts = world.media.read(address, kind, {
+    at: (duration) => Math.min(0.5, (duration || 1) / 2),
+    thumbnail,
+    timeoutMs: WAIT_MS,
+  })
+  return facts.finally(() => URL.revokeObjectURL(address))
 }
 
 /** The address of an early frame: the caller's own to release, or a data address. */

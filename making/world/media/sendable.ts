@@ -1,4 +1,4 @@
-import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
+import { contentTypeOf, drawingUrl, toLocalMediaUrl } from '@/common/media'
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 
@@ -48,3 +48,13 @@ export async function withFileOnDisk<Result>(
   const { name, type, size } = file
   return use({ path, name, type, size }).finally(() => fs.deleteTemp(path).catch(() => {}))
 }
+
+/** A picture as pixels. The host draws drawings: one can keep a page busy for as long as it likes. */
+export const asPixels = async (picture: Blob, side = 2048): Promise<Blob> =>
+  /svg/i.test(picture.type)
+    ? withFileOnDisk(new File([picture], 'drawing.svg'), async ({ path }) => {
+        const answer = await fetch(drawingUrl(path, side))
+        if (!answer.ok) throw new Error('Die Zeichnung lässt sich nicht zeigen.')
+        return answer.blob()
+      })
+    : picture

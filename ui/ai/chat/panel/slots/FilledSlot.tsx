@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import { cx, Icon, ImageLightbox, SmallIconButton, Spinner, VideoLightbox } from '@/ui/shell/kit'
 import type { AttachmentSlotItem } from './types'
@@ -6,20 +6,10 @@ import type { AttachmentSlotItem } from './types'
 const pathOf = ({ file, sourcePath }: AttachmentSlotItem): string | null =>
   sourcePath || (file && globalThis.zerquillWindow?.pathOf(file)) || null
 
-/** The file at full size; one that lies nowhere is shown from memory. */
-function Viewer({ item, onClose }: { item: AttachmentSlotItem; onClose: () => void }) {
-  const { file, kind, fileName } = item
+/** Where the file is shown at full size; a video that lies nowhere is shown from memory. */
+function addressOf(item: AttachmentSlotItem): string {
   const path = pathOf(item)
-  const [address, setAddress] = useState(path && toLocalMediaUrl(path))
-  useEffect(() => {
-    if (path || !file) return
-    const own = URL.createObjectURL(file)
-    setAddress(own)
-    return () => URL.revokeObjectURL(own)
-  }, [path, file])
-  if (!address) return null
-  const View = kind === 'image' ? ImageLightbox : VideoLightbox
-  return <View src={address} title={fileName} onClose={onClose} />
+  return path ? toLocalMediaUrl(path)! : URL.createObjectURL(item.file!)
 }
 
 function iconOf({ kind, saved }: AttachmentSlotItem): string {
@@ -36,9 +26,14 @@ interface FilledSlotProps {
 }
 
 export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: FilledSlotProps) {
-  const [isViewed, setViewed] = useState(false)
+  const [address, setAddress] = useState<string | null>(null)
   const { fileName, kind, state, thumbnailUrl, saved, errorMessage } = item
   const isWorking = state === 'optimizing'
+  const View = kind === 'image' ? ImageLightbox : VideoLightbox
+  const close = () => {
+    URL.revokeObjectURL(address!)
+    setAddress(null)
+  }
   return (
     <div className="flex h-10 max-w-72 items-center gap-2 overflow-hidden rounded-lg border border-line bg-surface-1 pr-1 text-xs">
       <button
@@ -46,7 +41,7 @@ export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: 
         title="Ansehen"
         aria-label={`${fileName} ansehen`}
         disabled={!pathOf(item) && !item.file}
-        onClick={() => setViewed(true)}
+        onClick={() => setAddress(addressOf(item))}
         className="relative grid h-full w-14 shrink-0 place-items-center bg-text/5 text-muted"
       >
         {thumbnailUrl ? (
@@ -94,7 +89,7 @@ export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: 
         title={kind === 'image' ? 'Bild entfernen' : 'Video entfernen'}
         onClick={onRemove}
       />
-      {isViewed && <Viewer item={item} onClose={() => setViewed(false)} />}
+      {address && <View src={address} title={fileName} onClose={close} />}
     </div>
   )
 }
