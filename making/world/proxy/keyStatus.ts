@@ -1,31 +1,20 @@
+import { createStore } from '@/common/store'
 import { browserKeyStatus, hasBrowserKey } from './browserKeys'
 import { hostProxy } from './types'
 
-/** Which services have a key; the keys themselves never come here. */
-let keyStatusCache: Record<string, boolean> | null = null
-const listeners = new Set<() => void>()
-
-function change(next: Record<string, boolean>) {
-  keyStatusCache = next
-  for (const listener of listeners) listener()
-}
-
-/** For screens that follow the keys. */
-export function onKeyStatus(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+/** Which services have a key, once that is known; the keys themselves never come here. */
+export const keyStatus = createStore<Record<string, boolean> | null>(null)
 
 export async function initKeyStatus(): Promise<Record<string, boolean>> {
   const status = hostProxy ? await hostProxy.getKeyStatus() : browserKeyStatus()
-  change(status)
+  keyStatus.set(status)
   return status
 }
 
 /** False for every service until the status has been loaded. */
 export function hasKey(service: string): boolean {
-  if (!keyStatusCache) return false
-  return keyStatusCache[service] === true || (!hostProxy && hasBrowserKey(service))
+  const known = keyStatus.get()
+  return known !== null && (known[service] === true || (!hostProxy && hasBrowserKey(service)))
 }
 
 export const hasKeyAsync = async (service: string): Promise<boolean> =>
@@ -33,8 +22,8 @@ export const hasKeyAsync = async (service: string): Promise<boolean> =>
 
 /** Services that borrow another one's key change with it, so the host is asked again. */
 async function refresh(service: string, isSet: boolean) {
-  if (!keyStatusCache) return
-  change(hostProxy ? await hostProxy.getKeyStatus() : { ...keyStatusCache, [service]: isSet })
+  const known = keyStatus.get()
+  if (known) keyStatus.set(hostProxy ? await hostProxy.getKeyStatus() : { ...known, [service]: isSet })
 }
 
 export async function setApiKey(service: string, key: string): Promise<void> {

@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react'
 import { clipsOfFilm, findClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
-import { onKeyStatus } from '@/making/world/proxy'
+import { keyStatus } from '@/making/world/proxy'
 import { askConfirm } from '@/ui/editor/kit'
 import { removeMedia } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { type TaskContext, useAiJob } from './job'
 import { type Placing, placeResult } from './place'
@@ -35,8 +35,7 @@ export interface ClipTool {
 export function useClipTool({ id, title, icon, marker: key }: ClipTool, clip: TimelineClip) {
   const editor = useEditor()
   const job = useAiJob(id)
-  const [, redraw] = useState(0)
-  useEffect(() => onKeyStatus(() => redraw((count) => count + 1)), [])
+  useStoreSelector(keyStatus)
   const marker = markerOf(clip, key)
 
   /** What the tool makes of another clip goes on. */

@@ -1,6 +1,7 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
-import { hasKey, onKeyStatus, removeApiKey, setApiKey } from '@/making/world/proxy'
+import { lazy, Suspense, useState } from 'react'
+import { hasKey, keyStatus, removeApiKey, setApiKey } from '@/making/world/proxy'
 import { platformBridge } from '@/ui/shell/bridge'
+import { useStoreSelector } from '@/ui/shell/store'
 import { KeyField } from './KeyField'
 import { SERVICE_KEY_ROWS, type ServiceKeyRow } from './serviceKeys'
 
@@ -22,7 +23,7 @@ async function store({ id, service }: ServiceKeyRow, value: string) {
 
 export function ServiceKeysSection() {
   const [, redraw] = useState(0)
-  useEffect(() => onKeyStatus(() => redraw((count) => count + 1)), [])
+  useStoreSelector(keyStatus)
   return (
     <>
       <p className="mb-2 text-xs text-muted">

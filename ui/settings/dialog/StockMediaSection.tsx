@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import { isAsked } from '@/common/services'
-import { hasApiKey, onKeyStatus, type StockKeys, type StockService, saveApiKeys } from '@/making/world/proxy'
+import { hasApiKey, keyStatus, type StockKeys, type StockService, saveApiKeys } from '@/making/world/proxy'
+import { useStoreSelector } from '@/ui/shell/store'
 import { KeyField } from './KeyField'
 
 const row = (service: StockService, label: string, description: string, url: string, name = 'ApiKey') => ({
@@ -21,8 +21,7 @@ const ALL_SERVICES = [
 export const STOCK_SERVICES = ALL_SERVICES.filter(({ service }) => isAsked(service))
 
 export function StockMediaSection() {
-  const [, redraw] = useState(0)
-  useEffect(() => onKeyStatus(() => redraw((count) => count + 1)), [])
+  useStoreSelector(keyStatus)
   return STOCK_SERVICES.map(({ service, field, ...row }) => (
     <KeyField
       key={service}

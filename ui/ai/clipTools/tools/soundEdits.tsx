@@ -1,5 +1,5 @@
 import { unzipSync } from 'fflate'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { base64Of } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import { germanName } from '@/common/speech'
@@ -8,10 +8,10 @@ import { createStore } from '@/common/store'
 import { addAIResultToMediaLibrary, generateFoley, loadCloud, whyNotLocal } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
 import type { Sendable } from '@/making/world/media'
-import { onKeyStatus } from '@/making/world/proxy'
+import { keyStatus } from '@/making/world/proxy'
 import { JobFailedError } from '@/making/world/services'
 import { followLocalServer } from '@/ui/ai/backends'
-import { MenuButton } from '@/ui/shell/kit'
+import { MenuButton, useLoaded } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { bringHome } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
@@ -70,32 +70,18 @@ interface Choice {
 /** Who speaks the next recording that changes its voice. */
 const newVoice = createStore<Choice | null>(null)
 
-/** The account's voices, asked for again when its key changes, or why there are none. */
-function useAccountVoices() {
-  const [found, setFound] = useState<{ voices: readonly Choice[]; why: string }>({ voices: [], why: '' })
-  useEffect(() => {
-    let isShown = true
-    const show = (voices: readonly Choice[], why: string) => isShown && setFound({ voices, why })
-    const load = () => {
-      const missing = needsKey('elevenlabs', 'ElevenLabs')
-      if (missing) return show([], missing)
-      ElevenLabsClient.getVoices().then(
-        (voices) => show(voices, 'In diesem Konto gibt es keine Stimmen.'),
-        (error) => show([], inWords(error)),
-      )
-    }
-    load()
-    const end = onKeyStatus(load)
-    return () => {
-      isShown = false
-      end()
-    }
-  }, [])
-  return found
+/** The account's voices, or why there are none. */
+async function accountVoices(): Promise<{ voices: readonly Choice[]; why: string }> {
+  const missing = needsKey('elevenlabs', 'ElevenLabs')
+  if (missing) return { voices: [], why: missing }
+  return ElevenLabsClient.getVoices().then(
+    (voices) => ({ voices, why: 'In diesem Konto gibt es keine Stimmen.' }),
+    (error) => ({ voices: [], why: inWords(error) }),
+  )
 }
 
 function VoiceChoice() {
-  const { voices, why } = useAccountVoices()
+  const { voices = [], why } = useLoaded(accountVoices, useStoreSelector(keyStatus)) ?? {}
   const chosen = useStoreSelector(newVoice)
   const entries = voices.map(({ id, name }) => ({
     label: name,

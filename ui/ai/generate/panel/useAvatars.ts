@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
 import { loadCloud } from '@/making/generation'
-import { hasKey, initKeyStatus, onKeyStatus } from '@/making/world/proxy'
+import { hasKey, initKeyStatus, keyStatus } from '@/making/world/proxy'
 import { explainFailure } from '@/making/world/services'
+import { useStoreSelector } from '@/ui/shell/store'
 import type { ModelOption } from '../tools'
 
 interface Avatars {
@@ -27,21 +28,15 @@ async function ofAccount(): Promise<Avatars> {
 /** Who can speak in a video, and with which voices, by the user's account. */
 export function useAvatars(isWanted: boolean): Avatars {
   const [avatars, setAvatars] = useState(NONE)
+  const hasAccount = useStoreSelector(keyStatus, () => hasKey('heygen'))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are the account's
   useEffect(() => {
     if (!isWanted) return
     let isShown = true
-    const look = () => ofAccount().then((found) => isShown && setAvatars(found))
-    void look()
-    let hadKey = hasKey('heygen')
-    const endKeys = onKeyStatus(() => {
-      if (hadKey === hasKey('heygen')) return
-      hadKey = !hadKey
-      void look()
-    })
+    void ofAccount().then((found) => isShown && setAvatars(found))
     return () => {
       isShown = false
-      endKeys()
     }
-  }, [isWanted])
+  }, [isWanted, hasAccount])
   return avatars
 }

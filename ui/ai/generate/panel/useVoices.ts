@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
 import { localVoiceCatalog } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
-import { hasKey, initKeyStatus, onKeyStatus } from '@/making/world/proxy'
+import { hasKey, initKeyStatus, keyStatus } from '@/making/world/proxy'
+import { useStoreSelector } from '@/ui/shell/store'
 import { LANGUAGES } from '../tools'
 import type { VoiceOption } from '../types'
 
 async function accountVoices(): Promise<VoiceOption[]> {
-  if (!ElevenLabsClient.isAvailable()) return []
   const voices = await ElevenLabsClient.getVoices().catch(() => [])
   return voices.map(({ id, name, gender, accent }) => ({
     id,
@@ -28,6 +28,7 @@ async function voicesHere(): Promise<VoiceOption[]> {
 /** The voices that can speak now: those whose key is there, or whose program runs. Null until that is known. */
 export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceOption[] | null {
   const [voices, setVoices] = useState<readonly VoiceOption[] | null>(null)
+  const hasAccount = useStoreSelector(keyStatus, ElevenLabsClient.isAvailable)
   useEffect(() => {
     if (!known) return
     let isShown = true
@@ -36,26 +37,19 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
       const [studio, here, own] = await Promise.all([
         VoiceStudioClient.health(),
         voicesHere(),
-        accountVoices(),
+        hasAccount ? accountVoices() : [],
       ])
       const isReady = ({ provider }: VoiceOption) =>
         provider === 'voicestudio' ? studio.ok : hasKey(provider)
       if (isShown) setVoices([...known.filter(isReady), ...own, ...here])
     }
     void look()
-    // A program may have been started, or a key entered: outside, or in the settings.
+    // A program may have been started meanwhile.
     addEventListener('focus', look)
-    let hasAccount = ElevenLabsClient.isAvailable()
-    const endKeys = onKeyStatus(() => {
-      if (hasAccount === ElevenLabsClient.isAvailable()) return
-      hasAccount = !hasAccount
-      void look()
-    })
     return () => {
       isShown = false
       removeEventListener('focus', look)
-      endKeys()
     }
-  }, [known])
+  }, [known, hasAccount])
   return voices
 }

@@ -1,16 +1,15 @@
 import { useEffect, useState } from 'react'
-import { initKeyStatus, onKeyStatus } from '@/making/world/proxy'
+import { initKeyStatus, keyStatus } from '@/making/world/proxy'
+import { useStoreSelector } from '@/ui/shell/store'
 
 /** Draws again when a key comes or goes; false until the host has said which keys there are. */
 export function useKeysKnown(): boolean {
   const [known, setKnown] = useState(false)
-  const [, redraw] = useState(0)
+  useStoreSelector(keyStatus)
   useEffect(() => {
-    const end = onKeyStatus(() => redraw((count) => count + 1))
     initKeyStatus()
       .catch((error) => console.warn('[MediaInputPanel] key status:', error))
       .finally(() => setKnown(true))
-    return end
   }, [])
   return known
 }

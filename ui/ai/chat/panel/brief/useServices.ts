@@ -3,15 +3,17 @@ import type { CatalogueVoice } from '@/common/voices'
 import { lipsEngine, reloadAutoBrief } from '@/making/auto'
 import { withLocalAvailability } from '@/making/generation'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe, VoiceStudioClient } from '@/making/voices'
-import { hasKey, initKeyStatus, onKeyStatus } from '@/making/world/proxy'
+import { hasKey, initKeyStatus, keyStatus } from '@/making/world/proxy'
 import { followLocalServer } from '@/ui/ai/backends'
 import { useLoaded } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 
 const canRun = withLocalAvailability(hasKey)
 
 /** What a film can be made with, as of now. Null until it is known. */
 export function useEngines(): typeof canRun | null {
   const [state, setState] = useState({ isKnown: false })
+  useStoreSelector(keyStatus)
   useEffect(() => {
     let isShown = true
     const look = () => {
@@ -19,13 +21,10 @@ export function useEngines(): typeof canRun | null {
       reloadAutoBrief()
       setState({ isKnown: true })
     }
-    const stops = [
-      followLocalServer(() => void initKeyStatus().then(look, look)),
-      onKeyStatus(() => isShown && setState(({ isKnown }) => ({ isKnown }))),
-    ]
+    const stop = followLocalServer(() => void initKeyStatus().then(look, look))
     return () => {
       isShown = false
-      for (const stop of stops) stop()
+      stop()
     }
   }, [])
   return state.isKnown ? canRun : null
