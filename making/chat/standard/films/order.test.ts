@@ -67,7 +67,7 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
 
 interface Run {
   voices?: AutoVideoManifest['voices']
-  brief?: object & Pick<AutoBrief, 'replaces'> & { prompt?: string; voiceId?: string }
+  brief?: object & Pick<AutoBrief, 'replaces'> & { prompt?: string; voiceId?: string | null }
 }
 
 /** A disk with these runs. */
