@@ -40,15 +40,6 @@ export function groupUses(uses: readonly Use[]): UseGroup[] {
   return groups
 }
 
-export interface ExcerptSpan {
-  mediaId: string
-  media: MediaItem | null
-  source: string
-  startS: number
-  endS: number
-  clipIds: string[]
-}
-
 function usesByMedium({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) {
   const lengths = new Map(media.map(({ id, duration }) => [id, duration ?? 0]))
   const uses = new Map<string, Use[]>()
@@ -78,7 +69,7 @@ const isWholeInPieces = (media: MediaItem) =>
   !hdrInfoOf(media).isHDR && !media.traits?.hasAlpha && /^(yuvj?420p|nv12)?$/.test(media.pixelFormat ?? '')
 
 /** The pieces that are worth cutting out of long sources. */
-export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): ExcerptSpan[] {
+export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>) {
   return [...usesByMedium(state)].flatMap(([mediaId, uses]) => {
     const media = state.media.find(({ id }) => id === mediaId) ?? null
     const first = uses[0]!.clip
@@ -95,6 +86,8 @@ export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): Exce
     })
   })
 }
+
+export type ExcerptSpan = ReturnType<typeof excerptSpans>[number]
 
 interface RepointOptions {
   /** Laid over the new medium. */

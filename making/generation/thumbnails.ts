@@ -1,19 +1,12 @@
-interface ThumbnailStyle {
-  id: string
-  label: string
-  description: string
-  /** In the service's words. */
-  effects: readonly string[]
-}
-
-const style = (id: string, label: string, description: string, ...effects: string[]): ThumbnailStyle => ({
+/** A look with its effects in the service's words. */
+const style = (id: string, label: string, description: string, ...effects: string[]) => ({
   id,
   label,
   description,
   effects,
 })
 
-export const THUMBNAIL_STYLES: readonly ThumbnailStyle[] = [
+export const THUMBNAIL_STYLES = [
   style('clean', 'Sauber', 'Bestes Frame, keine Effekte'),
   style(
     'vivid',

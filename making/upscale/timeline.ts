@@ -1,6 +1,6 @@
 import { messageOf, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld } from '@/common/editing'
-import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { leadingIds, runsForwards } from '@/common/timeline'
 import { swapActions, type UpscaleClipResult, upscaleClip } from './clip'
 import { buildUpscaleDeps, type UpscaleDeps } from './deps'
@@ -8,14 +8,8 @@ import { findEarlier, geometryKey, originSpan, readEarlier, type UpscaleIndexEnt
 import { spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
 import { visibleSlice } from './slice'
 
-interface ClipToUpscale {
-  clip: TimelineClip
-  media?: MediaItem
-  need: UpscaleNeedResult
-}
-
 /** The clips that have too few pixels for the frame, in the order in which they are seen. */
-export function clipsToUpscale(state: EditorState, options?: { minShortSide?: number }): ClipToUpscale[] {
+export function clipsToUpscale(state: EditorState, options?: { minShortSide?: number }) {
   const media = new Map(state.media.map((item) => [item.id, item]))
   const canvas = canvasOf(state)
   return state.tracks
@@ -28,6 +22,8 @@ export function clipsToUpscale(state: EditorState, options?: { minShortSide?: nu
     .filter(({ need }) => need.needs)
     .sort((one, other) => one.clip.start - other.clip.start)
 }
+
+type ClipToUpscale = ReturnType<typeof clipsToUpscale>[number]
 
 interface TimelineOptions {
   projectPath: string

@@ -2,17 +2,8 @@ import type { AnalysisStages } from '@/common/analysis'
 import { median } from '@/common/basics'
 import { colourNameOfHex, hexOfRgb } from './colours'
 
-interface BackdropSummary {
-  rgb: number[]
-  hex: string
-  name: string | null
-  perShot: { shot: number; rgb: number[]; hex: string; name: string | null; method: string | null }[]
-  /** Shots stand before differently named colours. */
-  varies: boolean
-}
-
-/** The colour behind people, things and writing. */
-export function backdropSummary(scene: AnalysisStages['scene'] | null | undefined): BackdropSummary | null {
+/** The colour behind people, things and writing; it varies where shots stand before differently named ones. */
+export function backdropSummary(scene: AnalysisStages['scene'] | null | undefined) {
   const perShot = (scene?.per_shot ?? [])
     .flatMap(({ shot = 0, backdrop }) => {
       const rgb = backdrop?.rgb
@@ -28,7 +19,9 @@ export function backdropSummary(scene: AnalysisStages['scene'] | null | undefine
   return { rgb, hex, name: colourNameOfHex(hex), perShot, varies: names.size > 1 }
 }
 
-export function backdropLuma(summary: BackdropSummary | null): number | null {
+type BackdropSummary = ReturnType<typeof backdropSummary>
+
+export function backdropLuma(summary: BackdropSummary): number | null {
   if (!summary) return null
   const [red = 0, green = 0, blue = 0] = summary.rgb
   return Math.round(0.2126 * red + 0.7152 * green + 0.0722 * blue)

@@ -25,15 +25,6 @@ export interface OnScreenTextGroup {
   singleFrame?: boolean
 }
 
-interface SceneTextRead {
-  text: string
-  key: string
-  shot: number | undefined
-  start: number
-  end: number
-  centre: Centre | null
-}
-
 const NEAR = 0.1
 const ALIKE = 0.2
 
@@ -50,7 +41,7 @@ const isNear = (one: Centre | null, other: Centre | null) =>
 const centreOf = (rect: Centre | null): Centre | null => rect && { cx: rect.cx, cy: rect.cy }
 
 /** What is written on the shots' own pictures. */
-const sceneTextReads = (scene: AnalysisStages['scene'] | null | undefined): SceneTextRead[] =>
+const sceneTextReads = (scene: AnalysisStages['scene'] | null | undefined) =>
   (scene?.per_shot ?? []).flatMap(({ shot, start_s = 0, end_s = 0, frame_w = 0, frame_h = 0, text = [] }) =>
     text.flatMap((item) => {
       const words = (item.text ?? '').replaceAll(/\s+/g, ' ').trim()
@@ -60,7 +51,7 @@ const sceneTextReads = (scene: AnalysisStages['scene'] | null | undefined): Scen
     }),
   )
 
-function respell(group: OnScreenTextGroup, { text, key }: SceneTextRead): void {
+function respell(group: OnScreenTextGroup, { text, key }: { text: string; key: string }): void {
   const note = (other: string) => {
     if (!group.alternates.includes(other)) group.alternates.push(other)
   }

@@ -1,4 +1,4 @@
-import type { ReferencePerson, ReferenceStory } from '@/making/script'
+import type { ReferenceStory } from '@/making/script'
 
 const LEADS_FROM = 0.2
 const LEAD_SHOTS = 2
@@ -19,16 +19,8 @@ function leadShotCounts({ shots }: Pick<ReferenceStory, 'shots'>): Map<string, n
   return leads
 }
 
-export interface Candidate {
-  person: ReferencePerson
-  label: string
-  speaks: boolean
-  named: boolean
-  leads: number
-}
-
 /** The people of a film who may matter: they speak, have a name, or fill the picture more than once. */
-export function castCandidates(story: Pick<ReferenceStory, 'people' | 'shots'>): Candidate[] {
+export function castCandidates(story: Pick<ReferenceStory, 'people' | 'shots'>) {
   const counts = leadShotCounts(story)
   return story.people.flatMap((person) => {
     const { label, name, view, voiceClip } = person
@@ -39,3 +31,5 @@ export function castCandidates(story: Pick<ReferenceStory, 'people' | 'shots'>):
     return speaks || named || leads >= LEAD_SHOTS ? [{ person, label, speaks, named, leads }] : []
   })
 }
+
+export type Candidate = ReturnType<typeof castCandidates>[number]

@@ -18,13 +18,8 @@ const END_FRAMES = 4
 export const motionScoreOf = ({ meanDiff, firstToLast, detail = USUAL_DETAIL }: MotionScore): number =>
   tenths((meanDiff * 10 + firstToLast) * Math.max(1, USUAL_DETAIL / Math.max(LEAST_DETAIL, detail)))
 
-export interface Freeze {
-  seconds: number
-  /** The picture at which it begins. */
-  at: number
-}
-
-export function detectFreeze({ longestFrozen = 0, frozenAt = 0 }: MotionScore, fps = 24): Freeze | null {
+/** How long a clip stands still, and from which picture on. */
+export function detectFreeze({ longestFrozen = 0, frozenAt = 0 }: MotionScore, fps = 24) {
   const seconds = longestFrozen / (fps > 0 ? fps : 24)
   return seconds > LONGEST_FREEZE_S ? { seconds: tenths(seconds), at: frozenAt } : null
 }

@@ -8,15 +8,7 @@ import type { AutoVideoManifest } from '../records'
 import { shotSeconds } from '../rooms/blocking'
 import { SKETCH_FPS } from '../rooms/sketches'
 
-interface SketchedShot {
-  shot: PlannedShot
-  /** Seconds. */
-  start: number
-  end: number
-  first: string | null
-}
-
-export function sketchedShots(run: AutoVideoManifest, sceneId: string): SketchedShot[] {
+export function sketchedShots(run: AutoVideoManifest, sceneId: string) {
   let end = 0
   return plannedShots(run).flatMap((shot) => {
     const sketch = shot.sceneId === sceneId ? run.sketchFiles?.[shot.id] : undefined

@@ -24,15 +24,6 @@ interface Recordings {
   language: string
 }
 
-/** A recording that has to be made again. */
-export interface TakeFailure {
-  lineId: string
-  text: string
-  faults: string[]
-  /** Only its rate is odd: worth another take, but no reason to stop. */
-  isDoubt: boolean
-}
-
 const plain = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 /** How much of a text is heard; numbers are long. */
@@ -90,13 +81,15 @@ function soundFaults(line: CheckedLine, recordings: Recordings): string[] {
   return faults
 }
 
-export function checkTakes(lines: readonly CheckedLine[], recordings: Recordings): TakeFailure[] {
+/** The recordings that have to be made again. */
+export function checkTakes(lines: readonly CheckedLine[], recordings: Recordings) {
   const fileOf = ({ id }: CheckedLine) => recordings.assets[id]?.path || recordings.assets[id]?.url
   return lines.flatMap((line) => {
     const faults = soundFaults(line, recordings)
     const file = fileOf(line)
     if (file && lines.some((other) => other.id !== line.id && fileOf(other) === file))
       faults.push('ein anderer Satz hat dieselbe Aufnahme')
+    // Only its rate is odd: worth another take, but no reason to stop.
     const isDoubt = faults.length === 0
     const rate = isDoubt ? rateOf(line, recordings) : null
     const usual = rate && usualRate(line, lines, recordings)
@@ -105,6 +98,8 @@ export function checkTakes(lines: readonly CheckedLine[], recordings: Recordings
     return faults.length > 0 ? [{ lineId: line.id, text: line.text, faults, isDoubt }] : []
   })
 }
+
+export type TakeFailure = ReturnType<typeof checkTakes>[number]
 
 const LONGEST_QUOTE = 40
 

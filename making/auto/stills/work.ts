@@ -1,42 +1,33 @@
-import { acceptsStartFrame, keepsFirstFrame, type VideoEngine } from '@/common/generation'
+import { acceptsStartFrame, keepsFirstFrame } from '@/common/generation'
 import type { StepControl } from '@/making/runs'
 import type { PlannedShot, Shot } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { clipParallelism, factsOf, plannedShots, reducedSize } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { createPictureCheck } from '../sheets/check'
-import type { DrawingTools } from '../sheets/drawSheets'
 import { createPainter } from '../sheets/painter'
 import { createShelf } from '../sheets/shelf'
 
 /** What the first pictures of all shots share while they are drawn. */
-export interface StillWork extends DrawingTools {
-  deps: AutoDeps
-  ctl: StepControl<AutoVideoManifest>
-  /** The one that makes the clips. */
-  engine: VideoEngine
-  planned: readonly PlannedShot[]
-  ratioId: string
-  /** Of pictures that are taken from films. */
-  frameSize: { width: number; height: number }
-}
-
-export function startStills(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): StillWork {
+export function startStills(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>) {
   const { engine, ratio } = factsOf(ctl.state())
   const painter = createPainter(deps, ctl)
   return {
     deps,
     ctl,
+    /** The one that makes the clips. */
     engine,
     painter,
     planned: plannedShots(ctl.state()),
     ratioId: ratio.id,
+    /** Of pictures that are taken from films. */
     frameSize: reducedSize(ratio),
     check: createPictureCheck(deps, ctl, painter.warn),
     shelf: createShelf(deps, ctl),
   }
 }
 
+export type StillWork = ReturnType<typeof startStills>
 type Known = Pick<StillWork, 'engine' | 'planned'>
 
 /** A recording drives the whole clip: it is held to no other picture. */

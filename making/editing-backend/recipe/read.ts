@@ -2,15 +2,6 @@ import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { DuzRecipe, RecipeSource, RecipeText } from '@/common/recipe'
 import { isCaption, overlayId, preservedFieldsOf } from './preserved'
 
-/** A source of the recipe, as far as clips need it. */
-interface RecipeMedium {
-  id: string
-  name: string
-  type: 'video'
-  duration: number
-  frameRate: number
-}
-
 const numberOr = (value: unknown, other: number) => (Number.isFinite(value) ? (value as number) : other)
 
 function spanOf({ start_time, end_time }: { start_time?: number; end_time?: number }) {
@@ -36,10 +27,10 @@ function textClip(overlay: RecipeText, index: number): TimelineClip {
 export function recipeToEditorState({ recipe }: { recipe: DuzRecipe }) {
   if (!recipe || typeof recipe !== 'object') throw new Error('recipeToEditorState: recipe is required')
   const { source_files: sources = [], segments = [], text_overlays: texts = [], source } = recipe
-  const mediumOf = ({ id, filename, duration, fps }: RecipeSource): RecipeMedium => ({
+  const mediumOf = ({ id, filename, duration, fps }: RecipeSource) => ({
     id: String(id),
     name: filename || String(id),
-    type: 'video',
+    type: 'video' as const,
     duration: numberOr(duration, 0),
     frameRate: fps || source?.fps || 30,
   })

@@ -65,15 +65,8 @@ export const decode = (samples: Link) => node('VAEDecode', { samples, vae: from(
 export const saveWebm = (images: Link, prefix: string) =>
   output('SaveWEBM', { images, filename_prefix: prefix, codec: 'vp9', fps: '{{FPS}}', crf: 14 })
 
-/** Where a sampler takes its conditioning and its picture from. */
-interface Conditioning {
-  positive: Link
-  negative: Link
-  latent_image: Link
-}
-
-/** Nodes that hand on all three, in this order. */
-export const allOf = (id: string | number): Conditioning => ({
+/** Where a sampler takes its conditioning and its picture from: nodes hand on all three, in this order. */
+export const allOf = (id: string | number) => ({
   positive: from(id, 0),
   negative: from(id, 1),
   latent_image: from(id, 2),
@@ -81,7 +74,7 @@ export const allOf = (id: string | number): Conditioning => ({
 
 export const sample = (
   model: Link,
-  conditioning: Conditioning,
+  conditioning: ReturnType<typeof allOf>,
   { seed = '{{SEED}}', sampler = 'uni_pc' } = {},
 ) =>
   node('KSampler', {

@@ -1,21 +1,9 @@
 import { ENGINE_GRAPHS, type EngineModes, type PlainMode } from '../graphs/engines'
-import type { GraphPreset } from '../graphs/graph'
 import { ltx25Preset } from '../graphs/ltx'
 import type { VideoOptions } from './videoOptions'
 
 const DEFAULT_ENGINE = 'wan-vace-1.3b-local'
 const LTX = 'ltx-2.5-local'
-
-/** What of the options an engine can use, and the graph that follows from it. */
-export interface VideoPlan {
-  mode: PlainMode
-  preset: GraphPreset
-  /** Jobs of one group share their models. */
-  modelSet: string
-  hasVoice: boolean
-  hasEnd: boolean
-  speaks: boolean
-}
 
 const MOTION = { t2v: 't2vMotion', i2v: 'i2vMotion', flf: 'flfMotion' } as const
 
@@ -30,7 +18,8 @@ function modeOf(engine: EngineModes, options: VideoOptions, hasVoice: boolean, h
 export const hasReference = ({ referenceBase64, imageBase64 }: VideoOptions): boolean =>
   Boolean(referenceBase64) && referenceBase64 !== imageBase64
 
-export function planVideo(options: VideoOptions, identityLora = ''): VideoPlan {
+/** What of the options an engine can use, and the graph that follows from it. */
+export function planVideo(options: VideoOptions, identityLora = '') {
   const { model = DEFAULT_ENGINE, imageBase64, referenceAudio } = options
   const engine = ENGINE_GRAPHS[model] ?? ENGINE_GRAPHS[DEFAULT_ENGINE]!
   const isLtx = model === LTX
@@ -58,9 +47,12 @@ export function planVideo(options: VideoOptions, identityLora = ''): VideoPlan {
   return {
     mode,
     preset: (options.distilled && chosen.distilled) || chosen,
+    /** Jobs of one group share their models. */
     modelSet: plain.MODEL_SET ?? (mode === 's2v' ? 'speech' : 'wan'),
     hasVoice,
     hasEnd,
     speaks,
   }
 }
+
+export type VideoPlan = ReturnType<typeof planVideo>

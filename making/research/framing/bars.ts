@@ -1,20 +1,14 @@
 import type { CropWindow } from './crop'
 
-/** Shares of the frame's height or width. */
-export interface BlackBars {
-  top: number
-  bottom: number
-  left: number
-  right: number
-}
-
 const GRID = 64
 const DARK = 18
 /** A frame that is all dark has no bars. */
 const ALL_DARK = 0.9
 const LEAST = 0.03
 
-const NONE: BlackBars = { top: 0, bottom: 0, left: 0, right: 0 }
+/** Shares of the frame's height or width. */
+const NONE = { top: 0, bottom: 0, left: 0, right: 0 }
+export type BlackBars = typeof NONE
 
 /** The bars that all given pictures of a film have, told from their brightness on a grid. */
 export function blackBars(grids: readonly (readonly number[])[], size = GRID): BlackBars {

@@ -1,16 +1,8 @@
+import { median } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 
 /** The brightness of a frame on a small grid. */
 export type Signature = ArrayLike<number>
-
-interface SteadyStretch {
-  startS: number
-  endS: number
-  /** It lies within one shot. */
-  clean: boolean
-  cuts: number
-  frames: number
-}
 
 export interface SteadyDeps {
   frameAt?: (file: string, seconds: number) => Promise<string | { url: string } | null>
@@ -34,12 +26,6 @@ function changeBetween(a: Signature, b: Signature): number {
   let sum = 0
   for (let at = 0; at < a.length; at++) sum += Math.abs(a[at]! - (b[at] ?? 0))
   return sum / a.length / 255
-}
-
-const medianOf = (values: readonly number[]) => {
-  const sorted = values.toSorted((a, b) => a - b)
-  const half = sorted.length / 2
-  return sorted.length % 2 ? sorted[Math.floor(half)]! : (sorted[half - 1]! + sorted[half]!) / 2
 }
 
 async function look(file: string, from: number, to: number, deps: SteadyDeps) {
@@ -68,12 +54,12 @@ export async function steadySection(
   file: string,
   { from = 0, to, seconds, prefer = from }: { from?: number; to: number; seconds: number; prefer?: number },
   deps: SteadyDeps,
-): Promise<SteadyStretch | null> {
+) {
   if (!(to - from > 0)) return null
   const frames = await look(file, from, to, deps)
   if (frames.length < 2) return null
   const changes = frames.slice(1).map(({ signature }, at) => changeBetween(frames[at]!.signature, signature))
-  const least = Math.max(CUT_CHANGE, CUT_FACTOR * medianOf(changes))
+  const least = Math.max(CUT_CHANGE, CUT_FACTOR * median(changes))
   const cuts = changes.flatMap((change, at) =>
     change >= least ? [{ after: frames[at]!.atS, before: frames[at + 1]!.atS }] : [],
   )
@@ -82,9 +68,10 @@ export async function steadySection(
   const shots = starts.map((start, at) => ({ start, end: ends[at]! })).filter(({ start, end }) => end > start)
 
   const length = Math.max(0.1, seconds)
-  const answer = (start: number, end: number, clean: boolean): SteadyStretch => ({
+  const answer = (start: number, end: number, clean: boolean) => ({
     startS: round(start, 2),
     endS: round(end, 2),
+    /** It lies within one shot. */
     clean,
     cuts: cuts.length,
     frames: frames.length,

@@ -2,18 +2,6 @@ import { isOnlyHeard } from '../checks/terms'
 import type { Entity, NarrationLine, Scene } from '../records'
 import { namedCharacters } from '../words/characters'
 
-/** The sentences of a scene as the request for its pictures shows them, and what they bring with them. */
-export interface SentenceListing {
-  lines: string[]
-  isDecided: boolean
-  isSpoken: boolean
-  /** Somebody speaks who isn't there. */
-  isHeard: boolean
-  hasTone: boolean
-  hasBeat: boolean
-  hasParts: boolean
-}
-
 function decidedText({ action, inFrame = [], kind, beatSeconds = 3, sound, sfx }: NarrationLine): string {
   if (!action) return ''
   const frame = ` — in frame: ${inFrame.join(', ')}`
@@ -22,11 +10,12 @@ function decidedText({ action, inFrame = [], kind, beatSeconds = 3, sound, sfx }
   return `${frame}; we see: ${action}${sfx ? `; sound under the words: ${sfx}` : ''}`
 }
 
+/** The sentences of a scene as the request for its pictures shows them, and what they bring with them. */
 export function listSentences(
   { narration }: Pick<Scene, 'narration'>,
   entities: readonly Entity[],
   partsByLine: ReadonlyMap<string, number>,
-): SentenceListing {
+) {
   const names = new Map(namedCharacters(entities).map(({ id, name }) => [id, name]))
   const speakerOf = ({ kind, speaker }: NarrationLine) =>
     kind === 'beat' ? undefined : names.get(speaker ?? '')
@@ -48,12 +37,15 @@ export function listSentences(
     lines,
     isDecided: narration.some(({ action }) => action),
     isSpoken: narration.some((line) => speakerOf(line) && !isOnlyHeard(line)),
+    /** Somebody speaks who isn't there. */
     isHeard: narration.some((line) => speakerOf(line) && isOnlyHeard(line)),
     hasTone: narration.some(({ tone }) => tone),
     hasBeat: narration.some(({ kind }) => kind === 'beat'),
     hasParts: narration.some((line) => partsOf(line) > 1),
   }
 }
+
+export type SentenceListing = ReturnType<typeof listSentences>
 
 /** Which things a picture may show, by their ids. */
 export const listEntities = (entities: readonly Entity[]): string =>

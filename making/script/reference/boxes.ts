@@ -11,17 +11,6 @@ export interface LabelledBox {
   label: string
 }
 
-export interface MeasuredSize {
-  /** Empty when it can't be told. */
-  size: string
-  sizeFrom: string
-  /** 1 when nobody fills the frame; null when it can't be told. */
-  wide: number | null
-  people: number | null
-  faces: LabelledBox[]
-  persons: LabelledBox[]
-}
-
 const FACE = wholeWords(['face', 'head'])
 const PERSON = wholeWords('person people man men woman women boy girl child lady gentleman human'.split(' '))
 
@@ -81,7 +70,7 @@ function sizeOf(faces: readonly LabelledBox[], persons: readonly LabelledBox[], 
 }
 
 /** How close a shot is, from the faces in it, its caption, or the people in it. */
-export function shotSizeFromBoxes(stages: Loose, shot: Loose): MeasuredSize {
+export function shotSizeFromBoxes(stages: Loose, shot: Loose) {
   const own = ownBoxes(shot)
   const [start, end] = [numberAt(shot, 'start_s') ?? 0, numberAt(shot, 'end_s') ?? 0]
   const detected = listAt(stages, 'detect.per_frame').flatMap((frame) => {
@@ -95,6 +84,7 @@ export function shotSizeFromBoxes(stages: Loose, shot: Loose): MeasuredSize {
   const { size, sizeFrom } = sizeOf(faces, persons, textAt(shot, 'caption'))
 
   const person = tallest(persons)
+  // 1 when nobody fills the frame; null when it can't be told.
   let wide: number | null = null
   if (person) wide = rounded(1 - Math.min(1, heightOf(person)), 2)
   else if (own.length > 0 && !own.some(isFace)) wide = 1
@@ -108,3 +98,5 @@ export function shotSizeFromBoxes(stages: Loose, shot: Loose): MeasuredSize {
     persons,
   }
 }
+
+export type MeasuredSize = ReturnType<typeof shotSizeFromBoxes>

@@ -4,22 +4,13 @@ import { lengthOf } from './turns'
 import type { FaceMoment, SpeechTurn } from './types'
 import { OWN_VOICE_S, splitVoicesByFace, voiceFaceMap } from './voices'
 
-/** Who is heard where, by the labels of people. */
-interface VoiceMatch {
-  labelOf: Map<string, string>
-  /** How surely a voice belongs to its face. */
-  shares: Map<string, number>
-  /** People of whom only the voice is known. */
-  heardOnly: string[]
-}
-
 /** Finds out which voice belongs to which face, and writes it into the turns. */
 export function matchVoices(
   turns: SpeechTurn[],
   moments: readonly FaceMoment[],
   analysis: Loose,
   mouth: unknown,
-): VoiceMatch {
+) {
   if (mouth) applyMouthAnswers(turns, mouth)
   const open = turns.filter(({ mouthBy }) => !mouthBy)
   splitVoicesByFace(open, moments)
@@ -29,6 +20,7 @@ export function matchVoices(
     labelOf.set(speaker, mouthBy)
     shares.set(speaker, 1)
   }
+  // People of whom only the voice is known.
   const heardOnly: string[] = []
   for (const speaker of new Set(turns.map((turn) => turn.speaker))) {
     if (!speaker || labelOf.has(speaker)) continue

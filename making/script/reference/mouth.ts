@@ -1,24 +1,15 @@
 import { isRecord } from '@/common/basics'
 import { faceMomentsOf, isDuring } from './faces'
-import { type FrameSize, frameSizeOf } from './frame'
+import { frameSizeOf } from './frame'
 import { groupedBy, type Loose, listAt, numberAt, readRecord, recordAt, rounded } from './read'
 import { speechTurnsOf } from './turns'
 import type { SpeechTurn } from './types'
 
-/** For whoever can see whether a mouth moves: each turn with the faces that may speak it. */
-interface MouthQuestions {
-  frameSize: FrameSize
-  questions: {
-    start: number
-    end: number
-    faces: { label: string; boxes: [t: number, x1: number, y1: number, x2: number, y2: number][] }[]
-  }[]
-}
-
 const ASKED_AROUND = 0.6
 const SMALLEST_FACE = 50 / 1080
 
-export function speakerFaceQuestions(value: unknown): MouthQuestions | null {
+/** For whoever can see whether a mouth moves: each turn with the faces that may speak it. */
+export function speakerFaceQuestions(value: unknown) {
   const record = readRecord(value)
   if (!record) return null
   const analysis = recordAt(record, 'analysis')

@@ -1,23 +1,7 @@
 import { thousandths } from '@/common/basics'
 import { groupedBy } from './read'
-import { type SizeClass, sizeClassOf } from './sizes'
+import { sizeClassOf } from './sizes'
 import type { FaceSample, ReferenceShot, ReferenceStory, TimeRange } from './types'
-
-/** A place of the camera that a film keeps coming back to. */
-interface CameraSetup {
-  id: string
-  kind: 'wide' | 'single' | 'two'
-  /** Whose faces it shows. */
-  labels: string[]
-  size: SizeClass
-  moments: (TimeRange & {
-    t: number
-    size: string
-    faces: Record<string, number>
-    frameH?: number
-    labels: string[]
-  })[]
-}
 
 const BESIDE = 0.12
 const NOBODY_NEAR = BESIDE / 2
@@ -43,10 +27,11 @@ function setupFits(faces: readonly Face[], set: readonly Face[], isMeasured: boo
   )
 }
 
+/** How much a picture shows, and whose faces. */
 function setupOf(
   shot: ReferenceShot,
   sample: Pick<FaceSample, 'faces'>,
-): Pick<CameraSetup, 'kind' | 'labels'> | null {
+): { kind: 'wide' | 'single' | 'two'; labels: string[] } | null {
   const isMeasured = Boolean(shot.frameH)
   const faces = Object.entries(sample.faces)
     .filter(([, height]) => height > 0)
@@ -60,7 +45,8 @@ function setupOf(
   return null
 }
 
-export function cameraSetupsOf({ shots }: Pick<ReferenceStory, 'shots'>): CameraSetup[] {
+/** The places of the camera that a film keeps coming back to. */
+export function cameraSetupsOf({ shots }: Pick<ReferenceStory, 'shots'>) {
   const moments = shots
     .filter(({ text }) => !text)
     .flatMap((shot) => {

@@ -41,12 +41,6 @@ function partsOf(shot: Shot, count: number): Shot[] {
   })
 }
 
-interface ShotSplit {
-  shotId: string
-  parts: number
-  seconds: number
-}
-
 interface Splitting extends StoryboardTiming {
   engine?: ClipEngine | null
   /** Shots whose clips are there: they have the length of their line already. */
@@ -57,8 +51,8 @@ interface Splitting extends StoryboardTiming {
 export function splitLongLineShots(
   storyboard: Storyboard,
   { engine, language, measuredLineSeconds: measured, made = {} }: Splitting,
-): { storyboard: Storyboard; splits: ShotSplit[] } {
-  const splits: ShotSplit[] = []
+) {
+  const splits: { shotId: string; parts: number; seconds: number }[] = []
   const scenes = storyboard.scenes.map((scene) => {
     const shots = scene.shots.flatMap((shot) => {
       const line = scene.narration.find(({ id }) => id === shot.lineId)

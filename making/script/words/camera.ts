@@ -1,22 +1,14 @@
 type CameraClass = 'reveal' | 'track' | 'push' | 'arc' | 'pov' | 'lateral'
 
-interface CameraMove {
-  /** Offered to the model. */
-  phrases: readonly string[]
-  /** What gives the move away in a free text, also inside of a word. */
-  keys: readonly string[]
-  /** How long the move itself takes. */
-  seconds: number
-}
-
-const move = (phrases: string, keys: string, seconds: number): CameraMove => ({
+/** Phrases are offered to the model, keys give the move away in a free text, also inside of a word. */
+const move = (phrases: string, keys: string, seconds: number) => ({
   phrases: phrases.split(', '),
   keys: keys.split(', '),
   seconds,
 })
 
 /** Kinds of camera moves; in doubt the first one wins. */
-const CAMERA_MOVES: Readonly<Record<CameraClass, CameraMove>> = {
+const CAMERA_MOVES: Readonly<Record<CameraClass, ReturnType<typeof move>>> = {
   reveal: move(
     'crane up to reveal, pull back to reveal, rise over, crane down into',
     'reveal, crane, rise over, pull back, pull out, zoom out, widen',

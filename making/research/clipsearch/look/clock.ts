@@ -1,27 +1,7 @@
 import type { VisionAnswer } from '../deps/types'
 
 /** What looking took, for the log. */
-export interface LookClock {
-  pictures: number
-  picturesMs: number
-  reused: number
-  sheets: number
-  sheetsMs: number
-  overviews: number
-  overviewsMs: number
-  close: number
-  closeMs: number
-  closeReused: number
-  waitMs: number
-  loadMs: number
-  promptMs: number
-  answerMs: number
-  answerTokens: number
-  /** Questions in a row that nobody answered. */
-  unanswered: number
-}
-
-export const lookClock = (): LookClock => ({
+export const lookClock = () => ({
   pictures: 0,
   picturesMs: 0,
   reused: 0,
@@ -37,8 +17,10 @@ export const lookClock = (): LookClock => ({
   promptMs: 0,
   answerMs: 0,
   answerTokens: 0,
+  /** Questions in a row that nobody answered. */
   unanswered: 0,
 })
+export type LookClock = ReturnType<typeof lookClock>
 
 /** After so many the model counts as missing: the search goes on without it. */
 const MOST_UNANSWERED = 3

@@ -1,6 +1,6 @@
 import type { ClipCandidate, Look, SlotResearch } from '../types'
 import type { Lanes } from './lanes'
-import { copyOfTaken, newTaken, type TakenState } from './taken'
+import { copyOfTaken, newTaken } from './taken'
 
 interface Refusal {
   source: string
@@ -9,52 +9,34 @@ interface Refusal {
 }
 
 /** What the searches for a project know of the outside. */
-export interface SearchSession {
+const searchSession = (projectPath: string, run?: string) => ({
+  projectPath,
+  run,
   /** Sources that are not asked any more. */
-  blocked: Set<string>
+  blocked: new Set<string>(),
   /** Until when a source is left in peace, in ms since the epoch. */
-  cool: Map<string, number>
-  lanes: Lanes
+  cool: new Map<string, number>(),
+  lanes: new Map() as Lanes,
   /** What each phrase found, also while it is still being searched. */
-  phrases: Map<string, Promise<readonly (readonly Omit<ClipCandidate, 'key' | 'query'>[])[]>>
-  research: Map<string, Promise<Omit<SlotResearch, 'named' | 'kind'> | null>>
+  phrases: new Map<string, Promise<readonly (readonly Omit<ClipCandidate, 'key' | 'query'>[])[]>>(),
+  research: new Map<string, Promise<Omit<SlotResearch, 'named' | 'kind'> | null>>(),
   /** Pictures as models take them, by their addresses. */
-  pictures: Map<string, Promise<string | null>>
-  closeLooks: Map<string, Partial<Look>>
-  started: number
-  projectPath: string
-  run?: string
+  pictures: new Map<string, Promise<string | null>>(),
+  closeLooks: new Map<string, Partial<Look>>(),
+  started: Date.now(),
   /** Spent on each source, in ms. */
-  sourceMs: Map<string, number>
-  refused: Map<string, Refusal>
-  taken: TakenState
+  sourceMs: new Map<string, number>(),
+  refused: new Map<string, Refusal>(),
+  taken: newTaken(),
   /** What of it lay in the film when a cut was laid last. */
-  laid: TakenState
+  laid: newTaken(),
   /** Channels that carry the user's own videos, and the titles that were searched for them. */
-  ownChannels: Set<string>
-  ownAsked: Set<string>
-}
+  ownChannels: new Set<string>(),
+  ownAsked: new Set<string>(),
+})
+export type SearchSession = ReturnType<typeof searchSession>
 
 const LASTS_MS = 3_600_000
-
-const searchSession = (more: Partial<SearchSession> = {}): SearchSession => ({
-  blocked: new Set(),
-  cool: new Map(),
-  lanes: new Map(),
-  phrases: new Map(),
-  research: new Map(),
-  pictures: new Map(),
-  closeLooks: new Map(),
-  started: Date.now(),
-  projectPath: '',
-  sourceMs: new Map(),
-  refused: new Map(),
-  taken: newTaken(),
-  laid: newTaken(),
-  ownChannels: new Set(),
-  ownAsked: new Set(),
-  ...more,
-})
 
 const isFresh = ({ started }: SearchSession) => Date.now() - started < LASTS_MS
 
@@ -74,7 +56,7 @@ export function sessionFor(projectPath: string, deps: object, run?: string): Sea
     closeLooks: before.closeLooks,
     started: before.started,
   }
-  const session = searchSession({ ...kept, projectPath, run })
+  const session = { ...searchSession(projectPath, run), ...kept }
   known.set(projectPath, session)
   current.set(projectPath, session)
   return session

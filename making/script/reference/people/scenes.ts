@@ -1,14 +1,6 @@
 import { groupedBy, type Loose, listAt, numberAt, textAt } from '../read'
 import { distinct, type RawPerson } from './raw'
 
-interface Observation {
-  name: string
-  parts: string[]
-  /** How sure it is that the words are about this person. */
-  sure: 0 | 1 | 2
-  height: number
-}
-
 // Words that fit half of the people in a film.
 const COMMON_LOOKS = new Set(
   (
@@ -22,13 +14,14 @@ const COMMON_LOOKS = new Set(
 const tellingWords = (text = '') =>
   (text.toLowerCase().match(/\p{L}{4,}/gu) ?? []).filter((word) => !COMMON_LOOKS.has(word))
 
-const observationsIn = (scene: Loose): Observation[] => {
+const observationsIn = (scene: Loose) => {
   const persons = listAt(scene, 'objects').filter(({ kind }) => kind === 'person')
   const heightOf = (person: Loose) => numberAt(person, 'height') ?? 0
   const tallest = Math.max(0, ...persons.map(heightOf))
   return persons.flatMap((person) => {
     const parts = ['looks', 'special', 'does'].map((name) => textAt(person, name)).filter(Boolean)
     const height = heightOf(person)
+    // How sure it is that the words are about this person.
     const sure = persons.length === 1 ? 2 : height > 0 && height === tallest ? 1 : 0
     return parts.length > 0 ? [{ name: textAt(person, 'name'), parts, sure, height }] : []
   })

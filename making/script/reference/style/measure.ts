@@ -13,16 +13,9 @@ import {
   textAt,
 } from '../read'
 
-interface MeasuredShot {
-  start: number
-  end: number
-  move: string
-  grade: string
-}
-
 const FEWEST_SHOTS = 3
 
-function shotsOf(record: Loose, analysis: Loose): MeasuredShot[] {
+function shotsOf(record: Loose, analysis: Loose) {
   const staged = listAt(record, 'stages.shots.shots').map((shot) => ({
     start: numberAt(shot, 'start_s') ?? 0,
     end: numberAt(shot, 'end_s') ?? 0,
@@ -41,7 +34,7 @@ function shotsOf(record: Loose, analysis: Loose): MeasuredShot[] {
   return found.filter(({ start, end }) => end > start)
 }
 
-function cameraMixOf(record: Loose, shots: readonly MeasuredShot[]): ReferenceStyleMeasure['cameraMix'] {
+function cameraMixOf(record: Loose, shots: ReturnType<typeof shotsOf>): ReferenceStyleMeasure['cameraMix'] {
   const flow = listAt(record, 'stages.flow.per_shot').map((shot) => ({
     move: textAt(shot, 'camera_motion'),
     seconds: (numberAt(shot, 'end_s') ?? 0) - (numberAt(shot, 'start_s') ?? 0),
