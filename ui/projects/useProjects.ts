@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
+import { listen } from '@/ui/shell/kit'
 import * as actions from './actions'
 import type { ProjectRenamed } from './companions'
 import { changeProjects, loadProjects, projectList } from './list'
@@ -20,13 +21,8 @@ function onRenamed({ detail }: CustomEvent<ProjectRenamed>) {
 }
 
 const operations = {
-  create: actions.create,
-  update: actions.update,
-  rename: actions.rename,
+  ...actions,
   delete: actions.remove,
-  duplicate: actions.duplicate,
-  getById: actions.getById,
-  setThumbnail: actions.setThumbnail,
   reload: () => loadProjects(),
   /** Like `reload`, unless a load is already under way. */
   refresh: () => loadProjects({ quiet: true }),
@@ -43,14 +39,11 @@ export function useProjects() {
     const reloadQuietly = () => {
       if (!document.hidden) void loadProjects({ quiet: true })
     }
-    addEventListener('focus', reloadQuietly)
-    document.addEventListener('visibilitychange', reloadQuietly)
-    addEventListener(PROJECT_RENAMED_EVENT, onRenamed)
-    return () => {
-      removeEventListener('focus', reloadQuietly)
-      document.removeEventListener('visibilitychange', reloadQuietly)
-      removeEventListener(PROJECT_RENAMED_EVENT, onRenamed)
-    }
+    return listen(window, {
+      focus: reloadQuietly,
+      visibilitychange: reloadQuietly,
+      [PROJECT_RENAMED_EVENT]: onRenamed,
+    })
   }, [])
   useEffect(() => {
     // A disk that comes back tells nobody.
