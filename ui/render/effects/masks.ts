@@ -35,20 +35,30 @@ export function drawEffectMasks(
 ): OffscreenCanvas | null {
   const masks = bezierMasks.filter(({ id, vertices }) => maskIds.includes(id) && vertices.length > 2)
   const size = { width, height }
-  const [first] = masks
-  if (!first) return null
+  if (!masks.length) return null
   const feather = featherOf(masks)
   if (feather !== null) return drawMasks(masks, size, feather * scale).canvas
+  const sheet = newSheet(masks, width, height)
+  for (const mask of masks) {
+    const outline = softOutline({ ...mask, mode: 'add', opacity: 100, inverted: false }, size, scale)
+    drawMask(sheet, mask, (context) => context.drawImage(outline, 0, 0), { ...size, detail: 1, margin: 0 })
+  }
+  return sheet.canvas
+}
 
-  const [sharpest, ...softer] = softStretches(first.vertices, size)
-  const result = drawMasks(masks, size, sharpest!.feather * scale)
+/** A mask alone that has a softness of its own, or several. */
+function softOutline(mask: BezierMask, size: Size, scale: number): OffscreenCanvas {
+  const feather = featherOf([mask])
+  if (feather !== null) return drawMasks([mask], size, feather * scale).canvas
+  const [sharpest, ...softer] = softStretches(mask.vertices, size)
+  const result = drawMasks([mask], size, sharpest!.feather * scale)
   for (const stretch of softer) {
     const near = nearnessOf(stretch, size)
-    const soft = drawMasks(masks, size, stretch.feather * scale)
+    const soft = drawMasks([mask], size, stretch.feather * scale)
     soft.globalCompositeOperation = 'destination-in'
-    soft.drawImage(near, 0, 0, width, height)
+    soft.drawImage(near, 0, 0, size.width, size.height)
     result.globalCompositeOperation = 'destination-out'
-    result.drawImage(near, 0, 0, width, height)
+    result.drawImage(near, 0, 0, size.width, size.height)
     result.globalCompositeOperation = 'lighter'
     result.drawImage(soft.canvas, 0, 0)
   }
@@ -80,21 +90,26 @@ function nearnessOf({ places, reach }: SoftStretch, { width, height }: Size): Of
 /** Of the widest softness that is drawn at full size: a wider one leaves nothing that a smaller picture lacks. */
 const WIDEST = 8
 
+/** A first mask that takes away does so from the whole picture, as where masks cut the clip. */
+function newSheet([first]: readonly BezierMask[], width: number, height: number): MaskContext {
+  const sheet = newContext(Math.ceil(width), Math.ceil(height))
+  if (first!.mode === 'subtract' || first!.mode === 'intersect')
+    sheet.fillRect(0, 0, sheet.canvas.width, sheet.canvas.height)
+  return sheet
+}
+
 /** Masks as they lie on the picture and beyond it: softened at its edges, they would fade out there otherwise. */
 function drawMasks(masks: readonly BezierMask[], size: Size, feather: number): MaskContext {
   const { width, height } = size
   const detail = Math.min(1, WIDEST / feather)
   const margin = feather * 3
-  const sheet = newContext(
-    Math.ceil((width + 2 * margin) * detail),
-    Math.ceil((height + 2 * margin) * detail),
-  )
+  const sheet = newSheet(masks, (width + 2 * margin) * detail, (height + 2 * margin) * detail)
   const place: Place = { ...size, detail, margin }
-  // A first one that takes away does so from the whole picture, as where masks cut the clip.
-  if (masks[0]!.mode === 'subtract' || masks[0]!.mode === 'intersect')
-    sheet.fillRect(0, 0, sheet.canvas.width, sheet.canvas.height)
   sheet.setTransform(detail, 0, 0, detail, margin * detail, margin * detail)
-  for (const mask of masks) drawMask(sheet, mask, place)
+  for (const mask of masks) {
+    const outline = outlineOf(mask, width, height)
+    drawMask(sheet, mask, (context) => context.fill(outline), place)
+  }
   if (!(feather > 0)) return sheet
   const { canvas } = sheet
   const wide = newContext(canvas.width, canvas.height)
@@ -128,23 +143,24 @@ interface Place extends Size {
   margin: number
 }
 
-function drawMask(context: MaskContext, mask: BezierMask, place: Place) {
-  const outline = outlineOf(mask, place.width, place.height)
+type Draw = (context: MaskContext) => void
+
+function drawMask(context: MaskContext, mask: BezierMask, outline: Draw, place: Place) {
   context.globalAlpha = (mask.opacity ?? 100) / 100
   context.globalCompositeOperation = MODES[mask.mode ?? 'add']
   if (mask.inverted) drawAllBut(context, outline, place)
-  else context.fill(outline)
+  else outline(context)
   context.globalAlpha = 1
   context.globalCompositeOperation = 'source-over'
 }
 
-function drawAllBut(context: MaskContext, outline: Path2D, { detail, margin }: Place) {
+function drawAllBut(context: MaskContext, outline: Draw, { detail, margin }: Place) {
   const { width, height } = context.canvas
   const others = newContext(width, height)
   others.fillRect(0, 0, width, height)
   others.setTransform(detail, 0, 0, detail, margin * detail, margin * detail)
   others.globalCompositeOperation = 'destination-out'
-  others.fill(outline)
+  outline(others)
   context.drawImage(others.canvas, -margin, -margin, width / detail, height / detail)
 }
 

@@ -3,7 +3,6 @@ import type { MaskDrawing } from './bezierMasks'
 import { CombinedMasks } from './Combined'
 import { Blur, Mask, through, wide } from './parts'
 import type { drawnShape } from './shapeMask'
-import { UnevenCover, UnevenFeatherDefs } from './UnevenFeather'
 
 interface ClipMaskDefsProps {
   id: string
@@ -20,7 +19,6 @@ export function ClipMaskDefs({ id, size, transform, masks, shape }: ClipMaskDefs
   const cover = masks && (
     <rect {...wide(size)} fill="#fff" mask={through(`${id}-${masks.layers.length - 1}-sum`)} />
   )
-  const uneven = masks?.stretches && { id, size, stretches: masks.stretches }
   const blur = masks ? masks.feather : (shape?.blur ?? 0)
   const outline = shape && (
     <path d={shape.path} transform={shape.transform} fill={shape.isInverted ? '#000' : '#fff'} />
@@ -29,15 +27,10 @@ export function ClipMaskDefs({ id, size, transform, masks, shape }: ClipMaskDefs
     <svg aria-hidden="true" width="0" height="0" className="absolute" data-clip-mask={id}>
       {masks && <CombinedMasks id={id} size={size} layers={masks.layers} />}
       {blur > 0 && <Blur id={`${id}-blur`} size={size} deviation={blur} />}
-      {uneven && <UnevenFeatherDefs {...uneven} />}
       <Mask id={id} size={size} isAlpha={!shape}>
         <g style={{ transform, transformOrigin: `${size.width / 2}px ${size.height / 2}px` }}>
           {shape?.isInverted && <rect {...wide(size)} fill="#fff" />}
-          {uneven ? (
-            <UnevenCover {...uneven}>{cover}</UnevenCover>
-          ) : (
-            <g filter={blur > 0 ? through(`${id}-blur`) : undefined}>{cover ?? outline}</g>
-          )}
+          <g filter={blur > 0 ? through(`${id}-blur`) : undefined}>{cover ?? outline}</g>
         </g>
       </Mask>
     </svg>

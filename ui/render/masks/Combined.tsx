@@ -1,21 +1,35 @@
 import type { ReactNode } from 'react'
 import type { Size } from '@/common/geometry'
 import type { MaskLayer } from './bezierMasks'
-import { Mask, through, wide } from './parts'
+import { Blur, Mask, through, wide } from './parts'
+import { UnevenOutline } from './UnevenFeather'
 
 /** How much one outline covers, and how much it leaves. */
 function OutlineMasks({ id, size, layer }: { id: string; size: Size; layer: MaskLayer }) {
-  const { path, opacity, inverted } = layer
+  const { path, opacity, inverted, softness } = layer
   const all = (color: string, alpha: number) => <rect {...wide(size)} fill={color} fillOpacity={alpha} />
+  const outline = (color: string) => {
+    const fill = { fill: color, fillOpacity: inverted ? 1 : opacity }
+    return typeof softness === 'number' ? (
+      <path d={path} filter={softness > 0 ? through(`${id}-soft`) : undefined} {...fill} />
+    ) : (
+      <rect {...wide(size)} mask={through(`${id}-soft`)} {...fill} />
+    )
+  }
   return (
     <>
+      {typeof softness !== 'number' ? (
+        <UnevenOutline id={`${id}-soft`} size={size} path={path} stretches={softness} />
+      ) : (
+        softness > 0 && <Blur id={`${id}-soft`} size={size} deviation={softness} />
+      )}
       <Mask id={`${id}-covers`} size={size}>
         {inverted && all('#fff', opacity)}
-        <path d={path} fill={inverted ? '#000' : '#fff'} fillOpacity={inverted ? 1 : opacity} />
+        {outline(inverted ? '#000' : '#fff')}
       </Mask>
       <Mask id={`${id}-leaves`} size={size}>
         {all('#fff', inverted ? 1 - opacity : 1)}
-        <path d={path} fill={inverted ? '#fff' : '#000'} fillOpacity={inverted ? 1 : opacity} />
+        {outline(inverted ? '#fff' : '#000')}
       </Mask>
     </>
   )

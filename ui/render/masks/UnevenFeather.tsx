@@ -1,9 +1,6 @@
-import type { ReactNode } from 'react'
 import type { Size } from '@/common/geometry'
 import type { SoftStretch } from './bezierMasks'
 import { Blur, Mask, through, wide } from './parts'
-
-const nearId = (id: string, i: number) => `${id}-near${i}`
 
 interface NearProps {
   id: string
@@ -11,64 +8,52 @@ interface NearProps {
   stretch: SoftStretch
 }
 
-/** Where one softness holds, and where it doesn't: all of it near its own stretch, falling off evenly. */
-function Near({ id, size, stretch: { feather, places, reach } }: NearProps) {
-  const masks = [
-    { name: id, ground: '#000', stretch: '#fff' },
-    { name: `${id}-not`, ground: '#fff', stretch: '#000' },
-  ]
-  return (
-    <>
-      <Blur id={`${id}-blur`} size={size} deviation={feather} />
-      <Blur id={`${id}-fade`} size={size} deviation={0.25 * reach} />
-      {masks.map(({ name, ground, stretch }) => (
-        <Mask key={name} id={name} size={size}>
-          <g filter={through(`${id}-fade`)}>
-            <rect {...wide(size)} fill={ground} />
-            <path
-              d={places.map(({ x, y }) => `M${x.toFixed(1)} ${y.toFixed(1)}h0`).join('')}
-              stroke={stretch}
-              strokeWidth={1.2 * reach}
-              strokeLinecap="round"
-            />
-          </g>
-        </Mask>
-      ))}
-    </>
-  )
-}
+/** So many greys pass for an even slope, and are drawn far more quickly than a blurred one. */
+const GREYS = 128
+
+/** Where one softness holds: all of it near its own stretch, falling off evenly. */
+const Near = ({ id, size, stretch: { places, reach } }: NearProps) => (
+  <>
+    <path
+      id={`${id}-places`}
+      d={places.map(({ x, y }) => `M${x.toFixed(1)} ${y.toFixed(1)}h0`).join('')}
+      strokeLinecap="round"
+    />
+    <Mask id={id} size={size}>
+      {Array.from({ length: GREYS }, (_, grey) => {
+        const share = (grey + 0.5) / GREYS
+        const light = `rgb(${`${100 * share}% `.repeat(3)})`
+        return (
+          <use key={grey} href={`#${id}-places`} stroke={light} strokeWidth={2 * reach * (1 - 0.8 * share)} />
+        )
+      })}
+    </Mask>
+  </>
+)
 
 interface UnevenProps {
   id: string
   size: Size
+  path: string
   stretches: readonly SoftStretch[]
 }
 
-export const UnevenFeatherDefs = ({ id, size, stretches }: UnevenProps) =>
-  stretches.map((stretch, i) => (
-    <Near key={stretch.feather} id={nearId(id, i)} size={size} stretch={stretch} />
-  ))
-
-interface UnevenCoverProps extends UnevenProps {
-  children: ReactNode
-}
-
-/** The same cover once for each softness; near its own vertices each one takes the place of the sharper ones. */
-export function UnevenCover({ id, size, stretches, children }: UnevenCoverProps) {
-  const last = stretches.length - 1
-  const near = nearId(id, last)
-  const soft = <g filter={stretches[last]!.feather > 0 ? through(`${near}-blur`) : undefined}>{children}</g>
-  if (last === 0) return soft
-  return (
-    <g style={{ isolation: 'isolate' }}>
-      <g mask={through(`${near}-not`)}>
-        <UnevenCover id={id} size={size} stretches={stretches.slice(0, -1)}>
-          {children}
-        </UnevenCover>
+/** The same outline once for each softness; near its own vertices each one takes the place of the sharper ones. */
+export const UnevenOutline = ({ id, size, path, stretches }: UnevenProps) => (
+  <>
+    {stretches.map((stretch, i) => (
+      <g key={stretch.feather}>
+        <Blur id={`${id}-blur${i}`} size={size} deviation={stretch.feather} />
+        {i > 0 && <Near id={`${id}-near${i}`} size={size} stretch={stretch} />}
       </g>
-      <g mask={through(near)} style={{ mixBlendMode: 'plus-lighter' }}>
-        {soft}
-      </g>
-    </g>
-  )
-}
+    ))}
+    <Mask id={id} size={size}>
+      {stretches.map(({ feather }, i) => (
+        <g key={feather} mask={i > 0 ? through(`${id}-near${i}`) : undefined}>
+          <rect {...wide(size)} />
+          <path d={path} fill="#fff" filter={feather > 0 ? through(`${id}-blur${i}`) : undefined} />
+        </g>
+      ))}
+    </Mask>
+  </>
+)

@@ -9,6 +9,8 @@ export interface MaskLayer {
   /** 0 to 1. */
   opacity: number
   inverted: boolean
+  /** Pixels; parts of the outline where it is softer in some places than in others. */
+  softness: number | SoftStretch[]
 }
 
 /** A part of the outline that is softened by so many pixels. */
@@ -20,10 +22,8 @@ export interface SoftStretch {
 
 export interface MaskDrawing {
   layers: MaskLayer[]
-  /** Pixels. */
+  /** Pixels by which all of them are softened as one. */
   feather: number
-  /** Where a single mask is softer in some places than in others. */
-  stretches?: SoftStretch[]
 }
 
 /** Masks that cut the clip itself: those that an effect is limited by only tell where that effect goes. */
@@ -68,18 +68,17 @@ export function softStretches(vertices: readonly MaskVertex[], size: Size): Soft
 /** What a clip's masks let through at one of its times. */
 export function drawMasks(masks: readonly BezierMask[], size: Size, time: number): MaskDrawing | null {
   if (!masks.length) return null
-  const outlines = masks.map((mask) => maskVerticesAtTime(mask, time))
-  const layers = masks.map((mask, i): MaskLayer => {
-    const vertices = expandMaskVertices(outlines[i]!, mask.expansion ?? 0, size)
+  const outlined = masks.map((mask) => ({ ...mask, vertices: [...maskVerticesAtTime(mask, time)] }))
+  const feather = outlined.length > 1 ? featherOf(outlined) : null
+  const layers = outlined.map((mask): MaskLayer => {
+    const vertices = expandMaskVertices(mask.vertices, mask.expansion ?? 0, size)
     return {
       path: maskPathData(vertices, true, size),
       mode: mask.mode ?? 'add',
       opacity: Math.min(1, (mask.opacity ?? 100) / 100),
       inverted: Boolean(mask.inverted),
+      softness: feather === null ? (featherOf([mask]) ?? softStretches(mask.vertices, size)) : 0,
     }
   })
-  const feather = featherOf(masks.map((mask, i) => ({ ...mask, vertices: [...outlines[i]!] })))
-  return feather === null
-    ? { layers, feather: 0, stretches: softStretches(outlines[0]!, size) }
-    : { layers, feather }
+  return { layers, feather: feather ?? 0 }
 }

@@ -43,11 +43,10 @@ function evenFeather({ vertices, feather = 0 }: SoftMask): number | null {
   return own.every((value) => value === own[0]) ? own[0] || feather : null
 }
 
-/** How soft masks are together; null for a single one that is softer in some places than in others. */
+/** How soft masks are that are all alike, and so softened as one; null where each has its own, or one differs along its way. */
 export function featherOf(masks: readonly SoftMask[]): number | null {
-  const feathers = masks.map(evenFeather)
-  if (masks.length === 1) return feathers[0]!
-  return Math.max(...feathers.map((even, i) => even ?? masks[i]!.feather ?? 0))
+  const [first, ...others] = masks.map(evenFeather)
+  return others.every((feather) => feather === first) ? first! : null
 }
 
 /** Places along a closed outline, evenly spaced, each with the feather that holds there. */
