@@ -36,14 +36,14 @@ test.each([
 })
 
 /** One large mesh, and how often its nodes show it. */
-const manyTimes = (count: number) =>
+const manyTimes = (count: number, points = 300_000) =>
   JSON.stringify({
     asset: { version: '2.0' },
     scene: 0,
     scenes: [{ nodes: Array.from({ length: count }, (_, i) => i) }],
     nodes: Array(count).fill({ mesh: 0 }),
     meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
-    accessors: [{ componentType: 5126, count: 300_000, type: 'VEC3', min: [0, 0, 0], max: [0, 0, 0] }],
+    accessors: [{ componentType: 5126, count: points, type: 'VEC3', min: [0, 0, 0], max: [0, 0, 0] }],
   })
 
 test.each([
@@ -52,6 +52,7 @@ test.each([
   ['leer.obj', '# nichts', 'keine Flächen'],
   ['teil.gltf', JSON.stringify({ asset: { version: '2.0' }, buffers: [{ uri: 'teil.bin' }] }), 'teil.bin'],
   ['viel.gltf', manyTimes(1000), '100.000.000 Dreiecke'],
+  ['endlos.gltf', manyTimes(1, 2e9), '666.666.667 Dreiecke'],
 ])('%s is refused', async (name, content, reason) => {
   await expect(load(name, content)).rejects.toThrow(reason)
 })

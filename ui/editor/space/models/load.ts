@@ -32,16 +32,33 @@ async function readObj(bytes: ArrayBuffer): Promise<Object3D> {
   return model
 }
 
+/** A project carries its models in itself, and is written often. */
+const MOST_TRIANGLES = 300_000
+
+function expectAtMost(triangles: number) {
+  const [found, most] = [Math.round(triangles), MOST_TRIANGLES].map((count) => count.toLocaleString('de'))
+  if (triangles > MOST_TRIANGLES)
+    throw new Error(`Das Modell hat ${found} Dreiecke, möglich sind ${most}. Vereinfache es vorher.`)
+}
+
+/** What a binary file says of itself stands behind its head, which names the length. */
+const described = (bytes: ArrayBuffer) =>
+  startsWith(bytes, [0x67, 0x6c, 0x54, 0x46])
+    ? text(bytes.slice(20), new DataView(bytes).getUint32(12, true))
+    : text(bytes)
+
 async function readGltf(bytes: ArrayBuffer): Promise<Object3D> {
-  const isBinary = startsWith(bytes, [0x67, 0x6c, 0x54, 0x46])
-  if (!isBinary) {
-    const { buffers = [] } = JSON.parse(text(bytes)) as { buffers?: { uri?: string }[] }
-    const other = buffers.find(({ uri }) => uri && !uri.startsWith('data:'))
-    if (other)
-      throw new Error(
-        `Das Modell besteht aus mehreren Dateien (${other.uri}). Speichere es als .glb, dann ist alles darin.`,
-      )
+  const { buffers = [], accessors = [] } = JSON.parse(described(bytes)) as {
+    buffers?: { uri?: string }[]
+    accessors?: { count: number }[]
   }
+  const other = buffers.find(({ uri }) => uri && !uri.startsWith('data:'))
+  if (other)
+    throw new Error(
+      `Das Modell besteht aus mehreren Dateien (${other.uri}). Speichere es als .glb, dann ist alles darin.`,
+    )
+  // A few words can claim more points than there is memory.
+  for (const { count } of accessors) expectAtMost(count / 3)
   const { GLTFLoader } = await import('three/examples/jsm/loaders/GLTFLoader.js')
   const { scene } = await new GLTFLoader().parseAsync(bytes, '')
   return scene
@@ -58,9 +75,6 @@ const READERS: Readonly<Record<string, (bytes: ArrayBuffer) => Promise<Object3D>
   glb: readGltf,
 }
 
-/** A project carries its models in itself, and is written often. */
-const MOST_TRIANGLES = 300_000
-
 /** Before they are taken over: a small file can show its triangles any number of times. */
 function expectToBeDrawn(model: Object3D) {
   let triangles = 0
@@ -69,10 +83,7 @@ function expectToBeDrawn(model: Object3D) {
     triangles += (geometry?.getIndex()?.count ?? geometry?.getAttribute('position')?.count ?? 0) / 3
   })
   if (triangles === 0) throw new Error('Die Datei enthält keine Flächen.')
-  if (triangles > MOST_TRIANGLES)
-    throw new Error(
-      `Das Modell hat ${triangles.toLocaleString('de')} Dreiecke, möglich sind ${MOST_TRIANGLES.toLocaleString('de')}. Vereinfache es vorher.`,
-    )
+  expectAtMost(triangles)
 }
 
 /** The triangles of a model file. Formats that can't be read in full give a cube in their place, and say so. */
