@@ -58,104 +58,87 @@ const unset = <T>(): T | undefined => undefined
 /** For a field that projects can lack. */
 const optional = <T>(initial: () => T): (() => T | undefined) => initial
 
+const kindOf = <Kind extends FieldKind>(kind: Kind) => ({
+  unsaved: <T>(initial: () => T) => ({ kind, initial }),
+  file: <T>(initial: () => T) => ({ kind, saved: 'file' as const, initial }),
+  extension: <T>(initial: () => T) => ({ kind, saved: 'extension' as const, initial }),
+  /** The same for what a film needs, too. */
+  film: <T>(initial: () => T) => ({ kind, saved: 'extension' as const, film: true as const, initial }),
+})
+const [content, selection, view] = [kindOf('content'), kindOf('selection'), kindOf('view')]
+const session = kindOf('session').unsaved
+
 /** Every field of the open project. Saving, loading, "unsaved", undo and export read nothing else. */
 export const STATE_FIELDS = {
-  projectName: { kind: 'content', saved: 'file', initial: () => 'Untitled' },
-  fps: { kind: 'content', saved: 'file', initial: () => 30 },
-  media: { kind: 'content', saved: 'file', initial: emptyList<MediaItem> },
+  projectName: content.file(() => 'Untitled'),
+  fps: content.file(() => 30),
+  media: content.file(emptyList<MediaItem>),
   /** Working copy of the active composition's tracks; index 0 lies on top. */
-  tracks: { kind: 'content', saved: 'file', initial: defaultTracks },
-  compositions: {
-    kind: 'content',
-    saved: 'extension',
-    film: true,
-    initial: (): Composition[] => [mainComposition(defaultTracks())],
-  },
+  tracks: content.file(defaultTracks),
+  compositions: content.film((): Composition[] => [mainComposition(defaultTracks())]),
   /** Seconds; actions only raise it. */
-  projectDuration: { kind: 'content', saved: 'file', initial: zero },
-  markers: { kind: 'content', saved: 'file', film: true, initial: emptyList<Marker> },
-  linkedPairs: { kind: 'content', saved: 'file', initial: emptyList<LinkedPair> },
+  projectDuration: content.file(zero),
+  markers: { ...content.file(emptyList<Marker>), film: true },
+  linkedPairs: content.file(emptyList<LinkedPair>),
   trackControls: {
-    kind: 'content',
-    saved: 'file',
+    ...content.file(
+      (): TrackControls => ({
+        t1: { muted: false, solo: false, locked: false, syncLock: false, height: 80 },
+        t2: { muted: false, solo: false, locked: false, syncLock: false, height: 56 },
+      }),
+    ),
     film: true,
-    initial: (): TrackControls => ({
-      t1: { muted: false, solo: false, locked: false, syncLock: false, height: 80 },
-      t2: { muted: false, solo: false, locked: false, syncLock: false, height: 56 },
-    }),
   },
-  canvasSettings: { kind: 'content', saved: 'file', initial: defaultCanvasSettings },
+  canvasSettings: content.file(defaultCanvasSettings),
   /** The canvas sizes follow `canvasSettings`. */
-  canvasWidth: { kind: 'content', initial: () => 1920 },
-  canvasHeight: { kind: 'content', initial: () => 1080 },
-  timelineInPoint: { kind: 'content', saved: 'file', initial: none<number> },
-  timelineOutPoint: { kind: 'content', saved: 'file', initial: none<number> },
-  captionExportMode: { kind: 'content', saved: 'file', initial: optional<string | null>(() => null) },
-  backgroundExportQueue: { kind: 'content', saved: 'file', initial: optional<ExportQueueEntry[]>(() => []) },
-  loudnessTarget: {
-    kind: 'content',
-    saved: 'file',
-    initial: (): LoudnessTarget => ({ ...DEFAULT_LOUDNESS_TARGET }),
-  },
+  canvasWidth: content.unsaved(() => 1920),
+  canvasHeight: content.unsaved(() => 1080),
+  timelineInPoint: content.file(none<number>),
+  timelineOutPoint: content.file(none<number>),
+  captionExportMode: content.file(optional<string | null>(() => null)),
+  backgroundExportQueue: content.file(optional<ExportQueueEntry[]>(() => [])),
+  loudnessTarget: content.file((): LoudnessTarget => ({ ...DEFAULT_LOUDNESS_TARGET })),
 
-  backgroundLayers: { kind: 'content', saved: 'extension', film: true, initial: emptyList<BackgroundLayer> },
-  mediaBins: { kind: 'content', saved: 'extension', initial: (): MediaBin[] => [rootBin()] },
-  smartBins: { kind: 'content', saved: 'extension', initial: emptyList<SmartBin> },
-  masterVolume: { kind: 'content', saved: 'extension', film: true, initial: optional<number>(() => 100) },
-  projectNotes: { kind: 'content', saved: 'extension', initial: optional<string>(() => '') },
-  sourceMarks: {
-    kind: 'content',
-    saved: 'extension',
-    initial: optional<Record<string, SourceMarks>>(() => ({})),
-  },
-  graphicDocument: {
-    kind: 'content',
-    saved: 'extension',
-    film: true,
-    initial: optional<object | null>(() => null),
-  },
-  essentialGraphics: { kind: 'content', saved: 'extension', initial: optional<EssentialGraphic[]>(() => []) },
-  masterTextStyles: { kind: 'content', saved: 'extension', initial: emptyList<unknown> },
-  reviewComments: { kind: 'content', saved: 'extension', initial: emptyList<ReviewComment> },
-  transcripts: { kind: 'content', saved: 'extension', initial: emptyRecord<unknown> },
-  workAreaIn: { kind: 'content', saved: 'extension', initial: zero },
-  workAreaOut: { kind: 'content', saved: 'extension', initial: none<number> },
-  workAreaEnabled: { kind: 'content', saved: 'extension', initial: no },
-  submixBuses: { kind: 'content', saved: 'extension', film: true, initial: emptyList<unknown> },
-  masterBusEffects: {
-    kind: 'content',
-    saved: 'extension',
-    film: true,
-    initial: (): { inserts: (object | null)[] } => ({ inserts: [null, null, null, null, null] }),
-  },
-  outputChannelLayout: { kind: 'content', saved: 'extension', initial: () => 'stereo' },
-  audioOutputRouting: { kind: 'content', saved: 'extension', initial: emptyRecord<unknown> },
+  backgroundLayers: content.film(emptyList<BackgroundLayer>),
+  mediaBins: content.extension((): MediaBin[] => [rootBin()]),
+  smartBins: content.extension(emptyList<SmartBin>),
+  masterVolume: content.film(optional<number>(() => 100)),
+  projectNotes: content.extension(optional<string>(() => '')),
+  sourceMarks: content.extension(optional<Record<string, SourceMarks>>(() => ({}))),
+  graphicDocument: content.film(optional<object | null>(() => null)),
+  essentialGraphics: content.extension(optional<EssentialGraphic[]>(() => [])),
+  masterTextStyles: content.extension(emptyList<unknown>),
+  reviewComments: content.extension(emptyList<ReviewComment>),
+  transcripts: content.extension(emptyRecord<unknown>),
+  workAreaIn: content.extension(zero),
+  workAreaOut: content.extension(none<number>),
+  workAreaEnabled: content.extension(no),
+  submixBuses: content.film(emptyList<unknown>),
+  masterBusEffects: content.film((): { inserts: (object | null)[] } => ({
+    inserts: [null, null, null, null, null],
+  })),
+  outputChannelLayout: content.extension(() => 'stereo'),
+  audioOutputRouting: content.extension(emptyRecord<unknown>),
   /** Imported look-up tables by the ids that clips' colour settings name. */
-  lutTables: { kind: 'content', saved: 'extension', film: true, initial: emptyRecord<KeptLut> },
-  linearLightWorkflow: { kind: 'content', saved: 'extension', film: true, initial: no },
-  frameBlendingEnabled: { kind: 'content', saved: 'extension', film: true, initial: no },
-  timelineColorPipeline: { kind: 'content', saved: 'extension', initial: () => 'sdr' },
-  colorPipeline: {
-    kind: 'content',
-    saved: 'extension',
-    initial: () => ({ workingSpace: 'rec709', outputSpace: 'rec709', viewTransform: 'none' }),
-  },
-  hdrSettings: { kind: 'content', saved: 'extension', initial: unset<unknown> },
-  environmentMap: { kind: 'content', saved: 'extension', film: true, initial: unset<unknown> },
+  lutTables: content.film(emptyRecord<KeptLut>),
+  linearLightWorkflow: content.film(no),
+  frameBlendingEnabled: content.film(no),
+  timelineColorPipeline: content.extension(() => 'sdr'),
+  colorPipeline: content.extension(() => ({
+    workingSpace: 'rec709',
+    outputSpace: 'rec709',
+    viewTransform: 'none',
+  })),
+  hdrSettings: content.extension(unset<unknown>),
+  environmentMap: content.film(unset<unknown>),
   /** Lines that the user has laid over the picture, in canvas pixels. */
-  guides: {
-    kind: 'content',
-    saved: 'extension',
-    initial: unset<
-      { id: string; orientation: 'horizontal' | 'vertical'; position: number; locked?: boolean }[]
-    >,
-  },
-  primaryCaptionLanguage: { kind: 'content', saved: 'extension', initial: () => 'de' },
+  guides: content.extension(
+    unset<{ id: string; orientation: 'horizontal' | 'vertical'; position: number; locked?: boolean }[]>,
+  ),
+  primaryCaptionLanguage: content.extension(() => 'de'),
   /** Source patching: lane ("video", "a1" …) → track id. */
-  trackTargets: {
-    kind: 'content',
-    saved: 'extension',
-    initial: (): Record<string, string | null> => ({
+  trackTargets: content.extension(
+    (): Record<string, string | null> => ({
       video: null,
       audio: null,
       v1: null,
@@ -163,144 +146,132 @@ export const STATE_FIELDS = {
       a1: null,
       a2: null,
     }),
-  },
+  ),
 
-  activeCompositionId: { kind: 'selection', initial: (): string => MAIN_COMPOSITION_ID },
+  activeCompositionId: selection.unsaved((): string => MAIN_COMPOSITION_ID),
   /** Work goes on in it when the project is opened again; runs, which open the film itself, leave it. */
-  lastCompositionId: { kind: 'selection', saved: 'extension', initial: (): string => MAIN_COMPOSITION_ID },
-  openCompositionIds: { kind: 'selection', initial: (): string[] => [MAIN_COMPOSITION_ID] },
-  compositionStack: { kind: 'selection', initial: emptyList<string> },
-  selectedClipId: { kind: 'selection', saved: 'file', initial: none<string> },
-  selectedClipIds: { kind: 'selection', initial: emptyList<string> },
-  selectedKeyframe: { kind: 'selection', initial: none<SelectedKeyframe> },
+  lastCompositionId: selection.extension((): string => MAIN_COMPOSITION_ID),
+  openCompositionIds: selection.unsaved((): string[] => [MAIN_COMPOSITION_ID]),
+  compositionStack: selection.unsaved(emptyList<string>),
+  selectedClipId: selection.file(none<string>),
+  selectedClipIds: selection.unsaved(emptyList<string>),
+  selectedKeyframe: selection.unsaved(none<SelectedKeyframe>),
   /** A time in the empty stretch of a track that is meant. */
-  selectedGap: { kind: 'selection', initial: none<{ trackId: string; time: number }> },
-  soloEditClipId: { kind: 'selection', initial: none<string> },
-  soloClipId: { kind: 'selection', initial: none<string> },
+  selectedGap: selection.unsaved(none<{ trackId: string; time: number }>),
+  soloEditClipId: selection.unsaved(none<string>),
+  soloClipId: selection.unsaved(none<string>),
   /** The clip selected in the second timeline. */
-  pancakeSecondarySelectedClipId: { kind: 'selection', initial: unset<string | null> },
-  lastEditedTrackByType: {
-    kind: 'selection',
-    initial: (): {
+  pancakeSecondarySelectedClipId: selection.unsaved(unset<string | null>),
+  lastEditedTrackByType: selection.unsaved(
+    (): {
       video: string | null
       audio: string | null
       text: string | null
       sticker: string | null
     } => ({ video: null, audio: null, text: null, sticker: null }),
-  },
+  ),
 
-  snapping: { kind: 'view', saved: 'file', initial: yes },
-  rippleMode: { kind: 'view', saved: 'file', initial: no },
+  snapping: view.file(yes),
+  rippleMode: view.file(no),
   /** Pixels per second. */
-  zoom: { kind: 'view', saved: 'file', initial: () => 50 },
-  scrollPosition: { kind: 'view', saved: 'file', initial: zero },
-  playheadPosition: { kind: 'view', saved: 'file', initial: zero },
-  timelineDisplayMode: { kind: 'view', saved: 'file', initial: (): TimelineDisplayMode => 'timecode' },
-  loopPlayback: { kind: 'view', saved: 'file', initial: optional<boolean>(no) },
-  autoKeyframe: { kind: 'view', saved: 'extension', initial: no },
-  editMode: { kind: 'view', saved: 'extension', initial: (): 'overwrite' | 'insert' => 'overwrite' },
-  linkedSelectionEnabled: { kind: 'view', saved: 'extension', initial: yes },
-  selectDuplicatesEnabled: { kind: 'view', saved: 'extension', initial: no },
-  responsiveDesignMode: { kind: 'view', saved: 'extension', initial: no },
-  audioScrubEnabled: { kind: 'view', saved: 'extension', initial: yes },
-  toolbarConfig: {
-    kind: 'view',
-    saved: 'extension',
-    initial: (): { hiddenGroups: string[] } => ({ hiddenGroups: [] }),
-  },
-  shyMode: { kind: 'view', saved: 'extension', initial: no },
-  showSafeMargins: { kind: 'view', saved: 'extension', initial: no },
-  safeAreas: {
-    kind: 'view',
-    saved: 'extension',
-    initial: (): Record<SafeArea, boolean> => ({
+  zoom: view.file(() => 50),
+  scrollPosition: view.file(zero),
+  playheadPosition: view.file(zero),
+  timelineDisplayMode: view.file((): TimelineDisplayMode => 'timecode'),
+  loopPlayback: view.file(optional<boolean>(no)),
+  autoKeyframe: view.extension(no),
+  editMode: view.extension((): 'overwrite' | 'insert' => 'overwrite'),
+  linkedSelectionEnabled: view.extension(yes),
+  selectDuplicatesEnabled: view.extension(no),
+  responsiveDesignMode: view.extension(no),
+  audioScrubEnabled: view.extension(yes),
+  toolbarConfig: view.extension((): { hiddenGroups: string[] } => ({ hiddenGroups: [] })),
+  shyMode: view.extension(no),
+  showSafeMargins: view.extension(no),
+  safeAreas: view.extension(
+    (): Record<SafeArea, boolean> => ({
       actionSafe: false,
       titleSafe: false,
       ruleOfThirds: false,
       centerCross: false,
     }),
-  },
-  showTimecodeOverlay: { kind: 'view', saved: 'extension', initial: no },
-  timecodeOverlayPosition: { kind: 'view', saved: 'extension', initial: () => 'top-left' },
-  gridVisible: { kind: 'view', saved: 'extension', initial: no },
-  gridSnap: { kind: 'view', saved: 'extension', initial: no },
-  gridSpacing: { kind: 'view', saved: 'extension', initial: () => 50 },
-  rulersVisible: { kind: 'view', saved: 'extension', initial: unset<boolean> },
-  transparencyGrid: { kind: 'view', saved: 'extension', initial: no },
-  captionPreviewVisible: { kind: 'view', saved: 'extension', initial: unset<boolean> },
-  captionSafeZoneVisible: { kind: 'view', saved: 'extension', initial: unset<boolean> },
-  activeCaptionLanguage: { kind: 'view', saved: 'extension', initial: () => 'de' },
-  multicamCrossfadeFrames: { kind: 'view', saved: 'extension', initial: unset<number> },
-  workspaces: { kind: 'view', saved: 'extension', initial: emptyRecord<unknown> },
-  activeWorkspace: { kind: 'view', saved: 'extension', initial: none<string> },
-  pancakeTimeline: {
-    kind: 'view',
-    initial: (): { enabled: boolean; secondaryCompositionId: string | null; splitRatio: number } => ({
+  ),
+  showTimecodeOverlay: view.extension(no),
+  timecodeOverlayPosition: view.extension(() => 'top-left'),
+  gridVisible: view.extension(no),
+  gridSnap: view.extension(no),
+  gridSpacing: view.extension(() => 50),
+  rulersVisible: view.extension(unset<boolean>),
+  transparencyGrid: view.extension(no),
+  captionPreviewVisible: view.extension(unset<boolean>),
+  captionSafeZoneVisible: view.extension(unset<boolean>),
+  activeCaptionLanguage: view.extension(() => 'de'),
+  multicamCrossfadeFrames: view.extension(unset<number>),
+  workspaces: view.extension(emptyRecord<unknown>),
+  activeWorkspace: view.extension(none<string>),
+  pancakeTimeline: view.unsaved(
+    (): { enabled: boolean; secondaryCompositionId: string | null; splitRatio: number } => ({
       enabled: false,
       secondaryCompositionId: null,
       splitRatio: 0.5,
     }),
-  },
-  gpuCompositor: { kind: 'view', saved: 'extension', film: true, initial: no },
-  rendererType: { kind: 'view', saved: 'extension', initial: () => 'classic' },
-  hdrPreviewMode: { kind: 'view', saved: 'extension', initial: () => 'auto' },
-  hdrToneMapOperator: { kind: 'view', saved: 'extension', initial: () => 'aces' },
-  hdrExposure: { kind: 'view', saved: 'extension', initial: () => 1 },
+  ),
+  gpuCompositor: view.film(no),
+  rendererType: view.extension(() => 'classic'),
+  hdrPreviewMode: view.extension(() => 'auto'),
+  hdrToneMapOperator: view.extension(() => 'aces'),
+  hdrExposure: view.extension(() => 1),
   /** "full" plays originals, anything else proxies. */
-  proxyMode: { kind: 'view', saved: 'extension', initial: (): 'full' | 'proxy' => 'full' },
-  proxyPreferences: {
-    kind: 'view',
-    saved: 'extension',
-    initial: () => ({ enabled: true, thresholdWidth: 1920, thresholdHeight: 1080, profile: '720p' }),
-  },
-  ingestSettings: {
-    kind: 'view',
-    saved: 'extension',
-    initial: unset<{
+  proxyMode: view.extension((): 'full' | 'proxy' => 'full'),
+  proxyPreferences: view.extension(() => ({
+    enabled: true,
+    thresholdWidth: 1920,
+    thresholdHeight: 1080,
+    profile: '720p',
+  })),
+  ingestSettings: view.extension(
+    unset<{
       proxyEnabled?: boolean
       proxyResolution?: string
       proxyCodec?: string
       copyToProject?: boolean
     }>,
-  },
-  frameioAssetId: { kind: 'view', saved: 'extension', initial: none<string> },
+  ),
+  frameioAssetId: view.extension(none<string>),
   /** Saved under the names that it holds. */
-  later: { kind: 'view', initial: unset<LaterFields> },
+  later: view.unsaved(unset<LaterFields>),
 
-  toolMode: { kind: 'session', initial: (): ToolMode => 'select' },
-  textEditingClipId: { kind: 'session', initial: none<string> },
-  cropEditingClipId: { kind: 'session', initial: none<string> },
-  trimMonitor: { kind: 'session', initial: none<TrimMonitor> },
-  trimMode: {
-    kind: 'session',
-    initial: (): {
+  toolMode: session((): ToolMode => 'select'),
+  textEditingClipId: session(none<string>),
+  cropEditingClipId: session(none<string>),
+  trimMonitor: session(none<TrimMonitor>),
+  trimMode: session(
+    (): {
       active: boolean
       clipId: string | null
       edge: TrimEdge | null
       trackId: string | null
     } => ({ active: false, clipId: null, edge: null, trackId: null }),
-  },
-  effectsPreview: {
-    kind: 'session',
-    initial: (): {
+  ),
+  effectsPreview: session(
+    (): {
       clipId: string | null
       effectId: string | null
       params: Record<string, unknown> | null
       active: boolean
     } => ({ clipId: null, effectId: null, params: null, active: false }),
-  },
-  chromaPickerActive: { kind: 'session', initial: no },
-  maskEditingActive: { kind: 'session', initial: no },
-  bezierMaskEditingActive: { kind: 'session', initial: no },
-  textPathEditingActive: { kind: 'session', initial: unset<boolean> },
-  motionSketchActive: { kind: 'session', initial: unset<boolean> },
-  hslQualifierPicking: { kind: 'session', initial: unset<boolean> },
-  hslShowKey: { kind: 'session', initial: unset<boolean> },
-  clipboard: { kind: 'session', initial: none<TimelineClip[]> },
+  ),
+  chromaPickerActive: session(no),
+  maskEditingActive: session(no),
+  bezierMaskEditingActive: session(no),
+  textPathEditingActive: session(unset<boolean>),
+  motionSketchActive: session(unset<boolean>),
+  hslQualifierPicking: session(unset<boolean>),
+  hslShowKey: session(unset<boolean>),
+  clipboard: session(none<TimelineClip[]>),
   /** The tracks and links of the copied clips, as they were then: what is cut is gone when it is pasted. */
-  clipboardOrigin: {
-    kind: 'session',
-    initial: unset<{
+  clipboardOrigin: session(
+    unset<{
       trackIds: Record<string, string>
       linkedPairs: LinkedPair[]
       mainTrackId?: string
@@ -308,72 +279,64 @@ export const STATE_FIELDS = {
       /** Those that begin over copied pictures of the film. */
       chapters: Marker[]
     }>,
-  },
-  colorClipboard: { kind: 'session', initial: unset<unknown> },
-  audioOutputDeviceId: { kind: 'session', initial: unset<string | null> },
-  seekRequest: { kind: 'session', initial: unset<SeekRequest> },
-  showGraphEditor: { kind: 'session', initial: no },
-  showSpeedRampEditor: { kind: 'session', initial: no },
-  showFindReplace: { kind: 'session', initial: no },
-  multiViewActive: { kind: 'session', initial: no },
-  highlightedMediaId: { kind: 'session', initial: none<string> },
-  referenceMonitorVisible: { kind: 'session', initial: no },
-  previewZoom: { kind: 'session', initial: unset<'fit' | number> },
-  previewPan: { kind: 'session', initial: unset<Point> },
-  regionOfInterest: { kind: 'session', initial: unset<unknown> },
-  snapshotCompareMode: { kind: 'session', initial: unset<unknown> },
-  activeBinId: { kind: 'session', initial: (): string | null => ROOT_BIN_ID },
-  ramPreviewRange: { kind: 'session', initial: none<{ start: number; end: number }> },
-  ramPreviewBuilding: { kind: 'session', initial: no },
-  renderPreviewSegments: {
-    kind: 'session',
-    initial: emptyList<{ start: number; end: number; status: string }>,
-  },
-  trackingPoints: { kind: 'session', initial: emptyList<unknown> },
-  trackingResults: { kind: 'session', initial: emptyList<unknown> },
-  isTracking: { kind: 'session', initial: no },
-  trackingProgress: { kind: 'session', initial: zero },
-  trackPhase: { kind: 'session', initial: (): 'idle' | 'pickObject' | 'pickPoint' | 'tracking' => 'idle' },
-  trackTargetClipId: { kind: 'session', initial: none<string> },
+  ),
+  colorClipboard: session(unset<unknown>),
+  audioOutputDeviceId: session(unset<string | null>),
+  seekRequest: session(unset<SeekRequest>),
+  showGraphEditor: session(no),
+  showSpeedRampEditor: session(no),
+  showFindReplace: session(no),
+  multiViewActive: session(no),
+  highlightedMediaId: session(none<string>),
+  referenceMonitorVisible: session(no),
+  previewZoom: session(unset<'fit' | number>),
+  previewPan: session(unset<Point>),
+  regionOfInterest: session(unset<unknown>),
+  snapshotCompareMode: session(unset<unknown>),
+  activeBinId: session((): string | null => ROOT_BIN_ID),
+  ramPreviewRange: session(none<{ start: number; end: number }>),
+  ramPreviewBuilding: session(no),
+  renderPreviewSegments: session(emptyList<{ start: number; end: number; status: string }>),
+  trackingPoints: session(emptyList<unknown>),
+  trackingResults: session(emptyList<unknown>),
+  isTracking: session(no),
+  trackingProgress: session(zero),
+  trackPhase: session((): 'idle' | 'pickObject' | 'pickPoint' | 'tracking' => 'idle'),
+  trackTargetClipId: session(none<string>),
   /** A mask of that clip, when it is what follows. */
-  trackTargetMaskId: { kind: 'session', initial: unset<string> },
-  planarTrackingActive: { kind: 'session', initial: unset<boolean> },
-  colorCompareMode: { kind: 'session', initial: none<string> },
-  comparisonMode: { kind: 'session', initial: none<string> },
-  comparisonSplit: { kind: 'session', initial: () => 0.5 },
-  comparisonReferenceFrame: { kind: 'session', initial: none<unknown> },
-  reviewMode: { kind: 'session', initial: no },
+  trackTargetMaskId: session(unset<string>),
+  planarTrackingActive: session(unset<boolean>),
+  colorCompareMode: session(none<string>),
+  comparisonMode: session(none<string>),
+  comparisonSplit: session(() => 0.5),
+  comparisonReferenceFrame: session(none<unknown>),
+  reviewMode: session(no),
   /** The user's own effect lists; they belong to no project. */
-  effectFavorites: { kind: 'session', initial: emptyList<string> },
-  effectRecent: { kind: 'session', initial: emptyList<string> },
-  effectPresets: { kind: 'session', initial: emptyList<EffectPreset> },
-  growingFiles: { kind: 'session', initial: emptyRecord<{ isGrowing: boolean; lastKnownSize?: number }> },
-  backgroundExportStatus: {
-    kind: 'session',
-    initial: none<{
+  effectFavorites: session(emptyList<string>),
+  effectRecent: session(emptyList<string>),
+  effectPresets: session(emptyList<EffectPreset>),
+  growingFiles: session(emptyRecord<{ isGrowing: boolean; lastKnownSize?: number }>),
+  backgroundExportStatus: session(
+    none<{
       active: boolean
       progress?: number
       phase?: string
       outputPath?: string
       error?: string
     }>,
-  },
-  streaming: { kind: 'session', initial: noStream },
-  externalDisplay: {
-    kind: 'session',
-    initial: (): { enabled: boolean; displayId: string | number | null } => ({
-      enabled: false,
-      displayId: null,
-    }),
-  },
-  sourceMediaId: { kind: 'session', initial: unset<string | null> },
-  graphicMigrationWarnings: { kind: 'session', initial: unset<string[]> },
-  multicamRecording: {
-    kind: 'session',
-    initial: unset<{ active: boolean; compositionId: string | null; outputTrackId: string | null }>,
-  },
-  clipLocks: { kind: 'session', initial: unset<Record<string, unknown>> },
-  conflictInfo: { kind: 'session', initial: unset<unknown> },
-  collaborators: { kind: 'session', initial: unset<unknown[]> },
-  collaborationConnected: { kind: 'session', initial: unset<boolean> },
+  ),
+  streaming: session(noStream),
+  externalDisplay: session((): { enabled: boolean; displayId: string | number | null } => ({
+    enabled: false,
+    displayId: null,
+  })),
+  sourceMediaId: session(unset<string | null>),
+  graphicMigrationWarnings: session(unset<string[]>),
+  multicamRecording: session(
+    unset<{ active: boolean; compositionId: string | null; outputTrackId: string | null }>,
+  ),
+  clipLocks: session(unset<Record<string, unknown>>),
+  conflictInfo: session(unset<unknown>),
+  collaborators: session(unset<unknown[]>),
+  collaborationConnected: session(unset<boolean>),
 } satisfies Record<string, FieldRule>

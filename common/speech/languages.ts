@@ -1,77 +1,24 @@
-/** Languages in which scripts are written and spoken; `rate` is spoken characters per second, `sample` lets a voice be heard. */
+/** `rate` is spoken characters per second, `sample` lets a voice be heard. */
+const language = <Id extends string>(
+  id: Id,
+  label: string,
+  name: string,
+  rate: number,
+  episode: string,
+  sample: string,
+) => ({ id, label, name, rate, episode, sample })
+
+/** Languages in which scripts are written and spoken. */
 export const SCRIPT_LANGUAGES = [
-  {
-    id: 'de',
-    label: 'Deutsch',
-    name: 'German',
-    rate: 13,
-    episode: 'Folge',
-    sample: 'So klingt diese Stimme in deinem Video.',
-  },
-  {
-    id: 'en',
-    label: 'English',
-    name: 'English',
-    rate: 17,
-    episode: 'Episode',
-    sample: 'This is how this voice sounds in your video.',
-  },
-  {
-    id: 'es',
-    label: 'Español',
-    name: 'Spanish',
-    rate: 13.5,
-    episode: 'Episodio',
-    sample: 'Así suena esta voz en tu vídeo.',
-  },
-  {
-    id: 'fr',
-    label: 'Français',
-    name: 'French',
-    rate: 13.5,
-    episode: 'Épisode',
-    sample: 'Voilà comment cette voix sonne dans ta vidéo.',
-  },
-  {
-    id: 'it',
-    label: 'Italiano',
-    name: 'Italian',
-    rate: 13,
-    episode: 'Episodio',
-    sample: 'Ecco come suona questa voce nel tuo video.',
-  },
-  {
-    id: 'pt',
-    label: 'Português',
-    name: 'Portuguese',
-    rate: 13.5,
-    episode: 'Episódio',
-    sample: 'É assim que esta voz soa no teu vídeo.',
-  },
-  {
-    id: 'nl',
-    label: 'Nederlands',
-    name: 'Dutch',
-    rate: 13.5,
-    episode: 'Aflevering',
-    sample: 'Zo klinkt deze stem in je video.',
-  },
-  {
-    id: 'pl',
-    label: 'Polski',
-    name: 'Polish',
-    rate: 13,
-    episode: 'Odcinek',
-    sample: 'Tak brzmi ten głos w twoim filmie.',
-  },
-  {
-    id: 'tr',
-    label: 'Türkçe',
-    name: 'Turkish',
-    rate: 13,
-    episode: 'Bölüm',
-    sample: 'Bu ses videonda böyle duyulur.',
-  },
+  language('de', 'Deutsch', 'German', 13, 'Folge', 'So klingt diese Stimme in deinem Video.'),
+  language('en', 'English', 'English', 17, 'Episode', 'This is how this voice sounds in your video.'),
+  language('es', 'Español', 'Spanish', 13.5, 'Episodio', 'Así suena esta voz en tu vídeo.'),
+  language('fr', 'Français', 'French', 13.5, 'Épisode', 'Voilà comment cette voix sonne dans ta vidéo.'),
+  language('it', 'Italiano', 'Italian', 13, 'Episodio', 'Ecco come suona questa voce nel tuo video.'),
+  language('pt', 'Português', 'Portuguese', 13.5, 'Episódio', 'É assim que esta voz soa no teu vídeo.'),
+  language('nl', 'Nederlands', 'Dutch', 13.5, 'Aflevering', 'Zo klinkt deze stem in je video.'),
+  language('pl', 'Polski', 'Polish', 13, 'Odcinek', 'Tak brzmi ten głos w twoim filmie.'),
+  language('tr', 'Türkçe', 'Turkish', 13, 'Bölüm', 'Bu ses videonda böyle duyulur.'),
 ] as const
 
 type ScriptLanguage = (typeof SCRIPT_LANGUAGES)[number]

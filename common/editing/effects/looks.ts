@@ -10,37 +10,28 @@ interface ColorLook {
   wheels?: ReturnType<typeof neutralWheels>
 }
 
+const look = (id: string, label: string, adjust: ColorAdjust, wheels?: ColorLook['wheels']): ColorLook => ({
+  id,
+  label,
+  adjust,
+  wheels,
+})
+
 export const COLOR_LOOKS: readonly ColorLook[] = [
-  {
-    id: 'teal-orange',
-    label: 'Teal & Orange',
-    adjust: { color: { temperature: 8, richness: 12 }, light: { contrast: 18 } },
-    wheels: {
+  look(
+    'teal-orange',
+    'Teal & Orange',
+    { color: { temperature: 8, richness: 12 }, light: { contrast: 18 } },
+    {
       lift: wheelToRgb('lift', polarWheelPosition(190, 0.45)),
       gamma: [1, 1, 1],
       gain: wheelToRgb('gain', polarWheelPosition(30, 0.3)),
     },
-  },
-  {
-    id: 'warm',
-    label: 'Warm',
-    adjust: { color: { temperature: 30, richness: 8 }, light: { contrast: 5 } },
-  },
-  {
-    id: 'kuehl',
-    label: 'Kühl',
-    adjust: { color: { temperature: -30, richness: -7.5 }, light: { contrast: 6 } },
-  },
-  {
-    id: 'bleach-bypass',
-    label: 'Bleach Bypass',
-    adjust: { color: { richness: -82.5 }, light: { contrast: 45.8 } },
-  },
-  {
-    id: 'monochrom',
-    label: 'Monochrom',
-    adjust: { color: { richness: -100 }, light: { contrast: 15 } },
-  },
+  ),
+  look('warm', 'Warm', { color: { temperature: 30, richness: 8 }, light: { contrast: 5 } }),
+  look('kuehl', 'Kühl', { color: { temperature: -30, richness: -7.5 }, light: { contrast: 6 } }),
+  look('bleach-bypass', 'Bleach Bypass', { color: { richness: -82.5 }, light: { contrast: 45.8 } }),
+  look('monochrom', 'Monochrom', { color: { richness: -100 }, light: { contrast: 15 } }),
 ]
 
 /** The sliders that a look sets; it leaves the others alone. */
