@@ -48,10 +48,15 @@ export type VoiceCast = Record<string, CastEntry>
 
 /** The day for which their end is announced. */
 const OPENAI_VOICES_END = '6. Januar 2027'
+const areOver = () => new Date() >= new Date(2027, 0, 7)
 
-/** What whoever chooses a voice of this provider has to know before. */
-export const voiceNotice = (provider?: string): string =>
-  provider === 'openai' ? `OpenAI stellt seine Stimmen am ${OPENAI_VOICES_END} ein.` : ''
+/** What whoever chooses a voice of this provider has to know before, or why a chosen one is gone. */
+export function voiceNotice(provider?: string | null): string {
+  if (provider !== 'openai') return ''
+  return areOver()
+    ? `OpenAI hat seine Stimmen am ${OPENAI_VOICES_END} eingestellt. Wähle eine andere.`
+    : `OpenAI stellt seine Stimmen am ${OPENAI_VOICES_END} ein.`
+}
 
 export const OPENAI_VOICES: readonly CatalogueVoice[] = [
   { id: 'alloy', name: 'Alloy (Neutral)', gender: 'unknown', provider: 'openai' },
@@ -60,6 +65,10 @@ export const OPENAI_VOICES: readonly CatalogueVoice[] = [
   { id: 'onyx', name: 'Onyx (Tief)', gender: 'male', provider: 'openai' },
   { id: 'shimmer', name: 'Shimmer (Sanft)', gender: 'female', provider: 'openai' },
 ]
+
+/** Those that somebody can choose today. */
+export const openaiVoices = (hasKey: (service: string) => boolean): readonly CatalogueVoice[] =>
+  hasKey('openai') && !areOver() ? OPENAI_VOICES : []
 
 /** Two roles on one engine should not sound alike. */
 const SPEED_VARIATIONS = [1, 0.88, 1.12, 0.94, 1.06, 0.82, 1.18]

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   castVoices,
   fallbackVoice,
@@ -7,11 +7,13 @@ import {
   localVoiceCatalog,
   mergeDesignedVoices,
   OPENAI_VOICES,
+  openaiVoices,
   pickRotatingVoice,
   recastVoice,
   type VoiceCast,
   voiceDesignPrompt,
   voiceFromPrompt,
+  voiceNotice,
   voiceProviderOrder,
 } from '.'
 
@@ -166,3 +168,12 @@ test.each([['kokoro', 'chatterbox'], ['openai']])(
     expect(genders).not.toContain('male')
   },
 )
+
+test.each([
+  ['2027-01-06T12:00', 5, 'OpenAI stellt seine Stimmen am 6. Januar 2027 ein.'],
+  ['2027-01-07T12:00', 0, 'OpenAI hat seine Stimmen am 6. Januar 2027 eingestellt. Wähle eine andere.'],
+])('at %s, %s voices of OpenAI can be chosen, and it says “%s”', (now, count, notice) => {
+  vi.useFakeTimers({ now: new Date(now) })
+  expect([openaiVoices(() => true).length, voiceNotice('openai')]).toEqual([count, notice])
+  vi.useRealTimers()
+})

@@ -1,6 +1,6 @@
 import { withPatience } from '@/common/async'
 import type { CloudVideoProvider, VideoEngine } from '@/common/generation'
-import { type CatalogueVoice, OPENAI_VOICES } from '@/common/voices'
+import { type CatalogueVoice, openaiVoices } from '@/common/voices'
 import { type CloudVideoOptions, generateVideoWithPolling, loadCloud } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
 import { ServiceError } from '@/making/world/services'
@@ -55,7 +55,7 @@ export function videoClients(): AutoDeps['clients'] {
 }
 
 export async function voicesOf(hasKey: AutoDeps['hasKey']): Promise<CatalogueVoice[]> {
-  const openai = hasKey('openai') ? OPENAI_VOICES : []
+  const openai = openaiVoices(hasKey)
   if (!hasKey('elevenlabs')) return [...openai]
   const voices = await ElevenLabsClient.getVoices().catch(() => [])
   return [...openai, ...voices.map((voice) => ({ ...voice, provider: 'elevenlabs' }) as CatalogueVoice)]

@@ -34,7 +34,7 @@ export async function prepareProviders(
   const { tts, tell } = deps
   if (!tts)
     throw new RunFault(
-      'Keine Stimme verfügbar. Trage in den Einstellungen einen ElevenLabs- oder OpenAI-Key ein, oder richte unter „Stimmen“ eine kostenlose Stimme ein.',
+      'Keine Stimme verfügbar. Trage in den Einstellungen einen ElevenLabs-Key ein, oder richte unter „Stimmen“ eine kostenlose Stimme ein.',
       { faultCode: 'no-voice' },
     )
   let states = await askProviders(run, deps)
@@ -73,10 +73,10 @@ export async function prepareProviders(
       `Keine Stimme verfügbar. ${known.map(([provider, state]) => asSentence(describeProviderState(provider, state))).join(' ')}`,
       { faultCode: 'no-voice' },
     )
-  // Services that people pay for are missed when they are gone.
+  // Services that people pay for are missed when they are away; whoever had chosen one that speaks no more knows by now.
   const speaking = known.filter(([, { ok }]) => ok).map(([provider]) => providerLabel(provider))
   for (const [provider, state] of known)
-    if (!state.ok && !isLocalProvider(provider))
+    if (!state.ok && !isLocalProvider(provider) && state.faultCode !== 'gone')
       tell({
         phase: 'warning',
         message: `${describeProviderState(provider, state)} — alle Stimmen kommen von ${speaking.join(' und ')}.`,

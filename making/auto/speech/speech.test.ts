@@ -211,6 +211,26 @@ test('without any voice the run says why', async () => {
   expect(String(end)).toContain('Schlüssel abgelehnt')
 })
 
+test.each([
+  ['openai', 1],
+  [null, 0],
+])(
+  'that a service speaks no more is told to whoever had chosen its voice: %s',
+  async (voiceProvider, count) => {
+    const told: string[] = []
+    const reason = 'OpenAI bietet seine Stimmen nicht mehr an. Wähle eine andere.'
+    const { end, asked } = await record({
+      states: { piper: { ok: true, local: true }, openai: { ok: false, faultCode: 'gone', reason } },
+      speak: sound,
+      run: { brief: { ...brief, voiceId: voiceProvider && 'nova', voiceProvider } },
+      deps: { tell: ({ message = '' }: { message?: string }) => void told.push(message) },
+    })
+    expect(end).not.toHaveProperty('fault')
+    expect(asked.every((line) => line.startsWith('piper'))).toBe(true)
+    expect(told.filter((message) => message.includes('Wähle eine andere'))).toHaveLength(count)
+  },
+)
+
 test.each(['recorded', undefined])(
   'people of the reference film keep their voices (speech: %s)',
   async (speechSource) => {

@@ -1,3 +1,5 @@
+import { providerLabel } from '@/common/voices'
+import { describeProviderState } from '@/making/voices'
 import type { AutoStep } from '../deps'
 import { withVoiceSource } from '../setup/form'
 import { castFilm } from '../speech/cast'
@@ -14,10 +16,18 @@ export const voices: AutoStep = {
     const deps = withVoiceSource(all, run.brief.voiceSource)
     const voiceProviders = await askProviders(run, deps)
     const known = await withoutLostCopies(run, deps)
-    return {
-      ...known,
-      voiceProviders,
-      voices: castFilm({ ...run, ...known, voiceProviders }, deps, new Set()),
-    }
+    const cast = castFilm({ ...run, ...known, voiceProviders }, deps, new Set())
+    const chosen = [
+      run.brief.voiceProvider,
+      ...Object.values(run.voices ?? {}).map(({ provider }) => provider),
+    ]
+    const speaking = providerLabel(cast.narrator?.provider ?? '')
+    for (const [provider, state] of Object.entries(voiceProviders))
+      if (state.faultCode === 'gone' && chosen.includes(provider))
+        deps.tell({
+          phase: 'warning',
+          message: `${describeProviderState(provider, state).replace(/\.$/, '')} — sonst spricht ${speaking}.`,
+        })
+    return { ...known, voiceProviders, voices: cast }
   },
 }

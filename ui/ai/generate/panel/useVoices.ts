@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { localVoiceCatalog } from '@/common/voices'
+import { localVoiceCatalog, openaiVoices } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
 import { hasKey, initKeyStatus, keyStatus } from '@/making/world/proxy'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -40,7 +40,7 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
         hasAccount ? accountVoices() : [],
       ])
       const isReady = ({ provider }: VoiceOption) =>
-        provider === 'voicestudio' ? studio.ok : hasKey(provider)
+        provider === 'voicestudio' ? studio.ok : openaiVoices(hasKey).length > 0
       if (isShown) setVoices([...known.filter(isReady), ...own, ...here])
     }
     void look()

@@ -4,7 +4,7 @@ import { MissingKeyError } from '@/making/world/services'
 import type { MusicTaskTrack, Runner, VoiceOption } from '../types'
 
 export const NO_VOICE =
-  'Es ist keine Stimme bereit: Richte unter „Stimmen“ eine kostenlose ein, oder trage in den Einstellungen unter „API-Schlüssel“ einen Schlüssel für OpenAI oder ElevenLabs ein.'
+  'Es ist keine Stimme bereit: Richte unter „Stimmen“ eine kostenlose ein, oder trage in den Einstellungen unter „API-Schlüssel“ einen Schlüssel für ElevenLabs ein.'
 
 type Speaker = (text: string, voice: VoiceOption) => Promise<Blob>
 

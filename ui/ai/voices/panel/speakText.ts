@@ -4,7 +4,7 @@ import {
   fallbackVoice,
   isLocalProvider,
   localVoiceCatalog,
-  OPENAI_VOICES,
+  openaiVoices,
   providerLabel,
   providerOfVoice,
 } from '@/common/voices'
@@ -39,7 +39,7 @@ async function accountVoices(): Promise<CatalogueVoice[]> {
 export async function usableVoices(): Promise<CatalogueVoice[]> {
   const [probe, studio, own] = await Promise.all([LocalVoices.probe(), VoiceStudio.health(), accountVoices()])
   const models = { ...probe.models, voicestudio: { ready: studio.ok } }
-  return [...localVoiceCatalog({ models }), ...own, ...(hasKey('openai') ? OPENAI_VOICES : [])]
+  return [...localVoiceCatalog({ models }), ...own, ...openaiVoices(hasKey)]
 }
 
 /** Lines of a recording that was stopped or lacks others: the next try pays only for what is missing. */

@@ -1,4 +1,5 @@
 import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
+import { voiceNotice } from '@/common/voices'
 import { ChoiceRow, type DropdownOption, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { AUTOMATIC, type HasKey } from './engines'
 import { CHOICE_CLASS, type RowProps } from './rows'
@@ -98,6 +99,7 @@ export function VoiceRows({ brief, onChange, disabled, hasKey }: RowProps & { ha
         className={CHOICE_CLASS}
         disabled={disabled}
         value={brief.voiceId ?? AUTOMATIC}
+        placeholder={voiceNotice(brief.voiceProvider) || undefined}
         options={[
           { value: AUTOMATIC, label: AUTOMATIC_VOICE[source]! },
           ...voiceOptions(

@@ -1,7 +1,7 @@
 import {
   type CatalogueVoice,
   localVoiceCatalog,
-  OPENAI_VOICES,
+  openaiVoices,
   PROVIDER_LABELS,
   voiceNotice,
 } from '@/common/voices'
@@ -41,7 +41,7 @@ interface KnownVoices {
 }
 
 export const voiceChoices = ({ own, probe, hasKey }: KnownVoices): VoiceChoice[] => [
-  ...(hasKey('openai') ? OPENAI_VOICES : []).map(cloudVoice('openai')),
+  ...openaiVoices(hasKey).map(cloudVoice('openai')),
   ...own.map(cloudVoice('elevenlabs')),
   ...localVoiceCatalog(probe).map(({ id, name, provider, gender, languages }) => ({
     id,
