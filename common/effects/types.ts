@@ -12,7 +12,7 @@ interface ParameterBase<Name extends string> {
 }
 
 export interface SliderParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'slider'
+  type: 'slider' | 'number' | 'angle'
   default: number
   min: number
   max: number
@@ -27,18 +27,18 @@ export interface SliderParameter<Name extends string = string> extends Parameter
 }
 
 export interface SelectParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'select'
+  type: 'select' | 'dropdown'
   default: string
   options: { value: string; label: string }[]
 }
 
 export interface ToggleParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'toggle'
+  type: 'toggle' | 'checkbox'
   default: boolean
 }
 
 export interface TextParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'color' | 'clip-reference'
+  type: 'color' | 'clip-reference' | 'file'
   default: string
 }
 
@@ -57,9 +57,9 @@ export interface PointParameter<Name extends string = string> extends ParameterB
   unit?: 'px'
 }
 
-/** Parameters without a control. */
+/** Parameters without a control of their own. */
 export interface SilentParameter<Name extends string = string> extends ParameterBase<Name> {
-  type: 'hidden'
+  type: 'button' | 'hidden'
   default: EffectParamValue
 }
 

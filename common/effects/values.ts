@@ -17,14 +17,17 @@ function fullHexColour(value: unknown): string | null {
 /** Projects and assistants write numbers as text now and then, and older ones leave values out. */
 function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValue {
   switch (parameter.type) {
-    case 'slider': {
+    case 'slider':
+    case 'number':
+    case 'angle': {
       const number = typeof value === 'string' && value.trim() ? Number(value) : value
       if (typeof number !== 'number' || !Number.isFinite(number)) return parameter.default
       // Far outside its range a number costs an effect minutes; angles go round as often as they like.
-      if (parameter.unit === '°') return number
-      return clamp(number, Math.min(0, parameter.min), parameter.max)
+      const goesRound = parameter.type === 'angle' || parameter.unit === '°'
+      return goesRound ? number : clamp(number, Math.min(0, parameter.min), parameter.max)
     }
     case 'toggle':
+    case 'checkbox':
       return typeof value === 'boolean' || typeof value === 'number' ? Boolean(value) : parameter.default
     case 'color':
       return fullHexColour(value) ?? parameter.default

@@ -7,12 +7,12 @@ import {
   getEffectDefinition,
 } from '@/common/effects'
 import type { GraphicValue } from '../model/types'
-import { unsupportedReason } from './support'
+import { type GraphicParamUi, PARAM_UI, unsupportedReason } from './support'
 
 export interface GraphicEffectParam {
   name: string
   label: string
-  ui: 'slider' | 'toggle' | 'select' | 'color' | 'point'
+  ui: GraphicParamUi
   default: GraphicValue
   keyframeable: boolean
   min?: number
@@ -69,7 +69,7 @@ export function effectParamFromStored({ ui }: Ui, value: GraphicValue): unknown 
 
 function paramOf(parameter: EffectParameter): GraphicEffectParam {
   const { name, displayName, keyframeable } = parameter
-  const ui = parameter.type as GraphicEffectParam['ui']
+  const ui = PARAM_UI[parameter.type]!
   const more: Partial<GraphicEffectParam> = {}
   for (const field of ['min', 'max', 'step', 'unit', 'options'] as const)
     if (field in parameter) Object.assign(more, { [field]: parameter[field as never] })

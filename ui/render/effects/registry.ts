@@ -32,7 +32,7 @@ const families: readonly CpuEffects[] = [
 
 const ON_SEEN_PART = new Set([
   ...['applyAudioSpectrum', 'applyAudioWaveform', 'applyTimecodeBurnIn', 'applyRoughenEdges'],
-  ...['applyCCCylinder', 'applyCCSphere'],
+  ...['applyCCCylinder', 'applyCCSphere', 'applyPolarCoordinates'],
   ...['applyGradientRamp', 'applyLightLeak', 'applyLinearWipe', 'applyVignette'],
 ])
 const ON_OWN_PICTURE = new Set([

@@ -140,15 +140,19 @@ const OtherControl = ({ label, value }: ControlProps) => (
 
 const CONTROLS: Partial<Record<EffectParameter['type'], (props: ControlProps) => React.ReactNode>> = {
   slider: SliderControl,
+  number: SliderControl,
+  angle: SliderControl,
   toggle: ToggleControl,
+  checkbox: ToggleControl,
   color: ColorControl,
   select: SelectControl,
+  dropdown: SelectControl,
   point: PointControl,
   curve: TripleControl,
   'clip-reference': LayerControl,
 }
 
-export const HIDDEN_PARAM_TYPES: ReadonlySet<string> = new Set(['hidden'])
+export const HIDDEN_PARAM_TYPES: ReadonlySet<string> = new Set(['button', 'hidden'])
 
 export const labelOf = ({ displayName, name }: EffectParameter) => displayName || name
 

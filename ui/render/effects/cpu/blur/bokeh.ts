@@ -1,22 +1,34 @@
 import { clamp } from '@/common/basics'
 import { copyPixels } from '../../pixels'
-import type { EffectOf } from '../../types'
+import type { EffectFrame, Pixels } from '../../types'
 
-const SEED = 42
+interface Bokeh {
+  intensity?: number
+  count?: number
+  minSize?: number
+  maxSize?: number
+  seed?: number
+}
 
-/** Soft discs of warm light over the picture, always the same ones. */
-export const applyBokeh: EffectOf<'bokeh'> = (image, { intensity, count, minSize, maxSize }) => {
+/** Soft discs of warm light over the picture; a seed always gives the same ones. */
+export function applyBokeh(
+  image: Pixels,
+  { intensity = 50, count = 20, minSize, maxSize, seed = 42 }: Bokeh,
+  { scale }: EffectFrame,
+): Pixels {
   const { width, height } = image
   const out = copyPixels(image)
   const { data } = out
+  const smallest = minSize ?? 10 * scale
+  const largest = maxSize ?? 40 * scale
   const random = (n: number) => {
-    const value = Math.sin(SEED * 9301 + n * 49297) * 49297
+    const value = Math.sin(seed * 9301 + n * 49297) * 49297
     return value - Math.floor(value)
   }
   for (let k = 0; k < count; k++) {
     const cx = random(3 * k) * width
     const cy = random(3 * k + 1) * height
-    const radius = minSize + random(3 * k + 2) * (maxSize - minSize)
+    const radius = smallest + random(3 * k + 2) * (largest - smallest)
     const green = 240 + random(5 * k) * 15
     const blue = 200 + random(5 * k + 1) * 55
     const right = clamp(Math.ceil(cx + radius), 0, width - 1)

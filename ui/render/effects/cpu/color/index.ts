@@ -14,6 +14,7 @@ import * as tone from './tone'
 import { toneEffect } from './tones'
 
 export const colorEffects = {
+  noop: (image) => image,
   ...balance,
   ...channels,
   ...grading,

@@ -36,9 +36,6 @@ const mesh = (dx: number, dy: number) => ({
   gridH: 4,
   cells: Array.from({ length: 32 }, (_, i) => (i % 2 ? dy : dx)),
 })
-const stored = (dx: number, dy: number, more?: object) => ({
-  mesh: JSON.stringify({ ...mesh(dx, dy), ...more }),
-})
 const WHOLE = {
   topLeftX: 0,
   topLeftY: 0,
@@ -54,7 +51,7 @@ const correction = { rotation: 0, scaleX: 1, scaleY: 1, translateY: 0 }
 describe('distortions', () => {
   it.each<[string, Name, object, Partial<CpuFrame>?]>([
     ['a wave without height', 'applyWave', { amplitudeX: 0, amplitudeY: 0, frequency: 5, phase: 0 }],
-    ['an untouched mesh', 'applyLiquifyMesh', stored(0, 0)],
+    ['an untouched mesh', 'applyLiquify', { mesh: mesh(0, 0) }],
     ['corners in their places', 'applyCornerPin', WHOLE],
     ['the whole picture stretched over itself', 'applyBezierWarp', WHOLE],
     [
@@ -78,11 +75,11 @@ describe('distortions', () => {
   it.each<[string, Name, object, [x: number, y: number], number[] | null]>([
     ['a twist turns its middle', 'applyTwist', { angle: 180, radius: 1000, center: CENTER }, [9, 5], [7, 5]],
     ['a twist ends at its rim', 'applyTwist', { angle: 180, radius: 4, center: CENTER }, [13, 5], [13, 5]],
-    ['a mesh pushes by its pixels', 'applyLiquifyMesh', stored(2, 1), [8, 5], [6, 4]],
+    ['a mesh pushes by its pixels', 'applyLiquify', { mesh: mesh(2, 1) }, [8, 5], [6, 4]],
     [
       'a mesh pushes as far in a picture that is half as wide by now',
-      'applyLiquifyMesh',
-      stored(4, 2, { size: { width: 2 * WIDTH, height: 2 * HEIGHT } }),
+      'applyLiquify',
+      { mesh: { ...mesh(4, 2), size: { width: 2 * WIDTH, height: 2 * HEIGHT } } },
       [8, 5],
       [6, 4],
     ],
@@ -146,7 +143,6 @@ describe('distortions', () => {
         {
           bend: -100,
           amount: -100,
-          radius: 100,
           progress: 50,
           elasticity: 0,
           correspondencePoints: 4,

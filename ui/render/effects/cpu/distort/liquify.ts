@@ -1,14 +1,26 @@
 import { clamp } from '@/common/basics'
 import type { LiquifyMesh } from '@/ui/render/geometry'
 import { filmScale, type Placed, standOf } from '../../ownPicture'
-import type { EffectFrame, EffectIn, Pixels } from '../../types'
+import type { EffectFrame, Pixels } from '../../types'
 import { warp } from './warp'
 
-export const applyLiquify: EffectIn<'liquify', keyof Placed> = (image, { amount, radius }, frame) => {
+interface Liquify {
+  mesh?: LiquifyMesh
+  amount?: number
+  radius?: number
+}
+
+export function applyLiquify(
+  image: Pixels,
+  { mesh, amount = 50, radius = 100 }: Liquify,
+  frame: Placed,
+): Pixels {
+  const { scale, finer } = frame
+  if (mesh && mesh.gridW > 0 && mesh.gridH > 0 && mesh.cells) return pushByMesh(image, mesh, { scale, finer })
   if (amount === 0) return image
   const { width, height } = image
   const { x: cx, y: cy } = standOf(image, frame) ?? { x: width / 2, y: height / 2 }
-  const reach = clamp(radius, 10 * frame.scale, Math.max(width, height))
+  const reach = clamp(radius, 10 * scale, Math.max(width, height))
   return warp(image, (spot) => {
     const dx = spot.x - cx
     const dy = spot.y - cy
@@ -27,8 +39,14 @@ export function applyLiquifyMesh(
   { mesh }: { mesh: string },
   frame: Pick<EffectFrame, 'scale' | 'finer' | 'placeOnClip'>,
 ): Pixels {
-  if (!mesh) return image
-  const { gridW, gridH, cells, size, onClip, isInPixels } = JSON.parse(mesh) as LiquifyMesh
+  return mesh ? pushByMesh(image, JSON.parse(mesh) as LiquifyMesh, frame) : image
+}
+
+function pushByMesh(
+  image: Pixels,
+  { gridW, gridH, cells, size, onClip, isInPixels }: LiquifyMesh,
+  frame: Pick<EffectFrame, 'scale' | 'finer' | 'placeOnClip'>,
+): Pixels {
   const { width, height } = image
   const { placeOnClip } = frame
   const scale = filmScale(frame)

@@ -1,12 +1,42 @@
 import { clamp } from '@/common/basics'
-import type { EffectOf } from '../../types'
+import { hexToRgb } from '../../colours'
+import type { EffectOf, Pixels } from '../../types'
 import { radians, warp } from './warp'
 
+/** "rect-to-polar" rolls the picture up into a disc, everything else unrolls one. */
+export function applyPolarCoordinates(image: Pixels, { type }: { type: string }): Pixels {
+  const { width, height } = image
+  const cx = width / 2
+  const cy = height / 2
+  const far = Math.hypot(cx, cy)
+  if (type !== 'rect-to-polar')
+    return warp(image, (spot) => {
+      const angle = (2 * Math.PI * spot.x) / width
+      const distance = (far * spot.y) / height
+      spot.x = cx + distance * Math.cos(angle)
+      spot.y = cy + distance * Math.sin(angle)
+    })
+  return warp(image, (spot) => {
+    const dx = spot.x - cx
+    const dy = spot.y - cy
+    spot.x = ((Math.atan2(dy, dx) + Math.PI) / (2 * Math.PI)) * width
+    spot.y = (Math.hypot(dx, dy) / far) * height
+  })
+}
+
+interface Sphere {
+  rotation?: number
+  radius?: number
+  lightIntensity?: number
+  lightColor?: string
+  lightAngle?: number
+}
+
 /** Wraps the picture around a lit ball. */
-export const applyCCSphere: EffectOf<'ccSphere'> = (
-  image,
-  { rotation, radius, lightIntensity, lightAngle },
-) => {
+export function applyCCSphere(
+  image: Pixels,
+  { rotation = 0, radius = 200, lightIntensity = 50, lightColor = '#ffffff', lightAngle = 45 }: Sphere,
+): Pixels {
   const { width, height } = image
   const size = clamp(radius, 1, Math.max(width, height))
   const turn = radians(rotation)
@@ -33,6 +63,7 @@ export const applyCCSphere: EffectOf<'ccSphere'> = (
   )
 
   const light = lightIntensity / 100
+  const tint = hexToRgb(lightColor).map((code) => 1 - light / 2 + ((light / 2) * code) / 255)
   const lightX = Math.cos(radians(lightAngle))
   const lightY = Math.sin(radians(lightAngle))
   for (let y = 0, i = 0; y < height; y++)
@@ -42,7 +73,7 @@ export const applyCCSphere: EffectOf<'ccSphere'> = (
       const v = (y - height / 2) / size
       const lit = Math.max(0, u * lightX - v * lightY + depthAt(u, v) * 0.5)
       const shade = 1 + (lit - 0.5) * light
-      for (let c = 0; c < 3; c++) out.data[i + c] = out.data[i + c]! * shade
+      for (let c = 0; c < 3; c++) out.data[i + c] = out.data[i + c]! * shade * tint[c]!
     }
   return out
 }
@@ -50,7 +81,7 @@ export const applyCCSphere: EffectOf<'ccSphere'> = (
 /** Wraps the picture around a lit pillar. */
 export const applyCCCylinder: EffectOf<'ccCylinder'> = (
   image,
-  { rotation, radius, lightAngle, position },
+  { rotation = 0, radius = 200, lightAngle = 45, position = 0 },
 ) => {
   const { width } = image
   const turn = radians(rotation)
