@@ -79,18 +79,23 @@ interface SyncRequest
   facts?: CloudProjectFacts
 }
 
-const refused = (error: string) => ({ success: false as const, error, code: 'LIMIT_REACHED' as const })
+/** The traffic that the user allows is used up. */
+class LimitReached extends Error {}
+
+async function spend(use: Parameters<typeof checkCloudBudget>[0]) {
+  const refusal = await checkCloudBudget(use)
+  if (refusal) throw new LimitReached(refusal)
+}
 
 /** Runs with the stores of the signed-in user; what the cloud refuses becomes an answer. */
-async function withStores<Data>(
-  work: (stores: CloudStores) => Promise<CloudAnswer<Data>>,
-): Promise<CloudAnswer<Data>> {
+async function withStores<Data>(work: (stores: CloudStores) => Promise<Data>): Promise<CloudAnswer<Data>> {
   const stores = cloudStores()
   if (!stores) return { success: false, error: NOT_AUTHENTICATED }
   try {
-    if (await isReachable(stores.servers)) return await work(stores)
-    return { success: false, error: CLOUD_AWAY }
+    if (!(await isReachable(stores.servers))) return { success: false, error: CLOUD_AWAY }
+    return { success: true, data: await work(stores) }
   } catch (error) {
+    if (error instanceof LimitReached) return { success: false, error: error.message, code: 'LIMIT_REACHED' }
     console.warn('[cloud]', error)
     return { success: false, error: cloudReason(error) }
   }
@@ -103,8 +108,7 @@ const manifestOf = (stores: CloudStores, projectId: string) =>
 
 const listProjects = () =>
   withStores<{ projects: CloudProjectSummary[]; totalCount: number }>(async (stores) => {
-    const refusal = await checkCloudBudget({ readOps: 1 })
-    if (refusal) return refused(refusal)
+    await spend({ readOps: 1 })
     const found = await getDocs(query(documentsOf(stores), orderBy('updatedAt', 'desc')))
     await recordCloudUse({ readOps: Math.max(1, found.size) })
     const projects = found.docs.map((entry) => {
@@ -120,28 +124,22 @@ const listProjects = () =>
         facts: data.facts,
       }
     })
-    return { success: true, data: { projects, totalCount: projects.length } }
+    return { projects, totalCount: projects.length }
   })
 
 /** What the cloud has of one project; null when it has none. */
 const stateOf = (projectId: string) =>
   withStores<{ revision: number; updatedAt: number } | null>(async (stores) => {
-    const refusal = await checkCloudBudget({ readOps: 1 })
-    if (refusal) return refused(refusal)
+    await spend({ readOps: 1 })
     const found = await getDoc(doc(documentsOf(stores), projectId))
     await recordCloudUse({ readOps: 1 })
     const data = found.data() as Partial<CloudProjectDoc> | undefined
-    if (!data) return { success: true, data: null }
-    return {
-      success: true,
-      data: { revision: data.revision ?? 0, updatedAt: data.updatedAt?.toMillis() ?? 0 },
-    }
+    return data ? { revision: data.revision ?? 0, updatedAt: data.updatedAt?.toMillis() ?? 0 } : null
   })
 
 const getProject = (projectId: string) =>
   withStores<{ manifest: CloudProjectManifest }>(async (stores) => {
-    const refusal = await checkCloudBudget({ downloadBytes: 1 })
-    if (refusal) return refused(refusal)
+    await spend({ downloadBytes: 1 })
     const found = await getDoc(doc(documentsOf(stores), projectId))
     const response = await fetch(await getDownloadURL(manifestOf(stores, projectId)))
     if (!response.ok) throw Object.assign(new Error(`HTTP ${response.status}`), { code: 'object-not-found' })
@@ -150,7 +148,7 @@ const getProject = (projectId: string) =>
     const manifest: CloudProjectManifest = JSON.parse(text)
     // A save that broke off has changed the file alone; everybody else goes by the document.
     const { revision = manifest.revision } = (found.data() ?? {}) as Partial<CloudProjectDoc>
-    return { success: true, data: { manifest: { ...manifest, revision } } }
+    return { manifest: { ...manifest, revision } }
   })
 
 const syncProject = (request: SyncRequest) =>
@@ -165,8 +163,7 @@ const syncProject = (request: SyncRequest) =>
       thumbnailUrl = null,
       facts = {},
     } = request
-    const refusal = await checkCloudBudget({ uploadOps: 1, writeOps: 1 })
-    if (refusal) return refused(refusal)
+    await spend({ uploadOps: 1, writeOps: 1 })
     const manifest: CloudProjectManifest = {
       projectId,
       projectName,
@@ -201,10 +198,7 @@ const syncProject = (request: SyncRequest) =>
     await recordCloudUse({ readOps: 1, writeOps: 1 })
     // Another computer that saves or deletes the project at the same moment changes the file in between.
     const there = await unlessMissing(getMetadata(file))
-    return {
-      success: true,
-      data: { manifest, revision, isMixed: wasLeaving || there?.generation !== metadata.generation },
-    }
+    return { manifest, revision, isMixed: wasLeaving || there?.generation !== metadata.generation }
   })
 
 const unlessMissing = <Answer>(answer: Promise<Answer>): Promise<Answer | null> =>
@@ -227,13 +221,12 @@ const mediaOf = (stores: CloudStores, projectId: string) =>
 const listMedia = (projectId: string) =>
   withStores<ReadonlySet<string>>(async (stores) => {
     const files = await mediaOf(stores, projectId)
-    return { success: true, data: new Set(files.map(({ fullPath }) => fullPath)) }
+    return new Set(files.map(({ fullPath }) => fullPath))
   })
 
 const removeMedia = (remoteKeys: readonly string[]) =>
-  withStores<undefined>(async ({ files }) => {
+  withStores(async ({ files }) => {
     for (const file of remoteKeys.map((key) => ref(files, key))) await removeFile(file, await sizeOf(file))
-    return { success: true, data: undefined }
   })
 
 /**
@@ -247,7 +240,7 @@ const deleteProject = (projectId: string, isDeleted: (revision: number) => boole
       await recordCloudUse({ readOps: 1 })
       return found.exists() && !isDeleted((found.data() as Partial<CloudProjectDoc>).revision ?? 0)
     }
-    const livesOn = { success: true as const, data: { livesOn: true } }
+    const livesOn = { livesOn: true }
     const isTaken = await runTransaction(stores.documents, async (transaction) => {
       const found = await transaction.get(document)
       if (await isOther(found)) return true
@@ -274,7 +267,7 @@ const deleteProject = (projectId: string, isDeleted: (revision: number) => boole
     })
     if (isKept) return livesOn
     await recordCloudUse({ deleteOps: 1 })
-    return { success: true, data: { livesOn: false } }
+    return { livesOn: false }
   })
 
 /** All files below a folder, with those of its sub-folders. */
@@ -297,7 +290,7 @@ const measureCloudStorage = () =>
   withStores<{ bytes: number }>(async ({ files, uid }) => {
     const bytes = await sizeBelow(ref(files, `projects/${uid}`))
     await globalThis.desktopApi?.usage.setStoredBytes(bytes)
-    return { success: true, data: { bytes } }
+    return { bytes }
   })
 
 interface UploadedAsset {
@@ -323,10 +316,7 @@ const uploadAsset = (
     )
     await upload
     const uploadUrl = await getDownloadURL(file)
-    return {
-      success: true,
-      data: { uploadUrl, remoteKey: file.fullPath, expiresAt: Date.now() + 3_600_000, alreadyExists: false },
-    }
+    return { uploadUrl, remoteKey: file.fullPath, expiresAt: Date.now() + 3_600_000, alreadyExists: false }
   })
 
 /** Whether a file lies where the signed-in user's do: two people may use one computer. */
@@ -335,7 +325,7 @@ export const isOwnFile = (remoteKey: string): boolean =>
 
 /** The address from which a file of the store can be loaded. */
 export const cloudFileUrl = (remoteKey: string): Promise<CloudAnswer<string>> =>
-  withStores(async ({ files }) => ({ success: true, data: await getDownloadURL(ref(files, remoteKey)) }))
+  withStores(({ files }) => getDownloadURL(ref(files, remoteKey)))
 
 export const cloudApi = {
   listProjects,
