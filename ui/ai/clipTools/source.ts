@@ -107,7 +107,7 @@ async function withPiece<Result>(
   }
 }
 
-interface ShownPart {
+export interface ShownPart {
   file: Sendable
   /** Its first second in the film. */
   from: number

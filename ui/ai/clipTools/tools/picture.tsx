@@ -9,9 +9,9 @@ import { setUpCloudinary } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
-import { bringHome } from '../bringHome'
+import { filmOfShown } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
-import { clipSource, clipSourceAddress, loadClipSourceFile, withShownPart } from '../source'
+import { clipSource, clipSourceAddress, loadClipSourceFile } from '../source'
 
 export const needsKey = (service: string, label: string): string | null =>
   hasKey(service) ? null : `${label}-API-Key fehlt (Einstellungen)`
@@ -96,25 +96,20 @@ export const backgroundRemoval: MediaTool = {
   Leading: RotoChoice,
   about: () => 'Lässt vom Video nur das, was du wählst. Es geht dafür zu Runway.',
   async work(task) {
-    const { clip, media, step } = task
+    const { media, step } = task
     step('Lade Video')
     const { runwayTools } = await loadCloud()
     const { subject, background } = roto.get()
-    let begins = 0
-    const made = await bringHome(task, 'video', `${media?.name ?? 'Video'} (BG entfernt)`, (take) =>
-      withShownPart(clip, media, ({ file, from }) => {
-        begins = from
-        step('Hintergrund entfernen')
-        return runwayTools.rotoscopeVideo(file, subject, {
-          background,
-          take,
-          onProgress: (percent) => step(null, percent),
-        })
-      }),
-    )
+    const made = await filmOfShown(task, `${media?.name ?? 'Video'} (BG entfernt)`, ({ file }, take) => {
+      step('Hintergrund entfernen')
+      return runwayTools.rotoscopeVideo(file, subject, {
+        background,
+        take,
+        onProgress: (percent) => step(null, percent),
+      })
+    })
     // The service can't make anything transparent: it paints it green.
-    const isKeyed = background === 'transparent'
-    return { ...made, marker: { begins, ...(isKeyed && { effect: 'ultraKey' }) } }
+    return background === 'transparent' ? { ...made, marker: { ...made.marker, effect: 'ultraKey' } } : made
   },
 }
 
@@ -127,7 +122,7 @@ export const objectRemoval: MediaTool = {
   blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
   about: () => 'Nimmt etwas, das du beschreibst, aus dem Film. Er geht dafür zu Runway.',
   async work(task) {
-    const { clip, media, signal, step } = task
+    const { media, signal, step } = task
     const what = await askWords({
       title: 'Objekt entfernen',
       label: 'Was soll weg?',
@@ -136,18 +131,13 @@ export const objectRemoval: MediaTool = {
     step('Lade Video')
     const words = await inEnglish(what, signal)
     const { runwayTools } = await loadCloud()
-    let begins = 0
-    const made = await bringHome(task, 'video', `${media?.name ?? 'Video'} (ohne ${what})`, (take) =>
-      withShownPart(clip, media, ({ file, from }) => {
-        begins = from
-        step('Entfernen')
-        return runwayTools.removeObjectFromVideo(file, words, {
-          take,
-          onProgress: (percent) => step(null, percent),
-        })
-      }),
-    )
-    return { ...made, marker: { begins } }
+    return filmOfShown(task, `${media?.name ?? 'Video'} (ohne ${what})`, ({ file }, take) => {
+      step('Entfernen')
+      return runwayTools.removeObjectFromVideo(file, words, {
+        take,
+        onProgress: (percent) => step(null, percent),
+      })
+    })
   },
 }
 

@@ -7,9 +7,9 @@ import { MediaPickerDialog } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { bringHome } from '../bringHome'
+import { filmOfShown } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
-import { heardBeside, recordedBeside, withShownPart } from '../source'
+import { heardBeside, recordedBeside } from '../source'
 import { LanguageChoice } from './LanguageChoice'
 import { needsKey, needsSource } from './picture'
 
@@ -67,23 +67,19 @@ export const lipSync: MediaTool = {
   Leading: AudioChoice,
   about: () => 'Lädt Video und Aufnahme zu Sync.so hoch. Der Mund bewegt sich dann zu dieser Aufnahme.',
   async work(task) {
-    const { project, clip, media, signal, throwIfCancelled, step } = task
+    const { project, clip, signal, throwIfCancelled, step } = task
     const audio = project.state().media.find(({ id }) => id === chosenAudio.get())
     if (!audio) throw new Error('Audio nicht gefunden.')
     step('Lade Dateien')
-    let begins = 0
     const { sync } = await loadCloud()
-    const made = await bringHome(task, 'video', 'Lip-Sync', (take) =>
-      withShownPart(clip, media, async ({ file: video, ...part }) => {
-        const voice = await heardBeside(project.state().tracks, clip, audio, part)
-        throwIfCancelled()
-        begins = part.from
-        return sync.lipSyncVideo(video, voice, { signal, take }, (percent) =>
-          step(LIP_SYNC_PHASES.find(([below]) => percent < below)![1], percent),
-        )
-      }),
-    )
-    return { ...made, marker: { audioMediaId: audio.id, begins } }
+    const made = await filmOfShown(task, 'Lip-Sync', async ({ file: video, ...part }, take) => {
+      const voice = await heardBeside(project.state().tracks, clip, audio, part)
+      throwIfCancelled()
+      return sync.lipSyncVideo(video, voice, { signal, take }, (percent) =>
+        step(LIP_SYNC_PHASES.find(([below]) => percent < below)![1], percent),
+      )
+    })
+    return { ...made, marker: { ...made.marker, audioMediaId: audio.id } }
   },
 }
 
@@ -111,31 +107,26 @@ export const translation: MediaTool = {
     const name = `${media?.name ?? clip.title ?? 'Video'} (${germanName(language)})`
     step('Lade Video')
     const { heygen, orderedOnce, fileMark } = await loadCloud()
-    let begins = 0
-    const made = await bringHome(task, 'video', name, (take) =>
-      withShownPart(clip, media, async ({ file, from }) => {
-        begins = from
-        return orderedOnce({
-          request: ['heygen', await fileMark(file), language],
-          async order() {
-            step('Hochladen')
-            const onSent = ({ sent, total }: SentShare) => setProgress(10 + (40 * sent) / total)
-            const address = await heygen.uploadHeyGenAsset(file, { signal, onSent })
-            throwIfCancelled()
-            return heygen.orderTranslation(address, language, clip.title || 'Video Translation')
-          },
-          async wait(id) {
-            step('Übersetzen', 50)
-            const url = await heygen.waitForTranslation(id, {
-              signal,
-              onProgress: ({ status }) => step(status === 'pending' ? 'Wartet bei HeyGen' : 'Übersetzen'),
-            })
-            return { url }
-          },
-          take,
-        })
+    return filmOfShown(task, name, async ({ file }, take) =>
+      orderedOnce({
+        request: ['heygen', await fileMark(file), language],
+        async order() {
+          step('Hochladen')
+          const onSent = ({ sent, total }: SentShare) => setProgress(10 + (40 * sent) / total)
+          const address = await heygen.uploadHeyGenAsset(file, { signal, onSent })
+          throwIfCancelled()
+          return heygen.orderTranslation(address, language, clip.title || 'Video Translation')
+        },
+        async wait(id) {
+          step('Übersetzen', 50)
+          const url = await heygen.waitForTranslation(id, {
+            signal,
+            onProgress: ({ status }) => step(status === 'pending' ? 'Wartet bei HeyGen' : 'Übersetzen'),
+          })
+          return { url }
+        },
+        take,
       }),
     )
-    return { ...made, marker: { begins } }
   },
 }
