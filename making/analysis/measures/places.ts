@@ -62,15 +62,8 @@ export function screenCell(place: readonly number[] | Centre | null | undefined)
   return row && column && `${row}-${column}`
 }
 
-export interface FrameRect extends Centre {
-  left: number
-  right: number
-  top: number
-  bottom: number
-}
-
 /** A box in pixels as fractions of its frame. */
-export function boxToFrameRect(box: unknown, frame: Size | null | undefined): FrameRect | null {
+export function boxToFrameRect(box: unknown, frame: Size | null | undefined) {
   const numbers = numbersOf(box)
   if (!numbers || !frame?.w || !frame.h) return null
   const [x1, y1, x2, y2] = numbers
@@ -78,6 +71,7 @@ export function boxToFrameRect(box: unknown, frame: Size | null | undefined): Fr
   const [top, bottom] = [Math.min(y1, y2) / frame.h, Math.max(y1, y2) / frame.h]
   return { left, right, top, bottom, cx: (left + right) / 2, cy: (top + bottom) / 2 }
 }
+export type FrameRect = NonNullable<ReturnType<typeof boxToFrameRect>>
 
 const READ_AT = 1280
 

@@ -24,12 +24,6 @@ export function detectFreeze({ longestFrozen = 0, frozenAt = 0 }: MotionScore, f
   return seconds > LONGEST_FREEZE_S ? { seconds: tenths(seconds), at: frozenAt } : null
 }
 
-export interface Jump {
-  maxDiff: number
-  medianDiff: number
-  at: number
-}
-
 /** A sudden change into another picture; lightning, a lamp and a flash are none. */
 export function detectJump({
   frames,
@@ -37,12 +31,13 @@ export function detectJump({
   cutDiff: maxDiff = 0,
   cutAt: at = 0,
   detail = USUAL_DETAIL,
-}: MotionScore): Jump | null {
+}: MotionScore) {
   const least = JUMP_DIFF * clamp(detail / USUAL_DETAIL, SOFTEST_JUMP, 1)
   const isJump =
     frames > 3 && at > 1 && maxDiff >= least && maxDiff >= JUMP_RATIO * Math.max(medianDiff, LEAST_MEDIAN)
   return isJump ? { maxDiff, medianDiff, at } : null
 }
+export type Jump = NonNullable<ReturnType<typeof detectJump>>
 
 export const jumpRatio = ({ maxDiff, medianDiff }: Jump): number =>
   maxDiff / Math.max(medianDiff, LEAST_MEDIAN)

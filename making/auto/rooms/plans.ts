@@ -23,22 +23,17 @@ function peopled(plan: RoomPlan, cast: readonly RoomCast[]): RoomPlan {
   return cast.every(isThere) ? plan : normaliseRoomPlan({ ...plan }, { cast })
 }
 
-interface Plans {
-  layouts: Record<string, RoomPlan>
-  /** Why places have none. */
-  errors: Record<string, string>
-}
-
 /** Lays out every place that the film plays in; who has a plan keeps it. */
 export async function planRooms(
   run: AutoVideoManifest & { storyboard: Storyboard },
   deps: AutoDeps,
   ctl: StepControl<AutoVideoManifest>,
-): Promise<Plans> {
+) {
   const { storyboard, layoutNotes = {} } = run
   const layouts = Object.fromEntries(
     Object.entries(storyboard.layouts ?? {}).map(([id, plan]) => [id, peopled(plan, castOf(storyboard, id))]),
   )
+  /** Why places have none. */
   const errors: Record<string, string> = {}
   const isUsed = ({ id, kind }: Entity) =>
     kind === 'environment' && storyboard.scenes.some(({ environmentId }) => environmentId === id)

@@ -75,14 +75,10 @@ function tellFault(
   io.pushMessage({ ...card, role: 'auto_blocked', ...engine, alternative, ...run, decision: null })
 }
 
-interface Services extends Patience {
-  createDeps?: typeof createAutoDeps
-}
-
 /** Makes a film from one sentence, with or without an editor. */
 export async function runBackgroundAuto(
   { job, brief, resume, io, ctl }: RunnerArguments,
-  { createDeps = createAutoDeps, ...patience }: Services = {},
+  { createDeps = createAutoDeps, ...patience }: Patience & { createDeps?: typeof createAutoDeps } = {},
 ): Promise<ProjectOutcome> {
   const projectPath = job.projectPath!
   const fs = createDefaultFs()

@@ -1,9 +1,3 @@
 export * from './gpuFitNotices'
-export {
-  clearCardForQwen,
-  clearCardForQwenIfIdle,
-  describeTenants,
-  freeCardTenants,
-  gigabytes,
-} from './tenants'
+export * from './tenants'
 export { waitForGpu } from './waitForGpu'

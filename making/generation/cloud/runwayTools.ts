@@ -57,12 +57,6 @@ export async function submitVideoToVideo(videoUri: string, promptText: string): 
   return submitTask('/video_to_video', { model: 'aleph2', videoUri, promptText }, 'v2v error')
 }
 
-/** What the two tools are called, in log and messages. */
-interface Tool {
-  title: string
-  purpose: string
-}
-
 const LOOKS = 60
 
 interface ChangeOptions {
@@ -74,7 +68,8 @@ interface ChangeOptions {
 async function changeVideo(
   file: Sendable,
   prompt: string,
-  { title, purpose }: Tool,
+  /** What the tool is called, in log and messages. */
+  { title, purpose }: { title: string; purpose: string },
   { onProgress = () => {}, take }: ChangeOptions,
 ): Promise<MediaResult> {
   onProgress(2)

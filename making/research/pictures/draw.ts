@@ -1,4 +1,4 @@
-import { type Picture, pictureIn } from '@/common/media'
+import { pictureIn } from '@/common/media'
 import { world } from '@/making/world'
 
 type Bytes = Uint8Array<ArrayBuffer>
@@ -39,14 +39,11 @@ export async function canvasRasterize(
   return { bytes: new Uint8Array(await file.arrayBuffer()), type: 'image/png' }
 }
 
-/** A picture that is small enough to be looked at, with the size it really has. */
-interface SmallPicture extends Picture {
-  width: number
-  height: number
-}
-
-/** Null when it can't be decoded or drawn. What is transparent turns white. */
-export async function shrink(file: Blob, maxWidth: number): Promise<SmallPicture | null> {
+/**
+ * A picture that is small enough to be looked at, with the size it really has; null when it can't be decoded or drawn.
+ * What is transparent turns white.
+ */
+export async function shrink(file: Blob, maxWidth: number) {
   const picture = await world.media.decode(file)
   if (!picture) return null
   const { width, height } = picture

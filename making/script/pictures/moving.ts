@@ -2,10 +2,6 @@ import { isRecord, listIn } from '@/common/basics'
 import { type Asking, secondOpinion } from '../opinion'
 import { hasStrongMotionVerb } from '../words/motion'
 
-interface MovingQuestion extends Asking {
-  language: string
-}
-
 const SYSTEM =
   'You judge whether a viewer of a short clip sees something happen. You do not rewrite; you only judge.\nOutput JSON only.'
 
@@ -17,7 +13,7 @@ const actionsIn = (answer: unknown): string[] =>
 /** Which of the actions move although no list has their verb as a strong one: no list is long enough for a good writer. */
 export async function askWhatMoves(
   answer: unknown,
-  { language, ...asking }: MovingQuestion,
+  { language, ...asking }: Asking & { language: string },
 ): Promise<ReadonlySet<string>> {
   const unknown = actionsIn(answer).filter((action) => action && !hasStrongMotionVerb(action, language))
   if (unknown.length === 0) return new Set()

@@ -78,18 +78,12 @@ export function cameraSetupsOf({ shots }: Pick<ReferenceStory, 'shots'>) {
   }))
 }
 
-interface CutWindow extends TimeRange {
-  seconds: number
-  /** The film did not have enough. */
-  short: boolean
-}
-
 /** A stretch of the film that can stand in for a shot; its last second is often a fade. */
 export function referenceCutWindow(
   span: Partial<TimeRange>,
   wantedSeconds: number,
   { durationS }: Pick<ReferenceStory, 'durationS'>,
-): CutWindow | null {
+) {
   const { start, end } = span
   if (!Number.isFinite(start) || !Number.isFinite(end) || end! <= start!) return null
   const limit = durationS > 0 ? Math.min(end!, durationS - 1) : end!
@@ -100,6 +94,7 @@ export function referenceCutWindow(
     start: thousandths(start!),
     end: thousandths(until),
     seconds: thousandths(seconds),
+    /** The film did not have enough. */
     short: seconds < wanted - 0.001,
   }
 }

@@ -120,12 +120,7 @@ export function referenceShotsFromAnalysis(analysis: Loose, record: Loose): Refe
 
 const WIDE_TO_TIGHT = ['EWS', 'WS', 'FS', 'MWS', 'MLS', 'MS', 'MCU']
 
-interface Candidate extends TimeRange {
-  size: string
-  people: number
-}
-
-const middles = (candidates: readonly Candidate[]) =>
+const middles = (candidates: readonly (TimeRange & { size: string; people: number })[]) =>
   candidates
     .filter((shot) => WIDE_TO_TIGHT.includes(shot.size) && lengthOf(shot) > 0)
     .sort((a, b) => b.people - a.people || WIDE_TO_TIGHT.indexOf(a.size) - WIDE_TO_TIGHT.indexOf(b.size))

@@ -12,14 +12,6 @@ import {
   type SpeechOptions,
 } from './speech'
 
-interface Placed {
-  id: string
-  sceneId: string
-  startS: number
-  endS: number
-  durationS: number
-}
-
 export interface LineTiming {
   shots: (Placed & { sourceSeconds: number })[]
   lines: Placed[]
@@ -38,13 +30,14 @@ interface TimingOptions {
   language?: string
 }
 
-const placed = (id: string, sceneId: string, start: number, seconds: number): Placed => ({
+const placed = (id: string, sceneId: string, start: number, seconds: number) => ({
   id,
   sceneId,
   startS: rounded(start, 3),
   endS: rounded(start + seconds, 3),
   durationS: rounded(seconds, 3),
 })
+type Placed = ReturnType<typeof placed>
 
 const spoken = (seconds: number) => seconds.toFixed(1)
 

@@ -4,17 +4,6 @@ import { SIDE_NAMES } from '@/making/script'
 
 type SeenSide = 'left' | 'centre' | 'right' | 'absent' | null
 
-/** What a model has seen; null where it was not asked or said nothing that can be read. */
-export interface JudgeVerdict {
-  shows?: boolean | null
-  people: number | null
-  text: boolean
-  productVisible: boolean | null
-  productMatches: boolean | null
-  sides?: SeenSide[]
-  objectsVisible?: boolean[]
-}
-
 const isTrue = (value: unknown) => value === true || /^(?:true|yes|ja)$/i.test(String(value).trim())
 
 const SEEN: Readonly<Record<string, SeenSide>> = {
@@ -42,7 +31,8 @@ function listed<Value>(
   return found.length > 0 ? found : undefined
 }
 
-export function readJudgeVerdict(text?: string): JudgeVerdict | null {
+/** What a model has seen; null where it was not asked or said nothing that can be read. */
+export function readJudgeVerdict(text?: string) {
   const answer = extractModelJson(text)
   if (!isRecord(answer)) return null
   const people = Number.parseInt(String(answer.people), 10)
@@ -59,3 +49,4 @@ export function readJudgeVerdict(text?: string): JudgeVerdict | null {
     ...(objectsVisible && { objectsVisible }),
   }
 }
+export type JudgeVerdict = NonNullable<ReturnType<typeof readJudgeVerdict>>
