@@ -2,7 +2,7 @@ import { EFFECT_ENABLED, EFFECT_ID, makeEffectGroup } from '../effects/instances
 import { findGraphicEffect } from '../effects/specs'
 import { valuesEqual } from '../model/checks'
 import { makeGraphicId } from '../model/ids'
-import { findGroup, isPropertyGroup, updateGroup } from '../model/tree'
+import { findGroup, mapLeaves, updateGroup } from '../model/tree'
 import type { GraphicGroup, GraphicKey, GraphicLayer, GraphicLeaf } from '../model/types'
 import type { PresetProperty, UserGraphicPreset } from '../presets/types'
 import { LAYER_STYLE_DEFS } from '../styles/definitions'
@@ -30,29 +30,17 @@ function placed(leaf: GraphicLeaf, props: readonly PresetProperty[], at: number)
   return { ...leaf, value: prop.value, keys }
 }
 
-const placeAll = (
-  group: GraphicGroup,
-  props: readonly PresetProperty[],
-  at: number,
-  ...kept: string[]
-): GraphicGroup => ({
-  ...group,
-  children: group.children.map((leaf) =>
-    isPropertyGroup(leaf) || kept.includes(leaf.matchName) ? leaf : placed(leaf, props, at),
-  ),
-})
+const placeAll = (group: GraphicGroup, props: readonly PresetProperty[], at: number, ...kept: string[]) =>
+  mapLeaves(group, (leaf) => (kept.includes(leaf.matchName) ? leaf : placed(leaf, props, at)))
 
 const withEffects = (layer: GraphicLayer, { effects }: UserGraphicPreset, at: number): GraphicLayer => {
   const instances = effects.flatMap(({ effectId, enabled, props }) => {
     const spec = findGraphicEffect(effectId)
     if (!spec) return []
     const group = placeAll(makeEffectGroup(spec), props, at, EFFECT_ID, EFFECT_ENABLED)
-    return {
-      ...group,
-      children: group.children.map((leaf) =>
-        leaf.matchName === EFFECT_ENABLED ? { ...leaf, value: enabled ? 1 : 0 } : leaf,
-      ) as GraphicLeaf[],
-    }
+    return mapLeaves(group, (leaf) =>
+      leaf.matchName === EFFECT_ENABLED ? { ...leaf, value: enabled ? 1 : 0 } : leaf,
+    )
   })
   return takesEffects(layer) ? changeEffects(layer, (old) => [...old, ...instances]) : layer
 }
@@ -66,13 +54,11 @@ const withStyles = (layer: GraphicLayer, { styles }: UserGraphicPreset, at: numb
         const preset = styles.find(({ style }) => style === name)
         if (!preset) return next
         return changeStyle(next, name, (group) => {
-          const merged = placeAll(group, preset.props, at)
-          const children = merged.children.map((leaf, i) => {
-            const old = group.children[i] as GraphicLeaf
-            return valuesEqual(withoutIds(leaf as GraphicLeaf), withoutIds(old)) ? old : leaf
+          const merged = mapLeaves(group, (old) => {
+            const leaf = placed(old, preset.props, at)
+            return valuesEqual(withoutIds(leaf), withoutIds(old)) ? old : leaf
           })
-          const isSame = children.every((leaf, i) => leaf === group.children[i])
-          return withSwitch(isSame ? group : { ...group, children }, 1)
+          return withSwitch(merged, 1)
         })
       }, layer)
     : layer
@@ -83,12 +69,7 @@ function placedSelector(
 ) {
   const group = placeAll(makeTextSelector(kind), props, at, 'kind')
   const fixed = SELECTOR_PARAMS[kind].filter((param) => param.fixed).map(({ name }) => name)
-  return {
-    ...group,
-    children: group.children.map((leaf) =>
-      fixed.includes(leaf.matchName) ? { ...leaf, keys: [] } : leaf,
-    ) as GraphicLeaf[],
-  }
+  return mapLeaves(group, (leaf) => (fixed.includes(leaf.matchName) ? { ...leaf, keys: [] } : leaf))
 }
 
 function withAnimators(

@@ -2,20 +2,11 @@ import { frameToTicks } from '@/common/time'
 import { getGraphicExportMeta } from '../clip/timing'
 import { valuesEqual } from '../model/checks'
 import { type CompSettings, createGraphicDocument, findComp, makeComp } from '../model/document'
-import type { GraphicComp, GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
+import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 import { checkComp, firstRefusal } from './guards'
 import { command } from './registry'
 import { areCompSettingsValid, COMP_FIELDS, INVALID_SETTINGS, isNewComp } from './settings'
-
-const updateItem = (
-  doc: GraphicDocument,
-  compId: string,
-  change: (item: GraphicComp) => GraphicComp,
-): GraphicDocument => {
-  const index = doc.items.findIndex(({ id }) => id === compId)
-  const next = change(doc.items[index]!)
-  return next === doc.items[index] ? doc : { ...doc, items: doc.items.with(index, next) }
-}
+import { updateItem } from './updates'
 
 const newComp = command<CompSettings & { name?: string }>({
   id: 'comp.new',

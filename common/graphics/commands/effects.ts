@@ -4,13 +4,15 @@ import { effectLabel, effectParamToStored, findGraphicEffect } from '../effects/
 import { isFilledText, isIdList, valuesEqual } from '../model/checks'
 import { makeGraphicId } from '../model/ids'
 import {
-  isPropertyGroup,
   makePropertyGroup,
+  mapLeaves,
+  movedTo,
   updateGroup,
   updatePropertyAt,
+  withChildren,
   withFreshIds,
 } from '../model/tree'
-import type { GraphicGroup, GraphicLayer } from '../model/types'
+import type { GraphicGroup, GraphicLayer, GraphicValue } from '../model/types'
 import { layerCommand, layersCommand } from './define'
 import { firstRefusal } from './guards'
 import type { Verdict } from './registry'
@@ -30,10 +32,9 @@ export const changeEffects = (
   change: (instances: readonly GraphicGroup[]) => readonly GraphicGroup[],
 ): GraphicLayer =>
   updateGroup(layer, 'effects', (old) => {
-    const instances = (old?.children ?? []) as readonly GraphicGroup[]
-    const next = change(instances)
-    const isSame = next.length === instances.length && next.every((instance, i) => instance === instances[i])
-    return isSame ? old : { ...(old ?? makePropertyGroup('effects', 'Effekte')), children: next }
+    const group = old ?? makePropertyGroup('effects', 'Effekte')
+    const next = withChildren(group, change(group.children as readonly GraphicGroup[]))
+    return next === group ? old : next
   })
 
 export const takesEffects = ({ kind }: GraphicLayer): boolean => kind !== 'null'
@@ -59,15 +60,14 @@ const addEffect = layersCommand<{
     ),
   change(layer, { effectId, index, params = {}, instanceId }) {
     const spec = findGraphicEffect(effectId)!
-    const made = makeEffectGroup(spec, instanceId)
-    const children = made.children.map((leaf) => {
+    const made = mapLeaves(makeEffectGroup(spec, instanceId), (leaf) => {
       const param = spec.params.find(({ name }) => name === leaf.matchName)
-      if (isPropertyGroup(leaf) || !param || params[param.name] === undefined) return leaf
+      if (!param || params[param.name] === undefined) return leaf
       const value = effectParamToStored(param, storedPoint(params[param.name]))
       return isCompatibleValue(leaf.value, value) ? { ...leaf, value } : leaf
     })
     return changeEffects(layer, (instances) =>
-      instances.toSpliced(clamp(index ?? instances.length, 0, instances.length), 0, { ...made, children }),
+      instances.toSpliced(clamp(index ?? instances.length, 0, instances.length), 0, made),
     )
   },
 })
@@ -113,18 +113,16 @@ const toggleEffects = layerCommand<Instances & { enabled: boolean }>({
     ),
 })
 
-/** All values as they come with the effect; on or off stays. */
-function withDefaults(instance: GraphicGroup): GraphicGroup {
-  const spec = findGraphicEffect(effectIdOf(instance))
-  if (!spec) return instance
-  const children = instance.children.map((leaf) => {
-    const param = spec.params.find(({ name }) => name === leaf.matchName)
-    if (!param || isPropertyGroup(leaf)) return leaf
-    const isFresh = leaf.keys.length === 0 && valuesEqual(leaf.value, param.default)
-    return isFresh ? leaf : { ...leaf, value: param.default, keys: [] }
+/** All values as they come with an effect or a style; on or off stays. */
+export const withDefaults = (
+  group: GraphicGroup,
+  params: readonly { name: string; default: GraphicValue }[] = [],
+): GraphicGroup =>
+  mapLeaves(group, (leaf) => {
+    const param = params.find(({ name }) => name === leaf.matchName)
+    if (!param || (leaf.keys.length === 0 && valuesEqual(leaf.value, param.default))) return leaf
+    return { ...leaf, value: param.default, keys: [] }
   })
-  return children.every((leaf, i) => leaf === instance.children[i]) ? instance : { ...instance, children }
-}
 
 const removeAll = layersCommand({
   id: 'effect.removeAll',
@@ -143,11 +141,7 @@ const reorderEffect = layerCommand<{ instanceId: string; toIndex: number }>({
       () => Number.isInteger(toIndex),
     ),
   change: (layer, { instanceId, toIndex }) =>
-    changeEffects(layer, (instances) => {
-      const moved = instances.find(({ matchName }) => matchName === instanceId)!
-      const others = instances.filter((instance) => instance !== moved)
-      return others.toSpliced(clamp(toIndex, 0, others.length), 0, moved)
-    }),
+    changeEffects(layer, (instances) => movedTo(instances, instanceId, toIndex)),
 })
 
 export const effectCommands = [
@@ -158,7 +152,11 @@ export const effectCommands = [
   removeAll,
   toggleEffects,
   instanceCommand('effect.reset', 'Effekt zurücksetzen', (instances, chosen) =>
-    instances.map((instance) => (chosen.has(instance.matchName) ? withDefaults(instance) : instance)),
+    instances.map((instance) =>
+      chosen.has(instance.matchName)
+        ? withDefaults(instance, findGraphicEffect(effectIdOf(instance))?.params)
+        : instance,
+    ),
   ),
   instanceCommand('effect.duplicate', 'Effekt duplizieren', (instances, chosen) =>
     instances.flatMap((instance) =>

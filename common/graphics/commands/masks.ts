@@ -2,7 +2,14 @@ import { isNumber, isRecord } from '@/common/basics'
 import { MASK_MODES, type MaskMode } from '../evaluate/masks'
 import { makeMaskGroup } from '../layers/mask'
 import { isBezierPath } from '../model/checks'
-import { childGroups, findGroup, makePropertyGroup, updateGroup, updatePropertyAt } from '../model/tree'
+import {
+  childGroups,
+  findGroup,
+  updateGroup,
+  updatePropertyAt,
+  withMore,
+  withoutChildren,
+} from '../model/tree'
 import type { BezierPath, GraphicLayer, GraphicValue } from '../model/types'
 import { layerCommand, layersCommand } from './define'
 import { firstRefusal } from './guards'
@@ -60,10 +67,9 @@ const addMask = layersCommand<NewMask>({
     (params.mode === undefined || isMode(params.mode)),
   change: (layer, { mode = 'add', ...params }) =>
     updateGroup(layer, 'masks', (old) => {
-      const masks = old ?? makePropertyGroup('masks', 'Masken')
       const path = newPathOf(params, layer.id) as BezierPath
-      const mask = makeMaskGroup(`Maske ${childGroups(masks).length + 1}`, path, mode)
-      return { ...masks, children: [...masks.children, mask] }
+      const mask = makeMaskGroup(`Maske ${childGroups(old).length + 1}`, path, mode)
+      return withMore(old, 'masks', 'Masken', [mask])
     }),
 })
 
@@ -93,13 +99,7 @@ const deleteMask = layerCommand<{ maskId: string }>({
   label: 'Maske löschen',
   menu: ['Ebene'],
   needs: ({ maskId }, { layers }) => hasMask(maskId, layers),
-  change: (layer, { maskId }) =>
-    updateGroup(
-      layer,
-      'masks',
-      (masks) =>
-        masks && { ...masks, children: masks.children.filter(({ matchName }) => matchName !== maskId) },
-    ),
+  change: (layer, { maskId }) => updateGroup(layer, 'masks', (masks) => withoutChildren(masks, [maskId])),
 })
 
 export const maskCommands = [addMask, updateMask, deleteMask]

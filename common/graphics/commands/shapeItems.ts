@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
 import { isFilledText, isIdList, valuesEqual } from '../model/checks'
-import { findGroup, isPropertyGroup, withFreshIds } from '../model/tree'
+import { findGroup, isPropertyGroup, movedTo, withFreshIds } from '../model/tree'
 import type { GraphicGroup, GraphicLayer } from '../model/types'
 import { COPY_LEAF, isActiveItem, isShapeItem, itemKind, makeShapeItem, newShapeItemId } from '../shapes/item'
 import { GROUP_TRANSFORM, isShapeItemKind, SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
@@ -153,11 +153,7 @@ const reorderItem = layerCommand<{ itemPath: string; toIndex: number }>({
       () => Number.isInteger(toIndex),
     ),
   change: (layer, { itemPath, toIndex }) =>
-    changeItems(layer, [itemPath], (items, chosen) => {
-      const from = items.findIndex(({ matchName }) => chosen.has(matchName))
-      const to = clamp(toIndex, 0, items.length - 1)
-      return from === to ? items : items.toSpliced(from, 1).toSpliced(to, 0, items[from]!)
-    }),
+    changeItems(layer, [itemPath], (items, [name]) => movedTo(items, name!, toIndex)),
 })
 
 /** A copy that stands for itself: no identifier and no link in common. */

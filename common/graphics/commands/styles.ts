@@ -1,10 +1,11 @@
-import { valuesEqual } from '../model/checks'
 import {
+  findGroup,
   findLeafProperty,
-  isPropertyGroup,
   makeProperty,
   makePropertyGroup,
+  replaceChild,
   updateGroup,
+  withChildren,
 } from '../model/tree'
 import type { GraphicGroup, GraphicLayer } from '../model/types'
 import type { LayerStyleName, LayerStyleParam } from '../styles/definitions'
@@ -16,6 +17,7 @@ import {
   takesLayerStyles,
 } from '../styles/styles'
 import { layersCommand } from './define'
+import { withDefaults } from './effects'
 import { firstRefusal } from './guards'
 
 interface OfStyle {
@@ -31,25 +33,20 @@ export const changeStyle = (
   updateGroup(layer, STYLES_GROUP, (old) => {
     const styles = old ?? makePropertyGroup(STYLES_GROUP, 'Ebenenstile')
     const index = styles.children.findIndex(({ matchName }) => matchName === style)
-    if (index < 0) return { ...styles, children: [...styles.children, change(makeStyleGroup(style))] }
-    const next = change(styles.children[index] as GraphicGroup)
-    return next === styles.children[index] ? old : { ...styles, children: styles.children.with(index, next) }
+    return index < 0
+      ? { ...styles, children: [...styles.children, change(makeStyleGroup(style))] }
+      : replaceChild(styles, index, change(styles.children[index] as GraphicGroup))
   })
 
 export function withSwitch(group: GraphicGroup, value: number): GraphicGroup {
   const leaf = findLeafProperty(group, STYLE_ENABLED)
   if (!leaf) return { ...group, children: [makeProperty(STYLE_ENABLED, 'Aktiv', value), ...group.children] }
   if (leaf.value === value && leaf.keys.length === 0) return group
-  return {
-    ...group,
-    children: group.children.map((entry) => (entry === leaf ? { ...leaf, value, keys: [] } : entry)),
-  }
+  return replaceChild(group, group.children.indexOf(leaf), { ...leaf, value, keys: [] })
 }
 
-const hasStyle = (layer: GraphicLayer, style: string) =>
-  (
-    layer.root.children.find(({ matchName }) => matchName === STYLES_GROUP) as GraphicGroup | undefined
-  )?.children.some(({ matchName }) => matchName === style) === true
+const hasStyle = ({ root }: GraphicLayer, style: string) =>
+  findGroup(findGroup(root, STYLES_GROUP), style) !== null
 
 const isStyle = ({ style }: { style?: unknown }) =>
   findLayerStyle(style) !== undefined || 'Unbekannter Ebenenstil'
@@ -69,19 +66,12 @@ const enableStyle = layersCommand<OfStyle & { enabled: boolean }>({
   },
 })
 
-function withDefaults(group: GraphicGroup, params: readonly LayerStyleParam[]): GraphicGroup {
-  let changed = false
-  const children = group.children.map((leaf) => {
-    const param = params.find(({ name }) => name === leaf.matchName)
-    if (!param || isPropertyGroup(leaf)) return leaf
-    if (leaf.keys.length === 0 && valuesEqual(leaf.value, param.default)) return leaf
-    changed = true
-    return { ...leaf, value: param.default, keys: [] }
-  })
+/** With all its values as they come with the style, also those that it lacks. */
+function asNew(group: GraphicGroup, params: readonly LayerStyleParam[]): GraphicGroup {
+  const { children } = withDefaults(group, params)
   const missing = params.filter(({ name }) => !group.children.some(({ matchName }) => matchName === name))
-  if (!changed && missing.length === 0) return group
   const added = missing.map((param) => makeProperty(param.name, param.label, param.default))
-  return { ...group, children: [...children, ...added] }
+  return withChildren(group, [...children, ...added])
 }
 
 const resetStyle = layersCommand<OfStyle>({
@@ -91,7 +81,7 @@ const resetStyle = layersCommand<OfStyle>({
   needs: isStyle,
   change: (layer, { style }) =>
     hasStyle(layer, style)
-      ? changeStyle(layer, style, (group) => withDefaults(group, findLayerStyle(style)!.params))
+      ? changeStyle(layer, style, (group) => asNew(group, findLayerStyle(style)!.params))
       : layer,
 })
 

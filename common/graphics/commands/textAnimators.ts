@@ -1,7 +1,16 @@
-import { clamp } from '@/common/basics'
 import { isFilledText, isIdList } from '../model/checks'
 import { makeGraphicId } from '../model/ids'
-import { childGroups, makeProperty, makePropertyGroup, updateGroup } from '../model/tree'
+import {
+  childGroups,
+  makeProperty,
+  makePropertyGroup,
+  movedTo,
+  replaceChild,
+  updateGroup,
+  withChildren,
+  withMore,
+  withoutChildren,
+} from '../model/tree'
 import type { GraphicGroup, GraphicLayer } from '../model/types'
 import {
   animatorProperties,
@@ -52,10 +61,8 @@ const updateAnimator = (
   change: (animator: GraphicGroup) => GraphicGroup,
 ): GraphicLayer =>
   updateAnimators(layer, (group) => {
-    if (!group) return group
-    const index = group.children.findIndex(({ matchName }) => matchName === animatorId)
-    const next = change(group.children[index] as GraphicGroup)
-    return next === group.children[index] ? group : { ...group, children: group.children.with(index, next) }
+    const index = group!.children.findIndex(({ matchName }) => matchName === animatorId)
+    return replaceChild(group!, index, change(group!.children[index] as GraphicGroup))
   })
 
 const updateSelectors = (
@@ -65,16 +72,8 @@ const updateSelectors = (
 ): GraphicLayer =>
   updateAnimator(layer, animatorId, (animator) => updateGroup({ root: animator }, 'selectors', change).root)
 
-const without = (group: GraphicGroup | null, ids: readonly string[]): GraphicGroup | null => {
-  const children = group?.children.filter(({ matchName }) => !ids.includes(matchName))
-  return children?.length === group?.children.length ? group : { ...group!, children: children! }
-}
-
 export const appendAnimator = (layer: GraphicLayer, animator: GraphicGroup): GraphicLayer =>
-  updateAnimators(layer, (old) => {
-    const group = old ?? makePropertyGroup('animators', 'Animatoren')
-    return { ...group, children: [...group.children, animator] }
-  })
+  updateAnimators(layer, (old) => withMore(old, 'animators', 'Animatoren', [animator]))
 
 const addAnimator = layersCommand<{ properties: readonly string[]; animatorId?: string }>({
   id: 'text.animator.add',
@@ -100,7 +99,7 @@ const removeAnimators = layerCommand<{ animatorIds: readonly string[] }>({
       () => areTexts(layers),
       () => isIdList(animatorIds),
     ),
-  change: (layer, { animatorIds }) => updateAnimators(layer, (group) => without(group, animatorIds)),
+  change: (layer, { animatorIds }) => updateAnimators(layer, (group) => withoutChildren(group, animatorIds)),
 })
 
 const addProperties = layerCommand<{ animatorId: string; properties: readonly string[] }>({
@@ -119,11 +118,10 @@ const addProperties = layerCommand<{ animatorId: string; properties: readonly st
         ({ name }) => properties.includes(name) && !known.some(({ matchName }) => matchName === name),
       )
       if (added.length === 0) return animator
-      return updateGroup({ root: animator }, 'properties', (old) => {
-        const group = old ?? makePropertyGroup('properties', 'Eigenschaften')
-        const leaves = added.map((property) => makeProperty(property.name, property.label, property.default))
-        return { ...group, children: [...group.children, ...leaves] }
-      }).root
+      const leaves = added.map((property) => makeProperty(property.name, property.label, property.default))
+      return updateGroup({ root: animator }, 'properties', (old) =>
+        withMore(old, 'properties', 'Eigenschaften', leaves),
+      ).root
     }),
 })
 
@@ -137,15 +135,7 @@ const reorderAnimator = layerCommand<{ animatorId: string; toIndex: number }>({
       () => Number.isInteger(toIndex),
     ),
   change: (layer, { animatorId, toIndex }) =>
-    updateAnimators(layer, (group) => {
-      const from = group!.children.findIndex(({ matchName }) => matchName === animatorId)
-      const to = clamp(toIndex, 0, group!.children.length - 1)
-      if (from === to) return group
-      return {
-        ...group!,
-        children: group!.children.toSpliced(from, 1).toSpliced(to, 0, group!.children[from]!),
-      }
-    }),
+    updateAnimators(layer, (group) => withChildren(group!, movedTo(group!.children, animatorId, toIndex))),
 })
 
 const addSelector = layerCommand<{ animatorId: string; kind: SelectorKind; selectorId?: string }>({
@@ -163,10 +153,9 @@ const addSelector = layerCommand<{ animatorId: string; kind: SelectorKind; selec
       },
     ),
   change: (layer, { animatorId, kind, selectorId = makeGraphicId('ts') }) =>
-    updateSelectors(layer, animatorId, (old) => {
-      const group = old ?? makePropertyGroup('selectors', 'Auswahlen')
-      return { ...group, children: [...group.children, makeTextSelector(kind, selectorId)] }
-    }),
+    updateSelectors(layer, animatorId, (old) =>
+      withMore(old, 'selectors', 'Auswahlen', [makeTextSelector(kind, selectorId)]),
+    ),
 })
 
 const removeSelectors = layerCommand<{ animatorId: string; selectorIds: readonly string[] }>({
@@ -179,7 +168,7 @@ const removeSelectors = layerCommand<{ animatorId: string; selectorIds: readonly
       () => isIdList(selectorIds),
     ),
   change: (layer, { animatorId, selectorIds }) =>
-    updateSelectors(layer, animatorId, (group) => without(group, selectorIds)),
+    updateSelectors(layer, animatorId, (group) => withoutChildren(group, selectorIds)),
 })
 
 export const textAnimatorCommands = [

@@ -4,7 +4,7 @@ import { fallbackTextMeasurer } from '../layout/cache'
 import { convertTextKind, type TextConversion } from '../layout/convert'
 import type { TextMeasurer } from '../layout/types'
 import { isNumberList } from '../model/checks'
-import { findGroup, leavesOf, updateGroup, updatePropertyAt } from '../model/tree'
+import { findGroup, leavesOf, updateGroup, updatePropertyAt, withoutChildren } from '../model/tree'
 import type { GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
 import { TEXT_ALIGNS, type TextAlign } from '../text/fields'
 import { textStyleAt } from '../text/style'
@@ -39,10 +39,7 @@ export const shiftPointValues = (leaf: GraphicLeaf, offset: readonly number[]) =
 
 const withoutBox = (layer: GraphicLayer): GraphicLayer => {
   const { box: _, ...text } = layer.source?.text ?? {}
-  const plain = updateGroup(layer, 'text', (group) => {
-    const children = group?.children.filter(({ matchName }) => matchName !== 'box')
-    return group && children!.length < group.children.length ? { ...group, children: children! } : group
-  })
+  const plain = updateGroup(layer, 'text', (group) => withoutChildren(group, ['box']))
   return { ...plain, source: { ...layer.source, text } }
 }
 

@@ -1,39 +1,31 @@
 import { clamp } from '@/common/basics'
-import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
+import { shallowEqual } from '@/common/store'
+import type { GraphicComp, GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 
-/** The list with one entry replaced; the very same list when it stays. */
-const replaceWhere = <Item>(
-  list: readonly Item[],
-  isIt: (item: Item) => boolean,
-  change: (item: Item) => Item,
-): readonly Item[] => {
-  const index = list.findIndex(isIt)
-  if (index < 0) return list
-  const next = change(list[index]!)
-  return next === list[index] ? list : list.with(index, next)
+/** The document with one item changed; the very same document when it stays. */
+export function updateItem(
+  doc: GraphicDocument,
+  compId: string,
+  change: (item: GraphicComp) => GraphicComp,
+): GraphicDocument {
+  const index = doc.items.findIndex(({ id, kind }) => id === compId && kind === 'comp')
+  const next = index < 0 ? undefined : change(doc.items[index]!)
+  return next === doc.items[index] ? doc : { ...doc, items: doc.items.with(index, next!) }
 }
 
-export function updateComp(
+export const updateComp = (
   doc: GraphicDocument,
   compId: string,
   change: (comp: GraphicCompBody) => GraphicCompBody,
-): GraphicDocument {
-  const items = replaceWhere(
-    doc.items,
-    ({ id, kind }) => id === compId && kind === 'comp',
-    (item) => {
-      const comp = change(item.comp)
-      return comp === item.comp ? item : { ...item, comp }
-    },
-  )
-  return items === doc.items ? doc : { ...doc, items }
-}
+): GraphicDocument =>
+  updateItem(doc, compId, (item) => {
+    const comp = change(item.comp)
+    return comp === item.comp ? item : { ...item, comp }
+  })
 
 /** The composition with other layers; itself when they are the same ones in the same order. */
-export function withLayers(comp: GraphicCompBody, layers: readonly GraphicLayer[]): GraphicCompBody {
-  const isSame = layers.length === comp.layers.length && layers.every((layer, i) => layer === comp.layers[i])
-  return isSame ? comp : { ...comp, layers }
-}
+export const withLayers = (comp: GraphicCompBody, layers: readonly GraphicLayer[]): GraphicCompBody =>
+  shallowEqual(layers, comp.layers) ? comp : { ...comp, layers }
 
 export const updateLayer = (
   doc: GraphicDocument,

@@ -1,3 +1,5 @@
+import { clamp } from '@/common/basics'
+import { shallowEqual } from '@/common/store'
 import { makeGraphicId } from './ids'
 import type { GraphicGroup, GraphicLayer, GraphicLeaf, GraphicProperty, GraphicValue } from './types'
 
@@ -94,13 +96,46 @@ export function propertyPathOf({ root }: WithRoot, uid: string): string | null {
   return steps.join('/')
 }
 
-/** The group with one child replaced; itself when it is the same child. */
-export function replaceChild<Group extends GraphicGroup>(
+/** The group with other children; itself when they are the same ones in the same order. */
+export const withChildren = <Group extends GraphicGroup>(
+  group: Group,
+  children: readonly GraphicProperty[],
+): Group => (shallowEqual(children, group.children) ? group : { ...group, children })
+
+export const replaceChild = <Group extends GraphicGroup>(
   group: Group,
   index: number,
   child: GraphicProperty,
-): Group {
-  return group.children[index] === child ? group : { ...group, children: group.children.with(index, child) }
+): Group => withChildren(group, group.children.with(index, child))
+
+/** The group without some of its children; itself when it has none of them. */
+export const withoutChildren = (group: GraphicGroup | null, names: readonly string[]): GraphicGroup | null =>
+  group &&
+  withChildren(
+    group,
+    group.children.filter(({ matchName }) => !names.includes(matchName)),
+  )
+
+/** A group with more children, made when it is missing. */
+export function withMore(
+  old: GraphicGroup | null,
+  matchName: string,
+  name: string,
+  more: readonly GraphicProperty[],
+): GraphicGroup {
+  const group = old ?? makePropertyGroup(matchName, name)
+  return { ...group, children: [...group.children, ...more] }
+}
+
+/** The list with the entry of a name at another place; the very same list when it stays. */
+export function movedTo<Entry extends GraphicProperty>(
+  list: readonly Entry[],
+  name: string,
+  toIndex: number,
+): readonly Entry[] {
+  const from = list.findIndex(({ matchName }) => matchName === name)
+  const to = clamp(toIndex, 0, list.length - 1)
+  return from === to ? list : list.toSpliced(from, 1).toSpliced(to, 0, list[from]!)
 }
 
 function updateAt(
@@ -142,15 +177,11 @@ export function updateGroup<Layer extends WithRoot>(
 }
 
 /** The group with every value changed, at any depth; what stayed the same is shared. */
-export function mapLeaves(group: GraphicGroup, change: (leaf: GraphicLeaf) => GraphicLeaf): GraphicGroup {
-  let changed = false
-  const children = group.children.map((entry) => {
-    const next = isPropertyGroup(entry) ? mapLeaves(entry, change) : change(entry)
-    changed ||= next !== entry
-    return next
-  })
-  return changed ? { ...group, children } : group
-}
+export const mapLeaves = (group: GraphicGroup, change: (leaf: GraphicLeaf) => GraphicLeaf): GraphicGroup =>
+  withChildren(
+    group,
+    group.children.map((entry) => (isPropertyGroup(entry) ? mapLeaves(entry, change) : change(entry))),
+  )
 
 /** A working expression; a blank one or one that is switched off does nothing. */
 export const hasActiveExpression = ({ expression }: GraphicLeaf): boolean =>
