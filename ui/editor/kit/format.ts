@@ -28,6 +28,7 @@ import { enlargedInFormat, isOnePicture } from './enlarged'
 import { heldInFormat } from './heldInFormat'
 import { insetInFormat } from './insetInFormat'
 import { type Laid, pictureInFormat } from './looks'
+import { movingTitle } from './movingTitle'
 import { swingsAsFine } from './swings'
 import { titleAsFine, titleInside } from './titleInside'
 
@@ -98,6 +99,7 @@ function placed(
 ): Laid | null {
   const frame = { width: from.canvasWidth, height: from.canvasHeight }
   const isGraphic = clip.type === 'precomp' && !isOnePicture(clip, from.compositions ?? [])
+  if (clip.type === 'text' && isInFrame(clip) && !isFree(clip)) return movingTitle(clip, frame, size, measure)
   const laidAnew =
     boxAnew(clip, medium, frame, size) ?? (isGraphic ? null : enlargedInFormat(clip, medium, frame, size))
   if (laidAnew) return laidAnew

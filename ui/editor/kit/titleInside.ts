@@ -20,7 +20,11 @@ interface Narrowed {
   became: ClipProps
 }
 
-const narrowedOf = ({ props }: TimelineClip) => props?.narrowed as Narrowed | undefined
+/** One that moved until now knows its other frames in another way. */
+function narrowedOf({ props }: TimelineClip): Narrowed | undefined {
+  const known = props?.narrowed as Narrowed | undefined
+  return known?.home && known
+}
 
 /** What people have changed since is theirs. */
 function madeOf(clip: TimelineClip, width: number): Made {

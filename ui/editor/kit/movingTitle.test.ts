@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { ASPECT_RATIOS } from '@/common/geometry'
+import { keyframeValueAt } from '@/common/keyframes'
+import { type ClipProps, canvasOf, emptyTrack, findClip, type TimelineClip } from '@/common/project'
+import { titleWidth } from '@/common/titles'
+import { changeFormat } from './format'
+
+const LINE = 'Ein Sommer am Meer, mit allen, die da waren'
+
+type Ways = Partial<Record<'posX' | 'posY' | 'scale', number[]>>
+
+function film(props: ClipProps, ways: Ways) {
+  const keyframes = Object.fromEntries(
+    Object.entries(ways).map(([name, values]) => [name, values.map((value, time) => ({ time, value }))]),
+  )
+  const clip = { id: 't', type: 'text', start: 0, duration: 5, props: { fontSize: 72, ...props }, keyframes }
+  const tracks = [{ ...emptyTrack({ id: 'v', name: 'T', type: 'video' }), clips: [clip as TimelineClip] }]
+  const history = createEditorHistory({ ...createEditorHistory().getState(), tracks })
+  const now = () => findClip(history.getState().tracks, 't')!.clip
+  return {
+    now,
+    become: (id: string) => changeFormat(history as never, ASPECT_RATIOS.find((ratio) => ratio.id === id)!),
+    put: (name: keyof Ways, values: number[]) =>
+      history.dispatch({
+        type: 'SET_KEYFRAMES',
+        payload: { clipId: 't', property: name, keyframes: values.map((value, time) => ({ time, value })) },
+      }),
+    /** How much of it is in the frame at each second, in percent. */
+    seen: () =>
+      [0, 1].map((time) => {
+        const clip = now()
+        const at = (name: keyof Ways, initial: number) =>
+          Number(keyframeValueAt(clip.keyframes, name, time, clip.props?.[name] ?? initial))
+        const width = titleWidth({ ...clip, props: { ...clip.props, scale: at('scale', 100) } })
+        const x = at('posX', 0)
+        const side = canvasOf(history.getState()).width / 2
+        const shown = Math.min(side, x + width / 2) - Math.max(-side, x - width / 2)
+        return Math.round((100 * Math.max(0, shown)) / width)
+      }),
+  }
+}
+
+test.each<[string, ClipProps, Ways, number[]]>([
+  ['slides in from the side', { text: LINE }, { posX: [-1900, 0] }, [0, 100]],
+  ['rises', { text: LINE, posX: -50 }, { posY: [700, 300] }, [100, 100]],
+  ['grows', { text: LINE }, { scale: [50, 105] }, [100, 100]],
+  [
+    'of one long word grows',
+    { text: 'Donaudampfschifffahrtsgesellschaft' },
+    { scale: [50, 100] },
+    [100, 100],
+  ],
+  ['goes from one side to the other', { text: 'Am Meer' }, { posX: [-750, 750] }, [100, 100]],
+])('a title that %s is whole in an upright film, and as before in the wide one', (_, props, ways, seen) => {
+  const title = film(props, ways)
+  const { narrowed: __, ...own } = title.now().props!
+  const { keyframes } = title.now()
+  expect(title.seen()).toEqual(seen)
+  for (const id of ['9:16', '1:1', '4:5']) {
+    title.become(id)
+    expect(title.seen()).toEqual(seen)
+  }
+  title.become('16:9')
+  expect(title.now().props).toMatchObject(own)
+  expect(title.now().keyframes).toEqual(keyframes)
+})
+
+test('what was changed of its way in the upright film is so in the wide one, too', () => {
+  const title = film({ text: 'Am Meer' }, { posY: [700, 300] })
+  title.become('9:16')
+  title.put('posY', [0, 960])
+  title.become('16:9')
+  expect(title.now().keyframes!.posY!.map(({ value }) => value)).toEqual([0, 540])
+})

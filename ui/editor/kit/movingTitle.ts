@@ -1,0 +1,99 @@
+import { clamp, numberOr, tenths } from '@/common/basics'
+import { type Size, shorterSide } from '@/common/geometry'
+import { keyframeValueAt } from '@/common/keyframes'
+import type { ClipProps, KeyframeMap, TimelineClip } from '@/common/project'
+import type { TextMeasure } from '@/common/text'
+import { titleWidth, WIDEST } from '@/common/titles'
+import type { Laid } from './looks'
+import { titleAsFine, titleInside } from './titleInside'
+
+const WAYS = ['scale', 'posX', 'posY'] as const
+const PROPS = [...WAYS, 'textWidth', 'wrapToWidth', 'textHeight'] as const
+
+interface Look {
+  frame: Size
+  props: ClipProps
+  keyframes: KeyframeMap
+}
+
+const lookOf = ({ props, keyframes }: TimelineClip, frame: Size): Look => ({
+  frame,
+  props: Object.fromEntries(PROPS.map((name) => [name, props?.[name]])),
+  keyframes: Object.fromEntries(WAYS.flatMap((name) => (keyframes?.[name] ? [[name, keyframes[name]]] : []))),
+})
+
+/** Of its width: a title that lacks no more can be read. */
+const LITTLE = 0.1
+
+/** The same title in a frame of another shape: whole wherever it was, and outside where it comes from there. */
+function laidAnew(clip: TimelineClip, from: Size, to: Size, measure: TextMeasure): TimelineClip {
+  const { props = {}, keyframes = {} } = clip
+  const finer = shorterSide(to) / shorterSide(from)
+  const at = (name: (typeof WAYS)[number], time: number) =>
+    numberOr(keyframeValueAt(keyframes, name, time, numberOr(props[name], name === 'scale' ? 100 : 0)))
+  const stillAt = (time: number): TimelineClip => {
+    const [scale, posX] = [at('scale', time), at('posX', time)]
+    return { ...clip, keyframes: {}, props: { ...props, scale, posX, narrowed: undefined } }
+  }
+  const times = [0, ...WAYS.flatMap((name) => keyframes[name]?.map(({ time }) => time) ?? [])]
+  const canBeRead = (title: TimelineClip) =>
+    Math.abs(title.props!.posX!) + (0.5 - LITTLE) * titleWidth(title, measure) <= from.width / 2
+  const stills = times.map(stillAt).toSorted((one, other) => other.props!.scale! - one.props!.scale!)
+  // What flies through the frame larger than that isn't read there.
+  const read = stills.find(canBeRead)
+  const still =
+    read && titleInside(titleAsFine(read, finer), Math.round(from.width * finer), to.width, measure)
+  const growth = still?.scale ? still.scale / read!.props!.scale! : finer
+  const { textWidth, wrapToWidth, textHeight } = still?.scale ? still : props
+  const placeAt = {
+    scale: (time: number) => at('scale', time) * growth,
+    posY: (time: number) => (at('posY', time) * to.height) / from.height,
+    posX(time: number) {
+      const old = stillAt(time)
+      const x = old.props!.posX!
+      const now = {
+        ...old,
+        props: { ...old.props, textWidth, wrapToWidth, scale: old.props!.scale! * growth },
+      }
+      const [before, after] = [old, now].map((title) => titleWidth(title, measure) / 2)
+      const way = (x * to.width) / from.width
+      const beyond = Math.abs(x) - before! - from.width / 2
+      if (beyond > -1) return Math.sign(x) * (to.width / 2 + after! + Math.max(0, beyond))
+      const room = Math.max(0, (WIDEST * to.width) / 2 - after!)
+      return canBeRead(old) ? clamp(way, -room, room) : way
+    },
+  }
+  return {
+    ...clip,
+    props: {
+      ...props,
+      textWidth,
+      wrapToWidth,
+      textHeight,
+      ...Object.fromEntries(WAYS.map((name) => [name, tenths(placeAt[name](0))])),
+    },
+    keyframes: Object.fromEntries(
+      WAYS.flatMap((name) => {
+        const list = keyframes[name]?.map((one) => ({ ...one, value: tenths(placeAt[name](one.time)) }))
+        return list ? [[name, list]] : []
+      }),
+    ),
+  }
+}
+
+/** A title that moves or grows on its way, in another format; as somebody has made it wherever it comes back to that. */
+export function movingTitle(clip: TimelineClip, from: Size, to: Size, measure: TextMeasure): Laid {
+  const { looks = [], became } = (clip.props?.narrowed ?? {}) as { looks?: Look[]; became?: Look }
+  const now = lookOf(clip, from)
+  const made = looks[0] && JSON.stringify(became) === JSON.stringify(now) ? looks[0] : now
+  const own = { ...clip, props: { ...clip.props, ...made.props }, keyframes: made.keyframes }
+  const isBack = made.frame.width === to.width && made.frame.height === to.height
+  const there = lookOf(isBack ? own : laidAnew(own, made.frame, to, measure), to)
+  return {
+    props: { ...there.props, narrowed: { looks: [made], became: there } },
+    ways: Object.entries(there.keyframes).map(([property, keyframes]) => ({
+      property,
+      keyframes: keyframes!,
+    })),
+  }
+}
