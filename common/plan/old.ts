@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction, isDrawnLow } from '@/common/editing'
+import { actionWith, type EditorAction, isDrawnLow, isHeld } from '@/common/editing'
 import {
   clipEnd,
   isMainTrack,
@@ -20,23 +20,15 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
   )
   const locks = (clips: readonly TimelineClip[], locked: boolean) =>
     clips.map(({ id: clipId }) => actionWith('UPDATE_CLIP_PROPS', { clipId, props: { locked } }))
-  const [main, others] = [true, false].map((isMain) =>
-    placed.filter(({ track }) => isMainTrack(track) === isMain).map(({ clip }) => clip.id),
-  ) as [string[], string[]]
-  return [
-    ...locks(held, false),
-    ...(main.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds: main, forceRipple: true })] : []),
-    ...(others.length > 0
-      ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds: others, forceRipple: false })]
-      : []),
-    ...locks(
-      held.filter(({ id }) => !gone.has(id)),
-      true,
-    ),
-  ]
+  const deleting = (isMain: boolean) => {
+    const clipIds = placed.flatMap(({ clip, track }) => (isMainTrack(track) === isMain ? clip.id : []))
+    return clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: isMain })] : []
+  }
+  const staying = held.filter(({ id }) => !gone.has(id))
+  return [...locks(held, false), ...deleting(true), ...deleting(false), ...locks(staying, true)]
 }
 
-const isLocked = ({ clip, track }: Placed) => Boolean(track.locked || clip.locked)
+const isLocked = ({ clip, track }: Placed) => isHeld(track, clip)
 
 /** What an earlier run laid of one sort goes, or the one of them that a plan names, where nobody holds it. */
 export function withoutPart(draft: Draft, part: RunPart, name?: string): Effect {

@@ -9,6 +9,13 @@ export const sourceRange = (start: number, end: number) => ({
   sourceOut: end,
 })
 
+/** The fields of a clip that plays all there is of its source. */
+export const wholeSource = (duration: number) => ({
+  duration,
+  originalDuration: duration,
+  ...sourceRange(0, duration),
+})
+
 export type RemappedClip = TimelineClip & { timeRemap: TimeRemap }
 
 /** Whether a time remap bends the clip's time; a single keyframe leads nowhere. */

@@ -1,7 +1,6 @@
 import { generateId } from '@/common/basics'
 import {
   type EditorState,
-  emptyTrack,
   inTimeOrder,
   isCutBetween,
   isOpenTrack,
@@ -27,6 +26,7 @@ import { isSoundTrack } from '../ops/sound'
 import { markedRange } from '../ops/sourceEdit'
 import { placing, step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
+import { newTrack } from './clips'
 import { joinPieces } from './cuts'
 import { precompose } from './precompose'
 import { laidOutIn } from './props'
@@ -133,9 +133,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
       clips.some((clip) => overlaps(clip, start, duration)),
     )
     if (!track || isTaken) {
-      const count = state.tracks.filter(({ type }) => type === kind).length
-      const name = `${kind === 'audio' ? 'Audio' : 'Video'} ${count + 1}`
-      track = emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })
+      track = newTrack(state, kind)
       next = addTrack(next, { track })
     }
     next = setClips(next, track.id, [...track.clips, ...added[kind]])

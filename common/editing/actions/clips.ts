@@ -11,6 +11,7 @@ import {
   type ToneParams,
   TRACK_KINDS,
   trackEnd,
+  wholeSource,
 } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
 import { shownEnd } from '@/common/timeline'
@@ -31,8 +32,15 @@ interface AddClip {
 
 export const kindOf = (clip: TimelineClip) => clipKind(clip)?.track ?? 'video'
 
-export const newTrack = (kind: TimelineTrack['type'], name: string) =>
-  emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })
+/** A track that is called by its kind and a number, where nobody names it. */
+export function newTrack({ tracks }: EditorState, type: TimelineTrack['type'], name?: string) {
+  const number = tracks.filter((track) => track.type === type).length + 1
+  return emptyTrack({
+    id: generateId(`track_${type}`),
+    name: name ?? `${TRACK_KINDS[type].name} ${number}`,
+    type,
+  })
+}
 
 function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
   const track = findTrack(state, trackId)
@@ -61,9 +69,7 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
 /** A project without a fitting track gets one for the clip. */
 function addToolClip(state: EditorState, payload: AddClip): EditorState {
   if (payload.trackId) return addClip(state, payload)
-  const kind = kindOf(payload.clip)
-  const count = state.tracks.filter((track) => track.type === kind).length
-  const track = newTrack(kind, `${TRACK_KINDS[kind].name} ${count + 1}`)
+  const track = newTrack(state, kindOf(payload.clip))
   return addClip(addTrack(state, { track, position: 0 }), { ...payload, trackId: track.id })
 }
 
@@ -78,7 +84,7 @@ interface AddMedia {
 }
 
 function addMediaToTimeline(state: EditorState, payload: AddMedia): EditorState {
-  const medium = state.media.find((item) => item.id === payload.mediaId)
+  const medium = findMedium(state, payload.mediaId)
   const type = payload.type ?? medium?.type ?? 'video'
   const duration = payload.duration || medium?.duration || (type === 'image' ? 3 : 5)
   const time = payload.time ?? state.playheadPosition
@@ -121,9 +127,7 @@ function addTone(
       isToneGenerator: true,
       toneParams,
       start,
-      duration,
-      originalDuration: duration,
-      ...sourceRange(0, duration),
+      ...wholeSource(duration),
       props: { volume: 100 },
       keyframes: {},
     },

@@ -49,9 +49,7 @@ function trackForCopies(
   /** A voice on the music's track would be taken for music. */
   const isAsBefore = (track: TimelineTrack) =>
     !home || copies.every((copy) => isNamedMusic(copy, track) === isNamedMusic(copy, home))
-  const count = state.tracks.filter((track) => track.type === kind).length
-  const name = elsewhere?.name ?? `${kind[0]!.toUpperCase()}${kind.slice(1)} ${count + 1}`
-  const track = newTrack(kind, name)
+  const track = newTrack(state, kind, elsewhere?.name)
   const usual = usualPlace(state.tracks, { ...track, clips: copies })
   const others = state.tracks
     // On a track above its usual place, such as that of a logo, a film would cover the titles.

@@ -2,13 +2,13 @@ import { generateId } from '@/common/basics'
 import {
   type EditorState,
   type EssentialGraphic,
-  emptyTrack,
   inOnePlace,
-  sourceRange,
   type TimelineClip,
+  wholeSource,
 } from '@/common/project'
 import { coverClips } from '../ops/find'
 import { step } from '../reducer/definition'
+import { newTrack } from './clips'
 import { selectIds } from './selection'
 import { addTracks } from './tracks'
 
@@ -18,7 +18,7 @@ const IMPORT_SECONDS = 5
 function addLayers(state: EditorState, layers: { name: string; clip: TimelineClip }[]): EditorState {
   if (!layers.length) return state
   const tracks = layers.map(({ name, clip }) => ({
-    ...emptyTrack({ id: generateId('track_video'), name, type: 'video' }),
+    ...newTrack(state, 'video', name),
     clips: [inOnePlace(clip)],
   }))
   return coverClips(
@@ -70,9 +70,7 @@ function importPsd(
           url: layer.dataUrl,
           ...(layer.mediaId && { mediaId: layer.mediaId }),
           start: state.playheadPosition,
-          duration: IMPORT_SECONDS,
-          originalDuration: IMPORT_SECONDS,
-          ...sourceRange(0, IMPORT_SECONDS),
+          ...wholeSource(IMPORT_SECONDS),
           disabled: layer.visible === false,
           blendMode: layer.blendMode ?? 'normal',
           props: {

@@ -10,6 +10,7 @@ import {
   type SpeedSettings,
   TIED_FIELDS,
   type TimelineClip,
+  wholeSource,
 } from '@/common/project'
 import {
   curveWays,
@@ -44,17 +45,12 @@ function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: Ed
     ...pickFields(clip, OUTER),
     id,
     start,
-    duration,
+    ...wholeSource(duration),
     type: medium?.type === 'audio' ? 'audio' : 'video',
     mediaId,
     url: medium?.url,
     path: medium?.path,
     thumbnail: medium?.thumbnail,
-    inPoint: 0,
-    sourceIn: 0,
-    outPoint: duration,
-    sourceOut: duration,
-    originalDuration: duration,
     props: {
       isRendered: true,
       originalMediaId: clip.mediaId,

@@ -9,9 +9,9 @@ import {
   findClip,
   holdsSounds,
   initialClipProps,
-  sourceRange,
   type TimelineClip,
   type TimelineTrack,
+  wholeSource,
 } from '@/common/project'
 import { giversOf, leaderIdsOf, nestedComposition, readClipsOf, showsComposition } from '@/common/timeline'
 import { overlaps } from './ripple'
@@ -134,9 +134,7 @@ export const sceneClip = ({ id, name }: Pick<Composition, 'id' | 'name'>, start:
     title: name,
     compositionId: id,
     start,
-    duration,
-    originalDuration: duration,
-    ...sourceRange(0, duration),
+    ...wholeSource(duration),
     props: { opacity: 100, scale: 100, volume: 100 },
     keyframes: {},
   }) satisfies TimelineClip
