@@ -11,8 +11,8 @@ import { createFileStamps } from '../fileStamps'
 
 /** Some effects show what was to be seen a while before. */
 const MARGIN_S = 5
-/** Another one once such clips look otherwise than in films of before. */
-const LOOKS = 'heard'
+/** Another one once clips look otherwise than in films of before. */
+const LOOKS = 'moving over cuts'
 
 /** These say nothing about the picture, and change by themselves; the last two remember other formats. */
 const CHANGING = ['thumbnail', 'narrowed', 'isOnPicture']
@@ -64,9 +64,9 @@ export async function pictureFingerprints(
       }),
   )
   const settings = Object.entries(editorState).filter(([name]) => !UNSEEN.has(name))
-  const everywhere = await printOf(textOf([canvasSettings, settings]))
+  const everywhere = await printOf(textOf([LOOKS, canvasSettings, settings]))
   const whole = clips.some(({ reachesFar }) => reachesFar)
-    ? await printOf(textOf([LOOKS, tracks, media, editorState]))
+    ? await printOf(textOf([tracks, media, editorState]))
     : ''
   const seconds = Array.from({ length: Math.ceil(durationSec) }, () => [everywhere])
   for (const { start, end, print, reachesFar } of clips) {
