@@ -35,15 +35,18 @@ export function createOffer<T>() {
   }
 }
 
+/** Ends several things at once. */
+export const endingAll =
+  (...ends: readonly (() => void)[]) =>
+  () => {
+    for (const end of ends) end()
+  }
+
 /** Hears of several things at once. */
 export const listenToAll =
   (...sources: readonly ReadableStore<unknown>['subscribe'][]): ReadableStore<unknown>['subscribe'] =>
-  (listener) => {
-    const stops = sources.map((subscribe) => subscribe(listener))
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }
+  (listener) =>
+    endingAll(...sources.map((subscribe) => subscribe(listener)))
 
 export function createStore<T>(initial: T): Store<T> {
   let value = initial

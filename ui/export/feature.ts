@@ -1,3 +1,4 @@
+import { endingAll } from '@/common/store'
 import type { EditorFeature } from '@/ui/editor/features'
 import { followRenderedFilms } from './queue/afterwards'
 import { QueueButton } from './queue/QueueButton'
@@ -11,10 +12,5 @@ export const exportFeature: EditorFeature = {
     RenderReplace: async () => (await import('./replace/RenderReplaceDialog')).RenderReplaceDialog,
   },
   TopBarItem: QueueButton,
-  follow(editor) {
-    const ends = [followRenderedFilms(editor), offerRenderReplace(editor)]
-    return () => {
-      for (const end of ends) end()
-    }
-  },
+  follow: (editor) => endingAll(followRenderedFilms(editor), offerRenderReplace(editor)),
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { counted } from '@/common/basics'
+import { endingAll } from '@/common/store'
 import type { SocialPlatform } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { Button, DialogFooter, ErrorBanner, Modal, SmallButton } from '@/ui/shell/kit'
@@ -27,12 +28,7 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   const all = useStoreSelector(posts)
   useEffect(forgetEnded, [])
-  useEffect(() => {
-    const stops = (films ?? []).map(({ outputPath }) => watchPostsOf(outputPath!))
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }, [films])
+  useEffect(() => endingAll(...(films ?? []).map(({ outputPath }) => watchPostsOf(outputPath!))), [films])
   const add = async () => {
     const added = await choose()
     setChosen(new Set([...chosen, ...added.map(({ outputPath }) => outputPath!)]))

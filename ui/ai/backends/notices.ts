@@ -1,3 +1,4 @@
+import { endingAll } from '@/common/store'
 import { upsertChatMessages } from '@/making/chat/storage'
 import { startGpuFitNotices } from '@/making/generation'
 import { runRegistry } from '@/making/runs'
@@ -32,8 +33,8 @@ function followAccountBackend(): () => void {
 }
 
 /** Tells the user, wherever they are, what the services behind the editor have to say. */
-export function startBackendNotices(): () => void {
-  const stops = [
+export const startBackendNotices = (): (() => void) =>
+  endingAll(
     followAccountBackend(),
     startGpuFitNotices({
       runs: runRegistry.getSnapshot,
@@ -41,8 +42,4 @@ export function startBackendNotices(): () => void {
       addToChat: (chatId, message, reason) => upsertChatMessages(chatId, [message], reason),
       toast: globalToast.warning,
     }),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
-}
+  )

@@ -1,4 +1,5 @@
 import { clipIs, selectedClipIdsOf } from '@/common/project'
+import { endingAll } from '@/common/store'
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { levelAnew } from '@/ui/editor/inspector'
 import { followRecordings } from '@/ui/editor/media'
@@ -65,10 +66,7 @@ export const careFeature: EditorFeature = {
       editor.setShowAutomateToSequence(true)
     }
     followRecordings(editor)
-    const ends = [followFiles(editor), followProxies(editor), keepUnsavedWork(editor)]
-    return () => {
-      for (const end of ends) end()
-    }
+    return endingAll(followFiles(editor), followProxies(editor), keepUnsavedWork(editor))
   },
   saved: workWasSaved,
 }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { syncedReducer } from '@/common/editing'
 import { withSlashes } from '@/common/media'
+import { endingAll } from '@/common/store'
 import { type EditorContextValue, useEditor, useEditorView } from '@/ui/editor/state'
 import { importSources, openBinId } from './import/importFiles'
 
@@ -16,7 +17,7 @@ export function followLightCopies({ absorb }: Pick<EditorContextValue, 'absorb'>
       }
       return syncedReducer(state, { type: 'SET_ASSET_PROXY', payload })
     })
-  const ends = [
+  return endingAll(
     proxyAPI.onCompleted(({ assetUuid, proxyPath, absProxyPath }) => {
       if (!assetUuid || !proxyPath) return
       const path = withSlashes(absProxyPath || `${folder}/${proxyPath}`)
@@ -28,10 +29,7 @@ export function followLightCopies({ absorb }: Pick<EditorContextValue, 'absorb'>
       console.warn('[MediaInputPanel] proxy failed for', assetUuid, error)
       enter(assetUuid, null)
     }),
-  ]
-  return () => {
-    for (const end of ends) end()
-  }
+  )
 }
 
 /** What the host tells of proxies and sounds that it makes in the background. */

@@ -1,3 +1,4 @@
+import { endingAll } from '@/common/store'
 import { listen } from '@/ui/shell/kit'
 import { type DragPoint, type ScrollAxis, scrollAtEdge } from './edgeScroll'
 import type { EditTransaction } from './transaction'
@@ -80,9 +81,6 @@ export function followPointer({ pointerId, clientX, clientY }: Press, drag: Poin
     drag.edits?.rollBack()
     drag.cancel?.()
   }
-  const ends = [listen(window, hears), listen(window, { keydown: giveUp }, true)]
-  const stopListening = () => {
-    for (const end of ends) end()
-  }
+  const stopListening = endingAll(listen(window, hears), listen(window, { keydown: giveUp }, true))
   return stop
 }

@@ -1,3 +1,4 @@
+import { endingAll } from '@/common/store'
 import { deleteProject, isDuzConfigured } from '@/making/editing-backend'
 import { serverChanges } from '@/making/model'
 import { loadProjects } from '../list'
@@ -27,7 +28,8 @@ export function followBackendProjects(): () => void {
   const api = globalThis.desktopApi
   if (!api || !isDuzConfigured()) return () => {}
   void refreshBackendProjects()
-  const stops = [
+  return endingAll(
+    stopListing,
     backendProjects.subscribe(() => void followRenders()),
     serverChanges.subscribe(() => void refreshBackendProjects()),
     // It starts after the first window, and its projects with it.
@@ -42,9 +44,5 @@ export function followBackendProjects(): () => void {
       const isListed = backendProjects.get().projects.some(({ id }) => String(id) === duzProjectId)
       if (isListed) void refreshBackendProjects()
     }),
-  ]
-  return () => {
-    stopListing()
-    for (const stop of stops) stop()
-  }
+  )
 }

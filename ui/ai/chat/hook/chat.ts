@@ -1,4 +1,4 @@
-import { createStore, listenToAll, type ReadableStore } from '@/common/store'
+import { createStore, endingAll, listenToAll, type ReadableStore } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '@/making/chat/modes'
 import { newChatId, readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
@@ -197,18 +197,16 @@ export function createChat(inputs: () => AIChatInputs) {
       patch({ fullAnalysis: on })
     },
     mount() {
-      const stops = [
+      const stop = endingAll(
         subscribeChatList(refreshChatList),
         subscribeChatStorage(({ chatId, movedFrom }) => {
           if (movedFrom && movedFrom === view.get().chatId) show(chatId)
           else refreshChatList()
         }),
-      ]
+      )
       refreshChatList()
       dropPassing(view.get().chatId)
-      return () => {
-        for (const stop of stops) stop()
-      }
+      return stop
     },
   }
 }

@@ -1,4 +1,5 @@
 import type { EditorState, MediaItem } from '@/common/project'
+import { endingAll } from '@/common/store'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 const AUTO_PROXY_DEFAULTS = {
@@ -84,7 +85,7 @@ export function followProxies({ dispatch, getState, subscribe, view }: EditorCon
         if (id && assetUuid) jobs.set(id, assetUuid)
     })
     .catch(() => {})
-  const ends = [
+  const end = endingAll(
     subscribe(look),
     api.proxyAPI.onProgress(({ jobId, progress }) => {
       const mediaId = jobs.get(jobId)
@@ -97,9 +98,7 @@ export function followProxies({ dispatch, getState, subscribe, view }: EditorCon
     api.proxyAPI.onFailed(({ assetUuid }) => {
       if (assetUuid) tell(assetUuid, 'failed', 0)
     }),
-  ]
+  )
   look()
-  return () => {
-    for (const end of ends) end()
-  }
+  return end
 }

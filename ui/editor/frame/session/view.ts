@@ -1,5 +1,5 @@
 import type { EditorHistory } from '@/common/editing'
-import { createStore, type ReadableStore, shallowEqual } from '@/common/store'
+import { createStore, listenToAll, type ReadableStore, shallowEqual } from '@/common/store'
 import type { EditorView } from '@/ui/editor/state'
 import type { LayoutStore } from '../layout/layoutStore'
 
@@ -38,12 +38,7 @@ export function createViewStore(history: EditorHistory, layout: LayoutStore) {
       if (!shallowEqual(current, next)) current = next
       return current
     },
-    subscribe(listener) {
-      const ends = [own, history, layout.store].map((source) => source.subscribe(listener))
-      return () => {
-        for (const end of ends) end()
-      }
-    },
+    subscribe: listenToAll(own.subscribe, history.subscribe, layout.store.subscribe),
   }
   return { view, change: (partial: Partial<OwnView>) => own.set((last) => ({ ...last, ...partial })) }
 }
