@@ -205,6 +205,17 @@ export function textBytes(text: string): Uint8Array<ArrayBuffer> {
   return room.subarray(0, new TextEncoder().encodeInto(text, room).written)
 }
 
+/** What a map holds under a key, made when it is missing. */
+export function getOrMake<Key, Value>(
+  map: { get(key: Key): Value | undefined; set(key: Key, value: Value): unknown },
+  key: Key,
+  make: () => NoInfer<Value>,
+): Value {
+  let value = map.get(key)
+  if (value === undefined) map.set(key, (value = make()))
+  return value
+}
+
 /** Keeps what was used last, up to a number of entries. */
 export class Lru<Value> {
   private readonly entries = new Map<string, Value>()

@@ -1,4 +1,4 @@
-import { clamp, generateId, isNumber, thousandths } from '@/common/basics'
+import { clamp, generateId, getOrMake, isNumber, thousandths } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { secondsToTicks } from '@/common/time'
 import { finiteOr, isNumberList } from '../model/checks'
@@ -49,12 +49,8 @@ export function resolveGraphicComp(
 ): ResolvedComp | null {
   const doc = asGraphicDocument(isClip(clipOrDoc) ? clipOrDoc.graphicDocument : clipOrDoc)
   if (!doc) return null
-  let known = resolved.get(doc)
-  if (!known) resolved.set(doc, (known = new Map()))
-  const key = compId ?? ''
-  let found = known.get(key)
-  if (found === undefined) known.set(key, (found = resolve(doc, compId)))
-  return found
+  const known = getOrMake(resolved, doc, () => new Map())
+  return getOrMake(known, compId ?? '', () => resolve(doc, compId))
 }
 
 /** The time of the composition at a time of the clip; its last picture stays until the clip ends. */

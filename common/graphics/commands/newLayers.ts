@@ -2,7 +2,7 @@ import { isNumber, isRecord } from '@/common/basics'
 import { LAYER_KIND_LABELS, makeGraphicLayer } from '../layers/create'
 import { isFilledText, isHexColor, isNumberList } from '../model/checks'
 import { compsWithin, findComp } from '../model/document'
-import { makeGraphicId } from '../model/ids'
+import { makeGraphicId, nextNumbered } from '../model/ids'
 import { updatePropertyAt } from '../model/tree'
 import type {
   GraphicCompBody,
@@ -65,16 +65,16 @@ export const isShapeSpec = ({ size, position, fill, stroke }: Unchecked<ShapeSpe
   isMissingOr(isPaint, stroke)
 
 /** A name that tells layers of one kind apart: "Rechteck 3". */
-export function nextLayerName(
+export const nextLayerName = (
   { layers }: Pick<GraphicCompBody, 'layers'>,
   label: string,
   isAlike: (layer: GraphicLayer) => boolean,
-): string {
-  const names = new Set(layers.map(({ name }) => name))
-  let number = layers.filter(isAlike).length + 1
-  while (names.has(`${label} ${number}`)) number++
-  return `${label} ${number}`
-}
+): string =>
+  nextNumbered(
+    label,
+    layers.map(({ name }) => name),
+    layers.filter(isAlike).length + 1,
+  )
 
 const setValue = (
   layer: GraphicLayer,

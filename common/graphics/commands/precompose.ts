@@ -3,6 +3,7 @@ import { layerWorldMatrix } from '../evaluate/transform'
 import { makeGraphicLayer } from '../layers/create'
 import { isFilledText } from '../model/checks'
 import { findComp, lineageOf, makeComp } from '../model/document'
+import { nextNumbered } from '../model/ids'
 import { findGroup, leavesOf } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 import type { SomeLayers } from './define'
@@ -12,13 +13,11 @@ import { command } from './registry'
 import { updateComp } from './updates'
 import { viewTime } from './values'
 
-/** The first free "Vorkomposition 1", "Vorkomposition 2" … */
-export function nextPrecompName({ items }: Pick<GraphicDocument, 'items'>): string {
-  const names = new Set(items.map(({ name }) => name))
-  let number = 1
-  while (names.has(`Vorkomposition ${number}`)) number++
-  return `Vorkomposition ${number}`
-}
+export const nextPrecompName = ({ items }: Pick<GraphicDocument, 'items'>): string =>
+  nextNumbered(
+    'Vorkomposition',
+    items.map(({ name }) => name),
+  )
 
 /**
  * The layer outside on which all that is chosen hangs, if it moves: the new composition goes on with it. It is made

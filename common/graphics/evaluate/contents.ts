@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { ticksToSeconds } from '@/common/time'
 import { movingValueAt } from '../keys/speed'
 import { findGroup, isPropertyGroup, leavesOf } from '../model/tree'
@@ -157,20 +158,11 @@ class ContentsWalk {
     // Operators that follow change each copy by itself, so each needs paths of its own.
     const stores = new Map<PathStore, PathStore>()
     const snapshots = new Map<readonly PathNode[], readonly PathNode[]>()
-    const ownStore = (store: PathStore) => {
-      let own = stores.get(store)
-      if (!own) stores.set(store, (own = { ...store }))
-      return own
-    }
-    const own = (nodes: readonly PathNode[]) => {
-      if (!after.operator) return nodes
-      let copy = snapshots.get(nodes)
-      if (!copy) {
-        copy = mapEntries(nodes, (entry) => ({ ...entry, store: ownStore(entry.store) }))
-        snapshots.set(nodes, copy)
-      }
-      return copy
-    }
+    const ownStore = (store: PathStore) => getOrMake(stores, store, () => ({ ...store }))
+    const copyOf = (nodes: readonly PathNode[]) =>
+      mapEntries(nodes, (entry) => ({ ...entry, store: ownStore(entry.store) }))
+    const own = (nodes: readonly PathNode[]) =>
+      after.operator ? getOrMake(snapshots, nodes, () => copyOf(nodes)) : nodes
     return {
       draws: this.draws.map((draw) => ({
         ...draw,
@@ -190,11 +182,10 @@ function evaluate(contents: GraphicGroup, t: number, copies: number): ShapeDraw[
   const walk = new ContentsWalk(t, { copies })
   const { draws } = walk.walk(itemChildren(contents, true), { reader: false, operator: false })
   const resolved = new Map<readonly PathNode[], ResolvedPaths>()
-  return draws.map(({ nodes, ...draw }) => {
-    let paths = resolved.get(nodes)
-    if (!paths) resolved.set(nodes, (paths = resolvePaths(nodes)))
-    return { ...draw, ...paths }
-  })
+  return draws.map(({ nodes, ...draw }) => ({
+    ...draw,
+    ...getOrMake(resolved, nodes, () => resolvePaths(nodes)),
+  }))
 }
 
 const hasActive = (kind: ShapeItemKind, container: GraphicGroup, top = true): boolean =>
@@ -212,21 +203,12 @@ interface ContentsFacts {
 
 const facts = new WeakMap<GraphicGroup, ContentsFacts>()
 
-export function contentsFacts(contents: GraphicGroup): ContentsFacts {
-  let known = facts.get(contents)
-  if (!known) {
-    const animated = leavesOf(contents).filter(({ keys }) => keys.length > 0)
-    facts.set(
-      contents,
-      (known = {
-        wiggles: hasActive('wiggle', contents),
-        repeats: hasActive('repeater', contents),
-        animated,
-      }),
-    )
-  }
-  return known
-}
+export const contentsFacts = (contents: GraphicGroup): ContentsFacts =>
+  getOrMake(facts, contents, () => ({
+    wiggles: hasActive('wiggle', contents),
+    repeats: hasActive('repeater', contents),
+    animated: leavesOf(contents).filter(({ keys }) => keys.length > 0),
+  }))
 
 /** Copies that a picture may have in all; its layers share them. */
 export const MOST_IN_PICTURE = 20_000

@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, getOrMake } from '@/common/basics'
 import { contentsFacts, evaluateShapeContents, MOST_IN_PICTURE } from '../evaluate/contents'
 import { groupReader } from '../evaluate/transform'
 import { propertyValueAt } from '../keys/value'
@@ -78,8 +78,7 @@ const stillKeys = new WeakMap<GraphicGroup, string>()
 
 /** A text that is the same for contents that look the same at their times. */
 function shapeSourceKey(contents: GraphicGroup, t: number): string {
-  let key = stillKeys.get(contents)
-  if (key === undefined) stillKeys.set(contents, (key = hashString53(JSON.stringify(signature(contents)))))
+  let key = getOrMake(stillKeys, contents, () => hashString53(JSON.stringify(signature(contents))))
   const { animated, wiggles } = contentsFacts(contents)
   if (animated.length > 0) key += `|${JSON.stringify(animated.map((leaf) => propertyValueAt(leaf, t)))}`
   return wiggles ? `${key}|t=${t}` : key
@@ -90,9 +89,8 @@ const NO_SHAPES: ShapeSource = { kind: 'shape', draws: [], key: '' }
 const shares = new WeakMap<GraphicCompBody, number>()
 
 /** What each layer may have of the copies of a picture: only where they make too many together, less than all. */
-function copiesEach(comp: GraphicCompBody): number {
-  let share = shares.get(comp)
-  if (share === undefined) {
+const copiesEach = (comp: GraphicCompBody): number =>
+  getOrMake(shares, comp, () => {
     const contents = comp.layers.flatMap((layer) => contentsOf(withMigratedContents(layer)) ?? [])
     const repeating = contents.filter((one) => contentsFacts(one).repeats)
     let room = MOST_IN_PICTURE
@@ -102,11 +100,8 @@ function copiesEach(comp: GraphicCompBody): number {
       for (const { paths } of evaluateShapeContents(one, 0)) room -= paths.length
       return room >= 0
     })
-    share = isEnough ? MOST_IN_PICTURE : Math.floor(MOST_IN_PICTURE / repeating.length)
-    shares.set(comp, share)
-  }
-  return share
-}
+    return isEnough ? MOST_IN_PICTURE : Math.floor(MOST_IN_PICTURE / repeating.length)
+  })
 
 function shapeAt(layer: GraphicLayer, comp: GraphicCompBody, t: number): ShapeSource {
   const contents = contentsOf(withMigratedContents(layer))

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { inTimeOrder, sortKeysByTime } from './key'
 import { isPathValue } from './morph'
@@ -95,11 +96,8 @@ type WithKeys = Pick<GraphicLeaf, 'keys'>
 const resolved = new WeakMap<readonly GraphicKey[], readonly GraphicKey[]>()
 
 /** The keys in time order, the roving ones where they really lie. */
-export function resolvedKeys({ keys }: WithKeys): readonly GraphicKey[] {
-  let found = resolved.get(keys)
-  if (!found) resolved.set(keys, (found = resolve(keys)))
-  return found
-}
+export const resolvedKeys = ({ keys }: WithKeys): readonly GraphicKey[] =>
+  getOrMake(resolved, keys, () => resolve(keys))
 
 export const keysForEditing = (leaf: WithKeys, raw: boolean): readonly GraphicKey[] =>
   raw ? inTimeOrder(leaf.keys) : resolvedKeys(leaf)

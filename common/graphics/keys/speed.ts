@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { Course } from '@/common/easing'
 import type { GraphicLeaf, GraphicValue } from '../model/types'
 import { propertyValueAt } from './value'
@@ -10,10 +11,7 @@ const courses = new WeakMap<GraphicLeaf, Course>()
 /** Like `propertyValueAt`, but of a speed its mean since the start: keyed, it moves nothing that lies behind. */
 export function movingValueAt(leaf: GraphicLeaf, t: number): GraphicValue {
   if (leaf.keys.length < 2 || !SPEEDS.has(leaf.matchName)) return propertyValueAt(leaf, t)
-  let course = courses.get(leaf)
-  if (!course) {
-    const times = leaf.keys.map((key) => key.t)
-    courses.set(leaf, (course = Course.of((time) => Number(propertyValueAt(leaf, time)) || 0, times)))
-  }
-  return course.mean(0, t)
+  const valueAt = (time: number) => Number(propertyValueAt(leaf, time)) || 0
+  const times = () => leaf.keys.map((key) => key.t)
+  return getOrMake(courses, leaf, () => Course.of(valueAt, times())).mean(0, t)
 }

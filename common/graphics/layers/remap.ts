@@ -1,7 +1,7 @@
 import { ticksToSeconds } from '@/common/time'
 import { makeKey } from '../keys/key'
 import { valuesEqual } from '../model/checks'
-import { makeProperty } from '../model/tree'
+import { makeProperty, replaceEntry } from '../model/tree'
 import type { FrameRate, GraphicCompBody, GraphicKey, GraphicLayer, GraphicLeaf } from '../model/types'
 import { findTimeRemap, layerSourceFrame, layerSourceTime, TIME_REMAP } from './time'
 
@@ -24,15 +24,8 @@ export function timeRemapFromTiming(
 }
 
 /** The layer with another time remap, or without one. */
-export function withTimeRemap(layer: GraphicLayer, leaf: GraphicLeaf | null): GraphicLayer {
-  const old = findTimeRemap(layer)
-  if (old === leaf) return layer
-  const { root } = layer
-  const children = old
-    ? root.children.flatMap((entry) => (entry === old ? (leaf ?? []) : entry))
-    : [...root.children, leaf!]
-  return { ...layer, root: { ...root, children } }
-}
+export const withTimeRemap = (layer: GraphicLayer, leaf: GraphicLeaf | null): GraphicLayer =>
+  replaceEntry(layer, findTimeRemap(layer), leaf)
 
 const isHeldKey = ({ inInterp, outInterp }: GraphicKey) => inInterp === 'hold' && outInterp === 'hold'
 

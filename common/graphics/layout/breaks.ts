@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { Advances } from './advances'
 import type { TextItem } from './graphemes'
 
@@ -45,11 +46,7 @@ export function breakLines(
     width = 0
   }
   const single = new Map<number, number>()
-  const letterWidth = (index: number) => {
-    let known = single.get(index)
-    if (known === undefined) single.set(index, (known = advances.width([items[index]!])))
-    return known
-  }
+  const letterWidth = (index: number) => getOrMake(single, index, () => advances.width([items[index]!]))
 
   for (let [from, to] of segments(items)) {
     let lastVisible = to

@@ -1,4 +1,4 @@
-import { clamp, clamp01 } from '@/common/basics'
+import { clamp, clamp01, getOrMake } from '@/common/basics'
 import { seededPermutation } from '@/common/random'
 import { smoothstep, valueNoise1D } from '../operators/noise'
 import type { RangeSelector, TextSelector, WigglySelector } from '../text/selectors'
@@ -13,10 +13,7 @@ interface SelectorUnits {
 
 function selectorUnits({ glyphs }: TextLayout, basedOn: TextSelector['basedOn']): SelectorUnits {
   const places = new Map<number, number>()
-  const inOrder = (key: number) => {
-    if (!places.has(key)) places.set(key, places.size)
-    return places.get(key)!
-  }
+  const inOrder = (key: number) => getOrMake(places, key, () => places.size)
   const unitOf = glyphs.map(({ text, index, wordIndex, line }) => {
     if (basedOn === 'characters') return inOrder(index)
     if (basedOn === 'lines') return inOrder(line)
@@ -100,9 +97,8 @@ export function animatorAmounts(
   const start = first.mode === 'add' || first.mode === 'max' ? 0 : 1
   let amounts = new Array<number>(length).fill(start)
   for (const selector of selectors) {
-    let units = cache.get(selector.basedOn)
-    if (!units) cache.set(selector.basedOn, (units = selectorUnits(layout, selector.basedOn)))
-    const { count, unitOf } = units
+    const { basedOn } = selector
+    const { count, unitOf } = getOrMake(cache, basedOn, () => selectorUnits(layout, basedOn))
     const values =
       selector.kind === 'range'
         ? rangeSelectorAmounts(selector, count)

@@ -7,6 +7,7 @@ import { makeKey } from '../keys/key'
 import { morphPath } from '../keys/morph'
 import type { Way } from '../keys/spatial'
 import type { BezierPath, FrameRate, GraphicKey, GraphicValue } from '../model/types'
+import { mixColours } from '../path/gradientStops'
 import { type AnimatedValue, type Channel, channelsToGraphicKeys, constant } from '../timeline/channels'
 import { type Codec, number } from './codecs'
 import type { LottieHandle, LottieKeyframe, LottieValue } from './types'
@@ -52,10 +53,10 @@ const channelsIn = (keyframes: readonly LottieKeyframe[], codec: Codec, fps: Fra
   })
 }
 
-const wayFrom = (keyframe: LottieKeyframe, next: LottieKeyframe, codec: Codec): Way => {
-  const [from, to] = [codec.read(keyframe.s), codec.read(next.s)] as [number[], number[]]
-  const part = (handle: number[] = []) => from.map((_, at) => handle[at] ?? 0)
-  return { from, to, outTangent: part(keyframe.to), inTangent: part(keyframe.ti) }
+const wayOf = (from: GraphicValue, to: GraphicValue, { to: out = [], ti = [] }: LottieKeyframe): Way => {
+  const [start, end] = [from, to] as [number[], number[]]
+  const part = (handle: number[]) => start.map((_, at) => handle[at] ?? 0)
+  return { from: start, to: end, outTangent: part(out), inTangent: part(ti) }
 }
 
 /** Bent ways are gone along evenly there. Where handles would change the pace here, places on the way take over. */
@@ -64,7 +65,7 @@ function evened(keyframes: readonly LottieKeyframe[], codec: Codec): LottieKeyfr
   return keyframes.flatMap((keyframe, index) => {
     const next = keyframes[index + 1]
     if (!next || keyframe.h || !(keyframe.to || keyframe.ti)) return [keyframe]
-    const way = wayFrom(keyframe, next, codec)
+    const way = wayOf(codec.read(keyframe.s), codec.read(next.s), keyframe)
     if (isStraight(way) || isEvenlyPaced(way)) return [keyframe]
     const placeAt = placesAlong(way)
     const curve = curveOf(keyframe, 0)
@@ -108,12 +109,7 @@ export const readPlace = (
 /** The handles of a bent way belong to the keys at its ends; on straight ones they would only change the pace. */
 function bent(keys: GraphicKey[], keyframes: readonly LottieKeyframe[]): GraphicKey[] {
   if (keys.length !== keyframes.length || !Array.isArray(keys[0]?.v)) return keys
-  const ways = keys.slice(1).map((next, index): Way => {
-    const [from, to] = [keys[index]!.v, next.v] as [number[], number[]]
-    const { to: out = [], ti = [] } = keyframes[index]!
-    const part = (handle: number[]) => from.map((_, at) => handle[at] ?? 0)
-    return { from, to, outTangent: part(out), inTangent: part(ti) }
-  })
+  const ways = keys.slice(1).map((next, index) => wayOf(keys[index]!.v, next.v, keyframes[index]!))
   if (ways.every(isStraight)) return keys
   const tangents = ways.map((way) => (isStraight(way) ? evenTangents(way) : way))
   const none = (keys[0].v as readonly number[]).map(() => 0)
@@ -124,19 +120,10 @@ function bent(keys: GraphicKey[], keyframes: readonly LottieKeyframe[]): Graphic
   })
 }
 
-function between(a: GraphicValue, b: GraphicValue, p: number): GraphicValue {
-  if (typeof a === 'object' && 'vertices' in a) return morphPath(a, b as BezierPath, p)
-  const channels = [a, b].map((colour) =>
-    [1, 3, 5].map((at) => Number.parseInt(String(colour).slice(at, at + 2), 16)),
-  )
-  return `#${channels[0]!
-    .map((from, at) =>
-      Math.round(from + (channels[1]![at]! - from) * p)
-        .toString(16)
-        .padStart(2, '0'),
-    )
-    .join('')}`
-}
+const between = (a: GraphicValue, b: GraphicValue, p: number): GraphicValue =>
+  typeof a === 'object' && 'vertices' in a
+    ? morphPath(a, b as BezierPath, p)
+    : mixColours(String(a), String(b), p)
 
 const isEven = ([x1, y1, x2, y2]: readonly number[]) =>
   Math.abs(x1! - y1!) < 1e-6 && Math.abs(x2! - y2!) < 1e-6

@@ -7,9 +7,9 @@ import {
   findGroup,
   makeProperty,
   makePropertyGroup,
+  replaceEntry,
   updateGroup,
   updatePropertyAt,
-  withRoot,
 } from '../model/tree'
 import type {
   BezierPath,
@@ -128,9 +128,8 @@ function precompOf(stored: LottieLayer, { comp, comps }: Reading): Content | nul
   const layer = makeGraphicLayer('precomp', { comp, name: stored.nm, source: { compId: inner.id } })
   const remap = readValue(stored.tm, number, comp.fps)
   const leaf = { ...makeProperty(TIME_REMAP, 'Zeitverzerrung', 0), ...remap }
-  const { root } = layer
   return {
-    layer: remap ? withRoot(layer, { ...root, children: [...root.children, leaf] }) : layer,
+    layer: remap ? replaceEntry(layer, null, leaf) : layer,
     origin: [inner.width / 2, inner.height / 2],
   }
 }

@@ -26,7 +26,7 @@ import { withLettersAbove } from './outlined'
 import { middleOf, writeText } from './text'
 import type { LottieFont, LottieLayer, LottieMask, LottieTransform } from './types'
 import { framesOf, writeValue } from './write'
-import { writeShapes } from './writeShapes'
+import { writeShapes, writeValues } from './writeShapes'
 
 interface Writing {
   doc: GraphicDocument
@@ -77,20 +77,11 @@ const shiftedPath =
       : value
 
 function transformOf(layer: GraphicLayer, writing: Writing): LottieTransform {
-  const { comp } = writing
-  const group = findGroup(layer.root, 'transform')
-  const parent = comp.layers.find(({ id }) => id === layer.parentId)
-  const shifts: Record<string, Vec2> = {
-    anchor: originOf(layer, writing),
-    position: originOf(parent, writing),
-  }
-  return Object.fromEntries(
-    Object.entries(TRANSFORM_VALUES).flatMap(([name, [key, codec]]) => {
-      const leaf = findLeafProperty(group, name)
-      const shift = shifts[name]
-      return leaf ? [[key, writeValue(leaf, codec, writing.fps, shift && shiftedBy(shift))]] : []
-    }),
-  )
+  const parent = writing.comp.layers.find(({ id }) => id === layer.parentId)
+  return writeValues(findGroup(layer.root, 'transform'), TRANSFORM_VALUES, writing.fps, {
+    anchor: shiftedBy(originOf(layer, writing)),
+    position: shiftedBy(originOf(parent, writing)),
+  })
 }
 
 /** Players turn a mask round only within the size of the picture; the first one says the same by its mode. */

@@ -1,7 +1,7 @@
 import { type RepeaterCopy, repeaterCopies } from '../evaluate/repeat'
 import { isAnimated } from '../keys/value'
 import { findGroup, findLeafProperty, leavesOf } from '../model/tree'
-import type { BezierPath, FrameRate, GraphicGroup } from '../model/types'
+import type { BezierPath, FrameRate, GraphicGroup, GraphicValue } from '../model/types'
 import { dashesFromJson } from '../path/lists'
 import { isActiveItem, itemChildren, itemKind, itemName } from '../shapes/item'
 import type { ShapeItemKind } from '../shapes/kinds'
@@ -13,11 +13,17 @@ import { still, writeValue } from './write'
 
 type Forms = Readonly<Record<string, readonly [string, Parameters<typeof writeValue>[1]]>>
 
-const writeValues = (group: GraphicGroup | null, forms: Forms, fps: FrameRate) =>
+/** All values of a group; `maps` move some of them into the animation's own space. */
+export const writeValues = (
+  group: GraphicGroup | null,
+  forms: Forms,
+  fps: FrameRate,
+  maps: Readonly<Record<string, (value: GraphicValue) => GraphicValue>> = {},
+) =>
   Object.fromEntries(
     Object.entries(forms).flatMap(([name, [key, codec]]) => {
       const leaf = findLeafProperty(group, name)
-      return leaf ? [[key, writeValue(leaf, codec, fps)]] : []
+      return leaf ? [[key, writeValue(leaf, codec, fps, maps[name])]] : []
     }),
   )
 

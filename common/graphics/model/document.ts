@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { makeGraphicId } from './ids'
 import type { GraphicComp, GraphicCompBody, GraphicDocument, GraphicLayer } from './types'
 
@@ -47,15 +48,9 @@ export function compsWithin(doc: GraphicDocument, compId: string, found = new Se
 const layersById = new WeakMap<readonly GraphicLayer[], Map<string, GraphicLayer>>()
 
 /** Kept for each list of layers: a frame asks for parents and mattes over and over. */
-export function layerMap({ layers }: Pick<GraphicCompBody, 'layers'>): Map<string, GraphicLayer> {
-  let map = layersById.get(layers)
-  if (!map) {
-    map = new Map()
-    for (const layer of layers) if (!map.has(layer.id)) map.set(layer.id, layer)
-    layersById.set(layers, map)
-  }
-  return map
-}
+export const layerMap = ({ layers }: Pick<GraphicCompBody, 'layers'>): Map<string, GraphicLayer> =>
+  // Of two with one id, the upper one counts.
+  getOrMake(layersById, layers, () => new Map(layers.toReversed().map((layer) => [layer.id, layer])))
 
 export const findLayer = (comp: Pick<GraphicCompBody, 'layers'>, layerId: unknown): GraphicLayer | null =>
   layerMap(comp).get(layerId as string) ?? null

@@ -160,20 +160,28 @@ export function updatePropertyAt<Layer extends WithRoot>(
 export const withRoot = <Layer extends WithRoot>(layer: Layer, root: GraphicGroup): Layer =>
   root === layer.root ? layer : { ...layer, root }
 
-/** The layer with one group of its tree changed; `null` takes the group away, a missing one can be added. */
-export function updateGroup<Layer extends WithRoot>(
+/** The layer with something else at the top of its tree; `null` takes it away, or adds what is missing. */
+export function replaceEntry<Layer extends WithRoot>(
   layer: Layer,
-  matchName: string,
-  change: (group: GraphicGroup | null) => GraphicGroup | null,
+  old: GraphicProperty | null,
+  next: GraphicProperty | null,
 ): Layer {
   const { root } = layer
-  const old = findGroup(root, matchName)
-  const next = change(old)
   if (next === old) return layer
   const children = old
     ? root.children.flatMap((entry) => (entry === old ? (next ?? []) : entry))
     : [...root.children, next!]
   return { ...layer, root: { ...root, children } }
+}
+
+/** The layer with one group of its tree changed, by the same rules. */
+export function updateGroup<Layer extends WithRoot>(
+  layer: Layer,
+  matchName: string,
+  change: (group: GraphicGroup | null) => GraphicGroup | null,
+): Layer {
+  const old = findGroup(layer.root, matchName)
+  return replaceEntry(layer, old, change(old))
 }
 
 /** The group with every value changed, at any depth; what stayed the same is shared. */

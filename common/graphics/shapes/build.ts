@@ -1,4 +1,5 @@
-import { findGroup, makePropertyGroup, replaceChild, updatePropertyAt } from '../model/tree'
+import { getOrMake } from '@/common/basics'
+import { makePropertyGroup, updatePropertyAt } from '../model/tree'
 import type { GraphicGroup, GraphicLeaf, GraphicValue, ShapeDescription } from '../model/types'
 import { primitiveToPath } from '../path/primitives'
 import { linkCopy } from './copies'
@@ -59,13 +60,8 @@ export function buildShapeContents(shape: ShapeDescription, options: BuildOption
     })
   }
   const ids = new Map<string, string>()
-  const idOf = (role: string) => {
-    const known = ids.get(role)
-    if (known) return known
-    const id = layerId === undefined ? newShapeItemId() : `sh_${layerId}_${role}`
-    ids.set(role, id)
-    return id
-  }
+  const idOf = (role: string) =>
+    getOrMake(ids, role, () => (layerId === undefined ? newShapeItemId() : `sh_${layerId}_${role}`))
 
   const size = (moved.size?.value ?? [200, 200]) as readonly number[]
   const makeShape = (above: Above, copy = ''): GraphicGroup => {
@@ -136,10 +132,8 @@ export const leavesOfSpec = ({ size, fill, stroke }: Omit<ShapeSpec, 'shape'>): 
 export function shapeItemFromSpec(spec: ShapeSpec): GraphicGroup {
   const contents = buildShapeContents(spec.shape, { moved: leavesOfSpec(spec) })
   const group = contents.children[0] as GraphicGroup
-  if (!spec.position) return group
-  const transform = findGroup(group, 'transform')!
-  const placed = transform.children.map((leaf) =>
-    leaf.matchName === 'position' ? { ...leaf, value: spec.position! } : leaf,
-  ) as GraphicLeaf[]
-  return replaceChild(group, group.children.indexOf(transform), { ...transform, children: placed })
+  const { position } = spec
+  if (!position) return group
+  return updatePropertyAt({ root: group }, 'transform/position', (leaf) => ({ ...leaf, value: position }))
+    .root
 }

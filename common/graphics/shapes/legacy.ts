@@ -1,4 +1,5 @@
-import { findGroup, findProperty, withRoot } from '../model/tree'
+import { getOrMake } from '@/common/basics'
+import { findGroup, findProperty, updateGroup } from '../model/tree'
 import type { GraphicGroup, GraphicLayer, GraphicLeaf } from '../model/types'
 import { buildShapeContents } from './build'
 import { isActiveItem, isShapeItem, itemChildren, itemKind, itemName } from './item'
@@ -10,18 +11,10 @@ type ContentLayer = Pick<GraphicLayer, 'id' | 'kind' | 'root' | 'source'>
 export const contentsOf = ({ root }: Pick<GraphicLayer, 'root'>): GraphicGroup | null =>
   findGroup(root, 'contents')
 
-export function withContents<Layer extends Pick<GraphicLayer, 'root'>>(
+export const withContents = <Layer extends Pick<GraphicLayer, 'root'>>(
   layer: Layer,
   contents: GraphicGroup,
-): Layer {
-  const old = contentsOf(layer)
-  if (old === contents) return layer
-  const { root } = layer
-  const children = old
-    ? root.children.map((entry) => (entry === old ? contents : entry))
-    : [...root.children, contents]
-  return withRoot(layer, { ...root, children })
-}
+): Layer => updateGroup(layer, 'contents', () => contents)
 
 /** Older documents describe one shape by a few fixed values instead of items. */
 export function hasLegacyContents(layer: ContentLayer): boolean {
@@ -50,20 +43,14 @@ const migrated = new WeakMap<GraphicGroup, GraphicGroup>()
 /** The older contents as items; identifiers follow from the layer, so paths to them stay valid. */
 export function migrateLegacyContents(layer: ContentLayer): GraphicGroup {
   const old = contentsOf(layer)!
-  const known = migrated.get(old)
-  if (known) return known
-  const moved = Object.fromEntries(MOVED.map((path) => [path, findProperty({ root: old }, path)]))
-  // A turn of the whole path shows nothing.
-  const isWhole = isAlways(moved['trim/start'], 0) && isAlways(moved['trim/end'], 100)
-  const trim = findGroup(old, 'trim') !== null && !isWhole
-  const built = buildShapeContents(layer.source?.shape ?? { type: 'rect' }, {
-    layerId: layer.id,
-    moved,
-    trim,
+  return getOrMake(migrated, old, () => {
+    const moved = Object.fromEntries(MOVED.map((path) => [path, findProperty({ root: old }, path)]))
+    // A turn of the whole path shows nothing.
+    const isWhole = isAlways(moved['trim/start'], 0) && isAlways(moved['trim/end'], 100)
+    const trim = findGroup(old, 'trim') !== null && !isWhole
+    const shape = layer.source?.shape ?? { type: 'rect' }
+    return { ...buildShapeContents(shape, { layerId: layer.id, moved, trim }), uid: old.uid }
   })
-  const contents = { ...built, uid: old.uid }
-  migrated.set(old, contents)
-  return contents
 }
 
 export const withMigratedContents = <Layer extends ContentLayer>(layer: Layer): Layer =>

@@ -1,3 +1,4 @@
+import { shallowEqual } from '@/common/store'
 import { findGroup, isPropertyGroup, replaceChild } from '../model/tree'
 import type { GraphicGroup } from '../model/types'
 import { isShapeItem, itemChildren } from './item'
@@ -34,8 +35,7 @@ type ChangeItems = (items: readonly GraphicGroup[]) => readonly GraphicGroup[]
 function changeContainer(container: GraphicGroup, change: ChangeItems): GraphicGroup {
   const items = container.children.filter(isShapeItem)
   const next = change(items)
-  if (next === items || (next.length === items.length && next.every((item, i) => item === items[i])))
-    return container
+  if (shallowEqual(next, items)) return container
   return { ...container, children: [...container.children.filter((entry) => !isShapeItem(entry)), ...next] }
 }
 

@@ -1,4 +1,4 @@
-import { makeGraphicId } from '../model/ids'
+import { makeGraphicId, nextNumbered } from '../model/ids'
 import { findLeafProperty, makeProperty, makePropertyGroup } from '../model/tree'
 import type { GraphicGroup, GraphicLayer, GraphicValue } from '../model/types'
 import { TEXT_ANIMATOR_PROPERTIES, textAnimatorGroups } from './animators'
@@ -79,10 +79,5 @@ export function animatorName(animator: GraphicGroup): string {
   return typeof name === 'string' ? name : animator.name
 }
 
-/** The first free "Animator 1", "Animator 2" … */
-export function nextAnimatorName(layer: Pick<GraphicLayer, 'root'>): string {
-  const names = new Set(textAnimatorGroups(layer).map(animatorName))
-  let number = 1
-  while (names.has(`Animator ${number}`)) number++
-  return `Animator ${number}`
-}
+export const nextAnimatorName = (layer: Pick<GraphicLayer, 'root'>): string =>
+  nextNumbered('Animator', textAnimatorGroups(layer).map(animatorName))

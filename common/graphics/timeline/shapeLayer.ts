@@ -1,5 +1,5 @@
 import { makeGraphicLayer } from '../layers/create'
-import { findGroup, withFreshIds } from '../model/tree'
+import { findGroup, findLeafProperty, mapLeaves, replaceChild, withFreshIds } from '../model/tree'
 import type { GraphicGroup, GraphicLayer, GraphicValue } from '../model/types'
 import { isShapeItem, itemKind, makeShapeItem, newShapeItemId } from '../shapes/item'
 import { SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
@@ -21,8 +21,7 @@ function changeItems(contents: GraphicGroup, index: number, change: (items: Item
   const group = contents.children[index] as GraphicGroup
   const old = findGroup(group, 'items')!
   const items = { ...old, children: change(old.children.filter(isShapeItem)) }
-  const children = group.children.map((entry) => (entry === old ? items : entry))
-  return { ...contents, children: contents.children.with(index, { ...group, children }) }
+  return replaceChild(contents, index, replaceChild(group, group.children.indexOf(old), items))
 }
 
 const withParam = (item: GraphicGroup, name: string, value: AnimatedValue | GraphicValue): GraphicGroup =>
@@ -36,18 +35,20 @@ function withGradient(item: GraphicGroup, grad: NonNullable<GraphicPaint['grad']
   const kind: ShapeItemKind = itemKind(item) === 'stroke' ? 'gstroke' : 'gfill'
   const next = makeShapeItem(kind, { id: item.matchName, params: { ...grad } })
   const shared = new Set(Object.keys(SHAPE_KINDS[kind === 'gfill' ? 'fill' : 'stroke'].params))
-  return {
-    ...next,
-    children: next.children.map((leaf) =>
-      shared.has(leaf.matchName)
-        ? (item.children.find(({ matchName }) => matchName === leaf.matchName) ?? leaf)
-        : leaf,
-    ),
-  }
+  return mapLeaves(next, (leaf) =>
+    shared.has(leaf.matchName) ? (findLeafProperty(item, leaf.matchName) ?? leaf) : leaf,
+  )
 }
 
-const changeKind = (kind: ShapeItemKind, change: (item: GraphicGroup) => GraphicGroup) => (items: Items) =>
-  items.map((item) => (itemKind(item) === kind ? change(item) : item))
+const changeKind = (
+  contents: GraphicGroup,
+  index: number,
+  kind: ShapeItemKind,
+  change: (item: GraphicGroup) => GraphicGroup,
+) =>
+  changeItems(contents, index, (items) =>
+    items.map((item) => (itemKind(item) === kind ? change(item) : item)),
+  )
 
 const copyOfItem = (item: GraphicGroup): GraphicGroup => ({
   ...withFreshIds(item),
@@ -108,12 +109,7 @@ function withDetails(
   const { lists, fillGradient, strokeGradient, dashes, repeater } = analysis
   const { stroke } = shapePropsOf(clip)
   let next = addPaths(contents, outline)
-  if (stroke)
-    next = changeItems(
-      next,
-      0,
-      changeKind('stroke', (item) => withParam(item, 'join', joinOf(stroke))),
-    )
+  if (stroke) next = changeKind(next, 0, 'stroke', (item) => withParam(item, 'join', joinOf(stroke)))
   if (analysis.extraTrims && analysis.hasActiveExtraTrims) next = addTrims(next, conversion, analysis)
   const fillsAt = indexOfFillGroup(next)
   if (lists) {
@@ -127,33 +123,16 @@ function withDetails(
     next = changeItems(next, 0, replaced(fillsAt ? strokes : [...strokes, ...fills]))
     if (fillsAt) next = changeItems(next, fillsAt, replaced(fills))
   }
-  if (fillGradient)
-    next = changeItems(
-      next,
-      fillsAt,
-      changeKind('fill', (item) => withGradient(item, fillGradient)),
-    )
+  if (fillGradient) next = changeKind(next, fillsAt, 'fill', (item) => withGradient(item, fillGradient))
   if (dashes)
-    next = changeItems(
-      next,
-      0,
-      changeKind('stroke', (item) =>
-        withParam(withParam(item, 'dashes', dashes.dashes), 'dashOffset', dashes.dashOffset),
-      ),
+    next = changeKind(next, 0, 'stroke', (item) =>
+      withParam(withParam(item, 'dashes', dashes.dashes), 'dashOffset', dashes.dashOffset),
     )
-  if (strokeGradient)
-    next = changeItems(
-      next,
-      0,
-      changeKind('stroke', (item) => withGradient(item, strokeGradient)),
-    )
+  if (strokeGradient) next = changeKind(next, 0, 'stroke', (item) => withGradient(item, strokeGradient))
   if (analysis.movesRoundness) {
     const channel = channelOf(clip, 'shape.roundness', shapeOf(clip).roundness ?? 0)
-    next = changeItems(
-      next,
-      0,
-      changeKind('rect', (item) => withParam(item, 'roundness', animatedBy(conversion, [channel]))),
-    )
+    const radius = animatedBy(conversion, [channel])
+    next = changeKind(next, 0, 'rect', (item) => withParam(item, 'roundness', radius))
   }
   if (!repeater) return next
   const copies = makeShapeItem('repeater', { params: { ...repeater, composite: 'above' } })

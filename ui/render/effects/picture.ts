@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { fitInto } from '@/common/geometry'
 import type { Pixels } from './types'
 
@@ -16,11 +17,11 @@ const kept = new Map<string, OffscreenCanvasRenderingContext2D>()
 
 /** An empty canvas that is taken again for every frame: a new one each time costs more than drawing on it. */
 export function surface(name: string, width: number, height: number): OffscreenCanvasRenderingContext2D {
-  let context = kept.get(name)
-  if (!context) {
-    context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
-    kept.set(name, context)
-  }
+  const context = getOrMake(
+    kept,
+    name,
+    () => new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!,
+  )
   const { canvas } = context
   if (canvas.width !== width) canvas.width = width
   if (canvas.height !== height) canvas.height = height

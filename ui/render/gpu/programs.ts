@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { GlEffectUniform } from './types'
 
 export const BASE_VERTEX_SHADER = `#version 300 es
@@ -74,11 +75,8 @@ export class Programs {
 
   /** Null for uniforms that the program doesn't use. Asking the context anew each time would stall it. */
   locationOf(program: WebGLProgram, name: string): WebGLUniformLocation | null {
-    let places = this.places.get(program)
-    if (!places) this.places.set(program, (places = new Map()))
-    let place = places.get(name)
-    if (place === undefined) places.set(name, (place = this.gl.getUniformLocation(program, name)))
-    return place
+    const places = getOrMake(this.places, program, () => new Map())
+    return getOrMake(places, name, () => this.gl.getUniformLocation(program, name))
   }
 
   /** Of the active program. */
@@ -95,16 +93,13 @@ export class Programs {
 
   /** The pictures that a program reads beside `u_texture`. */
   samplersOf(program: WebGLProgram): readonly string[] {
-    const known = this.samplers.get(program)
-    if (known) return known
     const { gl } = this
-    const names: string[] = []
-    for (let i = 0; i < gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS); i++) {
-      const { name, type } = gl.getActiveUniform(program, i)!
-      if (type === gl.SAMPLER_2D && name !== 'u_texture') names.push(name)
-    }
-    this.samplers.set(program, names)
-    return names
+    return getOrMake(this.samplers, program, () => {
+      const count: number = gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS)
+      return Array.from({ length: count }, (_, i) => gl.getActiveUniform(program, i)!)
+        .filter(({ name, type }) => type === gl.SAMPLER_2D && name !== 'u_texture')
+        .map(({ name }) => name)
+    })
   }
 
   dispose() {

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import {
   endsOf,
   IDENTITY,
@@ -150,11 +151,7 @@ export class SceneRenderer {
     const { gl } = this
     const textures = new Map<string, WebGLTexture>()
     for (const [id, { source, version }] of pictures) {
-      let known = this.pictures.get(id)
-      if (!known) {
-        known = { texture: gl.createTexture(), lastUse: this.turn }
-        this.pictures.set(id, known)
-      }
+      const known = getOrMake(this.pictures, id, () => ({ texture: gl.createTexture(), lastUse: this.turn }))
       known.lastUse = this.turn
       textures.set(id, known.texture)
       if (version !== undefined && version === known.version) continue
@@ -170,8 +167,8 @@ export class SceneRenderer {
   }
 
   private geometryOf(mesh: MeshData): Geometry {
-    let known = this.meshes.get(mesh)
-    if (!known) this.meshes.set(mesh, (known = { geometry: uploadMesh(this.gl, mesh), lastUse: this.turn }))
+    const upload = () => ({ geometry: uploadMesh(this.gl, mesh), lastUse: this.turn })
+    const known = getOrMake(this.meshes, mesh, upload)
     known.lastUse = this.turn
     return known.geometry
   }

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 /** A linked program that knows its uniforms by name; those that it doesn't use are skipped. */
 export class SpaceProgram {
   private readonly program: WebGLProgram
@@ -31,11 +32,8 @@ export class SpaceProgram {
     this.gl.useProgram(this.program)
   }
 
-  private at(name: string) {
-    let place = this.places.get(name)
-    if (place === undefined) this.places.set(name, (place = this.gl.getUniformLocation(this.program, name)))
-    return place
-  }
+  private at = (name: string) =>
+    getOrMake(this.places, name, () => this.gl.getUniformLocation(this.program, name))
 
   int = (name: string, value: number | boolean) => this.gl.uniform1i(this.at(name), Number(value))
   float = (name: string, value: number) => this.gl.uniform1f(this.at(name), value)

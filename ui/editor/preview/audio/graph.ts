@@ -1,3 +1,5 @@
+import { getOrMake } from '@/common/basics'
+
 /**
  * The one audio graph of the page. Every sound of the preview runs
  * source → own gain → pan → own meter → track bus → master meter → master gain → output.
@@ -59,13 +61,11 @@ export const getMasterSides = (): readonly AnalyserNode[] => getMaster()?.sides 
 export function getTrackBus(trackId: string): GainNode | null {
   const current = getMaster()
   if (!current) return null
-  let bus = current.buses.get(trackId)
-  if (!bus) {
-    bus = new GainNode(current.context)
+  return getOrMake(current.buses, trackId, () => {
+    const bus = new GainNode(current.context)
     bus.connect(current.analyser)
-    current.buses.set(trackId, bus)
-  }
-  return bus
+    return bus
+  })
 }
 
 export function glide(parameter: AudioParam, value: number, context: BaseAudioContext) {

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { clipFieldsWhere, type EditorState, holdsLooks, type MediaItem } from '@/common/project'
 import { reachesFar, type Timeline, visibleClipsAt } from '@/common/timeline'
 
@@ -31,10 +32,7 @@ const stamps = new WeakMap<object, number>()
 let lastStamp = 0
 
 /** Tells records apart that nobody changes. */
-function stampOf(record: object): number {
-  if (!stamps.has(record)) stamps.set(record, ++lastStamp)
-  return stamps.get(record)!
-}
+const stampOf = (record: object): number => getOrMake(stamps, record, () => ++lastStamp)
 
 const keys = new WeakMap<Timeline, Map<string, string>>()
 
@@ -45,23 +43,17 @@ export function pictureKey(
   { markers, ...settings }: PictureSettings,
 ): string {
   const look = JSON.stringify(settings)
-  const known = keys.get(timeline) ?? new Map<string, string>()
-  keys.set(timeline, known)
-  const name = `${time} ${markers ? stampOf(markers) : 0} ${look}`
-  let key = known.get(name)
-  if (key === undefined) {
+  const known = getOrMake(keys, timeline, () => new Map())
+  return getOrMake(known, `${time} ${markers ? stampOf(markers) : 0} ${look}`, () => {
     const covering = timeline.tracks
       .filter((track) => !track.hidden && holdsLooks(track))
       .flatMap(({ clips }) =>
         clips.filter(({ start, duration }) => start <= time && time <= start + duration),
       )
     const shown = [visibleClipsAt(timeline, time), covering, covering.length > 0 ? time : null]
-    key = look + JSON.stringify(shown, written)
-    if (reachesFar(key)) {
-      const others = [timeline.tracks, timeline.compositions, markers]
-      key += others.map((record) => (record ? stampOf(record) : 0)).join()
-    }
-    known.set(name, key)
-  }
-  return key
+    const key = look + JSON.stringify(shown, written)
+    if (!reachesFar(key)) return key
+    const others = [timeline.tracks, timeline.compositions, markers]
+    return key + others.map((record) => (record ? stampOf(record) : 0)).join()
+  })
 }

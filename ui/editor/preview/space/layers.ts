@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { fitInto, type Size } from '@/common/geometry'
 import { shapePropsOf } from '@/common/graphics'
 import { clipTimeOf, fitOf, pictureInClip, steadyingOf, wholePictureOf } from '@/common/layout'
@@ -55,9 +56,8 @@ interface SpaceView {
 export type Surfaces = Map<string, HTMLCanvasElement>
 
 function surfaceOf({ layerKey }: ActiveClip, surfaces: Surfaces, { width, height }: Size) {
-  let surface = surfaces.get(layerKey)
   // Filters of the page are known to its own elements only.
-  if (!surface) surfaces.set(layerKey, (surface = document.createElement('canvas')))
+  const surface = getOrMake(surfaces, layerKey, () => document.createElement('canvas'))
   surface.width = width
   surface.height = height
   return surface

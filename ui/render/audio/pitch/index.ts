@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { AudioEffectParams } from '@/common/project'
 import { type AudioStage, type ClipAudioEffects, isEnabled, numbersOf } from '../types'
 import address from './worklet.ts?worker&url'
@@ -5,21 +6,17 @@ import address from './worklet.ts?worker&url'
 const loading = new WeakMap<BaseAudioContext, Promise<boolean>>()
 
 /** Resolves when a context can shift pitches; without that the rest of a clip's effects still works. */
-export function loadPitchShift(context: BaseAudioContext): Promise<boolean> {
-  let loaded = loading.get(context)
-  if (!loaded) {
-    loaded = context.audioWorklet.addModule(address).then(
+export const loadPitchShift = (context: BaseAudioContext): Promise<boolean> =>
+  getOrMake(loading, context, () =>
+    context.audioWorklet.addModule(address).then(
       () => true,
       (error) => {
         console.warn('PitchShift AudioWorklet failed to load, skipping pitch shift:', error)
         loading.delete(context)
         return false
       },
-    )
-    loading.set(context, loaded)
-  }
-  return loaded
-}
+    ),
+  )
 
 const semitonesOf = (params: AudioEffectParams) => numbersOf(params, { semitones: 0 }).semitones
 

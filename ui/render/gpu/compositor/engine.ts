@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { BASE_VERTEX_SHADER } from '../programs'
 import { createTarget, deleteTarget, type RenderTarget } from '../targets'
 import { COMPOSITOR_BLEND_INDEX, type CompositorLayer, DEFAULT_LAYER_FX, type LayerFx } from './layerFx'
@@ -20,12 +21,7 @@ export class CompositorEngine {
 
   /** The picture of a track; whoever draws fills its texture. */
   getOrCreateLayerFB(id: string): RenderTarget {
-    let layer = this.layers.get(id)
-    if (!layer) {
-      layer = createTarget(this.gl, this.width, this.height)
-      this.layers.set(id, layer)
-    }
-    return layer
+    return getOrMake(this.layers, id, () => createTarget(this.gl, this.width, this.height))
   }
 
   composite(layers: readonly CompositorLayer[], quad: WebGLVertexArrayObject): void {
@@ -131,11 +127,6 @@ export class CompositorEngine {
   }
 
   private place(program: WebGLProgram, name: string): WebGLUniformLocation | null {
-    let place = this.locations.get(name)
-    if (place === undefined) {
-      place = this.gl.getUniformLocation(program, name)
-      this.locations.set(name, place)
-    }
-    return place
+    return getOrMake(this.locations, name, () => this.gl.getUniformLocation(program, name))
   }
 }

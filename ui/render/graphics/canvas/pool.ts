@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { type CreateCanvas, cleared, context2d, type DrawCanvas, releaseCanvas, resetContext } from './canvas'
 
 /** Canvases for steps in between; each is used again under its name. */
@@ -8,8 +9,7 @@ export class ScratchPool {
 
   /** The canvas of a name, empty and in the wanted size. */
   get(name: string, width: number, height: number): DrawCanvas {
-    let canvas = this.canvases.get(name)
-    if (!canvas) this.canvases.set(name, (canvas = this.create(width, height)))
+    const canvas = getOrMake(this.canvases, name, () => this.create(width, height))
     if (canvas.width !== width) canvas.width = width
     if (canvas.height !== height) canvas.height = height
     cleared(canvas)
@@ -18,8 +18,7 @@ export class ScratchPool {
 
   /** At least in the wanted size and empty there: for what changes its size all the time, which costs a new canvas. */
   room(name: string, width: number, height: number, settings?: CanvasRenderingContext2DSettings): DrawCanvas {
-    let canvas = this.canvases.get(name)
-    if (!canvas) this.canvases.set(name, (canvas = this.create(width, height)))
+    const canvas = getOrMake(this.canvases, name, () => this.create(width, height))
     const context = context2d(canvas, settings)
     if (canvas.width < width) canvas.width = width
     if (canvas.height < height) canvas.height = height

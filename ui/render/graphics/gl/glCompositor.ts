@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { BlendMode, FrameLayer, Mat3, MatteMode } from '@/common/graphics'
 import type { DrawCanvas } from '../canvas'
 import { CANVAS_BLEND_OPS } from '../compose/blend'
@@ -150,8 +151,7 @@ export class GlCompositor {
   private blend(mode: BlendMode, opacity: number, matteMode: number) {
     const { gl } = this
     const targets = this.targets!
-    let program = this.blends.get(mode)
-    if (!program) this.blends.set(mode, (program = buildProgram(gl, FULL_VERTEX, blendFragment(mode))))
+    const program = getOrMake(this.blends, mode, () => buildProgram(gl, FULL_VERTEX, blendFragment(mode)))
     program.start()
     gl.bindFramebuffer(gl.FRAMEBUFFER, targets.next.framebuffer)
     for (const [unit, name, { texture }] of [

@@ -1,3 +1,5 @@
+import { getOrMake } from '@/common/basics'
+
 class GLError extends Error {
   override readonly name = 'GLError'
 
@@ -34,8 +36,7 @@ export class Program {
   }
 
   uniform(name: string): WebGLUniformLocation | null {
-    if (!this.uniforms.has(name)) this.uniforms.set(name, this.gl.getUniformLocation(this.program, name))
-    return this.uniforms.get(name)!
+    return getOrMake(this.uniforms, name, () => this.gl.getUniformLocation(this.program, name))
   }
 }
 

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { asGraphicDocument } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
 
@@ -32,9 +33,8 @@ function load(address: string): LoadedImage {
 /** A picture once it is here. Asking for one begins to load it. */
 export function readyImage(address: string | null | undefined): HTMLImageElement | null {
   if (!address) return null
-  let entry = images.get(address)
-  if (!entry) images.set(address, (entry = load(address)))
-  return entry.ready ? entry.img : null
+  const { ready, img } = getOrMake(images, address, () => load(address))
+  return ready ? img : null
 }
 
 export const hasImageFailed = (address: string): boolean => images.get(address)?.failed ?? false

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { type CompFrame, type FrameLayer, type FrameSource, hashString53 } from '@/common/graphics'
 import { imageSourceKey, readyImage } from './images'
 
@@ -7,21 +8,16 @@ const LONGEST_FRAME = 200 * 1024
 const frameKeys = new WeakMap<CompFrame, string | null>()
 
 /** The same text for nested frames that look the same; none for one that is not worth to be kept. */
-function frameKey(frame: CompFrame): string | null {
-  const known = frameKeys.get(frame)
-  if (known !== undefined) return known
-  const { motionSamples, ...still } = frame
-  const samples = motionSamples?.map(frameKey)
-  let key: string | null = null
-  if (!samples?.includes(null)) {
+const frameKey = (frame: CompFrame): string | null =>
+  getOrMake(frameKeys, frame, () => {
+    const { motionSamples, ...still } = frame
+    const samples = motionSamples?.map(frameKey)
+    if (samples?.includes(null)) return null
     const layers = frame.layers.map(({ source, ...layer }) => [layer, sourceKey(source)])
     const text = JSON.stringify([{ ...still, layers }, samples])
     const isKept = text.length <= LONGEST_FRAME && !layers.some(([, source]) => source === null)
-    key = isKept ? hashString53(text) : null
-  }
-  frameKeys.set(frame, key)
-  return key
-}
+    return isKept ? hashString53(text) : null
+  })
 
 function sourceKey(source: FrameSource): unknown {
   switch (source.kind) {

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import {
   findTimeRemap,
   type GraphicLayer,
@@ -77,8 +78,5 @@ export function buildLayerPropertyRows(layer: GraphicLayer): PropertyTreeRow[] {
 const rowsByLayer = new WeakMap<GraphicLayer, readonly PropertyTreeRow[]>()
 
 /** Kept for each layer: a change of one layer leaves the rows of all others as they are. */
-export function propertyRowsOf(layer: GraphicLayer): readonly PropertyTreeRow[] {
-  let rows = rowsByLayer.get(layer)
-  if (!rows) rowsByLayer.set(layer, (rows = buildLayerPropertyRows(layer)))
-  return rows
-}
+export const propertyRowsOf = (layer: GraphicLayer): readonly PropertyTreeRow[] =>
+  getOrMake(rowsByLayer, layer, () => buildLayerPropertyRows(layer))
