@@ -1,6 +1,6 @@
 import type { BlockedDecision, MessageOf } from '@/making/chat/messages'
-import { Icon, SmallButton } from '@/ui/shell/kit'
-import { CardFrame } from './CardFrame'
+import { SmallButton } from '@/ui/shell/kit'
+import { CardFrame, Outcome } from './CardFrame'
 
 const DECIDED: Readonly<Record<string, string>> = {
   dismissed: 'Belassen. Es wurde nichts erzeugt.',
@@ -45,10 +45,7 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
         </p>
       )}
       {decision ? (
-        <p className="flex items-center gap-2 text-muted text-xs">
-          <Icon name={decision === 'failed' ? 'error' : 'check'} size={16} />
-          {DECIDED[decision]}
-        </p>
+        <Outcome icon={decision === 'failed' ? 'error' : 'check'}>{DECIDED[decision]}</Outcome>
       ) : (
         <div className="flex flex-wrap gap-2">
           {hasServer && !title && (

@@ -1,6 +1,14 @@
 import type { ReactNode } from 'react'
 import { cx, Icon } from '@/ui/shell/kit'
 
+/** What became of a card. */
+export const Outcome = ({ icon, children }: { icon: string; children: ReactNode }) => (
+  <p className="flex items-start gap-2 text-muted text-xs">
+    <Icon name={icon} size={16} className="shrink-0" />
+    <span className="wrap-anywhere">{children}</span>
+  </p>
+)
+
 interface CardFrameProps {
   icon?: string
   title?: ReactNode

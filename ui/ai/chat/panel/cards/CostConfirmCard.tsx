@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { clock } from '@/common/time'
 import type { MessageOf, RunEstimate } from '@/making/chat/messages'
-import { Button, cx, Icon } from '@/ui/shell/kit'
-import { CardFrame } from './CardFrame'
+import { Button, cx } from '@/ui/shell/kit'
+import { CardFrame, Outcome } from './CardFrame'
 import { formatWallClock, isInterruptedByRestart } from './steps'
 
 const RESTART_NOTE =
@@ -115,10 +115,7 @@ export function CostConfirmCard({ message, onDecision }: CostConfirmCardProps) {
       {decision ? (
         <p className="text-muted text-xs">{DECIDED[decision] ?? DECIDED.declined}</p>
       ) : isInterruptedByRestart(message) ? (
-        <p className="flex gap-2 text-muted text-xs">
-          <Icon name="history" size={16} />
-          {RESTART_NOTE}
-        </p>
+        <Outcome icon="history">{RESTART_NOTE}</Outcome>
       ) : (
         <div className="flex gap-2">
           <Button onClick={() => onDecision(id, true)}>{overBudget ? 'Trotzdem starten' : 'Starten'}</Button>

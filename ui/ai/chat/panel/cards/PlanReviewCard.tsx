@@ -1,11 +1,10 @@
-import type { ReactNode } from 'react'
 import { counted } from '@/common/basics'
 import { recallPlan } from '@/making/agent'
 import type { MessageOf, ReviewedPlan } from '@/making/chat/messages'
-import { Icon, SmallButton } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import { undoKey } from '../../commands'
 import type { ChatActions } from '../useChatActions'
-import { CardFrame } from './CardFrame'
+import { CardFrame, Outcome } from './CardFrame'
 
 const Steps = ({ steps }: Pick<ReviewedPlan, 'steps'>) => (
   <ol className="flex max-h-64 flex-col gap-1 overflow-y-auto">
@@ -65,13 +64,6 @@ function Doubts({ plan }: { plan: ReviewedPlan }) {
     </>
   )
 }
-
-const Outcome = ({ icon, children }: { icon: string; children: ReactNode }) => (
-  <p className="flex items-start gap-2 text-muted text-xs">
-    <Icon name={icon} size={16} />
-    <span>{children}</span>
-  </p>
-)
 
 type FooterProps = PlanReviewCardProps & { plan: ReviewedPlan }
 

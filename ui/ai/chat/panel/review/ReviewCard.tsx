@@ -3,9 +3,9 @@ import { counted } from '@/common/basics'
 import { type MessageOf, type ReviewAnswer, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
-import { Button, Icon } from '@/ui/shell/kit'
+import { Button } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { CardFrame } from '../cards/CardFrame'
+import { CardFrame, Outcome } from '../cards/CardFrame'
 import { approveAnswer, blankMarkIds, flagsFromMarks, redoAnswer, reviewAnswerSummary } from './answers'
 import { entryIndex, hasMedia, reviewEntries } from './entries'
 import type { Marking } from './marking'
@@ -24,13 +24,6 @@ interface ReviewCardProps {
   /** False when nobody took the answer. */
   onAnswer: (messageId: string, answer: ReviewAnswer) => boolean
 }
-
-const Told = ({ icon, text }: { icon: string; text: string }) => (
-  <p className="flex gap-2 text-muted text-xs">
-    <Icon name={icon} size={16} className="shrink-0" />
-    <span className="wrap-anywhere">{text}</span>
-  </p>
-)
 
 function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Marking }) {
   const [isArmed, setArmed] = useState(false)
@@ -110,11 +103,11 @@ export function ReviewCard({ message, onAnswer }: ReviewCardProps) {
           />
         ))}
       {answer ? (
-        <Told icon={answer.approved ? 'check' : 'redo'} text={reviewAnswerSummary(answer, items)} />
+        <Outcome icon={answer.approved ? 'check' : 'redo'}>{reviewAnswerSummary(answer, items)}</Outcome>
       ) : cancelled ? (
-        <Told icon="cancel" text="Der Lauf wurde gestoppt, bevor freigegeben wurde." />
+        <Outcome icon="cancel">Der Lauf wurde gestoppt, bevor freigegeben wurde.</Outcome>
       ) : isLost ? (
-        <Told icon="history" text={INTERRUPTED} />
+        <Outcome icon="history">{INTERRUPTED}</Outcome>
       ) : (
         <Buttons message={message} onAnswer={onAnswer} marking={marking} />
       )}

@@ -4,7 +4,7 @@ import { Button, Icon, SmallButton, VideoLightbox, VideoPreviewBox } from '@/ui/
 import { Markdown } from '@/ui/shell/markdown'
 import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from '../../../saved'
 import type { ChatActions } from '../../useChatActions'
-import { CardFrame } from '../CardFrame'
+import { CardFrame, Outcome } from '../CardFrame'
 import { RunElapsedBadge } from '../RunElapsedBadge'
 import { FileButton, sizeOf } from './FileButton'
 import { comesLater, withoutVideo } from './withoutVideo'
@@ -114,10 +114,9 @@ export function EditedVideoCard({
         </Button>
       )}
       {projectMissing && (
-        <p className="flex items-start gap-2 text-muted text-xs">
-          <Icon name="folder_off" size={16} />
+        <Outcome icon="folder_off">
           {`Der Projektordner zu diesem Schnitt existiert nicht mehr.${video ? ' Das Video lässt sich weiterhin ansehen.' : ''}`}
-        </p>
+        </Outcome>
       )}
       {droppedClips.length > 0 && (
         <p className="flex items-start gap-2 text-warning text-xs">
@@ -125,12 +124,7 @@ export function EditedVideoCard({
           {`${droppedClips.length} Clip(s) konnten nicht vollständig gerendert werden — im Projekt sind sie vorhanden: ${droppedClips.join(', ')}`}
         </p>
       )}
-      {engineNotice && (
-        <p className="flex items-start gap-2 text-muted text-xs">
-          <Icon name="info" size={16} />
-          {engineNotice}
-        </p>
-      )}
+      {engineNotice && <Outcome icon="info">{engineNotice}</Outcome>}
       <SavedStyleNotice item={style.item} />
       {summary && <Markdown text={summary} />}
       {isLarge && video && (
