@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { Button, DialogFooter, Modal, useTask } from '@/ui/shell/kit'
+import { Button, DialogFooter, useTask } from '@/ui/shell/kit'
 import { authService } from '../service'
 import { maskEmail } from './codeInput'
-import { ErrorLine, Hint } from './parts'
+import { AccountScreen, ErrorLine, Hint } from './parts'
 import type { VerifyEmailDialogProps } from './VerifyEmailDialog'
 
 const NOT_YET = 'This address is not confirmed yet. Open the link in the email first.'
@@ -26,12 +26,10 @@ export function ConfirmEmailDialog({ email, onSuccess, onBack }: VerifyEmailDial
     setSentAgain(await resend.run(() => authService.resendVerification(email)))
   }
   return (
-    <Modal
+    <AccountScreen
       title="Verify Email"
       icon="mark_email_read"
       size="md-wide"
-      position="absolute"
-      scrim="transparent"
       dismissible={false}
       footer={
         <DialogFooter justify="between">
@@ -52,6 +50,6 @@ export function ConfirmEmailDialog({ email, onSuccess, onBack }: VerifyEmailDial
       </p>
       <ErrorLine>{check.error || resend.error}</ErrorLine>
       <Hint>{isSentAgain ? 'The email is on its way again.' : 'Nothing there?'} Check the spam folder.</Hint>
-    </Modal>
+    </AccountScreen>
   )
 }

@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react'
-import { Button, DialogFooter, Icon, Modal, useTask } from '@/ui/shell/kit'
+import { Button, DialogFooter, Icon, useTask } from '@/ui/shell/kit'
 import { shownCode } from '../localCodes'
 import { authService } from '../service'
 import { NewPasswordForm } from './NewPasswordForm'
-import { ErrorLine, Field } from './parts'
+import { AccountScreen, ErrorLine, Field } from './parts'
 
 interface ForgotPasswordDialogProps {
   onClose: () => void
@@ -27,11 +27,9 @@ export function ForgotPasswordDialog({ onClose, onLogin, onChanged }: ForgotPass
   const code = sent ? shownCode('PASSWORD_RESET', email) : null
 
   return (
-    <Modal
+    <AccountScreen
       title="Reset Password"
       icon="lock_reset"
-      position="absolute"
-      scrim="transparent"
       busy={task.busy}
       onClose={onClose}
       footer={
@@ -83,6 +81,6 @@ export function ForgotPasswordDialog({ onClose, onLogin, onChanged }: ForgotPass
           </p>
         </div>
       )}
-    </Modal>
+    </AccountScreen>
   )
 }

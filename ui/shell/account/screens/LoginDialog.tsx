@@ -1,13 +1,13 @@
 import { type FormEvent, useState } from 'react'
 import { platformBridge } from '@/ui/shell/bridge'
-import { Button, DialogFooter, Icon, Modal, useTask } from '@/ui/shell/kit'
+import { Button, DialogFooter, Icon, useTask } from '@/ui/shell/kit'
 import { accountHome } from '../cloud'
 import type { AuthError } from '../errors'
 import { hasGoogleSignIn } from '../google'
 import { authService } from '../service'
 import type { AuthUser } from '../user'
 import { GoogleMark } from './GoogleMark'
-import { ErrorLine, Field, Hint, LinkButton } from './parts'
+import { AccountScreen, ErrorLine, Field, Hint, LinkButton } from './parts'
 
 interface LoginDialogProps {
   onClose?: () => void
@@ -78,11 +78,9 @@ export function LoginDialog(props: LoginDialogProps) {
   }
 
   return (
-    <Modal
+    <AccountScreen
       title="Sign in"
       icon="login"
-      position="absolute"
-      scrim="transparent"
       dismissible={!required}
       busy={busy}
       onClose={onClose}
@@ -153,6 +151,6 @@ export function LoginDialog(props: LoginDialogProps) {
           </button>
         </>
       )}
-    </Modal>
+    </AccountScreen>
   )
 }

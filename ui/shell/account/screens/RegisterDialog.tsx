@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react'
-import { Button, DialogFooter, Modal, useTask } from '@/ui/shell/kit'
+import { Button, DialogFooter, useTask } from '@/ui/shell/kit'
 import { accountHome } from '../cloud'
 import type { AuthError } from '../errors'
 import { authService } from '../service'
-import { ErrorLine, Field, type FieldProps, Hint } from './parts'
+import { AccountScreen, ErrorLine, Field, type FieldProps, Hint } from './parts'
 import { checkRegistration, type Registration, type RegistrationErrors } from './registration'
 
 interface RegisterDialogProps {
@@ -65,12 +65,10 @@ export function RegisterDialog({ onClose, onLogin, onNeedsVerification }: Regist
   }
 
   return (
-    <Modal
+    <AccountScreen
       title="Create Account"
       icon="person_add"
       size="md-wide"
-      position="absolute"
-      scrim="transparent"
       busy={task.busy}
       onClose={onClose}
       footer={
@@ -106,6 +104,6 @@ export function RegisterDialog({ onClose, onLogin, onNeedsVerification }: Regist
             : 'Verify via 6-digit code after registration.'}
         </Hint>
       </form>
-    </Modal>
+    </AccountScreen>
   )
 }

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
-import { Button, DialogFooter, Modal, Spinner, useTask } from '@/ui/shell/kit'
+import { Button, DialogFooter, Spinner, useTask } from '@/ui/shell/kit'
 import { accountHome } from '../cloud'
 import { shownCode } from '../localCodes'
 import { authService } from '../service'
 import { CodeBoxes, type CodeBoxesHandle } from './CodeBoxes'
 import { CODE_LENGTH, maskEmail } from './codeInput'
-import { ErrorLine, Hint } from './parts'
+import { AccountScreen, ErrorLine, Hint } from './parts'
 
 const EMPTY = Array<string>(CODE_LENGTH).fill('')
 const RESEND_SECONDS = 60
@@ -59,12 +59,10 @@ export function VerifyEmailDialog({ email, onSuccess, onBack }: VerifyEmailDialo
   const code = shownCode('VERIFY_EMAIL', email)
 
   return (
-    <Modal
+    <AccountScreen
       title="Verify Email"
       icon="mark_email_read"
       size="md-wide"
-      position="absolute"
-      scrim="transparent"
       dismissible={false}
       footer={
         <DialogFooter justify="between">
@@ -108,6 +106,6 @@ export function VerifyEmailDialog({ email, onSuccess, onBack }: VerifyEmailDialo
       {(code || accountHome !== 'local') && (
         <Hint>Expires in 10 minutes.{!code && ' Check spam folder.'}</Hint>
       )}
-    </Modal>
+    </AccountScreen>
   )
 }

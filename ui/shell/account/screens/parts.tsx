@@ -1,5 +1,10 @@
-import type { InputHTMLAttributes, ReactNode } from 'react'
-import { FIELD_LABEL_CLASS, inputClass } from '@/ui/shell/kit'
+import type { ComponentProps, InputHTMLAttributes, ReactNode } from 'react'
+import { FIELD_LABEL_CLASS, inputClass, Modal } from '@/ui/shell/kit'
+
+/** A dialog in an empty window: nothing lies behind it. */
+export const AccountScreen = (props: ComponentProps<typeof Modal>) => (
+  <Modal position="absolute" scrim="transparent" {...props} />
+)
 
 export const ErrorLine = ({ children }: { children: ReactNode }) =>
   children ? (
