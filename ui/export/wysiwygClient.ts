@@ -1,3 +1,4 @@
+import { messageOf } from '@/common/basics'
 import type {
   ExportProgressEvent,
   WysiwygExportFailure,
@@ -32,7 +33,7 @@ interface WysiwygExportOptions
 }
 
 function bridgeFailure(error: unknown): WysiwygExportError {
-  const message = error instanceof Error ? error.message : String(error)
+  const message = messageOf(error)
   return /no handler registered/i.test(message)
     ? new WysiwygExportError(
         'Die Desktop-App wurde aktualisiert, aber noch nicht neu gestartet — bitte die App beenden und neu starten.',

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { HandlerResult } from '@/common/results'
 import type { SocialPlatform, SocialState } from '@/host/bridge'
+import { useTask } from '@/ui/shell/kit'
 
 type AccountAction = 'keys' | 'connect' | 'disconnect'
 
@@ -9,7 +10,11 @@ type AccountAction = 'keys' | 'connect' | 'disconnect'
 export function useAccounts() {
   const [platforms, setPlatforms] = useState<Record<SocialPlatform, SocialState> | null>(null)
   const [action, setAction] = useState<AccountAction | null>(null)
-  const [error, setError] = useState('')
+  const {
+    error,
+    setError,
+    run: attempt,
+  } = useTask((failure) => inWords(failure) || 'Das hat nicht geklappt.')
   const isMissing = typeof globalThis.desktopApi?.social?.status !== 'function'
 
   const load = useCallback(async () => {
@@ -21,24 +26,19 @@ export function useAccounts() {
     } catch (problem) {
       setError(inWords(problem))
     }
-  }, [isMissing])
+  }, [isMissing, setError])
   useEffect(() => void load(), [load])
 
   /** Answers whether it worked. */
   async function run(name: AccountAction, work: () => Promise<HandlerResult<object>>): Promise<boolean> {
     setAction(name)
-    setError('')
-    try {
+    const hasWorked = await attempt(async () => {
       const answer = await work()
-      if (!answer.success) setError(inWords(answer.error) || 'Das hat nicht geklappt.')
-      return answer.success
-    } catch (problem) {
-      setError(inWords(problem))
-      return false
-    } finally {
-      setAction(null)
-      await load()
-    }
+      if (!answer.success) throw new Error(answer.error)
+    })
+    setAction(null)
+    await load()
+    return hasWorked
   }
   return { platforms, isMissing, action, error, clearError: () => setError(''), run }
 }

@@ -4,7 +4,7 @@ import { type PlayheadAt, preciseNow } from './channel'
 /** One picture at 25 a second; less than that nobody sees. */
 const IN_STEP_S = 0.04
 
-const timeOf = (clock: PlayheadClock) => {
+export const timeOf = (clock: PlayheadClock) => {
   const anchor = clock.getClockAnchor()
   return anchor
     ? anchor.timeline + ((performance.now() - anchor.perfMs) / 1000) * anchor.rate

@@ -4,6 +4,7 @@ import { soundSpans } from '@/common/timeline'
 import { readSpans } from '@/ui/editor/preview'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type FromScreen, openChannel, preciseNow, type ToScreen } from './channel'
+import { timeOf } from './follow'
 
 const SAID_AGAIN_MS = 500
 /** The screen asks after every edit, and few change what is heard. */
@@ -59,13 +60,12 @@ export function followWithSecondScreen({ getState, subscribe, playhead }: Editor
     }
     let saidAt = 0
     const sendPlayhead = () => {
-      const anchor = playhead.getClockAnchor()
-      const time = anchor
-        ? anchor.timeline + ((performance.now() - anchor.perfMs) / 1000) * anchor.rate
-        : playhead.getTime()
       saidAt = performance.now()
       const { playing, playbackRate: rate } = playhead
-      channel.send({ kind: 'playhead', playhead: { time, playing, rate, at: preciseNow() } })
+      channel.send({
+        kind: 'playhead',
+        playhead: { time: timeOf(playhead), playing, rate, at: preciseNow() },
+      })
     }
     sendState()
     sendPlayhead()

@@ -1,3 +1,4 @@
+import { messageOf } from '@/common/basics'
 import {
   type CaptionSidecar,
   chaptersOf,
@@ -118,7 +119,7 @@ export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null>
 
 /** Null for an export that the user stopped. */
 export function exportFailure(error: unknown): string | null {
-  const message = error instanceof Error ? error.message : String(error)
+  const message = messageOf(error)
   const code = error instanceof WysiwygExportError ? error.code : null
   if (code === 'ABORTED') return null
   return code === 'MOUNT_FAILED'

@@ -37,14 +37,12 @@ import { takeOrders } from './orders'
 import { runRenderQueue } from './start'
 import { exportQueue } from './store'
 
-const all = <T,>(value: T) => value
-
 /** Collects what is to be exported, and has it made while people go on editing. */
 export function RenderQueue({ onClose }: { onClose: () => void }) {
   const { getState, dispatch, view } = useEditor()
   const { currentProjectPath: projectPath, projectId } = view.get()
-  const jobs = useStoreSelector(renderJobs, all).filter(isSeenIn({ projectPath, projectId }))
-  const queue = useStoreSelector(exportQueue, all)
+  const jobs = useStoreSelector(renderJobs).filter(isSeenIn({ projectPath, projectId }))
+  const queue = useStoreSelector(exportQueue)
   useEffect(
     () => takeOrders(getState(), { projectPath, projectId }, dispatch),
     [getState, dispatch, projectPath, projectId],

@@ -17,14 +17,12 @@ import { graphicPanels } from './registry'
 
 type Side = 'left' | 'right' | 'bottom'
 
-const whole = <T,>(value: T) => value
-
 export const GraphicDock = memo(function GraphicDock() {
   useGraphicTimeSync()
   const dock = useGraphicView((view) => view.dock)
   const windowHeight = useWindowHeight()
   const windowWidth = useWindowWidth()
-  const registry = useStoreSelector(graphicPanels, whole)
+  const registry = useStoreSelector(graphicPanels)
   useEffect(() => {
     graphicViewStore.set({ dock: dockWithRegisteredPanels(dock, [...registry.values()]) })
   }, [dock, registry])
