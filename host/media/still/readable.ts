@@ -22,6 +22,8 @@ export async function readableExtension(path: string, kind: MediaKind): Promise<
   if (isVector(path) && (await lacksSize(path))) return '.svg'
   if (kind === 'audio' && (await isUnfinished(path)))
     return WITH_LENGTH[extname(path).toLowerCase()] ?? '.flac'
+  const isPng = extname(path).toLowerCase() === '.png'
+  if (isPng && (await twelveBitsAsSeen(path)).length > 0) return '.png'
   if (isShownByPages(path)) return null
   if (kind === 'audio') return (await hasMicrophones(path)) ? '.wav' : '.flac'
   return !isHeif(path) && (await readTraits(path)).hasAlpha ? '.png' : '.jpg'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
-import { makeReadable } from './readable'
+import { makeReadable, readableExtension } from './readable'
 
 const media = prepareTestMedia()
 
@@ -18,4 +18,13 @@ test.each([
   expect(Math.abs(row.at(-1)! - brightest)).toBeLessThan(3)
   // Without steps, which would be seen once it is brightened.
   expect(new Set(row).size).toBeGreaterThan(brightest * 0.7)
+})
+
+test.each([
+  ['a laboratory camera', 4095, '.png'],
+  ['a photo', 65_535, null],
+])('pages would show only the one of these that needs no copy: %s', async (name, white, copy) => {
+  const ramp = ['-f', 'lavfi', '-i', `nullsrc=s=256x64,format=gray16le,geq=lum=${white}*X/255`]
+  const path = await media.make(`${name}.png`, ...ramp, '-frames:v', '1', '-pix_fmt', 'gray16be')
+  expect(await readableExtension(path, 'image')).toBe(copy)
 })
