@@ -1,4 +1,4 @@
-import type { AnalysisAnswer, AnalysisWarning, Vdm2Record } from '@/common/analysis'
+import type { AnalysisAnswer } from '@/common/analysis'
 import { withStop } from '@/common/async'
 import { attempt, isNumber, messageOf } from '@/common/basics'
 import { analysisBridge, readAnalysisRecord } from '@/making/analysis/bridge'
@@ -22,7 +22,7 @@ export interface AnalysisEvent {
 /** Parts of a video, in seconds. */
 export type Windows = [from: number, to: number][]
 
-interface AnalyseOptions {
+export interface AnalyseOptions {
   sourcePath: string
   mediaId?: string
   projectPath?: string
@@ -47,27 +47,15 @@ interface AnalyseOptions {
   signal?: AbortSignal
 }
 
-interface LocalAnalysisResult extends Omit<AnalysisAnswer, 'keptPath'> {
-  record: Vdm2Record
-  analysis: Vdm2Record['analysis']
-  keptPath: string | null
-  reportPath: string | null
-  warnings: AnalysisWarning[]
-}
-
 let jobs = 0
 
-interface JobNotice {
+interface JobNotice extends Pick<AnalysisEvent, 'summary' | 'progress' | 'bytesPerSec' | 'etaSec'> {
   stage?: string
   status?: string
-  summary?: string
   label?: string
   phase?: string
-  progress?: number
   fraction?: number
   overall?: number
-  bytesPerSec?: number
-  etaSec?: number | null
 }
 
 async function runJob<T>(
@@ -91,7 +79,7 @@ async function runJob<T>(
 }
 
 /** Analyses a video on this computer and writes its report. A cancelled analysis answers what it has found. */
-export async function analyzeClipLocal(options: AnalyseOptions): Promise<LocalAnalysisResult> {
+export async function analyzeClipLocal(options: AnalyseOptions) {
   const {
     sourcePath,
     preset = 'balanced',

@@ -3,15 +3,8 @@ import type { ModelCallAnswer } from '@/common/models'
 import { cancelError } from './cancel'
 import type { QwenTransport } from './transport'
 
-export interface StoppableTransport extends QwenTransport {
-  /** Ends the running calls at once, here and at the model. */
-  stop(): void
-  /** For the steps between two calls. */
-  throwIfStopped(): void
-}
-
 /** A way to the model that a user can stop while it is still thinking; the signal does so, too. */
-export function stoppable(transport: QwenTransport, signal?: AbortSignal): StoppableTransport {
+export function stoppable(transport: QwenTransport, signal?: AbortSignal) {
   const running = new Map<string, (answer: ModelCallAnswer) => void>()
   let stopped = Boolean(signal?.aborted)
   function stop() {
@@ -24,8 +17,9 @@ export function stoppable(transport: QwenTransport, signal?: AbortSignal): Stopp
   signal?.addEventListener('abort', stop)
   return {
     ...transport,
+    /** Ends the running calls at once, here and at the model. */
     stop,
-    async chatBlocking(request) {
+    async chatBlocking(request: Parameters<QwenTransport['chatBlocking']>[0]): Promise<ModelCallAnswer> {
       if (stopped) return { ok: false, aborted: true, error: 'aborted' }
       const requestId = request.requestId ?? ''
       const ended = new Promise<ModelCallAnswer>((resolve) => running.set(requestId, resolve))
@@ -35,6 +29,7 @@ export function stoppable(transport: QwenTransport, signal?: AbortSignal): Stopp
         running.delete(requestId)
       }
     },
+    /** For the steps between two calls. */
     throwIfStopped() {
       if (stopped) throw cancelError()
     },

@@ -10,7 +10,7 @@ import { type VisibleSliceResult, visibleSlice } from './slice'
 
 const USUAL_FPS = 30
 
-interface UpscaleClipOptions {
+export interface UpscaleClipOptions {
   clip: TimelineClip
   media?: MediaItem | null
   canvas: { width: number; height: number }
@@ -52,7 +52,7 @@ async function join({ deps, src, startS, endS }: Task, pieces: string[]): Promis
 /** All of it in one go. Null when that road is closed or breaks off. */
 async function streamed(task: Task): Promise<string | null> {
   const { deps, src, startS, endS, slice, work, passes, media, signal, onStatus, onProgress } = task
-  if (!deps.upscaleStream || !(await deps.upscaleAvailable())) return null
+  if (!(await deps.upscaleAvailable())) return null
   onStatus?.(`${seconds(endS - startS)} s werden hochskaliert…`)
   let path: string
   try {
@@ -212,7 +212,7 @@ export async function upscaleFile(
   options: UpscaleFileOptions,
 ): Promise<{ url: string; path: string } | null> {
   const { path: src, width, height, signal, onProgress, deps = buildUpscaleDeps() } = options
-  if (!src || !deps.upscaleStream || !(await deps.upscaleAvailable())) return null
+  if (!src || !(await deps.upscaleAvailable())) return null
   const facts = await deps.probe(src)
   if (!facts?.width || !facts.height || !facts.duration) return null
   const source = { w: facts.width, h: facts.height }

@@ -1,46 +1,20 @@
 import { withStop } from '@/common/async'
 import { toLocalMediaUrl, type UpscaleJob } from '@/common/media'
-import { type HandlerResult, orThrow } from '@/common/results'
-import { type DesktopApi, desktop, type Section } from '@/host/bridge'
-import { type PersistedMedium, persistFileToProject, persistSection } from '@/making/world/media'
-
-export interface UpscaleDeps {
-  extractVideoClip: DesktopApi['ffmpegEncodeAPI']['extractVideoClip']
-  upscaleVideo(
-    piece: { base64: string; mimeType: string },
-    options: { width: number; height: number; signal?: AbortSignal },
-  ): Promise<{ url: string }>
-  releaseGpu(): Promise<unknown>
-  probe(path: string): Promise<{ width?: number; height?: number; duration?: number; fps?: number } | null>
-  upscaleAvailable(): Promise<boolean>
-  upscaleStream?(
-    job: UpscaleJob,
-    options: { signal?: AbortSignal; onProgress?: (fraction: number) => void },
-  ): Promise<{ path: string }>
-  /** Takes a finished file into the project; null when that fails. */
-  persist(projectPath: string, path: string): Promise<PersistedMedium | null>
-  /** Puts a result that the page has into a temporary file. */
-  saveTemp(address: string, name: string): Promise<string>
-  deleteTemp(path: string): Promise<unknown>
-  /** Size and time of a file: what tells two of one name apart. */
-  identify(path: string): Promise<{ size: number; mtimeMs: number } | null>
-  readIndex(projectPath: string): Promise<unknown>
-  writeIndex(projectPath: string, entries: readonly unknown[]): Promise<void>
-  cutFile(projectPath: string, path: string, section: Section): Promise<PersistedMedium>
-  joinChunks(
-    paths: string[],
-    sound: Section & { audioPath: string },
-  ): Promise<HandlerResult<{ path: string }>>
-}
+import { orThrow } from '@/common/results'
+import { desktop, type Section } from '@/host/bridge'
+import { persistFileToProject, persistSection } from '@/making/world/media'
 
 const indexFile = (projectPath: string) => `${projectPath}/assets/media/video/upscaled-index.json`
 
-export function buildUpscaleDeps(): UpscaleDeps {
+export function buildUpscaleDeps() {
   const { ffmpegEncodeAPI, ffmpeg, fs, system, qwen } = desktop()
   return {
-    deleteTemp: (path) => fs.deleteTemp(path).catch(() => {}),
+    deleteTemp: (path: string) => fs.deleteTemp(path).catch(() => {}),
     extractVideoClip: ffmpegEncodeAPI.extractVideoClip,
-    async upscaleVideo(piece, options) {
+    async upscaleVideo(
+      piece: { base64: string; mimeType: string },
+      options: { width: number; height: number; signal?: AbortSignal },
+    ) {
       const { explainLocalModel, refreshLocalAvailability, upscaleVideo } = await import(
         '@/making/generation'
       )
@@ -49,13 +23,16 @@ export function buildUpscaleDeps(): UpscaleDeps {
       if (code === 'model-missing') throw new Error(message!)
       return upscaleVideo(piece, options)
     },
-    releaseGpu: () => qwen.releaseGpu(),
-    async probe(path) {
+    releaseGpu: (): Promise<unknown> => qwen.releaseGpu(),
+    async probe(path: string) {
       const facts = await ffmpeg.getMetadata(path)
       return facts.success ? facts : null
     },
     upscaleAvailable: () => ffmpegEncodeAPI.upscaleAvailable().catch(() => false),
-    async upscaleStream(job, { signal, onProgress }) {
+    async upscaleStream(
+      job: UpscaleJob,
+      { signal, onProgress }: { signal?: AbortSignal; onProgress?: (fraction: number) => void },
+    ) {
       const { withGpuLane } = await import('@/making/generation')
       return withGpuLane(
         'Hochskalierung',
@@ -69,8 +46,11 @@ export function buildUpscaleDeps(): UpscaleDeps {
         { signal },
       )
     },
-    persist: (projectPath, path) => persistFileToProject(projectPath, path, 'video', 'ai-upscaled'),
-    async saveTemp(address, name) {
+    /** Takes a finished file into the project. */
+    persist: (projectPath: string, path: string) =>
+      persistFileToProject(projectPath, path, 'video', 'ai-upscaled'),
+    /** Puts a result that the page has into a temporary file. */
+    async saveTemp(address: string, name: string) {
       const response = await fetch(address)
       if (!response.ok) throw new Error(`Teil nicht lesbar (${response.status})`)
       const folder = (await system.getPath('temp')).replaceAll('\\', '/')
@@ -78,21 +58,24 @@ export function buildUpscaleDeps(): UpscaleDeps {
       orThrow(await fs.writeFile(path, await response.arrayBuffer()), 'Teil nicht gespeichert')
       return path
     },
-    async identify(path) {
+    /** Size and time of a file: what tells two of one name apart. */
+    async identify(path: string) {
       const facts = await fs.stat(path)
       return facts.success ? { size: facts.size, mtimeMs: Math.round(facts.mtimeMs) } : null
     },
-    async readIndex(projectPath) {
+    async readIndex(projectPath: string): Promise<unknown> {
       const read = await fs.readFile(indexFile(projectPath))
       return read.success ? JSON.parse(new TextDecoder().decode(read.data)) : []
     },
-    async writeIndex(projectPath, entries) {
+    async writeIndex(projectPath: string, entries: readonly unknown[]) {
       orThrow(await fs.writeFile(indexFile(projectPath), JSON.stringify(entries, null, 1)), 'not written')
     },
-    cutFile: (projectPath, path, section) =>
+    cutFile: (projectPath: string, path: string, section: Section) =>
       persistSection(projectPath, path, { ...section, keepAudio: true }, 'ai-upscaled'),
     joinChunks: ffmpegEncodeAPI.joinVideoChunks,
   }
 }
+
+export type UpscaleDeps = ReturnType<typeof buildUpscaleDeps>
 
 export const addressOf = (path: string): string => toLocalMediaUrl(path)!

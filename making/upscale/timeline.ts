@@ -2,8 +2,8 @@ import { messageOf, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld } from '@/common/editing'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { leadingIds, runsForwards } from '@/common/timeline'
-import { swapActions, type UpscaleClipResult, upscaleClip } from './clip'
-import { buildUpscaleDeps, type UpscaleDeps } from './deps'
+import { swapActions, type UpscaleClipOptions, type UpscaleClipResult, upscaleClip } from './clip'
+import { buildUpscaleDeps } from './deps'
 import { findEarlier, geometryKey, originSpan, readEarlier, type UpscaleIndexEntry } from './earlier'
 import { spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
 import { visibleSlice } from './slice'
@@ -25,15 +25,11 @@ export function clipsToUpscale(state: EditorState, options?: { minShortSide?: nu
 
 type ClipToUpscale = ReturnType<typeof clipsToUpscale>[number]
 
-interface TimelineOptions {
-  projectPath: string
+/** The progress is that of all clips together. */
+interface TimelineOptions
+  extends Pick<UpscaleClipOptions, 'projectPath' | 'deps' | 'onStatus' | 'onProgress' | 'signal'> {
   /** Of all clips this one alone. */
   only?: string
-  deps?: UpscaleDeps
-  onStatus?: (text: string) => void
-  /** 0 to 1, of all clips together. */
-  onProgress?: (fraction: number) => void
-  signal?: AbortSignal
   /** Gets the changes of each clip as soon as it is finished. */
   dispatch?: (actions: EditorAction[]) => void
 }

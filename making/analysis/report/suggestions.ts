@@ -8,16 +8,6 @@ interface Stretch {
   reason: string
 }
 
-export interface EditorialSuggestions {
-  cut_points: { time_s: number; shot: number; beat_offset_ms: number; confidence: number }[]
-  silence_trims: Stretch[]
-  b_roll_candidates: Stretch[]
-  caption_safe_regions: Stretch[]
-  thumbnail_candidates: { time_s: number; score: number | null; reason: string }[]
-  derived: true
-  inputs: { shots: number; beats: number; speechSegments: number; ocrEvents: number }
-}
-
 const THUMBNAILS = 5
 
 /** Stretches of more than a second between writings; one without any is free as a whole. */
@@ -70,7 +60,7 @@ function thumbnails(record: Vdm2Record, shots: readonly AnalysedShot[]) {
 export function deriveEditorialSuggestions(
   record: Vdm2Record,
   { beatToleranceS = 0.12, minSilenceS = 1 } = {},
-): EditorialSuggestions {
+) {
   const { stages = {}, media } = record
   const shots = stages.shots?.shots ?? []
   const beats = (stages.music?.beats ?? [])
@@ -112,3 +102,5 @@ export function deriveEditorialSuggestions(
     },
   }
 }
+
+export type EditorialSuggestions = ReturnType<typeof deriveEditorialSuggestions>

@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import type { AnalysisEvent, Windows } from '../client'
+import type { AnalyseOptions, AnalysisEvent } from '../client'
 
 /** A video, as a page or a request names it. One that lies on the disk needs no bytes. */
 export interface UploadFile {
@@ -13,13 +13,7 @@ export interface UploadFile {
 /** What somebody wants to know of a video, and why. */
 export interface AnalysisOrder {
   why?: string
-  vdm2?: {
-    only?: string[]
-    ranges?: Windows | Record<string, Windows>
-    sampleEvery_s?: Record<string, number>
-    sceneEvery?: number
-    timeOffset_s?: number
-  }
+  vdm2?: Pick<AnalyseOptions, 'only' | 'ranges' | 'sampleEvery_s' | 'sceneEvery'> & { timeOffset_s?: number }
 }
 
 /** An analysed video as it travels to the gateway. */

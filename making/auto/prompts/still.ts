@@ -26,28 +26,22 @@ import {
   withoutCrowds,
 } from './people'
 import { placements, positionLine, whereThingsStand } from './placement'
+import type { PlainVideoOptions } from './plainVideo'
 import { readShot, type Seen } from './seen'
 import { audioLine, type EngineFacts, lineSentence, listenerPhrase, makesSound, speaksInClip } from './speech'
 import { handsRules, objectsInShot } from './things'
 import { capitalised, joinPresent, labelled, withoutEnd } from './words'
 
-export interface StillOptions {
-  /** The one that makes the clip. */
-  engine?: EngineFacts
-  /** The shot goes on without a cut from this one. */
-  chained?: boolean
+export interface StillOptions
+  extends Pick<PlainVideoOptions, 'engine' | 'chained' | 'motionBoost' | 'attempt' | 'userNote'> {
+  /** The one that a chained shot goes on from without a cut. */
   previousShot?: Shot | null
   /** Pictures that go along; "style" gives only the look. */
   references?: readonly { role?: string }[]
-  /** The take before barely moved. */
-  motionBoost?: boolean
-  attempt?: number
   /** The picture that the clip ends on. */
   closing?: boolean
   /** No clip is made from these words: what moves and what is heard is none of them. */
   isStill?: boolean
-  /** What the user wants to be different in this shot. */
-  userNote?: string
 }
 
 export const noteLine = (userNote = ''): string =>

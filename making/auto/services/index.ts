@@ -1,6 +1,4 @@
 import { messageOf } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
-import type { EditorState } from '@/common/project'
 import {
   explainLocalModel,
   generateFoley,
@@ -26,15 +24,11 @@ import { lookupServices } from './lookups'
 import { pictureServices } from './pictures'
 import { visionServices } from './vision'
 
-interface DepsRequest {
+interface DepsRequest
+  extends Pick<AutoDeps, 'projectPath' | 'tell' | 'projectState' | 'applyToProject' | 'beforeCommit'> {
+  runId: string
   /** Of the run: what works for it outside ends too. */
   signal?: AbortSignal
-  projectPath: string
-  runId: string
-  tell: AutoDeps['tell']
-  projectState(): Promise<EditorState>
-  applyToProject(actions: (state: EditorState) => readonly EditorAction[] | null): Promise<unknown>
-  beforeCommit: AutoDeps['beforeCommit']
 }
 
 export async function createAutoDeps({ runId, signal, ...project }: DepsRequest): Promise<AutoDeps> {

@@ -27,21 +27,8 @@ export const silentSeconds = ({ seconds, action }: ScreenplayBeat): number =>
 export const beatSeconds = (beat: ScreenplayBeat, { language }: { language?: string } = {}): number =>
   isSpoken(beat) ? estimateSpeechSeconds(beat.line!.text, { language }) + AROUND_A_LINE : silentSeconds(beat)
 
-/** A beat with its number in the whole screenplay, as a model is asked about it. */
-export interface NumberedBeat {
-  n: number
-  si: number
-  bi: number
-  beat: ScreenplayBeat
-  /** The first of its scene. */
-  opener: boolean
-  sound: BeatSound
-  /** Who and what is in the picture, places left out. */
-  bodies: string[]
-  speaker: string | null
-}
-
-export function numberedBeats({ scenes }: Screenplay, entities: readonly Entity[]): NumberedBeat[] {
+/** Beats with their numbers in the whole screenplay, as a model is asked about them. */
+export function numberedBeats({ scenes }: Screenplay, entities: readonly Entity[]) {
   let n = 0
   const isBody = (id: string) => entities.some((entity) => entity.id === id && entity.kind !== 'environment')
   return scenes.flatMap(({ beats }, si) =>
@@ -52,14 +39,18 @@ export function numberedBeats({ scenes }: Screenplay, entities: readonly Entity[
         si,
         bi,
         beat,
+        /** The first of its scene. */
         opener: bi === 0,
         sound,
+        /** Who and what is in the picture, places left out. */
         bodies: beat.in_frame.filter(isBody),
         speaker: sound === 'speech' ? characterIdForName(beat.line!.speaker, entities) : null,
       }
     }),
   )
 }
+
+export type NumberedBeat = ReturnType<typeof numberedBeats>[number]
 
 export const voicedCharacters = (entities: readonly Entity[]): Entity[] =>
   namedCharacters(entities).filter(({ voice }) => voice)

@@ -1,5 +1,4 @@
 import { withComma } from '@/common/basics'
-import type { Picture } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { StepControl } from '@/making/runs'
 import type { ReferenceStory } from '@/making/script'
@@ -7,21 +6,6 @@ import type { AutoDeps, FrameOptions } from '../../deps'
 import { factsOf, reducedSize } from '../../facts'
 import { withoutEnd } from '../../prompts/words'
 import type { AutoVideoManifest } from '../../records'
-
-export interface Film {
-  story: ReferenceStory
-  deps: AutoDeps
-  ctl: StepControl<AutoVideoManifest>
-  /** Of pictures that are no faces. */
-  size: { width: number; height: number }
-  /** Null, with a note on why, when there is no good picture at that moment. */
-  frameAt(
-    t: number,
-    about: string,
-    notes: string[],
-    options?: FrameOptions & { isLit?: boolean },
-  ): Promise<Picture | null>
-}
 
 const NO_STORY: ReferenceStory = {
   text: '',
@@ -49,7 +33,7 @@ export function reasonAgainst({ brief, referenceStyle }: AutoVideoManifest, deps
   return deps.extractFrameAt ? null : 'diese App-Version kann keine Bilder aus Videos schneiden'
 }
 
-export function openFilm(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): Film | null {
+export function openFilm(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>) {
   const run = ctl.state()
   if (reasonAgainst(run, deps)) return null
   const path = run.brief.reference!.sourcePath
@@ -57,8 +41,15 @@ export function openFilm(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): F
     deps,
     ctl,
     story: run.referenceStyle!.story ?? NO_STORY,
+    /** Of pictures that are no faces. */
     size: reducedSize(factsOf(run).ratio),
-    async frameAt(t, about, notes, { isLit, ...options } = {}) {
+    /** Null, with a note on why, when there is no good picture at that moment. */
+    async frameAt(
+      t: number,
+      about: string,
+      notes: string[],
+      { isLit, ...options }: FrameOptions & { isLit?: boolean } = {},
+    ) {
       ctl.throwIfStopped()
       try {
         const frame = await deps.extractFrameAt!(path, t, options)
@@ -77,3 +68,5 @@ export function openFilm(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): F
     },
   }
 }
+
+export type Film = NonNullable<ReturnType<typeof openFilm>>
