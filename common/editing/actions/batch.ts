@@ -26,7 +26,7 @@ import { isSoundTrack } from '../ops/sound'
 import { markedRange } from '../ops/sourceEdit'
 import { placing, step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
-import { newTrack } from './clips'
+import { nextTrack } from './clips'
 import { joinPieces } from './cuts'
 import { precompose } from './precompose'
 import { laidOutIn } from './props'
@@ -133,7 +133,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
       clips.some((clip) => overlaps(clip, start, duration)),
     )
     if (!track || isTaken) {
-      track = newTrack(state, kind)
+      track = nextTrack(state, kind)
       next = addTrack(next, { track })
     }
     next = setClips(next, track.id, [...track.clips, ...added[kind]])

@@ -32,15 +32,12 @@ interface AddClip {
 
 export const kindOf = (clip: TimelineClip) => clipKind(clip)?.track ?? 'video'
 
-/** A track that is called by its kind and a number, where nobody names it. */
-export function newTrack({ tracks }: EditorState, type: TimelineTrack['type'], name?: string) {
-  const number = tracks.filter((track) => track.type === type).length + 1
-  return emptyTrack({
-    id: generateId(`track_${type}`),
-    name: name ?? `${TRACK_KINDS[type].name} ${number}`,
-    type,
-  })
-}
+export const newTrack = (kind: TimelineTrack['type'], name: string) =>
+  emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })
+
+/** The next one of its kind, which nobody has named. */
+export const nextTrack = ({ tracks }: EditorState, kind: TimelineTrack['type']) =>
+  newTrack(kind, `${TRACK_KINDS[kind].name} ${tracks.filter(({ type }) => type === kind).length + 1}`)
 
 function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
   const track = findTrack(state, trackId)
@@ -69,7 +66,7 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
 /** A project without a fitting track gets one for the clip. */
 function addToolClip(state: EditorState, payload: AddClip): EditorState {
   if (payload.trackId) return addClip(state, payload)
-  const track = newTrack(state, kindOf(payload.clip))
+  const track = nextTrack(state, kindOf(payload.clip))
   return addClip(addTrack(state, { track, position: 0 }), { ...payload, trackId: track.id })
 }
 

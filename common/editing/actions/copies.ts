@@ -25,7 +25,7 @@ import { overlaps, rippleTrack } from '../ops/ripple'
 import { mixedLike } from '../ops/sound'
 import { isNamedMusic } from '../ops/voices'
 import { silent, step } from '../reducer/definition'
-import { kindOf, newTrack } from './clips'
+import { kindOf, newTrack, nextTrack } from './clips'
 import { selectIds } from './selection'
 import { addTrack, usualPlace } from './tracks'
 
@@ -49,7 +49,7 @@ function trackForCopies(
   /** A voice on the music's track would be taken for music. */
   const isAsBefore = (track: TimelineTrack) =>
     !home || copies.every((copy) => isNamedMusic(copy, track) === isNamedMusic(copy, home))
-  const track = newTrack(state, kind, elsewhere?.name)
+  const track = elsewhere ? newTrack(kind, elsewhere.name) : nextTrack(state, kind)
   const usual = usualPlace(state.tracks, { ...track, clips: copies })
   const others = state.tracks
     // On a track above its usual place, such as that of a logo, a film would cover the titles.

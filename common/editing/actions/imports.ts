@@ -18,7 +18,7 @@ const IMPORT_SECONDS = 5
 function addLayers(state: EditorState, layers: { name: string; clip: TimelineClip }[]): EditorState {
   if (!layers.length) return state
   const tracks = layers.map(({ name, clip }) => ({
-    ...newTrack(state, 'video', name),
+    ...newTrack('video', name),
     clips: [inOnePlace(clip)],
   }))
   return coverClips(
