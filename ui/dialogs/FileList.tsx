@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from
 import { formatBytes } from '@/common/basics'
 import type { FolderEntry } from '@/common/dialogs'
 import { mediaKindOf } from '@/common/media'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, whenResized } from '@/ui/shell/kit'
 import type { SortKey } from './entries'
 
 const ROW = 28
@@ -52,11 +52,7 @@ export function FileList(props: Props) {
   }, [entries])
   useEffect(() => {
     const element = box.current!
-    const observer = new ResizeObserver(() =>
-      setScroll({ top: element.scrollTop, height: element.clientHeight }),
-    )
-    observer.observe(element)
-    return () => observer.disconnect()
+    return whenResized(element, () => setScroll({ top: element.scrollTop, height: element.clientHeight }))
   }, [])
 
   const reveal = (index: number) => {

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
+import type { KeyboardEvent, PointerEvent } from 'react'
+import { holdPointer, type Spot } from '@/ui/shell/kit'
 
 interface HandleProps {
   axis: 'x' | 'y'
@@ -17,7 +18,6 @@ const KEY_STEP = 16
 
 /** A bar between two panels that changes the size of one of them. */
 export function ResizeHandle({ axis, label, hint, target, direction = 1, min, max, onResize }: HandleProps) {
-  const drag = useRef<{ at: number; size: number; max: number } | null>(null)
   const isX = axis === 'x'
   const sizeOf = (element: Element) => {
     const box = element.getBoundingClientRect()
@@ -31,19 +31,15 @@ export function ResizeHandle({ axis, label, hint, target, direction = 1, min, ma
     if (event.button !== 0 || !element) return
     event.preventDefault()
     handle.focus()
-    handle.setPointerCapture(event.pointerId)
-    drag.current = { at: isX ? event.clientX : event.clientY, size: sizeOf(element), max: max(handle) }
-    document.documentElement.style.cursor = isX ? 'col-resize' : 'row-resize'
-  }
-  const move = (event: PointerEvent<HTMLDivElement>) => {
-    const held = drag.current
-    if (!held) return
-    const distance = ((isX ? event.clientX : event.clientY) - held.at) * direction
-    report(held.size + distance, held.max)
-  }
-  const release = () => {
-    drag.current = null
-    document.documentElement.style.cursor = ''
+    const along = ({ clientX, clientY }: Spot) => (isX ? clientX : clientY)
+    const [start, size, limit] = [along(event), sizeOf(element), max(handle)]
+    const root = document.documentElement
+    root.style.cursor = isX ? 'col-resize' : 'row-resize'
+    holdPointer(
+      event,
+      (now) => report(size + (along(now) - start) * direction, limit),
+      () => root.style.removeProperty('cursor'),
+    )
   }
   const key = (event: KeyboardEvent<HTMLDivElement>) => {
     const by = isX
@@ -67,9 +63,6 @@ export function ResizeHandle({ axis, label, hint, target, direction = 1, min, ma
       title={hint}
       tabIndex={0}
       onPointerDown={press}
-      onPointerMove={move}
-      onPointerUp={release}
-      onPointerCancel={release}
       onKeyDown={key}
       className={`group relative shrink-0 touch-none -outline-offset-2 ${
         isX ? 'w-1.5 cursor-col-resize' : 'h-1.5 cursor-row-resize'

@@ -1,7 +1,7 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
 import { clamp } from '@/common/basics'
 import { useEditor } from '@/ui/editor/state'
-import { listen } from '@/ui/shell/kit'
+import { holdPointer, type Spot } from '@/ui/shell/kit'
 
 interface VolumeFaderProps {
   /** Percent. */
@@ -21,21 +21,16 @@ export function VolumeFader({ value, onChange, min = 0, max = 150, label, name }
   const press = (event: PointerEvent<HTMLDivElement>) => {
     if (event.button !== 0) return
     const fader = event.currentTarget
-    fader.setPointerCapture(event.pointerId)
     const gesture = beginGesture('Lautstärke')
     let last = value
-    const follow = ({ clientY }: { clientY: number }) => {
+    const follow = ({ clientY }: Spot) => {
       const box = fader.getBoundingClientRect()
       const share = 1 - clamp((clientY - box.top) / box.height, 0, 1)
       const next = Math.round(min + share * (max - min))
       if (next !== last) onChange((last = next))
     }
-    const end = () => {
-      gesture.end()
-      stopListening()
-    }
     follow(event)
-    const stopListening = listen(fader, { pointermove: follow, lostpointercapture: end })
+    holdPointer(event, follow, gesture.end)
   }
   const step = (event: KeyboardEvent) => {
     const by = KEY_STEPS[event.key]

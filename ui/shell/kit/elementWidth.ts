@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react'
+import { whenResized } from './events'
 
 /** Width of an element in pixels: 0 until it is known; a hidden one keeps its last width. */
 export function useElementWidth(): [ref: (element: HTMLElement | null) => void, width: number] {
@@ -7,9 +8,7 @@ export function useElementWidth(): [ref: (element: HTMLElement | null) => void, 
     if (!element) return
     const take = (next: number) => next > 0 && setWidth(next)
     take(element.offsetWidth)
-    const observer = new ResizeObserver(() => take(element.offsetWidth))
-    observer.observe(element)
-    return () => observer.disconnect()
+    return whenResized(element, () => take(element.offsetWidth))
   }, [])
   return [ref, width]
 }

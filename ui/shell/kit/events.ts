@@ -1,4 +1,4 @@
-import type { SyntheticEvent } from 'react'
+import type { PointerEvent as Press, SyntheticEvent } from 'react'
 
 /** Keeps an event from what lies around, and a right click also from the page's own menu. */
 export const alone =
@@ -22,4 +22,31 @@ export function listen(
   return () => {
     for (const [name, listener] of all) target.removeEventListener(name, listener, options)
   }
+}
+
+/** Where the pointer is. */
+export type Spot = Pick<PointerEvent, 'clientX' | 'clientY'>
+
+/** Follows a pressed pointer until its release, also where it leaves the element. */
+export function holdPointer(
+  { currentTarget, pointerId }: Press,
+  move: (at: Spot) => void,
+  end = () => {},
+  element = currentTarget,
+): void {
+  element.setPointerCapture(pointerId)
+  const stop = listen(element, {
+    pointermove: move,
+    lostpointercapture() {
+      stop()
+      end()
+    },
+  })
+}
+
+/** Calls when an element changes its size, and once at first, until the answer is called. */
+export function whenResized(element: Element, measure: ResizeObserverCallback): () => void {
+  const observer = new ResizeObserver(measure)
+  observer.observe(element)
+  return () => observer.disconnect()
 }

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { cx } from './classes'
 import { leavesKeysAfterClick } from './clickedWidget'
+import { whenResized } from './events'
 import { drawIcon, type IconLike } from './form/Dropdown'
 import { ScrollRow } from './ScrollRow'
 
@@ -101,9 +102,7 @@ function useTooNarrow(row: RefObject<HTMLElement | null>, tabs: readonly TabEntr
         setNarrow(false)
       }
     }
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
+    return whenResized(element, measure)
   }, [row, titles, isWatched])
   return isNarrow
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { clamp, thousandths } from '@/common/basics'
 import {
   emptyHueCurve,
@@ -8,7 +8,7 @@ import {
   type HueCurves,
   isCurveFlat,
 } from '@/common/effects'
-import { IconButton, SelectField } from '@/ui/shell/kit'
+import { holdPointer, IconButton, SelectField, type Spot } from '@/ui/shell/kit'
 import { useDragStep } from '../useDragStep'
 
 type HueCurveKind = keyof HueCurves
@@ -52,11 +52,10 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
     latest.current = latest.current.with(index, clamp(thousandths(value), -1, 1))
     onChange(kindId, latest.current)
   }
-  const move = (event: PointerEvent) => {
-    if (dragged.current === null) return
+  const move = (event: Spot) => {
     const { top, height } = graph.current!.getBoundingClientRect()
     const y = ((event.clientY - top) / height) * VIEW.height
-    set(dragged.current, (VIEW.height / 2 - y) / VIEW.reach)
+    set(dragged.current!, (VIEW.height / 2 - y) / VIEW.reach)
   }
   const release = () => {
     dragged.current = null
@@ -107,9 +106,6 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
         aria-label={title}
         data-owns-keys="Delete Backspace"
         viewBox={`0 0 ${VIEW.width} ${VIEW.height}`}
-        onPointerMove={move}
-        onPointerUp={release}
-        onPointerCancel={release}
         className="w-full touch-none overflow-visible rounded-md bg-surface"
       >
         {[0.25, 0.5, 0.75].map((share) => (
@@ -142,10 +138,10 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
             onDoubleClick={() => set(index, 0)}
             onPointerDown={(event) => {
               if (disabled || event.button !== 0) return
-              graph.current!.setPointerCapture(event.pointerId)
               dragged.current = index
               step.begin()
               setFocused(index)
+              holdPointer(event, move, release, graph.current!)
             }}
           />
         ))}

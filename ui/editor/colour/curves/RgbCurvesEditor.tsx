@@ -1,7 +1,7 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import type { Point } from '@/common/project'
 import { focusPoint } from '@/ui/editor/kit'
-import { cx, Dropdown, IconButton } from '@/ui/shell/kit'
+import { cx, Dropdown, holdPointer, IconButton, type Spot } from '@/ui/shell/kit'
 import { useDragStep } from '../useDragStep'
 import {
   CURVE_VIEW_SIZE,
@@ -54,7 +54,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
     latest.current = next
     onCurveChange(channel.id, [...next])
   }
-  const placeOf = (event: PointerEvent) => {
+  const placeOf = (event: Spot) => {
     const { left, top, width, height } = graph.current!.getBoundingClientRect()
     return innerPoint((event.clientX - left) / width, 1 - (event.clientY - top) / height)
   }
@@ -70,7 +70,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
     } else if (isInner(latest.current, index)) step.begin()
     else return
     dragged.current = index
-    graph.current!.setPointerCapture(event.pointerId)
+    holdPointer(event, move, release, graph.current!)
     focusPoint(graph.current!, index)
   }
   /** The keys stay with a point that passes another one. */
@@ -80,8 +80,8 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
     if (moved.index !== index) focusPoint(graph.current!, moved.index)
     return moved.index
   }
-  const move = (event: PointerEvent) => {
-    if (dragged.current !== null) dragged.current = movePoint(dragged.current, placeOf(event))
+  const move = (event: Spot) => {
+    dragged.current = movePoint(dragged.current!, placeOf(event))
   }
   const release = () => {
     dragged.current = null
@@ -129,9 +129,6 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
         tabIndex={-1}
         viewBox={`0 0 ${CURVE_VIEW_SIZE} ${CURVE_VIEW_SIZE}`}
         onPointerDown={(event) => press(event, null)}
-        onPointerMove={move}
-        onPointerUp={release}
-        onPointerCancel={release}
         className="aspect-square w-full cursor-crosshair touch-none overflow-visible rounded-md bg-surface outline-none"
       >
         {GRID.map((at) => (

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
+import type { KeyboardEvent, PointerEvent } from 'react'
 import { clamp } from '@/common/basics'
 import type { Point } from '@/common/project'
+import { holdPointer, type Spot } from '@/ui/shell/kit'
 import { useDragStep } from '../useDragStep'
 
 const PUCK = 10
@@ -29,21 +30,25 @@ interface ColorWheelProps {
 
 /** Pulls colours towards a hue; its middle changes nothing. */
 export function ColorWheel({ label, value, onChange, onReset, size = 130 }: ColorWheelProps) {
-  const dragging = useRef(false)
   const step = useDragStep(`Farbrad ${label}`)
   const reach = size / 2 - EDGE
   const distance = Math.hypot(value.x, value.y)
   const puck = { x: size / 2 + value.x * reach, y: size / 2 - value.y * reach }
 
-  const take = (event: PointerEvent<HTMLElement>) => {
-    const box = event.currentTarget.getBoundingClientRect()
-    const x = (event.clientX - box.left - box.width / 2) / reach
-    const y = (box.top + box.height / 2 - event.clientY) / reach
-    onChange(onDisc(clamp(x, -1, 1), clamp(y, -1, 1)))
-  }
-  const release = () => {
-    dragging.current = false
-    step.end()
+  const press = (event: PointerEvent<HTMLElement>) => {
+    if (event.button !== 0) return
+    event.preventDefault()
+    const wheel = event.currentTarget
+    wheel.focus()
+    const take = ({ clientX, clientY }: Spot) => {
+      const box = wheel.getBoundingClientRect()
+      const x = (clientX - box.left - box.width / 2) / reach
+      const y = (box.top + box.height / 2 - clientY) / reach
+      onChange(onDisc(clamp(x, -1, 1), clamp(y, -1, 1)))
+    }
+    step.begin()
+    take(event)
+    holdPointer(event, take, step.end)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     const arrow = ARROWS[event.key]
@@ -63,18 +68,7 @@ export function ColorWheel({ label, value, onChange, onReset, size = 130 }: Colo
       aria-valuenow={Math.round(distance * 100)}
       aria-valuetext={`X: ${Math.round(value.x * 100)}%, Y: ${Math.round(value.y * 100)}%`}
       data-owns-keys="Escape"
-      onPointerDown={(event) => {
-        if (event.button !== 0) return
-        event.preventDefault()
-        event.currentTarget.focus()
-        event.currentTarget.setPointerCapture(event.pointerId)
-        dragging.current = true
-        step.begin()
-        take(event)
-      }}
-      onPointerMove={(event) => dragging.current && take(event)}
-      onPointerUp={release}
-      onPointerCancel={release}
+      onPointerDown={press}
       onDoubleClick={onReset}
       onKeyDown={onKeyDown}
       className="relative shrink-0 cursor-crosshair touch-none rounded-full focus-visible:outline-2 focus-visible:outline-accent"

@@ -2,7 +2,7 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
 import type { Point, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { cx } from '@/ui/shell/kit'
+import { cx, whenResized } from '@/ui/shell/kit'
 import { hasModifier, selectionAfterPress } from '../drawing/selection'
 import { dragHandle, dragKeyframes, type KeyframeDrag, setEasing, setList } from '../edits'
 import { curvesOf, durationOf, type KeyframeRef, keyOf, numberOf, refOf } from './curves'
@@ -54,13 +54,12 @@ export function GraphCanvas(props: GraphCanvasProps) {
 
   useEffect(() => {
     const element = canvas.current!
-    const observer = new ResizeObserver(() => {
+    const unwatch = whenResized(element, () => {
       const { clientWidth, clientHeight } = element
       if (clientWidth && clientHeight) setSize({ width: clientWidth, height: clientHeight })
     })
-    observer.observe(element)
     return () => {
-      observer.disconnect()
+      unwatch()
       held.current?.edit.end()
     }
   }, [])

@@ -7,6 +7,7 @@ import {
 } from '@/ui/editor/commands'
 import type { MenuCommands } from '@/ui/menu'
 import { editorSettings, keyedCommands, normalizeKeyName, onShortcutsChanged } from '@/ui/settings'
+import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
@@ -81,15 +82,14 @@ export function installShortcuts(context: CommandContext): () => void {
     heldStopKey = null
   }
 
-  // Behind the tools on the picture, which listen on the window: a chosen point of theirs is meant first.
-  document.addEventListener('keydown', keyDown, true)
-  addEventListener('keyup', keyUp, true)
-  addEventListener('blur', release)
-  const unsubscribe = onShortcutsChanged(rebuild)
+  const ends = [
+    // Behind the tools on the picture, which listen on the window: a chosen point of theirs is meant first.
+    listen(document, { keydown: keyDown }, true),
+    listen(window, { keyup: keyUp }, true),
+    listen(window, { blur: release }),
+    onShortcutsChanged(rebuild),
+  ]
   return () => {
-    document.removeEventListener('keydown', keyDown, true)
-    removeEventListener('keyup', keyUp, true)
-    removeEventListener('blur', release)
-    unsubscribe()
+    for (const end of ends) end()
   }
 }

@@ -1,8 +1,8 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { type PointerEvent, useState } from 'react'
 import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { formatSpeedRate } from '@/common/speed'
 import { FixedSection } from '@/ui/editor/kit'
-import { cx, Dropdown, IconButton } from '@/ui/shell/kit'
+import { cx, Dropdown, holdPointer, IconButton, type Spot } from '@/ui/shell/kit'
 import { ArmedButton } from './ArmedButton'
 import { SpeedGraph } from './SpeedGraph'
 import {
@@ -29,22 +29,20 @@ const flatCurve = (rate: number): SpeedCurve => ({
 
 /** A bar under a graph that shows and moves the part that is seen. */
 function ScrollBar({ view, onView }: { view: CurveWindow; onView: (view: CurveWindow) => void }) {
-  const grab = useRef(0)
   const span = view.t1 - view.t0
-  const drag = (event: PointerEvent<HTMLElement>, start?: boolean) => {
+  const press = (event: PointerEvent) => {
     const { left, width } = event.currentTarget.getBoundingClientRect()
-    const at = (event.clientX - left) / width
-    if (start) grab.current = at >= view.t0 && at <= view.t1 ? at - view.t0 : span / 2
-    onView(movedWindow(view, at - grab.current - view.t0))
+    const placeOf = ({ clientX }: Spot) => (clientX - left) / width
+    const at = placeOf(event)
+    const grip = at >= view.t0 && at <= view.t1 ? at - view.t0 : span / 2
+    const drag = (now: Spot) => onView(movedWindow(view, placeOf(now) - grip - view.t0))
+    drag(event)
+    holdPointer(event, drag)
   }
   return (
     <div
       title="Ziehen zum Verschieben"
-      onPointerDown={(event) => {
-        event.currentTarget.setPointerCapture(event.pointerId)
-        drag(event, true)
-      }}
-      onPointerMove={(event) => event.currentTarget.hasPointerCapture(event.pointerId) && drag(event)}
+      onPointerDown={press}
       className="relative h-2 cursor-grab touch-none rounded-full bg-text/8"
     >
       <span

@@ -3,7 +3,7 @@ import { clamp } from '@/common/basics'
 import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate, speedCurveValueAt } from '@/common/speed'
 import { focusPoint } from '@/ui/editor/kit'
-import { alone } from '@/ui/shell/kit'
+import { alone, listen, whenResized } from '@/ui/shell/kit'
 import {
   type CurveWindow,
   curveHeightToRate,
@@ -85,8 +85,7 @@ export function SpeedGraph(props: SpeedGraphProps) {
 
   useEffect(() => {
     const element = graph.current!
-    const observer = new ResizeObserver(() => setWidth(element.clientWidth || 300))
-    observer.observe(element)
+    const unwatch = whenResized(element, () => setWidth(element.clientWidth || 300))
     const onWheel = (event: WheelEvent) => {
       const { view: now, width: whole } = latest.current
       const room = Math.max(1, whole - MARGIN.left - MARGIN.right)
@@ -98,10 +97,10 @@ export function SpeedGraph(props: SpeedGraphProps) {
       else return
       event.preventDefault()
     }
-    element.addEventListener('wheel', onWheel, { passive: false })
+    const stop = listen(element, { wheel: onWheel }, { passive: false })
     return () => {
-      observer.disconnect()
-      element.removeEventListener('wheel', onWheel)
+      unwatch()
+      stop()
     }
   }, [onView])
 

@@ -1,8 +1,8 @@
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
-import { listen } from '@/ui/shell/kit'
+import { holdPointer, listen, type Spot } from '@/ui/shell/kit'
 import { HEX6_PATTERN, parseHexColor } from '../hexColor'
-import { NumberField } from '../rows'
+import { NumberField } from '../rows/fields'
 import { type Hsv, hexToHsv, hsvToHex } from './hsv'
 
 const GREY = 0.01
@@ -19,23 +19,14 @@ interface HsvColorPickerProps {
 }
 
 /** Calls with the place inside of the element, each from 0 to 1, while the pointer is held. */
-function dragHandlers(apply: (x: number, y: number) => void) {
-  const report = (event: PointerEvent<HTMLElement>) => {
-    const box = event.currentTarget.getBoundingClientRect()
-    apply(
-      clamp((event.clientX - box.left) / box.width, 0, 1),
-      clamp((event.clientY - box.top) / box.height, 0, 1),
-    )
+const whileHeld = (apply: (x: number, y: number) => void) => (event: PointerEvent) => {
+  const surface = event.currentTarget
+  const report = ({ clientX, clientY }: Spot) => {
+    const { left, top, width, height } = surface.getBoundingClientRect()
+    apply(clamp((clientX - left) / width, 0, 1), clamp((clientY - top) / height, 0, 1))
   }
-  return {
-    onPointerDown(event: PointerEvent<HTMLElement>) {
-      event.currentTarget.setPointerCapture(event.pointerId)
-      report(event)
-    },
-    onPointerMove(event: PointerEvent<HTMLElement>) {
-      if (event.currentTarget.hasPointerCapture(event.pointerId)) report(event)
-    },
-  }
+  report(event)
+  holdPointer(event, report)
 }
 
 const Marker = ({ at }: { at: number }) => (
@@ -89,9 +80,6 @@ export function HsvColorPicker({
     setHsv(next)
     onColorChange(hsvToHex(next.h, next.s, next.v))
   }
-  const field = dragHandlers((x, y) => change({ s: x, v: 1 - y }))
-  const hue = dragHandlers((x) => change({ h: x * 360 }))
-  const alpha = dragHandlers((x) => onOpacityChange?.(Math.round(x * 100)))
   const barClass = 'relative h-3 cursor-pointer touch-none rounded-full'
 
   return (
@@ -110,7 +98,7 @@ export function HsvColorPicker({
       className="absolute inset-x-0 top-full z-50 mt-1 flex flex-col gap-2.5 rounded-lg border border-line bg-surface-2 p-2.5 shadow-xl outline-none"
     >
       <div
-        {...field}
+        onPointerDown={whileHeld((x, y) => change({ s: x, v: 1 - y }))}
         className="relative h-35 cursor-crosshair touch-none rounded-md"
         style={{
           background: `linear-gradient(to top, #000, transparent), linear-gradient(to right, #fff, ${hsvToHex(hsv.h, 1, 1)})`,
@@ -121,12 +109,16 @@ export function HsvColorPicker({
           style={{ left: `${hsv.s * 100}%`, top: `${(1 - hsv.v) * 100}%` }}
         />
       </div>
-      <div {...hue} className={barClass} style={{ background: SPECTRUM }}>
+      <div
+        onPointerDown={whileHeld((x) => change({ h: x * 360 }))}
+        className={barClass}
+        style={{ background: SPECTRUM }}
+      >
         <Marker at={hsv.h / 360} />
       </div>
       {onOpacityChange && (
         <div
-          {...alpha}
+          onPointerDown={whileHeld((x) => onOpacityChange(Math.round(x * 100)))}
           className={barClass}
           style={{ background: `linear-gradient(to right, transparent, ${shown}), ${CHECKER}` }}
         >

@@ -8,7 +8,14 @@ import { useRunCommand } from '@/ui/editor/commands'
 import { ResizeHandle } from '@/ui/editor/kit'
 import { hushFilm } from '@/ui/editor/preview'
 import { useDispatch, useEditor, useEditorSelector, useEditorView, usePlayheadTime } from '@/ui/editor/state'
-import { InlineNumberField, PopoverSurface, Slider, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
+import {
+  InlineNumberField,
+  PopoverSurface,
+  Slider,
+  SmallButton,
+  usePopoverPosition,
+  whenResized,
+} from '@/ui/shell/kit'
 import { anglesOf, columnsFor, cutAngleAt, MOST_ANGLES, shiftAt } from './angles'
 import { MulticamAngleTile } from './MulticamAngleTile'
 
@@ -77,11 +84,8 @@ function useColumns(angles: number) {
   const ref = useRef<HTMLDivElement>(null)
   const [columns, setColumns] = useState(1)
   useEffect(() => {
-    const grid = ref.current
-    if (!grid) return
-    const observer = new ResizeObserver(([entry]) => setColumns(columnsFor(angles, entry!.contentRect)))
-    observer.observe(grid)
-    return () => observer.disconnect()
+    if (!ref.current) return
+    return whenResized(ref.current, ([entry]) => setColumns(columnsFor(angles, entry!.contentRect)))
   }, [angles])
   return { ref, columns }
 }

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect } from 'react'
 import { usePlayheadContext, usePlayheadStatus } from '@/ui/editor/state'
+import { listen } from '@/ui/shell/kit'
 import { angleTime, type MulticamAngle } from './angles'
 
 /** Seconds that a camera's picture may be off before it is put right. */
@@ -30,13 +31,11 @@ export function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: 
     follow()
     const element = video.current
     // A seek that ends while the playhead has gone on is followed by the next one.
-    element?.addEventListener('seeked', follow)
-    element?.addEventListener('loadedmetadata', follow)
+    const stop = element && listen(element, { seeked: follow, loadedmetadata: follow })
     const unsubscribe = isPlaying ? undefined : clock.subscribeTime(follow)
     const timer = isPlaying ? setInterval(follow, CHECKED_EVERY_MS) : undefined
     return () => {
-      element?.removeEventListener('seeked', follow)
-      element?.removeEventListener('loadedmetadata', follow)
+      stop?.()
       unsubscribe?.()
       clearInterval(timer)
     }

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
-import { listen } from '@/ui/shell/kit'
+import { listen, whenResized } from '@/ui/shell/kit'
 import {
   HEADER_WIDTH,
   ROW_HEIGHT,
@@ -57,14 +57,13 @@ export function useVisiblePart(area: RefObject<HTMLElement | null>, { editor, se
         SAVE_AFTER,
       )
     }
-    const resized = new ResizeObserver(measure)
-    resized.observe(element)
-    element.addEventListener('scroll', onScroll, { passive: true })
+    const unwatch = whenResized(element, measure)
+    const stop = listen(element, { scroll: onScroll }, { passive: true })
     return () => {
       cancelAnimationFrame(frame)
       clearTimeout(saving)
-      resized.disconnect()
-      element.removeEventListener('scroll', onScroll)
+      unwatch()
+      stop()
     }
   }, [area, editor, secondary])
   return visible

@@ -1,5 +1,6 @@
 import { type CSSProperties, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { popoverOrder, useLayer } from '../dialog/layers'
+import { listen } from '../events'
 import { type AnchorRect, type PopoverPosition, popoverPosition } from './placement'
 
 /** Opening often scrolls or resizes something itself. */
@@ -85,13 +86,11 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
       const isOther = innerWidth !== width || innerHeight !== height
       if (isOther && performance.now() - openedAt >= GRACE_MS) close.current()
     }
-    document.addEventListener('mousedown', onPress, true)
-    document.addEventListener('scroll', onScroll, true)
-    addEventListener('resize', onResize)
+    const stop = listen(document, { mousedown: onPress, scroll: onScroll }, true)
+    const stopResize = listen(window, { resize: onResize })
     return () => {
-      document.removeEventListener('mousedown', onPress, true)
-      document.removeEventListener('scroll', onScroll, true)
-      removeEventListener('resize', onResize)
+      stop()
+      stopResize()
       // The focus was in the popover and went with it.
       const lost = document.activeElement === null || document.activeElement === document.body
       if (lost && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })

@@ -1,7 +1,8 @@
-import type { KeyboardEvent, PointerEvent } from 'react'
+import type { KeyboardEvent } from 'react'
 import type { SourceMarks } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { useStoreSelector } from '@/ui/editor/state'
+import { holdPointer, type Spot } from '@/ui/shell/kit'
 import type { SourceTransport } from './transport'
 
 export interface SourceScrubBarProps {
@@ -16,10 +17,6 @@ export function SourceScrubBar({ transport, duration, marks }: SourceScrubBarPro
   const length = duration > 0 ? duration : 1
   const percent = (seconds: number) => `${Math.min(100, Math.max(0, (seconds / length) * 100))}%`
 
-  const seekTo = ({ clientX, currentTarget }: PointerEvent) => {
-    const { left, width } = currentTarget.getBoundingClientRect()
-    if (width > 0) transport.seek(((clientX - left) / width) * length)
-  }
   const keys: Record<string, (frames: number) => void> = {
     ArrowLeft: (frames) => transport.step(-frames),
     ArrowRight: (frames) => transport.step(frames),
@@ -46,11 +43,10 @@ export function SourceScrubBar({ transport, duration, marks }: SourceScrubBarPro
       onKeyDown={press}
       onPointerDown={(event) => {
         if (event.button !== 0) return
-        event.currentTarget.setPointerCapture(event.pointerId)
-        seekTo(event)
-      }}
-      onPointerMove={(event) => {
-        if (event.buttons & 1 && event.currentTarget.hasPointerCapture(event.pointerId)) seekTo(event)
+        const { left, width } = event.currentTarget.getBoundingClientRect()
+        const seek = ({ clientX }: Spot) => width > 0 && transport.seek(((clientX - left) / width) * length)
+        seek(event)
+        holdPointer(event, seek)
       }}
     >
       {(marks.in != null || marks.out != null) && (
