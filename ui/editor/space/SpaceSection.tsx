@@ -1,6 +1,6 @@
 import { type ClipProps, clipPropertiesOf } from '@/common/project'
 import { ClipPropertyRow, useClip } from '@/ui/editor/inspector'
-import { ColorRow, rowsOf, SearchableSection } from '@/ui/editor/kit'
+import { rowsOf, SearchableSection } from '@/ui/editor/kit'
 
 export function SpaceSection() {
   const { clip, changeProps } = useClip()
@@ -23,13 +23,7 @@ export function SpaceSection() {
           {rows.check('acceptsLights', 'Nimmt Licht an', isModel)}
           {rows.check('castsShadows', 'Wirft Schatten', isModel)}
           {rows.check('receivesShadows', 'Fängt Schatten', isModel)}
-          {isModel && (
-            <ColorRow
-              label="Farbe"
-              color={String(props.materialColor ?? '#cccccc')}
-              onChange={(materialColor) => changeProps({ materialColor })}
-            />
-          )}
+          {isModel && rows.color('materialColor', 'Farbe', '#cccccc')}
           {clipPropertiesOf('light')
             .filter((name) => name !== 'materialSpecular' || (props.acceptsLights ?? isModel))
             .map((name) => (

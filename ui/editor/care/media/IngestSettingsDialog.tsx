@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import type { DialogProps } from '@/ui/editor/features'
+import { rowsOf } from '@/ui/editor/kit'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { LabeledRow, Modal, SegmentedControl, Toggle } from '@/ui/shell/kit'
+import { Modal, Toggle } from '@/ui/shell/kit'
 
 export const INGEST_PROXY_RESOLUTIONS = [
   { value: '1/2', label: '1/2 Auflösung' },
@@ -27,7 +28,8 @@ export function IngestSettingsDialog({ onClose }: DialogProps) {
   const current = useEditorSelector((state) => state.ingestSettings)
   const [settings, setSettings] = useState({ ...DEFAULTS, ...current, proxyCodec: 'h264' })
   const change = (changes: Partial<typeof settings>) => setSettings((all) => ({ ...all, ...changes }))
-  const { proxyEnabled, proxyResolution, proxyCodec, copyToProject } = settings
+  const rows = rowsOf(settings, change)
+  const { proxyEnabled, copyToProject } = settings
   return (
     <Modal
       title="Import-Einstellungen"
@@ -47,26 +49,8 @@ export function IngestSettingsDialog({ onClose }: DialogProps) {
         onChange={(proxyEnabled) => change({ proxyEnabled })}
       />
       <div inert={!proxyEnabled} className={proxyEnabled ? 'my-3 space-y-1' : 'my-3 space-y-1 opacity-40'}>
-        <LabeledRow
-          label="Auflösung"
-          control={
-            <SegmentedControl
-              options={INGEST_PROXY_RESOLUTIONS}
-              value={proxyResolution}
-              onChange={(proxyResolution) => change({ proxyResolution })}
-            />
-          }
-        />
-        <LabeledRow
-          label="Codec"
-          control={
-            <SegmentedControl
-              options={INGEST_PROXY_CODECS}
-              value={proxyCodec}
-              onChange={(proxyCodec) => change({ proxyCodec })}
-            />
-          }
-        />
+        {rows.segments('proxyResolution', 'Auflösung', INGEST_PROXY_RESOLUTIONS)}
+        {rows.segments('proxyCodec', 'Codec', INGEST_PROXY_CODECS)}
       </div>
       <Toggle
         label="In den Projektordner kopieren"

@@ -1,4 +1,4 @@
-import { ColorRow, FixedSection, rowsOf } from '@/ui/editor/kit'
+import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
 import { findLook } from '@/ui/render/overlays'
 import { useClip } from '../panel/ClipContext'
@@ -28,16 +28,7 @@ export function LookSection() {
         const state = LOOK_SWITCHES[key]
         if (state) return rows.check(key, state)
         const label = LOOK_COLORS[key]
-        return (
-          label && (
-            <ColorRow
-              key={key}
-              label={label}
-              color={String(params[key])}
-              onChange={(color) => change({ [key]: color })}
-            />
-          )
-        )
+        return label && rows.color(key, label)
       })}
     </FixedSection>
   )

@@ -1,8 +1,8 @@
 import { CAPTION_STYLE, type CaptionData, type CaptionStyle, timedWords } from '@/common/captions'
 import type { TimelineClip } from '@/common/project'
-import { CheckRow, ColorRow, FixedSection, FontPicker, rowsOf } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, FontPicker, rowsOf } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { choicesOf, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
 
@@ -25,6 +25,7 @@ export function CaptionSection() {
       { merge: `caption|${clips.map(({ id }) => id)}|${what}` },
     )
   const restyle = (next: CaptionStyle) => change(`${Object.keys(next)}`, () => ({ style: next }))
+  const rows = rowsOf(look, restyle)
   const setText = (next: string) => change('text', () => ({ text: next }), [clip])
   const light = (isOn: boolean) =>
     change('words', ({ duration, captionData }) => ({
@@ -44,37 +45,12 @@ export function CaptionSection() {
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none hover:bg-text/8 focus:border-accent"
       />
       <CheckRow label="Gesprochenes Wort hervorheben" checked={words.length > 0} onChange={light} />
-      {words.length > 0 && (
-        <ColorRow
-          label="Farbe des Wortes"
-          color={look.highlightColor}
-          onChange={(highlightColor) => restyle({ highlightColor })}
-        />
-      )}
-      <LabeledRow label="Position">
-        <SegmentedControl
-          ariaLabel="Position"
-          value={look.position}
-          options={POSITIONS}
-          onChange={(position) => restyle({ position })}
-        />
-      </LabeledRow>
-      <LabeledRow label="Ausrichtung">
-        <SegmentedControl
-          ariaLabel="Ausrichtung"
-          value={look.alignment}
-          options={ALIGNMENTS}
-          onChange={(alignment) => restyle({ alignment })}
-        />
-      </LabeledRow>
+      {words.length > 0 && rows.color('highlightColor', 'Farbe des Wortes')}
+      {rows.segments('position', 'Position', POSITIONS)}
+      {rows.segments('alignment', 'Ausrichtung', ALIGNMENTS)}
       <FontPicker value={look.font} onPick={(font) => restyle({ font })} />
-      {rowsOf(look, restyle).slider('size', 'Größe', {
-        min: 10,
-        max: 72,
-        unit: '',
-        initial: CAPTION_STYLE.size,
-      })}
-      <ColorRow label="Textfarbe" color={look.color} onChange={(color) => restyle({ color })} />
+      {rows.slider('size', 'Größe', { min: 10, max: 72, unit: '', initial: CAPTION_STYLE.size })}
+      {rows.color('color', 'Textfarbe')}
     </FixedSection>
   )
 }

@@ -1,5 +1,6 @@
 import { numberOr } from '@/common/basics'
-import { ChoiceRow, type DropdownOption } from '@/ui/shell/kit'
+import { ChoiceRow, type DropdownOption, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { ColorRow } from '../ColorRow'
 import { CheckRow } from './fields'
 import { ResettableSlider } from './PropertySlider'
 
@@ -54,6 +55,24 @@ export function rowsOf<Values extends object>(values: Values, change: (patch: Pa
         options={options}
         onChange={set(name)}
       />
+    ),
+    /** A choice of few, all of them in sight. */
+    segments: (
+      name: Name,
+      label: string,
+      options: readonly { value: string; label: string; title?: string; disabled?: boolean }[],
+    ) => (
+      <LabeledRow key={name} label={label}>
+        <SegmentedControl
+          ariaLabel={label}
+          value={String(values[name])}
+          options={options}
+          onChange={set(name)}
+        />
+      </LabeledRow>
+    ),
+    color: (name: Name, label: string, initial = '') => (
+      <ColorRow key={name} label={label} color={String(values[name] ?? initial)} onChange={set(name)} />
     ),
   }
 }
