@@ -7,7 +7,6 @@ import {
 } from '@/common/models'
 import { cancelError, isCancel, unlessStopped } from './cancel'
 import { readWhole, type Said } from './parts'
-import { nextRequestId } from './requestIds'
 import { USUAL_ROOM } from './room'
 import { SCRIPT_CALL_TIMEOUT_MS, withCallTimeout } from './timeout'
 import type { QwenTransport } from './transport'
@@ -44,6 +43,10 @@ interface ModelQuestion<T extends object> extends AttemptListeners {
   validate: (answer: unknown, attempt: number, attempts: number) => Verdict<T> | Promise<Verdict<T>>
   attempts?: number
 }
+
+let requests = 0
+
+const nextRequestId = (): string => `autovideo_${Date.now()}_${++requests}`
 
 /** One call within its time limit; gives the answer or raises what went wrong. */
 export async function callModel(

@@ -1,6 +1,5 @@
 import type { AnalysisStages, Vdm2Record } from '@/common/analysis'
 import { extentOf } from '@/common/basics'
-import { editDistance } from './distance'
 import { boxToFrameRect, type Centre, ocrSampleFrame } from './places'
 
 export interface OnScreenTextGroup {
@@ -50,6 +49,20 @@ const sceneTextReads = (scene: AnalysisStages['scene'] | null | undefined) =>
       return key.length < 3 ? [] : [{ text: words, key, shot, start: start_s, end: end_s, centre }]
     }),
   )
+
+/** How differently two words are written: 0 for the same, 1 for nothing in common. */
+function editDistance(one: string, other: string): number {
+  if (one === other) return 0
+  if (!one || !other) return 1
+  let row = Array.from({ length: other.length + 1 }, (_, at) => at)
+  for (const [line, letter] of [...one].entries()) {
+    const next = [line + 1]
+    for (const [at, against] of [...other].entries())
+      next.push(Math.min(row[at + 1]! + 1, next[at]! + 1, row[at]! + Number(letter !== against)))
+    row = next
+  }
+  return row.at(-1)! / Math.max(one.length, other.length)
+}
 
 function respell(group: OnScreenTextGroup, { text, key }: { text: string; key: string }): void {
   const note = (other: string) => {

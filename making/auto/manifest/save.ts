@@ -9,32 +9,24 @@ const MANIFEST_VERSION = 1
 type NewRun = Pick<AutoVideoManifest, 'runId' | 'brief'> &
   Partial<Pick<AutoVideoManifest, 'storyboard' | 'engineId' | 'imageEngineId' | 'referenceStyle'>>
 
-export function createManifest({
-  runId,
-  brief,
-  storyboard = null,
-  engineId = null,
-  imageEngineId = null,
-  referenceStyle = null,
-}: NewRun): AutoVideoManifest {
+export function createManifest(given: NewRun): AutoVideoManifest {
   const now = new Date().toISOString()
   return {
     version: MANIFEST_VERSION,
-    runId,
     createdAt: now,
     updatedAt: now,
     phase: 'script',
-    brief,
-    engineId,
+    engineId: null,
+    imageEngineId: null,
     failures: [],
     keyframesDrawn: 0,
     packViews: 0,
     packEntities: 0,
-    imageEngineId,
     references: { packs: {}, stills: {} },
-    referenceStyle,
-    storyboard,
+    referenceStyle: null,
+    storyboard: null,
     assets: { shots: {}, lines: {}, sfx: {} },
+    ...given,
   }
 }
 

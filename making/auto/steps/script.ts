@@ -6,12 +6,14 @@ import {
   assignShotJoins,
   findReferencePerson,
   fitPausesToTarget,
+  type Music,
   type ScriptProgress,
   type Storyboard,
   storyboardFromModel,
   writeStoryboard,
 } from '@/making/script'
 import { superviseContinuity } from '../bodies/supervise'
+import type { AutoBrief } from '../brief'
 import { addCensusEntities, referenceCastText, showAdded } from '../census'
 import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
@@ -19,7 +21,6 @@ import { factsOf, isStyleChosen } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { referenceItemsText } from '../reference'
 import { releaseEngines } from '../room'
-import { orderedMusic } from '../setup/music'
 import { goesOnAfter, playedIn } from '../setup/series'
 import { type ResearchResults, researchFor } from './research'
 
@@ -104,6 +105,10 @@ const withLooks = (storyboard: Storyboard, run: AutoVideoManifest): Storyboard =
     return looks ? { ...entity, descriptor: looks } : entity
   }),
 })
+
+/** What an order itself says of the music; null leaves it to the script. */
+const orderedMusic = ({ musicWord }: Pick<AutoBrief, 'musicWord'>): Partial<Music> | null =>
+  musicWord === undefined ? null : musicWord ? { present: true, mood: musicWord } : { present: false }
 
 /** Turns the order into the script: who, what is said, and a picture for every sentence. */
 export const script: AutoStep = {

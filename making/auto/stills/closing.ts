@@ -1,13 +1,22 @@
 import type { Picture } from '@/common/media'
 import { leadsWithTravelVerb, type PlannedShot } from '@/making/script'
+import type { Brightness } from '../deps'
 import { loadReferenceImage } from '../manifest'
 import { staying } from '../prompts/changes'
 import type { StartPicture } from '../records'
 import { type DrawnStill, drawShotStill } from './draw'
 import { drawingFacts, keepStillRecord } from './keep'
-import { thumbDifference } from './likeness'
 import { plainMemoryOf } from './seen'
 import { isLaterPart, isSpeechDriven, type StillWork } from './work'
+
+/** 0 for equal pictures, 255 for black and white; null for what can't be compared. */
+function thumbDifference(a?: Brightness | null, b?: Brightness | null): number | null {
+  if (!a?.thumb.length || a.thumb.length !== b?.thumb.length) return null
+  const other = Array.from(b.thumb)
+  return (
+    Array.from(a.thumb).reduce((sum, value, cell) => sum + Math.abs(value - other[cell]!), 0) / other.length
+  )
+}
 
 const OPENING =
   'the opening picture of this very shot — the same people, clothes, objects and place; this is a few seconds later'

@@ -20,9 +20,6 @@ interface ProgressDetail {
   attempts?: number
   /** The script is being rewritten. */
   stage?: 'revise'
-  /** Rewriting that the judges ask for, and how much they still object to. */
-  repairRound?: number
-  objections?: number
 }
 
 /** Hears how far the writing is. */

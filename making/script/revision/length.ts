@@ -103,8 +103,7 @@ async function rewrite(request: RevisionRequest, change: Change, warnings: strin
     entities,
     series: context.series,
     onAttempt: (attempt, attempts) => onProgress?.('prose', 0, 1, { stage: 'revise', attempt, attempts }),
-    onRepair: (repairRound, objections) =>
-      onProgress?.('prose', 0, 1, { stage: 'revise', repairRound, objections }),
+    onRepair: () => onProgress?.('prose', 0, 1, { stage: 'revise' }),
   }
   onProgress?.('prose', 0, 1, { stage: 'revise' })
   let words: Words

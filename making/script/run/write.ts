@@ -107,7 +107,7 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
     entities,
     series: forWords,
     onAttempt: (attempt, attempts) => onProgress?.('prose', 0, 1, { attempt, attempts }),
-    onRepair: (repairRound, objections) => onProgress?.('prose', 0, 1, { repairRound, objections }),
+    onRepair: () => onProgress?.('prose', 0, 1),
   })
   warnings.push(...words.warnings)
   onProgress?.('prose', 1, 1)
