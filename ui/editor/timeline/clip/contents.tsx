@@ -58,11 +58,13 @@ function AudioContent(props: ContentProps) {
   )
 }
 
+const CENTRE = 'pointer-events-none absolute inset-0 flex flex-col items-center justify-center'
+
 function ImageContent({ clip, media }: ContentProps) {
   useThumbnail(clip.thumbnail ? undefined : media)
   if (clip.isFreezeFrame) {
     return (
-      <div className="timeline-clip-centre">
+      <div className={CENTRE}>
         <Icon name="image" />
         <span className="text-[9px]">@{(clip.freezeSourceTime ?? 0).toFixed(1)}s</span>
       </div>
@@ -72,13 +74,16 @@ function ImageContent({ clip, media }: ContentProps) {
   return picture ? <Picture url={picture} /> : null
 }
 
+/** A picture takes no height from its edges. */
+const STICKER = 'pointer-events-none absolute top-5 left-1 h-[calc(100%-24px)] w-10 leading-none'
+
 function StickerContent({ clip }: ContentProps) {
   const { isGiphy, thumbnail, emoji, stickerSrc } = clip.props ?? {}
   const picture = isGiphy ? thumbnail : stickerSrc
   if (typeof picture === 'string') {
-    return <img src={picture} alt="" draggable={false} className="timeline-clip-sticker object-contain" />
+    return <img src={picture} alt="" draggable={false} className={`${STICKER} object-contain`} />
   }
-  return typeof emoji === 'string' ? <span className="timeline-clip-sticker text-[20px]">{emoji}</span> : null
+  return typeof emoji === 'string' ? <span className={`${STICKER} text-[20px]`}>{emoji}</span> : null
 }
 
 function shapeMarks({ props }: TimelineClip): string[] {
@@ -95,7 +100,7 @@ function ShapeContent({ clip }: ContentProps) {
   const marks = shapeMarks(clip)
   return (
     <>
-      <div className="timeline-clip-centre opacity-30">
+      <div className={`${CENTRE} opacity-30`}>
         <Icon name={SHAPE_TYPES[isShapeType(shapeType) ? shapeType : 'rectangle'].icon} size={28} />
       </div>
       {marks.length > 0 && (

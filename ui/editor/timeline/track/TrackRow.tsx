@@ -79,7 +79,7 @@ function Row(props: TrackRowProps) {
           role="group"
           aria-label={track.name}
           className={cx(
-            'track-drop-target relative h-14 flex-1 border-b border-line',
+            'track-drop-target relative isolate h-14 flex-1 border-b border-line',
             track.hidden && 'opacity-40',
           )}
         >
