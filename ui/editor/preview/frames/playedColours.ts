@@ -15,8 +15,11 @@ export async function decodeAsPlayed(track: InputVideoTrack): Promise<void> {
   const lines = config.displayAspectHeight ?? config.codedHeight ?? HD_LINES
   // They take the newest kinds for that at any size, and decoders know it of small ones.
   const isNewest = track.codec === 'vp9' || track.codec === 'av1'
-  if (isNewest && lines < HD_LINES) return
+  const isTransparent = isNewest && (await track.canBeTransparent())
+  if (isNewest && lines < HD_LINES && !isTransparent) return
   const guessed = coloursOf(isNewest || lines < HD_LINES ? 'smpte170m' : 'bt709')
-  const colorSpace = { ...guessed, fullRange: fullRange ?? false }
+  // What others shine through has a screen's colours, and is only stored as in television.
+  const shown = isTransparent ? { ...coloursOf('bt709'), matrix: guessed.matrix } : guessed
+  const colorSpace = { ...shown, fullRange: fullRange ?? false }
   track.getDecoderConfig = async () => ({ ...config, colorSpace })
 }
