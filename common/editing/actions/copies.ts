@@ -12,6 +12,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { hidingNone } from '../along/lay'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { startingAt } from '../ops/edges'
@@ -130,7 +131,7 @@ function addCopies(
     const isEmpty = findTrack(target.state, target.trackId)!.clips.length === 0
     if (copies[0]!.type !== 'audio') below = target.trackId
     next = updateTrack(target.state, target.trackId, (track) => {
-      const clips = [...track.clips, ...copies]
+      const clips = [...track.clips, ...copies.map((copy) => hidingNone(target.state.tracks, copy))]
       return { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
     })
     if (elsewhere && isEmpty) next = mixedAsElsewhere(next, target.trackId, elsewhere, shiftOf(first))

@@ -81,7 +81,7 @@ test.each([
 })
 
 test('captions dropped where others stand keep their time, on a track of their own', () => {
-  const responsive = { anchorY: 'bottom', marginY: 14 }
+  const responsive = { anchorY: 'bottom', marginY: 14 } as const
   const said = (id: string, start: number) =>
     clip(id, start, 2, { type: 'text', isCaption: true, props: { responsive } })
   const lecture = project([
@@ -113,6 +113,12 @@ test('captions dropped where others stand keep their time, on a track of their o
   const payload = { newTrack, insertIndex: 0, clipId: '4', newStart: 7 }
   const apart = run(lecture, { type: 'INSERT_TRACK_AND_MOVE_CLIP', payload })
   expect(clipOf(apart, '4')).toMatchObject({ start: 7, props: { responsive: { marginY: 28 } } })
+  const copied = run(
+    { ...lecture, selectedClipIds: ['question'] },
+    { type: 'COPY_CLIPS' },
+    { type: 'PASTE_CLIPS', payload: { pasteTime: 2 } },
+  )
+  expect(clipOf(copied, copied.selectedClipId!)).toMatchObject({ props: { responsive: { marginY: 28 } } })
   // Along its track, too; where nobody else is read it stands as before.
   const [from, to, further] = [20, 15, 18]
   const alone = run(lecture, { type: 'MOVE_CLIP', payload: { clipId: 'answer', newStart: from } })
