@@ -68,6 +68,9 @@ export function planClip(wish: Wish): TimelineClip {
 export const adding = (trackId: string, clip: TimelineClip): EditorAction =>
   actionWith('ADD_CLIP_TO_TRACK', { trackId, clip })
 
+export const locking = (clips: readonly TimelineClip[], locked: boolean): EditorAction[] =>
+  clips.map(({ id: clipId }) => actionWith('UPDATE_CLIP_PROPS', { clipId, props: { locked } }))
+
 export const isOver = (a: Pick<TimelineClip, 'start' | 'duration'>, b: typeof a) =>
   a.start < clipEnd(b) - ROUNDING_S && b.start < clipEnd(a) - ROUNDING_S
 
@@ -102,11 +105,16 @@ const idFor = (draft: Draft, name: string) => {
 
 /** Edits that lay a shot behind the others, in front of what is to follow it. */
 export function onMain(draft: Draft, clip: TimelineClip): EditorAction[] {
-  const { id: beforeClipId } = laterOf(draft) ?? {}
-  const place = { clipId: clip.id, newStart: clip.start, beforeClipId }
+  const { id: trackId, clips } = mainTrackOf(draft)
+  const later = laterOf(draft)
+  if (!later) return [adding(trackId, clip)]
+  const place = { clipId: clip.id, newStart: clip.start, beforeClipId: later.id }
+  const held = clips.filter((one) => one.locked)
   return [
-    adding(mainTrackOf(draft).id, clip),
-    ...(beforeClipId === undefined ? [] : [actionWith('MOVE_CLIP', place)]),
+    adding(trackId, clip),
+    ...locking(held, false),
+    actionWith('MOVE_CLIP', place),
+    ...locking(held, true),
   ]
 }
 

@@ -8,7 +8,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import type { Draft, Effect, Placed } from './draft'
-import { isOver } from './lay'
+import { isOver, locking } from './lay'
 import { allNamed } from './names'
 import { Unfit } from './unfit'
 
@@ -18,14 +18,12 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
   const held = [...new Set(placed.map(({ track }) => track))].flatMap((track) =>
     track.clips.filter(({ id, locked }) => locked && (gone.has(id) || isMainTrack(track))),
   )
-  const locks = (clips: readonly TimelineClip[], locked: boolean) =>
-    clips.map(({ id: clipId }) => actionWith('UPDATE_CLIP_PROPS', { clipId, props: { locked } }))
   const deleting = (isMain: boolean) => {
     const clipIds = placed.flatMap(({ clip, track }) => (isMainTrack(track) === isMain ? clip.id : []))
     return clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: isMain })] : []
   }
   const staying = held.filter(({ id }) => !gone.has(id))
-  return [...locks(held, false), ...deleting(true), ...deleting(false), ...locks(staying, true)]
+  return [...locking(held, false), ...deleting(true), ...deleting(false), ...locking(staying, true)]
 }
 
 const isLocked = ({ clip, track }: Placed) => isHeld(track, clip)

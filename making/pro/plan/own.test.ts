@@ -159,7 +159,7 @@ test('a noise beside the music goes with its picture; what is locked stays, and 
 
 test.each([
   [true, 'Main Track: Schluss 0–6, Anfang 6–12'],
-  [false, 'Main Track: Mitte 0–6, Schluss 6–12, Anfang 12–18'],
+  [false, 'Main Track: Schluss 0–6, Mitte 6–12, Anfang 12–18'],
 ])(
   'a clip that the user has locked keeps no old cut in front of the new one: replaced %s',
   async (replace, film) => {

@@ -65,7 +65,7 @@ test.each([
   async (cut, places) => {
     const { id: trackId, clips } = mainOf(first)
     const photo = clip('photo', 19.5, 3, { type: 'image', mediaId: 'i1', title: 'Foto' })
-    const film = byHand(
+    const open = byHand(
       first,
       actionWith('ADD_CLIP_TO_TRACK', { trackId, clip: photo }),
       actionWith('MOVE_CLIP', { clipId: 'photo', newStart: 6, beforeClipId: clips[1]!.id }),
@@ -75,17 +75,17 @@ test.each([
       type: 'text',
     })
     const plan = ['Format: 9:16', CLEAR, ...cut, 'Sound [pop]: at 2']
-    const { state } = await carriedOut(
-      { ...film, tracks: [title, ...film.tracks] },
-      { plan, runId: 'r2', replace: false },
-    )
-    expect([on(state, 'Main Track'), state.canvasSettings?.aspectRatio, faults(state)]).toEqual([
-      `Main Track: ${places}`,
-      '9:16',
-      [],
-    ])
-    const { start } = mainOf(state).clips.find(({ id }) => id === 'photo')!
-    expect(on(state, 'Text')).toBe(`Text: Oma ${start + 0.5}–${start + 2.5}`)
+    for (const film of [open, byHand(open, props(photo, { locked: true }))]) {
+      const before = { ...film, tracks: [title, ...film.tracks] }
+      const { state } = await carriedOut(before, { plan, runId: 'r2', replace: false })
+      expect([on(state, 'Main Track'), state.canvasSettings?.aspectRatio, faults(state)]).toEqual([
+        `Main Track: ${places}`,
+        '9:16',
+        [],
+      ])
+      const { start } = mainOf(state).clips.find(({ id }) => id === 'photo')!
+      expect(on(state, 'Text')).toBe(`Text: Oma ${start + 0.5}–${start + 2.5}`)
+    }
   },
 )
 
@@ -184,10 +184,10 @@ test('what is locked and in the new cut, too, is there once, and makes it no lon
   ]
   const { state } = await carriedOut(before, { plan, runId: 'r2' })
   expect(['Main Track', 'Voice', 'Music', 'Inserts'].map((name) => on(state, name))).toEqual([
-    'Main Track: Schluss 0–6, Mitte 6–8, Mitte · Ende 8–9.5',
+    'Main Track: Mitte 0–2, Schluss 2–8, Schluss · Ende 8–9.5',
     'Voice: Sprecher.wav 1–8',
     'Music: Music 1 0–9.5',
-    'Inserts: Mond 1–2, Mühle 5–7',
+    'Inserts: Mond 3–4, Mühle 5–7',
   ])
   expect(faults(state)).toEqual([])
 })

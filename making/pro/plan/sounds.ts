@@ -149,7 +149,7 @@ export function musicToTheEnd(before: EditorState, now: EditorState): EditorActi
         before.tracks.some(({ clips }) => clips.some(({ id }) => id === clip.id)),
     )
     // The user may have ended it earlier, and not only put pictures of their own into the film.
-    if (bed.length === 0 || endOf(bed) < old - MUSIC_NEAR_S || endOf(bed) > end - MUSIC_NEAR_S) return []
+    if (bed.length === 0 || endOf(bed) < old - MUSIC_NEAR_S || endOf(bed) >= end) return []
     const ordered = bed.toSorted((a, b) => a.start - b.start)
     const last = ordered.at(-1)!
     const length = now.media.find(({ id }) => id === last.mediaId)?.duration ?? 0
