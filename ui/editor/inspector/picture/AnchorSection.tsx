@@ -1,9 +1,16 @@
 import type { ResponsivePlacement } from '@/common/frame'
 import { canvasOf, clipTypesWhere } from '@/common/project'
-import { DEFAULT_PLACEMENT, FixedSection, planPin, RESPONSIVE_PINS, ResettableSlider } from '@/ui/editor/kit'
+import {
+  DEFAULT_PLACEMENT,
+  FixedSection,
+  planPin,
+  RESPONSIVE_PINS,
+  ResettableSlider,
+  rowsOf,
+} from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
-import { ChoiceRow, choicesOf, cx } from '@/ui/shell/kit'
+import { choicesOf, cx } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
 
@@ -69,14 +76,7 @@ export function AnchorSection() {
       </div>
       {placement.anchorX !== 'center' && margin('marginX', 'Abstand zur Seite')}
       {placement.anchorY !== 'center' && margin('marginY', 'Abstand nach oben oder unten')}
-      {stored && (
-        <ChoiceRow
-          label="Bezogen auf"
-          value={placement.relativeTo}
-          options={FRAMES}
-          onChange={(relativeTo) => change({ relativeTo })}
-        />
-      )}
+      {stored && rowsOf(placement, change).choice('relativeTo', 'Bezogen auf', FRAMES, 'canvas')}
     </FixedSection>
   )
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { clipPropertiesOf } from '@/common/project'
-import { CheckRow, FixedSection, keyframesInClip, PositionFields } from '@/ui/editor/kit'
+import { FixedSection, keyframesInClip, PositionFields, rowsOf } from '@/ui/editor/kit'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
 import { ClipPropertyRow } from '../panel/PropertyRow'
 
@@ -38,13 +38,8 @@ export function TransformSection() {
       {ROWS.map((name) => (
         <ClipPropertyRow key={name} property={name} scaleType={name === 'scale' ? 'log' : undefined} />
       ))}
-      {(clip.keyframes?.posX || clip.keyframes?.posY) && (
-        <CheckRow
-          label="Entlang des Wegs drehen"
-          checked={clip.props?.autoOrient === true}
-          onChange={(autoOrient) => changeProps({ autoOrient })}
-        />
-      )}
+      {(clip.keyframes?.posX || clip.keyframes?.posY) &&
+        rowsOf(clip.props ?? {}, changeProps).check('autoOrient', 'Entlang des Wegs drehen')}
     </FixedSection>
   )
 }

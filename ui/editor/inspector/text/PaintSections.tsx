@@ -80,12 +80,7 @@ export function ShadowSection() {
     />
   )
   return (
-    <SwitchSection
-      title="Schatten"
-      icon="ev_shadow"
-      isOn={Boolean(props.shadowEnabled)}
-      onToggle={(shadowEnabled) => change({ shadowEnabled, ...(shadowEnabled && firstShadow(props)) })}
-    >
+    <SwitchSection title="Schatten" icon="ev_shadow" name="shadowEnabled" first={firstShadow(props)}>
       {color('shadowColor', 'shadowOpacity')}
       {offset('shadowX', 'Versatz X', x)}
       {offset('shadowY', 'Versatz Y', y)}
@@ -96,14 +91,9 @@ export function ShadowSection() {
 
 export function GlowSection() {
   const { editClipProperty } = useClip()
-  const { props, change, slider, color } = useTextProps()
+  const { slider, color } = useTextProps()
   return (
-    <SwitchSection
-      title="Leuchten"
-      icon="flare"
-      isOn={Boolean(props.glowEnabled)}
-      onToggle={(glowEnabled) => change({ glowEnabled })}
-    >
+    <SwitchSection title="Leuchten" icon="flare" name="glowEnabled">
       {color('glowColor')}
       {slider('glowIntensity', 'Stärke')}
       {slider('glowRadius', 'Reichweite', (reach) => editClipProperty('glowRadius', reach))}
@@ -115,12 +105,7 @@ export function BackgroundSection() {
   const { props, change, rows, slider, color } = useTextProps()
   if (isOnPath(props)) return null
   return (
-    <SwitchSection
-      title="Hintergrund"
-      icon="rectangle"
-      isOn={Boolean(props.bgBoxEnabled)}
-      onToggle={(bgBoxEnabled) => change({ bgBoxEnabled })}
-    >
+    <SwitchSection title="Hintergrund" icon="rectangle" name="bgBoxEnabled">
       {color('bgBoxColor', 'bgBoxOpacity')}
       {slider('bgBoxRadius')}
       {slider('bgBoxPaddingX')}

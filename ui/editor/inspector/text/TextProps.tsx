@@ -68,21 +68,27 @@ export const numberOf = (props: ClipProps, property: string, fallback: number) =
 interface SwitchSectionProps {
   title: string
   icon: string
-  isOn: boolean
-  onToggle: (isOn: boolean) => void
+  name: 'shadowEnabled' | 'glowEnabled' | 'bgBoxEnabled'
+  /** What it begins with. */
+  first?: PropsPatch
   children: ReactNode
 }
 
 /** A section whose rows are there while it is switched on. */
-export const SwitchSection = ({ title, icon, isOn, onToggle, children }: SwitchSectionProps) => (
-  <FixedSection
-    title={title}
-    icon={icon}
-    actions={<Toggle ariaLabel={title} checked={isOn} onChange={onToggle} />}
-  >
-    {isOn && children}
-  </FixedSection>
-)
+export function SwitchSection({ title, icon, name, first, children }: SwitchSectionProps) {
+  const { props, change } = useTextProps()
+  const isOn = Boolean(props[name])
+  const toggle = (next: boolean) => change({ [name]: next, ...(next && first) })
+  return (
+    <FixedSection
+      title={title}
+      icon={icon}
+      actions={<Toggle ariaLabel={title} checked={isOn} onChange={toggle} />}
+    >
+      {isOn && children}
+    </FixedSection>
+  )
+}
 
 /** Along a path a text has no lines and no box of its own. */
 export const isOnPath = (props: ClipProps) => Boolean(props.textPath?.pathData)

@@ -1,7 +1,7 @@
 import type { Transition, TransitionSfx } from '@/common/project'
 import { SFX_LIBRARY } from '@/common/sfx'
 import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
-import { ColorInput, NumberRow } from '@/ui/editor/kit'
+import { ColorInput, NumberRow, rowsOf } from '@/ui/editor/kit'
 import { normalizeTransitionParams, transitionRow } from '@/ui/render/transitions'
 import { ChoiceRow, choicesOf, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
 
@@ -58,14 +58,8 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
           ))}
         </LabeledRow>
       )}
-      {settable.direction && (
-        <ChoiceRow
-          label="Richtung"
-          value={direction}
-          options={DIRECTIONS}
-          onChange={(direction) => setParams({ direction })}
-        />
-      )}
+      {settable.direction &&
+        rowsOf({ direction }, setParams).choice('direction', 'Richtung', DIRECTIONS, 'left')}
       {settable.intensity !== undefined && (
         <NumberRow
           label="Stärke"

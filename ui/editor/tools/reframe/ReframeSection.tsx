@@ -1,7 +1,7 @@
 import { splitAnew } from '@/common/layout'
 import { type AutoReframe, canvasOf, type QualitySettings } from '@/common/project'
 import { useClip } from '@/ui/editor/inspector'
-import { FixedSection, OfOneNote, ResettableSlider } from '@/ui/editor/kit'
+import { FixedSection, OfOneNote, rowsOf } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useLastingWork } from '@/ui/editor/state'
 import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
 import { type FocusPoint, findFocus, searchFor, withReframe } from './findFocus'
@@ -75,15 +75,7 @@ export function ReframeSection() {
               <SmallButton onClick={stopSearch}>Abbrechen</SmallButton>
             </div>
           )}
-          <ResettableSlider
-            label="Sicherer Bereich"
-            value={stored?.safeZone ?? 80}
-            min={20}
-            max={100}
-            unit="%"
-            defaultValue={80}
-            onChange={(safeZone) => change({ safeZone })}
-          />
+          {rowsOf(stored ?? {}, change).slider('safeZone', 'Sicherer Bereich', { min: 20, initial: 80 })}
         </>
       )}
     </FixedSection>
