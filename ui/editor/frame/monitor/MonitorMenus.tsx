@@ -37,13 +37,10 @@ export function PreviewZoomMenu() {
       className="h-7 rounded-full px-2 text-xs hover:bg-text/10"
       entries={[
         { heading: 'Zoomstufe' },
-        {
-          label: 'Einpassen',
-          icon: 'fit_screen',
+        menuItem('Einpassen', 'fit_screen', choose('fit'), {
           hint: keyOf('view.programZoomFit'),
           active: typeof zoom !== 'number',
-          onSelect: choose('fit'),
-        },
+        }),
         'divider',
         ...PREVIEW_ZOOM_STEPS.map((step) => ({
           label: `${step} %`,

@@ -10,7 +10,7 @@ import {
   useEditorView,
 } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
-import { Icon, MenuButton, type MenuEntry } from '@/ui/shell/kit'
+import { Icon, MenuButton, type MenuEntry, menuItem } from '@/ui/shell/kit'
 import { availableSidePanels } from '../panels/PanelFrame'
 
 interface LabelMenuProps {
@@ -100,12 +100,9 @@ export function WindowMenu() {
       entries={[
         { heading: 'Panels' },
         'divider',
-        ...panels.map(({ key, icon, label }) => ({
-          label,
-          icon,
-          checked: key === active,
-          onSelect: () => setRightPanelTab(key),
-        })),
+        ...panels.map(({ key, icon, label }) =>
+          menuItem(label, icon, () => setRightPanelTab(key), { checked: key === active }),
+        ),
       ]}
     />
   )
@@ -152,18 +149,8 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
       items.some(Boolean) ? [{ heading }, ...items, 'divider'] : []
     return [
       ...section('Datei', [
-        {
-          label: 'Speichern',
-          icon: 'save',
-          hint: keyOf('file.save'),
-          onSelect: () => void editor.saveProject(),
-        },
-        {
-          label: 'Speichern unter…',
-          icon: 'save',
-          hint: keyOf('file.saveAs'),
-          onSelect: editor.saveProjectAs,
-        },
+        menuItem('Speichern', 'save', () => void editor.saveProject(), { hint: keyOf('file.save') }),
+        menuItem('Speichern unter…', 'save', editor.saveProjectAs, { hint: keyOf('file.saveAs') }),
         item({ label: 'Projekt-Manager', icon: 'folder', dialog: 'ProjectManager' }),
         item({ label: 'Gemeinsam bearbeiten…', icon: 'group', dialog: 'Collaboration' }),
         onExport && { label: 'Exportieren', icon: 'export', hint: keyOf('file.export'), onSelect: onExport },
@@ -178,12 +165,9 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
           hint: keyOf('timeline.findReplace'),
         }),
         item({ label: 'Tone-Generator', icon: 'audio', dialog: 'ToneGenerator' }),
-        {
-          label: 'Transparenz-Raster',
-          icon: 'grid',
+        menuItem('Transparenz-Raster', 'grid', () => editor.dispatch({ type: 'TOGGLE_TRANSPARENCY_GRID' }), {
           checked: transparencyGrid,
-          onSelect: () => editor.dispatch({ type: 'TOGGLE_TRANSPARENCY_GRID' }),
-        },
+        }),
       ]),
       ...section('Veröffentlichung', PUBLISH_ITEMS.map(item)),
       ...section('Medien', MEDIA_ITEMS.map(item)),

@@ -1,6 +1,6 @@
 import { isMainTrack, type TimelineTrack, trackKind } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import type { MenuEntry } from '@/ui/shell/kit'
+import { type MenuEntry, menuItem } from '@/ui/shell/kit'
 import type { TimelineOperations } from '../operations'
 
 interface Context {
@@ -21,18 +21,14 @@ export function trackMenuEntries({
   const { id, type } = track
   const isMain = isMainTrack(track) || track.isMainAudioTrack === true
   const carriesSound = trackKind(track).heard
-  const toggle = (label: string, icon: string, name: 'syncLock' | 'shy') => ({
-    label,
-    icon,
-    checked: track[name] === true,
-    onSelect: () => operations.onTrackUpdate(id, { [name]: !track[name] }),
-  })
-  const moveTo = (label: string, icon: string, index: number) => ({
-    label,
-    icon,
-    disabled: !editor.getState().tracks[index],
-    onSelect: () => operations.onTrackReorder(trackIndex, index),
-  })
+  const toggle = (label: string, icon: string, name: 'syncLock' | 'shy') =>
+    menuItem(label, icon, () => operations.onTrackUpdate(id, { [name]: !track[name] }), {
+      checked: track[name] === true,
+    })
+  const moveTo = (label: string, icon: string, index: number) =>
+    menuItem(label, icon, () => operations.onTrackReorder(trackIndex, index), {
+      disabled: !editor.getState().tracks[index],
+    })
   return [
     type === 'audio' && {
       label: 'Arm for Recording',
@@ -56,18 +52,10 @@ export function trackMenuEntries({
     moveTo('Nach unten', 'arrow_downward', trackIndex + 1),
     'divider',
     isMain
-      ? {
-          label: 'Alle Clips entfernen',
-          icon: 'delete_sweep',
+      ? menuItem('Alle Clips entfernen', 'delete_sweep', () => operations.onTrackClear(id), {
           danger: true,
           disabled: track.clips.length === 0,
-          onSelect: () => operations.onTrackClear(id),
-        }
-      : {
-          label: 'Spur löschen',
-          icon: 'delete',
-          danger: true,
-          onSelect: () => operations.onTrackDelete(id),
-        },
+        })
+      : menuItem('Spur löschen', 'delete', () => operations.onTrackDelete(id), { danger: true }),
   ]
 }

@@ -23,10 +23,16 @@ export interface MenuItem {
   items?: MenuEntry[]
 }
 
-export const menuItem = (label: string, icon: string, onSelect: () => void): MenuItem => ({
+export const menuItem = (
+  label: string,
+  icon: string,
+  onSelect: () => void,
+  more?: Partial<MenuItem>,
+): MenuItem => ({
   label,
   icon,
   onSelect,
+  ...more,
 })
 export const tickItem = (label: string, checked: boolean, onSelect: () => void): MenuItem => ({
   label,
