@@ -41,6 +41,9 @@ function CompositionRow(props: RowProps) {
     'flex shrink-0 items-center',
     !isActive && !isSource && 'opacity-0 focus-within:opacity-100 group-hover/comp:opacity-100',
   )
+  const button = (icon: string, title: string, onClick: () => void, active?: boolean) => (
+    <IconButton size="xs" iconSize={15} {...{ icon, title, onClick, active }} />
+  )
   return (
     <li
       className={cx(
@@ -80,34 +83,15 @@ function CompositionRow(props: RowProps) {
         </button>
       )}
       <span className={actionClass}>
-        {!isActive && (
-          <IconButton
-            icon="splitscreen"
-            size="xs"
-            iconSize={15}
-            active={isSource}
-            title={isSource ? 'Quelle über der Timeline schließen' : 'Als Quelle über der Timeline öffnen'}
-            onClick={props.onShowAsSource}
-          />
-        )}
-        {!isMain && isUsed && (
-          <IconButton
-            icon="layers"
-            size="xs"
-            iconSize={15}
-            title="In übergeordnete Timeline auflösen"
-            onClick={props.onDissolve}
-          />
-        )}
-        {!isMain && (
-          <IconButton
-            icon="delete"
-            size="xs"
-            iconSize={15}
-            title="Komposition löschen"
-            onClick={props.onDelete}
-          />
-        )}
+        {!isActive &&
+          button(
+            'splitscreen',
+            isSource ? 'Quelle über der Timeline schließen' : 'Als Quelle über der Timeline öffnen',
+            props.onShowAsSource,
+            isSource,
+          )}
+        {!isMain && isUsed && button('layers', 'In übergeordnete Timeline auflösen', props.onDissolve)}
+        {!isMain && button('delete', 'Komposition löschen', props.onDelete)}
       </span>
     </li>
   )

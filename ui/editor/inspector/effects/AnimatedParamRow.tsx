@@ -39,6 +39,14 @@ export function AnimatedParamRow({
     })
     if (isMeant) onClearAnimation()
   }
+  const step = (icon: string, title: string, to: { time: number } | null) => (
+    <SmallIconButton
+      {...{ icon, title }}
+      disabled={!to}
+      onClick={() => to && onSeek(to.time)}
+      className="size-6!"
+    />
+  )
   return (
     <div>
       <div className="flex items-start gap-1">
@@ -53,13 +61,7 @@ export function AnimatedParamRow({
       </div>
       {isAnimated && (
         <div className="ml-6 flex items-center gap-0.5">
-          <SmallIconButton
-            icon="chevron_left"
-            title="Zum vorherigen Keyframe"
-            disabled={!previous}
-            onClick={() => previous && onSeek(previous.time)}
-            className="size-6!"
-          />
+          {step('chevron_left', 'Zum vorherigen Keyframe', previous)}
           <IconButton
             size="xs"
             active={isKeyed}
@@ -69,13 +71,7 @@ export function AnimatedParamRow({
           >
             <KeyframeGlyph filled={isKeyed} />
           </IconButton>
-          <SmallIconButton
-            icon="chevron_right"
-            title="Zum nächsten Keyframe"
-            disabled={!next}
-            onClick={() => next && onSeek(next.time)}
-            className="size-6!"
-          />
+          {step('chevron_right', 'Zum nächsten Keyframe', next)}
           <KeyframeStrip
             keyframes={shown}
             time={time}

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { useDispatch } from '@/ui/editor/state'
-import { cx, IconButton, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
+import { cx, IconButton, type IconButtonProps, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
 import { EffectMaskRow } from '../masks/EffectMaskRow'
 import { useClip } from '../panel/ClipContext'
 import { CURVE_EDITORS } from './CurveEditors'
@@ -55,7 +55,9 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
   const parameters = definition?.parameters.filter(
     ({ name, type }) => name && !HIDDEN_PARAM_TYPES.has(type) && !(CurveEditor && type === 'curve'),
   )
-  const button = 'size-6!'
+  const button = (icon: string, title: string, onClick: () => void, more?: Partial<IconButtonProps>) => (
+    <SmallIconButton {...more} {...{ icon, title, onClick }} className="size-6!" />
+  )
   return (
     <article
       aria-label={name}
@@ -69,14 +71,11 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
           title={isOpen ? 'Einklappen' : 'Ausklappen'}
           aria-expanded={isOpen}
           onClick={() => setOpen(!isOpen)}
-          className={cx(button, '-ml-1')}
+          className="-ml-1 size-6!"
         />
-        <SmallIconButton
-          icon={effect.enabled ? 'visibility' : 'visibility_off'}
-          title={effect.enabled ? 'Effekt deaktivieren' : 'Effekt aktivieren'}
-          onClick={onToggle}
-          className={button}
-        />
+        {effect.enabled
+          ? button('visibility', 'Effekt deaktivieren', onToggle)
+          : button('visibility_off', 'Effekt aktivieren', onToggle)}
         {definition?.isVirtual ? (
           <ControlName effect={effect} name={name} />
         ) : (
@@ -84,27 +83,9 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
             {name}
           </span>
         )}
-        <SmallIconButton
-          icon="arrow_upward"
-          title="Nach oben"
-          disabled={index === 0}
-          onClick={() => onMove(-1)}
-          className={button}
-        />
-        <SmallIconButton
-          icon="arrow_downward"
-          title="Nach unten"
-          disabled={index === count - 1}
-          onClick={() => onMove(1)}
-          className={button}
-        />
-        <SmallIconButton
-          icon="delete"
-          danger
-          title="Effekt entfernen"
-          onClick={onRemove}
-          className={button}
-        />
+        {button('arrow_upward', 'Nach oben', () => onMove(-1), { disabled: index === 0 })}
+        {button('arrow_downward', 'Nach unten', () => onMove(1), { disabled: index === count - 1 })}
+        {button('delete', 'Effekt entfernen', onRemove, { danger: true })}
       </header>
       {isOpen && (
         <div className="flex flex-col gap-1.5 pb-1.5">

@@ -70,6 +70,9 @@ export function SpeedCurveSection() {
   const factor = 1 / (view.t1 - view.t0)
   const chipOf = ({ t, v }: SpeedPoint) =>
     `${sourceLength > 0 ? `${(t * sourceLength).toFixed(2)}s` : `${Math.round(t * 100)}%`}: ${formatSpeedRate(v)}`
+  const button = (icon: string, title: string, onClick: () => void, disabled = false) => (
+    <IconButton size="xs" {...{ icon, title, onClick, disabled }} />
+  )
   return (
     <FixedSection
       title="Geschwindigkeitskurve"
@@ -124,29 +127,12 @@ export function SpeedCurveSection() {
       />
       {zoomedIn && <ScrollBar view={view} onView={setView} />}
       <div className="flex items-center justify-end gap-0.5">
-        <IconButton
-          icon="zoom_out"
-          size="xs"
-          title="Herauszoomen"
-          disabled={!zoomedIn}
-          onClick={() => setView(zoomedWindow(view, ZOOM))}
-        />
+        {button('zoom_out', 'Herauszoomen', () => setView(zoomedWindow(view, ZOOM)), !zoomedIn)}
         <span className="w-9 text-center text-[11px] text-muted tabular-nums">
           {factor.toFixed(factor < 2.001 ? 1 : 0)}×
         </span>
-        <IconButton
-          icon="zoom_in"
-          size="xs"
-          title="Hineinzoomen"
-          onClick={() => setView(zoomedWindow(view, 1 / ZOOM))}
-        />
-        <IconButton
-          icon="fit_screen"
-          size="xs"
-          title="Ganze Kurve anzeigen"
-          disabled={!zoomedIn}
-          onClick={() => setView(WHOLE)}
-        />
+        {button('zoom_in', 'Hineinzoomen', () => setView(zoomedWindow(view, 1 / ZOOM)))}
+        {button('fit_screen', 'Ganze Kurve anzeigen', () => setView(WHOLE), !zoomedIn)}
       </div>
       {curve.points.length > 2 && (
         <div className="flex flex-col gap-1">
