@@ -112,7 +112,11 @@ function dashIn(text: string): number {
   return -1
 }
 
-const bare = (text: string) => text.replace(/^[\s.,;:|["(]+|[\s.,;:|\]")]+$/g, '')
+function bare(text: string): string {
+  const plain = text.replace(/^[\s.,;:|["(]+|[\s.,;:|\]")]+$/g, '')
+  // '"4,99 €" in Gelb' keeps both of its quotes.
+  return plain.split('"').length % 2 === 0 ? text.replace(/^[\s.,;:|]+|[\s.,;:|]+$/g, '') : plain
+}
 
 /** Takes the fields out of a text, in whatever order they stand. */
 function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFile'>) {

@@ -98,6 +98,8 @@ test.each([
   ['Format: 9:16, 30 s', 9 / 16],
   ['Format: 16:9, kein Hochformat', 16 / 9],
   ['Format: 1:1, ruhig', 1],
+  ['Format: TikTok', 9 / 16],
+  ['Format: Instagram Reel', 9 / 16],
   ['Format: 2,39:1', 16 / 9],
 ])('%s gives the film its shape', (line, ratio) => {
   const film = project([track('t1', [made('c', 0)])], { media })
@@ -356,6 +358,7 @@ test.each([
   ['cover.png bei 0:12', [expect.stringContaining('immer das Bild bei 1 s')]],
   ['cover.png, Bild bei Sekunde 12', [expect.stringContaining('immer das Bild bei 1 s')]],
   ['Bild bei 0:12', [expect.stringContaining('immer das Bild bei 1 s')], 'thumbnail.png'],
+  ['das schönste Bild', [expect.stringContaining('immer das Bild bei 1 s')], 'thumbnail.png'],
   ['frame at 12 s', [expect.stringContaining('immer das Bild bei 1 s')], 'thumbnail.png'],
 ])(
   'a thumbnail "%s" is written, and whoever wants another moment is told',

@@ -69,7 +69,7 @@ export function voiceLine({ names: [name = ''], rest }: PlanLine, draft: Draft):
   const place = placeOf(draft, rest)
   const own = draft.state.media.find(({ id }) => id === draft.narration)
   const isSound = ({ type }: MediaItem) => type === 'audio'
-  const medium = own ?? draft.medium(name || place.text, isSound)
+  const medium = own ?? draft.medium(name || place.text || place.track, isSound)
   const isSure = place.at !== undefined && !place.unread
   const track = soundTrack(draft, place.track, VOICE_TRACK, isSure)
   const { length, unread } = place

@@ -81,12 +81,12 @@ const NAMED_FILE = /"[^"]+"|\S+\.(?:png|jpe?g|webp|gif)(?!\p{L})/iu
 const AT_A_TIME = new RegExp(`(?:(?<!\\p{L})(?:at|bei|von|from)|@)\\s*(?:Sekunde\\s)?${TIME}`, 'iu')
 
 export function thumbnailLine(line: PlanLine): Effect {
+  // "Bild bei 0:12" and "das schönste Bild" are no names.
+  const isWish = /\s/.test(line.rest.trim()) && !NAMED_FILE.test(line.rest)
   const isOfTime = AT_A_TIME.test(line.rest.replace(NAMED_FILE, ''))
-  // "Bild bei 0:12" is no name.
-  const file = isOfTime && !NAMED_FILE.test(line.rest) ? 'thumbnail.png' : fileIn(line)
   return {
-    requests: { thumbnailRequest: { file } },
-    ...(isOfTime && { note: 'es zeigt immer das Bild bei 1 s' }),
+    requests: { thumbnailRequest: { file: isWish ? 'thumbnail.png' : fileIn(line) } },
+    ...((isWish || isOfTime) && { note: 'es zeigt immer das Bild bei 1 s' }),
   }
 }
 export const fileLine = (line: PlanLine): Effect => ({ requests: { deliveryFile: fileIn(line) } })
