@@ -40,19 +40,11 @@ function nextPartMessage(answer: Record<string, unknown>): string {
   ].join('')
 }
 
-export interface Said {
-  answer: unknown
-  /** The answer as it goes back to the model. */
-  text: string
-  /** In so many messages it came. */
-  parts: number
-}
-
-/** Reads an answer; one that broke off at the model's limit goes on in further messages until it is whole. */
-export async function readWhole(
-  fullText: string,
-  goOn: (soFar: ModelMessage[]) => Promise<string>,
-): Promise<Said> {
+/**
+ * Reads an answer, and gives it also as the text that goes back to the model; one that broke off at the model's limit
+ * goes on in further messages, or parts, until it is whole.
+ */
+export async function readWhole(fullText: string, goOn: (soFar: ModelMessage[]) => Promise<string>) {
   const closed = extractModelJson(fullText)
   const cut = closed ?? repairTruncatedJson(fullText)
   if (closed !== null || !isRecord(cut)) return { answer: cut, text: fullText, parts: 1 }
@@ -77,3 +69,4 @@ export async function readWhole(
   }
   return { answer, text, parts }
 }
+export type Said = Awaited<ReturnType<typeof readWhole>>

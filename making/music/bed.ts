@@ -1,5 +1,5 @@
 import { actionWith, type EditorAction } from '@/common/editing'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import type { EditorState, TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { type importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
 import { type MeasureLufs, musicLevel } from './level'
@@ -17,15 +17,6 @@ export interface MusicDeps extends SearchDeps {
   removeAsset?: (projectPath: string, id: string) => Promise<unknown>
   measureLufs?: MeasureLufs
   rankMusic?: RankMusic
-}
-
-/** Music that lies in the project and waits for its place on the timeline. */
-export interface FoundMusic {
-  track: StockItem
-  medium: MediaItem
-  clips: TimelineClip[]
-  /** Of the first clip, in percent. */
-  volume: number
 }
 
 interface FindOptions {
@@ -53,12 +44,7 @@ async function choose(request: MusicRequest, deps: MusicDeps): Promise<{ hit: St
 }
 
 /** Finds music for a film and brings it into the project; nothing is on the timeline yet. */
-export async function findMusic({
-  request,
-  projectPath,
-  deps,
-  now = Date.now,
-}: FindOptions): Promise<FoundMusic> {
+export async function findMusic({ request, projectPath, deps, now = Date.now }: FindOptions) {
   if (!request.search?.trim()) throw new Error('Für die Musik ist kein Suchwort genannt')
   if (!projectPath) throw new Error('Es ist kein Projekt da, in das die Musik geladen werden kann')
   if (!deps?.searchJamendoTracks || !deps.importStockAsset)
@@ -110,6 +96,9 @@ export async function findMusic({
   })
   return { track: hit, medium, clips: faded(pieces), volume }
 }
+
+/** Music that lies in the project and waits for its place on the timeline; its volume is the first clip's, in percent. */
+export type FoundMusic = Awaited<ReturnType<typeof findMusic>>
 
 interface LayOptions {
   /** The project as it stands now. */

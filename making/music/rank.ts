@@ -20,15 +20,6 @@ export function speedForBpm(bpm?: number | null): string | null {
   return SPEEDS.find(([below]) => bpm < below)?.[1] ?? 'veryhigh'
 }
 
-export interface RankedPick {
-  pick: StockItem
-  score: number
-  /** How many were compared. */
-  ranked: number
-  /** Where in the track its best part begins. */
-  startS: number
-}
-
 async function collect(base: readonly StockItem[], request: MusicRequest, ask: AskLibrary) {
   const pool = new Map<string, StockItem>()
   const add = (hits: readonly StockItem[]) => {
@@ -48,13 +39,13 @@ async function collect(base: readonly StockItem[], request: MusicRequest, ask: A
   return [...pool.values()]
 }
 
-/** The piece that sounds most like the reference; null when nobody can tell. */
+/** The piece that sounds most like the reference, and where its best part begins; null when nobody can tell. */
 export async function rankedPick(
   base: readonly StockItem[],
   request: MusicRequest,
   ask: AskLibrary,
   rankMusic?: RankMusic,
-): Promise<RankedPick | null> {
+) {
   const { referenceClap, referenceEnergy } = request
   if (!rankMusic || !Array.isArray(referenceClap) || referenceClap.length < LEAST_NUMBERS) return null
   const candidates = await collect(base, request, ask)

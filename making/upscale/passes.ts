@@ -1,19 +1,10 @@
 import { evenSize, type Size, type UpscaleNeedResult } from './need'
 
-/** One run of the model, which always doubles, and what remains of it. */
-export interface UpscalePass {
-  inW: number
-  inH: number
-  x2W: number
-  x2H: number
-  outW: number
-  outH: number
-}
-
 export type UpscaleWork = Pick<UpscaleNeedResult, 'width' | 'height'> & { source: Size }
 
-export function passSizes({ source, width, height }: UpscaleWork): UpscalePass[] {
-  const passes: UpscalePass[] = []
+/** The runs of the model, which always doubles, and what remains of each. */
+export function passSizes({ source, width, height }: UpscaleWork) {
+  const passes = []
   let { w, h } = source
   while (w < width - 1) {
     const outW = Math.min(width, evenSize(w * 2))
@@ -23,6 +14,8 @@ export function passSizes({ source, width, height }: UpscaleWork): UpscalePass[]
   }
   return passes
 }
+
+export type UpscalePass = ReturnType<typeof passSizes>[number]
 
 export const passText = ({ x2W, x2H, outW, outH }: UpscalePass): string => [x2W, x2H, outW, outH].join(':')
 

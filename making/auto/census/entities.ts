@@ -66,17 +66,11 @@ export function referenceCastText({ people, items }: ReferenceCensus): string {
 
 const longWords = (text: string) => new Set(text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? [])
 
-interface Added {
-  storyboard: Storyboard
-  added: string[]
-  /** The old name and the new one. */
-  renamed: string[]
-}
-
 /** Puts the people and things of a reference film into the script, each as who or what it is there. */
-export function addCensusEntities(storyboard: Storyboard, census?: ReferenceCensus | null): Added {
+export function addCensusEntities(storyboard: Storyboard, census?: ReferenceCensus | null) {
   const entities = [...storyboard.entities]
   const added: string[] = []
+  // The old name and the new one.
   const renamed: string[] = []
   const add = (written: Written) => {
     entities.push(newEntity({ ...written, fromCensus: true }, entities))

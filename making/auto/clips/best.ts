@@ -3,20 +3,12 @@ import { isCancel } from '@/making/model'
 import { nextCameraMove, STILL_CAMERA } from '@/making/script'
 import { isDiskFull } from '../diskFull'
 import { readShot } from '../prompts/seen'
-import { detectFreeze, detectJump, isAtEnd, type Jump, jumpRatio, LEAST_SCORE } from './motion'
+import { detectFreeze, detectJump, isAtEnd, jumpRatio, LEAST_SCORE } from './motion'
 import { makeTake, type PreparedShot, type Take, type TakeOptions } from './take'
 import type { ClipWork } from './work'
 
 /** Free memory of the card, in MB, that the long way of an engine needs. */
 const LONG_WAY_MB = 10_000
-
-export interface BestTake {
-  take: Take
-  /** How many were made. */
-  takes: number
-  /** It jumps all the same. */
-  jump: Jump | null
-}
 
 function livelier(first: Take, second: Take, fps?: number): Take {
   const isFrozen = ({ motion }: Take) => motion !== null && detectFreeze(motion, fps) !== null
@@ -26,8 +18,11 @@ function livelier(first: Take, second: Take, fps?: number): Take {
 
 const jumpOf = ({ motion }: Take) => motion && detectJump(motion)
 
-/** Takes of a shot until one moves without jumping; the calmest one is better than a standing picture. */
-export async function bestTake(prepared: PreparedShot, work: ClipWork): Promise<BestTake> {
+/**
+ * Takes of a shot until one moves without jumping; the calmest one is better than a standing picture. Answers how many
+ * were made, and the jump that is left.
+ */
+export async function bestTake(prepared: PreparedShot, work: ClipWork) {
   const { shot } = prepared
   const { engine, deps, ctl } = work
   const warn = (message: string) => work.warn(shot.id, message)

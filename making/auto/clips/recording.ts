@@ -1,5 +1,4 @@
 import { messageOf, thousandths } from '@/common/basics'
-import type { VideoOptions } from '@/making/generation'
 import type { PlannedShot } from '@/making/script'
 import { loadReferenceImage } from '../manifest'
 import type { LineAsset } from '../records'
@@ -26,17 +25,11 @@ export function recordingSlice(
   return duration >= SHORTEST_SLICE_S ? { sourceIn, duration } : null
 }
 
-export interface ShotVoice {
-  audio: Pick<VideoOptions, 'audioBase64' | 'audioMimeType'>
-  lineId: string
-  /** The whole line, and not a piece of it. */
-  isWhole: boolean
-}
-
+/** The recording that a clip speaks with: a whole line, or a piece of it. */
 export async function voiceFor(
   shot: PlannedShot,
   { deps: { sliceAudio, fs, tell }, ctl, engine, planned, warn }: ClipWork,
-): Promise<ShotVoice | null> {
+) {
   const { lineId } = shot
   const line = lineId ? ctl.state().assets.lines[lineId] : undefined
   if (!lineId || !line?.path || !engine.audioDriven || !shot.wantsDialogue) return null
@@ -65,3 +58,4 @@ export async function voiceFor(
   if (!file?.base64) return null
   return { audio: { audioBase64: file.base64, audioMimeType: file.mimeType }, lineId, isWhole }
 }
+export type ShotVoice = NonNullable<Awaited<ReturnType<typeof voiceFor>>>

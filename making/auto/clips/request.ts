@@ -31,14 +31,6 @@ interface ClipRequest {
   onProgress(percent: number): void
 }
 
-export interface RequestedClip {
-  url: string
-  seed: number
-  attempts: number
-  /** The length that was asked for. */
-  seconds: number
-}
-
 const MOST_TRIES = 4
 const FIRST_WAIT_MS = 2000
 const LATER_WAIT_MS = 6000
@@ -112,8 +104,11 @@ function endingFault(error: unknown, message: string): ClipFault | null {
   return isBrokenPipeFault(error) ? new ClipFault('comfy-restart', message) : null
 }
 
-/** One clip from one engine. What fails in ever the same way isn't asked for again. */
-export async function requestClip(request: ClipRequest): Promise<RequestedClip> {
+/**
+ * One clip from one engine, with the seconds that it was asked for. What fails in ever the same way isn't asked for
+ * again.
+ */
+export async function requestClip(request: ClipRequest) {
   const { engine, compiled, signal } = request
   const seconds = nearestDuration(engine, request.seconds)
   const failed = new Set<string>()
@@ -154,3 +149,5 @@ export async function requestClip(request: ClipRequest): Promise<RequestedClip> 
     }
   }
 }
+
+export type RequestedClip = Awaited<ReturnType<typeof requestClip>>

@@ -5,7 +5,6 @@ import { leadsWithTravelVerb, type PlannedShot } from '@/making/script'
 import type { KeptFile } from '../deps'
 import { factsOf } from '../facts'
 import { loadReferenceImage } from '../manifest'
-import type { CompiledShotPrompt } from '../prompts/compiled'
 import { readShot } from '../prompts/seen'
 import { buildVideoPrompt } from '../prompts/video'
 import { layoutLineOf } from '../rooms/atShot'
@@ -43,17 +42,6 @@ export interface TakeOptions {
   isFree?: boolean
 }
 
-export interface Take {
-  compiled: CompiledShotPrompt
-  made: RequestedClip
-  file: KeptFile
-  /** Null when it can't be measured. */
-  motion: MotionScore | null
-  score: number | null
-  distilled: boolean
-  heldToEnd: boolean
-}
-
 /** Tells what the server does while the user waits for a clip. */
 const listener =
   ({ id }: PlannedShot, { tell, warn }: ClipWork): ClipDirections['onEvent'] =>
@@ -75,7 +63,7 @@ export async function makeTake(
   { shot: planned, pictures, voice }: PreparedShot,
   options: TakeOptions,
   work: ClipWork,
-): Promise<Take> {
+) {
   const { deps, ctl, engine, tell } = work
   const run = ctl.state()
   const { brief, shotHistory, reworkNotes, notes, voiceRefs } = run
@@ -183,15 +171,20 @@ export async function makeTake(
   return { compiled, made, file, motion, score, distilled, heldToEnd: end !== null }
 }
 
+export type Take = Awaited<ReturnType<typeof makeTake>>
+
 /** Half of a film is a download that broke off; a page in its place is an error of the service. */
 const LEAST_OF_FILM = 0.55
 const USUAL_FPS = 24
 
-/** The clip as a file that can be played: what was paid for is fetched once more before it is given up. */
+/**
+ * The clip as a file that can be played, with its movement where that can be measured: what was paid for is fetched
+ * once more before it is given up.
+ */
 async function keptClip(
   { url }: RequestedClip,
   { deps, ctl, engine }: ClipWork,
-): Promise<Pick<Take, 'file' | 'motion'>> {
+): Promise<{ file: KeptFile; motion: MotionScore | null }> {
   for (let isLast = false; ; isLast = true) {
     const file = await deps.persist(url, 'video')
     ctl.throwIfStopped()

@@ -1,21 +1,9 @@
-import type { Posture, RoomPerson, RoomPlan, ShotLayout } from '@/making/script'
+import type { RoomPlan, ShotLayout } from '@/making/script'
 import type { Seen } from '../prompts/seen'
 import { distance } from './measures'
 
-/** Somebody as the sketch draws them. */
-interface PlacedPerson extends RoomPerson {
-  /** Everybody keeps their own through the film. */
-  tone: number
-  pose?: Posture
-  poses?: Posture[]
-}
-export type PlacedRoom = Omit<RoomPlan, 'people'> & { people: PlacedPerson[] }
-
 /** A room with those who are in a shot, where they are when it begins. */
-export const roomPlanAtShot = (
-  plan: RoomPlan,
-  { at, poses }: Pick<ShotLayout, 'at' | 'poses'>,
-): PlacedRoom => ({
+export const roomPlanAtShot = (plan: RoomPlan, { at, poses }: Pick<ShotLayout, 'at' | 'poses'>) => ({
   ...plan,
   people: plan.people.flatMap((person, tone) => {
     const here = at[person.id]
@@ -25,6 +13,7 @@ export const roomPlanAtShot = (
     return [
       {
         ...person,
+        /** Everybody keeps their own through the film. */
         tone,
         pos: here.pos,
         facing: here.facing ?? person.facing,
@@ -35,6 +24,8 @@ export const roomPlanAtShot = (
     ]
   }),
 })
+
+export type PlacedRoom = ReturnType<typeof roomPlanAtShot>
 
 /** How far people are from each other and how far they walk, for whoever makes a clip that shows them whole. */
 export function layoutLineOf({ shot, people }: Pick<Seen, 'shot' | 'people'>): string {

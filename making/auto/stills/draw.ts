@@ -1,4 +1,3 @@
-import type { Picture } from '@/common/media'
 import type { ReferenceImage } from '@/making/generation'
 import { lookFrameForShot, type PlannedShot } from '@/making/script'
 import { failureInWords } from '@/making/world/services'
@@ -8,13 +7,6 @@ import { SEED_STEP } from '../sheets/views'
 import { referencesFor } from './references'
 import { sheetsOf } from './seen'
 import { chainedFrom, type StillWork } from './work'
-
-export interface DrawnStill {
-  picture: Picture
-  prompt: string
-  /** How many pictures went along. */
-  references: number
-}
 
 interface StillOptions {
   memory?: readonly ReferenceImage[]
@@ -40,12 +32,11 @@ async function styleFrames({ deps, ctl }: StillWork) {
   return frames.filter((frame) => frame !== null)
 }
 
-/** Draws the picture that a shot begins with, or the one it ends on; null when none came. */
-export async function drawShotStill(
-  shot: PlannedShot,
-  work: StillWork,
-  options: StillOptions = {},
-): Promise<DrawnStill | null> {
+/**
+ * Draws the picture that a shot begins with, or the one it ends on, and tells how many pictures went along; null when
+ * none came.
+ */
+export async function drawShotStill(shot: PlannedShot, work: StillWork, options: StillOptions = {}) {
   const { ctl, painter, engine, ratioId } = work
   const { memory = [], closing = false, chained = false, attempt = 0, fix = '', withoutPlace } = options
   ctl.throwIfStopped()
@@ -88,3 +79,5 @@ export async function drawShotStill(
     return null
   }
 }
+
+export type DrawnStill = NonNullable<Awaited<ReturnType<typeof drawShotStill>>>

@@ -1,4 +1,3 @@
-import type { Picture } from '@/common/media'
 import { type PlannedShot, placeIdOf, referenceFrameForPlace, topSceneFrames } from '@/making/script'
 import { loadReferenceImage } from '../manifest'
 import { releaseEngines } from '../room'
@@ -25,15 +24,11 @@ async function drawSomehow(
   return still
 }
 
-interface StandIn {
-  picture: Picture
-  from: string
-  /** For the user. */
-  what: string
-}
-
-/** Another picture that a clip can begin with: of the same scene, of the shot before, of the reference film. */
-async function standInFor(shot: PlannedShot, work: StillWork): Promise<StandIn | null> {
+/**
+ * Another picture that a clip can begin with: of the same scene, of the shot before, of the reference film. `what` is
+ * for the user.
+ */
+async function standInFor(shot: PlannedShot, work: StillWork) {
   const { ctl, deps, planned } = work
   const { references, storyboard, referenceStyle, brief } = ctl.state()
   const sameScene = planned.filter(({ id, sceneId }) => id !== shot.id && sceneId === shot.sceneId)

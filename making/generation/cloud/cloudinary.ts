@@ -18,16 +18,8 @@ const NOT_SET_UP =
   'Cloudinary nimmt nichts an. Prüfe Cloud-Name und Upload-Preset: Es muss für Uploads ohne Signatur freigegeben sein.'
 const stored = (name: string) => globalThis.localStorage?.getItem(`videoeditor_cloudinary_${name}`) ?? ''
 
-interface Config {
-  cloudName: string
-  uploadPreset: string
-  /** Other servers that answer in the service's place. */
-  uploads: string
-  delivery: string
-}
-
 /** What this page has stored, else what the application was set up with. */
-export async function cloudinaryConfig(): Promise<Config> {
+export async function cloudinaryConfig() {
   const setting = (name: string) => getConfig(name).catch(() => null)
   const [cloud, preset, base] = await Promise.all(
     ['CLOUDINARY_CLOUD_NAME', 'CLOUDINARY_UPLOAD_PRESET', 'CLOUDINARY_BASE'].map(setting),
@@ -35,10 +27,12 @@ export async function cloudinaryConfig(): Promise<Config> {
   return {
     cloudName: stored('cloud') || cloud || '',
     uploadPreset: stored('preset') || preset || '',
+    // Other servers that answer in the service's place.
     uploads: base || CLOUDINARY_API_BASE_URL,
     delivery: base || CLOUDINARY_DELIVERY_BASE_URL,
   }
 }
+type Config = Awaited<ReturnType<typeof cloudinaryConfig>>
 
 interface Sending {
   /** Percent. */
@@ -303,19 +297,11 @@ const USUAL_LOOKS = 40
 /** A long film takes its time: one more look for so many bytes. */
 const BYTES_PER_LOOK = 8 * 1024 ** 2
 
-interface Compressed {
-  /** Where the service has it. */
-  url: string
-  originalSize: number
-  compressedSize: number
-  /** Percent. */
-  savings: number
-}
-
+/** Where the service has a smaller film, with what that saves in percent. */
 export async function compressVideo(
   file: Sendable,
   options: CompressionSettings & Waiting & { preset?: string; isUpright?: boolean } = {},
-): Promise<Compressed> {
+) {
   const { onProgress, signal, preset = 'custom', isUpright } = options
   if (file.size > LARGEST_FILM)
     throw fail('Cloudinary komprimiert nur Dateien bis 100 MB. Nimm einen kürzeren Clip.')

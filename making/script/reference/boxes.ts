@@ -2,23 +2,16 @@ import { wholeWords } from '../words/values'
 import { type Loose, listAt, numberAt, numbersAt, rounded, textAt } from './read'
 import { sizeClassOf } from './sizes'
 
-/** A thing in a picture, as parts of the frame. */
-export interface LabelledBox {
-  x1: number
-  y1: number
-  x2: number
-  y2: number
-  label: string
-}
-
 const FACE = wholeWords(['face', 'head'])
 const PERSON = wholeWords('person people man men woman women boy girl child lady gentleman human'.split(' '))
 
-const readBox = (raw: Loose, width: number, height: number): LabelledBox[] => {
+/** A thing in a picture, as parts of the frame. */
+const readBox = (raw: Loose, width: number, height: number) => {
   const [x1, y1, x2, y2] = numbersAt(raw, 'bbox')
   if (x1 === undefined || y1 === undefined || x2 === undefined || y2 === undefined || y2 <= y1) return []
   return [{ x1: x1 / width, y1: y1 / height, x2: x2 / width, y2: y2 / height, label: textAt(raw, 'label') }]
 }
+export type LabelledBox = ReturnType<typeof readBox>[number]
 
 /** The boxes that a shot's own picture was described with. */
 export function ownBoxes(shot: Loose): LabelledBox[] {

@@ -33,14 +33,8 @@ interface Revision {
   storyContext?: StoryContext
 }
 
-interface Change {
-  /** To add; negative to cut. */
-  words: number
-  current: number
-  perSecond: number
-}
-
-function changeOf({ storyboard, brief, deltaSeconds, measuredLineSeconds }: RevisionRequest): Change {
+/** How many words there are, and how many to add; negative to cut. */
+function changeOf({ storyboard, brief, deltaSeconds, measuredLineSeconds }: RevisionRequest) {
   const lines = spokenLines(storyboard)
   const seconds = lines.reduce(
     (sum, line) => sum + lineSpeechSeconds(line, { language: brief.language, measured: measuredLineSeconds }),
@@ -84,7 +78,11 @@ const dialogueFault = (seconds: number, words: number): string =>
     ? `It is ${seconds} seconds too SHORT. Extend the speech beats by about ${words} words of real, new exchange in the middle, or add a beat that happens; do not add a second ending.`
     : `It is ${seconds} seconds too LONG. Cut about ${-words} words of speech — what adds least; keep every scene and every silent beat.`
 
-async function rewrite(request: RevisionRequest, change: Change, warnings: string[]): Promise<Revision> {
+async function rewrite(
+  request: RevisionRequest,
+  change: ReturnType<typeof changeOf>,
+  warnings: string[],
+): Promise<Revision> {
   const { storyboard, brief, onProgress } = request
   const { entities } = storyboard
   const context = request.storyContext ?? NO_CONTEXT

@@ -2,7 +2,7 @@ import { askModelJson, roomFor } from '@/making/model'
 import { spineFor, videoFormFor, videoTypeFor } from '../kinds'
 import { maxStepsFor, type Outline, outlineSystemPrompt, outlineUserPrompt, sceneCountFor } from '../outline'
 import { type ScriptProgress, writeShotsForScenes } from '../pictures'
-import type { Entity, Scene, ScriptWork, StyleBible } from '../records'
+import type { Entity, ScriptWork, StyleBible } from '../records'
 import { applyWhoPlaysWhom, playedBefore } from '../reference/names'
 import { askWhoPlaysWhom } from '../reference/whoPlaysWhom'
 import { EMPTY_STYLE } from '../storyboard'
@@ -11,7 +11,6 @@ import { type KnownStory, knownTexts } from './known'
 import { type OutlineReading, readOutline } from './outline'
 import { type Research, researchedEntities } from './research'
 import { wantsNoWords, writeMoments } from './silent'
-import type { StoryContext } from './storyContext'
 import { writeWords } from './words'
 
 interface WriteRequest extends KnownStory, ScriptWork {
@@ -25,13 +24,6 @@ interface WriteRequest extends KnownStory, ScriptWork {
   played?: readonly Entity[]
   onProgress?: ScriptProgress
   research?: Research | null
-}
-
-interface WrittenScript extends Omit<OutlineReading, 'rows'> {
-  styleBible: StyleBible
-  scenes: Scene[]
-  /** For whoever revises it. */
-  storyContext: StoryContext
 }
 
 const LOOK_PARTS = ['look', 'palette', 'camera', 'grade', 'negative'] as const
@@ -79,7 +71,7 @@ async function withPlayers(entities: Entity[], request: WriteRequest): Promise<E
   return applyWhoPlaysWhom(known, people, await askWhoPlaysWhom({ ...request, entities: known, people }))
 }
 
-export async function writeStoryboard(request: WriteRequest): Promise<WrittenScript> {
+export async function writeStoryboard(request: WriteRequest) {
   const { brief, onProgress, throwIfCancelled } = request
   const { styleFallback = EMPTY_STYLE, styleLocked = false } = request
   const { forPlan, forWords } = knownTexts(request, brief, videoTypeFor(brief.videoTypeId).dialogue)
@@ -120,6 +112,7 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
     styleBible: styleLocked ? { ...styleFallback } : styleOf(plan.outline.style_bible, styleFallback),
     entities,
     spine: plan.spine,
+    /** For whoever revises it. */
     storyContext: { series: forWords, rows: plan.rows, screenplay: words.screenplay ?? null },
     scenes,
     warnings,

@@ -1,5 +1,5 @@
 import { editorInitialState, type OpenProject, syncedReducer } from '@/common/editing'
-import { type EditorState, loadProjectPayload, type ProjectManifest } from '@/common/project'
+import { loadProjectPayload, type ProjectManifest } from '@/common/project'
 import { type DesktopApi, desktop } from '@/host/bridge'
 import { loadProjectMedia } from './media'
 import { isSameProject, PROJECT_GONE, type ProjectPlace } from './same'
@@ -29,19 +29,8 @@ export async function isStillThere(project: ProjectPlace): Promise<boolean> {
   return manifest !== null && isSameProject(project, { projectPath, projectId: manifest.project_id })
 }
 
-interface SavedProject {
-  state: EditorState
-  /** Null for one whose manifest is lost. */
-  id: string | null
-  /** When the file was written. */
-  savedAt: string
-}
-
-/** The state that an editor would show after opening the project. */
-export async function loadProjectState(
-  projectPath: string,
-  api: ProjectApi = desktop(),
-): Promise<SavedProject> {
+/** The state that an editor would show after opening the project; the id is null for one whose manifest is lost. */
+export async function loadProjectState(projectPath: string, api: ProjectApi = desktop()) {
   const [loaded, manifest] = await Promise.all([
     api.timelineAPI.load(projectPath),
     readManifest(api, projectPath),

@@ -1,25 +1,12 @@
-import {
-  type AssetRecord,
-  buildMediaItemsFromAssets,
-  type MediaItem,
-  mediaItemsFromTimeline,
-  type TimelineFile,
-} from '@/common/project'
+import { buildMediaItemsFromAssets, mediaItemsFromTimeline, type TimelineFile } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 
-interface ProjectMedia {
-  mediaItems: MediaItem[]
-  /** Media that the timeline knows and the project's list of files had lost. */
-  recovered: MediaItem[]
-  /** Null when there is no list of files. */
-  assets: Record<string, AssetRecord> | null
-}
-
+/** Recovered are media that the timeline knows and the project's list of files had lost. */
 export async function loadProjectMedia(
   api: Pick<DesktopApi, 'assetAPI'>,
   projectPath: string,
   timeline: Partial<TimelineFile>,
-): Promise<ProjectMedia> {
+) {
   const index = await api.assetAPI
     .list(projectPath)
     .catch((error) => ({ success: false as const, error: String(error) }))

@@ -32,16 +32,6 @@ const SERVICE_TESTS: Readonly<Record<string, ServiceTest>> = {
   },
 }
 
-export interface ServiceTestResult {
-  service: string
-  label?: string
-  ok: boolean
-  /** 0 when nothing was asked or nobody answered. */
-  status: number
-  message: string
-  latencyMs: number
-}
-
 const VERDICTS: Readonly<Record<number, string>> = {
   401: 'Auth failed — key invalid or expired',
   403: 'Access denied — API not enabled for this key',
@@ -60,7 +50,8 @@ function describeTestStatus(status: number, body: unknown): string {
   return text ? `Error ${status}: ${text}` : `Unexpected status ${status}`
 }
 
-async function testService(service: string): Promise<ServiceTestResult> {
+/** The status is 0 when nothing was asked or nobody answered. */
+async function testService(service: string) {
   const test = Object.hasOwn(SERVICE_TESTS, service) ? SERVICE_TESTS[service] : undefined
   const label = test?.label
   const untested = { service, label, ok: false, status: 0, latencyMs: 0 }
@@ -77,6 +68,8 @@ async function testService(service: string): Promise<ServiceTestResult> {
     return { ...untested, message: `Network error: ${messageOf(error)}`, latencyMs: latencyMs() }
   }
 }
+
+export type ServiceTestResult = Awaited<ReturnType<typeof testService>>
 
 const testAllServices = (): Promise<ServiceTestResult[]> =>
   Promise.all(Object.keys(SERVICE_TESTS).filter(hasKey).map(testService))

@@ -3,7 +3,7 @@ import { isUnused, rememberShown, shownBefore, type TakenState } from '../sessio
 import { slotWant } from '../slot'
 import type { ClipCandidate, InsertSlot, LookedCandidate } from '../types'
 import { isBlind, type LookClock, lookClock } from './clock'
-import { inTurn, type Looking } from './looking'
+import { inTurn, type Looking, lookingFor } from './looking'
 import { finalOrder, recordOf, showsItem, someFits, sortedLooks, wishedFirst } from './order'
 import { prepare } from './prepare'
 import { compare, lookClosely, overview } from './questions'
@@ -56,18 +56,7 @@ export async function lookAtFirst(
   const list = wishedFirst(candidates, want)
   if (!deps.askVision || list.length === 0)
     return { ordered: list, looked: [], closeLook: async () => undefined, canSee: () => false }
-  const looking: Looking = {
-    slot,
-    deps,
-    clock,
-    taken,
-    shownBefore: [],
-    seen: [],
-    looks: new Map(),
-    closed: new Set(),
-    pictures: new Map(),
-    usedSheets: false,
-  }
+  const looking = lookingFor(slot, deps, { clock, taken })
   const rest = [...list]
   const wantsMore = () => {
     if (rest.length === 0 || isBlind(clock) || someFits(looking)) return 0

@@ -4,21 +4,26 @@ import type { ClipCandidate, InsertSlot, Look } from '../types'
 import type { LookClock } from './clock'
 
 /** What is known while the candidates of one slot are looked at. */
-export interface Looking {
-  slot: InsertSlot
-  deps: SearchDeps
-  clock: LookClock
-  taken: TakenState | null
-  shownBefore: string[]
+export const lookingFor = (
+  slot: InsertSlot,
+  deps: SearchDeps,
+  { clock, taken }: { clock: LookClock; taken: TakenState | null },
+) => ({
+  slot,
+  deps,
+  clock,
+  taken,
+  shownBefore: [] as string[],
   /** In the order in which they were looked at. */
-  seen: ClipCandidate[]
-  looks: Map<ClipCandidate, Look>
+  seen: [] as ClipCandidate[],
+  looks: new Map<ClipCandidate, Look>(),
   /** Those whose places are known, or can't be. */
-  closed: Set<ClipCandidate>
+  closed: new Set<ClipCandidate>(),
   /** As the model takes them. */
-  pictures: Map<ClipCandidate, string[]>
-  usedSheets: boolean
-}
+  pictures: new Map<ClipCandidate, string[]>(),
+  usedSheets: false,
+})
+export type Looking = ReturnType<typeof lookingFor>
 
 /** Waits for the models' turn. */
 export function inTurn<T>({ deps, clock }: Looking, ask: () => Promise<T>): Promise<T> {
