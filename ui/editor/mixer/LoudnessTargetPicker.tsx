@@ -16,6 +16,23 @@ export function LoudnessTargetPicker() {
     if (presetId === CUSTOM || !preset) set({ presetId: CUSTOM })
     else set({ presetId, targetLUFS: preset.targetLUFS, truePeakLimit: preset.truePeakLimit })
   }
+  const field = (
+    unit: string,
+    name: string,
+    key: 'targetLUFS' | 'truePeakLimit',
+    range: { min: number; step: number },
+  ) => (
+    <div className="flex items-center justify-between">
+      <span className="text-muted">{unit}</span>
+      <InlineNumberField
+        {...range}
+        ariaLabel={name}
+        value={target[key]}
+        max={0}
+        onChange={(value) => set({ presetId: CUSTOM, [key]: value })}
+      />
+    </div>
+  )
   return (
     <section
       aria-label="Lautheitsziel"
@@ -32,28 +49,8 @@ export function LoudnessTargetPicker() {
         }))}
         onChange={({ target: { value } }) => choose(value)}
       />
-      <div className="flex items-center justify-between">
-        <span className="text-muted">LUFS</span>
-        <InlineNumberField
-          ariaLabel="Ziel in LUFS"
-          value={target.targetLUFS}
-          min={-40}
-          max={0}
-          step={0.5}
-          onChange={(targetLUFS) => set({ presetId: CUSTOM, targetLUFS })}
-        />
-      </div>
-      <div className="flex items-center justify-between">
-        <span className="text-muted">dBTP</span>
-        <InlineNumberField
-          ariaLabel="Spitzengrenze in dBTP"
-          value={target.truePeakLimit}
-          min={-10}
-          max={0}
-          step={0.1}
-          onChange={(truePeakLimit) => set({ presetId: CUSTOM, truePeakLimit })}
-        />
-      </div>
+      {field('LUFS', 'Ziel in LUFS', 'targetLUFS', { min: -40, step: 0.5 })}
+      {field('dBTP', 'Spitzengrenze in dBTP', 'truePeakLimit', { min: -10, step: 0.1 })}
     </section>
   )
 }

@@ -174,7 +174,12 @@ export function SpeedGraph(props: SpeedGraphProps) {
   })
   const bottom = HEIGHT - MARGIN.bottom
   const right = MARGIN.left + plotWidth
-  const secondsAt = (t: number) => (length > 0 ? `  ${(t * length).toFixed(2)}s` : '')
+  const speedLabel = ({ t, v }: SpeedPoint, className: string) => (
+    <text x={clamp(xOf(t), MARGIN.left + 30, right - 30)} y={12} textAnchor="middle" className={className}>
+      {formatSpeedRate(v)}
+      {length > 0 && `  ${(t * length).toFixed(2)}s`}
+    </text>
+  )
   const reading = dragged.current !== null ? curve.points[dragged.current] : null
   return (
     <svg
@@ -243,28 +248,10 @@ export function SpeedGraph(props: SpeedGraphProps) {
             className="stroke-text/40"
             strokeDasharray="2 2"
           />
-          <text
-            x={clamp(xOf(cursor), MARGIN.left + 30, right - 30)}
-            y={12}
-            textAnchor="middle"
-            className="fill-text"
-          >
-            {formatSpeedRate(speedCurveValueAt(curve, cursor))}
-            {secondsAt(cursor)}
-          </text>
+          {speedLabel({ t: cursor, v: speedCurveValueAt(curve, cursor) }, 'fill-text')}
         </g>
       )}
-      {reading && (
-        <text
-          x={clamp(xOf(reading.t), MARGIN.left + 30, right - 30)}
-          y={12}
-          textAnchor="middle"
-          className="fill-accent font-bold"
-        >
-          {formatSpeedRate(reading.v)}
-          {secondsAt(reading.t)}
-        </text>
-      )}
+      {reading && speedLabel(reading, 'fill-accent font-bold')}
       {curve.points.map(({ t, v }, index) => {
         if (t < view.t0 - 0.001 || t > view.t1 + 0.001) return null
         const place = { cx: xOf(t), cy: yOf(v) }

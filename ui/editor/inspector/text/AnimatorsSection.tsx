@@ -1,5 +1,4 @@
-import { numberIn } from '@/common/basics'
-import { ColorRow, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
+import { ColorRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
 import { ChoiceRow, SmallIconButton, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -55,29 +54,6 @@ interface CardProps {
   onRemove: () => void
 }
 
-function EndRow({ label, value, fallback, isColor, onChange }: EndRowProps) {
-  return isColor ? (
-    <ColorRow label={label} color={String(value || '#ffffff')} onChange={onChange} />
-  ) : (
-    <ResettableSlider
-      label={label}
-      min={-200}
-      max={200}
-      defaultValue={fallback}
-      value={numberIn(value) ?? fallback}
-      onChange={onChange}
-    />
-  )
-}
-
-interface EndRowProps {
-  label: string
-  value: unknown
-  fallback: number
-  isColor: boolean
-  onChange: (value: number | string) => void
-}
-
 function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
   const isOn = animator.enabled !== false
   const name = TEXT_ANIMATOR_PRESETS.find(({ id }) => id === animator.presetId)?.name ?? animator.presetId
@@ -101,6 +77,12 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
     />
   )
   const pick = (key: keyof ListedAnimator) => (value: string) => change({ [key]: value })
+  const end = (key: 'baseValue' | 'targetValue', label: string, initial: number) =>
+    isColor ? (
+      <ColorRow label={label} color={String(animator[key] || '#ffffff')} onChange={pick(key)} />
+    ) : (
+      rows.slider(key, label, { min: -200, max: 200, unit: '', initial })
+    )
   return (
     <article aria-label={name} className="flex flex-col gap-1 rounded-lg bg-surface-2 px-2.5 py-1.5">
       <header className="flex items-center gap-2">
@@ -118,20 +100,8 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
       {select('Shape', SHAPES, animator.rangeShape ?? 'square', pick('rangeShape'))}
       {rows.slider('stagger', 'Stagger', { max: 0.5, step: 0.005, unit: 's', initial: 0.05 })}
       {rows.slider('offset', 'Offset', { min: -100 })}
-      <EndRow
-        label="From"
-        isColor={isColor}
-        fallback={0}
-        value={animator.baseValue}
-        onChange={(baseValue) => change({ baseValue })}
-      />
-      <EndRow
-        label="To"
-        isColor={isColor}
-        fallback={100}
-        value={animator.targetValue}
-        onChange={(targetValue) => change({ targetValue })}
-      />
+      {end('baseValue', 'From', 0)}
+      {end('targetValue', 'To', 100)}
       {select('Ease', EASES, animator.ease ?? 'ease-out', pick('ease'))}
       {animator.presetId === 'randomFade' && rows.check('randomOrder', 'Random', true)}
     </article>
