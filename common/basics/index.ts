@@ -223,9 +223,18 @@ export class Lru<Value> {
   constructor(private readonly most: number) {}
 
   get(key: string, make: () => Value): Value {
-    let value = this.entries.get(key)
-    if (value === undefined) value = make()
-    else this.entries.delete(key)
+    const known = this.peek(key)
+    return known === undefined ? this.keep(key, make()) : known
+  }
+
+  /** What is there already. */
+  peek(key: string): Value | undefined {
+    const value = this.entries.get(key)
+    return value === undefined ? undefined : this.keep(key, value)
+  }
+
+  keep(key: string, value: Value): Value {
+    this.entries.delete(key)
     this.entries.set(key, value)
     if (this.entries.size > this.most) this.entries.delete(this.entries.keys().next().value!)
     return value

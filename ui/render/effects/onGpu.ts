@@ -1,3 +1,4 @@
+import { Lru } from '@/common/basics'
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { GLRenderer, type GlEffectInputs, getGlEffectDefinition } from '@/ui/render/gpu'
@@ -101,29 +102,13 @@ const TINY_PICTURE = 10_000
 export const hasSlowShaders = (width: number, height: number) =>
   width * height > TINY_PICTURE && sharedRenderer()?.isSoftware === true
 
-function kept<Value>(most: number) {
-  const values = new Map<string, Value>()
-  return {
-    take(key: string): Value | undefined {
-      const value = values.get(key)
-      if (value !== undefined) this.keep(key, value)
-      return value
-    },
-    keep(key: string, value: Value) {
-      values.delete(key)
-      values.set(key, value)
-      if (values.size > most) values.delete(values.keys().next().value!)
-    },
-  }
-}
-
-const tables = kept<ColourTable>(16)
+const tables = new Lru<ColourTable>(16)
 /** All entries after the first rules of a stack: while a rule is dragged, those before it needn't run again. */
-const stages = kept<Pixels>(8)
+const stages = new Lru<Pixels>(8)
 
 /** Pixels below which shaders take less than a new table: one is made for values that come again. */
 const SMALL_PICTURE = 80_000
-const askedBefore = kept<true>(64)
+const askedBefore = new Lru<true>(64)
 
 /**
  * What colour rules make of every colour, each worked out where it is drawn; null where that fails, undefined where
@@ -134,18 +119,18 @@ export function tableOf({ instances, frame, width, height }: RunInput): ColourTa
   const values = rules.map(({ effectId, params }) => [effectId, params])
   const keyOf = (count: number) => JSON.stringify([frame.linearLight, values.slice(0, count)])
   const key = keyOf(rules.length)
-  const known = tables.take(key)
+  const known = tables.peek(key)
   if (known) return known
   const isSmall = width * height <= SMALL_PICTURE
-  if (isSmall && !askedBefore.take(key) && rules.every(({ effectId }) => getGlEffectDefinition(effectId))) {
+  if (isSmall && !askedBefore.peek(key) && rules.every(({ effectId }) => getGlEffectDefinition(effectId))) {
     askedBefore.keep(key, true)
     return undefined
   }
 
   let picture: Pixels | undefined
   let done = rules.length
-  while (done > 0 && !picture) picture = stages.take(keyOf(--done))
-  if (!picture) stages.keep(keyOf(0), (picture = entriesPicture()))
+  while (done > 0 && !picture) picture = stages.peek(keyOf(--done))
+  picture ??= stages.keep(keyOf(0), entriesPicture())
   for (; done < rules.length; done++) {
     const rule = rules[done]!
     const drawn: Pixels | null = getGlEffectDefinition(rule.effectId)
@@ -155,9 +140,7 @@ export function tableOf({ instances, frame, width, height }: RunInput): ColourTa
     picture = drawn
     if (done < rules.length - 1) stages.keep(keyOf(done + 1), picture)
   }
-  const table = colourTable(picture)
-  tables.keep(key, table)
-  return table
+  return tables.keep(key, colourTable(picture))
 }
 
 function shaded(picture: Pixels, rule: ReturnType<typeof resolved>[number], time: number): Pixels | null {

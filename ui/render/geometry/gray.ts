@@ -1,5 +1,5 @@
 /** One byte of brightness for each pixel, as the trackers compare them. */
-export function rgbaToGray(data: ArrayLike<number>, width: number, height: number): Uint8Array {
+export function rgbaToGray(data: ArrayLike<number>, width: number, height: number): Uint8Array<ArrayBuffer> {
   const gray = new Uint8Array(width * height)
   for (let p = 0, i = 0; p < gray.length; p++, i += 4)
     gray[p] = Math.round(0.299 * data[i]! + 0.587 * data[i + 1]! + 0.114 * data[i + 2]!)

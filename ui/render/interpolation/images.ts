@@ -66,10 +66,3 @@ export function flowSize({ width, height }: { width: number; height: number }): 
   const h = Math.min(height, FLOW_MAX_SIDE)
   return [Math.max(1, Math.round(h * aspect)), h]
 }
-
-export function grayOf({ data }: Pixels): Uint8Array<ArrayBuffer> {
-  const gray = new Uint8Array(data.length / 4)
-  for (let i = 0; i < gray.length; i++)
-    gray[i] = Math.round(0.299 * data[4 * i]! + 0.587 * data[4 * i + 1]! + 0.114 * data[4 * i + 2]!)
-  return gray
-}

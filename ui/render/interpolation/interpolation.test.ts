@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
+import { rgbaToGray } from '../geometry'
 import { opticalFlow } from './flow'
-import { blendFrames, flowSize, grayOf, type Pixels, synthesizeFrame } from './images'
+import { blendFrames, flowSize, type Pixels, synthesizeFrame } from './images'
 import { type FlowWorker, FrameInterpolator } from './interpolator'
 import type { FlowRequest } from './messages'
 
@@ -23,7 +24,10 @@ const distance = (a: Pixels, b: Pixels) =>
 test('the picture in the middle of a movement shows everything half-way', () => {
   const [a, b] = [picture(0), picture(8)]
   const { width, height } = a
-  const flow = opticalFlow({ data: grayOf(a), width, height }, { data: grayOf(b), width, height })
+  const flow = opticalFlow(
+    { data: rgbaToGray(a.data, width, height), width, height },
+    { data: rgbaToGray(b.data, width, height), width, height },
+  )
   const between = synthesizeFrame(a, b, { flow, width, height }, 0.5)
   expect(distance(between, picture(4))).toBeLessThan(distance(blendFrames(a, b, 0.5), picture(4)) / 3)
 })

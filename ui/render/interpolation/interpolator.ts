@@ -1,4 +1,6 @@
-import { blendFrames, type FlowField, flowSize, grayOf, type Pixels, synthesizeFrame } from './images'
+import { Lru } from '@/common/basics'
+import { rgbaToGray } from '../geometry'
+import { blendFrames, type FlowField, flowSize, type Pixels, synthesizeFrame } from './images'
 import type { FlowAnswer, FlowRequest } from './messages'
 
 const FLOW_CACHE_LIMIT = 20
@@ -40,8 +42,7 @@ const PAGE_TOOLS: Tools = {
 /** Makes the pictures between two others. Where movement can't be found, they are mixed. */
 export class FrameInterpolator {
   private worker: FlowWorker | null = null
-  /** The one that was used longest ago comes first. */
-  private readonly flowCache = new Map<string, FlowField>()
+  private readonly flowCache = new Lru<FlowField>(FLOW_CACHE_LIMIT)
   private readonly waiting = new Map<number, (answer: FlowAnswer | null) => void>()
   private requestId = 0
 
@@ -83,22 +84,14 @@ export class FrameInterpolator {
   }
 
   private async flowBetween(a: Pixels, b: Pixels, key: string): Promise<FlowField | null> {
-    const known = this.flowCache.get(key)
-    if (known) {
-      this.flowCache.delete(key)
-      this.flowCache.set(key, known)
-      return known
-    }
+    const known = this.flowCache.peek(key)
+    if (known) return known
     const [width, height] = flowSize(a)
-    const [frameA, frameB] = [a, b].map((image) => grayOf(this.tools.scaled(image, width, height)))
+    const [frameA, frameB] = [a, b].map((image) =>
+      rgbaToGray(this.tools.scaled(image, width, height).data, width, height),
+    )
     const answer = await this.ask({ frameA: frameA!, frameB: frameB!, width, height })
-    if (!answer) return null
-    this.flowCache.set(key, answer)
-    for (const oldest of this.flowCache.keys()) {
-      if (this.flowCache.size <= FLOW_CACHE_LIMIT) break
-      this.flowCache.delete(oldest)
-    }
-    return answer
+    return answer && this.flowCache.keep(key, answer)
   }
 
   private ask(frames: Omit<FlowRequest, 'type' | 'requestId'>): Promise<FlowAnswer | null> {
