@@ -1,5 +1,4 @@
 import { useLayoutEffect, useRef } from 'react'
-import { DRAWN_BY_PROCESSOR } from './Sheet'
 
 type Paint = (context: CanvasRenderingContext2D, width: number, height: number) => void
 
@@ -17,7 +16,8 @@ export function Painted({ frame, coarseness, paint }: PaintedProps) {
   const width = Math.max(1, Math.round(frame.width / coarseness))
   const height = Math.max(1, Math.round(frame.height / coarseness))
   useLayoutEffect(() => {
-    const context = canvas.current!.getContext('2d', DRAWN_BY_PROCESSOR)!
+    // A small picture that changes with every frame: without a graphics card, pretending to have one is far slower.
+    const context = canvas.current!.getContext('2d', { willReadFrequently: true })!
     context.setTransform(1, 0, 0, 1, 0, 0)
     context.globalAlpha = 1
     context.globalCompositeOperation = 'source-over'

@@ -1,5 +1,5 @@
-import { useLayoutEffect, useRef } from 'react'
 import { Lru } from '@/common/basics'
+import { Painted } from './Painted'
 import {
   type Particle,
   type ParticleKind,
@@ -8,7 +8,6 @@ import {
   particlesAt,
   ROUND,
 } from './particles'
-import { DRAWN_BY_PROCESSOR } from './Sheet'
 
 const SPRITE = 64
 const sprites = new Lru<HTMLCanvasElement>(60)
@@ -94,23 +93,12 @@ interface ParticleFieldProps extends ParticleOptions {
 }
 
 export function ParticleField({ kind: name, time, frame, amount, speed, size, color }: ParticleFieldProps) {
-  const canvas = useRef<HTMLCanvasElement>(null)
   const kind = particleKind(name)
-  useLayoutEffect(() => {
-    const context = canvas.current!.getContext('2d', DRAWN_BY_PROCESSOR)!
-    context.setTransform(1, 0, 0, 1, 0, 0)
-    context.clearRect(0, 0, context.canvas.width, context.canvas.height)
+  const paint = (context: CanvasRenderingContext2D) => {
     context.globalCompositeOperation = kind.blend === 'screen' ? 'lighter' : 'source-over'
     for (const particle of particlesAt(name, time, { amount, speed, size, color }))
       place(context, particle, kind)
-  })
+  }
   const coarseness = kind.w > 100 ? COARSENESS.cloud : COARSENESS[kind.shape]
-  return (
-    <canvas
-      ref={canvas}
-      width={Math.round(frame.width / coarseness)}
-      height={Math.round(frame.height / coarseness)}
-      className="absolute inset-0 size-full"
-    />
-  )
+  return <Painted {...{ frame, coarseness, paint }} />
 }

@@ -20,6 +20,3 @@ export const Sheet = ({ inset = '0', style, children }: SheetProps) => (
     {children}
   </div>
 )
-
-/** Small pictures that change with every frame: without a graphics card, pretending to have one is far slower. */
-export const DRAWN_BY_PROCESSOR: CanvasRenderingContext2DSettings = { willReadFrequently: true }

@@ -1,5 +1,5 @@
-import { useLayoutEffect, useRef } from 'react'
-import { DRAWN_BY_PROCESSOR, Sheet } from './Sheet'
+import { Painted } from './Painted'
+import { Sheet } from './Sheet'
 
 /** Soft light has no detail, so a small picture of it is enough. */
 const SIZE = { width: 240, height: 135 }
@@ -18,13 +18,7 @@ export interface Glow {
 
 /** Several soft glows that light up the picture at once. */
 export function SoftLight({ glows }: { glows: readonly Glow[] }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
-  useLayoutEffect(() => {
-    const context = canvas.current!.getContext('2d', DRAWN_BY_PROCESSOR)!
-    const { width, height } = SIZE
-    context.setTransform(1, 0, 0, 1, 0, 0)
-    context.globalCompositeOperation = 'source-over'
-    context.globalAlpha = 1
+  const paint = (context: CanvasRenderingContext2D, width: number, height: number) => {
     context.fillStyle = '#000'
     context.fillRect(0, 0, width, height)
     context.globalCompositeOperation = 'screen'
@@ -36,10 +30,10 @@ export function SoftLight({ glows }: { glows: readonly Glow[] }) {
       context.fillStyle = gradient
       context.fillRect(-1, -1, 2, 2)
     }
-  })
+  }
   return (
     <Sheet style={{ mixBlendMode: 'screen' }}>
-      <canvas ref={canvas} {...SIZE} className="absolute inset-0 size-full" />
+      <Painted frame={SIZE} coarseness={1} paint={paint} />
     </Sheet>
   )
 }
