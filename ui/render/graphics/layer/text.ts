@@ -142,18 +142,13 @@ export function drawText(context: DrawContext, source: TextLayerSource, measurer
     context.lineWidth = style.strokeWidth
     context.strokeStyle = style.strokeColor
     context.fillStyle = style.color
-    const towards = (text: string) => {
-      context.direction = directionOf(text)
-    }
-    const stroke: Write = (text, x, y) => {
-      towards(text)
-      context.strokeText(text, x, y)
-    }
-    const fill: Write = (text, x, y) => {
-      towards(text)
-      context.fillText(text, x, y)
-    }
-    const passes = isStroked(style.strokeWidth) ? [stroke, fill] : [fill]
+    const written =
+      (as: 'strokeText' | 'fillText'): Write =>
+      (text, x, y) => {
+        context.direction = directionOf(text)
+        context[as](text, x, y)
+      }
+    const passes = [...(isStroked(style.strokeWidth) ? [written('strokeText')] : []), written('fillText')]
     for (const write of style.strokeOverFill ? passes.toReversed() : passes)
       for (const line of layout.lines) drawLine(context, line, layout, style, write)
   }

@@ -17,6 +17,10 @@ export const coverageOf = (
   data,
 })
 
+/** Another value for each pixel's own. */
+export const mapped = ({ width, height, data }: Coverage, rule: (value: number, p: number) => number) =>
+  coverageOf(width, height, data.map(rule))
+
 export function inverted({ width, height, data }: Coverage): Coverage {
   const next = coverageOf(width, height)
   for (let i = 0; i < data.length; i++) next.data[i] = 1 - data[i]!

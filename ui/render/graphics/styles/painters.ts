@@ -9,6 +9,7 @@ import {
   dilated,
   eroded,
   inverted,
+  mapped,
   padded,
   shifted,
   spread,
@@ -60,11 +61,6 @@ const dropShadow: Painter = ({ beneath, alpha }, params) => {
   beneath.push({ color: params.color('color'), coverage, opacity: params.share('opacity') })
 }
 
-const outerGlow: Painter = ({ beneath, alpha }, params) => {
-  const coverage = spread(alpha, params.length('size'), params.number('spread'))
-  beneath.push({ color: params.color('color'), coverage, opacity: params.share('opacity') })
-}
-
 const innerShadow: Painter = ({ buffer, alpha }, params) => {
   const { offset } = params
   const size = params.length('size')
@@ -86,11 +82,7 @@ const satin: Painter = ({ buffer, alpha }, params) => {
   const folds = padded(alpha, roomFor([dx, dy], size), (plane) => {
     const one = blurred(shifted(plane, dx, dy), size)
     const other = blurred(shifted(plane, -dx, -dy), size)
-    return coverageOf(
-      plane.width,
-      plane.height,
-      one.data.map((value, i) => Math.abs(value - other.data[i]!)),
-    )
+    return mapped(one, (value, p) => Math.abs(value - other.data[p]!))
   })
   const shown = params.isOn('invert') ? inverted(folds) : folds
   buffer.paintAtop(params.color('color'), shown, params.share('opacity'))
@@ -168,10 +160,13 @@ const bevelEmboss: Painter = ({ buffer, alpha }, params) => {
   const hill = isOuter ? blurred(dilated(plane, size / 2), size / 2) : blurred(plane, size)
   const { light, shade } = relief(hill, size * params.share('depth'), params)
   const paint = (color: Rgb, lit: Coverage, opacity: number) => {
-    const { width, height, data } = withMargin(lit, -room)
-    if (!isOuter) return buffer.paintAtop(color, { width, height, data }, opacity)
-    const outside = data.map((value, i) => value * (1 - alpha.data[i]!))
-    buffer.paintOver(color, { width, height, data: outside }, opacity)
+    const own = withMargin(lit, -room)
+    if (!isOuter) return buffer.paintAtop(color, own, opacity)
+    buffer.paintOver(
+      color,
+      mapped(own, (value, p) => value * (1 - alpha.data[p]!)),
+      opacity,
+    )
   }
   paint(params.color('highlightColor'), light, params.share('highlightOpacity'))
   paint(params.color('shadowColor'), shade, params.share('shadowOpacity'))
@@ -187,21 +182,15 @@ const stroke: Painter = ({ buffer, alpha }, params) => {
   const inside = widthOn('inside')
   const outside = widthOn('outside')
   if (inside > 0) buffer.paintAtop(color, inverted(eroded(alpha, inside)), opacity)
-  if (outside > 0) {
-    const { data } = alpha
-    const grown = dilated(alpha, outside)
-    const ring = coverageOf(
-      grown.width,
-      grown.height,
-      grown.data.map((value, i) => Math.max(0, value - data[i]!)),
-    )
-    buffer.paintOver(color, ring, opacity)
-  }
+  if (outside <= 0) return
+  const ring = mapped(dilated(alpha, outside), (value, p) => Math.max(0, value - alpha.data[p]!))
+  buffer.paintOver(color, ring, opacity)
 }
 
 const STYLE_PAINTERS: Readonly<Record<LayerStyleName, Painter>> = {
   dropShadow,
-  outerGlow,
+  // It falls nowhere.
+  outerGlow: dropShadow,
   innerShadow,
   innerGlow,
   satin,
