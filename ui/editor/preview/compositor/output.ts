@@ -39,36 +39,26 @@ export function createOutput(
       return texture
     }
 
+    const plain = (id: string, source: TexImageSource, trackId: string, order: number): CompositorLayer => ({
+      trackId,
+      texture: upload(id, source),
+      opacity: 1,
+      blendMode: 'normal',
+      visible: true,
+      order,
+    })
     return {
       draw(layers, pictureOf, ground) {
         const context = colour.getContext('2d')!
         context.fillStyle = ground
         context.fillRect(0, 0, 1, 1)
-        const drawn: CompositorLayer[] = [
-          {
-            trackId: GROUND,
-            texture: upload(GROUND, colour),
-            opacity: 1,
-            blendMode: 'normal',
-            visible: true,
-            order: 0,
-          },
-        ]
+        const drawn = [plain(GROUND, colour, GROUND, 0)]
         for (const [order, layer] of layers.entries()) {
           const source = pictureOf(layer)
           if (!source) continue
-          const { layerKey, trackId } = layer.clip
-          const { fx, blendMode } = layer
-          const texture = upload(layerKey, source)
-          drawn.push({
-            trackId,
-            texture,
-            opacity: fx.opacity,
-            blendMode,
-            visible: true,
-            order: order + 1,
-            fx,
-          })
+          const { clip, fx, blendMode } = layer
+          const own = plain(clip.layerKey, source, clip.trackId, order + 1)
+          drawn.push({ ...own, opacity: fx.opacity, blendMode, fx })
         }
         engine.composite(drawn, renderer.getQuadVAO())
         // Clips that have ended need no memory any more.

@@ -17,7 +17,7 @@ import { FallbackCard } from './fallback'
 import { Kept } from './Kept'
 import { wholePictureSize } from './pictureSize'
 import type { Scene } from './scene'
-import { clipLayerStyle, expressionOffsetsOf } from './style'
+import { type ClipLayerStyle, clipLayerStyle, expressionOffsetsOf } from './style'
 import { useCustomCode } from './useCustomCode'
 
 const FALLBACK = { Layer: FallbackCard, hasOwnEffects: true }
@@ -60,38 +60,24 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
       <SpaceStage clips={[clip]} scene={scene} />
     </div>
   )
+  const drawn = (style: ClipLayerStyle) => (
+    <>
+      <Layer {...{ clip, style, scene, offsets, address }} />
+      {room}
+    </>
+  )
   const layer = (
     <ClipMask clip={clip} scene={scene} transform={style.transform} isOnLayer={isOnLayer}>
-      {(cut) => (
-        <>
-          {hasEffects ? (
-            <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
-              {(place) => (
-                <>
-                  <Layer
-                    clip={clip}
-                    // The tools find a lit clip by it.
-                    style={isLit ? { ...place, opacity: 0 } : place}
-                    scene={scene}
-                    offsets={offsets}
-                    address={address}
-                  />
-                  {room}
-                </>
-              )}
-            </EffectedLayer>
-          ) : (
-            <Layer
-              clip={clip}
-              style={{ ...style, ...cut }}
-              scene={scene}
-              offsets={offsets}
-              address={address}
-            />
-          )}
-          {!hasEffects && room}
-        </>
-      )}
+      {(cut) =>
+        hasEffects ? (
+          <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
+            {/* The tools find a lit clip by it. */}
+            {(place) => drawn(isLit ? { ...place, opacity: 0 } : place)}
+          </EffectedLayer>
+        ) : (
+          drawn({ ...style, ...cut })
+        )
+      }
     </ClipMask>
   )
   const surrounded = (content: ReactNode) =>

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import type { EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -25,10 +25,7 @@ export function usePreviewScopeValue(
   const { dispatch, getState } = useEditor()
   const [state] = useState(newScopeState)
   const [blobs] = useState<BlobAddresses>(() => new Map())
-  const latest = useRef(resync)
-  useEffect(() => {
-    latest.current = resync
-  })
+  const resyncNow = useEffectEvent(resync)
   useEffect(
     () => () => {
       for (const address of blobs.values()) URL.revokeObjectURL(address)
@@ -105,7 +102,7 @@ export function usePreviewScopeValue(
       layerKinds: LAYER_KINDS,
       exportMode,
       onMediaError,
-      resync: (layerKey) => latest.current(layerKey),
+      resync: (layerKey) => resyncNow(layerKey),
       addressOf,
     }
   }, [state, blobs, exportMode, proxyMode, dispatch, getState])

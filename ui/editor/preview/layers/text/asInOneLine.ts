@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 import {
   applyTextTransform,
@@ -19,12 +20,11 @@ function kerningOf(first: string, second: string, font: string, measure: TextMea
     pairs.clear()
     generation = fontGeneration()
   }
-  const key = `${font}\0${first}\0${second}`
-  const known = pairs.get(key)
-  if (known !== undefined) return known
-  const kerning = measure(first + second, font) - measure(first, font) - measure(second, font)
-  pairs.set(key, kerning)
-  return kerning
+  return getOrMake(
+    pairs,
+    `${font}\0${first}\0${second}`,
+    () => measure(first + second, font) - measure(first, font) - measure(second, font),
+  )
 }
 
 const isLetter = (text: string) => text !== '\n' && [...text].length === 1
