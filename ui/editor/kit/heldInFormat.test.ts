@@ -2,7 +2,15 @@ import { expect, test } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import type { ResponsivePlacement } from '@/common/frame'
 import { ASPECT_RATIOS } from '@/common/geometry'
-import { type ClipProps, type ClipType, emptyTrack, findClip, type TimelineClip } from '@/common/project'
+import {
+  type ClipProps,
+  type ClipType,
+  emptyTrack,
+  findClip,
+  type KeyframeMap,
+  type TimelineClip,
+} from '@/common/project'
+import { titleWidth } from '@/common/titles'
 import { changeFormat } from './format'
 import { planPin, RESPONSIVE_PINS } from './responsivePins'
 
@@ -101,4 +109,18 @@ test('of a photo that reaches over the side of the frame, the same part is seen 
   expect(cutOff(1080, 1080)).toBeCloseTo(before, 2)
   changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '16:9')!)
   expect(placement().marginX).toBeCloseTo(10, 1)
+})
+
+test.each<[string, KeyframeMap]>([
+  ['grows', { scale: [90, 100].map((value, time) => ({ time, value })) }],
+  ['rises', { posY: [100, 0].map((value, time) => ({ time, value })) }],
+])('a held title that %s on its way is whole in an upright film, too', (_, keyframes) => {
+  const { history, now } = held('text', { ...NAME, text: 'xxx '.repeat(12).trim() }, [1400, 72])
+  for (const [property, list] of Object.entries(keyframes))
+    history.dispatch({ type: 'SET_KEYFRAMES', payload: { clipId: 'c', property, keyframes: list! } })
+  const wide = titleWidth(now())
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '9:16')!)
+  expect(titleWidth(now())).toBeLessThan(1080)
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '16:9')!)
+  expect(titleWidth(now())).toBeCloseTo(wide)
 })

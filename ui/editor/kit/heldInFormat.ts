@@ -2,7 +2,7 @@ import { clamp, hundredths, numberOr } from '@/common/basics'
 import { FREE_MARGIN, MIDDLE_MARGIN, type ResponsivePlacement } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { pathBox, shapePropsOf } from '@/common/graphics'
-import { drawnPicture, isFree } from '@/common/layout'
+import { drawnPicture } from '@/common/layout'
 import { type ClipProps, clipIs, type TimelineClip } from '@/common/project'
 import type { TextMeasure } from '@/common/text'
 import { asBroken, titleHeight, titleWidth, WIDEST } from '@/common/titles'
@@ -32,6 +32,12 @@ function sizeOf(clip: TimelineClip, medium: Size | null, frame: Size, measure: T
   }
 }
 
+/** A title that grows on its way has room for that. */
+function atLargest(clip: TimelineClip): TimelineClip {
+  const sizes = clip.keyframes?.scale?.map(({ value }) => Number(value)) ?? []
+  return sizes.length > 0 ? { ...clip, props: { ...clip.props, scale: Math.max(...sizes) } } : clip
+}
+
 /**
  * What is held at a side takes up another share of a frame of another size: there it has as much room beside it as
  * before, and is seen whole. Null for captions and the like, which nobody has put there.
@@ -50,12 +56,11 @@ export function heldInFormat(
   const picture = isPicture && width && height ? { width, height } : null
   if (held?.isFitted === undefined || (isPicture && !picture)) return null
   const frame = { width: from.width * finer, height: from.height * finer }
-  const same = picture ? clip : titleAsFine(clip, finer)
+  const same = picture ? clip : titleAsFine(atLargest(clip), finer)
   const broken = asBroken(same, frame.width, measure)
   const old = broken ?? same
-  const isStill = isFree({ ...clip, props: { ...clip.props, responsive: undefined } })
   const { posX: _, ...lines }: ClipProps =
-    clip.type === 'text' && isStill ? titleInside(old, Math.round(frame.width), to.width, measure) : {}
+    clip.type === 'text' ? titleInside(old, Math.round(frame.width), to.width, measure) : {}
   const before = sizeOf(old, picture, frame, measure)
   const after = sizeOf({ ...old, props: { ...old.props, ...lines } }, picture, to, measure)
   const marginOf = (margin: number | undefined, side: keyof Size, anchor: string | undefined) => {
