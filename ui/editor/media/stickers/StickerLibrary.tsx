@@ -8,7 +8,7 @@ import { useStoredList } from '../library/storedList'
 import { GifTile, STICKER_GRID } from './GifTile'
 import { GiphyKeyPrompt } from './GiphyKeyPrompt'
 import { ownStickersFor } from './ownStickers'
-import { OWN_STICKER_SIZE, type OwnSticker, ownStickerClip, stickerClipActions } from './place'
+import { OWN_STICKER_SIZE, ownStickerClip, stickerClipActions } from './place'
 import { useGiphy } from './useGiphy'
 
 const SEARCH_AFTER_MS = 400
@@ -19,36 +19,6 @@ const CATEGORIES = [
   { id: 'favorites', label: 'Favoriten' },
   { id: 'last-used', label: 'Zuletzt' },
 ]
-
-interface OwnTileProps {
-  sticker: OwnSticker
-  onSelect: () => void
-  isFavorite: boolean
-  onStar: () => void
-}
-
-function OwnTile({ sticker, onSelect, isFavorite, onStar }: OwnTileProps) {
-  const { id, name, src } = sticker
-  return (
-    <li className="group/tile relative">
-      <button
-        type="button"
-        draggable
-        title={name}
-        onClick={onSelect}
-        onDragStart={({ dataTransfer }) => {
-          dataTransfer.setData('mediaType', 'sticker')
-          dataTransfer.setData('stickerData', JSON.stringify({ id, name, src, size: OWN_STICKER_SIZE }))
-          dataTransfer.effectAllowed = 'copy'
-        }}
-        className="block aspect-square w-full rounded-lg bg-surface-2 p-2 hover:ring-2 hover:ring-accent/60"
-      >
-        <img src={src} alt={name} draggable={false} className="size-full object-contain" />
-      </button>
-      <StarButton isOn={isFavorite} onToggle={onStar} onPicture />
-    </li>
-  )
-}
 
 /** Our own stickers, and moving ones of a service. */
 export function StickerLibrary() {
@@ -97,19 +67,35 @@ export function StickerLibrary() {
     >
       {needsKey && <GiphyKeyPrompt onApiKeySet={() => void lookForKey()} />}
       <ul aria-label="Sticker" className={STICKER_GRID}>
-        {own.map((sticker) => (
-          <OwnTile
-            key={sticker.id}
-            sticker={sticker}
-            isFavorite={ownFavorites.has(sticker.id)}
-            onStar={() => ownFavorites.toggle(sticker.id)}
-            onSelect={() => {
-              ownUsed.use(sticker.id)
-              const time = editor.playhead.getEditTime()
-              addInSight(editor, stickerClipActions(editor.getState(), ownStickerClip(sticker), time))
-            }}
-          />
-        ))}
+        {own.map((sticker) => {
+          const { id, name, src } = sticker
+          return (
+            <li key={id} className="group/tile relative">
+              <button
+                type="button"
+                draggable
+                title={name}
+                onClick={() => {
+                  ownUsed.use(id)
+                  const time = editor.playhead.getEditTime()
+                  addInSight(editor, stickerClipActions(editor.getState(), ownStickerClip(sticker), time))
+                }}
+                onDragStart={({ dataTransfer }) => {
+                  dataTransfer.setData('mediaType', 'sticker')
+                  dataTransfer.setData(
+                    'stickerData',
+                    JSON.stringify({ id, name, src, size: OWN_STICKER_SIZE }),
+                  )
+                  dataTransfer.effectAllowed = 'copy'
+                }}
+                className="block aspect-square w-full rounded-lg bg-surface-2 p-2 hover:ring-2 hover:ring-accent/60"
+              >
+                <img src={src} alt={name} draggable={false} className="size-full object-contain" />
+              </button>
+              <StarButton isOn={ownFavorites.has(id)} onToggle={() => ownFavorites.toggle(id)} onPicture />
+            </li>
+          )
+        })}
         {!needsKey && moving.map((gif) => <GifTile key={gif.id} gif={gif} giphy={giphy} />)}
       </ul>
     </Browser>

@@ -16,40 +16,6 @@ const PATCH_TITLES = {
 
 const INDEX_TYPE = 'text/track-index'
 
-interface FlagButtonProps {
-  letter: ReactNode
-  title: string
-  trackName: string
-  on: boolean
-  tone?: string
-  onClick(): void
-}
-
-function FlagButton({
-  letter,
-  title,
-  trackName,
-  on,
-  tone = 'bg-accent text-on-accent',
-  onClick,
-}: FlagButtonProps) {
-  return (
-    <button
-      type="button"
-      title={title}
-      aria-label={`${title}: ${trackName}`}
-      aria-pressed={on}
-      onClick={onClick}
-      className={cx(
-        'flex size-[18px] shrink-0 items-center justify-center rounded text-[11px] font-semibold',
-        on ? tone : 'text-muted hover:bg-text/10 hover:text-text',
-      )}
-    >
-      {letter}
-    </button>
-  )
-}
-
 interface Props {
   track: TimelineTrack
   /** Position in the unfiltered track list. */
@@ -85,20 +51,30 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const carriesSound = trackKind(track).heard
   const update = (changes: Partial<TimelineTrack>) => operations.onTrackUpdate(track.id, changes)
   const flag = (
-    name: 'muted' | 'solo' | 'locked' | 'hidden',
-    letter: string,
+    name: 'muted' | 'solo' | 'locked' | 'hidden' | 'syncLock',
+    letter: ReactNode,
     set: string,
-    take: string,
-    tone?: string,
-  ) => (
-    <FlagButton
-      {...{ letter, tone }}
-      trackName={track.name}
-      title={track[name] ? take : set}
-      on={track[name] === true}
-      onClick={() => update({ [name]: !track[name] })}
-    />
-  )
+    take = set,
+    tone = 'bg-accent text-on-accent',
+  ) => {
+    const on = track[name] === true
+    const title = on ? take : set
+    return (
+      <button
+        type="button"
+        title={title}
+        aria-label={`${title}: ${track.name}`}
+        aria-pressed={on}
+        onClick={() => update({ [name]: !on })}
+        className={cx(
+          'flex size-[18px] shrink-0 items-center justify-center rounded text-[11px] font-semibold',
+          on ? tone : 'text-muted hover:bg-text/10 hover:text-text',
+        )}
+      >
+        {letter}
+      </button>
+    )
+  }
   const layout = AUDIO_LAYOUTS.find(({ value }) => value === (track.audioTrackType ?? 'stereo'))
   const isReorder = (event: DragEvent) => event.dataTransfer.types.includes(INDEX_TYPE)
 
@@ -175,15 +151,9 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
               {layout.label}
             </MenuButton>
           )}
-          {!isMainTrack(track) && !track.isMainAudioTrack && (
-            <FlagButton
-              letter={<Icon name="link" size={13} />}
-              trackName={track.name}
-              title="Sync Lock"
-              on={track.syncLock === true}
-              onClick={() => update({ syncLock: !track.syncLock })}
-            />
-          )}
+          {!isMainTrack(track) &&
+            !track.isMainAudioTrack &&
+            flag('syncLock', <Icon name="link" size={13} />, 'Sync Lock')}
         </div>
         <div className="flex h-5 items-center gap-0.5">
           <SourcePatchButton track={track} allTracks={allTracks} titles={PATCH_TITLES} className="mr-1" />
