@@ -8,36 +8,6 @@ interface EffectPresetBarProps {
   effects: readonly EffectInstance[]
 }
 
-interface NameFieldProps {
-  name: string
-  onChange: (name: string) => void
-  onSave: () => void
-  onCancel: () => void
-}
-
-function NameField({ name, onChange, onSave, onCancel }: NameFieldProps) {
-  return (
-    <div className="flex items-center gap-1">
-      <input
-        autoFocus
-        placeholder="Name des Presets"
-        aria-label="Name des Presets"
-        value={name}
-        onChange={(event) => onChange(event.target.value)}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter') onSave()
-          if (event.key === 'Escape') onCancel()
-        }}
-        className={`${inputClass({ size: 'xs' })} min-w-0 flex-1`}
-      />
-      <SmallButton variant="primary" onClick={onSave}>
-        Speichern
-      </SmallButton>
-      <IconButton icon="close" size="xs" title="Abbrechen" onClick={onCancel} />
-    </div>
-  )
-}
-
 export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const { apply, dispatch } = useEditor()
   const presets = useEditorSelector((state) => state.effectPresets)
@@ -98,7 +68,24 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
         />
       </div>
       {naming ? (
-        <NameField name={typed} onChange={setTyped} onSave={save} onCancel={() => setNaming(false)} />
+        <div className="flex items-center gap-1">
+          <input
+            autoFocus
+            placeholder="Name des Presets"
+            aria-label="Name des Presets"
+            value={typed}
+            onChange={(event) => setTyped(event.target.value)}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter') save()
+              if (event.key === 'Escape') setNaming(false)
+            }}
+            className={`${inputClass({ size: 'xs' })} min-w-0 flex-1`}
+          />
+          <SmallButton variant="primary" onClick={save}>
+            Speichern
+          </SmallButton>
+          <IconButton icon="close" size="xs" title="Abbrechen" onClick={() => setNaming(false)} />
+        </div>
       ) : (
         <div className="flex flex-wrap gap-1">
           <SmallButton disabled={isEmpty} onClick={() => setNaming(true)}>
