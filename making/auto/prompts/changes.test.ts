@@ -323,9 +323,14 @@ test.each([
   const scenes = film.scenes.map((scene) => ({
     ...scene,
     shots: scene.shots.map((shot) => ({ ...shot, framing, entityIds: [speaker], lineId: 'said' })),
-    narration: [{ ...scene.narration[0]!, id: 'said', text: 'Halt!', kind: 'speech' as const, speaker }],
+    narration: [
+      { ...scene.narration[0]!, id: 'said', text: 'Halt!', tone: '', kind: 'speech' as const, speaker },
+    ],
   }))
-  const spoken = allShots(frameShotsForLips({ ...film, scenes }))
+  const framed = frameShotsForLips({ ...film, scenes })
+  const spoken = allShots(framed)
+  const { prompt } = buildVideoPrompt(spoken[0]!, framed, { engine: videoEngineById('ltx-2.5-local')! })
+  expect(/mouth is seen.*clearly visible/s.test(prompt)).toBe(shown !== 'wide')
   expect(new Set(spoken.map((shot) => shot.framing))).toEqual(new Set([shown]))
 })
 

@@ -71,9 +71,13 @@ function whoAndWhere(seen: Seen, hasStartImage: boolean): string[] {
   ]
 }
 
-function actionSentence({ shot, speaker }: Seen, motionBoost = false): string {
+/** Words about a mouth would draw the camera near. */
+const isFar = ({ shot }: Seen) => shot.framing === 'wide'
+
+function actionSentence(seen: Seen, motionBoost = false): string {
+  const { shot, speaker } = seen
   const action = joinPresent([joinPresent([actionNow(shot), directionOf(shot)]), shot.secondaryMotion], '; ')
-  if (!speaker) return (motionBoost ? 'Large, unmistakable movement: ' : '') + action
+  if (!speaker || isFar(seen)) return (motionBoost ? 'Large, unmistakable movement: ' : '') + action
   const does = labelled(', and this happens: ', withoutAvertedGestures(action, speaker.name))
   return `While talking, ${speaker.name} stays turned so far to the camera that the mouth is seen${does}`
 }
@@ -85,7 +89,9 @@ function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): stri
     return [
       spokenLineSentence(line, speaker, storyboard.brief.language),
       asSentence(
-        `${speaker.heads ? `all lips, jaws and faces of ${speaker.name}` : `${speaker.name}'s lips, jaw and face`} move exactly with every word, in time with the voice; after the last word the mouth closes and stays still, and nothing more is said`,
+        isFar(seen)
+          ? 'After the last word nothing more is said'
+          : `${speaker.heads ? `all lips, jaws and faces of ${speaker.name}` : `${speaker.name}'s lips, jaw and face`} move exactly with every word, in time with the voice; after the last word the mouth closes and stays still, and nothing more is said`,
       ),
       asSentence(listeners),
     ]
@@ -98,7 +104,8 @@ function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): stri
       ),
     ]
   if (speaker && line) {
-    const speaking = `${speaker.name} is speaking${labelled(' ', deliveryWords(line))}, lips moving with the words, no text on screen`
+    const lips = isFar(seen) ? '' : ', lips moving with the words'
+    const speaking = `${speaker.name} is speaking${labelled(' ', deliveryWords(line))}${lips}, no text on screen`
     return [asSentence(joinPresent([speaking, listeners], '; '))]
   }
   return line?.kind === 'beat'
@@ -146,7 +153,7 @@ export function buildPlainVideoPrompt(
       back ? capitalised(back) : labelled('As far as it is seen: ', seen.changed),
       objectsInShot(seen).length > 0 ? 'Every thing is changed only by what happens to it' : '',
       actionSentence(seen, motionBoost),
-      speaker
+      speaker && !isFar(seen)
         ? `${speaker.heads ? `every face of ${speaker.name}` : `${speaker.name}'s face`} is clearly visible, breathing, blinking, ${speaker.animal ? 'head' : 'head and hands'} moving with the words`
         : '',
       handsRules(shot, 'start', 'end'),
