@@ -22,7 +22,7 @@ function selectorUnits({ glyphs }: TextLayout, basedOn: TextSelector['basedOn'])
   return { count: places.size, unitOf }
 }
 
-const SHAPES: Readonly<Record<RangeSelector['shape'], (x: number) => number>> = {
+export const SELECTOR_SHAPES: Readonly<Record<RangeSelector['shape'], (x: number) => number>> = {
   square: () => 1,
   rampUp: (x) => x,
   rampDown: (x) => 1 - x,
@@ -49,7 +49,7 @@ function rangeSelectorAmounts(selector: RangeSelector, count: number): number[] 
     // A range that ends inside of a letter takes a part of it.
     if (selector.shape === 'square') value = Math.max(0, Math.min(end, i + 1) - Math.max(start, i))
     else if (centre >= start && centre <= end)
-      value = SHAPES[selector.shape]((centre - start) / (end - start))
+      value = SELECTOR_SHAPES[selector.shape]((centre - start) / (end - start))
     amounts[order ? order[i]! : i] = (eased(value, selector) * selector.amount) / 100
   }
   return amounts
@@ -71,14 +71,15 @@ function subtracted(all: number, value: number): number {
   return all <= 0 && value <= 0 ? Math.min(0, rest) : rest
 }
 
-const COMBINE: Readonly<Record<TextSelector['mode'], (all: number, value: number) => number>> = {
-  add: (all, value) => all + value,
-  subtract: subtracted,
-  intersect: (all, value) => all * value,
-  min: Math.min,
-  max: Math.max,
-  difference: (all, value) => Math.abs(all - value),
-}
+export const SELECTOR_MODES: Readonly<Record<TextSelector['mode'], (all: number, value: number) => number>> =
+  {
+    add: (all, value) => all + value,
+    subtract: subtracted,
+    intersect: (all, value) => all * value,
+    min: Math.min,
+    max: Math.max,
+    difference: (all, value) => Math.abs(all - value),
+  }
 
 export type UnitsCache = Map<TextSelector['basedOn'], SelectorUnits>
 
@@ -103,7 +104,7 @@ export function animatorAmounts(
       selector.kind === 'range'
         ? rangeSelectorAmounts(selector, count)
         : wigglyAmounts(selector, count, seconds, isSecondDimension && !selector.lockDimensions ? 1 : 0)
-    const combine = COMBINE[selector.mode]
+    const combine = SELECTOR_MODES[selector.mode]
     amounts = amounts.map((all, glyph) => clamp(combine(all, values[unitOf[glyph]!] ?? 0), -1, 1))
   }
   return amounts

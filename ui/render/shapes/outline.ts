@@ -1,6 +1,6 @@
 import { type ClipShape, parseSvgPathData, svgPathData } from '@/common/graphics'
 import { isShapeType, type Point, type ShapeType } from '@/common/project'
-import { pair } from './pathText'
+import { pair, pointBetween } from './pathText'
 
 /** A quarter of a circle as a cubic curve. */
 const QUARTER = 0.5522847498
@@ -28,10 +28,6 @@ function cornersOf(shape: ClipShape): Point[] {
   })
 }
 
-function towards(from: Point, to: Point, share: number): Point {
-  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share }
-}
-
 function cornerPath(shape: ClipShape): string {
   const corners = cornersOf(shape)
   const outer = (shape.outerRoundness || 0) / 100
@@ -41,8 +37,8 @@ function cornerPath(shape: ClipShape): string {
     const letter = k === 0 ? 'M' : 'L'
     const roundness = roundnessOf(k)
     if (!roundness) return `${letter}${pair(corner)} `
-    const before = towards(corner, corners.at(k - 1)!, roundness * 0.5)
-    const after = towards(corner, corners[(k + 1) % corners.length]!, roundness * 0.5)
+    const before = pointBetween(corner, corners.at(k - 1)!, roundness * 0.5)
+    const after = pointBetween(corner, corners[(k + 1) % corners.length]!, roundness * 0.5)
     return `${letter}${pair(before)} C${pair(corner)} ${pair(corner)} ${pair(after)} `
   })
   return `${parts.join('')}Z`

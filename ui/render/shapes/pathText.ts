@@ -63,6 +63,11 @@ export function parsePathSegments(path: string): PathSegment[] {
 
 export const pair = ({ x, y }: Point) => `${x.toFixed(2)},${y.toFixed(2)}`
 
+export const pointBetween = (from: Point, to: Point, share: number): Point => ({
+  x: from.x + (to.x - from.x) * share,
+  y: from.y + (to.y - from.y) * share,
+})
+
 export const segmentsToPathData = (segments: readonly PathSegment[]): string =>
   segments
     .map(({ type, points }) =>

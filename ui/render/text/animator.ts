@@ -39,9 +39,10 @@ function fullForm(animator: TextAnimator): { selector: TextRangeSelector; proper
   }
 }
 
+const TURNED = ['rotation', 'rotationX', 'rotationY', 'rotationZ', 'skew', 'tracking', 'blur'] as const
+
 function transformsAt(properties: AnimatorProperties, amount: number): UnitTransforms & { opacity?: number } {
-  const { posX, posY, posZ, scale, scaleX, scaleY, baselineShift, opacity, tracking, blur, lineSpacing } =
-    properties
+  const { posX, posY, posZ, scale, scaleX, scaleY, baselineShift, opacity, lineSpacing } = properties
   const part = (value: number | undefined) => (value === undefined ? undefined : Number(value) * amount)
   const factor = (percent = 100) => (100 + (Number(percent) - 100) * amount) / 100
   const shift = part(baselineShift)
@@ -51,13 +52,7 @@ function transformsAt(properties: AnimatorProperties, amount: number): UnitTrans
     translateY: shift === undefined ? part(posY) : (part(posY) ?? 0) + shift,
     translateZ: part(posZ),
     ...(isScaled && { scaleX: factor(scale ?? scaleX), scaleY: factor(scale ?? scaleY) }),
-    rotation: part(properties.rotation),
-    rotationX: part(properties.rotationX),
-    rotationY: part(properties.rotationY),
-    rotationZ: part(properties.rotationZ),
-    skew: part(properties.skew),
-    tracking: part(tracking),
-    blur: part(blur),
+    ...Object.fromEntries(TURNED.map((name) => [name, part(properties[name])])),
     lineSpacing: part(lineSpacing),
     fillColor: properties.fillColor,
     strokeColor: properties.strokeColor,
@@ -138,18 +133,7 @@ function moveUnits(
   })
 }
 
-const ADDED = [
-  'translateX',
-  'translateY',
-  'translateZ',
-  'rotation',
-  'rotationX',
-  'rotationY',
-  'rotationZ',
-  'skew',
-  'tracking',
-  'blur',
-] as const
+const ADDED = ['translateX', 'translateY', 'translateZ', ...TURNED] as const
 const MULTIPLIED = ['scaleX', 'scaleY', 'opacity'] as const
 
 function together(all: NonNullable<Moved['at']>[]): NonNullable<Moved['at']> {

@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import { SELECTOR_MODES, SELECTOR_SHAPES } from '@/common/graphics'
 import { type ExpressionContext, ExpressionEngine } from '@/ui/render/expressions'
 import type { OffsetKeyframe, TextRangeSelector, TextUnit, UnitBase, WigglySelector } from './types'
 
@@ -8,17 +9,6 @@ export function splitTextUnits(text: string, basedOn: UnitBase | undefined): Tex
     basedOn === 'words' ? /^\s+$/.test(part) : basedOn === 'lines' ? false : part === ' '
   return parts.map((part, index) => ({ text: part, index, isSpace: isSpace(part) }))
 }
-
-const SHAPES: Readonly<Record<string, (f: number) => number>> = {
-  smooth: (f) => 0.5 - 0.5 * Math.cos(2 * Math.PI * f),
-  rampUp: (f) => f,
-  rampDown: (f) => 1 - f,
-  triangle: (f) => (f < 0.5 ? 2 * f : 2 * (1 - f)),
-  round: (f) => Math.sin(Math.PI * f),
-}
-
-const selectorShapeAt = (shape: string | undefined, position: number) =>
-  shape && Object.hasOwn(SHAPES, shape) ? SHAPES[shape]!(position) : 1
 
 /** How much a unit is animated, by its place in the selector's range. */
 export function rangeShapeAmount(
@@ -36,7 +26,8 @@ export function rangeShapeAmount(
     return f * f * (3 - 2 * f)
   }
   if (position < low || position > high || high <= low) return 0
-  return selectorShapeAt(selector.shape, (position - low) / (high - low))
+  const shape = Object.hasOwn(SELECTOR_SHAPES, selector.shape ?? '') ? selector.shape! : 'square'
+  return SELECTOR_SHAPES[shape]((position - low) / (high - low))
 }
 
 export function rangeSelectorAmount(
@@ -65,18 +56,10 @@ export function rangeSelectorAmount(
   )
 }
 
-const MODES: Readonly<Record<string, (a: number, b: number) => number>> = {
-  subtract: (a, b) => a - b,
-  intersect: (a, b) => a * b,
-  min: Math.min,
-  max: Math.max,
-  difference: (a, b) => Math.abs(a - b),
-}
+export const combineSelectorAmounts = (a: number, b: number, mode = '') =>
+  clamp01((Object.hasOwn(SELECTOR_MODES, mode) ? SELECTOR_MODES[mode as 'add'] : SELECTOR_MODES.add)(a, b))
 
-export const combineSelectorAmounts = (a: number, b: number, mode?: string) =>
-  clamp01(mode && Object.hasOwn(MODES, mode) ? MODES[mode]!(a, b) : a + b)
-
-const EASINGS: Readonly<Record<string, (r: number) => number>> = {
+export const EASINGS: Readonly<Record<string, (r: number) => number>> = {
   'ease-out': (r) => 1 - (1 - r) ** 3,
   'ease-in': (r) => r ** 3,
   'ease-in-out': (r) => (r < 0.5 ? 4 * r ** 3 : 1 - (2 - 2 * r) ** 3 / 2),

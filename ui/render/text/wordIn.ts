@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import { clamp, clamp01, numberIn } from '@/common/basics'
+import { EASINGS } from './selector'
 
 export const TEXT_IN_PRESETS = ['fade', 'fade-slide', 'pop', 'rise'] as const
 type TextInPreset = (typeof TEXT_IN_PRESETS)[number]
@@ -13,10 +14,8 @@ const TEXT_IN_PRESET_DEFAULTS: Readonly<Record<TextInPreset, { durationS: number
   }
 
 const TEXT_IN_EASINGS: Readonly<Record<string, (x: number) => number>> = {
+  ...EASINGS,
   linear: (x) => x,
-  'ease-in': (x) => x ** 3,
-  'ease-out': (x) => 1 - (1 - x) ** 3,
-  'ease-in-out': (x) => (x < 0.5 ? 4 * x ** 3 : 1 - (-2 * x + 2) ** 3 / 2),
   'back-out': (x) => 1 + 2.70158 * (x - 1) ** 3 + 1.70158 * (x - 1) ** 2,
 }
 

@@ -1,14 +1,13 @@
 import type { Point } from '@/common/project'
-
-const mix = (a: Point, b: Point, u: number): Point => ({ x: a.x + (b.x - a.x) * u, y: a.y + (b.y - a.y) * u })
+import { pointBetween } from '../pathText'
 
 /** A point on a line or curve, given by its control points, and the way it runs there. */
 export function curveAt(points: readonly Point[], u: number): { point: Point; way: Point } {
   let rest = points
   // Halving the list of control points again and again leads to the point on the curve.
-  while (rest.length > 2) rest = rest.slice(1).map((to, i) => mix(rest[i]!, to, u))
+  while (rest.length > 2) rest = rest.slice(1).map((to, i) => pointBetween(rest[i]!, to, u))
   const [from, to] = [rest[0]!, rest.at(-1)!]
-  return { point: mix(from, to, u), way: { x: to.x - from.x, y: to.y - from.y } }
+  return { point: pointBetween(from, to, u), way: { x: to.x - from.x, y: to.y - from.y } }
 }
 
 /** Points after the first one, at even steps of the curve. */
@@ -20,6 +19,9 @@ export const curvePieces = (points: readonly Point[], count: number): Point[][] 
   Array.from({ length: count }, (_, i) =>
     points.map((_, place) => {
       const shares = points.slice(1).map((_, step) => (i + (step < place ? 1 : 0)) / count)
-      return shares.reduce((rest, u) => rest.slice(1).map((to, k) => mix(rest[k]!, to, u)), points)[0]!
+      return shares.reduce(
+        (rest, u) => rest.slice(1).map((to, k) => pointBetween(rest[k]!, to, u)),
+        points,
+      )[0]!
     }),
   )

@@ -1,5 +1,5 @@
 import type { Point } from '@/common/project'
-import { type PathSegment, pair, parsePathSegments, segmentsToPathData } from '../pathText'
+import { type PathSegment, pair, parsePathSegments, pointBetween, segmentsToPathData } from '../pathText'
 import { curveAt, curvePoints } from './curve'
 import { numberOr, type PathModifier } from './types'
 
@@ -102,10 +102,7 @@ export const offsetPath: PathModifier = (path, params) => {
   return segmentsToPathData(segments)
 }
 
-const toward = (from: Point, to: Point, length: number): Point => {
-  const share = length / distance(from, to)
-  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share }
-}
+const toward = (from: Point, to: Point, length: number) => pointBetween(from, to, length / distance(from, to))
 
 const isStraight = (edge: readonly Point[] | undefined) =>
   edge?.length === 2 && distance(edge[0]!, edge[1]!) >= 0.1
