@@ -22,18 +22,13 @@ export function transformToClipRect(
   const place = savedPictureAt({ ...clip, animation: undefined }, medium, frame, time)
   if (!place) return ALL
   const corners = [0, 1].flatMap((x) => [0, 1].map((y) => throughMatrix(place.matrix, { x, y })))
-  const span = (places: number[], length: number) => {
+  const span = (axis: 'x' | 'y', length: number) => {
+    const places = corners.map((corner) => corner[axis])
     const [low, high] = [Math.min(...places), Math.max(...places)]
     return [hundredths(50 + (100 * low) / length), hundredths((100 * (high - low)) / length)] as const
   }
-  const [x, w] = span(
-    corners.map((corner) => corner.x),
-    frame.width,
-  )
-  const [y, h] = span(
-    corners.map((corner) => corner.y),
-    frame.height,
-  )
+  const [x, w] = span('x', frame.width)
+  const [y, h] = span('y', frame.height)
   return w && h ? { x, y, w, h } : ALL
 }
 

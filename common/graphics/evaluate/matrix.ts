@@ -1,3 +1,4 @@
+import type { Bounds, Rect } from '@/common/geometry'
 import type { Vec2 } from '../model/types'
 
 /** An affine map, row by row; the last row is always 0, 0, 1. A product applies the right one first. */
@@ -37,6 +38,24 @@ export const mat3TransformPoint = ([a, b, c, d, e, f]: Mat3, [x, y]: Vec2): Vec2
   a * x + b * y + c,
   d * x + e * y + f,
 ]
+
+/** Where a matrix leads the corners of a box, clockwise from its upper left one. */
+export function cornersThrough(matrix: Mat3, { x, y, w, h }: Rect): Vec2[] {
+  const corners: Vec2[] = [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ]
+  return corners.map((corner) => mat3TransformPoint(matrix, corner))
+}
+
+/** The upright box around them. */
+export function boundsThrough(matrix: Mat3, box: Rect): Bounds {
+  const corners = cornersThrough(matrix, box)
+  const [xs, ys] = [corners.map(([x]) => x), corners.map(([, y]) => y)]
+  return { x0: Math.min(...xs), y0: Math.min(...ys), x1: Math.max(...xs), y1: Math.max(...ys) }
+}
 
 /** A direction or handle: moved points don't move it. */
 export const mat3TransformVector = ([a, b, , d, e]: Mat3, [x, y]: Vec2): Vec2 => [

@@ -1,5 +1,6 @@
 import type { Bounds } from '@/common/geometry'
 import {
+  boundsThrough,
   type CompFrame,
   findLayer,
   findProperty,
@@ -9,7 +10,6 @@ import {
   layerWorldMatrix,
   lineageOf,
   mat3InvertAffine,
-  mat3TransformPoint,
   mat3TransformVector,
   REFUSALS,
   type TextMeasurer,
@@ -111,16 +111,7 @@ function boxesOf({ layers }: CompFrame, ids: readonly string[], measure?: TextMe
   return ids.flatMap((id) => {
     const shown = layers.find((layer) => layer.id === id)
     const box = shown && layerHitBounds(shown.source, measure)
-    if (!box) return []
-    const corners = [
-      [box.x, box.y],
-      [box.x + box.w, box.y],
-      [box.x + box.w, box.y + box.h],
-      [box.x, box.y + box.h],
-    ].map((corner) => mat3TransformPoint(shown.world, corner as unknown as Vec2))
-    const xs = corners.map(([x]) => x)
-    const ys = corners.map(([, y]) => y)
-    return { id, x0: Math.min(...xs), y0: Math.min(...ys), x1: Math.max(...xs), y1: Math.max(...ys) }
+    return box ? { id, ...boundsThrough(shown.world, box) } : []
   })
 }
 

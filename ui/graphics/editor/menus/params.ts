@@ -1,5 +1,6 @@
 import {
   type BezierPath,
+  cornersThrough,
   fallbackTextMeasurer,
   findGraphicEffect,
   findLayer,
@@ -11,7 +12,6 @@ import {
   layerStretch,
   mat3Identity,
   mat3InvertAffine,
-  mat3TransformPoint,
   PATH_CONVERTIBLE_KINDS,
   shapeContentsOutline,
   TEXT_ANIMATOR_PROPERTIES,
@@ -97,15 +97,8 @@ function layerBoundsMaskPath({ doc, comp, compId, time, measure }: GraphicMenuCo
     : shown && layerHitBounds(shown.source, measure ?? fallbackTextMeasurer)
   const toLayer = isAll ? mat3InvertAffine(shown.world) : mat3Identity()
   if (!box || !toLayer || !(box.w > 0 && box.h > 0)) return undefined
-  const { x, y, w, h } = box
-  const corners: Vec2[] = [
-    [x, y],
-    [x + w, y],
-    [x + w, y + h],
-    [x, y + h],
-  ]
-  const none = corners.map((): Vec2 => [0, 0])
-  const vertices = corners.map((corner) => mat3TransformPoint(toLayer, corner))
+  const vertices = cornersThrough(toLayer, box)
+  const none = vertices.map((): Vec2 => [0, 0])
   return { vertices, inTangents: none, outTangents: none, closed: true } satisfies BezierPath
 }
 

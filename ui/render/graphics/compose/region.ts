@@ -1,4 +1,4 @@
-import { type Bounds, type Mat3, mat3TransformPoint, type Vec2 } from '@/common/graphics'
+import { type Bounds, boundsThrough, type Mat3 } from '@/common/graphics'
 
 /** Whole pixels of a frame. */
 export type Region = Bounds
@@ -11,20 +11,12 @@ export const wholeFrame = ({ width, height }: { width: number; height: number })
 })
 
 /** The pixels that a box of a layer's space can touch, as far as they lie in another region. */
-export function regionOf({ x, y, w, h }: Bounds, world: Mat3, within: Region): Region | null {
-  const corners: Vec2[] = [
-    [x, y],
-    [x + w, y],
-    [x + w, y + h],
-    [x, y + h],
-  ]
-  const points = corners.map((corner) => mat3TransformPoint(world, corner))
-  const xs = points.map(([px]) => px)
-  const ys = points.map(([, py]) => py)
-  const left = Math.max(within.x, Math.floor(Math.min(...xs)) - 1)
-  const top = Math.max(within.y, Math.floor(Math.min(...ys)) - 1)
-  const right = Math.min(within.x + within.w, Math.ceil(Math.max(...xs)) + 1)
-  const bottom = Math.min(within.y + within.h, Math.ceil(Math.max(...ys)) + 1)
+export function regionOf(box: Bounds, world: Mat3, within: Region): Region | null {
+  const { x0, y0, x1, y1 } = boundsThrough(world, box)
+  const left = Math.max(within.x, Math.floor(x0) - 1)
+  const top = Math.max(within.y, Math.floor(y0) - 1)
+  const right = Math.min(within.x + within.w, Math.ceil(x1) + 1)
+  const bottom = Math.min(within.y + within.h, Math.ceil(y1) + 1)
   return right > left && bottom > top ? { x: left, y: top, w: right - left, h: bottom - top } : null
 }
 

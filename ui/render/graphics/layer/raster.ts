@@ -1,15 +1,14 @@
 import {
   type Bounds,
   type Box,
+  boundsThrough,
   capRasterScaleForBlur,
   effectStackReach,
   type FrameLayer,
   type FrameSource,
   type Mat3,
   mat3InvertAffine,
-  mat3TransformPoint,
   scaleFrame,
-  type Vec2,
 } from '@/common/graphics'
 import { cleared, type DrawContext, matrixOf, resetContext } from '../canvas'
 import { applyLayerEffects } from '../effects/apply'
@@ -35,18 +34,10 @@ function textClipRegion(
 ): Box | null {
   const inverse = mat3InvertAffine(world)
   if (!inverse) return null
-  const corners: Vec2[] = [
-    [0, 0],
-    [width, 0],
-    [width, height],
-    [0, height],
-  ]
-  const points = corners.map((corner) => mat3TransformPoint(inverse, corner))
-  const xs = points.map(([x]) => x)
-  const ys = points.map(([, y]) => y)
-  const low = (values: number[]) => Math.floor((Math.min(...values) - margin) / CLIP_GRID) * CLIP_GRID
-  const high = (values: number[]) => Math.ceil((Math.max(...values) + margin) / CLIP_GRID) * CLIP_GRID
-  const region = { x0: low(xs), y0: low(ys), x1: high(xs), y1: high(ys) }
+  const { x0, y0, x1, y1 } = boundsThrough(inverse, { x: 0, y: 0, w: width, h: height })
+  const low = (edge: number) => Math.floor((edge - margin) / CLIP_GRID) * CLIP_GRID
+  const high = (edge: number) => Math.ceil((edge + margin) / CLIP_GRID) * CLIP_GRID
+  const region = { x0: low(x0), y0: low(y0), x1: high(x1), y1: high(y1) }
   return Object.values(region).every(Number.isFinite) ? region : null
 }
 
