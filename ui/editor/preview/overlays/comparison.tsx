@@ -1,8 +1,8 @@
-import { type CSSProperties, type PointerEvent, type ReactNode, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { useDispatch } from '@/ui/editor/state'
 import { withoutLook } from '@/ui/render/looks'
-import { Icon } from '@/ui/shell/kit'
+import { holdPointer, Icon, type Spot } from '@/ui/shell/kit'
 import type { Scene } from '../layers/scene'
 import type { PlaybackMoment } from '../media/sync'
 import type { FramePart } from '../media/wholeFrames'
@@ -122,10 +122,9 @@ interface ComparisonMarksProps extends Comparison {
 export function ComparisonMarks({ mode, split, size, pan }: ComparisonMarksProps) {
   const dispatch = useDispatch()
   const area = useRef<HTMLDivElement>(null)
-  const drag = (event: PointerEvent<HTMLElement>) => {
-    if (!event.currentTarget.hasPointerCapture(event.pointerId)) return
+  const drag = ({ clientX }: Spot) => {
     const { left, width } = area.current!.getBoundingClientRect()
-    dispatch({ type: 'SET_COMPARISON_SPLIT', payload: (event.clientX - left) / width })
+    dispatch({ type: 'SET_COMPARISON_SPLIT', payload: (clientX - left) / width })
   }
   return (
     <div
@@ -150,9 +149,8 @@ export function ComparisonMarks({ mode, split, size, pan }: ComparisonMarksProps
           onPointerDown={(event) => {
             event.preventDefault()
             event.stopPropagation()
-            event.currentTarget.setPointerCapture(event.pointerId)
+            holdPointer(event, drag)
           }}
-          onPointerMove={drag}
           className="pointer-events-auto absolute inset-y-0 flex w-4 -translate-x-1/2 cursor-col-resize touch-none items-center justify-center"
           style={{ left: percent(split) }}
         >

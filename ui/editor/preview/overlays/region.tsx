@@ -4,7 +4,7 @@ import { isInSpace, type LayoutScene, layOut, matrixOf, throughMatrix } from '@/
 import { createStore } from '@/common/store'
 import type { ActiveClip } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { listen } from '@/ui/shell/kit'
+import { holdPointer, type Spot } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 
 /** Percent of the frame. */
@@ -58,22 +58,16 @@ export function RegionOverlay({ unit }: { unit: number }) {
   const startRegionDrag = (event: PointerEvent<HTMLElement>) => {
     event.preventDefault()
     event.stopPropagation()
-    const layer = event.currentTarget
-    layer.setPointerCapture(event.pointerId)
-    const { left, top, width, height } = layer.getBoundingClientRect()
-    const at = (move: { clientX: number; clientY: number }) =>
+    const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
+    const at = (move: Spot) =>
       [((move.clientX - left) / width) * 100, ((move.clientY - top) / height) * 100] as const
     const from = at(event)
-    const follow = (move: globalThis.PointerEvent) => {
+    const follow = (move: Spot) => {
       const drawn = regionBetween(from, at(move))
       const isRoomy = Math.min(drawn.w, drawn.h) >= SMALLEST
       dispatch({ type: 'SET_REGION_OF_INTEREST', payload: isRoomy ? drawn : null })
     }
-    const end = () => {
-      stop()
-      drawsRegion.set(false)
-    }
-    const stop = listen(layer, { pointermove: follow, pointerup: end, pointercancel: end })
+    holdPointer(event, follow, () => drawsRegion.set(false))
   }
 
   return (

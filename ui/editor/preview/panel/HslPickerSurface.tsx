@@ -4,7 +4,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { renderClipEffects } from '@/ui/render/effects'
 import { globalToast } from '@/ui/shell/toast'
 import { effectsBefore } from '../layers/clipEffects'
-import { useToolKeys } from '../tools/useToolKeys'
+import { useEscape } from '../tools/useToolKeys'
 import { colourMoment } from './colourMoment'
 import { colourAt, colourSeenAt, type Hsl } from './hslPicker'
 import { usePreviewScope } from './previewScope'
@@ -22,11 +22,7 @@ export function HslPickerSurface({ scale }: { scale: number }) {
     return renderClipEffects(pixel, effectsBefore('hslSecondary', clip), { ...frame, lutTables }).picture
   }
   const end = () => dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
-  useToolKeys(({ key }) => {
-    if (key !== 'Escape') return false
-    end()
-    return true
-  }, isPicking === true)
+  useEscape(end, isPicking === true)
   if (!isPicking || !clipId) return null
   const take = (colour: Hsl) => {
     const clip = clipById(getState(), clipId)

@@ -1,7 +1,8 @@
-import { createContext, useCallback, useContext } from 'react'
+import { createContext, useCallback } from 'react'
 import type { MediaItem } from '@/common/project'
 import { createStore, type Store } from '@/common/store'
 import type { ActiveClip } from '@/common/timeline'
+import { useNeeded } from '@/ui/shell/kit'
 import { LatePictures } from '../frames/latePictures'
 import { ScrubSurfaces } from '../frames/scrubSurface'
 import type { LayerKind } from '../layers/types'
@@ -74,11 +75,7 @@ export const newScopeState = () => ({
 
 export const PreviewScopeContext = createContext<PreviewScope | null>(null)
 
-export function usePreviewScope(): PreviewScope {
-  const scope = useContext(PreviewScopeContext)
-  if (!scope) throw new Error('A layer needs a preview around it')
-  return scope
-}
+export const usePreviewScope = () => useNeeded(PreviewScopeContext, 'A layer needs a preview around it')
 
 export type BlobAddresses = Map<string, string>
 

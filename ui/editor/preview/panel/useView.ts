@@ -1,9 +1,9 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import { clamp } from '@/common/basics'
 import type { Point } from '@/common/project'
 import { PAN_ZERO, PREVIEW_ZOOM_MAX, PREVIEW_ZOOM_MIN, type Scales, scaleToFit } from '@/common/view'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { listen } from '@/ui/shell/kit'
+import { listen, useInnerSize } from '@/ui/shell/kit'
 
 const WHEEL_STEP = 1.0015
 const MIDDLE_BUTTON = 1
@@ -27,18 +27,9 @@ export function useCanvasView(
   height: number,
   isWhole = false,
 ): CanvasView {
-  const [size, setSize] = useState({ width: 0, height: 0 })
+  const size = useInnerSize(viewport)
   const zoom = useEditorSelector((state) => state.previewZoom)
   const pan = useEditorSelector((state) => state.previewPan) ?? PAN_ZERO
-  useLayoutEffect(() => {
-    const element = viewport.current
-    if (!element) return
-    const measure = () => setSize({ width: element.clientWidth, height: element.clientHeight })
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [viewport])
   if (typeof zoom !== 'number' || isWhole) {
     const room = size.width > 0 && size.height > 0 ? size : { width, height }
     const scales = scaleToFit(room, { width, height })

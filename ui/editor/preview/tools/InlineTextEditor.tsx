@@ -2,6 +2,7 @@ import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import { type TimelineClip, textLookWhere } from '@/common/project'
 import { breaksAtFrame } from '@/common/titles'
+import { whenResized } from '@/ui/shell/kit'
 import { useWriting } from './useWriting'
 
 interface InlineTextEditorProps {
@@ -101,9 +102,7 @@ export function InlineTextEditor({ clip, time, element, container, unit, onCommi
       hint.current!.style.top = `${fits ? below : Math.max(0, above)}px`
     }
     place()
-    const observer = new ResizeObserver(place)
-    observer.observe(field.current!)
-    return () => observer.disconnect()
+    return whenResized(field.current!, place)
   }, [container, unit, style])
 
   return (

@@ -21,3 +21,11 @@ export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = tru
     return listen(window, { keydown }, true)
   }, [isOn])
 }
+
+/** Leaves a tool that knows no other key. */
+export const useEscape = (leave: () => void, isOn?: boolean) =>
+  useToolKeys(({ key }) => {
+    if (key !== 'Escape') return false
+    leave()
+    return true
+  }, isOn)

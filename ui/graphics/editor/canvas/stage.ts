@@ -1,5 +1,6 @@
-import { createContext, useContext } from 'react'
+import { createContext } from 'react'
 import type { CompFrame, GraphicCompBody, Vec2 } from '@/common/graphics'
+import { useNeeded } from '@/ui/shell/kit'
 import type { ExpectNewLayer, GestureTransaction, GraphicEditor } from '../editing'
 import type { ViewPlace } from '../hit'
 
@@ -32,8 +33,4 @@ export interface Stage extends Omit<GraphicEditor, 'comp' | 'compId'> {
 
 export const StageContext = createContext<Stage | null>(null)
 
-export function useStage(): Stage {
-  const stage = useContext(StageContext)
-  if (!stage) throw new Error('useStage must be used within the viewport')
-  return stage
-}
+export const useStage = () => useNeeded(StageContext, 'useStage must be used within the viewport')

@@ -2,27 +2,13 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, us
 import { flushSync } from 'react-dom'
 import { clamp } from '@/common/basics'
 import type { Bounds, Vec2 } from '@/common/graphics'
-import { listen } from '@/ui/shell/kit'
+import { listen, useInnerSize } from '@/ui/shell/kit'
 import { fitZoom, type ViewPlace } from '../hit'
 import { graphicViewStore, useGraphicView } from '../view'
 
 const LEAST_ZOOM = 0.02
 const MOST_ZOOM = 16
 const WHEEL_STEP = 1.0015
-
-const useSize = (viewport: RefObject<HTMLElement | null>): Vec2 => {
-  const [size, setSize] = useState<Vec2>([0, 0])
-  useLayoutEffect(() => {
-    const element = viewport.current
-    if (!element) return
-    const measure = () => setSize([element.clientWidth, element.clientHeight])
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [viewport])
-  return size
-}
 
 /** So many steps across a composition: a picture that is moved is drawn anew only now and then. */
 const STEPS = 16
@@ -60,12 +46,10 @@ const inSight = (offset: Vec2, zoom: number, room: Vec2, picture: Vec2): Vec2 =>
 
 /** Where the composition lies in the viewport, and the ways to move and enlarge it. */
 export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: number, height: number) {
-  const size = useSize(viewport)
+  const { width: roomX, height: roomY } = useInnerSize(viewport)
   const [fits, setFits] = useState(true)
   const [offset, setOffset] = useState<Vec2>([0, 0])
   const zoom = useGraphicView((view) => view.zoom)
-  const [roomX, roomY] = size
-
   useLayoutEffect(() => {
     if (fits && roomX > 0 && roomY > 0 && width > 0 && height > 0)
       graphicViewStore.set({ zoom: fitZoom([width, height], [roomX, roomY]) })
@@ -83,10 +67,10 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
     [zoom, roomX, roomY, width, height, offset],
   )
 
-  const part = useSeenPart(place, size, width, height)
+  const part = useSeenPart(place, [roomX, roomY], width, height)
 
   const move = (next: Vec2, at = graphicViewStore.get().zoom) =>
-    setOffset(inSight(next, at, size, [width, height]))
+    setOffset(inSight(next, at, [roomX, roomY], [width, height]))
   const onWheel = useEffectEvent((event: WheelEvent) => {
     event.preventDefault()
     if (!event.ctrlKey && !event.metaKey) {

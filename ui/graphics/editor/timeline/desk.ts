@@ -1,5 +1,6 @@
-import { createContext, useContext } from 'react'
+import { createContext } from 'react'
 import type { FrameRate, GraphicCompBody } from '@/common/graphics'
+import { useNeeded } from '@/ui/shell/kit'
 import type { CanRunGraphicCommand, EditGesture, GraphicEditor, RunGraphicCommand } from '../editing'
 
 /** What every part of the panel needs; the same record until another composition shows. */
@@ -21,8 +22,4 @@ export interface TimelineDesk {
 
 export const DeskContext = createContext<TimelineDesk | null>(null)
 
-export function useDesk(): TimelineDesk {
-  const desk = useContext(DeskContext)
-  if (!desk) throw new Error('the layer timeline is not around')
-  return desk
-}
+export const useDesk = () => useNeeded(DeskContext, 'the layer timeline is not around')

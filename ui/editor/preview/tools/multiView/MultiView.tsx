@@ -7,7 +7,7 @@ import type { Scene } from '../../layers/scene'
 import { usePreviewScope } from '../../panel/previewScope'
 import { type Surfaces, spaceView } from '../../space/layers'
 import { Feed } from '../../space/SpaceStage'
-import { useToolKeys } from '../useToolKeys'
+import { useEscape } from '../useToolKeys'
 import { piecesOf, stageOf } from './pieces'
 import { SpacePane } from './SpacePane'
 import { useSpaceDrag } from './useSpaceDrag'
@@ -70,11 +70,7 @@ function Views({ clips, scene }: MultiViewProps) {
   }
 
   const leave = () => dispatch({ type: 'TOGGLE_MULTI_VIEW' })
-  useToolKeys(({ key }) => {
-    if (key !== 'Escape') return false
-    leave()
-    return true
-  })
+  useEscape(leave)
 
   return (
     <div

@@ -13,7 +13,7 @@ import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, pointFromMiddle } from '../CanvasDrawing'
 import { type HandToolProps, type Held, type LongToolProps, useHeldWork } from '../handwork/HandTool'
 import { useSearch } from '../handwork/useSearch'
-import { useToolKeys } from '../useToolKeys'
+import { useEscape } from '../useToolKeys'
 import { afterSearch, commonSpan, followPlan, takeAround } from './followPlan'
 import { maskPathAlong } from './maskPath'
 import { PickSurface } from './PickSurface'
@@ -60,11 +60,7 @@ function TrackSurface(props: TrackSurfaceProps) {
     dispatch({ type: 'CLEAR_TRACKING' })
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
-  useToolKeys(({ key }) => {
-    if (key !== 'Escape') return false
-    leave()
-    return true
-  })
+  useEscape(leave)
   useEffect(() => {
     return () => {
       const { isTracking, toolMode } = getState()

@@ -1,8 +1,7 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
-import type { Size } from '@/common/geometry'
+import { useMemo, useRef, useState } from 'react'
 import { findComp, type GraphicCompBody } from '@/common/graphics'
 import { TICKS_PER_SECOND } from '@/common/time'
-import { cx, EmptyState } from '@/ui/shell/kit'
+import { cx, EmptyState, useInnerSize } from '@/ui/shell/kit'
 import { type GraphicEditor, useGestureTransaction, useGraphicEditor } from '../../editing'
 import { useKeyScopeShortcuts } from '../../keys'
 import { INSET, TimeOverlay } from '../../timeline'
@@ -39,7 +38,8 @@ interface GraphProps {
 function Graph({ graphic, comp, compId }: GraphProps) {
   const { run, can, getDoc } = graphic
   const area = useRef<HTMLDivElement>(null)
-  const [size, setSize] = useState<Size | null>(null)
+  const room = useInnerSize(area)
+  const size = room.width > 0 && room.height > 0 ? room : null
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
   const selectedLayerIds = useGraphicView((view) => view.selectedLayerIds)
   const selectedKeyIds = useGraphicView((view) => view.selectedKeyIds)
@@ -56,16 +56,6 @@ function Graph({ graphic, comp, compId }: GraphProps) {
   const shown = useMemo(() => entries.filter(({ id }) => !hidden.has(id)), [entries, hidden])
   const selected = useMemo(() => new Set(selectedKeyIds), [selectedKeyIds])
   useFitting(shown, view.mode, size)
-
-  useEffect(() => {
-    const element = area.current!
-    const observer = new ResizeObserver(() => {
-      const { clientWidth: width, clientHeight: height } = element
-      setSize(width > 0 && height > 0 ? { width, height } : null)
-    })
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [])
 
   const toggle = (id: string) => {
     const next = new Set(hidden)

@@ -1,5 +1,6 @@
-import { createContext, useContext } from 'react'
+import { createContext } from 'react'
 import type { FrameRate } from '@/common/graphics'
+import { useNeeded } from '@/ui/shell/kit'
 import type { GraphicEditor } from '../../editing'
 
 /** What the lines of a form need besides their value. */
@@ -12,8 +13,4 @@ export interface Form extends Pick<GraphicEditor, 'run' | 'can' | 'getDoc'> {
 
 export const FormContext = createContext<Form | null>(null)
 
-export function useForm(): Form {
-  const form = useContext(FormContext)
-  if (!form) throw new Error('no form around')
-  return form
-}
+export const useForm = () => useNeeded(FormContext, 'no form around')

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
+import { listen, whenResized } from '@/ui/shell/kit'
 
 /** Rows are drawn in blocks, so that most of a scroll only moves what is there. */
 const BLOCK = 160
@@ -27,12 +28,11 @@ export function useWindow(scroller: RefObject<HTMLElement | null>) {
       )
     }
     measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    element.addEventListener('scroll', measure, { passive: true })
+    const stopWatching = whenResized(element, measure)
+    const stopListening = listen(element, { scroll: measure }, { passive: true })
     return () => {
-      observer.disconnect()
-      element.removeEventListener('scroll', measure)
+      stopWatching()
+      stopListening()
     }
   }, [scroller])
   return { width, height, from: top - BLOCK, to: top + height + 2 * BLOCK }
