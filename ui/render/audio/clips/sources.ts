@@ -1,4 +1,5 @@
 import { cleaningOf, readFrom, type SoundCleaning, soundSourceOf } from '@/common/audio'
+import { getOrMake } from '@/common/basics'
 import type { SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { PlannedSound } from '@/common/timeline'
@@ -87,7 +88,7 @@ export class ExtractedSounds implements SoundFiles {
   ): Promise<ClipSource> {
     const span = { filePath, sourceIn, duration, cleaning }
     const api = globalThis.desktopApi!.ffmpegEncodeAPI
-    const samples = await this.once(JSON.stringify(span), async () => {
+    const samples = await getOrMake(this.opened, JSON.stringify(span), async () => {
       const path = await extractSound(api, span, this.rate)
       this.written.push(path)
       return openWav(toLocalMediaUrl(path)!)
@@ -95,13 +96,7 @@ export class ExtractedSounds implements SoundFiles {
     return { samples, begins: sourceIn }
   }
 
-  openAddress = (address: string) => this.once(address, () => decodeWhole(address, this.rate))
-
-  private once(key: string, open: () => Promise<SampleSource>): Promise<SampleSource> {
-    const known = this.opened.get(key) ?? open()
-    this.opened.set(key, known)
-    return known
-  }
+  openAddress = (address: string) => getOrMake(this.opened, address, () => decodeWhole(address, this.rate))
 }
 
 export async function openClip(files: SoundFiles, sound: PlannedSound): Promise<ClipSource> {
