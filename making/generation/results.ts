@@ -3,7 +3,6 @@ import type { OpenProject } from '@/common/editing'
 import { cover } from '@/common/geometry'
 import type { MediaItem, MediaKind } from '@/common/project'
 import { world } from '@/making/world'
-import type { PersistedMedium } from '@/making/world/media'
 import { expectProject } from '@/making/world/projects'
 import { loadMedia, ServiceError } from '@/making/world/services'
 
@@ -33,20 +32,11 @@ const readVideo = (address: string) =>
     timeoutMs: WAIT_MS,
   })
 
-interface Brought {
-  /** Null for a result that only the page has. */
-  kept: PersistedMedium | null
-  /** Where the page can look at it. */
-  address: string
-}
-
-/** Brings a result into the project; one that finds no room there stays with the page, since it was paid for. */
-async function bring(
-  projectPath: string,
-  result: string,
-  kind: MediaKind,
-  signal?: AbortSignal,
-): Promise<Brought> {
+/**
+ * Brings a result into the project, and tells where the page can look at it; one that finds no room there stays with
+ * the page, since it was paid for.
+ */
+async function bring(projectPath: string, result: string, kind: MediaKind, signal?: AbortSignal) {
   const { persistBlobToProjectPath, persistFilm } = await import('@/making/world/media')
   let problem: unknown
   const film =

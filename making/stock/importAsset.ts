@@ -4,13 +4,8 @@ import type { DesktopApi } from '@/host/bridge'
 import { downloadStockAsset } from './download'
 import type { StockAttribution, StockItem } from './types'
 
-export interface ImportedStockAsset {
-  id: string
+export interface ImportedStockAsset extends Pick<StockItem, 'id' | 'type' | 'duration' | 'width' | 'height'> {
   name: string
-  type: StockItem['type']
-  duration?: number
-  width?: number
-  height?: number
   thumbnail?: string
   /** Loads in the editor; null when the file couldn't be found again. */
   url: string | null

@@ -24,14 +24,8 @@ export function fileKey(file: UploadFile): string {
 /** For looks at a file beside another one. */
 export const besideKeyOf = (key: string) => `${key}-look`
 
-interface Staged {
-  path: string
-  /** Removes the copy, where one had to be made. */
-  release(): void
-}
-
-/** A path for the engine: the video's own, or that of a copy for as long as it is needed. */
-export async function staged(file: UploadFile, label: string): Promise<Staged> {
+/** A path for the engine: the video's own, or that of a copy until it is released. */
+export async function staged(file: UploadFile, label: string) {
   const own = pathOf(file)
   if (own) return { path: own, release() {} }
   if (!globalThis.desktopApi?.fs || !file.arrayBuffer)

@@ -30,22 +30,17 @@ async function isTakenBack({ runId, projectPath }: Episode, fs: AutoDeps['fs']):
   )
 }
 
-interface Place extends Pick<AutoVideoManifest, 'details' | 'series'> {
-  episodeNo: number
-  /** Films that are no more, or in whose place this one comes. */
-  replaces: string[]
-}
-
 /** Which episode a film becomes, and the story up to there. */
 export async function placeAmong(
   { brief, details = null }: Pick<AutoVideoManifest, 'brief' | 'details'>,
   series: SeriesBible | null,
   fs: AutoDeps['fs'],
-): Promise<Place> {
+) {
   const told = [...(details?.episodes ?? []), ...(series?.episodes ?? [])]
   const episodes = told.filter(
     ({ runId }, at) => !runId || told.findIndex((other) => other.runId === runId) === at,
   )
+  // Films that are no more, or in whose place this one comes.
   const replaces = [...(brief.replaces ?? [])]
   for (const episode of episodes)
     if (episode.runId && (await isTakenBack(episode, fs))) replaces.push(episode.runId)

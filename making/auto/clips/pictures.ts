@@ -28,21 +28,13 @@ export const frameOfShot = async (
 export const drawnStill = (shotId: string, { deps, ctl }: Pick<ClipWork, 'deps' | 'ctl'>) =>
   loadReferenceImage(deps.fs, ctl.state().references.stills[shotId]?.path)
 
-export interface ShotPictures {
-  start: Picture | null
-  startKind: 'chain' | 'keyframe' | null
-  identity: Picture | null
-  identityFrom: string | null
-  end: Picture | null
-}
-
 /** Who is in the clip: the sheet of its first person or thing, else the shot's own picture. */
 async function identityOf(
   { entityIds }: PlannedShot,
   still: Picture | null,
   start: Picture | null,
   { deps, ctl, engine }: ClipWork,
-): Promise<Pick<ShotPictures, 'identity' | 'identityFrom'>> {
+) {
   if (!engine.referenceImages) return { identity: null, identityFrom: null }
   const { references, storyboard } = ctl.state()
   const subject = entityIds.find((id) =>
@@ -83,12 +75,12 @@ export async function picturesFor(
   previous: ShotAsset | null,
   chain: ChainIdentity | null,
   work: ClipWork,
-): Promise<ShotPictures> {
+) {
   const { engine, deps, ctl, warn } = work
   const still = await drawnStill(shot.id, work)
   const isFixed = still && (previous?.voiced || (shot.wantsDialogue && engine.audioDriven))
   let start: Picture | null = null
-  let startKind: ShotPictures['startKind'] = null
+  let startKind: 'chain' | 'keyframe' | null = null
   if (shot.continuity.chainFromShotId && previous && keepsFirstFrame(engine) && !isFixed) {
     start = await frameOfShot(previous, joinOf(shot, previous, work), work)
     if (start) startKind = 'chain'
@@ -111,3 +103,4 @@ export async function picturesFor(
   const end = start && engine.lastFrame ? await ending() : null
   return { start, startKind, ...who, end }
 }
+export type ShotPictures = Awaited<ReturnType<typeof picturesFor>>

@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import type { PlannedShot } from '@/making/script'
-import type { AutoDeps, KeptFile } from '../deps'
+import type { AutoDeps } from '../deps'
 import { factsOf, plannedShots } from '../facts'
 import { loadReferenceImage } from '../manifest'
 import { shotSeed } from '../prompts/compiled'
@@ -13,12 +13,6 @@ const TARGET_LUFS = -23
 /** Quieter sounds were meant to be heard. */
 const SILENT_LUFS = -45
 const LOUDER = 'clearly audible sounds of the action, footsteps, cloth, breath, the room'
-
-interface Take {
-  kept: KeptFile
-  /** How loud it came. */
-  lufs: number | null
-}
 
 async function makeSound(
   shot: PlannedShot,
@@ -32,7 +26,7 @@ async function makeSound(
   const { prompt, negative } = buildFoleyPrompt(shot, storyboard)
   const seconds = clip.durationS || shot.quantisedSeconds || 5
 
-  async function take(extra = '', tag = ''): Promise<Take> {
+  async function take(extra = '', tag = '') {
     const { url } = await generateFoley!(video!, {
       prompt: extra ? `${extra}; ${prompt}` : prompt,
       negativePrompt: negative,

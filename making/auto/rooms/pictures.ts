@@ -8,23 +8,12 @@ import type { RoomCast } from './normalise'
 
 const MOST_PLACES = 3
 
-interface RoomPictures {
-  frames: Picture[]
-  /** Who is seen where in the film. */
-  peopleOf(cast: readonly (RoomCast & { figure?: string })[]): Promise<PersonFrame[]>
-}
-interface PersonFrame {
-  id: string
-  name: string
-  frame: Picture
-}
-
 /** What a reference film shows of its rooms, each second once; nothing without a film. */
 export async function roomPictures(
   { brief, referenceStyle, storyboard, referenceItems }: AutoVideoManifest,
   { extractFrameAt }: Pick<AutoDeps, 'extractFrameAt'>,
   { throwIfStopped }: Pick<StepControl, 'throwIfStopped'>,
-): Promise<RoomPictures> {
+) {
   const story = referenceStyle?.story
   const path = brief.reference?.sourcePath
   if (!story || !path || !extractFrameAt) return { frames: [], peopleOf: async () => [] }
@@ -51,8 +40,9 @@ export async function roomPictures(
   }
   return {
     frames,
-    async peopleOf(cast) {
-      const seen: PersonFrame[] = []
+    /** Who is seen where in the film. */
+    async peopleOf(cast: readonly (RoomCast & { figure?: string })[]) {
+      const seen: { id: string; name: string; frame: Picture }[] = []
       for (const { id, name, figure } of cast) {
         const person = findReferencePerson(story.people, figure) ?? findReferencePerson(story.people, name)
         const frame = person?.view && (await frameAt(person.view.t))

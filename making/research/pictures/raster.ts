@@ -4,12 +4,6 @@ import type { RasterFile, Rasterize } from './draw'
 
 type Bytes = Uint8Array<ArrayBuffer>
 
-interface RasterPicture extends RasterFile {
-  /** What the given bytes were. */
-  kind: PictureKind
-  converted: boolean
-}
-
 interface RasterOptions {
   fetchBytes?: FetchBytes | null
   rasterize?: Rasterize | null
@@ -38,11 +32,14 @@ async function drawnByWikimedia(
   return RASTER.includes(kind) ? { bytes: answer.bytes, type: typeOf(kind)! } : null
 }
 
-/** Makes a picture of pixels of whatever the web gives; fails for what nobody can turn into one. */
+/**
+ * Makes a picture of pixels of whatever the web gives, and tells what kind that was; fails for what nobody can turn into
+ * one.
+ */
 export async function rasterPicture(
   { bytes, contentType = '', url = '' }: { bytes: Bytes; contentType?: string; url?: string },
   { fetchBytes = null, rasterize = null, keep = RASTER, width = 960 }: RasterOptions = {},
-): Promise<RasterPicture> {
+) {
   const kind = pictureKind(bytes, contentType)
   const type = typeOf(kind)
   if (type && keep.includes(kind)) return { bytes, type, kind, converted: false }

@@ -6,23 +6,20 @@ const NAME_LETTERS = 80
 /** A video to import: one that lies on the disk, or a file that only the page holds. */
 export type SourceVideo = { path?: string | null } | (Blob & { name?: string; path?: string | null })
 
-export interface SourceOnDisk {
-  path: string
-  /** Removes the copy that was made for it; the video itself stays. */
-  release(): Promise<void>
-}
-
 const fileNameOf = (name: string | undefined) =>
   (name || 'ki_quelle.mp4')
     .replace(/[^\w.-]+/g, '_')
     .replace(/\.{2,}/g, '.')
     .slice(-NAME_LETTERS)
 
-/** Where an import finds a video. Release it once it is imported: the copy of a video can be large. */
+/**
+ * Where an import finds a video. Release it once it is imported, which removes the copy that was made for it: that can
+ * be large.
+ */
 export async function resolveSourcePath(
   source: SourceVideo,
   api: Pick<DesktopApi, 'fs' | 'system'> = desktop(),
-): Promise<SourceOnDisk> {
+) {
   if (source.path) return { path: source.path, release: async () => {} }
   if (!(source instanceof Blob))
     throw new Error('Es wurde keine Videodatei übergeben, die importiert werden könnte.')

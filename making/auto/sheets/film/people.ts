@@ -6,16 +6,11 @@ import { atSecond, type Film } from './film'
 /** No engine looks at more pictures of somebody. */
 const MOST_VIEWS = 12
 
-interface FilmFaces {
-  faces: Record<string, Picture>
-  /** More pictures of the same people. */
-  faceViews: Record<string, Picture[]>
-}
-
 /** Who plays somebody in the reference film lends them the face. */
-export async function readFaces(film: Film, people: readonly Entity[], shelf: Shelf): Promise<FilmFaces> {
+export async function readFaces(film: Film, people: readonly Entity[], shelf: Shelf) {
   const { story, deps, ctl, size } = film
   const faces: Record<string, Picture> = {}
+  // More pictures of the same people.
   const faceViews: Record<string, Picture[]> = {}
   const pairs: string[] = []
   const notes: string[] = []

@@ -18,12 +18,6 @@ export async function describeAfter(picture: Picture, { id }: Entity, { deps, ct
   if (look) await describeEntity(ctl, id, `${SEEN} ${look} ${descriptor}`.trim().slice(0, LONGEST))
 }
 
-interface FilmPlaces {
-  looks: Record<string, Picture[]>
-  /** When the film shows those that are not its main room. */
-  times: Record<string, number>
-}
-
 /**
  * How the film's places look there; the one with most scenes is its main room, unless an earlier episode has played
  * there.
@@ -33,12 +27,13 @@ export async function readPlaces(
   places: readonly Entity[],
   room: readonly Picture[],
   notes: string[],
-): Promise<FilmPlaces> {
+) {
   const { story, deps, ctl } = film
   const { scenes } = ctl.state().storyboard!
   const isLater = isAfterSameFilm(ctl.state())
   const count = ({ id }: Entity) => scenes.filter(({ environmentId }) => environmentId === id).length
   const looks: Record<string, Picture[]> = {}
+  // When the film shows those that are not its main room.
   const times: Record<string, number> = {}
   for (const [index, place] of places.toSorted((a, b) => count(b) - count(a)).entries()) {
     if (index === 0 && room.length > 0 && !isLater) {

@@ -1,7 +1,7 @@
 import type { SearchDeps } from '../deps/types'
 import { isUnused, rememberShown, shownBefore, type TakenState } from '../session'
 import { slotWant } from '../slot'
-import type { ClipCandidate, InsertSlot, LookedCandidate } from '../types'
+import type { ClipCandidate, InsertSlot } from '../types'
 import { isBlind, type LookClock, lookClock } from './clock'
 import { inTurn, type Looking, lookingFor } from './looking'
 import { finalOrder, recordOf, showsItem, someFits, sortedLooks, wishedFirst } from './order'
@@ -12,16 +12,6 @@ import { compare, lookClosely, overview } from './questions'
 const LOOK_AT = 3
 /** Looked at once more together. */
 const LOOK_AGAIN = 3
-
-export interface Looked {
-  /** The order in which the slot tries them. */
-  ordered: ClipCandidate[]
-  looked: LookedCandidate[]
-  /** Has a candidate looked at, also one that nobody has seen yet, and answers what is known of it. */
-  closeLook(candidate: ClipCandidate): Promise<LookedCandidate | undefined>
-  /** There is a model that sees. */
-  canSee(): boolean
-}
 
 /** Compares the best, then asks for the places in the one that will be taken. */
 async function settle(looking: Looking): Promise<void> {
@@ -51,7 +41,7 @@ export async function lookAtFirst(
   candidates: readonly ClipCandidate[],
   deps: SearchDeps,
   { taken = null, clock = lookClock() }: { taken?: TakenState | null; clock?: LookClock } = {},
-): Promise<Looked> {
+) {
   const want = slotWant(slot)
   const list = wishedFirst(candidates, want)
   if (!deps.askVision || list.length === 0)
@@ -76,10 +66,13 @@ export async function lookAtFirst(
 
   const looked = sortedLooks(looking)
   return {
+    /** The order in which the slot tries them. */
     ordered: finalOrder(looking, rest),
     looked,
+    /** There is a model that sees. */
     canSee: () => !isBlind(clock),
-    async closeLook(candidate) {
+    /** Has a candidate looked at, also one that nobody has seen yet, and answers what is known of it. */
+    async closeLook(candidate: ClipCandidate) {
       const known = () => looked.find(({ c }) => c === candidate)
       const isKnown = looking.closed.has(candidate) && looking.looks.get(candidate)?.fit != null
       if (isKnown || isBlind(clock)) return known()
@@ -96,3 +89,5 @@ export async function lookAtFirst(
     },
   }
 }
+
+export type Looked = Awaited<ReturnType<typeof lookAtFirst>>

@@ -1,13 +1,11 @@
 import { messageOf } from '@/common/basics'
 import { isCancel, unlessStopped } from '@/making/model'
 import { siteOf } from '../candidates'
-import type { KeyedPicture } from '../deps/types'
 import { inLane, withPictureRetry } from '../session'
 import { drawSheets } from '../sheets'
 import type { ClipCandidate } from '../types'
 import { videoFrames } from '../video/frames'
 import type { Looking } from './looking'
-import type { NamedCandidate } from './prompts'
 
 /** A picture as the model takes it, loaded once for all slots; null when it can't be loaded. */
 async function lookPicture(address: string, { deps, clock }: Looking): Promise<string | null> {
@@ -60,13 +58,8 @@ async function loadPictures(candidate: ClipCandidate, looking: Looking) {
   )
 }
 
-export interface Batch {
-  named: NamedCandidate[]
-  /** Null when the pictures go one by one. */
-  sheets: KeyedPicture[] | null
-}
-
-export async function prepare(candidates: readonly ClipCandidate[], looking: Looking): Promise<Batch> {
+/** There are no sheets when the pictures go one by one. */
+export async function prepare(candidates: readonly ClipCandidate[], looking: Looking) {
   await Promise.all(candidates.map((one) => loadPictures(one, looking)))
   const { pictures, deps, clock } = looking
   const framed = candidates.filter((one) => pictures.get(one)!.length > 0)
@@ -84,3 +77,4 @@ export async function prepare(candidates: readonly ClipCandidate[], looking: Loo
   }
   return { named, sheets }
 }
+export type Batch = Awaited<ReturnType<typeof prepare>>
