@@ -20,7 +20,7 @@ export function registerCoverHandlers() {
     const [, data] = /^data:image\/\w+;base64,(.+)$/.exec(String(imageDataUrl)) ?? []
     if (!data) return failed('Invalid image data URL')
     const refusal = await refusalToWrite(projectPath)
-    if (refusal) return failed(refusal)
+    if (refusal) return refusal
 
     await replaceFile(path, (part) => writeFile(part, Buffer.from(data, 'base64')))
     console.log('[IPC] Thumbnail saved to:', path)

@@ -39,7 +39,7 @@ export function registerDownloadHandlers() {
     }
     if (projectPath?.trim()) await validatePath(dest.target)
     const refusal = await refusalToWrite(projectPath?.trim() ? projectPath : getCurrentProjectPath()!)
-    if (refusal) return failed(refusal)
+    if (refusal) return refusal
     await ensureFolder(dirname(dest.target))
     const maxBytes = Math.max(MAX_STREAM_SIZE, size)
     return { success: true as const, ...(await downloadToFile(url, dest.target, { maxBytes })) }

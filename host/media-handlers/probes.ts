@@ -33,7 +33,7 @@ export function registerProbeHandlers() {
     const project = await validatePath(projectPath)
     if (!isPlainFileName(mediaId)) return failed('Invalid media identifier')
     const refusal = await refusalToWrite(project)
-    if (refusal) return failed(refusal)
+    if (refusal) return refusal
     return audioConformer.conform(mediaId, inputPath, project, (percent: number) =>
       notifyPages('audio:conformProgress', { mediaId, percent }),
     )

@@ -1,24 +1,19 @@
 import { join } from 'node:path'
-import { failed, onHostEvent } from '@/host/ground'
+import { onHostEvent } from '@/host/ground'
 import { handleAnswering, notifyPages, stampAction } from '@/host/handlers'
 import { proxyGenerator } from '@/host/media'
-import { refusalToWrite } from '@/host/projects'
+import { handleWriting } from '@/host/projects'
 
 export function registerProxyHandlers() {
-  handleAnswering('proxy:generate', async (_, projectPath, assetUuid, assetPath, profile) => {
+  handleWriting('proxy:generate', (projectPath, assetUuid, assetPath, profile) => {
     stampAction(`proxy:generate ${String(assetUuid).slice(0, 12)}`)
-    const refusal = projectPath ? await refusalToWrite(projectPath) : null
-    if (refusal) return failed(refusal)
     return proxyGenerator.addToQueue(projectPath, assetUuid, assetPath, profile ?? '720p')
   })
   handleAnswering('proxy:cancel', (_, jobId) => {
     proxyGenerator.cancel(jobId)
     return { success: true as const }
   })
-  handleAnswering('proxy:delete', async (_, projectPath, assetUuid) => {
-    const refusal = await refusalToWrite(projectPath)
-    return refusal ? failed(refusal) : proxyGenerator.deleteProxy(projectPath, assetUuid)
-  })
+  handleWriting('proxy:delete', (projectPath, uuid) => proxyGenerator.deleteProxy(projectPath, uuid))
   handleAnswering(
     'proxy:getQueue',
     () => ({ success: true as const, queue: proxyGenerator.queue.map((job) => ({ ...job })) }),

@@ -8,6 +8,7 @@ export { acquireLock, isFromHere, keepLockFresh, releaseLock } from './disk/lock
 export { getBasePath, openRoot } from './disk/root'
 export { fillAside } from './disk/wholeFolder'
 export { registerProjectHandlers } from './handlers'
+export { handleWriting } from './handlers/writing'
 export { getCurrentProjectPath, refusalToWrite, setCurrentProject } from './opening/currentProject'
 export * as projectManager from './projectManager'
 export { readJournal } from './timeline/journal'

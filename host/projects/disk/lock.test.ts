@@ -70,7 +70,7 @@ test.each<[string, Partial<ProjectLock>]>([
 ])('a project that %s has open stays closed here', async (_, lock) => {
   const { path, hold } = await newProject()
   await hold(9, lock)
-  expect(await refusalToWrite(path)).toMatch(/anderen Programm/)
+  expect((await refusalToWrite(path))?.error).toMatch(/anderen Programm/)
   expect(await openProject(path)).toMatchObject({ success: false, locked: true })
 })
 
@@ -93,17 +93,17 @@ test.each([-20, 20])('clocks that differ by %i minutes let nobody save over othe
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 })
   onTestFinished(() => void vi.useRealTimers())
   expect(await openProject(path)).toMatchObject({ success: false, locked: true })
-  expect(await refusalToWrite(path)).toMatch(/anderen Programm/)
+  expect((await refusalToWrite(path))?.error).toMatch(/anderen Programm/)
 })
 
 test('reading a project that another process edits neither frees it nor writes into it', async () => {
   const { path, hold, holder } = await newProject()
   await hold(1)
   await setCurrentProject(path, { readOnly: true })
-  expect(await refusalToWrite(path)).toMatch(/nur zum Lesen/)
+  expect((await refusalToWrite(path))?.error).toMatch(/nur zum Lesen/)
   await setCurrentProject(null)
   expect(await holder()).toBe(other.pid)
-  expect(await refusalToWrite(path)).toMatch(/anderen Programm/)
+  expect((await refusalToWrite(path))?.error).toMatch(/anderen Programm/)
 })
 
 test('opening the next project gives the former one free', async () => {

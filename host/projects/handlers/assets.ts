@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os'
 import type { AssetRecord } from '@/common/project'
-import { createSerialQueue, failed, tellHost } from '@/host/ground'
+import { createSerialQueue, tellHost } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
 import { isMarkedFile, markFile } from '@/host/media'
 import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assets/assetRegistry'
@@ -9,6 +9,7 @@ import { relinkMedium } from '../assets/relinkMedium'
 import { assetsOfFile } from '../assets/sameFile'
 import { refusalToWrite } from '../opening/currentProject'
 import { queueProxyFor } from './prepareMedia'
+import { handleWriting } from './writing'
 
 /** Has everything made that the editor and films need of a new file. */
 async function prepared(projectPath: string, record: AssetRecord): Promise<AssetRecord> {
@@ -25,7 +26,7 @@ export function registerAssetHandlers() {
     stampAction(`asset:import ${String(filePath).slice(-80)}`)
     return imports.enqueue(async () => {
       const refusal = await refusalToWrite(projectPath)
-      if (refusal) return failed(refusal)
+      if (refusal) return refusal
       const answer = await importAsset(projectPath, filePath, copyMode ?? 'copy', metadata ?? {})
       if (!answer.success) return answer
       return { ...answer, metadata: await prepared(projectPath, answer.metadata) }
@@ -37,7 +38,7 @@ export function registerAssetHandlers() {
   handleAnswering('asset:relink', (_, projectPath, uuid, filePath, isSame) =>
     relinks.enqueue(async () => {
       const refusal = await refusalToWrite(projectPath)
-      if (refusal) return failed(refusal)
+      if (refusal) return refusal
       const answer = await relinkMedium(projectPath, uuid, filePath, isSame)
       return answer.success ? { ...answer, metadata: await prepared(projectPath, answer.metadata) } : answer
     }),
@@ -54,19 +55,9 @@ export function registerAssetHandlers() {
     return { success: true, mark: isSame ? known : await markFile(filePath), isOther: isSame === false }
   })
 
-  handleAnswering('sfx:import', async (_, projectPath, fileName) => {
-    const refusal = projectPath ? await refusalToWrite(projectPath) : null
-    return refusal ? failed(refusal) : importBuiltInSound(projectPath, fileName)
-  })
-
-  handleAnswering('asset:update', async (_, projectPath, uuid, updates) => {
-    const refusal = await refusalToWrite(projectPath)
-    return refusal ? failed(refusal) : updateAsset(projectPath, uuid, updates)
-  })
-  handleAnswering('asset:remove', async (_, projectPath, uuid, deleteFile) => {
-    const refusal = await refusalToWrite(projectPath)
-    return refusal ? failed(refusal) : removeAsset(projectPath, uuid, deleteFile ?? false)
-  })
+  handleWriting('sfx:import', (projectPath, fileName) => importBuiltInSound(projectPath, fileName))
+  handleWriting('asset:update', updateAsset)
+  handleWriting('asset:remove', removeAsset)
   handleAnswering('asset:resolve', (_, projectPath, uuid, useProxy) =>
     resolveAssetPath(projectPath, uuid, useProxy ?? false),
   )

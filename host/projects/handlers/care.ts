@@ -4,11 +4,12 @@ import { failed } from '@/host/ground'
 import { handleAnswering, handleJob } from '@/host/handlers'
 import { archiveProject, linkedPlaces } from '../archive/archive'
 import { gatherMedium } from '../assets/gatherMedium'
-import { isOnlyShown, refusalToWrite } from '../opening/currentProject'
+import { isOnlyShown } from '../opening/currentProject'
 import { copyProject } from '../shelf/copyProject'
 import { readJournal, writeJournal } from '../timeline/journal'
 import { keepLastState } from '../timeline/timelineManager'
 import { textFrom } from './sentText'
+import { handleWriting } from './writing'
 
 /** Shows a question; answers the index of its button. */
 export type Ask = (question: MessageOptions) => Promise<number>
@@ -30,10 +31,7 @@ async function takesLinked(projectPath: string, title: string, ask: Ask): Promis
 
 /** Keeps a project's files together, and what was not saved yet. */
 export function registerCareHandlers(ask: Ask) {
-  handleAnswering('project:gatherMedium', async (_, projectPath, mediaId, filePath) => {
-    const refusal = await refusalToWrite(projectPath)
-    return refusal ? failed(refusal) : gatherMedium(projectPath, mediaId, filePath)
-  })
+  handleWriting('project:gatherMedium', gatherMedium)
   handleJob('project:archive', async ({ projectPath, targetPath }, { progress, signal }) =>
     archiveProject(
       projectPath,

@@ -1,6 +1,5 @@
-import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
-import { followCurrentProject, refusalToWrite } from '../opening/currentProject'
+import { followCurrentProject } from '../opening/currentProject'
 import {
   copyProject,
   createFolder,
@@ -13,6 +12,7 @@ import {
   restoreTrashedProject,
   setProjectName,
 } from '../projectManager'
+import { handleWriting } from './writing'
 
 export function registerFolderHandlers() {
   handleAnswering('folders:create', (_, name, options) => createFolder(name, options ?? {}))
@@ -26,10 +26,7 @@ export function registerFolderHandlers() {
     return answer
   })
   handleAnswering('project:copy', (_, projectPath, name) => copyProject(projectPath, name))
-  handleAnswering('project:setName', async (_, projectPath, name, options) => {
-    const refusal = await refusalToWrite(projectPath)
-    return refusal ? failed(refusal) : setProjectName(projectPath, name, options ?? {})
-  })
+  handleWriting('project:setName', (path, name, options) => setProjectName(path, name, options ?? {}))
 
   handleAnswering('trash:list', () => listTrashedProjects(), { projects: [] })
   handleAnswering('trash:restore', (_, entryName) => restoreTrashedProject(entryName))

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { reasonOf, tellHost } from '@/host/ground'
+import type { Failure } from '@/common/results'
+import { failed, tellHost } from '@/host/ground'
 import { isHeldByOther, keepLockFresh } from '../disk/lock'
 import { keepLastState } from '../timeline/timelineManager'
 import { closeProject } from './openProject'
@@ -40,9 +41,10 @@ export function followCurrentProject(from: string, to: string) {
 export const isOnlyShown = (path: string) => Boolean(current?.readOnly) && isCurrentProject(path)
 
 /** Why a project may not be written into, or null: two editors would save over each other. */
-export async function refusalToWrite(projectPath: string): Promise<string | null> {
-  if (isOnlyShown(projectPath)) return 'Dieses Projekt ist nur zum Lesen geöffnet.'
-  if (await isHeldByOther(projectPath)) return 'Dieses Projekt ist in einem anderen Programm geöffnet.'
+export async function refusalToWrite(projectPath: string): Promise<Failure | null> {
+  if (isOnlyShown(projectPath)) return failed('Dieses Projekt ist nur zum Lesen geöffnet.')
+  if (await isHeldByOther(projectPath))
+    return failed('Dieses Projekt ist in einem anderen Programm geöffnet.')
   // Nothing may be written where its disk was: it has to find its place free.
-  return stat(projectPath).then(() => null, reasonOf)
+  return stat(projectPath).then(() => null, failed)
 }

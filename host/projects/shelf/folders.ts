@@ -105,10 +105,8 @@ export async function listFolders(): Promise<{ success: true; folders: ListedPro
       hasDetails: await pathExists(join(path, 'project_details.json')),
     })
   }
-  const newestFirst = (a: ProjectFolderRecord, b: ProjectFolderRecord) => {
-    const [left, right] = [String(a.createdAt ?? ''), String(b.createdAt ?? '')]
-    return left === right ? 0 : left < right ? 1 : -1
-  }
+  const newestFirst = (a: ProjectFolderRecord, b: ProjectFolderRecord) =>
+    String(b.createdAt ?? '').localeCompare(String(a.createdAt ?? ''))
   return { success: true, folders: folders.sort(newestFirst) }
 }
 
