@@ -3,8 +3,7 @@ import { exactFrameRate } from '@/common/time'
 import { decoderArgs, readTraits, wholePictures } from '../footage'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
-import { runJob } from '../run/job'
-import { writeWhole } from '../run/makeFile'
+import { encodeTo } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
 import { streamsOf } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
@@ -45,15 +44,11 @@ export function conformVFR(
       // Recorded windows have any size, the encoder takes even ones.
       'crop=trunc(iw/2)*2:trunc(ih/2)*2',
     ]
-    await writeWhole(outputPath, (partial) =>
-      runJob(
-        [
-          ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0', '-y', ...sound],
-          ...['-vf', picture.join(), ...lastingEncoder(traits, pixelFormat), '-vsync', 'cfr', partial],
-        ],
-        { signal, onProgress: reporting(onProgress) },
-      ),
-    )
+    const args = [
+      ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0', ...sound],
+      ...['-vf', picture.join(), ...lastingEncoder(traits, pixelFormat), '-vsync', 'cfr'],
+    ]
+    await encodeTo(outputPath, args, { signal, onProgress: reporting(onProgress) })
     console.log('[FFmpeg] VFR conform complete:', outputPath)
     return { outputPath }
   })
@@ -69,15 +64,11 @@ export function smoothMotion(
 ) {
   return answer('Smooth motion', async () => {
     const filter = `minterpolate=fps=${targetFps}:mi_mode=mci:mc_mode=aobmc:me_mode=bidir:vsbmc=1`
-    await writeWhole(outputPath, (partial) =>
-      runJob(
-        [
-          ...['-i', inputPath, '-y', '-an', '-c:v', 'libvpx-vp9', '-vf', filter],
-          ...['-crf', '24', '-b:v', '0', '-row-mt', '1', '-pix_fmt', 'yuv420p', partial],
-        ],
-        { signal, onProgress: reporting(onProgress) },
-      ),
-    )
+    const args = [
+      ...['-i', inputPath, '-an', '-c:v', 'libvpx-vp9', '-vf', filter],
+      ...['-crf', '24', '-b:v', '0', '-row-mt', '1', '-pix_fmt', 'yuv420p'],
+    ]
+    await encodeTo(outputPath, args, { signal, onProgress: reporting(onProgress) })
     return { outputPath }
   })
 }

@@ -4,8 +4,7 @@ import { exactFrameRate } from '@/common/time'
 import { decoderArgs, readTraits, wholePictures } from '../footage'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
-import { runJob } from '../run/job'
-import { writeWhole } from '../run/makeFile'
+import { encodeTo } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
 import { SOUND_IN_TIME } from '../sound/channels'
 import { tempoFilters } from '../sound/tempo'
@@ -62,19 +61,13 @@ export function interpretFootage(
       ...(rate === fps ? [] : [`setpts=PTS*${fps / rate}`]),
     ]
     const speed = rate === fps ? [] : [SOUND_IN_TIME, tempoFilters(rate / fps)]
-    await writeWhole(outputPath, (partial) =>
-      runJob(
-        [
-          ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0'],
-          ...['-vf', picture.join(',')],
-          ...(audioCodec ? lastingSound(outputPath, traits.microphones, speed) : []),
-          ...lastingEncoder({ ...traits, isRgb: traits.isRgb || Boolean(how.inputColorSpace) }, pixelFormat),
-          ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),
-          ...['-y', partial],
-        ],
-        { signal, onProgress: reporting(onProgress) },
-      ),
-    )
+    const args = [
+      ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0', '-vf', picture.join(',')],
+      ...(audioCodec ? lastingSound(outputPath, traits.microphones, speed) : []),
+      ...lastingEncoder({ ...traits, isRgb: traits.isRgb || Boolean(how.inputColorSpace) }, pixelFormat),
+      ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),
+    ]
+    await encodeTo(outputPath, args, { signal, onProgress: reporting(onProgress) })
     const { duration } = factsOf(await probe(outputPath))
     return { outputPath, duration, fps: rate }
   })

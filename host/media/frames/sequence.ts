@@ -5,8 +5,7 @@ import type { FrameSequenceConfig } from '@/host/bridge/contract/conversions'
 import { pathExists } from '@/host/ground'
 import { buildCodecOutputOptions } from '../encode/codecOptions'
 import { answer } from '../run/answer'
-import { runJob } from '../run/job'
-import { writeWhole } from '../run/makeFile'
+import { encodeTo } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
 import { captionArgs } from './captions'
 import { colourArgs, HDR_ARGS } from './colour'
@@ -45,9 +44,7 @@ export function encodeFrameSequence(
       ...(subtitlePath ? captionArgs(outputPath) : []),
     ]
     console.log('[FFmpeg] Frame encode command:', args.join(' '))
-    await writeWhole(outputPath, (partial) =>
-      runJob([...args, '-y', partial], { durationS: frames / fps, onProgress: reporting(onProgress) }),
-    )
+    await encodeTo(outputPath, args, { durationS: frames / fps, onProgress: reporting(onProgress) })
     const sizeBytes = (await stat(outputPath)).size
     console.log(`[FFmpeg] Frame sequence encode complete: ${outputPath} (${sizeBytes} bytes)`)
     return { outputPath, sizeBytes }

@@ -5,8 +5,7 @@ import type { FrameStreamConfig } from '@/host/bridge/contract/conversions'
 import { failed, messageOf } from '@/host/ground'
 import { failureOf } from '@/host/ground/process'
 import { buildCodecOutputOptions } from '../encode/codecOptions'
-import { runJob } from '../run/job'
-import { partialPath, writeWhole } from '../run/makeFile'
+import { encodeTo, partialPath } from '../run/makeFile'
 import { NOT_INITIALIZED, programs, runFfmpeg } from '../run/programs'
 import { streamsOf } from '../sound/channels'
 import { captionArgs } from './captions'
@@ -149,12 +148,8 @@ async function finish(partial: string, outputPath: string, seconds: number, hasS
   const whole = `${partial}.whole`
   await rename(partial, whole)
   try {
-    await writeWhole(outputPath, (cut) =>
-      runJob([
-        ...['-i', whole, '-map', '0', '-c', 'copy', '-t', seconds.toFixed(6)],
-        ...['-movflags', '+faststart', '-y', cut],
-      ]),
-    )
+    const copied = ['-map', '0', '-c', 'copy', '-t', seconds.toFixed(6), '-movflags', '+faststart']
+    await encodeTo(outputPath, ['-i', whole, ...copied])
   } finally {
     await rm(whole, { force: true })
   }

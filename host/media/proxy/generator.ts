@@ -5,6 +5,7 @@ import { assetNeedsProxy } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import {
   ensureFolder,
+  failed,
   isEqualOrUnder,
   isOwnPlace,
   isPlainFileName,
@@ -64,10 +65,9 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     isLater = false,
     isOtherFile = false,
   ): Queued {
-    if (!projectPath || !isAbsolute(projectPath))
-      return { success: false, error: 'proxy needs an absolute project path' }
-    if (!assetUuid || !assetPath) return { success: false, error: 'proxy needs an asset id and source path' }
-    if (!isPlainFileName(assetUuid)) return { success: false, error: 'proxy needs a plain asset id' }
+    if (!projectPath || !isAbsolute(projectPath)) return failed('proxy needs an absolute project path')
+    if (!assetUuid || !assetPath) return failed('proxy needs an asset id and source path')
+    if (!isPlainFileName(assetUuid)) return failed('proxy needs a plain asset id')
 
     const known = this.pendingJobs().find(
       (job) => job.projectPath === projectPath && job.assetUuid === assetUuid,
@@ -177,10 +177,10 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     try {
       const { loadIndex, updateAsset } = assetStore()
       const asset = (await loadIndex(projectPath)).assets[assetUuid]
-      if (!asset?.proxy_available) return { success: false, error: 'Kein Proxy vorhanden' }
+      if (!asset?.proxy_available) return failed('Kein Proxy vorhanden')
       const path = proxyFileOf(projectPath, asset.proxy_path)
       if (!path || !(await isOwnPlace(path, projectPath)))
-        return { success: false, error: `Proxy lies outside of ${PROXY_FOLDER}` }
+        return failed(`Proxy lies outside of ${PROXY_FOLDER}`)
       await unlink(path)
       await updateAsset(projectPath, assetUuid, { proxy_available: false, proxy_path: null })
       return { success: true }

@@ -14,7 +14,7 @@ export interface JobProgress {
   percent?: number
 }
 
-interface JobOptions extends RunOptions {
+export interface JobOptions extends RunOptions {
   /** Seconds that the job will write; else the length of its first input counts. */
   durationS?: number
   onProgress?: (progress: JobProgress) => void

@@ -1,6 +1,7 @@
 import { rm, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { besideFile, createKeyedQueue, fileToReplace, pathExists, replaceFile } from '@/host/ground'
+import { type JobOptions, runJob } from './job'
 
 /** Two at once would write into the same half file. */
 const writing = createKeyedQueue()
@@ -33,6 +34,10 @@ export function writeWhole(path: string, make: (partial: string) => Promise<void
   }
   return writing.enqueue(path, () => replaceFile(path, makeWhole, partialPath))
 }
+
+/** Has FFmpeg write such a file. */
+export const encodeTo = (path: string, args: readonly string[], options?: JobOptions) =>
+  writeWhole(path, (partial) => runJob([...args, '-y', partial], options))
 
 /** Like `writeWhole`, for files that many ask for: a second request joins the running one. */
 export function makeFile(path: string, make: (partial: string) => Promise<void>): Promise<void> {
