@@ -27,13 +27,13 @@ export function captionAt(
   { anchorY, marginY }: CaptionPosition,
   gaveWay?: ResponsivePlacement['gaveWay'],
 ): TimelineClip {
-  const { gaveWay: _, ...placement } = (clip.props?.responsive ?? {}) as ResponsivePlacement
+  const { gaveWay: _, ...placement } = clip.props?.responsive ?? {}
   const responsive = { ...placement, anchorY, marginY, ...(gaveWay && { gaveWay }) }
   return { ...clip, props: { ...clip.props, responsive } }
 }
 
 function isAt({ captionData, props }: TimelineClip, { id, anchorY, marginY }: CaptionPosition): boolean {
-  const placement = props?.responsive as ResponsiveAnchor | undefined
+  const placement = props?.responsive
   return captionData
     ? (captionData.style?.position ?? 'bottom') === id
     : placement?.anchorY === anchorY && placement.marginY === marginY
@@ -47,7 +47,7 @@ export function besideCaptions(clip: TimelineClip, others: readonly TimelineClip
   const isFree = (position: CaptionPosition) => !others.some((other) => isAt(other, position))
   const now = CAPTION_POSITIONS.find((position) => isAt(clip, position))
   if (clip.captionData || !now) return clip
-  const { gaveWay } = (clip.props?.responsive ?? {}) as ResponsivePlacement
+  const { gaveWay } = clip.props?.responsive ?? {}
   const own = (gaveWay?.to === now.id && CAPTION_POSITIONS.find(({ id }) => id === gaveWay.from)) || now
   const free = isFree(own) ? own : CAPTION_POSITIONS.find(isFree)
   if (!free || free === now) return clip
@@ -145,7 +145,7 @@ function styleCaptionProps(props: ClipProps, style: SubtitleStyle): ClipProps {
     textFit: { ...props.textFit, autoSize: true },
     responsive: {
       ...DEFAULT_CAPTION_PLACEMENT,
-      ...(props.responsive as ResponsiveAnchor | undefined),
+      ...props.responsive,
       anchorY,
       marginY,
       ...captionAnchorFromPoint(style.at),

@@ -1,5 +1,4 @@
 import { generateId } from '@/common/basics'
-import type { ResponsivePlacement } from '@/common/frame'
 import { emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 
 const isNamedForCaptions = ({ name }: Pick<TimelineTrack, 'name'>) => /untertitel/i.test(name)
@@ -31,7 +30,7 @@ export function captionsOn(track: Pick<TimelineTrack, 'name' | 'clips'>): Timeli
 
 /** Whether a caption stands at the top of the picture, as those of a second language do. */
 export const isAtTop = ({ captionData, props }: TimelineClip) =>
-  (captionData ? captionData.style?.position : (props?.responsive as ResponsivePlacement)?.anchorY) === 'top'
+  (captionData ? captionData.style?.position : props?.responsive?.anchorY) === 'top'
 
 /** In which language a caption is written, as a code such as "de"; unknown for those of earlier versions. */
 export const captionLanguage = ({ captionData, props }: TimelineClip): string | undefined =>

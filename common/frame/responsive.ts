@@ -1,18 +1,7 @@
-import { isMainTrack, type TimelineTrack } from '@/common/project'
+import { isMainTrack, type ResponsivePlacement, type TimelineTrack } from '@/common/project'
 import type { ClipRect } from './clipRect'
 
-/** Where a text stands: margins in percent of the reference frame, from the anchored edge. */
-export interface ResponsivePlacement {
-  anchorX?: 'left' | 'center' | 'right'
-  marginX?: number
-  anchorY?: 'top' | 'center' | 'bottom'
-  marginY?: number
-  relativeTo?: 'canvas' | 'clip'
-  /** The margins were chosen for the size that the clip had, not by hand. */
-  isFitted?: boolean
-  /** A caption that gave way to another one: between which places, by their names. */
-  gaveWay?: { from: string; to: string }
-}
+export type { ResponsivePlacement }
 
 const FULL_FRAME: ClipRect = { x: 0, y: 0, w: 100, h: 100 }
 

@@ -28,7 +28,7 @@ export function pinTransform(props: ClipProps, frame: Size): string {
       y: (values[2 * i + 1]! / 100 - 0.5) * frame.height,
     }),
   )
-  const size = (props.cornerPinSize as Size | undefined) ?? frame
+  const size = props.cornerPinSize ?? frame
   const move = homographyBetween(cornersOf(size), corners)
   return move ? asTransform(move) : ''
 }

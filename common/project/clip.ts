@@ -20,6 +20,19 @@ export type ClipType =
   | 'precomp'
   | '3dModel'
 
+/** Where a text stands: margins in percent of the reference frame, from the anchored edge. */
+export interface ResponsivePlacement {
+  anchorX?: 'left' | 'center' | 'right'
+  marginX?: number
+  anchorY?: 'top' | 'center' | 'bottom'
+  marginY?: number
+  relativeTo?: 'canvas' | 'clip'
+  /** The margins were chosen for the size that the clip had, not by hand. */
+  isFitted?: boolean
+  /** A caption that gave way to another one: between which places, by their names. */
+  gaveWay?: { from: string; to: string }
+}
+
 /**
  * What a clip looks and sounds like. Percent for opacity, scale and volume, canvas pixels from the centre for
  * positions, degrees for angles. Each kind of clip and each subsystem keeps its own keys here.
@@ -46,6 +59,11 @@ interface Properties extends TextRecords {
   fontSize?: number
   fontWeight?: number | string
   textAlign?: string
+  textTransform?: string
+  /** Keeps its place beside an edge of the frame. */
+  responsive?: ResponsivePlacement
+  /** How large it was on the surface that it is pinned to. */
+  cornerPinSize?: { width: number; height: number }
   expressions?: Record<string, ClipExpression>
   appliedStylePresetId?: string
   isSpeech?: boolean

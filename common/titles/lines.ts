@@ -40,7 +40,7 @@ function roomAt({ anchorX, marginX = 0, isFitted }: ResponsivePlacement, width: 
 export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaultTextMeasure()): ClipProps {
   const { props = {}, captionData, type } = clip
   const { posX = 0, scale = 100, rotation } = props
-  const held = props.responsive as ResponsivePlacement | undefined
+  const held = props.responsive
   const isHeld = held !== undefined && !captionData && type === 'text' && !rotation && !hasOwnLines(props)
   // Broken at the frame's sides for more words than it has now, it would stay in the middle.
   const isLoose = breaksAtSides(props, width)
@@ -62,7 +62,7 @@ export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaul
 /** A held title whose lines break by themselves, with these as its own: so it can be measured. Null for all others. */
 export function asBroken(clip: TimelineClip, width: number, measure?: TextMeasure): TimelineClip | null {
   const { textFit, ...props }: ClipProps = { ...clip.props, ...FREE_LINES }
-  const held = props.responsive as ResponsivePlacement | undefined
+  const held = props.responsive
   if (!held?.isFitted || !textFit?.autoWrap || textFit.fixed) return null
   const free = { ...clip, props }
   return { ...free, props: { ...props, ...lineBreaksOf(free, width, measure) } }

@@ -4,13 +4,12 @@ import { type ClipProps, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import {
   cachedFitLayout,
   defaultTextMeasure,
+  fitStyleOf,
   isFittedText,
-  isItalic,
   lettersOf,
   type TextMeasure,
   textBoxPadding,
   textsOf,
-  type WordStyle,
 } from '@/common/text'
 import { fontFamilyStack } from '../fonts'
 
@@ -64,15 +63,10 @@ export function titleHeight(clip: TimelineClip, measure = defaultTextMeasure()):
   const heights = saidBy(clip).map((text) => {
     const { lines, height } = cachedFitLayout(
       {
+        ...fitStyleOf(props),
         text,
         fontSize: Number(props.fontSize),
         fontFamily: fontFamilyStack(props.fontFamily, text),
-        fontWeight: props.fontWeight as string | undefined,
-        italic: isItalic(props.fontStyle),
-        letterSpacing: Number(props.letterSpacing),
-        lineHeight: Number(props.lineHeight),
-        textTransform: props.textTransform as string | undefined,
-        wordStyles: props.wordStyles as WordStyle[] | undefined,
         autoWrap: Boolean(wrapToWidth),
         boxW: room,
         boxH: Infinity,

@@ -62,14 +62,14 @@ test.each<[string, ClipProps, ClipProps]>([
 
 test('a title that is pinned to a surface stays on it with more words, and comes back with the old ones', () => {
   const corners = Object.fromEntries(PIN_KEYS.map((key, i) => [key, 20 + 5 * i]))
-  const pinned = (text: string, cornerPinSize: object): TimelineClip => ({
+  const pinned = (text: string, cornerPinSize: Size): TimelineClip => ({
     id: 't',
     type: 'text',
     start: 0,
     duration: 4,
     props: { text, fontSize: 60, lineHeight: 1.2, ...corners, cornerPinSize },
   })
-  const sizeOf = (from: string, size: object, text: string) =>
+  const sizeOf = (from: string, size: Size, text: string) =>
     laidOutAnew(pinned(from, size), pinned(text, size), wide, estimateTextWidth).cornerPinSize as Size
   const first = sizeOf('Kasse', { width: 200, height: 100 }, 'Kasse 3')
   const long = sizeOf('Kasse 3', first, 'Kasse 3 ist heute leider geschlossen')

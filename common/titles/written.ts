@@ -1,4 +1,4 @@
-import { marginFor, type ResponsivePlacement } from '@/common/frame'
+import { marginFor } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { isFree, isInFrame } from '@/common/layout'
 import { isPinned } from '@/common/motion'
@@ -8,8 +8,6 @@ import { asBroken, lineBreaksOf, WIDEST } from './lines'
 import { centredOnPath } from './onPath'
 import { titleHeight, titleWidth } from './size'
 
-const heldOf = ({ props }: TimelineClip) => props?.responsive as ResponsivePlacement | undefined
-
 /** Keeps a title with more lines in the frame, where all of it was before. */
 function placeOfLines(
   clip: TimelineClip,
@@ -17,8 +15,7 @@ function placeOfLines(
   height: number,
   measure?: TextMeasure,
 ): ClipProps {
-  const { responsive, posY = 0 } = clip.props ?? {}
-  const held = responsive as ResponsivePlacement | undefined
+  const { responsive: held, posY = 0 } = clip.props ?? {}
   const [before, now] = [old, clip].map((title) =>
     Math.min(titleHeight(title, measure), WIDEST * height),
   ) as [number, number]
@@ -32,7 +29,7 @@ function placeOfLines(
 
 /** All words of a pinned title stay on its surface, as wide for their height as before: more of them get smaller. */
 function sizeOnSurface(clip: TimelineClip, measure?: TextMeasure): ClipProps {
-  const size = clip.props?.cornerPinSize as Size | undefined
+  const size = clip.props?.cornerPinSize
   const high = titleHeight(clip, measure)
   if (!size || !high) return {}
   const width = Math.max(titleWidth(clip, measure), (high * size.width) / size.height)
@@ -84,7 +81,7 @@ export function laidOutAnew(
   const wasWhole = Object.entries(lineBreaksOf(old, width, measure)).every(
     ([name, value]) => name === 'responsive' || value === old.props?.[name],
   )
-  const breaks = wasWhole || heldOf(old)?.isFitted ? lineBreaksOf(clip, width, measure) : {}
+  const breaks = wasWhole || old.props?.responsive?.isFitted ? lineBreaksOf(clip, width, measure) : {}
   const there = { ...clip, props: { ...clip.props, ...breaks } }
   return {
     ...breaks,

@@ -1,5 +1,5 @@
 import { numberOr, thousandths } from '@/common/basics'
-import { type ClipRect, normalizeClipRect, type ResponsivePlacement, responsiveShift } from '@/common/frame'
+import { type ClipRect, normalizeClipRect, responsiveShift } from '@/common/frame'
 import { type MotionPathPoint, shapePropsOf } from '@/common/graphics'
 import { isInSpace, transformToClipRect } from '@/common/layout'
 import { isPinned, PIN_KEYS } from '@/common/motion'
@@ -123,7 +123,7 @@ export function placedIn(whole: TimelineClip, clip: TimelineClip, film: Film, is
     }, boxed)
 
   // What held it at an edge of the composition would hold it at one of the film.
-  const held = responsiveShift(clip.props?.responsive as ResponsivePlacement | undefined, [], 0, frame)
+  const held = responsiveShift(clip.props?.responsive, [], 0, frame)
   const isShape = clip.type === 'shape'
   const [pivotX, pivotY] = isShape ? [numberOf(clip, 'anchorX'), numberOf(clip, 'anchorY')] : [0, 0]
   const moved = ({ x, y }: Point): Point => {

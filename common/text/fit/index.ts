@@ -2,7 +2,7 @@ import type { ClipProps } from '@/common/project'
 import { isFittedText } from '../fitted'
 import { cachedFitLayout, type FitLayout } from './layout'
 import { defaultTextMeasure, type TextMeasure } from './measure'
-import { isItalic, type WordStyle } from './tokens'
+import { fitStyleOf } from './tokens'
 
 export * from './layout'
 export { lettersOf } from './letters'
@@ -91,19 +91,14 @@ export function resolveTextFit(
   if (!autoWrap && !autoSize) return { fontSize, text, lines: text.split('\n'), overflow: false, ...box }
   const layout = cachedFitLayout(
     {
+      ...fitStyleOf(props),
       text,
       fontSize,
       maxFontSize: settings.maxFontSize ?? fontSize,
       fontFamily: options.fontFamily ?? props.fontFamily,
-      fontWeight: props.fontWeight || 'bold',
-      italic: isItalic(props.fontStyle),
-      letterSpacing: Number(props.letterSpacing) || 0,
-      lineHeight: Number(props.lineHeight) || undefined,
       outlineWidth: options.outlineWidth,
       padX: options.padX,
       padY: options.padY,
-      textTransform: props.textTransform as string | undefined,
-      wordStyles: props.wordStyles as WordStyle[] | undefined,
       boxW,
       boxH,
       autoWrap,

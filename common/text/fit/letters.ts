@@ -13,7 +13,7 @@ export function lettersOf(
   const family = fontFamilyStack(props.fontFamily, text)
   const font = fitFontString(isItalic(props.fontStyle), props.fontWeight, fontSize, family)
   const spacing = Number(props.letterSpacing) || 0
-  const drawn = (piece: string) => applyTextTransform(piece, props.textTransform as string | undefined)
+  const drawn = (piece: string) => applyTextTransform(piece, props.textTransform)
   const widthOf = (piece: string) => measure(drawn(piece), font) + spacing * codePointLength(drawn(piece))
   return { font, drawn, widthOf }
 }

@@ -1,4 +1,5 @@
 import { inCapitals } from '@/common/basics'
+import type { ClipProps } from '@/common/project'
 
 export interface WordStyle {
   /** Place of the first word, counted from 0. */
@@ -33,6 +34,16 @@ export interface FitToken {
 }
 
 export const isItalic = (fontStyle: unknown) => fontStyle === 'italic' || fontStyle === 'oblique'
+
+/** How the letters of a text are set. */
+export const fitStyleOf = (props: ClipProps): FitStyle => ({
+  fontWeight: props.fontWeight,
+  italic: isItalic(props.fontStyle),
+  letterSpacing: Number(props.letterSpacing) || 0,
+  lineHeight: Number(props.lineHeight) || undefined,
+  textTransform: props.textTransform,
+  wordStyles: props.wordStyles as WordStyle[] | undefined,
+})
 
 export function applyTextTransform(text: string, transform?: string): string {
   if (transform === 'uppercase') return inCapitals(text)

@@ -63,13 +63,13 @@ test('titles that are chosen together get a new colour, font and size together, 
 })
 
 test('names that are held at a side stay beside it with larger letters, each by its own width', () => {
-  const responsive = { anchorX: 'left', anchorY: 'bottom', marginX: 8, marginY: 8, isFitted: true }
+  const responsive = { anchorX: 'left', anchorY: 'bottom', marginX: 8, marginY: 8, isFitted: true } as const
   const { history, services, of } = open(['A', 'B'], 'A')
   const nameOf = (clipId: string, text: string) =>
     history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { text, responsive } } })
   nameOf('A', 'Anna')
   nameOf('B', 'Maximilian Schneider')
-  const marginOf = (id: string) => (of(id).props!.responsive as typeof responsive).marginX
+  const marginOf = (id: string) => of(id).props!.responsive!.marginX!
   services.changeProps({ fontSize: 120 })
   const [short, long] = [marginOf('A'), marginOf('B')]
   expect(short).toBeGreaterThan(8)

@@ -79,7 +79,7 @@ test.each([
   ['an upright clip', 'split-right', upright, wide, {}],
   ['a wide one in an upright film', 'split-top', wide, upright, {}],
   ['one in a box elsewhere', 'split-right', upright, wide, { clipRect: { x: 0, y: 0, w: 50, h: 100 } }],
-  ['one that was held at a side', 'split-left', upright, wide, { responsive: { anchorX: 'right' } }],
+  ['one that was held at a side', 'split-left', upright, wide, { responsive: { anchorX: 'right' as const } }],
   ['an upright clip of a film that was wide before', 'split-right', upright, upright, {}, wide],
   ['a wide clip of a film that was upright before', 'split-bottom', wide, wide, {}, upright],
 ])('%s fills its half of the frame with its middle', (_, id, size, frame, own: ClipProps, before = frame) => {

@@ -232,7 +232,7 @@ test.each(clipTypesWhere(({ picture }) => picture !== null))('%s: nothing else c
 test.each([
   ['bottom', 86, 50, 80],
   ['top', 14, 20, 50],
-])(
+] as const)(
   'a text at the %s of the picture stays inside of it with all its lines',
   (anchorY, height, least, most) => {
     const topOf = (text: string) => {
