@@ -28,7 +28,7 @@ import { enlargedInFormat, isOnePicture } from './enlarged'
 import { heldInFormat } from './heldInFormat'
 import { insetInFormat } from './insetInFormat'
 import { type Laid, pictureInFormat } from './looks'
-import { movingTitle } from './movingTitle'
+import { fromOutside, movingTitle } from './movingTitle'
 import { swingsAsFine } from './swings'
 import { titleAsFine, titleInside } from './titleInside'
 
@@ -129,7 +129,19 @@ function placed(
   // What fills the whole frame was moved to show another part of it.
   const isFilling = old.fitMode === 'cover' && !isSplit
   if (!isTitle && !held && (isFilling || !isMoved)) return null
-  const ways = keyed.map((change) => wayOf(clip, change))
+  const ways = keyed.map((change) => {
+    const way = wayOf(clip, change)
+    const along = FRAME_PLACES.find(({ name }) => name === change.name)?.along
+    if (!along || !edges) return way
+    const length = edges.size[along]
+    const outside = (value: unknown) =>
+      fromOutside(numberOr(value), [frame[along], size[along]], [length, length * finer])
+    const old = keyframes[change.name]!
+    return {
+      ...way,
+      keyframes: way.keyframes.map((one, i) => ({ ...one, value: outside(old[i]!.value) ?? one.value })),
+    }
+  })
   const props: ClipProps = {
     ...Object.fromEntries(changes.map((change) => [change.name, changedBy(old[change.name], change)])),
     ...(isTitle &&

@@ -10,11 +10,11 @@ const LINE = 'Ein Sommer am Meer, mit allen, die da waren'
 
 type Ways = Partial<Record<'posX' | 'posY' | 'scale', number[]>>
 
-function film(props: ClipProps, ways: Ways) {
+function film(props: ClipProps, ways: Ways, type = 'text') {
   const keyframes = Object.fromEntries(
     Object.entries(ways).map(([name, values]) => [name, values.map((value, time) => ({ time, value }))]),
   )
-  const clip = { id: 't', type: 'text', start: 0, duration: 5, props: { fontSize: 72, ...props }, keyframes }
+  const clip = { id: 't', type, start: 0, duration: 5, props: { fontSize: 72, ...props }, keyframes }
   const tracks = [{ ...emptyTrack({ id: 'v', name: 'T', type: 'video' }), clips: [clip as TimelineClip] }]
   const history = createEditorHistory({ ...createEditorHistory().getState(), tracks })
   const now = () => findClip(history.getState().tracks, 't')!.clip
@@ -72,4 +72,14 @@ test('what was changed of its way in the upright film is so in the wide one, too
   title.put('posY', [0, 960])
   title.become('16:9')
   expect(title.now().keyframes!.posY!.map(({ value }) => value)).toEqual([0, 540])
+})
+
+test('a bar that comes in from outside does so in each format', () => {
+  const shape = { shapeType: 'rectangle', width: 1920, height: 200 }
+  const bar = film({ shape } as ClipProps, { posX: [-1920, 0] }, 'shape')
+  const begin = () => bar.now().keyframes!.posX![0]!.value
+  bar.become('9:16')
+  expect(begin()).toBe(-(1080 + 1920) / 2)
+  bar.become('16:9')
+  expect(begin()).toBe(-1920)
 })

@@ -25,6 +25,19 @@ const lookOf = ({ props, keyframes }: TimelineClip, frame: Size): Look => ({
 /** Of its width: a title that lacks no more can be read. */
 const LITTLE = 0.1
 
+/**
+ * Where something comes from that moves into a frame: as far outside of another one, however wide both are. Null for what
+ * is seen already.
+ */
+export function fromOutside(
+  place: number,
+  [from, to]: readonly [frame: number, frame: number],
+  [before, after]: readonly [width: number, width: number],
+): number | null {
+  const beyond = Math.abs(place) - (before + from) / 2
+  return beyond > -1 ? Math.sign(place) * ((to + after) / 2 + Math.max(0, beyond)) : null
+}
+
 /** The same title in a frame of another shape: whole wherever it was, and outside where it comes from there. */
 function laidAnew(clip: TimelineClip, from: Size, to: Size, measure: TextMeasure): TimelineClip {
   const { props = {}, keyframes = {} } = clip
@@ -55,12 +68,11 @@ function laidAnew(clip: TimelineClip, from: Size, to: Size, measure: TextMeasure
         ...old,
         props: { ...old.props, textWidth, wrapToWidth, scale: old.props!.scale! * growth },
       }
-      const [before, after] = [old, now].map((title) => titleWidth(title, measure) / 2)
+      const widths = [titleWidth(old, measure), titleWidth(now, measure)] as const
       const way = (x * to.width) / from.width
-      const beyond = Math.abs(x) - before! - from.width / 2
-      if (beyond > -1) return Math.sign(x) * (to.width / 2 + after! + Math.max(0, beyond))
-      const room = Math.max(0, (WIDEST * to.width) / 2 - after!)
-      return canBeRead(old) ? clamp(way, -room, room) : way
+      const room = Math.max(0, (WIDEST * to.width - widths[1]) / 2)
+      const inside = canBeRead(old) ? clamp(way, -room, room) : way
+      return fromOutside(x, [from.width, to.width], widths) ?? inside
     },
   }
   return {
