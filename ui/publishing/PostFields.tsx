@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import type { SocialPlatform, SocialState } from '@/host/bridge'
-import { cx, FIELD_LABEL_CLASS, inputClass, SelectField, TextInput } from '@/ui/shell/kit'
+import { ChoiceField, cx, FIELD_LABEL_CLASS, inputClass, TextInput } from '@/ui/shell/kit'
 import { fittingVisibility, visibilityLabel } from './platforms'
 
 export interface PostTexts {
@@ -48,16 +48,13 @@ export function PostFields(props: PostFieldsProps) {
           className={cx(inputClass({ size: 'sm' }), 'h-auto! resize-y py-2')}
         />
       </div>
-      <div>
-        <span className={FIELD_LABEL_CLASS}>Sichtbarkeit</span>
-        <SelectField
-          aria-label="Sichtbarkeit"
-          value={fittingVisibility(choices, texts.visibility)}
-          options={choices.map((value) => ({ value, label: visibilityLabel(value) }))}
-          disabled={disabled || choices.length < 2}
-          onChange={(event) => onChange({ ...texts, visibility: event.target.value })}
-        />
-      </div>
+      <ChoiceField
+        label="Sichtbarkeit"
+        value={fittingVisibility(choices, texts.visibility)}
+        options={choices.map((value) => ({ value, label: visibilityLabel(value) }))}
+        disabled={disabled || choices.length < 2}
+        onChange={(visibility) => onChange({ ...texts, visibility })}
+      />
     </>
   )
 }

@@ -5,7 +5,7 @@ import type { Resolution } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import { type HomeProjectEntry, pastDeletions } from '@/ui/projects'
 import { editorSettings } from '@/ui/settings'
-import { Button, DialogFooter, FIELD_LABEL_CLASS, Modal, SelectField, TextInput } from '@/ui/shell/kit'
+import { Button, ChoiceField, DialogFooter, Modal, TextInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const PRESETS: Record<string, Resolution & { label: string; forGraphics?: true }> = {
@@ -158,31 +158,25 @@ export function NewProjectModal({
           size="md"
         />
         <div className="grid grid-cols-[1fr_112px] gap-3">
-          <div>
-            <span className={FIELD_LABEL_CLASS}>Auflösung</span>
-            <SelectField
-              aria-label="Auflösung"
-              className="h-11!"
-              value={resolution}
-              disabled={creating}
-              options={Object.entries(PRESETS)
-                .filter(([, preset]) => isGraphic || !preset.forGraphics)
-                .map(([value, { label }]) => ({ value, label }))}
-              onChange={({ target }) => setResolution(target.value)}
-            />
-          </div>
-          <div>
-            <span className={FIELD_LABEL_CLASS}>FPS</span>
-            <SelectField
-              aria-label="FPS"
-              className="h-11!"
-              width="w-28"
-              value={fps}
-              disabled={creating}
-              options={FRAME_RATES}
-              onChange={({ target }) => setFps(Number(target.value))}
-            />
-          </div>
+          <ChoiceField
+            label="Auflösung"
+            className="h-11!"
+            value={resolution}
+            disabled={creating}
+            options={Object.entries(PRESETS)
+              .filter(([, preset]) => isGraphic || !preset.forGraphics)
+              .map(([value, { label }]) => ({ value, label }))}
+            onChange={setResolution}
+          />
+          <ChoiceField
+            label="FPS"
+            className="h-11!"
+            width="w-28"
+            value={fps}
+            disabled={creating}
+            options={FRAME_RATES}
+            onChange={(value) => setFps(Number(value))}
+          />
         </div>
       </form>
       <p className="text-xs text-muted empty:hidden" aria-live="polite">

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { FIELD_LABEL_CLASS, inputClass, Modal, NumberInput, SelectField, TextInput } from '@/ui/shell/kit'
+import { ChoiceField, FIELD_LABEL_CLASS, inputClass, Modal, NumberInput, TextInput } from '@/ui/shell/kit'
 import {
   SMART_BIN_COLORS,
   SMART_BIN_MEDIA_TYPES,
@@ -71,14 +71,12 @@ export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogP
           ))}
         </div>
       </div>
-      <div>
-        <span className={FIELD_LABEL_CLASS}>Medientyp</span>
-        <SelectField
-          value={criteria.type}
-          options={SMART_BIN_MEDIA_TYPES}
-          onChange={({ target }) => change({ type: target.value as SmartBinCriteria['type'] })}
-        />
-      </div>
+      <ChoiceField
+        label="Medientyp"
+        value={criteria.type}
+        options={SMART_BIN_MEDIA_TYPES}
+        onChange={(type) => change({ type })}
+      />
       <div>
         <span className={FIELD_LABEL_CLASS}>Dauer (Sekunden)</span>
         <div className="flex items-center gap-2">

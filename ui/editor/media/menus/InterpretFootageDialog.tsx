@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { MediaItem } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { FIELD_LABEL_CLASS, inputClass, Modal, NumberInput, SelectField } from '@/ui/shell/kit'
+import { ChoiceField, FIELD_LABEL_CLASS, inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { interpretFootage, ownInterpretation } from './interpretFootage'
 
 const ALPHA_MODES = [
@@ -25,20 +25,6 @@ const COLOR_SPACES = [
   { value: 'acescg', label: 'ACEScg' },
   { value: 'linear', label: 'Linear sRGB' },
 ]
-
-interface ChoiceProps {
-  label: string
-  value: string
-  options: readonly { value: string; label: string }[]
-  onChange: (value: string) => void
-}
-
-const Choice = ({ label, value, options, onChange }: ChoiceProps) => (
-  <div>
-    <span className={FIELD_LABEL_CLASS}>{label}</span>
-    <SelectField value={value} options={options} onChange={({ target }) => onChange(target.value)} />
-  </div>
-)
 
 export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onClose: () => void }) {
   const editor = useEditor()
@@ -70,7 +56,7 @@ export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onC
       confirmLabel="Anwenden"
       onConfirm={apply}
     >
-      <Choice label="Alpha Channel" value={alphaMode} options={ALPHA_MODES} onChange={setAlphaMode} />
+      <ChoiceField label="Alpha Channel" value={alphaMode} options={ALPHA_MODES} onChange={setAlphaMode} />
       <label>
         <span className={FIELD_LABEL_CLASS}>Conform Frame Rate</span>
         <NumberInput
@@ -83,8 +69,13 @@ export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onC
           className={inputClass({ size: 'sm' })}
         />
       </label>
-      <Choice label="Field Order" value={fieldOrder} options={FIELD_ORDERS} onChange={setFieldOrder} />
-      <Choice label="Eingangs-Farbraum" value={colorSpace} options={COLOR_SPACES} onChange={setColorSpace} />
+      <ChoiceField label="Field Order" value={fieldOrder} options={FIELD_ORDERS} onChange={setFieldOrder} />
+      <ChoiceField
+        label="Eingangs-Farbraum"
+        value={colorSpace}
+        options={COLOR_SPACES}
+        onChange={setColorSpace}
+      />
     </Modal>
   )
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { FIELD_LABEL_CLASS, Modal, SelectField, TextInput } from '@/ui/shell/kit'
+import { ChoiceField, Modal, TextInput } from '@/ui/shell/kit'
 import { NumberText } from './NumberText'
 import type { SequenceSettings } from './sequence'
 
@@ -36,15 +36,7 @@ export function PreComposeDialog({ clipCount, usualName, onConfirm, onCancel }: 
         onFocus={(event) => event.target.select()}
         onChange={setName}
       />
-      <div>
-        <span className={FIELD_LABEL_CLASS}>Attribute</span>
-        <SelectField
-          aria-label="Attribute"
-          value={mode}
-          options={ATTRIBUTE_MODES}
-          onChange={(event) => setMode(event.target.value)}
-        />
-      </div>
+      <ChoiceField label="Attribute" value={mode} options={ATTRIBUTE_MODES} onChange={setMode} />
     </Modal>
   )
 }

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
 import {
+  ChoiceField,
   FIELD_LABEL_CLASS,
   InlineNumberField,
   Modal,
   SegmentedControl,
-  SelectField,
   Slider,
 } from '@/ui/shell/kit'
 import { NumberText } from './NumberText'
@@ -71,15 +71,12 @@ export function WigglerDialog({ clip, onConfirm, onCancel }: Props) {
       confirmLabel="Anwenden"
       onConfirm={apply}
     >
-      <div>
-        <span className={FIELD_LABEL_CLASS}>Eigenschaft</span>
-        <SelectField
-          aria-label="Eigenschaft"
-          value={property}
-          options={wigglingPropertiesOf(clip).map((value) => ({ value, label: clipPropertyLabel(value) }))}
-          onChange={(event) => change({ property: event.target.value })}
-        />
-      </div>
+      <ChoiceField
+        label="Eigenschaft"
+        value={property}
+        options={wigglingPropertiesOf(clip).map((value) => ({ value, label: clipPropertyLabel(value) }))}
+        onChange={(property) => change({ property })}
+      />
       <div className="flex gap-3">
         {timeField('Start (s)', 'start', 0)}
         {timeField('Ende (s)', 'end', length)}

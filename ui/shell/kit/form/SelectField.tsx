@@ -1,5 +1,5 @@
 import { Children, isValidElement, type ReactNode } from 'react'
-import { cx } from '../classes'
+import { cx, FIELD_LABEL_CLASS } from '../classes'
 import { LabeledRow } from './choices'
 import { Dropdown, type DropdownOption, type DropdownProps, type IconLike } from './Dropdown'
 
@@ -90,4 +90,16 @@ export const ChoiceRow = <Value extends string = string>({
       onChange={({ target }) => onChange(target.value as Value)}
     />
   </LabeledRow>
+)
+
+/** The same with the label above its field, as in dialogs. */
+export const ChoiceField = <Value extends string = string>({
+  label,
+  onChange,
+  ...field
+}: ChoiceRowProps<Value>) => (
+  <div>
+    <span className={FIELD_LABEL_CLASS}>{label}</span>
+    <SelectField aria-label={label} {...field} onChange={({ target }) => onChange(target.value as Value)} />
+  </div>
 )
