@@ -3,7 +3,7 @@ import { counted } from '@/common/basics'
 import { clipIdsFrom, type TimelineTrack, type TrackType, trackKind } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { cx, IconButton, MenuButton, useOneStop } from '@/ui/shell/kit'
+import { cx, IconButton, type IconButtonProps, MenuButton, useOneStop } from '@/ui/shell/kit'
 import { Separator } from '../separator'
 import { useStage } from '../stage'
 import { SourcePatchButton } from '../track/SourcePatchButton'
@@ -64,6 +64,8 @@ export function flagUpdates(tracks: readonly TimelineTrack[], flag: Flag) {
   const changed = flagged.length ? flagged : tracks
   return Object.fromEntries(changed.map((track) => [track.id, { [flag]: !flagged.length }]))
 }
+
+const HeaderButton = (props: IconButtonProps) => <IconButton iconSize={14} className="size-6!" {...props} />
 
 const ClearButton = (props: { title: string; onClick(): void }) => (
   <IconButton icon="close" iconSize={13} className="size-5!" {...props} />
@@ -148,32 +150,22 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
       {FLAGS.map(({ flag, icon, title }) => {
         const count = tracks.filter((track) => track[flag]).length
         return (
-          <IconButton
+          <HeaderButton
             key={flag}
             icon={count ? icon[0] : icon[1]}
-            iconSize={14}
             title={title(count)}
             active={count > 0}
             danger={flag === 'locked'}
-            className="size-6!"
             onClick={() => toggleFlag(flag)}
           />
         )
       })}
       <Separator />
-      <IconButton
-        icon="select_all"
-        iconSize={14}
-        title="Alle Clips auswählen"
-        className="size-6!"
-        onClick={selectAll}
-      />
+      <HeaderButton icon="select_all" title="Alle Clips auswählen" onClick={selectAll} />
       {selected > 0 && (
-        <IconButton
+        <HeaderButton
           icon="deselect"
-          iconSize={14}
           title={`Deselect (${selected} selected)`}
-          className="size-6!"
           onClick={() => editor.dispatch({ type: 'SELECT_CLIP', payload: null })}
         />
       )}

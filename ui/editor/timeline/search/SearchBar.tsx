@@ -50,6 +50,9 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
     }
   }
 
+  const stepButton = (icon: string, title: string, step: 1 | -1) => (
+    <IconButton size="xs" {...{ icon, title }} disabled={!hits.length} onClick={() => chooseStep(step)} />
+  )
   return (
     <div className="shrink-0 border-b border-line bg-surface-2">
       <div className="flex h-9 items-center gap-1.5 px-2">
@@ -81,20 +84,8 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
         <span role="status" className="w-14 text-center text-[12px] text-muted tabular-nums">
           {hits.length ? `${current + 1}/${hits.length}` : 'Keine'}
         </span>
-        <IconButton
-          size="xs"
-          icon="chevronUp"
-          title="Vorheriges (Shift+Enter)"
-          disabled={!hits.length}
-          onClick={() => chooseStep(-1)}
-        />
-        <IconButton
-          size="xs"
-          icon="chevronDown"
-          title="Nächstes (Enter)"
-          disabled={!hits.length}
-          onClick={() => chooseStep(1)}
-        />
+        {stepButton('chevronUp', 'Vorheriges (Shift+Enter)', -1)}
+        {stepButton('chevronDown', 'Nächstes (Enter)', 1)}
         <span className="flex-1" />
         <IconButton size="xs" icon="close" title="Schließen (Esc)" onClick={onClose} />
       </div>
