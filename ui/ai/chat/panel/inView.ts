@@ -1,29 +1,14 @@
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { runRegistry } from '@/making/runs'
-import { runSnapshots } from '@/ui/ai/runs'
+import { runSnapshots, useRoomTaken } from '@/ui/ai/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { AIChat } from '../hook'
 import { keepWriting } from './keepWriting'
 
-/** Toasts stand above the part where people write. */
+/** Toasts stand above the part where people write, and take no letters from it. */
 export function useFreeField(isActive: boolean) {
-  const foot = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    const element = foot.current
-    if (!isActive || !element) return
-    const { style } = document.documentElement
-    const watch = new ResizeObserver(() => {
-      style.setProperty('--chat-field', `${innerHeight - element.getBoundingClientRect().top + 8}px`)
-    })
-    watch.observe(element)
-    const stop = keepWriting()
-    return () => {
-      stop()
-      watch.disconnect()
-      style.removeProperty('--chat-field')
-    }
-  }, [isActive])
-  return foot
+  useLayoutEffect(() => (isActive ? keepWriting() : undefined), [isActive])
+  return useRoomTaken('--chat-field', 8, isActive)
 }
 
 /** Runs need to know which chat is in view: its results need no other sign. */

@@ -1,30 +1,10 @@
-import { useLayoutEffect, useRef } from 'react'
 import { isJobInFocus, type RunJob, runRegistry } from '@/making/runs'
 import { cx } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { RunToast } from './RunToast'
+import { useRoomTaken } from './useRoomTaken'
 
 export const runSnapshots = { get: runRegistry.getSnapshot, subscribe: runRegistry.subscribe }
-
-/** Short messages stand above the column instead of on it. */
-function useRoomForMessages() {
-  const column = useRef<HTMLElement>(null)
-  useLayoutEffect(() => {
-    const element = column.current
-    if (!element) return
-    const { style } = document.documentElement
-    const watch = new ResizeObserver(() => {
-      const top = element.getBoundingClientRect().top
-      style.setProperty('--run-toasts', `${Math.max(0, innerHeight - top - 16)}px`)
-    })
-    watch.observe(element)
-    return () => {
-      watch.disconnect()
-      style.removeProperty('--run-toasts')
-    }
-  }, [])
-  return column
-}
 
 function Column({
   jobs,
@@ -35,7 +15,7 @@ function Column({
   isHigh: boolean
   onOpen: (job: RunJob) => void
 }) {
-  const column = useRoomForMessages()
+  const column = useRoomTaken('--run-toasts', -16)
   return (
     <aside
       ref={column}

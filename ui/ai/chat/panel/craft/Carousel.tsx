@@ -1,6 +1,6 @@
 import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { CraftOption, CraftQuestion } from '@/making/runs'
-import { cx, IconButton } from '@/ui/shell/kit'
+import { cx, IconButton, whenResized } from '@/ui/shell/kit'
 import { OptionCard } from './OptionCard'
 
 const MORE_PX = 4
@@ -17,10 +17,8 @@ function useScrollState(questionId: string) {
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: another question has other cards
   useLayoutEffect(() => {
-    const watch = new ResizeObserver(measure)
-    watch.observe(row.current!)
     measure()
-    return () => watch.disconnect()
+    return whenResized(row.current!, measure)
   }, [questionId])
   return { row, more, measure }
 }

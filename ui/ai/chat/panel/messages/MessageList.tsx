@@ -1,9 +1,10 @@
 import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { endingAll } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
-import { SmallButton, SmallIconButton } from '@/ui/shell/kit'
+import { listen, SmallButton, SmallIconButton, whenResized } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { backfillSaveRefs } from '../../saved'
 import type { ChatActions } from '../useChatActions'
@@ -76,26 +77,22 @@ function useNewestInSight(messages: unknown, text: string) {
       length = element.scrollHeight
       isAtEnd = element.scrollHeight - element.scrollTop - element.clientHeight < 8
     }
-    const watch = new ResizeObserver(() => {
+    const resize = () => {
       // A question below takes room from the messages, and gives it back.
       if (height === 0 || isAtEnd) element.scrollTo({ top: element.scrollHeight })
       height = element.clientHeight
-    })
-    watch.observe(element)
-    element.addEventListener('scroll', follow, { passive: true })
+    }
     // Pictures and films only get their height once they are loaded.
     const stay = () => {
       const hasGrown = element.scrollHeight > length
       length = element.scrollHeight
       if (isAtEnd && hasGrown) element.scrollTo({ top: length })
     }
-    const loads = ['load', 'loadedmetadata']
-    for (const event of loads) element.addEventListener(event, stay, true)
-    return () => {
-      for (const event of loads) element.removeEventListener(event, stay, true)
-      watch.disconnect()
-      element.removeEventListener('scroll', follow)
-    }
+    return endingAll(
+      whenResized(element, resize),
+      listen(element, { scroll: follow }, { passive: true }),
+      listen(element, { load: stay, loadedmetadata: stay }, true),
+    )
   }, [])
   return list
 }
