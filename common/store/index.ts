@@ -7,16 +7,25 @@ export interface Store<T> extends ReadableStore<T> {
   set(next: T | ((current: T) => T)): void
 }
 
-/** Whoever wants to hear of something, and how they are told. */
-export function createListeners() {
-  const listeners = new Set<() => void>()
+/** Whoever wants to hear of something, and how they are told. One that fails ends the telling, unless `failed` takes it. */
+export function createListeners<Told extends unknown[] = []>(
+  failed: (error: unknown) => void = (error) => {
+    throw error
+  },
+) {
+  const listeners = new Set<(...told: Told) => void>()
   return {
-    subscribe(listener: () => void): () => void {
+    subscribe(listener: (...told: Told) => void): () => void {
       listeners.add(listener)
       return () => void listeners.delete(listener)
     },
-    tell() {
-      for (const listener of [...listeners]) listener()
+    tell(...told: Told) {
+      for (const listener of [...listeners])
+        try {
+          listener(...told)
+        } catch (error) {
+          failed(error)
+        }
     },
   }
 }

@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { createListeners, createOffer } from '@/common/store'
+import { createOffer, createStore } from '@/common/store'
 import { onShortcutsChanged } from '@/ui/settings'
 import type { MenuEntry } from '@/ui/shell/kit'
 
@@ -24,13 +24,9 @@ export interface ScreenMenus {
 
 const offered = createOffer<MenuCommands>()
 const screenMenus = createOffer<ScreenMenus>()
-const { subscribe, tell } = createListeners()
-let version = 0
-
-function changed() {
-  version++
-  tell()
-}
+/** Counts them. */
+const changes = createStore(0)
+const changed = () => changes.set((count) => count + 1)
 onShortcutsChanged(changed)
 
 function useLent<T>({ offer }: { offer(own: T): () => void }, own: T) {
@@ -52,11 +48,11 @@ export const useScreenMenus = (menus: ScreenMenus) => useLent(screenMenus, menus
 
 /** The offered commands; draws anew when they or the user's keys change. */
 export function useOffered(): MenuCommands | null {
-  useSyncExternalStore(subscribe, () => version)
+  useSyncExternalStore(changes.subscribe, changes.get)
   return offered.get()
 }
 
 export function useMenusOfScreen(): ScreenMenus | null {
-  useSyncExternalStore(subscribe, () => version)
+  useSyncExternalStore(changes.subscribe, changes.get)
   return screenMenus.get()
 }

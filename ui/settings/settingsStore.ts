@@ -1,4 +1,5 @@
 import { isRecord, lookUp } from '@/common/basics'
+import { createListeners } from '@/common/store'
 import { DEFAULT_EDITOR_SETTINGS, type EditorSettings, type SettingsGroup } from './defaults'
 import { meetOnKeyboard } from './keyboard'
 import { defaultShortcut, keyedCommands, type ShortcutMap, shareKeys } from './shortcutDefaults'
@@ -24,21 +25,12 @@ export type ShortcutCategories = Record<
   { name: string; actions: { id: string; shortcut: ShortcutValue; defaultShortcut: ShortcutValue }[] }
 >
 
-interface SettingsEvents {
-  change: { path: string; value: unknown }
-  reset: string | null
-  shortcutChange: { action: string; shortcut: ShortcutValue }
-  shortcutsReset: undefined
-  import: undefined
-}
-
 interface SettingsExport {
   settings?: Partial<EditorSettings>
   shortcuts?: ShortcutMap
   exportedAt?: number
 }
 
-type Listener = { event: keyof SettingsEvents; callback: (payload: never) => void }
 type Values = Record<string, unknown>
 
 const FORBIDDEN = new Set(['__proto__', 'constructor', 'prototype'])
@@ -81,7 +73,9 @@ export class EditorSettingsStore {
   settings = defaults()
   /** Only what the user changed; all else is the command's own key. */
   private changed: ShortcutMap = {}
-  private listeners: Listener[] = []
+  private readonly changes = createListeners()
+  /** Hears of every change. */
+  subscribe = this.changes.subscribe
 
   constructor() {
     this.load()
@@ -103,16 +97,14 @@ export class EditorSettingsStore {
       level = level[name] as Values
     }
     level[last] = value
-    this.emit('change', { path, value })
-    this.save()
+    this.keep()
   }
 
   reset(group: string | null = null) {
     const fresh = defaults()
     if (group) (this.settings as Values)[group] = fresh[group as SettingsGroup] ?? {}
     else this.settings = fresh
-    this.emit('reset', group)
-    this.save()
+    this.keep()
   }
 
   getShortcut = (id: string): ShortcutValue =>
@@ -124,8 +116,7 @@ export class EditorSettingsStore {
   setShortcut(id: string, shortcut: ShortcutValue) {
     if (sameShortcut(shortcut, defaultShortcut(id))) delete this.changed[id]
     else this.changed[id] = shortcut
-    this.emit('shortcutChange', { action: id, shortcut })
-    this.save()
+    this.keep()
   }
 
   resetShortcut(id: string) {
@@ -134,8 +125,7 @@ export class EditorSettingsStore {
 
   resetShortcuts() {
     this.changed = {}
-    this.emit('shortcutsReset', undefined)
-    this.save()
+    this.keep()
   }
 
   /** Who has these keys already, other than this command. */
@@ -168,27 +158,11 @@ export class EditorSettingsStore {
       for (const [id, shortcut] of Object.entries(data.shortcuts))
         if (!sameShortcut(shortcut, defaultShortcut(id))) this.changed[id] = shortcut
     }
-    this.emit('import', undefined)
-    this.save()
+    this.keep()
   }
 
-  on<Event extends keyof SettingsEvents>(event: Event, callback: (payload: SettingsEvents[Event]) => void) {
-    const listener: Listener = { event, callback }
-    this.listeners.push(listener)
-    return () => {
-      this.listeners = this.listeners.filter((other) => other !== listener)
-    }
-  }
-
-  off<Event extends keyof SettingsEvents>(event: Event, callback: (payload: SettingsEvents[Event]) => void) {
-    this.listeners = this.listeners.filter((other) => other.event !== event || other.callback !== callback)
-  }
-
-  emit<Event extends keyof SettingsEvents>(event: Event, payload: SettingsEvents[Event]) {
-    for (const listener of this.listeners) if (listener.event === event) listener.callback(payload as never)
-  }
-
-  save() {
+  private keep() {
+    this.changes.tell()
     try {
       localStorage.setItem(SETTINGS_KEY, JSON.stringify(this.settings))
       localStorage.setItem(SHORTCUTS_KEY, JSON.stringify(this.changed))

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { createListeners } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
 import { readJson, writeJson, writeText } from './page'
@@ -26,22 +27,11 @@ function known() {
   return chats
 }
 
-const listeners = new Set<(event: ChatStorageEvent) => void>()
-
-/** Is told of every write, also of the listener's own. */
-export function subscribeChatStorage(listener: (event: ChatStorageEvent) => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
-
-function tell(event: ChatStorageEvent): void {
-  for (const listener of [...listeners])
-    try {
-      listener(event)
-    } catch (error) {
-      console.error('[chatStorage] a listener failed:', error)
-    }
-}
+/** Every write is told, also to whoever made it. */
+const { subscribe, tell } = createListeners<[ChatStorageEvent]>((error) =>
+  console.error('[chatStorage] a listener failed:', error),
+)
+export const subscribeChatStorage = subscribe
 
 const write = (chatId: string) => {
   writeJson(MESSAGES_KEY + chatId, storedMessages(known().get(chatId) ?? []))

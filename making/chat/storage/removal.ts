@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { legacyPathChatId, projectChatId, projectIdFromChatId } from './ids'
 import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
@@ -22,17 +23,16 @@ function releaseKept(messages: readonly ChatMessage[]): void {
   if (ids.size > 0) void globalThis.desktopApi?.library?.pendingDelete([...ids]).catch(() => {})
 }
 
-const listeners = new Set<(chatId: string) => void>()
-
+const removal = createListeners<[chatId: string]>()
 /** Whoever remembers something of a chat forgets it with the chat: a new one in its place begins anew. */
-export const subscribeChatRemoval = (listener: (chatId: string) => void): void => void listeners.add(listener)
+export const subscribeChatRemoval = removal.subscribe
 
 function removeAll(chatIds: readonly string[], mayReturn = false): void {
   const gone = new Set(chatIds)
   for (const chatId of gone) {
     if (!mayReturn) releaseKept(loadChatMessages(chatId))
     dropChatData(chatId)
-    for (const listener of listeners) listener(chatId)
+    removal.tell(chatId)
   }
   storeList(storedList().filter(({ id }) => !gone.has(id)))
   if (gone.has(activeChatId() ?? '')) setActiveChatId(null)

@@ -1,4 +1,5 @@
 import { isRecord, jsonOrNull } from '@/common/basics'
+import { createListeners } from '@/common/store'
 import type { AutoBrief } from '@/making/auto'
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
@@ -59,7 +60,9 @@ const asMessage = (value: unknown): QueuedChatMessage[] =>
 
 /** What waits behind a busy chat. It belongs to no screen, and outlives the application. */
 export function createChatQueue(storage: () => KeyValues | undefined = () => globalThis.localStorage) {
-  const listeners = new Set<() => void>()
+  const { subscribe, tell } = createListeners((error) =>
+    console.error('[chatQueue] a listener failed:', error),
+  )
   const taken = new Set<string>()
   const views = new Map<string, Set<unknown>>()
   const lists = new Map<string, readonly QueuedChatMessage[]>()
@@ -69,15 +72,6 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
   function load(): readonly QueuedChatMessage[] {
     const stored = jsonOrNull(storage()?.getItem(CHAT_QUEUE_KEY))
     return Array.isArray(stored) ? stored.flatMap(asMessage) : []
-  }
-
-  function tell() {
-    for (const listener of [...listeners])
-      try {
-        listener()
-      } catch (error) {
-        console.error('[chatQueue] a listener failed:', error)
-      }
   }
 
   function change(next: readonly QueuedChatMessage[]) {
@@ -93,10 +87,7 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
   }
 
   return {
-    subscribeChatQueue(listener: () => void): () => void {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    subscribeChatQueue: subscribe,
     /** The same list until the queue changes. */
     queuedChatMessages(chatId: string): readonly QueuedChatMessage[] {
       const known = lists.get(chatId)
