@@ -32,10 +32,10 @@ export async function withStop<Value>(
   stop: () => unknown,
   work: () => Promise<Value>,
 ): Promise<Value> {
+  const working = work()
+  if (signal?.aborted) stop()
   signal?.addEventListener('abort', stop)
   try {
-    const working = work()
-    if (signal?.aborted) stop()
     return await working
   } finally {
     signal?.removeEventListener('abort', stop)

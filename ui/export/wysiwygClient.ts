@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import type {
   ExportProgressEvent,
@@ -54,20 +55,15 @@ export async function runWysiwygExport(options: WysiwygExportOptions): Promise<W
   const jobId = `wysiwyg_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`
   const unsubscribe =
     onProgress && exportAPI.onProgress((progress) => progress.jobId === jobId && onProgress(progress))
-  const abort = () => void exportAPI.abortWysiwyg(jobId).catch(() => {})
-  signal?.addEventListener('abort', abort, { once: true })
-  try {
-    const { width, height, fps } = payload.canvasSettings
-    const answer = await exportAPI
-      .wysiwyg({ ...rest, jobId, payload, encoder, width, height, fps })
-      .catch((error) => {
-        throw bridgeFailure(error)
-      })
-    if (answer?.success) return answer
-    const { error, code }: Partial<WysiwygExportFailure> = answer ?? {}
-    throw new WysiwygExportError(error || 'Export fehlgeschlagen.', code || undefined)
-  } finally {
-    signal?.removeEventListener('abort', abort)
-    unsubscribe?.()
-  }
+  const abort = () => exportAPI.abortWysiwyg(jobId).catch(() => {})
+  const { width, height, fps } = payload.canvasSettings
+  const render = () => exportAPI.wysiwyg({ ...rest, jobId, payload, encoder, width, height, fps })
+  const answer = await withStop(signal, abort, render)
+    .catch((error) => {
+      throw bridgeFailure(error)
+    })
+    .finally(unsubscribe)
+  if (answer?.success) return answer
+  const { error, code }: Partial<WysiwygExportFailure> = answer ?? {}
+  throw new WysiwygExportError(error || 'Export fehlgeschlagen.', code || undefined)
 }

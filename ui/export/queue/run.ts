@@ -1,4 +1,6 @@
+import { withStop } from '@/common/async'
 import type { ExportQueueJob, QueuedExport } from '@/common/export'
+import { endingAll } from '@/common/store'
 import { desktop } from '@/host/bridge'
 import type { FilmWatch } from '@/making/world'
 import { WysiwygExportError } from '../wysiwygClient'
@@ -21,26 +23,19 @@ export async function exportInQueue(
   if (signal.aborted) throw stopped()
   const id = await enqueueExport(order)
   const stopWatching = watchExport(id)
-  const cancel = () => void desktop().exportAPI.cancelQueued(id)
-  signal.addEventListener('abort', cancel)
-  if (signal.aborted) cancel()
   let unsubscribe = () => {}
-  try {
-    return await new Promise((resolve, reject) => {
-      const look = () => {
-        const job = exportQueue.get().find((job) => job.id === id)
-        if (!job) return reject(stopped())
-        if (job.result) return resolve(job.result)
-        if (job.status === 'error') return reject(new WysiwygExportError(job.error!, job.code))
-        if (job.status === 'processing') onProgress({ percent: job.percent, status: job.step })
-        else onProgress({ percent: 0, status: 'Wartet auf andere Exporte…', isWaiting: true })
-      }
-      unsubscribe = exportQueue.subscribe(look)
-      look()
-    })
-  } finally {
-    unsubscribe()
-    stopWatching()
-    signal.removeEventListener('abort', cancel)
-  }
+  const ended = new Promise<NonNullable<ExportQueueJob['result']>>((resolve, reject) => {
+    const look = () => {
+      const job = exportQueue.get().find((job) => job.id === id)
+      if (!job) return reject(stopped())
+      if (job.result) return resolve(job.result)
+      if (job.status === 'error') return reject(new WysiwygExportError(job.error!, job.code))
+      if (job.status === 'processing') onProgress({ percent: job.percent, status: job.step })
+      else onProgress({ percent: 0, status: 'Wartet auf andere Exporte…', isWaiting: true })
+    }
+    unsubscribe = exportQueue.subscribe(look)
+    look()
+  })
+  const cancel = () => desktop().exportAPI.cancelQueued(id)
+  return withStop(signal, cancel, () => ended).finally(endingAll(unsubscribe, stopWatching))
 }

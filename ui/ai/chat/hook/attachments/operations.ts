@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import { inWords } from '@/common/reasons'
 import type { LinkProgress } from '@/host/bridge'
 import { chipsForItem, type SavedItem } from '@/making/chat/saved'
@@ -130,15 +131,10 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
       const stop = api.onProgress((progress) => {
         if (progress.jobId === jobId) onProgress(progress)
       })
-      const cancel = () => void api.cancel(jobId)
-      signal?.addEventListener('abort', cancel)
       // Films use both: the sheets of people, places and things are cut out of a reference.
-      const loaded = await api
-        .download(link, { jobId, quality: 'best', ...(!isLongFine && { longestS: LONGEST_S }) })
-        .finally(() => {
-          stop()
-          signal?.removeEventListener('abort', cancel)
-        })
+      const options = { jobId, quality: 'best', ...(!isLongFine && { longestS: LONGEST_S }) } as const
+      const load = () => api.download(link, options)
+      const loaded = await withStop(signal, () => api.cancel(jobId), load).finally(stop)
       if (!loaded.success)
         return {
           ok: false,
