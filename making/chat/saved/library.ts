@@ -1,7 +1,8 @@
+import { createListeners } from '@/common/store'
 import type { LibraryItemDraft } from '@/host/bridge'
 import type { SavedItem, SavedKind } from './types'
 
-export const LIBRARY_CHANGED_EVENT = 'zq:library-changed'
+export const libraryChanges = createListeners()
 
 const library = () => globalThis.desktopApi?.library
 
@@ -18,7 +19,7 @@ export async function saveItem(draft: LibraryItemDraft & { kind: SavedKind }): P
   if (!api) throw new Error('Speichern geht nur in der Desktop-App.')
   const answer = await api.save(draft)
   if (!answer.success) throw new Error(answer.error || 'Speichern fehlgeschlagen')
-  dispatchEvent(new Event(LIBRARY_CHANGED_EVENT))
+  libraryChanges.tell()
   return answer.item as unknown as SavedItem
 }
 

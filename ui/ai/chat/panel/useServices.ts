@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { endingAll } from '@/common/store'
 import { MISSING_MODEL, serverChanges, silentModel } from '@/making/model'
 import { type BackendStatusReport, probeBackends } from '@/ui/ai/backends'
+import { listen } from '@/ui/shell/kit'
 
 /** Runs at once and whenever the user comes back, as long as the chat is in view. */
 function useWhenInView(isActive: boolean, work: (isBack: boolean, isCurrent: () => boolean) => void) {
@@ -11,15 +13,14 @@ function useWhenInView(isActive: boolean, work: (isBack: boolean, isCurrent: () 
     const run = (isBack: boolean) => workNow(isBack, () => isCurrent)
     const onBack = () => document.visibilityState === 'visible' && run(true)
     run(false)
-    const stop = serverChanges.subscribe(() => run(true))
-    document.addEventListener('visibilitychange', onBack)
-    addEventListener('focus', onBack)
-    return () => {
-      isCurrent = false
-      stop()
-      document.removeEventListener('visibilitychange', onBack)
-      removeEventListener('focus', onBack)
-    }
+    return endingAll(
+      () => {
+        isCurrent = false
+      },
+      serverChanges.subscribe(() => run(true)),
+      listen(document, { visibilitychange: onBack }),
+      listen(window, { focus: onBack }),
+    )
   }, [isActive])
 }
 

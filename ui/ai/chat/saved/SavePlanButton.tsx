@@ -4,7 +4,7 @@ import type { SaveRef } from '@/making/chat/saved'
 import { Icon, IconButton, useLoaded } from '@/ui/shell/kit'
 import { resolveSaveRef } from './older'
 import { failedToSave, saveNow } from './saveNow'
-import { useSavedFor } from './useSavedFor'
+import { useSavedFor } from './useSaved'
 
 type State = 'idle' | 'saving' | 'saved' | { error: string }
 

@@ -5,7 +5,7 @@ import type { SavedItem, StyleRef } from '@/making/chat/saved'
 import { Icon, SmallButton, useTask } from '@/ui/shell/kit'
 import { SavedItemDialog } from './SavedItemDialog'
 import { failedToSave, saveNow } from './saveNow'
-import { useSavedFor } from './useSavedFor'
+import { useSavedFor } from './useSaved'
 
 const WHY = 'Den Schnittstil dieses Videos speichern: der nächste Pro-Lauf braucht dann kein Referenzvideo'
 

@@ -1,7 +1,7 @@
 import type { SavedItem, SavedKind } from '@/making/chat/saved'
 import { EmptyState, Icon } from '@/ui/shell/kit'
 import { SavedItemCard } from './SavedItemCard'
-import { useSavedItems } from './useSavedItems'
+import { useSavedItems } from './useSaved'
 
 const SAVED_SECTIONS: readonly { title: string; icon: string; kinds: readonly SavedKind[] }[] = [
   { title: 'Schnittstile', icon: 'palette', kinds: ['editing_style'] },
