@@ -1,4 +1,5 @@
 import type { Vec2 } from '../model/types'
+import { distanceToOutline } from '../path/places'
 import { flattenPath } from '../path/segments'
 import { add, distance, polygon, subtract, times } from '../path/vector'
 import { isWellFormed, type PathOperator } from './types'
@@ -61,20 +62,6 @@ const isInside = ([x, y]: Vec2, points: readonly Vec2[]): boolean => {
   }
   return inside
 }
-
-const distanceToEdge = (point: Vec2, a: Vec2, b: Vec2): number => {
-  const edge = subtract(b, a)
-  const length = edge[0] ** 2 + edge[1] ** 2
-  const from = subtract(point, a)
-  const share = length ? Math.min(1, Math.max(0, (from[0] * edge[0] + from[1] * edge[1]) / length)) : 0
-  return distance(point, add(a, times(edge, share)))
-}
-
-const distanceToOutline = (point: Vec2, points: readonly Vec2[]): number =>
-  points.reduce(
-    (least, a, i) => Math.min(least, distanceToEdge(point, a, points[(i + 1) % points.length]!)),
-    Infinity,
-  )
 
 /** Whether a shrunken outline still is one: it must lie in the old one, at least somewhere at full distance. */
 function isShrunkenWell(next: readonly Vec2[], points: readonly Vec2[], step: number): boolean {
