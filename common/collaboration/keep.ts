@@ -11,7 +11,7 @@ import {
 import { type Change, changeBetween, type SharedContent } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 import { withEdit } from './content'
-import { inPlace, withClipsApart } from './room'
+import { inPlace, withClipsApart, withEachClip } from './room'
 import { wordsBesideFilm } from './words'
 
 const idsOf = (compositions: readonly Composition[]) =>
@@ -53,10 +53,7 @@ function newOnesAlong(
       const by = now!.has(id) && then!.has(id) ? now!.get(id)!.start - then!.get(id)!.start : 0
       return by === 0 ? clip : { ...clip, start: Math.max(0, clip.start + by) }
     }
-    return {
-      ...composition,
-      tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(moved) })),
-    }
+    return withEachClip(composition, moved)
   })
 }
 

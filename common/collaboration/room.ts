@@ -17,7 +17,7 @@ const ROUNDING = 1e-6
 const touch = (one: TimelineClip, other: TimelineClip) =>
   one.start < clipEnd(other) - ROUNDING && other.start < clipEnd(one) - ROUNDING
 
-const withEachClip = (
+export const withEachClip = (
   composition: Composition,
   change: (clip: TimelineClip) => TimelineClip,
 ): Composition => ({

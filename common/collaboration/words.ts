@@ -3,8 +3,8 @@ import {
   goesWithPicture,
   isSyncLocked,
   mapKeeping,
+  mapList,
   placesAlong,
-  withClips,
 } from '@/common/editing'
 import {
   type Composition,
@@ -32,10 +32,7 @@ function mapWords(state: EditorState, { tracks }: Composition, change: (clip: Ti
   const wordsOn = wordsOf(state)
   return mapKeeping(tracks, (track) => {
     const words = new Set(wordsOn(track))
-    return withClips(
-      track,
-      mapKeeping(track.clips, (clip) => (words.has(clip) ? change(clip) : clip)),
-    )
+    return mapList(track, 'clips', (clip) => (words.has(clip) ? change(clip) : clip))
   })
 }
 

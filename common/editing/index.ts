@@ -28,7 +28,7 @@ export { cameraShift, camerasAt, isOfCamera, shiftedCameras } from './ops/camera
 export { cutClip, pieceOf } from './ops/cut'
 export { isAudibleClip, isDrawnLow } from './ops/ducking'
 export { editTime } from './ops/editTime'
-export { allClips, mapKeeping, withClips } from './ops/find'
+export { allClips, mapKeeping, mapList } from './ops/find'
 export { isThroughEdit } from './ops/join'
 export { isEndless, sourceLengthOf } from './ops/limits'
 export { clipsWithSounds, isBoundToPicture, soundsOf, withLinkedSounds, withoutFollowers } from './ops/links'

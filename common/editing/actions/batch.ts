@@ -1,4 +1,3 @@
-import { generateId } from '@/common/basics'
 import {
   type EditorState,
   inTimeOrder,
@@ -12,7 +11,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { withTexts } from '@/common/text'
-import { soundOfMedium } from '@/common/timeline'
+import { clipOfMedium } from '@/common/timeline'
 import { coverClips, filmTrack, findClip, setClips } from '../ops/find'
 import { inComposition } from '../ops/inComposition'
 import { isThroughEdit } from '../ops/join'
@@ -84,19 +83,12 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
     const isBesideLast = Math.abs(wanted - cursor[kind]) < 1 / (state.fps || 30)
     const start = isBesideLast || (previous && wanted <= previous.start) ? cursor[kind] : wanted
     added[kind].push({
-      id: generateId('clip'),
-      mediaId: item.id,
+      ...clipOfMedium(item, start),
       title: item.name || item.title,
-      type: item.type,
-      url: item.url,
-      thumbnail: item.thumbnail,
-      start,
       duration,
       ...sourceRange(from, to),
       originalDuration: item.duration || to,
-      props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
       keyframes: {},
-      ...soundOfMedium(item),
       ...(payload.ignoreAudio && item.type === 'video' && { audio: { muted: true } }),
     })
     cursor[kind] = start + duration

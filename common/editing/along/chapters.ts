@@ -8,7 +8,7 @@ import {
   SAME_TIME_S,
   type TimelineTrack,
 } from '@/common/project'
-import { mapKeeping } from '../ops/find'
+import { mapList } from '../ops/find'
 import { whereNow } from './whereNow'
 
 /** Whoever marks beats does so for the music, which stays where it is. */
@@ -37,10 +37,9 @@ export function chaptersAlong(before: EditorState, after: EditorState, leavesOth
   if (!film || !now || film.clips === now.clips) return after
   const where = leavesOthers ? (time: number) => ({ time }) : whereNow(before, after)
   const cut = cutNow(film, now)
-  const markers = mapKeeping(after.markers, (marker) => {
+  return mapList(after, 'markers', (marker) => {
     const place = isOfPicture(marker) ? (cut(marker.time) ?? where(marker.time).time) : marker.time
     const time = Math.round(place * 1e6) / 1e6
     return Math.abs(time - marker.time) < 1e-6 ? marker : { ...marker, time }
   })
-  return markers === after.markers ? after : { ...after, markers }
 }

@@ -1,6 +1,6 @@
 import { captionLike, captionNear, isCaption, isForCaptions } from '@/common/captions'
 import type { EditorState, TimelineClip } from '@/common/project'
-import { mapKeeping, mapTracks, withClips } from './find'
+import { mapList, mapTracks } from './find'
 
 /** A text that somebody lays among captions is one of them, and looks like the one beside it. */
 export function amongCaptions(before: EditorState, after: EditorState): EditorState {
@@ -14,9 +14,6 @@ export function amongCaptions(before: EditorState, after: EditorState): EditorSt
       const near = captionNear(track.clips, clip.start)
       return near ? captionLike(clip, near) : { ...clip, isCaption: true }
     }
-    return withClips(
-      track,
-      mapKeeping(track.clips, (clip) => (isNew(clip) ? asCaption(clip) : clip)),
-    )
+    return mapList(track, 'clips', (clip) => (isNew(clip) ? asCaption(clip) : clip))
   })
 }

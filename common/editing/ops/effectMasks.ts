@@ -1,5 +1,5 @@
 import type { EditorState, TimelineClip } from '@/common/project'
-import { mapKeeping, mapTracks, withClips } from './find'
+import { mapList, mapTracks } from './find'
 
 type Masked = Pick<TimelineClip, 'effectInstances' | 'bezierMasks'>
 
@@ -20,10 +20,9 @@ export function withMasksOf(to: TimelineClip, from: Masked, areForEffects: boole
 /** The clip whose masks go on cutting nothing that told where an effect acts. */
 function withFreedMasks(clip: TimelineClip, was: TimelineClip): TimelineClip {
   const [then, now] = [namedIn(was), namedIn(clip)]
-  const bezierMasks = mapKeeping(clip.bezierMasks!, (mask) =>
+  return mapList(clip, 'bezierMasks', (mask) =>
     then.has(mask.id) && !now.has(mask.id) ? { ...mask, isForEffects: true } : mask,
   )
-  return bezierMasks === clip.bezierMasks ? clip : { ...clip, bezierMasks }
 }
 
 /** An effect that goes, or acts on the whole picture again, leaves its clip whole. */
@@ -37,12 +36,9 @@ export function effectsLeaveMasks(before: EditorState, after: EditorState): Edit
       known ??= new Set(old.clips)
       return known.has(clip)
     }
-    return withClips(
-      track,
-      mapKeeping(track.clips, (clip) => {
-        const was = clip.bezierMasks?.length && !isOld(clip) && old.clips.find(({ id }) => id === clip.id)
-        return was ? withFreedMasks(clip, was) : clip
-      }),
-    )
+    return mapList(track, 'clips', (clip) => {
+      const was = clip.bezierMasks?.length && !isOld(clip) && old.clips.find(({ id }) => id === clip.id)
+      return was ? withFreedMasks(clip, was) : clip
+    })
   })
 }

@@ -96,13 +96,13 @@ export const mapTrackClips = (
   state: EditorState,
   trackId: string,
   change: (clip: TimelineClip) => TimelineClip,
-) => updateTrack(state, trackId, (track) => withClips(track, mapKeeping(track.clips ?? [], change)))
+) => updateTrack(state, trackId, (track) => mapList(track, 'clips', change))
 
 /** Changes clips of all tracks; tracks without a changed clip stay the same records. */
 export const mapAllClips = <Film extends Pick<EditorState, 'tracks'>>(
   film: Film,
   change: (clip: TimelineClip) => TimelineClip,
-): Film => mapTracks(film, (track) => withClips(track, mapKeeping(track.clips ?? [], change)))
+): Film => mapTracks(film, (track) => mapList(track, 'clips', change))
 
 /** The same in all compositions, also those that aren't open. */
 export function mapClipsEverywhere(

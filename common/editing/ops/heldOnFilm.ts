@@ -24,7 +24,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { mapFilms, mapKeeping, withClips } from './find'
+import { mapFilms, mapKeeping, mapList } from './find'
 import { isMark } from './marks'
 import { isOnlyMoved, momentsOf } from './moments'
 import {
@@ -199,7 +199,7 @@ function ownSize(clip: TimelineClip, { media, frame }: Film): Size | null {
 }
 
 function withSurface(clip: TimelineClip, own: TimelineClip, before: Film, after: Film): TimelineClip {
-  const size = clip.props?.cornerPinSize as Size | undefined
+  const size = clip.props?.cornerPinSize
   const [from, to] = [ownSize(own, before), ownSize(clip, after)]
   if (!size || size !== own.props?.cornerPinSize || !from || !to || isSameSize(from, to)) return clip
   const cornerPinSize = {
@@ -331,6 +331,6 @@ export function heldOnFilm(before: EditorState, after: EditorState): EditorState
       const led = withWay(covering, own, then, now, span)
       return isHeld ? led : { ...led, props: { ...led.props, isOnPicture: true } }
     }
-    return mapKeeping(tracks, (track) => withClips(track, mapKeeping(track.clips, moved)))
+    return mapKeeping(tracks, (track) => mapList(track, 'clips', moved))
   })
 }

@@ -12,7 +12,7 @@ import {
 } from '@/common/project'
 import { ownerAmong } from './cutSounds'
 import { startingAt } from './edges'
-import { allClips, mapAllClips, mapKeeping } from './find'
+import { allClips, mapAllClips, mapList } from './find'
 import { isHeld } from './locks'
 import { renameMattes } from './mattes'
 
@@ -165,21 +165,12 @@ export function carryOver(state: EditorState, pieces: Replacements): EditorState
     : state.selectedClipIds
   const selectedClipId = (state.selectedClipId && later(state.selectedClipId)) ?? selectedClipIds[0] ?? null
   const soloClipId = (state.soloClipId && later(state.soloClipId)) ?? null
-  const next = mapAllClips(state, (clip) => replaceReferences(clip, pieces))
-  const essentialGraphics =
-    state.essentialGraphics &&
-    mapKeeping(state.essentialGraphics, (property) => {
-      const clipId = pieces.get(property.clipId)?.[0]?.id
-      return clipId ? { ...property, clipId } : property
-    })
-  return {
-    ...next,
-    linkedPairs,
-    selectedClipIds,
-    selectedClipId,
-    soloClipId,
-    ...(essentialGraphics && { essentialGraphics }),
-  }
+  const renamed = mapAllClips(state, (clip) => replaceReferences(clip, pieces))
+  const next = mapList(renamed, 'essentialGraphics', (property) => {
+    const clipId = pieces.get(property.clipId)?.[0]?.id
+    return clipId ? { ...property, clipId } : property
+  })
+  return { ...next, linkedPairs, selectedClipIds, selectedClipId, soloClipId }
 }
 
 /** Who is linked to whom; made once for edits of many clips. */

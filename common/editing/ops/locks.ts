@@ -8,7 +8,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { mapKeeping, mapTracks, withClips } from './find'
+import { mapList, mapTracks } from './find'
 import { areSameButNames } from './mattes'
 import { isSameButNamesInCode } from './namesInCode'
 
@@ -40,10 +40,7 @@ export const mapFreeClips = (
   change: (clip: TimelineClip, track: TimelineTrack) => TimelineClip,
 ) =>
   mapTracks(state, (track) =>
-    withClips(
-      track,
-      mapKeeping(track.clips, (clip) => (isHeld(track, clip) ? clip : change(clip, track))),
-    ),
+    mapList(track, 'clips', (clip) => (isHeld(track, clip) ? clip : change(clip, track))),
   )
 
 /** Names of other clips and places of files; they follow what happens elsewhere and change nothing to see. */

@@ -7,7 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { findTrack, mapKeeping, withClips } from './find'
+import { findTrack, mapAllClips } from './find'
 import { followMoves, partnerIndex, soundsOfAll } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
@@ -101,30 +101,18 @@ export function nudgeClips(state: EditorState, ids: ReadonlySet<string>, by: num
     .filter((partner) => partners(partner).every((other) => ids.has(other)))
   const isPlaced = (id: string) => placed.has(id) || partners(id).some((other) => placed.has(other))
   const going = freeWithSounds(state, new Set([...ids, ...followers].filter((id) => !isPlaced(id))))
-  const moving = new Map(
-    state.tracks
-      .map((track) => [track.id, new Set(track.clips.filter(({ id }) => going.has(id)))] as const)
-      .filter(([, clips]) => clips.size > 0),
-  )
   const rooms = state.tracks.flatMap((track) => {
-    const clips = moving.get(track.id)
-    return clips ? [roomOf(track, clips, by)] : []
+    const clips = new Set(track.clips.filter(({ id }) => going.has(id)))
+    return clips.size > 0 ? roomOf(track, clips, by) : []
   })
   if (!rooms.length) return state
   const step = by > 0 ? Math.min(...rooms) : Math.max(...rooms)
   if (!step) return state
   const moves = new Map<string, number>()
-  const tracks = mapKeeping(state.tracks, (track) => {
-    const clips = moving.get(track.id)
-    if (!clips) return track
-    return withClips(
-      track,
-      track.clips.map((clip) => {
-        if (!clips.has(clip)) return clip
-        moves.set(clip.id, step)
-        return { ...clip, start: Math.max(0, clip.start + step) }
-      }),
-    )
+  const moved = mapAllClips(state, (clip) => {
+    if (!going.has(clip.id)) return clip
+    moves.set(clip.id, step)
+    return { ...clip, start: Math.max(0, clip.start + step) }
   })
-  return followMoves({ ...state, tracks }, moves)
+  return followMoves(moved, moves)
 }

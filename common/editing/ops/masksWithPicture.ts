@@ -12,7 +12,7 @@ import type {
 } from '@/common/project'
 import { IDENTITY } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
-import { mapFilms, mapKeeping, withClips } from './find'
+import { mapFilms, mapKeeping, mapList } from './find'
 import { isFittedAnew } from './heldOnFilm'
 
 const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })
@@ -188,8 +188,6 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       const masks = clip.bezierMasks?.map((mask) => movedMask(mask, ways))
       return masks ? { ...next, bezierMasks: masks } : next
     }
-    return mapKeeping(tracksAfter, (track) =>
-      known.has(track) ? track : withClips(track, mapKeeping(track.clips, moved)),
-    )
+    return mapKeeping(tracksAfter, (track) => (known.has(track) ? track : mapList(track, 'clips', moved)))
   })
 }

@@ -2,7 +2,7 @@ import { clipParametersOf } from '@/common/effects'
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { namesOf as listOf } from '@/common/timeline'
-import { mapKeeping } from './find'
+import { mapList } from './find'
 import { renameInCode } from './namesInCode'
 
 type NamesOf = (clipId: string) => readonly string[] | undefined
@@ -26,9 +26,7 @@ function renameInEffect(effect: EffectInstance, namesOf: NamesOf): EffectInstanc
 /** Lets a clip be cut out, or changed by effects and expressions, by what took the place of who did so before. */
 export function renameMattes(old: TimelineClip, namesOf: NamesOf): TimelineClip {
   const clip = renameInCode(old, (names) => renamed(names, namesOf))
-  const effectInstances =
-    clip.effectInstances && mapKeeping(clip.effectInstances, (effect) => renameInEffect(effect, namesOf))
-  const next = effectInstances === clip.effectInstances ? clip : { ...clip, effectInstances }
+  const next = mapList(clip, 'effectInstances', (effect) => renameInEffect(effect, namesOf))
   const now = renamed(clip.trackMatteSource, namesOf)
   return now ? { ...next, trackMatteSource: now.length > 1 ? now : now[0] } : next
 }
