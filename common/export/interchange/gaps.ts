@@ -115,27 +115,23 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const loud = format === 'adm' ? [] : misheard(format, project, heard)
   const tones = format === 'adm' ? [] : heard.filter(({ isToneGenerator }) => isToneGenerator)
   const unheard = format === 'edl' ? listedSounds(project).left : []
-  return [
-    left.length > 0 &&
-      `Eine EDL-Liste hat nur eine Bildspur. Es fehlen: ${list(left.map(({ name }) => name))}.`,
-    unheard.length > 0 &&
-      `Eine EDL-Liste hat nur vier Tonspuren. Es fehlen: ${list(unheard.map(({ name }) => name))}.`,
-    paced.length > 0 &&
-      `Tempoverläufe fehlen in der Datei, dort laufen gleichmäßig: ${list(paced.map(clipName))}.`,
-    cuts.begin.length > 0 && `Übergänge fehlen in der Datei, dort stehen Schnitte vor: ${list(cuts.begin)}.`,
-    cuts.end.length > 0 && `Ausblenden fehlt in der Datei, dort endet mit einem Schnitt: ${list(cuts.end)}.`,
-    shown.length > 0 && `Größe, Platz oder Bewegung fehlen in der Datei bei: ${list(shown.map(clipName))}.`,
-    bare.length > 0 &&
-      `Deckkraft, Mischmodus, Masken, Farben oder Effekte fehlen in der Datei bei: ${list(bare.map(clipName))}.`,
-    drawn.length > 0 &&
-      `Formen, Farbflächen, Grafiken und Overlays fehlen in anderen Programmen: ${list(drawn.map((clip) => clipName(clip) || CLIP_KINDS[clip.type].name))}.`,
-    titles.length > 0 &&
-      `Titel haben in anderen Programmen nicht ihren Platz und ihr Aussehen: ${list(titles.map(clipName))}.`,
-    tones.length > 0 && `Erzeugte Töne fehlen in anderen Programmen: ${list(tones.map(clipName))}.`,
-    loud.length > 0 &&
-      `Lautstärke, Balance oder Tonblenden fehlen in der Datei bei: ${list(loud.map(clipName))}.`,
-    paceless.length > 0 &&
-      `Die Datei kennt kein Tempo, dort laufen im eigenen: ${list(paceless.map(clipName))}.`,
-    nested.length > 0 && `Was in Kompositionen liegt, fehlt in der Datei: ${list(nested.map(clipName))}.`,
-  ].filter((gap) => gap !== false)
+  const gaps: [what: string, names: readonly string[]][] = [
+    ['Eine EDL-Liste hat nur eine Bildspur. Es fehlen', left.map(({ name }) => name)],
+    ['Eine EDL-Liste hat nur vier Tonspuren. Es fehlen', unheard.map(({ name }) => name)],
+    ['Tempoverläufe fehlen in der Datei, dort laufen gleichmäßig', paced.map(clipName)],
+    ['Übergänge fehlen in der Datei, dort stehen Schnitte vor', cuts.begin],
+    ['Ausblenden fehlt in der Datei, dort endet mit einem Schnitt', cuts.end],
+    ['Größe, Platz oder Bewegung fehlen in der Datei bei', shown.map(clipName)],
+    ['Deckkraft, Mischmodus, Masken, Farben oder Effekte fehlen in der Datei bei', bare.map(clipName)],
+    [
+      'Formen, Farbflächen, Grafiken und Overlays fehlen in anderen Programmen',
+      drawn.map((clip) => clipName(clip) || CLIP_KINDS[clip.type].name),
+    ],
+    ['Titel haben in anderen Programmen nicht ihren Platz und ihr Aussehen', titles.map(clipName)],
+    ['Erzeugte Töne fehlen in anderen Programmen', tones.map(clipName)],
+    ['Lautstärke, Balance oder Tonblenden fehlen in der Datei bei', loud.map(clipName)],
+    ['Die Datei kennt kein Tempo, dort laufen im eigenen', paceless.map(clipName)],
+    ['Was in Kompositionen liegt, fehlt in der Datei', nested.map(clipName)],
+  ]
+  return gaps.flatMap(([what, names]) => (names.length > 0 ? `${what}: ${list(names)}.` : []))
 }
