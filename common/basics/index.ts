@@ -255,3 +255,31 @@ export const inCapitals = (text: string): string =>
   capitalParts(text)
     .map((part, i) => (i % 2 ? part : part.toUpperCase()))
     .join('')
+
+/**
+ * Which entries of a row shape it: its ends, and those farther than a tolerance from the way between their kept neighbours
+ * (Ramer–Douglas–Peucker).
+ */
+export function shapingEntries<Entry>(
+  row: readonly Entry[],
+  tolerance: number,
+  awayFrom: (from: Entry, to: Entry) => (entry: Entry) => number,
+): number[] {
+  if (row.length < 3) return row.map((_, index) => index)
+  const kept = new Set([0, row.length - 1])
+  // A stack instead of recursion: a long sketch has thousands of points.
+  const open: [from: number, to: number][] = [[0, row.length - 1]]
+  for (let stretch = open.pop(); stretch; stretch = open.pop()) {
+    const [from, to] = stretch
+    const distanceOf = awayFrom(row[from]!, row[to]!)
+    let [farthest, most] = [-1, tolerance]
+    for (let i = from + 1; i < to; i++) {
+      const distance = distanceOf(row[i]!)
+      if (distance > most) [farthest, most] = [i, distance]
+    }
+    if (farthest < 0) continue
+    kept.add(farthest)
+    open.push([from, farthest], [farthest, to])
+  }
+  return [...kept].sort((a, b) => a - b)
+}

@@ -1,32 +1,19 @@
-import { extentOf } from '@/common/basics'
+import { extentOf, shapingEntries } from '@/common/basics'
 import type { Keyframe } from '@/common/project'
 
 type NumberKeyframe = Keyframe<number>
 type Frames = readonly NumberKeyframe[]
 
 /** Keeps what shapes the curve: points farther than epsilon from the line between their kept neighbours. */
-export function simplifyKeyframeIndices(keyframes: Frames, epsilon: number): number[] {
-  if (keyframes.length <= 2) return keyframes.map((_, index) => index)
-  const kept = new Set([0, keyframes.length - 1])
-  const open: [number, number][] = [[0, keyframes.length - 1]]
-  for (let span = open.pop(); span; span = open.pop()) {
-    const [from, to] = span
-    const a = keyframes[from]!
-    const [dt, dv] = [keyframes[to]!.time - a.time, keyframes[to]!.value - a.value]
+export const simplifyKeyframeIndices = (keyframes: Frames, epsilon: number): number[] =>
+  shapingEntries(keyframes, epsilon, (a, b) => {
+    const [dt, dv] = [b.time - a.time, b.value - a.value]
     const chord = Math.hypot(dt, dv)
-    let farthest = -1
-    let distance = epsilon
-    for (let i = from + 1; i < to; i++) {
-      const [t, v] = [keyframes[i]!.time - a.time, keyframes[i]!.value - a.value]
-      const away = chord > 0 ? Math.abs(dv * t - dt * v) / chord : Math.hypot(t, v)
-      if (away > distance) [farthest, distance] = [i, away]
+    return ({ time, value }) => {
+      const [t, v] = [time - a.time, value - a.value]
+      return chord > 0 ? Math.abs(dv * t - dt * v) / chord : Math.hypot(t, v)
     }
-    if (farthest < 0) continue
-    kept.add(farthest)
-    open.push([from, farthest], [farthest, to])
-  }
-  return [...kept].sort((a, b) => a - b)
-}
+  })
 
 function movingAverageValues(keyframes: Frames, window: number): NumberKeyframe[] {
   const reach = Math.floor(window / 2)

@@ -1,3 +1,4 @@
+import { shapingEntries } from '@/common/basics'
 import type { Keyframe, TimelineClip } from '@/common/project'
 
 interface Place {
@@ -10,25 +11,11 @@ interface Place {
 const TOLERANCE = 0.3
 
 /** Leaves out what a straight line between its neighbours shows as well. */
-export function withoutStraights(places: readonly Place[], tolerance = TOLERANCE): Place[] {
-  const kept = new Set([0, places.length - 1])
-  const stretches: [from: number, to: number][] = [[0, places.length - 1]]
-  while (stretches.length) {
-    const [from, to] = stretches.pop()!
-    const [a, b] = [places[from]!, places[to]!]
-    let worst = { at: -1, miss: tolerance }
-    for (let i = from + 1; i < to; i++) {
-      const { time, value } = places[i]!
-      const line = a.value + ((b.value - a.value) * (time - a.time)) / (b.time - a.time || 1)
-      const miss = Math.abs(value - line)
-      if (miss > worst.miss) worst = { at: i, miss }
-    }
-    if (worst.at < 0) continue
-    kept.add(worst.at)
-    stretches.push([from, worst.at], [worst.at, to])
-  }
-  return places.filter((_, i) => kept.has(i))
-}
+export const withoutStraights = (places: readonly Place[], tolerance = TOLERANCE): Place[] =>
+  shapingEntries(places, tolerance, (a, b) => ({ time, value }) => {
+    const line = a.value + ((b.value - a.value) * (time - a.time)) / (b.time - a.time || 1)
+    return Math.abs(value - line)
+  }).map((index) => places[index]!)
 
 const MARK = 'tk-'
 
