@@ -1,4 +1,4 @@
-import { clamp01 } from '@/common/basics'
+import { clamp, clamp01, countPassing } from '@/common/basics'
 import type { SpeedCurve } from '@/common/project'
 import { partOf, sortedPoints, valueAt } from './curve'
 
@@ -61,13 +61,9 @@ export function curveWays(curve: SpeedCurve) {
 
 /** Past the ends of a map it goes on as it began or ended. */
 function followOn(value: number, from: number[], to: number[]): number {
-  let low = 0
-  let high = from.length - 1
-  while (high - low > 1) {
-    const middle = (low + high) >> 1
-    if (from[middle]! <= value) low = middle
-    else high = middle
-  }
+  const passed = countPassing(from, (one) => one <= value)
+  const high = clamp(passed, 1, from.length - 1)
+  const low = high - 1
   const span = from[high]! - from[low]!
   return span === 0 ? to[low]! : to[low]! + ((to[high]! - to[low]!) * (value - from[low]!)) / span
 }

@@ -1,3 +1,4 @@
+import { upperMedian } from '@/common/basics'
 import type { PictureMove } from '@/common/motion'
 
 /** One patch of the picture: where it lies, and how it went from there to the picture before. */
@@ -25,8 +26,6 @@ export const fieldsOf = (text: string): Field[][] =>
       })),
     )
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
-
 /** Patches that say the same, within this many pixels, are the camera's; the others belong to things that move. */
 const AGREEMENT = 1.6
 const ROUNDS = 3
@@ -47,8 +46,8 @@ export function pictureMove(
   }))
   // At first only a shift, later with the turn and growth found so far.
   let move = {
-    x: median(centred.map(({ dx }) => dx)),
-    y: median(centred.map(({ dy }) => dy)),
+    x: upperMedian(centred.map(({ dx }) => dx)),
+    y: upperMedian(centred.map(({ dy }) => dy)),
     turn: 0,
     grow: 0,
   }

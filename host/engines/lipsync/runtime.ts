@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { sum } from '@/common/basics'
 import { type InstallSteps, ownEnvironment, type PipTier } from '@/host/analysis'
 import { EngineError } from '@/host/engines/child'
 import { pathExists } from '@/host/ground'
@@ -29,8 +30,6 @@ const readManifest = async () =>
 
 /** An interpreter that has the engine's packages already, for those who keep their own. */
 const ownPython = () => process.env.ZQ_LIPSYNC_PYTHON || ''
-
-const sum = (sizes: readonly number[]) => sizes.reduce((whole, size) => whole + size, 0)
 
 export async function status() {
   const { pipTiers, weights } = await readManifest()

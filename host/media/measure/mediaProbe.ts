@@ -1,5 +1,5 @@
 import { fft } from '@/common/audio'
-import { thousandths } from '@/common/basics'
+import { median, thousandths } from '@/common/basics'
 import type { AudioVerdict, MotionScore } from '@/common/media'
 import { createEdges, USUAL_DETAIL } from './edges'
 
@@ -118,7 +118,6 @@ export function motionScore(bytes: Uint8Array, width: number, height: number): M
   }
   const changes = Array.from({ length: frames - 1 }, (_, i) => difference(i + 1, i))
   const sorted = [...changes].sort((a, b) => a - b)
-  const middle = changes.length >> 1
   const maxDiff = sorted.at(-1)!
   const edges = createEdges(bytes, width, height)
   const cutDiff = sorted
@@ -140,9 +139,7 @@ export function motionScore(bytes: Uint8Array, width: number, height: number): M
     meanDiff: thousandths(changes.reduce((sum, change) => sum + change, 0) / changes.length),
     firstToLast: thousandths(difference(frames - 1, 0)),
     maxDiff: thousandths(maxDiff),
-    medianDiff: thousandths(
-      changes.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2,
-    ),
+    medianDiff: thousandths(median(changes)),
     maxDiffAt: maxDiff > 0 ? changes.indexOf(maxDiff) + 1 : 0,
     cutDiff: thousandths(cutDiff ?? 0),
     cutAt: cutDiff ? changes.indexOf(cutDiff) + 1 : 0,

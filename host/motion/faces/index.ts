@@ -1,3 +1,4 @@
+import { upperMedian } from '@/common/basics'
 import { type FocusPlace, smoothed, withoutStraights } from '@/common/motion'
 import type { MotionJob } from '../camera'
 import { acrossCuts, inShots } from '../cuts'
@@ -13,10 +14,8 @@ const REACH = 0.6 / LOOK_SECONDS
 /** Percent of the picture that a place may be missed by for a shorter way. */
 const TOLERANCE = 0.2
 
-const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
-
 function calm(way: readonly number[]): number[] {
-  const middle = median(way)
+  const middle = upperMedian(way)
   return way.every((value) => Math.abs(value - middle) < STILL) ? way.map(() => middle) : smoothed(way, REACH)
 }
 
