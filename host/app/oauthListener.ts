@@ -19,10 +19,7 @@ p { color: #a0a0a0 }
 export function startOAuthListener(onCallback: (callback: OAuthCallback) => void) {
   const server = createServer((request, response) => {
     const url = URL.parse(request.url ?? '', 'http://127.0.0.1')
-    if (url?.pathname !== '/oauth/callback') {
-      response.writeHead(404).end()
-      return
-    }
+    if (url?.pathname !== '/oauth/callback') return void response.writeHead(404).end()
     const [code = null, state = null, error = null] = ['code', 'state', 'error'].map((name) =>
       url.searchParams.get(name),
     )

@@ -138,10 +138,7 @@ export class Dialogs {
   readonly route: RouteHandler = async (request, response, url) => {
     const [id = '', operation] = url.pathname.slice(DIALOG_PATH.length + 1).split('/')
     const dialog = this.#open.get(id)
-    if (!dialog) {
-      response.writeHead(404).end()
-      return
-    }
+    if (!dialog) return void response.writeHead(404).end()
     const argument = request.method === 'POST' ? JSON.parse(await text(request)) : null
     const send = (value: unknown) =>
       response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(value))

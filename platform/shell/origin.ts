@@ -79,19 +79,13 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     const url = URL.parse(request.url ?? '/', ORIGIN)
-    if (!url) {
-      response.writeHead(400).end()
-      return
-    }
+    if (!url) return void response.writeHead(400).end()
     if (url.pathname === BLANK_PATH && request.headers.host === HOST_NAME) {
       response.writeHead(200, { 'content-type': 'text/html' })
       response.end(BLANK_PAGE)
       return
     }
-    if (!isOurs(request)) {
-      response.writeHead(403).end()
-      return
-    }
+    if (!isOurs(request)) return void response.writeHead(403).end()
     const route = routes.find(({ prefix }) => url.pathname.startsWith(prefix))
     const address = fromOriginPath(url.pathname)
     if (route) await route.handler(request, response, url)
@@ -102,10 +96,7 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
 
   const answerScheme = async (address: string, request: IncomingMessage, response: ServerResponse) => {
     const handler = schemes.get(address.split(':', 1)[0]!)
-    if (!handler) {
-      response.writeHead(404).end()
-      return
-    }
+    if (!handler) return void response.writeHead(404).end()
     const { status, headers, body } = await handler({
       address,
       method: request.method ?? 'GET',
@@ -197,10 +188,7 @@ async function sendPageFile(pagesDir: string, url: URL, response: ServerResponse
     normalize(decodeURIComponent(url.pathname === '/' ? '/index.html' : url.pathname)),
   )
   const info = path.startsWith(pagesDir + sep) ? await stat(path).catch(() => null) : null
-  if (!info?.isFile()) {
-    response.writeHead(404).end()
-    return
-  }
+  if (!info?.isFile()) return void response.writeHead(404).end()
   response.writeHead(200, {
     'content-type': CONTENT_TYPES[extname(path)] ?? 'application/octet-stream',
     'content-length': info.size,

@@ -48,10 +48,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   const answerWindow: RouteHandler = async (request, response, url) => {
     const [, , id = '', operation = ''] = url.pathname.split('/')
     const window = browser.windowOf(id)
-    if (!window || !Object.hasOwn(run, operation)) {
-      response.writeHead(404).end()
-      return
-    }
+    if (!window || !Object.hasOwn(run, operation)) return void response.writeHead(404).end()
     const answer = await run[operation]!(window, JSON.parse(await text(request)) as never)
     response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(answer ?? null))
   }

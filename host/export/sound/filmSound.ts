@@ -32,10 +32,7 @@ async function append(
   response: ServerResponse,
   done: string | null,
 ): Promise<void> {
-  if (!receiver || request.method !== 'POST') {
-    response.writeHead(receiver ? 405 : 404).end()
-    return
-  }
+  if (!receiver || request.method !== 'POST') return void response.writeHead(receiver ? 405 : 404).end()
   for await (const chunk of request) await receiver.file.appendFile(chunk)
   receiver.heardAt = performance.now()
   if (done !== null) receiver.onProgress?.(Number(done))
