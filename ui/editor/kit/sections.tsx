@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { Icon, IconButton, useOneStop } from '@/ui/shell/kit'
+import { alone, Icon, IconButton, useOneStop } from '@/ui/shell/kit'
 
 interface SectionHeaderProps {
   title: ReactNode
@@ -54,15 +54,7 @@ export function SectionHeader({
       <div className="ml-auto flex min-w-0 items-center gap-1 empty:hidden">
         {actions}
         {onReset && hasChanges && (
-          <IconButton
-            icon="restart_alt"
-            size="xs"
-            title="Zurücksetzen"
-            onClick={(event) => {
-              event.stopPropagation()
-              onReset()
-            }}
-          />
+          <IconButton icon="restart_alt" size="xs" title="Zurücksetzen" onClick={alone(() => onReset())} />
         )}
       </div>
     </div>

@@ -22,6 +22,16 @@ const Box = ({ title, children }: { title: string; children: ReactNode }) => (
   </section>
 )
 
+const inputsOf = (record: object, fields: FieldBox['fields'], set: (path: string, value: unknown) => void) =>
+  fields.map((field) => (
+    <FieldInput
+      key={field.path}
+      field={field}
+      value={valueAt(record, field.path)}
+      onChange={(value) => set(field.path, value)}
+    />
+  ))
+
 interface DetailsFormProps {
   folder: ListedProjectFolder
   details: ProjectDetails
@@ -32,14 +42,7 @@ export function DetailsForm({ folder, details, onChange }: DetailsFormProps) {
   const box = ({ title, fields }: FieldBox) => (
     <Box title={title}>
       <div className="grid grid-cols-2 gap-3">
-        {fields.map((field) => (
-          <FieldInput
-            key={field.path}
-            field={field}
-            value={valueAt(details, field.path)}
-            onChange={(value) => onChange((known) => withValue(known, field.path, value))}
-          />
-        ))}
+        {inputsOf(details, fields, (path, value) => onChange((known) => withValue(known, path, value)))}
       </div>
     </Box>
   )
@@ -95,14 +98,7 @@ function DetailsEntityList({ folder, box, entries, onChange }: EntityListProps) 
             {entry.name || '(ohne Namen)'} · {entry.status.state}
           </summary>
           <div className="grid grid-cols-2 gap-3 px-3 pt-1">
-            {box.fields.map((field) => (
-              <FieldInput
-                key={field.path}
-                field={field}
-                value={valueAt(entry, field.path)}
-                onChange={(value) => set(entry.id, field.path, value)}
-              />
-            ))}
+            {inputsOf(entry, box.fields, (path, value) => set(entry.id, path, value))}
             <div className="flex flex-col gap-1 text-xs text-muted">
               Status
               <SelectField

@@ -169,6 +169,11 @@ function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStrok
   )
 }
 
+const STROKE_ROWS = [
+  { path: 'stroke.width', label: 'Breite', step: 0.5, unit: 'px', fallback: 2 },
+  { path: 'stroke.opacity', label: 'Deckkraft', canBeKeyed: false, unit: '%', fallback: 100 },
+]
+
 export function StrokeSection() {
   const { props, write, writeAll } = useShape()
   const listed = props.strokes?.[0]
@@ -203,24 +208,9 @@ export function StrokeSection() {
           <StrokeColour stroke={stroke} change={change} />
           {!listed && (
             <>
-              <ShapeNumberRow
-                path="stroke.width"
-                label="Breite"
-                min={0}
-                max={100}
-                step={0.5}
-                unit="px"
-                fallback={2}
-              />
-              <ShapeNumberRow
-                path="stroke.opacity"
-                label="Deckkraft"
-                canBeKeyed={false}
-                min={0}
-                max={100}
-                unit="%"
-                fallback={100}
-              />
+              {STROKE_ROWS.map((row) => (
+                <ShapeNumberRow key={row.path} min={0} max={100} {...row} />
+              ))}
               <Dashes stroke={stroke} change={change} />
               <Taper stroke={stroke} change={change} />
             </>

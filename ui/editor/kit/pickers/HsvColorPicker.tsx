@@ -29,13 +29,6 @@ const whileHeld = (apply: (x: number, y: number) => void) => (event: PointerEven
   holdPointer(event, report)
 }
 
-const Marker = ({ at }: { at: number }) => (
-  <span
-    className="pointer-events-none absolute inset-y-0 w-1 -translate-x-1/2 rounded-full border border-surface bg-text"
-    style={{ left: `${at * 100}%` }}
-  />
-)
-
 /** Stands under the control that opened it, as wide as that. */
 export function HsvColorPicker({
   color,
@@ -80,7 +73,18 @@ export function HsvColorPicker({
     setHsv(next)
     onColorChange(hsvToHex(next.h, next.s, next.v))
   }
-  const barClass = 'relative h-3 cursor-pointer touch-none rounded-full'
+  const bar = (apply: (x: number) => void, background: string, at: number) => (
+    <div
+      onPointerDown={whileHeld(apply)}
+      className="relative h-3 cursor-pointer touch-none rounded-full"
+      style={{ background }}
+    >
+      <span
+        className="pointer-events-none absolute inset-y-0 w-1 -translate-x-1/2 rounded-full border border-surface bg-text"
+        style={{ left: `${at * 100}%` }}
+      />
+    </div>
+  )
 
   return (
     <div
@@ -109,22 +113,13 @@ export function HsvColorPicker({
           style={{ left: `${hsv.s * 100}%`, top: `${(1 - hsv.v) * 100}%` }}
         />
       </div>
-      <div
-        onPointerDown={whileHeld((x) => change({ h: x * 360 }))}
-        className={barClass}
-        style={{ background: SPECTRUM }}
-      >
-        <Marker at={hsv.h / 360} />
-      </div>
-      {onOpacityChange && (
-        <div
-          onPointerDown={whileHeld((x) => onOpacityChange(Math.round(x * 100)))}
-          className={barClass}
-          style={{ background: `linear-gradient(to right, transparent, ${shown}), ${CHECKER}` }}
-        >
-          <Marker at={opacity / 100} />
-        </div>
-      )}
+      {bar((x) => change({ h: x * 360 }), SPECTRUM, hsv.h / 360)}
+      {onOpacityChange &&
+        bar(
+          (x) => onOpacityChange(Math.round(x * 100)),
+          `linear-gradient(to right, transparent, ${shown}), ${CHECKER}`,
+          opacity / 100,
+        )}
       <div className="flex items-center gap-2 text-muted text-xs">
         <label className="flex flex-1 items-center gap-1.5">
           Hex

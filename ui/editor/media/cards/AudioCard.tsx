@@ -1,7 +1,7 @@
 import { memo, useEffect } from 'react'
 import { stretchOfMedium } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
-import { cx, IconButton, SmallButton, SmallIconButton } from '@/ui/shell/kit'
+import { alone, cx, IconButton, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { addMediaToTimeline, deleteMedium } from './actions'
 import { stopSound, toggleSound, useIsSounding } from './audioPlayer'
 import { FileBadge, UsageBadge } from './badges'
@@ -44,10 +44,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
           size="xs"
           active={playing}
           title={playing ? 'Pause' : 'Abspielen'}
-          onClick={(event) => {
-            event.stopPropagation()
-            toggleSound(item)
-          }}
+          onClick={alone(() => toggleSound(item))}
         />
         <span title={item.name} className="min-w-0 flex-1 truncate text-xs">
           {item.name}
@@ -62,19 +59,15 @@ export const AudioMediaCard = memo(function AudioMediaCard({
         <SmallIconButton
           icon="delete"
           title="Löschen"
-          onClick={(event) => {
-            event.stopPropagation()
+          onClick={alone(() => {
             stopSound(item.id)
             void deleteMedium(editor, item.id)
-          }}
+          })}
         />
         <SmallButton
           title="Zur Timeline hinzufügen"
           className="h-6! px-2.5! text-[11px]!"
-          onClick={(event) => {
-            event.stopPropagation()
-            addMediaToTimeline(editor, item.id)
-          }}
+          onClick={alone(() => addMediaToTimeline(editor, item.id))}
         >
           Timeline
         </SmallButton>

@@ -1,4 +1,4 @@
-import { cx, IconButton } from '@/ui/shell/kit'
+import { alone, cx, IconButton } from '@/ui/shell/kit'
 
 interface StarButtonProps {
   isOn: boolean
@@ -20,10 +20,7 @@ export function StarButton({ isOn, onToggle, onPicture, small, title }: StarButt
       filled={isOn}
       title={label}
       aria-pressed={isOn}
-      onClick={(event) => {
-        event.stopPropagation()
-        onToggle()
-      }}
+      onClick={alone(() => onToggle())}
       className={cx(
         isOn && 'text-warning!',
         onPicture && 'absolute! bg-scrim',
