@@ -13,7 +13,7 @@ import { scaledText } from '@/common/text'
 import { clock } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
-import type { AutoAssets, CommitSummary, LineAsset, ShotAsset, SoundAsset } from '../records'
+import type { AutoAssets, LineAsset, ShotAsset, SoundAsset } from '../records'
 import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
 
 /** A clip may carry its line when both begin and end together, in seconds. */
@@ -91,11 +91,7 @@ type NewMedium = Pick<
 >
 
 /** What puts the material of a run into a project, as ordinary tracks and clips. */
-export function buildAutoCommit(request: CommitRequest): {
-  actions: EditorAction[]
-  summary: CommitSummary
-  warnings: string[]
-} {
+export function buildAutoCommit(request: CommitRequest) {
   const { runId, baseState, storyboard, layout, assets, captionClips, titleClip } = request
   const { brief } = storyboard
   const ratio = aspectRatioById(brief.ratioId) ?? aspectRatioById('16:9')!

@@ -104,18 +104,14 @@ function flagsIn(
 }
 
 /** Takes people, things and places out of a film; the scenes that they were in are written anew. */
-export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): Promise<{
-  names: string[]
-  /** Somewhere they are still spoken of: the model gave no answer. */
-  isNamed: boolean
-  /** Where scenes play now that have lost their place; null for nowhere. */
-  places: (string | null)[]
-}> {
+export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal) {
   const run = ctl.state()
   const { storyboard } = run
   const gone = new Set(ids)
   const removed = storyboard!.entities.filter(({ id }) => gone.has(id))
+  // Somewhere they are still spoken of: the model gave no answer.
   let isNamed = false
+  // Where scenes play now that have lost their place; null for nowhere.
   const places = new Set<string | null>()
   const scenes: Scene[] = []
   for (const scene of storyboard!.scenes) {

@@ -62,8 +62,7 @@ export async function runWorkflow(
 
   const submit = async () => {
     await ensureAttentionMode(attention)
-    const id = await retryAfterServerBack(() => submitPrompt(graph), onEvent)
-    return id
+    return retryAfterServerBack(() => submitPrompt(graph), onEvent)
   }
   const work = async () => {
     let id = await submit()

@@ -1,4 +1,4 @@
-import { isRecord, jsonOrNull, recordsIn } from '@/common/basics'
+import { isNumber, isRecord, jsonOrNull, listIn, recordsIn } from '@/common/basics'
 
 /** An analysis as another program wrote it: anything may be missing. */
 export type Loose = Record<string, unknown>
@@ -18,19 +18,13 @@ export const recordAt = (value: unknown, path: string): Loose => {
   return isRecord(found) ? found : {}
 }
 
-export const listAt = (value: unknown, path: string): Loose[] => {
-  const found = memberAt(value, path)
-  return recordsIn(found)
-}
-
-const finite = (value: unknown): number | null =>
-  typeof value === 'number' && Number.isFinite(value) ? value : null
+export const listAt = (value: unknown, path: string): Loose[] => recordsIn(memberAt(value, path))
 
 /** The first of several ways that leads to a number. */
 export function numberAt(value: unknown, ...paths: string[]): number | null {
   for (const path of paths) {
-    const found = finite(memberAt(value, path))
-    if (found !== null) return found
+    const found = memberAt(value, path)
+    if (isNumber(found)) return found
   }
   return null
 }
@@ -45,10 +39,8 @@ export function textAt(value: unknown, ...paths: string[]): string {
   return ''
 }
 
-export const numbersAt = (value: unknown, path: string): number[] => {
-  const found = memberAt(value, path)
-  return Array.isArray(found) ? found.filter((item) => finite(item) !== null) : []
-}
+export const numbersAt = (value: unknown, path: string): number[] =>
+  listIn(memberAt(value, path)).filter(isNumber)
 
 export const rounded = (value: number, digits: number): number => Number(value.toFixed(digits))
 

@@ -33,15 +33,9 @@ const isDressedAs = (entity: Entity, known: Entity) =>
   entity.kind === 'character' && isSameOutfit(describedOutfit(entity), describedOutfit(known))
 
 /** An outline's entities, where they return, as the series has shown them. */
-export function inheritSeriesEntities(
-  entities: readonly Entity[],
-  bible?: SeriesBible | null,
-): {
-  entities: Entity[]
-  /** Of those who have another id now, by the one that the outline gave them. */
-  ids: ReadonlyMap<string, string>
-} {
+export function inheritSeriesEntities(entities: readonly Entity[], bible?: SeriesBible | null) {
   const pool = bible ? [...bible.cast, ...bible.places, ...(bible.objects ?? [])] : []
+  // Of those who have another id now, by the one that the outline gave them.
   const ids = new Map<string, string>()
   const taken = new Set([...pool, ...entities].map(({ id }) => id))
   const settled = entities.map((entity) => {

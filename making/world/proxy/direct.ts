@@ -38,9 +38,7 @@ function prepare({
   return { headers: { ...type, ...headers, ...key }, body: bodyText(body) }
 }
 
-function jsonOrText(text: string): unknown {
-  return attempt(() => JSON.parse(text), text)
-}
+const jsonOrText = (text: string): unknown => attempt(() => JSON.parse(text), text)
 
 export async function directRequest(request: ApiProxyRequest, signal?: AbortSignal): Promise<ApiAnswer> {
   const response = await fetch(browserKeyedAddress(request.service, request.url), {

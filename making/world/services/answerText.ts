@@ -19,9 +19,7 @@ export function bytesToText(value: unknown): string | null {
   return bytes && new TextDecoder().decode(bytes)
 }
 
-function parsed(text: string): unknown {
-  return attempt(() => JSON.parse(text), undefined)
-}
+const parsed = (text: string): unknown => attempt(() => JSON.parse(text))
 
 /** What a service said, in whichever form it said it. */
 export function apiBodyText(body: unknown): string {
