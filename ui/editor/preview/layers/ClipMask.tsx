@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { fnv1aHash32 } from '@/common/hash'
 import { clipTimeOf, heldTextAt, isInSpace, matrixOfText, transformText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { ClipMaskDefs, cuttingMasks, drawMasks, drawnShape, maskAtTime, shapeMaskOf } from '@/ui/render/masks'
@@ -12,12 +13,6 @@ function maskOf(clip: ActiveClip, scene: Scene) {
   const simple = maskAtTime(shapeMaskOf(clip.props), clip.keyframes, time)
   const shape = simple.enabled && simple.type !== 'custom' ? drawnShape(simple, scene) : null
   return shape && { shape: { ...shape, isInverted: simple.invert } }
-}
-
-function shortHash(text: string): string {
-  let hash = 0
-  for (let i = 0; i < text.length; i++) hash = (hash * 31 + text.charCodeAt(i)) | 0
-  return (hash >>> 0).toString(36)
 }
 
 /** Shapes of a mask know no depth: a clip that comes nearer has them grow, one that is tilted has them narrower. */
@@ -51,7 +46,7 @@ interface ClipMaskProps {
 export function ClipMask({ clip, scene, transform, isOnLayer, children }: ClipMaskProps) {
   const mask = maskOf(clip, scene)
   // A changed mask is seen only under another name.
-  const id = `mask-${clip.layerKey.replace(/[^\w-]/g, '_')}-${mask && shortHash(JSON.stringify(mask))}`
+  const id = `mask-${clip.layerKey.replace(/[^\w-]/g, '_')}-${mask && fnv1aHash32(JSON.stringify(mask)).toString(36)}`
   const cut = mask ? { maskImage: `url(#${id})` } : {}
   return (
     <div

@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import type { ShapeClipProps } from '@/common/graphics'
 import { measurePathLength, splitSubpaths } from '../subpaths'
 import type { ShapeMoment } from './types'
@@ -64,8 +65,6 @@ export interface Piece {
   share: number
 }
 
-const clamped = (value: number) => Math.min(1, Math.max(0, value))
-
 /** The visible strokes of an outline: of each subpath the same part, or one after another. */
 export function piecesOf(path: string, trim: Pick<Trim, 'from' | 'to' | 'isIndividual'>) {
   const parts = partsOf(trim)
@@ -76,7 +75,7 @@ export function piecesOf(path: string, trim: Pick<Trim, 'from' | 'to' | 'isIndiv
   return subpaths.flatMap((subpath, i): Piece[] => {
     const [begins, share] = [begun / total, lengths[i]! / total]
     begun += lengths[i]!
-    const local = (place: number) => clamped(trim.isIndividual ? place : (place - begins) / share)
+    const local = (place: number) => clamp01(trim.isIndividual ? place : (place - begins) / share)
     return parts
       .map(([from, to]) => ({ path: subpath, from: local(from), to: local(to), begins, share }))
       .filter((piece) => piece.to - piece.from > 1e-6)
