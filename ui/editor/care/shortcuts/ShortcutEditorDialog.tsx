@@ -13,6 +13,7 @@ import {
 } from '@/ui/settings'
 import {
   Button,
+  choicesOf,
   cx,
   DialogFooter,
   EmptyState,
@@ -35,10 +36,7 @@ interface Conflict {
   other: string
 }
 
-const VIEWS = [
-  { value: 'list', label: 'Liste' },
-  { value: 'keyboard', label: 'Tastatur' },
-]
+const VIEWS = choicesOf({ list: 'Liste', keyboard: 'Tastatur' })
 
 export function ShortcutEditorDialog({ onClose }: DialogProps) {
   const read = () => ({

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { attempt } from '@/common/basics'
 import { useEditor } from '@/ui/editor/state'
-import { EmptyState, PanelHeader, SegmentedControl } from '@/ui/shell/kit'
+import { choicesOf, EmptyState, PanelHeader, SegmentedControl } from '@/ui/shell/kit'
 import { usePreviewFrameGrab } from './grab'
 import type { ScopeFrame } from './measure'
 import { HistogramScope, ParadeScope, VECTORSCOPE_SIZE, VectorscopeView, WaveformScope } from './views'
@@ -12,10 +12,7 @@ const SCOPE_KINDS = [
   { value: 'vectorscope', label: 'Vektorskop', title: 'Vektorskop — Farbton und Sättigung' },
   { value: 'histogram', label: 'Histogramm', title: 'Histogramm — Tonwertverteilung' },
 ]
-const WAVEFORM_CHANNELS = [
-  { value: 'luma', label: 'Luma' },
-  { value: 'rgb', label: 'RGB' },
-]
+const WAVEFORM_CHANNELS = choicesOf({ luma: 'Luma', rgb: 'RGB' })
 const SCOPES_KIND_KEY = 'zq-scopes-kind'
 const SCOPES_WAVE_MODE_KEY = 'zq-scopes-wave-mode'
 

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
 import {
   ChoiceField,
+  choicesOf,
   FIELD_LABEL_CLASS,
   InlineNumberField,
   Modal,
@@ -88,10 +89,7 @@ export function WigglerDialog({ clip, onConfirm, onCancel }: Props) {
         <SegmentedControl
           ariaLabel="Rauschtyp"
           value={noise}
-          options={[
-            { value: 'smooth', label: 'Weich' },
-            { value: 'jagged', label: 'Kantig' },
-          ]}
+          options={choicesOf({ smooth: 'Weich', jagged: 'Kantig' })}
           onChange={(value) => change({ noise: value as WiggleSettings['noise'] })}
         />
       </div>

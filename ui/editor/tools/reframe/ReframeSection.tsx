@@ -3,16 +3,12 @@ import { type AutoReframe, canvasOf, type QualitySettings } from '@/common/proje
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, OfOneNote, rowsOf } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useLastingWork } from '@/ui/editor/state'
-import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf, SmallButton } from '@/ui/shell/kit'
 import { type FocusPoint, findFocus, searchFor, withReframe } from './findFocus'
 
 const FORMATS = ['16:9', '9:16', '1:1', '4:5'].map((value) => ({ value, label: value }))
 const OFF = { value: '', label: 'Aus' }
-const FOCUS = [
-  { value: 'center', label: 'Mitte' },
-  { value: 'face', label: 'Gesicht' },
-  { value: 'motion', label: 'Bewegung' },
-]
+const FOCUS = choicesOf({ center: 'Mitte', face: 'Gesicht', motion: 'Bewegung' })
 
 /** Cuts another format out of a clip, around what matters in it. */
 export function ReframeSection() {
