@@ -1,9 +1,8 @@
-import { clipEnd, type EditorState, inTimeOrder, isMainTrack, SAME_TIME_S } from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, isMainTrack } from '@/common/project'
 import { onFrame } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { newTrack } from '../actions/clips'
 import type { Chance } from '../anyEdit/chance'
-import { allClips } from '../ops/find'
 import { withLinkedSounds } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
 
@@ -51,12 +50,6 @@ function thingsIn(state: EditorState, { at, by }: Pick<Edit, 'at' | 'by'>) {
     name: names[at % Math.max(1, names.length)],
   }
 }
-
-/** Whether a voice goes on over a cut, or begins before it. */
-const isSpokenAt = ({ tracks }: EditorState, cut: number) =>
-  allClips(tracks).some(
-    (clip) => clip.type === 'audio' && clip.start < cut - SAME_TIME_S && clipEnd(clip) > cut + SAME_TIME_S,
-  )
 
 const SHORTEST_S = 0.4
 
@@ -115,8 +108,8 @@ export const EDITS = {
       },
     },
   ],
-  'bring back': ({ state, clip, other }) =>
-    clip.mediaId && clip.type === 'video' && !isSpokenAt(state, other.start)
+  'bring back': ({ clip, other }) =>
+    clip.mediaId && clip.type === 'video'
       ? ofSource('INSERT_FROM_SOURCE', other.start, clip.mediaId, clip.inPoint)
       : [],
 } satisfies Record<string, (things: ReturnType<typeof thingsIn>) => EditorAction[]>

@@ -40,7 +40,8 @@ export function interview(seed: number): EditorState {
     const start = end
     end += length
     const mediaId = hasOneCamera ? 'near' : camera
-    return clip(`p${i}`, start, length, { mediaId, ...sourceRange(from, from + length) })
+    const audio = { muted: true }
+    return clip(`p${i}`, start, length, { mediaId, audio, ...sourceRange(from, from + length) })
   })
   const anyChanges = () => pictures.map((_, i) => (i ? by.one([0, 0, 0, -1, -0.6, 0.5, 1]) : 0))
   const together = anyChanges()

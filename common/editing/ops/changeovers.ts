@@ -101,27 +101,44 @@ function meetingsAcross(
     }
   const speaking = inTimeOrder(main.clips).flatMap(({ id }) => (voices.has(id) ? [voices.get(id)!] : []))
   const met = speaking.slice(1).flatMap((next, i) => {
-    const [one, other] = [speaking[i]!.at(-1)!, next[0]!]
-    const isOfOne = (all: FoundClip[]) =>
-      all.every(({ clip, track }) => track === all[0]!.track && !isHeld(track, clip))
-    return overlapOf(one.clip, other.clip) > SEAM_S &&
-      one.track !== other.track &&
-      isOfOne(speaking[i]!) &&
-      isOfOne(next)
-      ? [[one.clip, other.clip] as const]
-      : []
+    const ones = speaking[i]!
+    const all = [...ones, ...next]
+    if (all.some(({ clip, track }) => isHeld(track, clip))) return []
+    if (ones.some((one) => next.some((other) => one.track === other.track))) return []
+    return ones.flatMap((one) =>
+      next.flatMap((other) =>
+        overlapOf(one.clip, other.clip) > SEAM_S ? [[one.clip, other.clip] as const] : [],
+      ),
+    )
   })
   if (!met.length) return []
   const old = clipsById(before.tracks)
-  const voicesThen = before.linkedPairs.flatMap(({ audioClipId }) => old.get(audioClipId) ?? [])
+  const film = new Set(before.tracks.find(isMainTrack)?.clips.map(({ id }) => id))
+  const voicesThen = before.linkedPairs.flatMap(({ audioClipId, videoClipId }) => {
+    const voice = film.has(videoClipId) && old.get(audioClipId)
+    return voice ? [{ voice, videoClipId }] : []
+  })
+  const pictures = new Map(main.clips.map((clip) => [clip.id, clip]))
+  /** Copies sound as what they were made of; only where both reach over the cut one of them is too much. */
+  const isMeant = (pair: readonly [TimelineClip, TimelineClip]) => {
+    const [one, next] = pair
+    const cut = pictures.get(leaders.get(next.id)!)!.start
+    // A sound that was taken out of its picture was heard there before.
+    const isOneNew = pair.filter(({ id }) => !old.has(leaders.get(id)!)).length === 1
+    return !isOneNew || clipEnd(one) < cut + SEAM_S || next.start > cut - SEAM_S
+  }
   return met.filter((pair) => {
     const [one, next] = pair.map(({ id }) => old.get(id))
-    // A copy sounds as what it was made of.
-    if (!one || !next || overlapOf(...pair) <= Math.max(0, overlapOf(one, next)) + SEAM_S) return false
+    const was = one && next ? Math.max(0, overlapOf(one, next)) : 0
+    if (((!one || !next) && isMeant(pair)) || overlapOf(...pair) <= was + SEAM_S) return false
     // Who spoke as long beside another neighbour, or at another speed, was laid so.
     return pair.every((clip, i) => {
-      const was = [one, next][i]!
-      const beside = voicesThen.map((other) => (other.id === was.id ? 0 : overlapOf(was, other)))
+      const was = [one, next][i]
+      if (!was) return true
+      const leader = leaders.get(was.id)
+      const beside = voicesThen.map(({ voice, videoClipId }) =>
+        videoClipId === leader ? 0 : overlapOf(was, voice),
+      )
       return overlapOf(...pair) * meanRate(clip) > Math.max(0, ...beside) * meanRate(was) + SEAM_S
     })
   })

@@ -3,17 +3,20 @@ import {
   clipsById,
   type EditorState,
   inTimeOrder,
+  isSameTime,
+  type LinkedPair,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { cutClip } from './cut'
-import { allClips, mapKeeping, updateTrack, withClips } from './find'
+import { allClips, findClip, mapKeeping, updateTrack, withClips } from './find'
 import { isThroughEdit } from './join'
 import { followMoves, ledOn, linkPair, movesBetween, soundsOfAll } from './links'
 import { isHeld } from './locks'
 import { outsideRange, RANGE_EPSILON } from './range'
 import { replaceClips } from './replace'
 import { keepInStep } from './syncLock'
+import { goesOn } from './takes'
 
 type Placed = { trackId: string; clip: TimelineClip }
 
@@ -52,6 +55,19 @@ export function overwriteWith(
   return placed.reduce(addInOrder, withVoicesBelow(state, cleared))
 }
 
+/** Voices that go on at a cut below a picture that was laid over theirs there, until their next piece. */
+const coveredVoices = ({ tracks, linkedPairs }: EditorState, cut: number): ReadonlySet<string> =>
+  new Set(
+    linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
+      const voice = findClip(tracks, audioClipId)
+      const picture = voice && findClip(tracks, videoClipId)?.clip
+      if (!picture || !isSameTime(clipEnd(picture), cut)) return []
+      return voice.track.clips.some((next) => goesOn({ clip: voice.clip, picture }, next))
+        ? [audioClipId]
+        : []
+    }),
+  )
+
 /** Puts clips on their tracks and moves later material aside, on sync-locked tracks too. */
 export function insertWith(
   state: EditorState,
@@ -69,11 +85,18 @@ export function insertWith(
     clip.start < start - RANGE_EPSILON && clipEnd(clip) > start + RANGE_EPSILON
   const divided = new Set(there.filter((clip) => isUnder(clip) && !led.has(clip.id)))
   const sounds = soundsOfAll(state, new Set([...divided].map(({ id }) => id)))
+  const covered = coveredVoices(state, start)
   const isCut = (clip: TimelineClip, track: TimelineTrack) =>
-    divided.has(clip) || (sounds.has(clip.id) && isUnder(clip) && !isHeld(track, clip))
-  const cut = replaceClips(state, (clip, track) =>
+    divided.has(clip) ||
+    ((sounds.has(clip.id) || covered.has(clip.id)) && isUnder(clip) && !isHeld(track, clip))
+  const pieces = replaceClips(state, (clip, track) =>
     isCut(clip, track) ? cutClip(clip, start, suffixes) : undefined,
   )
+  const behind = there.find((clip) => isSameTime(clip.start, start))
+  const rests = new Set([...covered].map((id) => id + suffixes[1]))
+  const withBehind = (pair: LinkedPair) =>
+    behind && rests.has(pair.audioClipId) ? linkPair(behind.id, pair.audioClipId) : pair
+  const cut = { ...pieces, linkedPairs: mapKeeping(pieces.linkedPairs, withBehind) }
   const later = (clip: TimelineClip) =>
     clip.start >= start - RANGE_EPSILON && !led.has(clip.id)
       ? { ...clip, start: clip.start + duration }

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { type MediaItem, sourceRange } from '@/common/project'
+import { createEditorHistory } from '../history/history'
+import type { EditorAction } from '../reducer/table'
+import { clip, layout, project, track } from '../testing'
+import { linkPair } from './links'
+
+const medium = (id: string, type: MediaItem['type']) => ({ id, name: id, type, duration: 300 })
+
+/** Two pieces of a talk whose voices change so long behind the cut. */
+function talk(change: number) {
+  const picture = (id: string, start: number, from: number) =>
+    clip(id, start, 6, { mediaId: 'talk', audio: { muted: true }, ...sourceRange(from, from + 6) })
+  const voice = (id: string, start: number, end: number, from: number) =>
+    clip(id, start, end - start, {
+      type: 'audio',
+      mediaId: 'voice',
+      ...sourceRange(from, from + end - start),
+    })
+  const voices = [voice('a', 0, 6 + change, 20), voice('b', 6 + change, 12, 60 + change)]
+  return project(
+    [track('t1', [picture('A', 0, 20), picture('B', 6, 60)]), track('s', voices, { type: 'audio' })],
+    {
+      media: [medium('talk', 'video'), medium('street', 'video'), medium('voice', 'audio')],
+      linkedPairs: [linkPair('A', 'a'), linkPair('B', 'b')],
+    },
+  )
+}
+
+const inserted = (mediaId: string): EditorAction[] => [
+  { type: 'SET_SOURCE_MEDIA', payload: { mediaId } },
+  { type: 'SET_SOURCE_IN', payload: { mediaId, time: 100 } },
+  { type: 'SET_SOURCE_OUT', payload: { mediaId, time: 103 } },
+  { type: 'INSERT_FROM_SOURCE', payload: { targetTime: 6 } },
+]
+const deleted: EditorAction[] = [
+  { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'b'], forceRipple: true } },
+]
+
+test.each([
+  ['somebody who speaks himself is inserted', inserted('talk'), -0.6, 'a 0–6, b 9–15'],
+  ['somebody who speaks himself is inserted', inserted('talk'), 0.5, 'a 0–6, b 9–15'],
+  // Over a street the first words may come early, and the last ones late.
+  ['a street is inserted', inserted('street'), -0.6, 'a 0–6, b 8.4–15'],
+  ['a street is inserted', inserted('street'), 0.5, 'a 0–6.5, b 9–15'],
+  ['the second picture is deleted', deleted, -0.6, 'a 0–6'],
+])('where %s, voices are heard as long as they are seen', (_, edit, change, expected) => {
+  const history = createEditorHistory(talk(change))
+  history.apply(edit)
+  expect(layout(history.getState(), 's')).toBe(expected)
+})

@@ -1,0 +1,84 @@
+import { clipCarriesAudio } from '@/common/audio'
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  isSameTime,
+  SEAM_S,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { withEnd, withStart } from './edges'
+import { findTrack, mapKeeping, mapTracks, withClips } from './find'
+import { headroom } from './limits'
+import { isHeld } from './locks'
+
+const inRow = (clips: readonly TimelineClip[] = []) => {
+  const row = inTimeOrder(clips as TimelineClip[])
+  const places = new Map(row.map(({ id }, i) => [id, i]))
+  return (id: string | undefined, by = 0) => row[(places.get(id!) ?? Number.NaN) + by]
+}
+
+type Side = 'start' | 'end'
+
+/** How far another one lies away on that side. */
+const toNext = (clip: TimelineClip, other: TimelineClip, side: Side) =>
+  side === 'end' ? other.start - clipEnd(clip) : clip.start - clipEnd(other)
+
+/** Whether one sees the same picture beside a cut as before, or a piece of it. */
+function isSameBeside(one: TimelineClip | undefined, other: TimelineClip | undefined, side: Side) {
+  if (!one?.mediaId || one.id === other?.id || one.mediaId !== other?.mediaId) return one?.id === other?.id
+  const edge = side === 'end' ? 'in' : 'out'
+  return isSameTime(sourceRangeOf(one)[edge], sourceRangeOf(other)[edge])
+}
+
+/**
+ * Voices that changed beside a cut have no common one any more once another picture follows there: each is heard as long as
+ * its own is seen, and longer only while nobody speaks.
+ */
+export function partedVoices(before: EditorState, after: EditorState): EditorState {
+  const film = after.tracks.find(isMainTrack)?.clips
+  if (!film || !after.linkedPairs.length || before.tracks.some(({ clips }) => clips === film)) return after
+  const [shownThen, shown] = [inRow(before.tracks.find(isMainTrack)?.clips), inRow(film)]
+  const leaders = new Map(after.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
+  const leading = new Set(leaders.values())
+  const recordings = new Set(film.flatMap(({ id, mediaId }) => (leading.has(id) ? [mediaId] : [])))
+  const speaks = (clip: TimelineClip | undefined) =>
+    clip !== undefined &&
+    !leading.has(clip.id) &&
+    recordings.has(clip.mediaId) &&
+    clipCarriesAudio(
+      clip,
+      after.media.find(({ id }) => id === clip.mediaId),
+    )
+  const partedOn = (track: TimelineTrack) => {
+    const [heardThen, heard] = [inRow(findTrack(before, track.id)?.clips), inRow(track.clips)]
+    return (clip: TimelineClip) => {
+      const picture = shown(leaders.get(clip.id))
+      const was = heardThen(clip.id)
+      if (!picture || !was || isHeld(track, clip)) return clip
+      return (['end', 'start'] as const).reduce((sound, side) => {
+        const by = side === 'end' ? 1 : -1
+        const missing = side === 'end' ? clipEnd(picture) - clipEnd(clip) : clip.start - picture.start
+        const [beside, besideThen] = [shown(picture.id, by), shownThen(picture.id, by)]
+        if (isSameTime(missing, 0) || isSameBeside(beside, besideThen, side)) return sound
+        const [met, next] = [heardThen(was.id, by), heard(clip.id, by)]
+        const isParted = met && isSameTime(toNext(was, met, side), 0)
+        // Who spoke over somebody before was laid so.
+        if (missing < 0 ? !speaks(beside) || speaks(besideThen) : !isParted) return sound
+        const free = next ? Math.max(0, toNext(clip, next, side)) : missing
+        const more = Math.min(missing, free, headroom(after, clip)[side])
+        // A piece of a voice may lie wholly beside its picture.
+        if (isSameTime(more, 0) || sound.duration + more < SEAM_S) return sound
+        return side === 'end' ? withEnd(sound, sound.duration + more) : withStart(sound, sound.start - more)
+      }, clip)
+    }
+  }
+  return mapTracks(after, (track) =>
+    track.clips.some(({ id }) => leaders.has(id))
+      ? withClips(track, mapKeeping(track.clips, partedOn(track)))
+      : track,
+  )
+}
