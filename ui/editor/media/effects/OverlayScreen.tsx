@@ -2,15 +2,15 @@ import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { type Look, type LookCategory, OVERLAY_CATEGORIES } from '@/ui/render/overlays'
-import { CategoryTabs, cx, EmptyState, SearchField, SmallIconButton } from '@/ui/shell/kit'
+import { CategoryTabs, EmptyState, SearchField } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
+import { StarButton } from '../library/StarButton'
 import { LookSample } from './LookSample'
 import { addOverlayEffectClip, shownOverlays } from './overlays'
 
 function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
   const [isOver, setOver] = useState(false)
   const [isFavorite, setFavorite] = useState(() => FavoritesManager.isFavorite(look.id, 'effects'))
-  const star = isFavorite ? 'Aus Favoriten entfernen' : 'Zu Favoriten hinzufügen'
   return (
     <li className="group/tile relative min-w-0">
       <button
@@ -40,16 +40,10 @@ function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
         </span>
         <span className="line-clamp-2 text-[11px] text-muted group-hover/tile:text-text">{look.name}</span>
       </button>
-      <SmallIconButton
-        icon="star"
-        filled={isFavorite}
-        title={star}
-        aria-pressed={isFavorite}
-        onClick={() => setFavorite(FavoritesManager.toggleFavorite(look.id, 'effects'))}
-        className={cx(
-          'absolute! top-1 right-1 size-6! bg-scrim',
-          isFavorite ? 'text-warning!' : 'opacity-0 focus-visible:opacity-100 group-hover/tile:opacity-100',
-        )}
+      <StarButton
+        isOn={isFavorite}
+        onToggle={() => setFavorite(FavoritesManager.toggleFavorite(look.id, 'effects'))}
+        onPicture
       />
     </li>
   )
