@@ -1,10 +1,13 @@
-import type { QualitySettings } from '@/common/project'
+import { DEFAULT_ENHANCE, type QualitySettings } from '@/common/project'
 import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 /** One part of a clip's quality settings; its rows, while it is on. */
-function useQuality<Name extends 'denoise' | 'lighting' | 'deflicker'>(name: Name) {
+function useQuality<Name extends 'enhance' | 'denoise' | 'lighting' | 'deflicker'>(
+  name: Name,
+  initial?: QualitySettings[Name],
+) {
   const { clip, changeProps } = useClip()
   const quality = (clip.props?.quality ?? {}) as QualitySettings
   type Values = NonNullable<QualitySettings[Name]>
@@ -13,10 +16,25 @@ function useQuality<Name extends 'denoise' | 'lighting' | 'deflicker'>(name: Nam
     values: stored,
     isOn: stored?.enabled,
     rows: rowsOf<Values>(stored ?? {}, (values) =>
-      changeProps({ quality: { ...quality, [name]: { enabled: true, ...stored, ...values } } }),
+      changeProps({ quality: { ...quality, [name]: { enabled: true, ...initial, ...stored, ...values } } }),
     ),
     reset: { hasChanges: Boolean(stored), onReset: () => changeProps({ quality: others }) },
   }
+}
+
+/** Livelier colours and clearer edges at one switch. */
+export function EnhanceSection() {
+  const { isOn, rows, reset } = useQuality('enhance', DEFAULT_ENHANCE)
+  const percent = (key: keyof typeof DEFAULT_ENHANCE, label: string) =>
+    isOn && rows.slider(key, label, { initial: DEFAULT_ENHANCE[key] })
+  return (
+    <FixedSection title="Bild verbessern" icon="auto_fix_high" {...reset}>
+      {rows.check('enabled', 'Verbessern')}
+      {percent('intensity', 'Intensität')}
+      {percent('sharpness', 'Schärfe')}
+      {percent('clarity', 'Klarheit')}
+    </FixedSection>
+  )
 }
 
 export function DenoiseSection() {
