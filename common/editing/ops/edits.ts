@@ -11,7 +11,7 @@ import {
 import { cutClip } from './cut'
 import { allClips, findClip, mapKeeping, updateTrack, withClips } from './find'
 import { isThroughEdit } from './join'
-import { followMoves, ledOn, linkPair, movesBetween, soundsOfAll } from './links'
+import { followMoves, ledOn, linkPair, movesBetween, soundsOf, soundsOfAll } from './links'
 import { isHeld } from './locks'
 import { outsideRange, RANGE_EPSILON } from './range'
 import { replaceClips } from './replace'
@@ -55,18 +55,12 @@ export function overwriteWith(
   return placed.reduce(addInOrder, withVoicesBelow(state, cleared))
 }
 
-/** Voices that go on at a cut below a picture that was laid over theirs there, until their next piece. */
-const coveredVoices = ({ tracks, linkedPairs }: EditorState, cut: number): ReadonlySet<string> =>
-  new Set(
-    linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
-      const voice = findClip(tracks, audioClipId)
-      const picture = voice && findClip(tracks, videoClipId)?.clip
-      if (!picture || !isSameTime(clipEnd(picture), cut)) return []
-      return voice.track.clips.some((next) => goesOn({ clip: voice.clip, picture }, next))
-        ? [audioClipId]
-        : []
-    }),
-  )
+/** Voices of a picture that go on below what was laid over it there, until their next piece. */
+const coveredVoices = (state: EditorState, picture: TimelineClip) =>
+  soundsOf(state, picture.id).filter((id) => {
+    const voice = findClip(state.tracks, id)
+    return voice?.track.clips.some((next) => goesOn({ clip: voice.clip, picture }, next))
+  })
 
 /** Puts clips on their tracks and moves later material aside, on sync-locked tracks too. */
 export function insertWith(
@@ -85,14 +79,15 @@ export function insertWith(
     clip.start < start - RANGE_EPSILON && clipEnd(clip) > start + RANGE_EPSILON
   const divided = new Set(there.filter((clip) => isUnder(clip) && !led.has(clip.id)))
   const sounds = soundsOfAll(state, new Set([...divided].map(({ id }) => id)))
-  const covered = coveredVoices(state, start)
+  const behind = there.find((clip) => isSameTime(clip.start, start))
+  const ahead = behind && there.filter((clip) => isSameTime(clipEnd(clip), start))
+  const covered = new Set(ahead?.flatMap((clip) => coveredVoices(state, clip)))
   const isCut = (clip: TimelineClip, track: TimelineTrack) =>
     divided.has(clip) ||
     ((sounds.has(clip.id) || covered.has(clip.id)) && isUnder(clip) && !isHeld(track, clip))
   const pieces = replaceClips(state, (clip, track) =>
     isCut(clip, track) ? cutClip(clip, start, suffixes) : undefined,
   )
-  const behind = there.find((clip) => isSameTime(clip.start, start))
   const rests = new Set([...covered].map((id) => id + suffixes[1]))
   const withBehind = (pair: LinkedPair) =>
     behind && rests.has(pair.audioClipId) ? linkPair(behind.id, pair.audioClipId) : pair
