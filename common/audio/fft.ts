@@ -1,16 +1,13 @@
+import { getOrMake } from '@/common/basics'
+
 const factors = new Map<number, { cos: Float64Array; sin: Float64Array }>()
 
-function factorsOf(size: number) {
-  let found = factors.get(size)
-  if (!found) {
-    const half = size >> 1
+const factorsOf = (size: number) =>
+  getOrMake(factors, size, () => {
     const angle = (_: number, k: number) => (2 * Math.PI * k) / size
-    const angles = Float64Array.from({ length: half }, angle)
-    found = { cos: angles.map(Math.cos), sin: angles.map(Math.sin) }
-    factors.set(size, found)
-  }
-  return found
-}
+    const angles = Float64Array.from({ length: size >> 1 }, angle)
+    return { cos: angles.map(Math.cos), sin: angles.map(Math.sin) }
+  })
 
 /** Forward Fourier transform in place, unscaled; with both swapped it goes back. The length is a power of two. */
 export function fft(re: Float64Array, im: Float64Array) {

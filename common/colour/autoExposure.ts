@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, getOrMake } from '@/common/basics'
 
 /** At a time of the source, from 0 to 1; null where there was no face. */
 export type FaceLight = readonly [time: number, light: number | null]
@@ -46,8 +46,7 @@ const known = new WeakMap<AutoExposure, Offsets>()
 /** Stops by which a clip is brightened at a time of its source. */
 export function autoExposureAt(settings: AutoExposure | null | undefined, time: number): number {
   if (!settings?.enabled || !settings.faces?.length) return 0
-  let offsets = known.get(settings)
-  if (!offsets) known.set(settings, (offsets = offsetsOf(settings)))
+  const offsets = getOrMake(known, settings, () => offsetsOf(settings))
   const next = offsets.findIndex(([at]) => at > time)
   if (next <= 0) return offsets.at(next === 0 ? 0 : -1)![1]
   const [[from, before], [to, after]] = [offsets[next - 1]!, offsets[next]!]

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { applyEasing, between, bezierPointsOf, cubicBezierAt } from '@/common/easing'
 import type { BezierHandles, EasingName, Keyframe } from '@/common/project'
 
@@ -56,12 +57,7 @@ export class KeyframeEngine {
 
   createCubicBezier(x1: number, y1: number, x2: number, y2: number): EasingFunction {
     const key = `${x1},${y1},${x2},${y2}`
-    let curve = this.bezierCache.get(key)
-    if (!curve) {
-      curve = (progress) => cubicBezierAt([x1, y1, x2, y2], progress)
-      this.bezierCache.set(key, curve)
-    }
-    return curve
+    return getOrMake(this.bezierCache, key, () => (progress) => cubicBezierAt([x1, y1, x2, y2], progress))
   }
 
   addKeyframeQuantized<Value>(

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { TimelineClip } from './clip'
 import type { EditorState } from './editorState'
 import type { MediaItem } from './media'
@@ -11,11 +12,8 @@ export interface Footage {
 
 const byIds = new WeakMap<readonly MediaItem[], ReadonlyMap<string, MediaItem>>()
 
-function byId(media: readonly MediaItem[]): ReadonlyMap<string, MediaItem> {
-  const known = byIds.get(media) ?? new Map(media.map((item) => [item.id, item]))
-  byIds.set(media, known)
-  return known
-}
+const byId = (media: readonly MediaItem[]) =>
+  getOrMake(byIds, media, () => new Map(media.map((item) => [item.id, item])))
 
 /**
  * The footage of a clip: of one that plays a short or sharp piece, or a piece of a piece, what that was cut from.

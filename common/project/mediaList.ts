@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { mediaOf } from './clipFields'
 import type { EditorState } from './editorState'
 import type { MediaItem } from './media'
@@ -6,11 +7,8 @@ import type { TimelineTrack } from './track'
 const lists = new WeakMap<readonly MediaItem[], readonly MediaItem[]>()
 
 /** The media that people choose from: without those that only clips still play. */
-export function listedMedia(media: readonly MediaItem[]): readonly MediaItem[] {
-  const listed = lists.get(media) ?? media.filter(({ removed }) => !removed)
-  lists.set(media, listed)
-  return listed
-}
+export const listedMedia = (media: readonly MediaItem[]): readonly MediaItem[] =>
+  getOrMake(lists, media, () => media.filter(({ removed }) => !removed))
 
 type Counts = ReadonlyMap<string, number>
 

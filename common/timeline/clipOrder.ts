@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { clipEnd, multicamAngles, type TimelineClip, type TimelineTrack } from '@/common/project'
 
 const ordered = new WeakMap<readonly TimelineClip[], readonly TimelineClip[]>()
@@ -5,12 +6,7 @@ const ordered = new WeakMap<readonly TimelineClip[], readonly TimelineClip[]>()
 /** A track's clips by start; worked out once for as long as the list stays the same. */
 export function sortedClipsOf(track: Pick<TimelineTrack, 'clips'>): readonly TimelineClip[] {
   const clips = track.clips ?? []
-  let sorted = ordered.get(clips)
-  if (!sorted) {
-    sorted = clips.toSorted((a, b) => a.start - b.start)
-    ordered.set(clips, sorted)
-  }
-  return sorted
+  return getOrMake(ordered, clips, () => clips.toSorted((a, b) => a.start - b.start))
 }
 
 const ends = new WeakMap<readonly TimelineTrack[], number>()

@@ -1,6 +1,7 @@
 import type { Readable, Writable } from 'node:stream'
 import type Protocol from 'devtools-protocol'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
+import { getOrMake } from '@/common/basics'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -108,9 +109,7 @@ export class DevTools {
   }
 
   session(id: string): Session {
-    const session = this.#sessions.get(id) ?? new Session(this, id)
-    this.#sessions.set(id, session)
-    return session
+    return getOrMake(this.#sessions, id, () => new Session(this, id))
   }
 
   #receive({ id, method, params, result, error, sessionId }: Incoming) {

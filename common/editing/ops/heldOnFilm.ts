@@ -1,4 +1,4 @@
-import { clamp, hundredths, numberOr, thousandths } from '@/common/basics'
+import { clamp, getOrMake, hundredths, numberOr, thousandths } from '@/common/basics'
 import { fitInto, type Size, shorterSide } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
@@ -150,11 +150,7 @@ const UNSEEN = 0.5
 /** Both axes ask for the same places. */
 function askedOnce<Place>(placeAt: (time: number) => Place): (time: number) => Place {
   const known = new Map<number, Place>()
-  return (time) => {
-    const place = known.get(time) ?? placeAt(time)
-    known.set(time, place)
-    return place
-  }
+  return (time) => getOrMake(known, time, () => placeAt(time))
 }
 
 type Span = readonly [first: number, last: number]

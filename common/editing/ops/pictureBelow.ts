@@ -1,4 +1,4 @@
-import { countPassing } from '@/common/basics'
+import { countPassing, getOrMake } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import type { Size } from '@/common/geometry'
 import { backThroughMatrix, type PicturePlace, savedPictureAt } from '@/common/layout'
@@ -61,11 +61,7 @@ const sort = (tracks: Film['tracks']) => ({
 /** A thousand marks ask for them at once. */
 const known = new WeakMap<Film['tracks'], ReturnType<typeof sort>>()
 
-function sorted(tracks: Film['tracks']) {
-  const rows = known.get(tracks) ?? sort(tracks)
-  known.set(tracks, rows)
-  return rows
-}
+const sorted = (tracks: Film['tracks']) => getOrMake(known, tracks, () => sort(tracks))
 
 /** The titles that are seen with a clip. */
 export const titlesWith = (clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>) =>

@@ -1,4 +1,4 @@
-import { padded } from '@/common/basics'
+import { getOrMake, padded } from '@/common/basics'
 import type { TimelineClip, TimelineTrack, Transition } from '@/common/project'
 import { dropsFrameNumbers, frameTimecode } from '@/common/time'
 import { transitionKind } from '@/common/timeline'
@@ -34,16 +34,13 @@ function createReels(media: InterchangeProject['media']) {
   const taken = new Set([BLACK])
   return (clip: TimelineClip): string => {
     if (clip === NOTHING) return BLACK.padEnd(REEL_LENGTH)
-    const source = sourceOf(clip, media)
-    let reel = reels.get(source)
-    if (!reel) {
+    return getOrMake(reels, sourceOf(clip, media), () => {
       const name = reelName(sourceNameOf(clip, media))
-      reel = name
+      let reel = name
       for (let n = 2; taken.has(reel); n++) reel = name.slice(0, REEL_LENGTH - `${n}`.length) + n
       taken.add(reel)
-      reels.set(source, reel)
-    }
-    return reel.padEnd(REEL_LENGTH)
+      return reel.padEnd(REEL_LENGTH)
+    })
   }
 }
 

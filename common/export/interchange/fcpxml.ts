@@ -1,4 +1,5 @@
 import { clipCarriesAudio } from '@/common/audio'
+import { getOrMake } from '@/common/basics'
 import {
   computeTracksDuration,
   type EffectInstance,
@@ -56,15 +57,12 @@ const hasSound = (kind: string, medium?: { hasAudio?: boolean }) =>
 function createResources(project: InterchangeProject, times: Times) {
   const elements: XmlElement[] = []
   const ids = new Map<string, string>()
-  const resource = (key: string, make: (id: string) => XmlElement) => {
-    let id = ids.get(key)
-    if (!id) {
-      id = `r${ids.size + 2}`
-      ids.set(key, id)
+  const resource = (key: string, make: (id: string) => XmlElement) =>
+    getOrMake(ids, key, () => {
+      const id = `r${ids.size + 2}`
       elements.push(make(id))
-    }
-    return id
-  }
+      return id
+    })
   return {
     elements,
     clip(clip: TimelineClip): string {

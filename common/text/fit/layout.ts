@@ -1,4 +1,4 @@
-import { Lru } from '@/common/basics'
+import { getOrMake, Lru } from '@/common/basics'
 import { codePointLength, fitFontString, fontGeneration, type TextMeasure } from './measure'
 import { type FitStyle, type FitToken, tokenizeFitText } from './tokens'
 
@@ -129,8 +129,7 @@ const caches = new WeakMap<TextMeasure, Lru<FitLayout>>()
 
 /** Searching a size measures the text many times; the same text is fitted once until fonts change. */
 export function cachedFitLayout(input: FitInput, measure: TextMeasure): FitLayout {
-  let cache = caches.get(measure)
-  if (!cache) caches.set(measure, (cache = new Lru(512)))
+  const cache = getOrMake(caches, measure, () => new Lru(512))
   const key = JSON.stringify([
     fontGeneration(),
     { ...input, boxW: String(input.boxW), boxH: String(input.boxH) },

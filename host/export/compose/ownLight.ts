@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { getOrMake } from '@/common/basics'
 import type { HdrMode } from '@/common/export'
 import type { Size } from '@/common/geometry'
 import { failureOf, readTraits, runFfmpeg } from '@/host/media'
@@ -51,12 +52,8 @@ export async function ownLightOf(
   { fps, sources, originals, folder, tables, ...question }: Question,
 ): Promise<OwnLight | null> {
   const { hdrMode } = question
-  const tableFor = (colours: string | undefined, from: HdrMode) => {
-    const name = `${from} ${colours}`
-    const table = tables.get(name) ?? brightTable(colours, { from, to: hdrMode, folder })
-    tables.set(name, table)
-    return table
-  }
+  const tableFor = (colours: string | undefined, from: HdrMode) =>
+    getOrMake(tables, `${from} ${colours}`, () => brightTable(colours, { from, to: hdrMode, folder }))
   /** Null for HDR footage that can't be read picture by picture: only a page's copy of it is brought to its light. */
   const litSource = async (source: Source, first: number, last: number): Promise<Source | null> => {
     const path = originals.get(source.path)
