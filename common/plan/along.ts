@@ -12,7 +12,7 @@ import {
 } from '@/common/project'
 import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { isOver } from './lay'
-import { isSong, isWithAll, JINGLE_S, mainClips, partOf } from './parts'
+import { clipsOfPart, isSong, isWithAll, JINGLE_S, mainClips, partOf } from './parts'
 
 const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
@@ -148,9 +148,7 @@ export function ownAlong(
   if (film === now || film.length === 0) return { actions, notes }
   const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
     before.media.find(({ id }) => id === mediaId)
-  const voicesOf = ({ tracks }: EditorState) =>
-    tracks.flatMap((track) => track.clips.filter((clip) => partOf(clip, track, mediumOf(clip)) === 'voice'))
-  const [voices, voicesNow] = [voicesOf(before), voicesOf(after)]
+  const [voices, voicesNow] = [clipsOfPart(before, 'voice'), clipsOfPart(after, 'voice')]
   const end = Math.max(0, ...now.map(clipEnd), ...voicesNow.filter(({ runId }) => runId).map(clipEnd))
   const cut = { film: now, media: after.media }
   const marks = markersInCut(before, cut, end + endingS)

@@ -1,16 +1,9 @@
 import { clipAudioOf } from '@/common/audio'
 import { blackStretches, endOfPictures } from '@/common/editing'
-import {
-  clipEnd,
-  type EditorState,
-  inTimeOrder,
-  isMainTrack,
-  type RunPart,
-  type TimelineClip,
-} from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
 import type { Box } from './box'
 import { seconds } from './look'
-import { partOf } from './parts'
+import { clipsOfPart, partOf } from './parts'
 
 /** So much of it is no slip of a cut. */
 const SEEN_S = 0.3
@@ -72,16 +65,11 @@ export const isAllBlack = ({ tracks }: Pick<EditorState, 'tracks'>): boolean =>
 export function faultsOf(state: EditorState): string[] {
   const { tracks, media } = state
   const mediumOf = ({ mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
-  const heard = (wanted: RunPart) =>
-    tracks.flatMap((track) =>
-      track.muted || track.type !== 'audio'
-        ? []
-        : track.clips.filter((clip) => {
-            const isSilent = clip.disabled || clipAudioOf(clip).volume === 0
-            return !isSilent && partOf(clip, track, mediumOf(clip)) === wanted
-          }),
-    )
-  const [songs, voices] = [both(heard('music')), both(heard('voice'))]
+  const sounds = { media, tracks: tracks.filter(({ muted, type }) => !muted && type === 'audio') }
+  const isHeard = (clip: TimelineClip) => !clip.disabled && clipAudioOf(clip).volume !== 0
+  const [songs, voices] = (['music', 'voice'] as const).map((part) =>
+    both(clipsOfPart(sounds, part).filter(isHeard)),
+  )
   const half = halfEmpty(state)
   const film = tracks.find(isMainTrack)?.clips ?? []
   const isRaw = (clip: TimelineClip) =>

@@ -60,6 +60,18 @@ export function partOf(
   return 'cut'
 }
 
+/** All clips of one sort in a film, wherever they lie. */
+export const clipsOfPart = (
+  { tracks, media }: Pick<EditorState, 'tracks' | 'media'>,
+  part: RunPart,
+): TimelineClip[] =>
+  tracks.flatMap((track) =>
+    track.clips.filter((clip) => {
+      const medium = media.find(({ id }) => id === clip.mediaId)
+      return partOf(clip, track, medium) === part
+    }),
+  )
+
 interface UsualTrack {
   /** Other names that plans and people give it. */
   words: readonly string[]

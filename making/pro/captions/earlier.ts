@@ -1,5 +1,5 @@
 import type { ResponsiveAnchor } from '@/common/captions'
-import { partOf } from '@/common/plan'
+import { clipsOfPart } from '@/common/plan'
 import type { ClipProps, EditorState, TimelineClip } from '@/common/project'
 import type { CaptionRequest } from './request'
 import type { WordRange } from './words'
@@ -44,12 +44,8 @@ function coloursOf(clips: readonly TimelineClip[]): string[] {
 const linesIn = (text: string) => text.split('\n').map((line) => line.split(/\s+/).filter(Boolean).length)
 
 /** The wish that the captions of a film were made from, as far as they show it, for those of its next cut. */
-export function earlierCaptions({ tracks }: Pick<EditorState, 'tracks'>): CaptionRequest | null {
-  const clips = tracks.flatMap((track) =>
-    track.clips.filter(
-      (clip) => (clip.runId ?? clip.runPart) !== undefined && partOf(clip, track, undefined) === 'caption',
-    ),
-  )
+export function earlierCaptions(film: Pick<EditorState, 'tracks' | 'media'>): CaptionRequest | null {
+  const clips = clipsOfPart(film, 'caption').filter(({ runId, runPart }) => (runId ?? runPart) !== undefined)
   if (clips.length === 0) return null
   const props = clips.map((clip) => clip.props ?? {})
   const texts = props.map(({ text }) => String(text ?? ''))

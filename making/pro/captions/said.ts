@@ -1,6 +1,6 @@
 import { timedWords } from '@/common/captions'
-import { partOf } from '@/common/plan'
-import { clipEnd, type EditorState, type RunPart, type TimelineClip } from '@/common/project'
+import { clipsOfPart } from '@/common/plan'
+import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import { clipWays, sourceRangeOf } from '@/common/speed'
 import { textOf, type WordProps, wordsIn } from '@/common/text'
 import type { SpokenWord } from './request'
@@ -21,18 +21,10 @@ function wordsOf(clip: TimelineClip): SpokenWord[] {
 
 type Film = Pick<EditorState, 'tracks' | 'media'>
 
-const allOf = ({ tracks, media }: Film, wanted: RunPart) =>
-  tracks.flatMap((track) =>
-    track.clips.filter((clip) => {
-      const medium = media.find(({ id }) => id === clip.mediaId)
-      return partOf(clip, track, medium) === wanted
-    }),
-  )
-
 /** What the voices of a film say, by their media: its captions tell, and of what was cut off, what was written for it. */
 export function saidByVoices(film: Film) {
-  const words = allOf(film, 'caption').flatMap(wordsOf)
-  const all = allOf(film, 'voice')
+  const words = clipsOfPart(film, 'caption').flatMap(wordsOf)
+  const all = clipsOfPart(film, 'voice')
   return Object.fromEntries(
     all.map(({ mediaId }): [string, SpokenWord[]] => {
       const voices = all.filter((voice) => voice.mediaId === mediaId)
@@ -57,9 +49,9 @@ export function saidByVoices(film: Film) {
 
 /** Captions of a run that show what a voice said which the film has lost. */
 export function unsaidCaptions(film: Film, now: Film): string[] {
-  const heard = new Set(allOf(now, 'voice').map(({ mediaId }) => mediaId))
-  const lost = allOf(film, 'voice').filter(({ mediaId }) => !heard.has(mediaId))
-  return allOf(film, 'caption')
+  const heard = new Set(clipsOfPart(now, 'voice').map(({ mediaId }) => mediaId))
+  const lost = clipsOfPart(film, 'voice').filter(({ mediaId }) => !heard.has(mediaId))
+  return clipsOfPart(film, 'caption')
     .filter(({ runPart }) => runPart !== undefined)
     .filter((clip) => {
       const middle = clip.start + clip.duration / 2

@@ -1,23 +1,16 @@
-import { nothingIn, partOf, readPlan } from '@/common/plan'
-import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { clipsOfPart, nothingIn, readPlan } from '@/common/plan'
+import type { EditorState, TimelineClip } from '@/common/project'
 import type { Agreed } from './agree'
 import { lowered, type Prepared } from './build'
-
-const musicIn = ({ media }: EditorState, track: TimelineTrack) =>
-  track.clips.filter(
-    (clip) =>
-      partOf(
-        clip,
-        track,
-        media.find(({ id }) => id === clip.mediaId),
-      ) === 'music',
-  )
 
 /** A new cut that is to have no music takes that of an earlier run away with its cut. */
 function withoutMusic(film: EditorState, text: string): string {
   if (!readPlan(text).some(({ kind }) => kind === 'clear track')) return text
   const isOfRun = ({ runId, planName }: TimelineClip) => (runId ?? planName) !== undefined
-  const emptied = film.tracks.filter((track) => track.clips.every(isOfRun) && musicIn(film, track).length > 0)
+  const music = clipsOfPart(film, 'music')
+  const emptied = film.tracks.filter(
+    ({ clips }) => clips.every(isOfRun) && clips.some((clip) => music.includes(clip)),
+  )
   return [...emptied.map(({ name }) => `clear track: [${name}]`), text].join('\n')
 }
 
@@ -38,8 +31,8 @@ export function withChosenMusic(
   )
     return text
   const cut = lowered(film, { ...plan, mayReplace: [], mayShorten: [], withoutUnread: true }).state
-  const isThere = cut.tracks.some((track) =>
-    musicIn(cut, track).some((clip) => clip.runId === runId || (clip.runId ?? clip.planName) === undefined),
+  const isThere = clipsOfPart(cut, 'music').some(
+    (clip) => clip.runId === runId || (clip.runId ?? clip.planName) === undefined,
   )
   return isThere ? text : `${text}\nMusik [Music 1]: Music at 0 — "${word.replaceAll('"', '')}"`
 }

@@ -1,6 +1,6 @@
 import { thousandths, withComma } from '@/common/basics'
 import { actionWith, changedAlone, type EditorAction, isHeld } from '@/common/editing'
-import { laidBehind, lookAtFilm, partOf, sharesFrame, wholeFrame } from '@/common/plan'
+import { clipsOfPart, laidBehind, lookAtFilm, sharesFrame, wholeFrame } from '@/common/plan'
 import {
   clipEnd,
   type EditorState,
@@ -30,10 +30,7 @@ interface Ending {
 
 /** Music of runs that ends with the film plays out over the ending. */
 function longerMusic({ tracks, media }: EditorState, end: number, holdS: number) {
-  const mediumOf = ({ mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
-  const near = tracks
-    .filter(({ locked }) => !locked)
-    .flatMap((track) => track.clips.filter((clip) => partOf(clip, track, mediumOf(clip)) === 'music'))
+  const near = clipsOfPart({ tracks: tracks.filter(({ locked }) => !locked), media }, 'music')
     .filter(
       (clip) => (clip.runId ?? clip.planName) !== undefined && Math.abs(clipEnd(clip) - end) <= MUSIC_NEAR_S,
     )

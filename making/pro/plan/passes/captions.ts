@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import { actionWith } from '@/common/editing'
-import { partOf } from '@/common/plan'
+import { clipsOfPart } from '@/common/plan'
 import { canvasOf, type EditorState } from '@/common/project'
 import { textStyleFromAnswer } from '@/making/craft'
 import { type CaptionRequest, captionActions, type SpokenWord } from '@/making/pro/captions'
@@ -35,10 +35,8 @@ function wordsByMedia({ sources, narration, spoken, input, lowering }: PassWork)
 }
 
 /** The captions that runs have made, and those among the unsaid that somebody has corrected since. */
-function earlier({ tracks }: EditorState, unsaid: readonly string[]) {
-  const all = tracks.flatMap((track) =>
-    track.clips.filter((clip) => partOf(clip, track, undefined) === 'caption'),
-  )
+function earlier(film: EditorState, unsaid: readonly string[]) {
+  const all = clipsOfPart(film, 'caption')
   return {
     made: all.filter(({ runId }) => runId !== undefined),
     corrected: all.filter(({ id, runId }) => runId === undefined && unsaid.includes(id)),
@@ -59,13 +57,8 @@ export const captions: Pass = {
   async run(work) {
     const { project, input, lowering, sources, narration, report, unapplied } = work
     // Behind a new cut, those that the user has corrected are alone.
-    const isEmpty = ({ tracks }: EditorState) =>
-      !tracks.some((track) =>
-        track.clips.some(
-          (clip) =>
-            partOf(clip, track, undefined) === 'caption' && !(lowering.isNewCut && clip.runId === undefined),
-        ),
-      )
+    const isEmpty = (film: EditorState) =>
+      clipsOfPart(film, 'caption').every(({ runId }) => lowering.isNewCut && runId === undefined)
     const { captionRequest: wished, without, earlierCaptions, unsaid = [] } = lowering
     // Where the film had none any more, somebody has taken them away.
     const isWished = earlierCaptions && !wished && !without?.has('Untertitel')
