@@ -1,3 +1,4 @@
+import { numberIn as numberOrNull } from '@/common/basics'
 import type { CaptionWord, ResponsiveAnchor } from '@/common/captions'
 import type { ClipProps } from '@/common/project'
 
@@ -85,11 +86,7 @@ export interface CaptionRequest {
 }
 
 /** A number of a plan, however it was written; undefined for none. */
-export function numberIn(value: unknown): number | undefined {
-  if (value === undefined || value === null || value === '') return undefined
-  const number = Number(value)
-  return Number.isFinite(number) ? number : undefined
-}
+export const numberIn = (value: unknown): number | undefined => numberOrNull(value) ?? undefined
 
 export const isColour = (value: unknown): value is string =>
   typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)

@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import { normalizeClipRect } from '@/common/frame'
 import { backThroughMatrix, savedPictureAt } from '@/common/layout'
 import type { MediaItem, TimelineClip } from '@/common/project'
@@ -6,7 +7,6 @@ import type { MediaItem, TimelineClip } from '@/common/project'
 export type Shown = { colour: string } | { u: number; v: number }
 
 const inside = (at: number, from: number, length: number) => at >= from && at <= from + length
-const held = (share: number) => Math.min(1, Math.max(0, share))
 
 /** Tells what a clip shows at a place of the canvas, in percent; null where others are seen through it. */
 export function shownBy(
@@ -29,6 +29,6 @@ export function shownBy(
     const place = back({ x: (x / 100 - 0.5) * canvas.width, y: (y / 100 - 0.5) * canvas.height })
     const { x: u, y: v } = place
     if (inside(u, x0, x1 - x0) && inside(v, y0, y1 - y0)) return colour ?? { u, v }
-    return fillsFrame ? { u: held(u), v: held(v) } : null
+    return fillsFrame ? { u: clamp01(u), v: clamp01(v) } : null
   }
 }

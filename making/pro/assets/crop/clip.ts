@@ -27,7 +27,7 @@ async function barsOf(path: string, { startS, length }: ReturnType<typeof shownS
 
 /** Cuts the shown part of a clip to its box. */
 export async function cropClip(media: OutsideMedia, options: CropOptions): Promise<OutsideMedia | null> {
-  const { aspect, seconds, projectPath, marks, zoomPct, subject, keep, fill, frameSize } = options
+  const { aspect, seconds, projectPath, marks, frameSize } = options
   const { path } = media
   if (!path) return null
   const stretch = shownStretch(media, seconds)
@@ -39,13 +39,7 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
   let fit: 'contain' | undefined
   let crop: { x: number; y: number; w: number; h: number } | undefined
   if (size) {
-    const chosen = cropWindow(size.width, size.height, aspect, marks, {
-      zoomPct,
-      subject,
-      keep,
-      pad: CROP_PAD,
-      fill,
-    })
+    const chosen = cropWindow(size.width, size.height, aspect, marks, { ...options, pad: CROP_PAD })
     fit = chosen.fit
     const window = fit
       ? chosen

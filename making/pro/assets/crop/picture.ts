@@ -6,7 +6,7 @@ import { drawBackdrop, fullSize, saveCanvas } from './canvas'
 /** Logos and words are kept at this distance, in shares of the frame. */
 export const CROP_PAD = 0.03
 
-async function pictureOf({ url }: OutsideMedia): Promise<ImageBitmap> {
+export async function pictureOf({ url }: Pick<OutsideMedia, 'url'>): Promise<ImageBitmap> {
   const answer = url ? await fetch(url) : null
   if (!answer?.ok) throw new Error(`Das Bild ist nicht lesbar (${answer?.status ?? 'ohne Adresse'})`)
   const picture = await world.media.decode(await answer.blob())
@@ -16,16 +16,10 @@ async function pictureOf({ url }: OutsideMedia): Promise<ImageBitmap> {
 
 /** Cuts a picture to its box; what has to stay and doesn't fit is shown whole over a blurred copy. */
 export async function cropPicture(media: OutsideMedia, options: CropOptions): Promise<OutsideMedia> {
-  const { aspect, projectPath, marks, zoomPct, subject, keep, fill } = options
+  const { aspect, projectPath, marks } = options
   const picture = await pictureOf(media)
   const of: [number, number] = [picture.width, picture.height]
-  const { x, y, w, h, fit } = cropWindow(...of, aspect, marks, {
-    zoomPct,
-    subject,
-    keep,
-    pad: CROP_PAD,
-    fill,
-  })
+  const { x, y, w, h, fit } = cropWindow(...of, aspect, marks, { ...options, pad: CROP_PAD })
   const isWhole = fit === 'contain'
   const width = Math.min(fullSize(aspect).width, Math.round(isWhole ? Math.max(w, h * aspect) : w))
   const height = Math.round(isWhole ? width / aspect : (width * h) / w)

@@ -1,17 +1,15 @@
 import { filePathOf } from '@/common/media'
-import { world } from '@/making/world'
 import { frameOf } from '@/making/world/frames'
 import type { OutsideDeps } from '../types'
 import { drawBackdrop, fullSize, saveCanvas } from './canvas'
+import { pictureOf } from './picture'
 
 /** A blurred moment of a film, in the shape of a box. */
 export const talkStill: OutsideDeps['talkStill'] = async ({ file, atS, aspect = 1, projectPath }) => {
   const path = filePathOf(file)
   const frame = path ? await frameOf(path, { atS }) : null
   if (!frame) return null
-  const data = await fetch(frame.dataUrl)
-  const picture = await world.media.decode(await data.blob())
-  if (!picture) throw new Error('Das Bild ist nicht lesbar')
+  const picture = await pictureOf({ url: frame.dataUrl })
   const size = fullSize(Number(aspect) || 1)
   const canvas = new OffscreenCanvas(size.width, size.height)
   drawBackdrop(canvas.getContext('2d')!, picture, { x: 0, y: 0, w: picture.width, h: picture.height })

@@ -34,16 +34,13 @@ export function pickClip(
 async function hitsOf(query: string, kind: 'image' | 'video', deps: StockDeps): Promise<StockItem[]> {
   const libraries =
     kind === 'image'
-      ? [
-          async () => (await deps.searchPexelsImages(query, 1, HITS)).images,
-          async () => (await deps.searchPixabayImages(query, 1, HITS)).images,
-        ]
-      : [
-          async () => (await deps.searchPexelsVideos(query, 1, HITS)).videos,
-          async () => (await deps.searchPixabayVideos(query, 1, HITS)).videos,
-        ]
+      ? [deps.searchPexelsImages, deps.searchPixabayImages]
+      : [deps.searchPexelsVideos, deps.searchPixabayVideos]
   for (const search of libraries) {
-    const hits = await search().catch(unlessStopped([], `[proOutsideClips] search for ${query} failed:`))
+    const found = await search(query, 1, HITS).catch(
+      unlessStopped({ images: [] }, `[proOutsideClips] search for ${query} failed:`),
+    )
+    const hits = 'images' in found ? found.images : found.videos
     if (hits.length > 0) return hits
   }
   return []

@@ -67,16 +67,8 @@ export async function produceNarration(production: Production): Promise<Narratio
   const { storage } = deps
   const wished = pickNarrationVoice({ language, gender: voice.gender, prompt, seriesKey, storage, voiceId })
   const notes: string[] = []
-  const narrator = createNarrator({
-    tts,
-    script,
-    wished,
-    deps,
-    questions,
-    onStatus,
-    note: (text) => void notes.push(text),
-    signal,
-  })
+  const note = (text: string) => void notes.push(text)
+  const narrator = createNarrator({ ...production, tts, script, wished, onStatus, note })
   for (;;) {
     const reason = await narrator.speakMissing()
     const spoken = lines.flatMap((line) => {

@@ -1,4 +1,4 @@
-import { clamp, isRecord } from '@/common/basics'
+import { clamp, isRecord, numberIn } from '@/common/basics'
 import { baseLanguage, normalizeGender } from '@/common/voices'
 
 const DEFAULT_PAUSE_S = 0.35
@@ -23,12 +23,7 @@ export interface NarrationScript {
 
 const textIn = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '')
 
-function numberOr(value: unknown, fallback: number): number {
-  const number = value === null || value === '' ? Number.NaN : Number(value)
-  return Number.isFinite(number) ? number : fallback
-}
-
-const pauseOr = (value: unknown, fallback: number) => clamp(numberOr(value, fallback), 0, LONGEST_PAUSE_S)
+const pauseOr = (value: unknown, fallback: number) => clamp(numberIn(value) ?? fallback, 0, LONGEST_PAUSE_S)
 
 /** A script with everything that it leaves open, and without lines that say nothing. */
 export function normaliseScript(script: Record<string, unknown>): NarrationScript {
@@ -48,7 +43,7 @@ export function normaliseScript(script: Record<string, unknown>): NarrationScrip
     requestId: textIn(script.request_id) || null,
     conversationId: textIn(script.conversation_id) || null,
     language: baseLanguage(script.language),
-    voice: { gender: normalizeGender(voice.gender), pauseS, speed: numberOr(voice.speed, 1) },
+    voice: { gender: normalizeGender(voice.gender), pauseS, speed: numberIn(voice.speed) ?? 1 },
     lines,
   }
 }

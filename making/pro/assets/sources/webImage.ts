@@ -55,19 +55,8 @@ export async function webImage(slot: Slot, projectPath: string): Promise<Outside
   for (const look of tries) {
     const found = await look().catch(unlessStopped(null))
     if (!found?.url) continue
-    const file = await downloadPicture(projectPath, found.url, fetchBytes)
-    const { id, url, path, width, height } = file
-    return {
-      id,
-      url,
-      path,
-      width,
-      height,
-      type: 'image',
-      duration: 0,
-      title: query,
-      attribution: found.credit,
-    }
+    const { hash: _, ...file } = await downloadPicture(projectPath, found.url, fetchBytes)
+    return { ...file, type: 'image', duration: 0, title: query, attribution: found.credit }
   }
   return null
 }

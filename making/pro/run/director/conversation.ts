@@ -35,7 +35,7 @@ const saidIn = (answer: DirectorMove) =>
 
 /** Shows the director what it wants to see, until it knows what to do next. */
 export async function runDirector(options: DirectorOptions) {
-  const { chat, reference, targets, prompt, timeline = null, referenceFull = null } = options
+  const { chat, targets, prompt, timeline = null, referenceFull = null } = options
   const { signal } = chat
   const given = { ...realDeps(), ...options.deps }
   const deps: DirectorDeps = {
@@ -43,27 +43,10 @@ export async function runDirector(options: DirectorOptions) {
     step: async (body, waiting) => saidIn(await given.step(body, waiting)),
   }
   const isFresh = !options.state
-  let state =
-    options.state ??
-    (await firstState({
-      prompt,
-      reference,
-      targets,
-      durationOf: deps.durationOf,
-      request: options.request,
-      seed: options.seed,
-    }))
+  let state = options.state ?? (await firstState({ ...options, durationOf: deps.durationOf }))
   const results = options.results ?? { reference: null, targets: targets.map(() => null) }
-  const sight: Sight = {
-    chat,
-    reference,
-    targets,
-    results,
-    referenceFull,
-    deps,
-    sourceUrls: options.sourceUrls,
-    referenceSeconds: state.reference.duration_s,
-  }
+  const referenceSeconds = state.reference.duration_s
+  const sight: Sight = { ...options, results, referenceFull, deps, referenceSeconds }
   let edge: EdgeLook | null = null
 
   const ask = async (seen: object | null): Promise<DirectorMove> => {

@@ -1,10 +1,6 @@
-import { padded } from '@/common/basics'
 import { clock as clockOf } from '@/making/excerpts'
 
-const timeOfDay = (at: number) => {
-  const date = new Date(at)
-  return [date.getHours(), date.getMinutes(), date.getSeconds()].map((value) => padded(value)).join(':')
-}
+const timeOfDay = (at: number) => new Date(at).toLocaleTimeString('de-DE')
 
 /** 1:02:03 or 2:03. */
 export const clockDuration = (ms: number): string => clockOf(Math.max(0, ms) / 1000)
