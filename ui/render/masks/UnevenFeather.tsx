@@ -2,17 +2,11 @@ import type { Size } from '@/common/geometry'
 import type { SoftStretch } from './bezierMasks'
 import { Blur, Mask, through, wide } from './parts'
 
-interface NearProps {
-  id: string
-  size: Size
-  stretch: SoftStretch
-}
-
 /** So many greys pass for an even slope, and are drawn far more quickly than a blurred one. */
 const GREYS = 128
 
 /** Where one softness holds: all of it near its own stretch, falling off evenly. */
-const Near = ({ id, size, stretch: { places, reach } }: NearProps) => (
+const Near = ({ id, size, stretch: { places, reach } }: { id: string; size: Size; stretch: SoftStretch }) => (
   <>
     <path
       id={`${id}-places`}

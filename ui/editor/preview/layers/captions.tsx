@@ -118,13 +118,8 @@ function Caption({ clip, frame }: { clip: ActiveClip; frame: Size }) {
   )
 }
 
-interface CaptionLayerProps {
-  captions: readonly ActiveClip[]
-  frame: Size
-}
-
 /** What is being said, over everything else in the picture; several at one place stand below each other. */
-export const CaptionLayer = ({ captions, frame }: CaptionLayerProps) =>
+export const CaptionLayer = ({ captions, frame }: { captions: readonly ActiveClip[]; frame: Size }) =>
   captions.length > 0 && (
     <div className="pointer-events-none absolute inset-0" style={{ zIndex: 9995 }}>
       {[...new Set(captions.map(positionOf))].map((position) => (

@@ -8,12 +8,7 @@ import { CommitTextField, useVisitKey } from '../properties'
 const RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60]
 const LONGEST_SECONDS = 3600
 
-interface CompSettingsProps {
-  item: GraphicComp
-  run: RunGraphicCommand
-}
-
-export function CompSettings({ item, run }: CompSettingsProps) {
+export function CompSettings({ item, run }: { item: GraphicComp; run: RunGraphicCommand }) {
   const { id: compId, name, comp } = item
   const visitKey = useVisitKey('comp.duration')
   const rate = thousandths(comp.fps.num / comp.fps.den)

@@ -23,16 +23,10 @@ export interface GraphicMenuContext {
   effectRecent: readonly string[]
 }
 
-interface MenuView {
-  selectedLayerIds: readonly string[]
-  selectedKeyIds: readonly string[]
-  time?: number
-}
-
 export function graphicMenuContext(
   doc: GraphicDocument | null,
   compId: string | null,
-  view: MenuView,
+  view: { selectedLayerIds: readonly string[]; selectedKeyIds: readonly string[]; time?: number },
   measure: TextMeasurer | null = null,
   effectRecent: readonly string[] = [],
 ): GraphicMenuContext {

@@ -13,12 +13,8 @@ import { frameSpace } from './frameSpace'
 import { MaskOutline, type MaskPart } from './MaskOutline'
 import { movedBy } from './movedBy'
 
-interface MaskToolProps extends CanvasView {
-  clips: readonly ActiveClip[]
-}
-
 /** The mask that is worked on, with its points, on the picture. */
-export function MaskTool({ clips, ...view }: MaskToolProps) {
+export function MaskTool({ clips, ...view }: CanvasView & { clips: readonly ActiveClip[] }) {
   const { clipId, maskId } = useStoreSelector(maskEditing)
   const isSelected = useEditorSelector((state) => state.selectedClipId === clipId)
   const isPutAway = useEditorSelector((state) => state.toolMode !== 'select')
@@ -33,12 +29,6 @@ export function MaskTool({ clips, ...view }: MaskToolProps) {
   ) : null
 }
 
-interface Drag extends MaskPart {
-  edit: Gesture
-  from: Point
-  vertices: readonly MaskVertex[]
-}
-
 const isCorner = ({ inX, inY, outX, outY }: MaskVertex) => !inX && !inY && !outX && !outY
 
 function MaskSurface({
@@ -50,7 +40,9 @@ function MaskSurface({
 }: CanvasView & { clip: ActiveClip; mask: BezierMask }) {
   const { beginGesture, dispatch } = useEditor()
   const drawing = useRef<SVGSVGElement>(null)
-  const { drag, ends } = useEditDrag<Drag>()
+  const { drag, ends } = useEditDrag<
+    MaskPart & { edit: Gesture; from: Point; vertices: readonly MaskVertex[] }
+  >()
   const selected = useStoreSelector(maskEditing, ({ vertexIndex }) => vertexIndex)
   const box = useDrawnBox(clip)
   const time = clip.timelineClipTime

@@ -10,12 +10,8 @@ import { frameSpace } from './frameSpace'
 import { fromHand } from './fromHand'
 import { MaskOutline } from './MaskOutline'
 
-interface PenToolProps extends CanvasView {
-  clips: readonly ActiveClip[]
-}
-
 /** Draws a new mask for the selected clip: presses set corners, drags bend them or are the outline. */
-export function PenTool({ clips, ...view }: PenToolProps) {
+export function PenTool({ clips, ...view }: CanvasView & { clips: readonly ActiveClip[] }) {
   const isInHand = useEditorSelector((state) => state.toolMode === 'pen')
   const selectedId = useEditorSelector((state) => state.selectedClipId)
   useEffect(() => {

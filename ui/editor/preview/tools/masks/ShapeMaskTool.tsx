@@ -10,12 +10,8 @@ import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
 import { frameSpace } from './frameSpace'
 
-interface ShapeMaskToolProps extends CanvasView {
-  clips: readonly ActiveClip[]
-}
-
 /** The ready-made mask of the selected clip, while the inspector shows it. */
-export function ShapeMaskTool({ clips, ...view }: ShapeMaskToolProps) {
+export function ShapeMaskTool({ clips, ...view }: CanvasView & { clips: readonly ActiveClip[] }) {
   const isActive = useEditorSelector((state) => state.maskEditingActive && state.toolMode === 'select')
   const selectedId = useEditorSelector((state) => state.selectedClipId)
   const clip = isActive ? clips.find(({ id }) => id === selectedId) : undefined

@@ -41,12 +41,7 @@ export function TrackTool({ isStill, ...props }: LongToolProps) {
   )
 }
 
-interface TrackSurfaceProps extends HandToolProps, Held {
-  target: ActiveClip
-  mask?: BezierMask
-}
-
-function TrackSurface(props: TrackSurfaceProps) {
+function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?: BezierMask }) {
   const { target, mask, canvas, time, scale, pan, hold, sceneAt } = props
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()

@@ -29,11 +29,7 @@ export function PathDrawTool({ tool, onFinish, hint }: PathDrawToolProps) {
   )
 }
 
-interface PenProps extends Omit<PathDrawToolProps, 'hint'> {
-  label: string
-}
-
-function Pen({ tool, label, onFinish }: PenProps) {
+function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { label: string }) {
   const { toPixel, toScreen } = useStage()
   const [points, setPoints] = useState<readonly PenPoint[]>([])
   const [hover, setHover] = useState<Vec2 | null>(null)

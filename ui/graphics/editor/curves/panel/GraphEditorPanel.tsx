@@ -29,13 +29,7 @@ export function GraphEditorPanel() {
   return <Graph graphic={graphic} comp={comp} compId={compId} />
 }
 
-interface GraphProps {
-  graphic: GraphicEditor
-  comp: GraphicCompBody
-  compId: string
-}
-
-function Graph({ graphic, comp, compId }: GraphProps) {
+function Graph({ graphic, comp, compId }: { graphic: GraphicEditor; comp: GraphicCompBody; compId: string }) {
   const { run, can, getDoc } = graphic
   const area = useRef<HTMLDivElement>(null)
   const room = useInnerSize(area)

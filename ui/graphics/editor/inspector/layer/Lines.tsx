@@ -2,12 +2,7 @@ import type { GraphicLayer } from '@/common/graphics'
 import { MultiLayerParamRow } from '../shared/MultiLayerParamRow'
 import type { ParamRow } from '../shared/paramRow'
 
-interface LinesProps {
-  lines: readonly ParamRow[]
-  layers: readonly GraphicLayer[]
-}
-
-export const Lines = ({ lines, layers }: LinesProps) => (
+export const Lines = ({ lines, layers }: { lines: readonly ParamRow[]; layers: readonly GraphicLayer[] }) => (
   <div>
     {lines.map((row) => (
       <MultiLayerParamRow

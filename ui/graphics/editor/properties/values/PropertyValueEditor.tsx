@@ -13,14 +13,10 @@ import { ValueLabel } from './ValueLabel'
 /** Texts that are one of a few. */
 const TEXT_OPTIONS: Readonly<Record<string, typeof MASK_MODE_OPTIONS>> = { mode: MASK_MODE_OPTIONS }
 
-interface PropertyValueEditorProps extends EditorProps {
-  field?: ValueFieldSpec
-  held?: boolean
-  shownAt?: (t: number) => GraphicValue
-}
-
 /** The editor that fits a value, whatever it is. */
-export function PropertyValueEditor(props: PropertyValueEditorProps) {
+export function PropertyValueEditor(
+  props: EditorProps & { field?: ValueFieldSpec; held?: boolean; shownAt?: (t: number) => GraphicValue },
+) {
   const { property, name, set, locked, field, held, shownAt } = props
   const value = useShownValue(property, held, shownAt)
   if (typeof value === 'string') {

@@ -4,15 +4,9 @@ import { filmScale, type Placed, standOf } from '../../ownPicture'
 import type { EffectFrame, Pixels } from '../../types'
 import { warp } from './warp'
 
-interface Liquify {
-  mesh?: LiquifyMesh
-  amount?: number
-  radius?: number
-}
-
 export function applyLiquify(
   image: Pixels,
-  { mesh, amount = 50, radius = 100 }: Liquify,
+  { mesh, amount = 50, radius = 100 }: { mesh?: LiquifyMesh; amount?: number; radius?: number },
   frame: Placed,
 ): Pixels {
   const { scale, finer } = frame
