@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { groupIdOf } from '@/common/captions'
 import { clipEnd, clipsById, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { isOnlyMoved } from '../ops/moments'
@@ -31,10 +32,8 @@ export function groupsAlong(
     for (const clip of track.clips) {
       const groupId = groupIdOf(clip)
       if (groupId) {
-        const members = groups.get(groupId) ?? []
-        groups.set(groupId, members)
         const isWord = isSyncLocked(before, track) && goesWithPicture(clip)
-        members.push({ clip, isPlaced: isMainTrack(track) || isWord })
+        getOrMake(groups, groupId, () => []).push({ clip, isPlaced: isMainTrack(track) || isWord })
       }
     }
   if (groups.size === 0) return placed

@@ -1,4 +1,4 @@
-import { countPassing } from '@/common/basics'
+import { countPassing, getOrMake } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -58,9 +58,7 @@ export function removeClips(state: EditorState, ids: ReadonlySet<string>, closes
   const going = freeWithSounds(state, ids)
   const rest = replaceClips(state, (clip, track) => {
     if (!going.has(clip.id)) return undefined
-    const removed = gaps.get(track.id)
-    if (removed) removed.push(clip)
-    else gaps.set(track.id, [clip])
+    getOrMake(gaps, track.id, () => []).push(clip)
     return []
   })
   if (!closesGaps) return rest

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { FrameRecipe, StillGround } from '@/common/export'
 import type { StillLayer } from './still'
 
@@ -35,9 +36,7 @@ export async function photographExpected(
   const frames = new Map<string, number[]>()
   for (const [frame, recipe] of recipes.entries())
     if (typeof recipe?.still === 'string') {
-      const found = frames.get(recipe.still)
-      if (found) found.push(frame)
-      else frames.set(recipe.still, [frame])
+      getOrMake(frames, recipe.still, () => []).push(frame)
     }
   const photographs = new Map<string, StillLayer>()
   for (const [name, [first, ...others]] of frames) {
