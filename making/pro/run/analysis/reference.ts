@@ -8,7 +8,7 @@ const LABEL = 'Analyse — Referenz vollständig (VDM2)'
 /** Everything about the reference; null when it fails, and the director's own looks have to do. */
 export async function fullReferenceAnalysis(reference: UploadFile, chat: RunChat): Promise<Analysed | null> {
   const { signal } = chat
-  const { patch, end } = chat.analysis({
+  const { patch, done, failed } = chat.analysis({
     engine: 'VDM2',
     clip: 'Referenz',
     statusText: 'Referenz vollständig (VDM2): Schriften, Bilder-Box, eingeblendete Clips…',
@@ -19,17 +19,11 @@ export async function fullReferenceAnalysis(reference: UploadFile, chat: RunChat
       signal,
       onProgress: (news) => patch({ statusText: `Referenz vollständig (VDM2) — ${howFar(news)}` }),
     })
-    end('done', LABEL, ['Stil der Referenz für den Schnittplan: Schriften, Aufteilung, eingeblendete Clips'])
+    done(LABEL, ['Stil der Referenz für den Schnittplan: Schriften, Aufteilung, eingeblendete Clips'])
     return analysis
   } catch (error) {
-    if (isStop(error, signal)) {
-      end('error', `${LABEL} abgebrochen`)
-      throw error
-    }
-    end('error', `${LABEL} fehlgeschlagen`, [
-      messageOf(error),
-      'Der Plan nimmt die kurzen Blicke des Regisseurs.',
-    ])
+    failed(error, LABEL, [messageOf(error), 'Der Plan nimmt die kurzen Blicke des Regisseurs.'])
+    if (isStop(error, signal)) throw error
     return null
   }
 }

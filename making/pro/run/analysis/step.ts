@@ -9,7 +9,7 @@ import {
 import type { loadPresets } from '@/making/chat/saved'
 import { type AnalysisPlan, fetchAnalysisPlan, fetchAnalysisSkim } from '@/making/pro/gateway'
 import type { Analyses } from '../director'
-import { howFar, isStop, type RunChat } from '../progress'
+import { howFar, type RunChat } from '../progress'
 import { measureReferencePictureBox } from './pictureBox'
 import { analysisPlanLines, referenceCheck, targetName } from './texts'
 
@@ -70,7 +70,7 @@ export async function analysisStep(step: AnalysisStep): Promise<AnalysisStepResu
   if (warning) chat.notice(warning)
   const running = `${name}-Analyse läuft…`
   chat.label(running)
-  const { patch, end } = chat.analysis({ engine: name, statusText: running })
+  const { patch, done, failed } = chat.analysis({ engine: name, statusText: running })
   const label = `Schritt 2/3 — ${name}-Analyse`
   try {
     await warnOfReference(step).catch(() => {})
@@ -100,12 +100,10 @@ export async function analysisStep(step: AnalysisStep): Promise<AnalysisStepResu
       `Analyse: ${name} · ${from} · analysis_source=${analysisSource ?? 'nicht gesendet'}`,
       ...analysisPlanLines(set.analysisPlan, targets.length),
     ]
-    end('done', label, detail)
+    done(label, detail)
     return { analyses: { ...set, ...(pictureBox && { pictureBox }) }, analysisSource }
   } catch (error) {
-    const isStopped = isStop(error, signal)
-    if (isStopped) end('error', `${label} abgebrochen`)
-    else end('error', `${label} fehlgeschlagen`, ['Der Grund steht unten.'])
+    failed(error, label, ['Der Grund steht unten.'])
     throw error
   } finally {
     chat.label('')

@@ -77,7 +77,7 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
   const title = `${isReference ? 'Referenz' : `Ziel ${index + 1}`} — ${LOOKS[move.look ?? ''] ?? move.look}`
   const label = isReference ? 'reference' : `target ${index + 1}`
   const statusText = `${title}: ${say || 'läuft…'}`
-  const { patch, end } = chat.analysis({ engine: 'VDM2', clip: title, statusText })
+  const { patch, done, failed } = chat.analysis({ engine: 'VDM2', clip: title, statusText })
   if (!options.isAside) chat.label(`${title}…`)
   const telling =
     (prefix = title) =>
@@ -156,13 +156,11 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
     const detail = [say, wants.length > 0 && `Gefragt: ${wants.join(', ')}`, places].filter(
       (line) => typeof line === 'string' && line !== '',
     ) as string[]
-    end('done', `Analyse — ${title}`, detail)
+    done(`Analyse — ${title}`, detail)
     return result
   } catch (error) {
-    const isStopped = isStop(error, signal)
-    const state = isStopped ? 'abgebrochen' : 'fehlgeschlagen'
-    end('error', `Analyse — ${title} ${state}`, isStopped ? [] : [messageOf(error)])
-    throw isStopped ? cancelError() : error
+    failed(error, `Analyse — ${title}`, [messageOf(error)])
+    throw isStop(error, signal) ? cancelError() : error
   } finally {
     if (!options.isAside) chat.label('')
   }

@@ -108,12 +108,10 @@ export async function analyseVideos(
     try {
       const found = await chat.clock.time('Analyse', () =>
         analysisStep({
-          chat,
+          ...turn,
           ...there,
-          isOwnReference,
-          engine,
+          chat,
           prompt,
-          fullAnalysis,
           keptReference: kept?.reference,
           keptTargets: kept?.targets,
           measureBox: isParentGone || !kept?.reference,

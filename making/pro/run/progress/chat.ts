@@ -52,10 +52,15 @@ export function createRunChat(io: RunIo, ctl: RunControl, onStall: (stall: Stall
     /** A card of an analysis that has begun; what came of it ends up in its place. */
     analysis(about: { engine: string; clip?: string; statusText: string }) {
       const id = show({ role: 'pro_analysis_pending', ephemeral: true, startedAt: Date.now(), ...about })
+      const end = (status: StepStatus, label: string, detail: string[] = []) =>
+        void show({ id, role: 'run_step', status, label, detail })
       return {
         patch: (fields: MessagePatch) => patch(id, fields),
-        end: (status: StepStatus, label: string, detail: string[] = []) =>
-          void show({ id, role: 'run_step', status, label, detail }),
+        done: (label: string, detail: string[]) => end('done', label, detail),
+        failed: (error: unknown, label: string, why: string[]) =>
+          isStop(error, ctl.signal)
+            ? end('error', `${label} abgebrochen`)
+            : end('error', `${label} fehlgeschlagen`, why),
       }
     },
     error: (step: string, message: string, more?: Partial<MessageOf<'pro_error'>>) =>

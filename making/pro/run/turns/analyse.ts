@@ -20,13 +20,13 @@ interface Look {
 /** Analyses what a run has made or found for itself, with a card that tells how far it is. */
 export async function analyseOwn(
   files: readonly ProFile[],
-  { clip, running, each, done, detail, optional, order }: Look,
+  { clip, running, each, done: label, detail, optional, order }: Look,
   chat: RunChat,
 ): Promise<UploadAnalysis[] | null> {
   const { signal } = chat
   const statusText = `${running} läuft…`
   chat.label(statusText)
-  const { patch, end } = chat.analysis({ engine: 'VDM2', clip, statusText })
+  const { patch, done, failed } = chat.analysis({ engine: 'VDM2', clip, statusText })
   const analyses: UploadAnalysis[] = []
   try {
     for (const [index, file] of files.entries())
@@ -43,15 +43,11 @@ export async function analyseOwn(
           },
         }),
       )
-    end('done', done, [detail])
+    done(label, [detail])
     return analyses
   } catch (error) {
-    if (isStop(error, signal)) {
-      end('error', `${done} abgebrochen`)
-      throw error
-    }
-    end('error', `${done} fehlgeschlagen`, [messageOf(error), ...(optional ? [optional] : [])])
-    if (!optional) throw error
+    failed(error, label, [messageOf(error), ...(optional ? [optional] : [])])
+    if (!optional || isStop(error, signal)) throw error
     console.warn(`[ProPipeline] ${running} failed:`, messageOf(error))
     return null
   } finally {

@@ -102,19 +102,15 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
   try {
     const craft = await work.away(() => proCraftOverrides(work.craft))
     const result = await runPlanIntoProject({
+      ...input,
       planReady: plan,
       runId: work.runId,
       done: work.done,
-      sourceFiles: input.sourceFiles,
-      sourceUrls: input.sourceUrls,
-      uploadNames: input.uploadNames,
       plannedDurationS: await plannedLength(input),
       narration: input.narrationMedia,
-      captionRequestFallback: input.captionRequestFallback,
       loadSourceWords: spokenWords(input, requestId),
       craft,
       projectName: duzProjectNameFromPrompt(work.turn.text),
-      existingProject: project,
       exportVideo: true,
       finishLater,
       assets: work.assets,

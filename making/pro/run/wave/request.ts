@@ -6,7 +6,7 @@ import type { ProWaveInput } from './types'
 /** Asks the gateway for the next cut, or carries out a saved plan as if it had just come from there. */
 export function waveRequest(input: ProWaveInput, chat: RunChat): AsyncGenerator<ProStreamEvent, void> {
   if (input.replay) return replayPlanEvents(input.replay) as AsyncGenerator<ProStreamEvent, void>
-  const { analyses, parentRequestId, uploadTargets, referenceStyle, sourceUrls: _, ...more } = input
+  const { analyses, parentRequestId, uploadTargets, referenceStyle } = input
   const isFollowUp = parentRequestId !== null
   const resends = isFollowUp && input.resendVideos
   const narration = isFollowUp ? input.narration : null
@@ -17,11 +17,11 @@ export function waveRequest(input: ProWaveInput, chat: RunChat): AsyncGenerator<
   const sent = bringsAnalyses && !referenceStyle && !isKnownThere ? reference : null
   const targets = bringsAnalyses ? (analyses?.targets ?? []) : []
   return runProPipeline({
+    ...input,
     prompt: input.text,
     referenceVideo: bringsAll ? input.uploadRef : null,
     referenceStyle: bringsAll ? referenceStyle : null,
     targetVideos: bringsAll || narration ? uploadTargets : [],
-    uploadNames: input.uploadNames,
     sourcePaths: {
       reference: input.runInfo.referencePath,
       targets: narration ? [] : input.runInfo.targetPaths,
@@ -33,12 +33,8 @@ export function waveRequest(input: ProWaveInput, chat: RunChat): AsyncGenerator<
     referenceReport: sent?.reportBlob,
     targetAnalyses: targets.map((analysis) => analysis?.analysisBlob),
     targetReports: targets.map((analysis) => analysis?.reportBlob),
-    analysisSource: input.analysisSource,
     referencePictureBox: bringsAnalyses ? analyses?.pictureBox : null,
     projectState: isFollowUp && !input.sendProjectState ? null : input.projectState,
-    auto: more.auto,
-    answers: more.answers,
-    parentRequestId,
     savedIds: isFollowUp ? null : input.savedIds,
     signal: chat.signal,
     onBusy: () => chat.label(GATEWAY_BUSY),
