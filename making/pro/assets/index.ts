@@ -5,9 +5,7 @@ import { fillWithTalk, standIns } from './inserts/cover'
 import { resolveOutsideClips } from './inserts/resolve'
 import { createRemovals } from './inserts/reuse'
 import { type RunSearch, realOutsideDeps } from './real'
-import type { StickerSlot } from './stickers/query'
 import { resolveStickers } from './stickers/resolve'
-import type { Slot } from './types'
 
 export { graphicAssets } from './graphics'
 
@@ -20,18 +18,14 @@ export function outsideAssets(
   return {
     resolveOutsideClips(wish) {
       const deps = depsFor(wish.signal)
-      const clips = wish.clips as Slot[]
-      return untilAborted(resolveOutsideClips({ ...wish, clips, deps, removals }), deps.signal)
+      return untilAborted(resolveOutsideClips({ ...wish, deps, removals }), deps.signal)
     },
     noteLaid,
-    standIns: ({ clips, missed, media }) =>
-      standIns({ clips: clips as Slot[], missed: missed as Slot[], media }),
-    fillWithTalk: (gaps) =>
-      fillWithTalk({ ...gaps, clips: gaps.clips as Slot[], left: gaps.left as Slot[], deps: depsFor() }),
+    standIns,
+    fillWithTalk: (gaps) => fillWithTalk({ ...gaps, deps: depsFor() }),
     resolveStickers(wish) {
       const deps = depsFor(wish.signal)
-      const stickers = wish.stickers as StickerSlot[]
-      return untilAborted(resolveStickers({ ...wish, stickers, deps }), deps.signal)
+      return untilAborted(resolveStickers({ ...wish, deps }), deps.signal)
     },
   }
 }

@@ -1,22 +1,8 @@
-import type {
-  FaceInput,
-  InsertSlot,
-  PickedMedia,
-  PictureLook,
-  SlotPick,
-  SubjectChoice,
-} from '@/making/research'
+import type { FaceInput, PickedMedia, PictureLook, SlotPick, SubjectChoice } from '@/making/research'
 import type { StockClients, StockItem } from '@/making/stock'
-import type { OutsideSlot } from '../plan/ready'
+import type { OutsideSlot as Slot } from '../plan/ready'
 
-/** A gap of the film, with what the plan says of it. */
-export type Slot = OutsideSlot &
-  InsertSlot & {
-    /** Where it begins in the film, in seconds. */
-    at_s?: number
-    /** Fills its box whatever is cut. */
-    full_frame?: boolean
-  }
+export type { Slot }
 
 /** A picture or clip in the project's folder. */
 export interface OutsideMedia extends Partial<Omit<PickedMedia, 'id' | 'type'>> {

@@ -22,8 +22,6 @@ export interface Finished {
   videoError: string | null
   /** For the user. */
   report: string[]
-  /** Lines of the plan without effect. */
-  unapplied: string[]
 }
 
 const NOTHING_SEEN =
@@ -132,7 +130,7 @@ export async function finishingPasses(work: Finishing): Promise<Finished> {
     }
   }
   if (render && isAllBlack(await work.project.state()) && !(await work.mayBeBlack?.()))
-    return { video: null, videoError: NOTHING_SEEN, report, unapplied: [] }
+    return { video: null, videoError: NOTHING_SEEN, report }
   const film = render ? await checkedFilm(work, report) : { video: null, videoError: null }
-  return { ...film, report, unapplied: [] }
+  return { ...film, report }
 }

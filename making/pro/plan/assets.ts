@@ -22,9 +22,23 @@ export interface FoundMedia<Slot> {
   log: string[]
 }
 
-interface Covered {
+export interface Gaps {
+  clips: readonly OutsideSlot[]
+  missed: readonly OutsideSlot[]
+  media: readonly MediaItem[]
+}
+
+export interface GapsInTalk extends Omit<Gaps, 'missed'> {
+  left: readonly OutsideSlot[]
+  /** The talk, and a moment of it. */
+  file: string
+  atS: number
+  projectPath: string
+}
+
+export interface Covered {
   actions: EditorAction[]
-  covered?: { name: string; from: string }[]
+  covered: { name: string; from: string }[]
   /** What is still missing. */
   left: OutsideSlot[]
 }
@@ -44,21 +58,9 @@ export interface PlanAssets {
   /** What was found is in the film now. */
   noteLaid?(projectPath: string): void
   /** Covers gaps with the pictures beside them. */
-  standIns?(gaps: {
-    clips: readonly OutsideSlot[]
-    missed: readonly OutsideSlot[]
-    media: readonly MediaItem[]
-  }): Covered
+  standIns?(gaps: Gaps): Covered
   /** Covers those beside a talk with a blurred picture of it. */
-  fillWithTalk?(gaps: {
-    clips: readonly OutsideSlot[]
-    left: readonly OutsideSlot[]
-    media: readonly MediaItem[]
-    /** The talk, and a moment of it. */
-    file: string
-    atS: number
-    projectPath: string
-  }): Promise<Covered>
+  fillWithTalk?(gaps: GapsInTalk): Promise<Covered>
   resolveStickers?(
     search: AssetSearch & { stickers: readonly WantedSticker[] },
   ): Promise<FoundMedia<WantedSticker>>

@@ -118,7 +118,7 @@ async function cover(
   if (left.length > 0 && assets.standIns) {
     const beside = assets.standIns({ clips, missed, media: state.media })
     actions.push(...beside.actions)
-    for (const { name, from } of beside.covered ?? [])
+    for (const { name, from } of beside.covered)
       report.push(`${name}: kein Bild gefunden — ${from} läuft darüber weiter`)
     left = beside.left
   }

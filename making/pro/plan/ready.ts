@@ -1,17 +1,22 @@
+import type { InsertSlot } from '@/making/research'
+
 /** A gap of a film that something from outside fills; whoever looks for it reads more of its fields. */
-export interface OutsideSlot {
-  name?: string
-  query?: string
-  /** "graphic" is drawn, all others are found. */
-  kind?: string
+export type OutsideSlot = InsertSlot & {
   box?: unknown
-  reference_picture_text_share?: number
+  /** Where it begins in the film, in seconds. */
+  at_s?: number
+  /** Fills its box whatever is cut. */
+  full_frame?: boolean
   [key: string]: unknown
 }
 
-export interface WantedSticker {
-  name?: string
-  [key: string]: unknown
+/** A picture that lies cut out over the film. */
+export type WantedSticker = OutsideSlot & {
+  box?: { x: number; y: number; w: number; h: number }
+  /** Of the film; upright when left out. */
+  frame_aspect?: number
+  /** Keeps its background. */
+  framed?: boolean
 }
 
 /** What a plan brings along beside its text. */

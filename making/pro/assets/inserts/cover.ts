@@ -1,23 +1,12 @@
-import { actionWith, type EditorAction } from '@/common/editing'
+import { actionWith } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import { oneLine } from '@/making/research'
+import type { Covered, Gaps, GapsInTalk } from '../../plan/assets'
 import { outsideItem } from '../item'
 import type { OutsideDeps, Slot } from '../types'
 
 /** A picture that ends so little after a gap has begun still leads into it. */
 const LEADS_IN_S = 0.15
-
-interface Gaps {
-  clips: readonly Slot[]
-  missed: readonly Slot[]
-  media: readonly MediaItem[]
-}
-
-interface Covered {
-  actions: EditorAction[]
-  covered: { name: string; from: string }[]
-  left: Slot[]
-}
 
 const startOf = ({ at_s }: Slot) => Number(at_s) || 0
 const endOf = (slot: Slot) => startOf(slot) + (Number(slot.seconds) || 0)
@@ -60,14 +49,6 @@ export function standIns({ clips, missed, media }: Gaps): Covered {
   return answer
 }
 
-interface Talk extends Omit<Gaps, 'missed'> {
-  left: readonly Slot[]
-  file: string
-  atS: number
-  projectPath: string
-  deps: Pick<OutsideDeps, 'talkStill'>
-}
-
 /** Where no picture at all was found, the boxes show the talk itself, blurred. */
 export async function fillWithTalk({
   clips,
@@ -77,7 +58,7 @@ export async function fillWithTalk({
   atS,
   projectPath,
   deps,
-}: Talk): Promise<Covered> {
+}: GapsInTalk & { deps: Pick<OutsideDeps, 'talkStill'> }): Promise<Covered> {
   const nothing = { actions: [], covered: [], left: [...left] }
   const first = left.find(({ box, wasRemoved }) => box && !wasRemoved)
   const still = first && file ? await deps.talkStill({ file, atS, aspect: first.aspect, projectPath }) : null

@@ -3,15 +3,16 @@ import type { MediaItem } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia } from '../../plan/assets'
+import type { WantedSticker } from '../../plan/ready'
 import { alreadyInProject } from '../inserts/reuse'
 import { SOURCES, type SourceContext, type SourceId } from '../inserts/sources'
 import { outsideItem } from '../item'
 import type { OutsideDeps, OutsideMedia } from '../types'
-import { type StickerSlot, stickerAspect, stickerKey, stickerQuery } from './query'
+import { stickerAspect, stickerKey, stickerQuery } from './query'
 
 const STICKER_SOURCES: readonly SourceId[] = ['webImage', 'stockPhoto', 'aiImage']
 
-async function pictureFor(slot: StickerSlot, context: SourceContext) {
+async function pictureFor(slot: WantedSticker, context: SourceContext) {
   const errors: string[] = []
   for (const source of STICKER_SOURCES)
     try {
@@ -24,7 +25,12 @@ async function pictureFor(slot: StickerSlot, context: SourceContext) {
   return { media: null, source: null, errors }
 }
 
-const itemOf = (slot: StickerSlot, picture: OutsideMedia, from: OutsideMedia, source: string): MediaItem => ({
+const itemOf = (
+  slot: WantedSticker,
+  picture: OutsideMedia,
+  from: OutsideMedia,
+  source: string,
+): MediaItem => ({
   ...outsideItem(slot.name!, picture, source),
   attribution: from.attribution,
   sticker: true,
@@ -32,13 +38,13 @@ const itemOf = (slot: StickerSlot, picture: OutsideMedia, from: OutsideMedia, so
 })
 
 interface Resolve extends AssetSearch {
-  stickers: readonly StickerSlot[]
+  stickers: readonly WantedSticker[]
   deps: OutsideDeps
 }
 
-export async function resolveStickers(wish: Resolve): Promise<FoundMedia<StickerSlot>> {
+export async function resolveStickers(wish: Resolve): Promise<FoundMedia<WantedSticker>> {
   const { projectPath, existing, onStatus, deps } = wish
-  const answer: FoundMedia<StickerSlot> = { actions: [], found: [], missed: [], log: [] }
+  const answer: FoundMedia<WantedSticker> = { actions: [], found: [], missed: [], log: [] }
   const stickers = wish.stickers.filter(({ name }) => name)
   const reused = alreadyInProject(stickers, existing, stickerKey)
   const used = new Set<string>()
