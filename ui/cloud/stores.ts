@@ -1,24 +1,15 @@
-import { connectFirestoreEmulator, type Firestore, getFirestore } from 'firebase/firestore/lite'
-import { connectStorageEmulator, type FirebaseStorage, getStorage } from 'firebase/storage'
+import { connectFirestoreEmulator, getFirestore } from 'firebase/firestore/lite'
+import { connectStorageEmulator, getStorage } from 'firebase/storage'
 import { cloudApp, cloudProject, firebaseAuth } from '@/ui/shell/account'
 
-export interface CloudStores {
-  documents: Firestore
-  files: FirebaseStorage
-  /** Addresses of both. */
-  servers: readonly string[]
-  /** Whose projects these are. */
-  uid: string
-}
-
-let connected: Omit<CloudStores, 'uid'> | null = null
+let connected: ReturnType<typeof connect> = null
 
 const splitHost = (address: string): [host: string, port: number] => {
   const { hostname, port } = new URL(`http://${address}`)
   return [hostname, Number(port)]
 }
 
-function connect(): Omit<CloudStores, 'uid'> | null {
+function connect() {
   if (!cloudApp) return null
   const documents = getFirestore(cloudApp)
   const files = getStorage(cloudApp)
@@ -35,10 +26,12 @@ function connect(): Omit<CloudStores, 'uid'> | null {
   return { documents, files, servers }
 }
 
-/** The cloud's stores for the signed-in user; none without a cloud project or a sign-in. */
-export function cloudStores(): CloudStores | null {
+/** The cloud's stores and their addresses, for the signed-in user; none without a cloud project or a sign-in. */
+export function cloudStores() {
   const uid = firebaseAuth?.currentUser?.uid
   if (!uid) return null
   connected ??= connect()
   return connected && { ...connected, uid }
 }
+
+export type CloudStores = NonNullable<ReturnType<typeof cloudStores>>

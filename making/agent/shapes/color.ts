@@ -55,14 +55,8 @@ export function normalizeShapeColor(value: unknown): string | null {
     : null
 }
 
-interface Paint {
-  color: string
-  /** Percent, where the colour says it. */
-  opacity?: number
-}
-
-/** A colour that can let something through, such as rgba(0, 0, 0, 0.5) or #00000080. */
-export function readPaint(value: unknown): Paint | null {
+/** A colour that can let something through, such as rgba(0, 0, 0, 0.5) or #00000080; its opacity in percent. */
+export function readPaint(value: unknown): { color: string; opacity?: number } | null {
   const text = typeof value === 'string' ? value.trim() : ''
   const [, solid, last] = /^(#[\da-f]{6})([\da-f]{2})$/i.exec(text) ?? []
   const [, share, percent] = /^rgba?\((?:[^,]+,){3}\s*([\d.]+)(%?)\s*\)$/i.exec(text) ?? []
@@ -74,7 +68,7 @@ export function readPaint(value: unknown): Paint | null {
 }
 
 /** The same as one word. */
-export const paintText = ({ color, opacity = 100 }: Paint): string =>
+export const paintText = ({ color, opacity = 100 }: { color: string; opacity?: number }): string =>
   opacity < 100
     ? `${color}${Math.round((opacity * 255) / 100)
         .toString(16)

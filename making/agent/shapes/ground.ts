@@ -113,15 +113,11 @@ export function roomBetween({ tracks }: Film): string {
 
 const listed = (clips: TimelineClip[]) => clips.map(({ id }) => id).join(', ')
 
-interface Ground {
-  /** Of its track among the others. */
-  position: number
-  /** For the model, where something hides something. */
-  note?: string
-}
-
-/** Where something that fills the picture belongs: below all, or right above the pictures that would always hide it. */
-export function groundIn(film: Film, { start, duration }: Span, canvas: WholeCanvas): Ground {
+/**
+ * Where the track of something that fills the picture belongs: below all, or right above the pictures that would always
+ * hide it. The note tells the model where something hides something.
+ */
+export function groundIn(film: Film, { start, duration }: Span, canvas: WholeCanvas) {
   const end = start + duration
   const pictures = film.tracks
     .filter((track) => isDrawn(track) && !holdsWords(track) && !track.hidden)

@@ -5,15 +5,7 @@ import type { SavedMark, SavedSpec } from './types'
 const json = (text: string) => new Blob([text], { type: 'application/json' })
 
 /** In place of a fresh analysis. */
-interface SavedAnalysisInput {
-  analysisBlob: Blob
-  reportBlob: null
-  transport: 'gespeichert'
-  cached: true
-  saved: true
-}
-
-const savedAnalysisInput = (text: string): SavedAnalysisInput => ({
+const savedAnalysisInput = (text: string) => ({
   analysisBlob: json(text),
   reportBlob: null,
   transport: 'gespeichert',
@@ -70,8 +62,8 @@ const ANALYSES: readonly string[] = ['reference_analysis', 'target_analysis']
 /** The analyses that need not be made again. */
 export async function loadPresets({ reference, targets }: SavedSpec) {
   const found: {
-    reference: SavedAnalysisInput | null
-    targets: (SavedAnalysisInput | null)[]
+    reference: ReturnType<typeof savedAnalysisInput> | null
+    targets: (ReturnType<typeof savedAnalysisInput> | null)[]
     pictureBox?: unknown
   } = { reference: null, targets: [] }
   if (reference?.kind === 'editing_style') {

@@ -63,14 +63,8 @@ export function builtOn(states: Films, timeline: Timeline): string[] {
   })
 }
 
-interface Left {
-  timeline: Timeline
-  /** What goes along, or only up to the end of the film. */
-  gone: string[]
-}
-
 /** What people have laid over pictures goes with these, and music ends where the film does by now. */
-export function withoutOrphans(states: Films, timeline: Timeline): Left {
+export function withoutOrphans(states: Films, timeline: Timeline) {
   const [ended, ends] = [states.current, timeline].map(({ tracks }) => endOfPictures({ tracks })) as [
     number,
     number,
@@ -87,6 +81,7 @@ export function withoutOrphans(states: Films, timeline: Timeline): Left {
       return [now.id, { now, below: isOver ? below : undefined }]
     }),
   )
+  // What goes along, or only up to the end of the film.
   const gone: string[] = []
   const place = (clip: TimelineClip): TimelineClip[] => {
     const one = added.get(clip.id)

@@ -197,19 +197,13 @@ function laid(track: TimelineTrack, { before, after, current }: TurnStates): Tim
   return { ...track, clips: laidInTurn({ before: was, after: then, current: now }, track.clips) }
 }
 
-interface Shown {
-  /** The clips of a film and of the compositions in it, each with the timelines in which it lies. */
-  shown: Map<string, Timeline[]>
-  /** The compositions that they show, with the clips that show each. */
-  holders: Map<string, string[]>
-  /** Those whose composition is gone, with its name. */
-  empty: Map<string, string>
-}
-
-export function shownIn(film: Timeline): Shown {
+/** The clips of a film and of the compositions in it, each with the timelines in which it lies. */
+export function shownIn(film: Timeline) {
   const nested = new Map(nestedIn(film).map((composition) => [String(composition.id), composition]))
   const shown = new Map<string, Timeline[]>()
+  // The compositions that they show, with the clips that show each.
   const holders = new Map<string, string[]>()
+  // Those whose composition is gone, with its name.
   const empty = new Map<string, string>()
   function look(timeline: Timeline) {
     for (const { id, compositionId } of clipsOf(timeline)) {
@@ -258,7 +252,7 @@ export function reverseTurn(states: TurnStates, kept = NOTHING): TurnReversal {
 
   const needed = new Set(ids.filter(isEmptied).map((id) => COMPOSITION + left.empty.get(id)))
   /** Leaves a clip in its place as it is, and so whatever shows that. */
-  function keepIn(place: Timeline, id: string, film: Shown) {
+  function keepIn(place: Timeline, id: string, film: typeof left) {
     needed.add(CLIP + id)
     const key = COMPOSITION + place.id
     if (needed.has(key)) return

@@ -93,12 +93,6 @@ export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec
     .filter(({ start, end, text }) => text && end > start)
 }
 
-export interface CaptionFile {
-  /** Stands behind the film's name. */
-  suffix: string
-  tracks: TimelineTrack[]
-}
-
 const languageOf = (track: TimelineTrack) =>
   captionsOn(track).map(captionLanguage).find(Boolean)?.toLowerCase()
 
@@ -106,7 +100,7 @@ const languageOf = (track: TimelineTrack) =>
 const OWN_VERSION = /^(?:zh-(?:tw|hk|hant)|sr-latn|pt-br|es-(?:419|mx))$/
 
 /** Captions of one language leave as one file, on however many tracks they lie; of unknown ones those of each name. */
-export function captionFiles(tracks: readonly TimelineTrack[]): CaptionFile[] {
+export function captionFiles(tracks: readonly TimelineTrack[]) {
   const present = tracks.filter((track) => hasCaptions([track]))
   if (present.length === 0) return [{ suffix: '', tracks: [...tracks] }]
   const known = new Set(present.map(languageOf).filter(Boolean))

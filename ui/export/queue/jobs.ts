@@ -99,14 +99,8 @@ export const removeOutput = (id: string, moduleId: string) =>
       outputModules.length > 1 ? outputModules.filter((module) => module.id !== moduleId) : outputModules,
   }))
 
-export interface RenderUnit {
-  module: OutputModule
-  pass: PassId
-  /** What people read while it is made. */
-  label: string
-}
-
-export const unitsOf = ({ outputModules, renderPasses }: RenderQueueJob): RenderUnit[] =>
+/** The files that a job writes, each with what people read while it is made. */
+export const unitsOf = ({ outputModules, renderPasses }: RenderQueueJob) =>
   renderPasses.flatMap((pass) =>
     outputModules.map((module) => {
       const format = module.format.toUpperCase()

@@ -8,7 +8,7 @@ import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
 import { proposedHdr } from '../dialog/hdrFootage'
 import { withLight } from '../dialog/settings'
-import { type Afterwards, changeJob, type RenderQueueJob, type RenderUnit, renderJobs, unitsOf } from './jobs'
+import { type Afterwards, changeJob, type RenderQueueJob, renderJobs, unitsOf } from './jobs'
 import { enqueueExport } from './run'
 
 /** The project as if the composition was open. */
@@ -24,7 +24,7 @@ const NO_CAPTIONS: CaptionWish = { inPicture: false, inside: false, beside: null
 export function requestOf(
   state: EditorState,
   { timeRange }: Pick<RenderQueueJob, 'timeRange'>,
-  { module, pass }: Pick<RenderUnit, 'module' | 'pass'>,
+  { module, pass }: Pick<ReturnType<typeof unitsOf>[number], 'module' | 'pass'>,
   outputPath: string,
 ) {
   // The timeline's own marks don't count here: without a range, people ask for all of it.

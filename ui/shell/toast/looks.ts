@@ -1,16 +1,7 @@
 export type ToastKind = 'error' | 'warning' | 'success' | 'info'
 
-interface ToastLook {
-  /** Lies over the surface colour. */
-  tint: string
-  edge: string
-  iconColor: string
-  /** Lines of a 24 × 24 drawing. */
-  icon: string
-  copies: boolean
-}
-
-const coloured = (kind: string, rgb: string, icon: string, copies: boolean): ToastLook => ({
+/** The tint lies over the surface colour; the icon is the lines of a 24 × 24 drawing. */
+const coloured = (kind: string, rgb: string, icon: string, copies: boolean) => ({
   tint: `rgb(${rgb} / 0.12)`,
   edge: `rgb(${rgb} / 0.25)`,
   iconColor: `var(--color-${kind})`,
@@ -18,7 +9,7 @@ const coloured = (kind: string, rgb: string, icon: string, copies: boolean): Toa
   copies,
 })
 
-export const TOAST_STYLES: Record<ToastKind, ToastLook> = {
+export const TOAST_STYLES: Record<ToastKind, ReturnType<typeof coloured>> = {
   error: coloured('error', '220 38 38', 'M6 6l12 12M18 6L6 18', true),
   warning: coloured('warning', '234 179 8', 'M12 3.5L2.5 20h19zM12 10v4M12 17h.01', true),
   success: coloured('success', '34 197 94', 'M5 12.5l4.5 4.5L19 7.5', false),

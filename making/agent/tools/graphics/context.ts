@@ -1,19 +1,12 @@
 import type { OpenProject } from '@/common/editing'
-import { asGraphicDocument, findComp, type GraphicDocument } from '@/common/graphics'
+import { asGraphicDocument, findComp } from '@/common/graphics'
 import { findClip } from '@/common/project'
 import { secondsToTicks } from '@/common/time'
 import { GraphicEditRunner } from '../../graphics/runner'
 import { refuse, withWarnings } from '../input'
 
-export interface GraphicContext {
-  doc: GraphicDocument
-  compId: string
-  /** The playhead. */
-  t: number
-}
-
-/** The graphic that is being edited; null in a film. */
-export function graphicContext(project: OpenProject): GraphicContext | null {
+/** The graphic that is being edited, and the playhead in it; null in a film. */
+export function graphicContext(project: OpenProject) {
   const state = project.state()
   const doc = asGraphicDocument(state.graphicDocument)
   if (!doc) return null
@@ -22,6 +15,7 @@ export function graphicContext(project: OpenProject): GraphicContext | null {
   if (!compId) return refuse('the graphic has no composition')
   return { doc, compId, t: secondsToTicks(state.playheadPosition || 0) }
 }
+export type GraphicContext = NonNullable<ReturnType<typeof graphicContext>>
 
 /** Builds on a working copy of the graphic and hands over what came of it. */
 export function editGraphic(

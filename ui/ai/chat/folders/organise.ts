@@ -10,16 +10,6 @@ export const FOLDER_REQUEST_PATTERN = /(?<![\p{L}\p{N}])(?:folders?(?![\p{L}\p{N
 
 type Folder = ProjectFolderRecord | ListedProjectFolder
 
-export interface FolderOutcome {
-  created: Folder[]
-  moved: string[]
-  /** The next film goes there. */
-  useFolder: Folder | null
-  /** What else the request asks for. */
-  rest: string
-  errors: string[]
-}
-
 const MOST_TRIES = 50
 
 async function createFolderWithFreeName(name: string, kind: 'series' | 'style') {
@@ -31,11 +21,7 @@ async function createFolderWithFreeName(name: string, kind: 'series' | 'style') 
 }
 
 /** Does what a request wants done with folders; null when it wants nothing of the kind. */
-export async function organizeProjectFolders(
-  text: string,
-  onCreate: () => void,
-  ask = askFolderPlan,
-): Promise<FolderOutcome | null> {
+export async function organizeProjectFolders(text: string, onCreate: () => void, ask = askFolderPlan) {
   const api = globalThis.desktopApi?.projectAPI
   if (!api?.folders || !FOLDER_REQUEST_PATTERN.test(text)) return null
   const [known, { projects = [] }] = await Promise.all([projectFolders.reload(), api.listAll()])
@@ -74,8 +60,12 @@ export async function organizeProjectFolders(
   // What is left of the request may work in a project that has moved.
   if (moved.length > 0) await loadProjects()
 
+  // The next film goes there.
   const useFolder = plan.use_folder ? findNamed(folders, plan.use_folder) : null
+  // What else the request asks for.
   const rest = typeof plan.rest === 'string' ? plan.rest.trim() : ''
   const isIdle = created.length + moved.length + errors.length === 0 && !useFolder
   return isIdle ? null : { created, moved, useFolder, rest, errors }
 }
+
+export type FolderOutcome = NonNullable<Awaited<ReturnType<typeof organizeProjectFolders>>>

@@ -1,15 +1,8 @@
 import { isRecord, jsonOrNull, messageOf } from '@/common/basics'
 import { analysisText, readSavedText, type SavedItem, styleDataWithoutWords } from '@/making/chat/saved'
 
-export interface SavedContents {
-  summary: string
-  payload: unknown
-  reference: unknown
-  targets: readonly unknown[]
-}
-
 /** Everything that a saved item holds; what can't be read is missing. */
-export async function readContents({ id, summary, ...item }: SavedItem): Promise<SavedContents> {
+export async function readContents({ id, summary, ...item }: SavedItem) {
   const read = (which: Parameters<typeof readSavedText>[1]) =>
     readSavedText(id, which).catch((error) => {
       console.warn('[Gespeichert]', which, messageOf(error))
@@ -29,6 +22,7 @@ export async function readContents({ id, summary, ...item }: SavedItem): Promise
     targets: Array.isArray(list) ? list : [],
   }
 }
+export type SavedContents = Awaited<ReturnType<typeof readContents>>
 
 /** The readable parts of an item, one tab each. */
 export function textTabs({ kind }: SavedItem, contents: SavedContents): { label: string; text: string }[] {

@@ -19,16 +19,6 @@ export interface Section {
   barCount?: number
 }
 
-interface MusicAnalysis {
-  bpm: number
-  /** 0 to 1. */
-  confidence: number
-  beats: number[]
-  bars: number[]
-  sections: Section[]
-  duration: number
-}
-
 /** How much louder the music gets, over time. */
 function onsetEnvelope(samples: Float32Array, hop = HOP, frame = FRAME): Float32Array {
   const frames = Math.max(0, Math.floor((samples.length - frame) / hop))
@@ -146,7 +136,7 @@ function segmentSections(
   return sections
 }
 
-export function analyzeMusic(samples: Float32Array, sampleRate: number): MusicAnalysis {
+export function analyzeMusic(samples: Float32Array, sampleRate: number) {
   if (samples.length < FRAME) throw new Error('Die Musik ist zu kurz.')
   const envelope = onsetEnvelope(samples)
   const duration = samples.length / sampleRate

@@ -1,6 +1,5 @@
 import {
   clipRatio,
-  type EngineChoice,
   engineSupportsRatio,
   keepsFirstFrame,
   nearestDuration,
@@ -25,15 +24,6 @@ export type HasKey = (service: string, engineId?: string) => boolean
 /** What stands in the way of a local engine, in one sentence. */
 type Explain = (engineId: string) => string | null
 
-export interface EngineFacts {
-  /** The one that would make the film now. */
-  engine: VideoEngine | null
-  automatic: VideoEngine | null
-  rejected: EngineChoice<VideoEngine>['rejected']
-  /** Why the engine can't make it; empty when it can. */
-  problem: string
-}
-
 function problemOf(
   engine: VideoEngine,
   { engineId, ratioId }: AutoBrief,
@@ -48,13 +38,15 @@ function problemOf(
   return explain(engine.id)?.replace(/\.$/, '') || 'lokaler Server nicht erreichbar'
 }
 
-export function engineFacts(brief: AutoBrief, hasKey: HasKey, explain: Explain): EngineFacts {
+/** The engine that would make the film now, and why it can't; that is empty when it can. */
+export function engineFacts(brief: AutoBrief, hasKey: HasKey, explain: Explain) {
   const { styleId, cuts, engineId } = brief
   const ratioId = clipRatio(brief.ratioId)
   const { engine: automatic, rejected } = pickVideoEngine(styleId, { ratioId, seamless: !cuts, hasKey })
   const engine = videoEngineById(engineId) ?? automatic
   return { engine, automatic, rejected, problem: engine ? problemOf(engine, brief, hasKey, explain) : '' }
 }
+export type EngineFacts = ReturnType<typeof engineFacts>
 
 /** The formats that some engine can make now, and the one that the request or its project has. */
 export const ratioOptions = (ordered: string, hasKey: HasKey): DropdownOption[] =>
