@@ -3,17 +3,6 @@ import type { Point } from '@/common/project'
 const DEFAULT_STIFFNESS = 50
 const DEFAULT_EXTENT = 80
 
-interface PinConstraint {
-  targetX: number
-  targetY: number
-  weight: number
-}
-
-interface StarchInfluence {
-  influence: number
-  stiffness: number
-}
-
 const squareBetween = (a: Point, b: Point) => (a.x - b.x) ** 2 + (a.y - b.y) ** 2
 
 /** The rotation in the 2 × 2 map [[a, b], [c, d]]; none where the map leaves nothing. */
@@ -30,8 +19,8 @@ export function pinVertexTargets(
   vertices: readonly Point[],
   pins: readonly (Point & { stiffness?: number })[],
   targets: readonly Point[],
-): Map<number, PinConstraint> {
-  const constraints = new Map<number, PinConstraint>()
+) {
+  const constraints = new Map<number, { targetX: number; targetY: number; weight: number }>()
   if (!vertices.length) return constraints
   for (const [i, pin] of pins.entries()) {
     let nearest = 0
@@ -52,7 +41,7 @@ export function pinVertexTargets(
 export function starchInfluence(
   vertices: readonly Point[],
   starchPins: readonly (Point & { stiffness?: number; extent?: number })[],
-): StarchInfluence[] {
+) {
   if (!starchPins.length) return []
   return vertices.map((vertex) => {
     let influence = 0
@@ -75,7 +64,7 @@ export function starchInfluence(
 export function applyStarchInfluence(
   deformed: readonly Point[],
   rest: readonly Point[],
-  influences: readonly StarchInfluence[],
+  influences: ReturnType<typeof starchInfluence>,
 ): Point[] {
   return deformed.map((vertex, i) => {
     const held = influences[i]

@@ -20,7 +20,6 @@ import {
   type GBuffer,
   type Geometry,
   SHADOW_MAP_SIZE,
-  type ShadowMap,
   SQUARE,
   uploadMesh,
 } from './buffers'
@@ -92,7 +91,7 @@ export class SceneRenderer {
   private readonly square: Geometry
   private readonly noPicture: WebGLTexture
   /** Made before any pass, as making it ends the one that is being drawn. */
-  private readonly shadowMap: ShadowMap
+  private readonly shadowMap: ReturnType<typeof createShadowMap>
   private gBufferProgram: SpaceProgram | null = null
   private ssrProgram: SpaceProgram | null = null
   private shadowProgram: SpaceProgram | null = null

@@ -96,14 +96,9 @@ export function deleteGBuffer(gl: WebGL2RenderingContext, { fb, textures, depth 
   for (const texture of textures) gl.deleteTexture(texture)
 }
 
-export interface ShadowMap {
-  fb: WebGLFramebuffer
-  texture: WebGLTexture
-}
-
 export const SHADOW_MAP_SIZE = 1024
 
-export function createShadowMap(gl: WebGL2RenderingContext): ShadowMap {
+export function createShadowMap(gl: WebGL2RenderingContext) {
   const texture = gl.createTexture()
   gl.bindTexture(gl.TEXTURE_2D, texture)
   gl.texStorage2D(gl.TEXTURE_2D, 1, gl.DEPTH_COMPONENT24, SHADOW_MAP_SIZE, SHADOW_MAP_SIZE)

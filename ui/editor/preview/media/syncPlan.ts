@@ -23,14 +23,6 @@ interface WantedMoment {
   isSilent?: boolean
 }
 
-interface SyncPlan {
-  play: boolean
-  rate: number
-  seekTo: number | null
-  /** The rate is bent until the element has caught up. */
-  correcting: boolean
-}
-
 const SLOWEST = 0.0625
 const FASTEST = 16
 /** Further off than this, catching up would take longer than a seek. */
@@ -51,9 +43,9 @@ function showsWanted(element: ElementMoment, { time, fps, isPassing }: WantedMom
 
 /**
  * How to bring an element to where its clip is. Playing ones are bent back by their rate, since every seek
- * stutters; held ones are put on the exact frame.
+ * stutters; held ones are put on the exact frame. It is `correcting` until the element has caught up.
  */
-export function planSync(element: ElementMoment, wanted: WantedMoment, correcting = false): SyncPlan {
+export function planSync(element: ElementMoment, wanted: WantedMoment, correcting = false) {
   const inside = (time: number) =>
     element.duration > 0 ? clamp(time, 0, Math.max(0, element.duration - 0.001)) : Math.max(0, time)
   if (wanted.rate < SLOWEST) {

@@ -38,15 +38,8 @@ const isSame = (a: unknown, b: unknown) => a === b || valuesEqual(a as never, b 
 
 export const isParagraphText = ({ box }: TextStyle): boolean => box !== undefined
 
-interface TextSelection {
-  text: readonly GraphicLayer[]
-  editable: readonly GraphicLayer[]
-  /** What the panels show: texts that can be edited go first. */
-  shown: readonly GraphicLayer[]
-  lockedCount: number
-}
-
-export function textSelection(layers: readonly GraphicLayer[]): TextSelection {
+/** What the panels change, and what they show: texts that can be edited go first. */
+export function textSelection(layers: readonly GraphicLayer[]) {
   const text = layers.filter(({ kind }) => kind === 'text')
   const editable = text.filter(({ switches }) => !switches.locked)
   return {
@@ -73,7 +66,7 @@ const hasKeys = ({ root }: GraphicLayer) =>
   findGroup(root, 'text')?.children.some((entry) => 'keys' in entry && entry.keys.length > 0) ?? false
 
 export interface TextPanel extends Pick<GraphicEditor, 'run' | 'getDoc'> {
-  targets: TextSelection
+  targets: ReturnType<typeof textSelection>
   styles: readonly TextStyle[]
   shared: SharedStyle
   locked: boolean

@@ -1,4 +1,3 @@
-import type { ReactElement } from 'react'
 import type { ClipFill, ClipStroke, ShapeClipProps } from '@/common/graphics'
 import { type PathBox, pathBox } from '@/common/graphics'
 import { copiesOf, type ShapeCopy } from './copies'
@@ -100,18 +99,11 @@ function Cut({
   )
 }
 
-interface ShapePicture {
-  /** Elements of an SVG whose origin is the shape's middle. */
-  content: ReactElement
-  /** Of a box around the middle that holds the shape, without strokes and shadows. */
-  width: number
-  height: number
-  /** What the shape fills of that box, seen from the middle: copies lie on one side of it. */
-  part: PathBox
-}
-
-/** The picture of a shape clip. `id` must be its own on the page: gradients and masks are found by it. */
-export function buildShapeSvg(id: string, props: ShapeClipProps, moment: ShapeMoment): ShapePicture {
+/**
+ * The picture of a shape clip, around the shape's middle. `id` must be its own on the page: gradients and masks are
+ * found by it.
+ */
+export function buildShapeSvg(id: string, props: ShapeClipProps, moment: ShapeMoment) {
   const trim = trimAt(props, moment)
   const isTrimmed = !trim.isAfterRepeater && (trim.from > 0 || trim.to < 1)
   const outline = outlineAt(props, moment, isTrimmed || hasTrims(props))
@@ -143,6 +135,7 @@ export function buildShapeSvg(id: string, props: ShapeClipProps, moment: ShapeMo
       ))}
     </>
   )
+  // Copies lie on one side of the middle; the picture is as wide on both, without strokes and shadows.
   const part = boxAround(copies, box)
   const width = 2 * Math.max(-part.x, part.x + part.width)
   const height = 2 * Math.max(-part.y, part.y + part.height)

@@ -56,14 +56,8 @@ export function fallingAsBefore(shadows: string, degrees: number): string {
   })
 }
 
-interface TextShadows {
-  /** As a list of text shadows. */
-  shadows: string[]
-  /** Thrown by the outlined text as a whole; a text shadow would vanish behind a wide outline. */
-  thrown: string | null
-}
-
-export function textShadows(props: ClipProps, ofEffect: unknown, hasOutline: boolean): TextShadows {
+/** Text shadows, and what an outlined text throws as a whole: they would vanish behind a wide outline. */
+export function textShadows(props: ClipProps, ofEffect: unknown, hasOutline: boolean) {
   const drop = dropShadow(props)
   const shadows = [...(ofEffect ? [String(ofEffect)] : []), ...glow(props), ...extrusion(props)]
   if (!drop) return { shadows, thrown: null }

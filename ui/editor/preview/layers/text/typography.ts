@@ -1,18 +1,14 @@
 import type { CSSProperties } from 'react'
 import { fontFamilyStack } from '@/common/fonts'
+import type { Size } from '@/common/geometry'
 import { type ClipProps, TEXT_LOOK, type TextLookName } from '@/common/project'
 import { getTextBoxStyle, type TextFitResult, textStyleCss } from '@/common/text'
 import { withOpacity } from './colours'
 
 const px = (value: unknown) => (Number(value) > 0 ? Number(value) : undefined)
 
-interface TextBox {
-  width?: number
-  height?: number
-}
-
-const paragraphBoxOf = (props: ClipProps): TextBox | null => {
-  const box = props.paragraphMode ? (props.textBox as TextBox | undefined) : undefined
+const paragraphBoxOf = (props: ClipProps) => {
+  const box = props.paragraphMode ? (props.textBox as Partial<Size> | undefined) : undefined
   if (!box && !props.textBoxWidth) return null
   return {
     width: px(box?.width ?? props.textBoxWidth),

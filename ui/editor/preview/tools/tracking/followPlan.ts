@@ -1,7 +1,7 @@
 import { heldClips, piecesOfTake } from '@/common/editing'
 import { clipAtTime, middleAt, positionAt } from '@/common/layout'
 import { followingKeyframes, type PointTrack } from '@/common/motion'
-import { findClip, type Keyframe, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { findClip, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { placeOfTrack, placeOnCanvas, type SceneAt, sourceTimeAt } from './sourcePlace'
 
@@ -46,12 +46,6 @@ export function takeAround(source: ActiveClip, track: readonly TimelineClip[], f
   return clips.slice(first, last + 1)
 }
 
-interface Followed<Track> {
-  target: ActiveClip
-  take: ActiveClip[]
-  track: Track
-}
-
 /**
  * A clip, the take that it follows and what was found in that, as they are after a search, in which others could work
  * on them.
@@ -62,7 +56,7 @@ export function afterSearch<Track extends { start: number }>(
   source: ActiveClip,
   fps: number,
   found: Track,
-): Followed<Track> {
+) {
   const now = (clip: ActiveClip): ActiveClip | undefined => {
     const is = findClip(tracks, clip.id)?.clip
     return is && besideShown(is, clip)
@@ -90,10 +84,7 @@ export const pieceAt = (take: readonly ActiveClip[], time: number) =>
   take.findLast(({ start }) => start <= time + 1e-6) ?? take[0]!
 
 /** Keyframes that lead a clip with a point of a film below it. */
-export function followPlan({ target, take, track, time, sceneAt, fps }: Follow): {
-  posX: Keyframe[]
-  posY: Keyframe[]
-} {
+export function followPlan({ target, take, track, time, sceneAt, fps }: Follow) {
   const seenAt = (moment: number): Point => {
     const piece = pieceAt(take, moment)
     return placeOnCanvas(piece, moment, placeOfTrack(track, sourceTimeAt(piece, moment)), sceneAt)

@@ -17,11 +17,6 @@ export const linesIn = (layer: GraphicLayer, group: string): ParamRow[] =>
       : [],
   )
 
-interface FormPart {
-  heading?: string
-  lines: ParamRow[]
-}
-
 const SIZE: ValueFieldSpec = { unit: 'px', step: 1, min: 0 }
 
 const part = (
@@ -29,7 +24,7 @@ const part = (
   heading: string,
   item: string | null,
   labels: Readonly<Record<string, string>>,
-): FormPart => ({
+) => ({
   heading,
   lines: item
     ? Object.entries(labels).flatMap(([name, label]) => lineAt(layer, `${item}/${name}`, label))
@@ -37,7 +32,7 @@ const part = (
 })
 
 /** What people change most about a shape. */
-export function shapeForm(layer: GraphicLayer): FormPart[] {
+export function shapeForm(layer: GraphicLayer): { heading?: string; lines: ParamRow[] }[] {
   const { box, fill, stroke, trim } = shapeHandleTargets(layer)
   const size = box && box.mode !== 'path' ? lineAt(layer, box.paths[0]!, 'Größe') : []
   const paint = { color: 'Farbe', opacity: 'Deckkraft' }

@@ -2,12 +2,6 @@ import type { FrameRate } from '@/common/graphics'
 import { frameToTicks, TICKS_PER_SECOND } from '@/common/time'
 import { formatGraphicTimecode } from '../../editing'
 
-interface RulerTick {
-  t: number
-  label: string | null
-  major: boolean
-}
-
 const MULTIPLES = [1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800, 3600]
 const MAJOR_WIDTH = 60
 const MINOR_WIDTH = 8
@@ -21,11 +15,7 @@ function frameSteps({ num, den }: FrameRate): number[] {
 }
 
 /** The marks of a ruler between two times: labelled ones, and finer ones where there is room. */
-export function timeRulerTicks(
-  [from, to]: readonly [number, number],
-  pxPerSecond: number,
-  fps: FrameRate,
-): RulerTick[] {
+export function timeRulerTicks([from, to]: readonly [number, number], pxPerSecond: number, fps: FrameRate) {
   if (!(pxPerSecond > 0) || from > to) return []
   const pxPerFrame = (pxPerSecond * fps.den) / fps.num
   const steps = frameSteps(fps)
@@ -33,7 +23,7 @@ export function timeRulerTicks(
   const minor =
     steps.find((step) => step < major && major % step === 0 && step * pxPerFrame >= MINOR_WIDTH) ?? major
   const firstFrame = (from * fps.num) / (TICKS_PER_SECOND * fps.den)
-  const ticks: RulerTick[] = []
+  const ticks: { t: number; major: boolean; label: string | null }[] = []
   let frame = Math.ceil(firstFrame / minor - 1e-9) * minor
   for (let count = 0; count < MOST_STEPS; count++, frame += minor) {
     const t = frameToTicks(frame, fps)
