@@ -87,12 +87,9 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   const finished: Finished | null = finishLater
     ? null
     : await finishingPasses({
+        ...input,
         project,
         render: shouldExport,
-        onStatus,
-        onRenderTarget: input.onRenderTarget,
-        signal,
-        sharpReady: input.sharpReady,
         requestId: planReady.request_id ?? null,
         mayBeBlack: async () => (await input.askBlack?.([])) === 'without',
       })

@@ -29,6 +29,12 @@ const givenIn = (request: Given, name: string) =>
   request[name] ??
   Object.entries(request).find(([key]) => key.replaceAll('_', '').toLowerCase() === name.toLowerCase())?.[1]
 
+const placeIn = (given: Given, h: number, cy: number) => ({
+  h: numberOf(given.h, h),
+  cx: numberOf(given.cx, 0.5),
+  cy: numberOf(given.cy, cy),
+})
+
 export function endingWish(request: Given): EndingWish {
   const [sticker, sparks] = [recordOf(request.sticker), recordOf(request.sparks)]
   const text: Given = isRecord(request.text) ? request.text : { text: request.text }
@@ -38,19 +44,8 @@ export function endingWish(request: Given): EndingWish {
     holdS: numberOf(givenIn(request, 'holdS'), USUAL_HOLD_S),
     strobePerS: numberOf(givenIn(request, 'strobePerS')),
     strobeLow: clamp01(numberOf(givenIn(request, 'strobeLow'))),
-    sticker:
-      emoji || what
-        ? {
-            emoji,
-            what,
-            h: numberOf(sticker.h, 0.2),
-            cx: numberOf(sticker.cx, 0.5),
-            cy: numberOf(sticker.cy, 0.5),
-          }
-        : null,
-    text: words
-      ? { text: words, h: numberOf(text.h, 0.04), cx: numberOf(text.cx, 0.5), cy: numberOf(text.cy, 0.6) }
-      : null,
+    sticker: emoji || what ? { emoji, what, ...placeIn(sticker, 0.2, 0.5) } : null,
+    text: words ? { text: words, ...placeIn(text, 0.04, 0.6) } : null,
     sparks: /^#[\da-f]{6}$/i.test(hex) ? { hex, share: numberOf(sparks.share) } : null,
   }
 }
