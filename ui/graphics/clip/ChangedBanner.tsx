@@ -3,12 +3,12 @@ import { inWords } from '@/common/reasons'
 import { useEditor } from '@/ui/editor/state'
 import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { type ChangedGraphics, tellChanged } from './changed'
+import { tellChanged } from './changed'
 
 /** Before a film leaves with graphics that have been changed since. */
 export function ChangedBanner() {
   const editor = useEditor()
-  const [changed, setChanged] = useState<ChangedGraphics | null>(null)
+  const [changed, setChanged] = useState<Awaited<ReturnType<typeof tellChanged>>>(null)
   useEffect(() => {
     tellChanged(editor).then(setChanged, (error) => console.warn('[Graphics] Not compared:', error))
   }, [editor])

@@ -40,14 +40,8 @@ async function changedGraphics({ getState }: Film): Promise<GraphicClip[]> {
   return [...found.values()]
 }
 
-export interface ChangedGraphics {
-  message: string
-  /** Brings them into the film as they were saved last. */
-  refresh(): Promise<void>
-}
-
 /** What to say of graphics that were changed in their projects; null where the film shows them all as they are. */
-export async function tellChanged(editor: EditorContextValue): Promise<ChangedGraphics | null> {
+export async function tellChanged(editor: EditorContextValue) {
   const clips = await changedGraphics(editor)
   if (clips.length === 0) return null
   return {
@@ -55,6 +49,7 @@ export async function tellChanged(editor: EditorContextValue): Promise<ChangedGr
       clips.length === 1
         ? `Die Grafik „${clips[0]!.title}“ sieht in ihrem Projekt anders aus als im Film.`
         : `${clips.length} Grafiken sehen in ihren Projekten anders aus als im Film.`,
+    /** Brings them into the film as they were saved last. */
     async refresh() {
       for (const clip of clips) await refreshGraphic(editor, clip)
     },

@@ -52,14 +52,11 @@ export async function prepareEffects(context: BaseAudioContext, effects: Effects
   if (activeStages(effects).some(([stage]) => stage === pitchShift)) await loadPitchShift(context)
 }
 
-export interface EffectChain {
-  /** What comes out; the input itself when there are no effects. */
-  output: AudioNode
-  nodes: AudioNode[]
-}
-
-/** The effects of a clip behind `input`, for the preview as for every mix. A playing context is prepared first. */
-export function buildEffectChain(input: AudioNode, effects: Effects): EffectChain {
+/**
+ * The effects of a clip behind `input`, which is the output itself when there are none, for the preview as for every
+ * mix. A playing context is prepared first.
+ */
+export function buildEffectChain(input: AudioNode, effects: Effects) {
   const nodes: AudioNode[] = []
   const keep = <N extends AudioNode>(node: N): N => {
     nodes.push(node)

@@ -32,14 +32,9 @@ export const effectValuesKey = (
     resolved(inDrawingOrder(instances), frame),
   ])
 
-interface Run {
-  side: EffectSide
-  instances: EffectInstance[]
-}
-
 /** Neighbours of one side go together, so that the picture changes sides as seldom as possible. */
-export function runsOf(instances: readonly EffectInstance[], areShadersSlow?: () => boolean): Run[] {
-  const runs: Run[] = []
+export function runsOf(instances: readonly EffectInstance[], areShadersSlow?: () => boolean) {
+  const runs: { side: EffectSide; instances: EffectInstance[] }[] = []
   for (const instance of inDrawingOrder(instances)) {
     const side = effectSide(instance.effectId, areShadersSlow)
     if (side === 'controls') continue

@@ -119,19 +119,14 @@ const mixed = ({ triangle, shares }: TriangleSpot, vertices: readonly Point[]): 
   y: triangle.reduce((sum, v, i) => sum + shares[i]! * vertices[v]!.y, 0),
 })
 
-interface Hold extends TriangleSpot {
-  target: Point
-  weight: number
-}
-
 /** What pins hold of a mesh: the very places they are in, and vertices where they lie beside it. */
 function holdsOf(
   vertices: readonly Point[],
   triangles: readonly Triangle[],
   pins: readonly (Point & { stiffness?: number; angle?: number })[],
   targets: readonly Point[],
-): Hold[] {
-  const holds: Hold[] = []
+) {
+  const holds: (TriangleSpot & { target: Point; weight: number })[] = []
   const vertexHold = (v: number, x: number, y: number, weight: number) =>
     holds.push({ triangle: [v, v, v], shares: [1, 0, 0], target: { x, y }, weight })
   const [corner, below, right] = triangles[0]!.map((v) => vertices[v]!) as [Point, Point, Point]

@@ -1,5 +1,5 @@
 import type { Size } from '@/common/geometry'
-import type { MaskDrawing } from './bezierMasks'
+import type { drawMasks } from './bezierMasks'
 import { CombinedMasks } from './Combined'
 import { Blur, Mask, through, wide } from './parts'
 import type { drawnShape } from './shapeMask'
@@ -10,7 +10,7 @@ interface ClipMaskDefsProps {
   size: Size
   /** Moves the masks with their clip, around the frame's middle. */
   transform: string
-  masks?: MaskDrawing | null
+  masks?: ReturnType<typeof drawMasks>
   shape?: (NonNullable<ReturnType<typeof drawnShape>> & { isInverted: boolean }) | null
 }
 

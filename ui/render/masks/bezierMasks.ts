@@ -20,12 +20,6 @@ export interface SoftStretch {
   reach: number
 }
 
-export interface MaskDrawing {
-  layers: MaskLayer[]
-  /** Pixels by which all of them are softened as one. */
-  feather: number
-}
-
 /** Masks that cut the clip itself: those that an effect is limited by only tell where that effect goes. */
 export function cuttingMasks(
   clip: Pick<TimelineClip, 'bezierMasks' | 'effectInstances' | 'props'>,
@@ -65,8 +59,8 @@ export function softStretches(vertices: readonly MaskVertex[], size: Size): Soft
   })
 }
 
-/** What a clip's masks let through at one of its times. */
-export function drawMasks(masks: readonly BezierMask[], size: Size, time: number): MaskDrawing | null {
+/** What a clip's masks let through at one of its times, and the pixels by which all of them are softened as one. */
+export function drawMasks(masks: readonly BezierMask[], size: Size, time: number) {
   if (!masks.length) return null
   const outlined = masks.map((mask) => ({ ...mask, vertices: [...maskVerticesAtTime(mask, time)] }))
   const feather = outlined.length > 1 ? featherOf(outlined) : null

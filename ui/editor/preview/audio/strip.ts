@@ -3,7 +3,6 @@ import {
   Balance,
   buildEffectChain,
   type ClipAudioEffects,
-  type EffectChain,
   effectMemory,
   hasAudioEffects,
   prepareEffects,
@@ -31,7 +30,7 @@ export class SoundStrip {
   readonly balance: Balance
   readonly level: GainNode
   readonly analyser: AnalyserNode
-  private chain: EffectChain | null = null
+  private chain: ReturnType<typeof buildEffectChain> | null = null
   private effects: ClipAudioEffects | null = null
   private builtFrom = ''
   private trackId: string | null = null

@@ -3,7 +3,7 @@ import { isDrawable } from '../layers/effectFrame'
 import type { Scene } from '../layers/scene'
 import { useRedraw } from '../layers/useRedraw'
 import { usePreviewScope } from '../panel/previewScope'
-import { type CompositorOutput, createOutput } from './output'
+import { createOutput } from './output'
 import type { PlacedLayer } from './placedLayers'
 
 /** Of the canvas; the viewer is seldom larger. */
@@ -27,7 +27,7 @@ interface Props {
 export function CompositorPreview({ layers, scene, ground, onMissing }: Props) {
   const { elements } = usePreviewScope()
   const canvas = useRef<HTMLCanvasElement>(null)
-  const output = useRef<CompositorOutput | null>(null)
+  const output = useRef<ReturnType<typeof createOutput>>(null)
   const { width, height } = scene
   const [size, setSize] = useState('')
   useLayoutEffect(() => {

@@ -4,21 +4,8 @@ import type { PlacedLayer } from './placedLayers'
 
 const GROUND = 'ground'
 
-export interface CompositorOutput {
-  draw(
-    layers: readonly PlacedLayer[],
-    pictureOf: (layer: PlacedLayer) => PictureElement | undefined,
-    ground: string,
-  ): void
-  dispose(): void
-}
-
 /** One graphics context for the whole frame; null where there is none. */
-export function createOutput(
-  canvas: HTMLCanvasElement,
-  width: number,
-  height: number,
-): CompositorOutput | null {
+export function createOutput(canvas: HTMLCanvasElement, width: number, height: number) {
   if (width <= 0 || height <= 0) return null
   try {
     const renderer = new GLRenderer(canvas)
@@ -48,7 +35,11 @@ export function createOutput(
       order,
     })
     return {
-      draw(layers, pictureOf, ground) {
+      draw(
+        layers: readonly PlacedLayer[],
+        pictureOf: (layer: PlacedLayer) => PictureElement | undefined,
+        ground: string,
+      ) {
         const context = colour.getContext('2d')!
         context.fillStyle = ground
         context.fillRect(0, 0, 1, 1)

@@ -47,11 +47,6 @@ function materialOf(clip: ActiveClip, isModel: boolean): SpaceMaterial {
   }
 }
 
-interface SpaceView {
-  layers: SpaceLayer[]
-  pictures: Map<string, LayerPicture>
-}
-
 /** Surfaces for pictures that a filter, a crop or a steady hand changes first. */
 export type Surfaces = Map<string, HTMLCanvasElement>
 
@@ -177,8 +172,8 @@ export function spaceView(
   elements: PreviewElements,
   size: { width: number; height: number },
   surfaces: Surfaces,
-): SpaceView {
-  const view: SpaceView = { layers: [], pictures: new Map() }
+) {
+  const view = { layers: [] as SpaceLayer[], pictures: new Map<string, LayerPicture>() }
   for (const clip of clips) {
     const id = clip.layerKey
     const style = clipLayerStyle(

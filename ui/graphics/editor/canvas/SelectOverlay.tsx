@@ -3,12 +3,7 @@ import { hitTestLayers } from '../hit'
 import { layerSelectionAfter } from '../timeline'
 import { graphicViewStore } from '../view'
 import { beginTransformGesture } from './gizmo/transformGesture'
-import { type Stage, useStage } from './stage'
-
-interface OnScreen {
-  clientX: number
-  clientY: number
-}
+import { type OnScreen, type Stage, useStage } from './stage'
 
 export const pickLayer = ({ frame, toComp, tolerance, lockedIds }: Stage, pointer: OnScreen) =>
   hitTestLayers(frame, toComp(pointer), { tolerance, exclude: lockedIds })

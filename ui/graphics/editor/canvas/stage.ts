@@ -4,7 +4,7 @@ import { useNeeded } from '@/ui/shell/kit'
 import type { ExpectNewLayer, GestureTransaction, GraphicEditor } from '../editing'
 import type { ViewPlace } from '../hit'
 
-interface OnScreen {
+export interface OnScreen {
   clientX: number
   clientY: number
 }

@@ -55,18 +55,11 @@ export function pathEditHit(path: BezierPath, matrix: Mat3, at: Vec2, radius: nu
   return best
 }
 
-interface PathPoint {
-  segment: number
-  t: number
-  dist: number
-  point: Vec2
-}
-
 const SAMPLES = 64
 const ROUNDS = 40
 
-export function nearestPointOnPath(path: BezierPath, to: Vec2): PathPoint | null {
-  let nearest: PathPoint | null = null
+export function nearestPointOnPath(path: BezierPath, to: Vec2) {
+  let nearest: { segment: number; t: number; dist: number; point: Vec2 } | null = null
   for (const [index, segment] of pathSegments(wholePath(path)).entries()) {
     const away = (t: number) => distance(pointAt(segment, t), to)
     let best = 0

@@ -35,22 +35,16 @@ const pathAt = (item: GraphicGroup, t: number): BezierPath | null => {
   return isPathValue(value) ? value : null
 }
 
-interface EditedPath {
-  path: BezierPath
-  /** From the path's own space to the viewport. */
-  matrix: Mat3
-}
-
 const MASKS = 'masks/'
 
-/** The path item or mask that is being edited; none when it is gone or no path any more. */
+/** The path item or mask that is being edited, with its way to the viewport; none when it is gone or no path any more. */
 export function resolveEditedPath(
   comp: GraphicCompBody,
   layer: GraphicLayer,
   itemPath: string,
   t: number,
   { zoom, pan }: ViewPlace,
-): EditedPath | null {
+) {
   const onScreen = mat3Multiply(
     [zoom, 0, pan[0], 0, zoom, pan[1], 0, 0, 1],
     layerWorldMatrix(comp, layer.id, t),

@@ -11,12 +11,6 @@ export type TextTarget =
   | { kind: 'layer'; compId: string; layerId: string; original: string }
   | { kind: 'new'; compId: string; position: Vec2; box?: { w: number; h: number } }
 
-export interface TextEditing {
-  target: TextTarget
-  /** Every start gets a fresh editor. */
-  seq: number
-}
-
 /** What writing a text into its place does; none where nothing changes. */
 export function textCommitCommand(doc: GraphicDocument | null, target: TextTarget, text: string, t: number) {
   const { compId } = target

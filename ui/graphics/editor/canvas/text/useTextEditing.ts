@@ -15,13 +15,14 @@ import { togglePlayback } from '../../editing'
 import { graphicViewStore } from '../../view'
 import type { Stage } from '../stage'
 import type { PlacedText } from './TextPlaceTool'
-import { documentWhileEditing, type TextEditing, type TextTarget, textCommitCommand } from './target'
+import { documentWhileEditing, type TextTarget, textCommitCommand } from './target'
 
 /** The text that is written on the picture: its beginning, how it looks meanwhile, and its end. */
 export function useTextEditing(stage: Stage) {
   const { comp, compId, doc, time } = stage
   const playhead = usePlayheadContext()
-  const [editing, setEditing] = useState<TextEditing | null>(null)
+  /** Every start has another number, and so gets a fresh editor. */
+  const [editing, setEditing] = useState<{ target: TextTarget; seq: number } | null>(null)
   const [text, setText] = useState('')
 
   const start = (target: TextTarget) => {

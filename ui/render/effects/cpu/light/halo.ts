@@ -3,21 +3,12 @@ import { luma } from '../../pixels'
 import { boxMean, type Plane } from '../../planes'
 import type { EffectIn, Pixels } from '../../types'
 
-interface Light {
-  width: number
-  height: number
-  /** Pixels of the picture's along one of its own. */
-  part: number
-  /** Red, green and blue. */
-  colours: Plane[]
-}
-
-/** The light of bright places, each value for a square of pixels: a wide halo has nothing fine. */
-function lightOf({ width, height, data }: Pixels, threshold: number, part: number): Light {
+/** Red, green and blue light of bright places, each value for `part` pixels each way: a wide halo has nothing fine. */
+function lightOf({ width, height, data }: Pixels, threshold: number, part: number) {
   const level = Math.min(threshold, 0.99)
   const wide = Math.ceil(width / part)
   const high = Math.ceil(height / part)
-  const colours = [0, 1, 2].map(() => new Float32Array(wide * high))
+  const colours: Plane[] = [0, 1, 2].map(() => new Float32Array(wide * high))
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
       const [r, g, b] = [data[i]!, data[i + 1]!, data[i + 2]!]
@@ -54,7 +45,7 @@ function softened(plane: Plane, width: number, height: number, variance: number)
 /** Lets light fall on a picture; with `spills` also on what is clear around it. */
 function shine(
   image: Pixels,
-  { width: wide, height: high, part, colours }: Light,
+  { width: wide, height: high, part, colours }: ReturnType<typeof lightOf>,
   strength: number,
   spills = false,
 ) {
