@@ -6,9 +6,12 @@ import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { excerptReport, makeExcerpts } from '@/making/excerpts'
 import { stillFitting, withEdgesOfRun } from '@/making/pro/plan/fresh'
+import { runProject } from '@/making/pro/plan/project'
 import type { RenderedVideo } from '@/making/pro/render'
+import type { ProjectWork } from '@/making/world/projects'
 import { checkedFilm, type FilmWork } from './film'
 import { dropUnused, makeSharpPieces, pieceActions, type SharpEntry, sharpReport } from './sharp'
+import { writeThumbnail } from './thumbnail'
 
 export interface Finishing extends FilmWork {
   /** Asks whether a film without any picture is wanted; without it, none is made. */
@@ -133,4 +136,30 @@ export async function finishingPasses(work: Finishing): Promise<Finished> {
     return { video: null, videoError: NOTHING_SEEN, report }
   const film = render ? await checkedFilm(work, report) : { video: null, videoError: null }
   return { ...film, report }
+}
+
+interface Order extends Omit<Finishing, 'project'> {
+  projectPath: string
+  projectName?: string | null
+  runId: string
+  done: ProjectWork
+  thumbnailRequest?: { file?: string } | null
+}
+
+/** Finishes and renders a film that was left for later, as it stands by now. */
+export async function finishProject({
+  projectPath,
+  projectName = null,
+  runId,
+  done,
+  thumbnailRequest,
+  ...work
+}: Order): Promise<Finished & { unapplied: string[]; thumbnail: { path: string } | null }> {
+  const project = runProject({ projectPath, projectName, projectId: null }, runId, done)
+  const finished = await finishingPasses({ project, ...work })
+  const { video } = finished
+  const unapplied: string[] = []
+  const thumbnail =
+    thumbnailRequest && video ? await writeThumbnail(video, thumbnailRequest.file, unapplied) : null
+  return { ...finished, unapplied, thumbnail }
 }

@@ -1,9 +1,12 @@
 import { fileField, jsonFile, nameOf, textField } from './fields'
-import { stagedBlobFor } from './staged'
 import type { GatewayFile, GatewayForm, ProEditOptions } from './types'
 
 const MP4 = 'video/mp4'
 const MARKDOWN = 'text/markdown'
+
+/** The name under which the gateway holds a copy of a local file already; null when it has none. */
+const stagedBlobFor = (path: string | null | undefined): string | null =>
+  (path && globalThis.desktopApi?.remote?.stagedBlob(path)) || null
 
 /** Either one for each target or none at all: the gateway reads them by their place. */
 const wholeList = <Entry>(list: readonly (Entry | null | undefined)[] | undefined, count: number) =>

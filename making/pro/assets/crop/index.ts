@@ -4,7 +4,7 @@ import { cropPicture } from './picture'
 
 export { saveFile } from './canvas'
 export { faceBoxes } from './faces'
-export { talkStill } from './talkStill'
+export { talkStill } from './picture'
 
 export const cropToBox: OutsideDeps['cropToBox'] = (media, options) =>
   media.type === 'image' ? cropPicture(media, options) : cropClip(media, options)

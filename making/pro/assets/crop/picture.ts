@@ -1,12 +1,14 @@
+import { filePathOf } from '@/common/media'
 import { cropWindow } from '@/making/research'
 import { world } from '@/making/world'
-import type { CropOptions, OutsideMedia } from '../types'
+import { frameOf } from '@/making/world/frames'
+import type { CropOptions, OutsideDeps, OutsideMedia } from '../types'
 import { drawBackdrop, fullSize, saveCanvas } from './canvas'
 
 /** Logos and words are kept at this distance, in shares of the frame. */
 export const CROP_PAD = 0.03
 
-export async function pictureOf({ url }: Pick<OutsideMedia, 'url'>): Promise<ImageBitmap> {
+async function pictureOf({ url }: Pick<OutsideMedia, 'url'>): Promise<ImageBitmap> {
   const answer = url ? await fetch(url) : null
   if (!answer?.ok) throw new Error(`Das Bild ist nicht lesbar (${answer?.status ?? 'ohne Adresse'})`)
   const picture = await world.media.decode(await answer.blob())
@@ -33,4 +35,18 @@ export async function cropPicture(media: OutsideMedia, options: CropOptions): Pr
   picture.close()
   const saved = await saveCanvas(projectPath, canvas)
   return { ...saved, type: 'image', width, height, window: { x, y, w, h, of }, ...(fit && { fit }) }
+}
+
+/** A blurred moment of a film, in the shape of a box. */
+export const talkStill: OutsideDeps['talkStill'] = async ({ file, atS, aspect = 1, projectPath }) => {
+  const path = filePathOf(file)
+  const frame = path ? await frameOf(path, { atS }) : null
+  if (!frame) return null
+  const picture = await pictureOf({ url: frame.dataUrl })
+  const size = fullSize(Number(aspect) || 1)
+  const canvas = new OffscreenCanvas(size.width, size.height)
+  drawBackdrop(canvas.getContext('2d')!, picture, { x: 0, y: 0, w: picture.width, h: picture.height })
+  picture.close()
+  const saved = await saveCanvas(projectPath, canvas)
+  return { ...saved, type: 'image', ...size, title: 'Standbild aus dem Gespräch' }
 }

@@ -6,10 +6,9 @@ import type { AssetSearch, FoundMedia } from '../../plan/assets'
 import { outsideItem } from '../item'
 import type { OutsideDeps, OutsideMedia, Slot } from '../types'
 import { type Fitted, fitToBoxes } from './fit'
-import { slotLog } from './log'
 import { alreadyInProject, queryKey, type Removals } from './reuse'
 import { type SlotResult, searchSlots } from './search'
-import { SOURCES } from './sources'
+import { SOURCES, type SourceId } from './sources'
 
 interface Resolve extends AssetSearch {
   clips: readonly Slot[]
@@ -28,6 +27,24 @@ const itemOf = (slot: Slot, media: OutsideMedia, source: string): MediaItem => (
   ...(media.sourceUrl && { sourceUrl: media.sourceUrl }),
   ...(media.fit && { fitContain: true }),
 })
+
+interface Told {
+  /** What the web search says of the slot. */
+  web: string
+  source: SourceId | null
+  media: OutsideMedia | null
+  errors: readonly string[]
+}
+
+/** What became of a slot, in one line for people. */
+function slotLog({ name, query = '' }: Slot, { web, source, media, errors }: Told): string {
+  const head = name ? `${name}: ` : ''
+  if (source === 'webSearch' && web) return head + web
+  const searched = web ? web.replace(/ → genommen:[\s\S]*$/, '') : `gesucht: „${query}“`
+  if (media && source)
+    return `${head}${searched} → genommen: „${media.title || query}“ (${SOURCES[source].label})`
+  return `${head}${searched} → genommen: nichts${errors.length > 0 ? ` (${errors.join('; ')})` : ''}`
+}
 
 function decisionOf({ slot, source, web, errors, media }: SlotResult, crop?: object) {
   const { name, query = '', queries = [], topic = '', named = '' } = slot

@@ -2,13 +2,24 @@ import { actionWith } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
+import { oneLine } from '@/making/research'
 import type { AssetSearch, FoundMedia } from '../../plan/assets'
 import type { WantedSticker } from '../../plan/ready'
-import { alreadyInProject } from '../inserts/reuse'
+import { alreadyInProject, queryKey } from '../inserts/reuse'
 import { SOURCES, type SourceContext, type SourceId } from '../inserts/sources'
 import { outsideItem } from '../item'
 import type { OutsideDeps, OutsideMedia } from '../types'
-import { stickerAspect, stickerKey, stickerQuery } from './query'
+
+export const stickerQuery = ({ named, person, query }: WantedSticker): string =>
+  oneLine(named) || oneLine(person) || oneLine(query)
+
+/** A sticker is never the same as an insert, which has its background. */
+const stickerKey = (slot: WantedSticker): string =>
+  `${queryKey({ query: stickerQuery(slot) })}|${slot.framed ? 'framed' : 'sticker'}`
+
+export function stickerAspect({ box, frame_aspect }: WantedSticker): number {
+  return box && box.h > 0 ? (box.w / box.h) * (frame_aspect || 9 / 16) : 1
+}
 
 const STICKER_SOURCES: readonly SourceId[] = ['webImage', 'stockPhoto', 'aiImage']
 

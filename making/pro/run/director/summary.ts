@@ -1,3 +1,4 @@
+import { upperMedian } from '@/common/basics'
 import { normalizeClipRect } from '@/common/frame'
 import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
@@ -20,7 +21,6 @@ export function timelineSummary({ tracks }: Pick<EditorState, 'tracks'>): string
   const isNamed = (pattern: RegExp) => (clip: (typeof all)[number]) => pattern.test(clip.track)
   const videos = ofKind('video')
   const lengths = videos.map(({ duration }) => duration).filter((length) => length > 0)
-  const median = lengths.sort((a, b) => a - b)[Math.floor(lengths.length / 2)] ?? 0
   const texts = ofKind('text').filter((clip) => !isNamed(/untertitel/i)(clip))
   const inserts = all.filter((clip) => isNamed(/^inserts/i)(clip) && clip.kind !== 'solid')
   const insertEnds = [
@@ -29,7 +29,7 @@ export function timelineSummary({ tracks }: Pick<EditorState, 'tracks'>): string
   ]
   const lines = [
     `Länge: ${fixed(Math.max(0, ...all.map((clip) => clipEnd(clip))))} s`,
-    `Videoclips: ${videos.length}${videos.length > 0 ? ` (meist ${fixed(median)} s)` : ''}`,
+    `Videoclips: ${videos.length}${videos.length > 0 ? ` (meist ${fixed(upperMedian(lengths))} s)` : ''}`,
     `Texteinblendungen: ${texts.length}, Untertitelzeilen: ${ofKind('text').length - texts.length}`,
     `Bilder: ${ofKind('image').length}, Tonspuren-Clips: ${ofKind('audio').length}`,
     `Inserts: ${inserts.length} Clips, ${(inserts.length > 0 ? insertEnds : [0, 0]).map(fixed).join('–')} s`,

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { projectInMemory } from '@/making/world/projects/testing'
-import { filesInProject } from './inProject'
+import { filesInProject } from './files'
 
 afterEach(() => vi.unstubAllGlobals())
 

@@ -3,7 +3,7 @@ import { desktop } from '@/host/bridge'
 import type { ProFile } from '@/making/runs'
 import { loadLink } from '@/making/world/links'
 import { isStop, type RunChat } from '../progress'
-import type { SourceUrls } from './urls'
+import type { SourceUrls } from './files'
 
 async function load(
   url: string,

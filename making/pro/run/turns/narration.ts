@@ -6,12 +6,12 @@ import { keepVoice } from '@/making/pro/plan'
 import type { SpokenText } from '../checkpoint/types'
 import { proVoiceId } from '../craft'
 import { isStop } from '../progress'
+import { narrationQuestions } from '../wave/ask'
 import { ANSWERED } from '../wave/next'
 import type { ProWaveInput } from '../wave/types'
 import type { RunWork } from '../wave/work'
 import { analyseOwn } from './analyse'
 import { withKeptSpeech } from './paidSpeech'
-import { narrationQuestions } from './questions'
 
 const LOOK = {
   clip: 'Sprecher',
