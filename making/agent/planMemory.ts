@@ -8,10 +8,8 @@ export function rememberPlan(messageId: string | null | undefined, plan: AgentPl
   if (messageId && plan?.actions?.length) PLAN_REMEMBERED.set(messageId, plan)
 }
 
-export const recallPlan = <Stored extends Partial<AgentPlan>>(
-  messageId: string,
-  plan: Stored,
-): Stored | AgentPlan => (plan?.actions?.length ? plan : (PLAN_REMEMBERED.get(messageId) ?? plan))
+export const recallPlan = <Stored extends Partial<AgentPlan>>(messageId: string, plan: Stored) =>
+  plan?.actions?.length ? plan : (PLAN_REMEMBERED.get(messageId) ?? plan)
 
 export const AGENT_REVIEW_KEY = 'videoeditor_agent_review'
 

@@ -149,11 +149,7 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
 }
 
 /** What a planned call would cut by now that it was not meant for, or that somebody has cut since. */
-export function cutSince(
-  { film }: PlannedCall,
-  actions: readonly EditorAction[],
-  now: EditorState,
-): string[] {
+export function cutSince({ film }: PlannedCall, actions: readonly EditorAction[], now: EditorState) {
   if (!film) return []
   const { before, actions: planned } = film()
   const then = allClips(before.tracks)

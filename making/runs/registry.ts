@@ -78,11 +78,7 @@ export function createRunRegistry(options: RegistryOptions = {}) {
     return !active || Boolean(parentRunId) || (kind === 'standard' && hearsUser(active))
   }
 
-  function writeRequest(
-    run: LiveRun,
-    job: RunJob,
-    { preview, attachments = [], reading }: StartRunOptions,
-  ): void {
+  function writeRequest(run: LiveRun, job: RunJob, { preview, attachments = [], reading }: StartRunOptions) {
     const { chatId, prompt, kind, projectId, projectPath, projectName } = job
     run.writer.push({
       id: run.writer.nextId(),

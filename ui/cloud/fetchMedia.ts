@@ -85,11 +85,7 @@ async function mediaHere({ projectPath, cloudId }: Place): Promise<Map<string, L
   )
 }
 
-function replacementsFor(
-  item: MediaItem | undefined,
-  asset: CloudAsset,
-  copy: LocalCopy,
-): [string, string][] {
+function replacementsFor(item: MediaItem | undefined, asset: CloudAsset, copy: LocalCopy) {
   const texts: [string | null | undefined, string][] = [
     [asset.assetId, copy.uuid],
     [item?.id, copy.uuid],

@@ -42,10 +42,7 @@ const toEntry = (project: CloudProjectSummary): HomeProjectEntry => ({
 })
 
 /** Marks what the cloud has too, and puts what only the cloud has in front. */
-export function mergeCloudProjects(
-  entries: readonly HomeProjectEntry[],
-  cloud: readonly HomeProjectEntry[],
-): HomeProjectEntry[] {
+export function mergeCloudProjects(entries: readonly HomeProjectEntry[], cloud: readonly HomeProjectEntry[]) {
   const byId = new Map(cloud.map((entry) => [entry.id, entry]))
   const local = new Set(entries.filter(({ cloudOnly }) => !cloudOnly).map(({ id }) => id))
   const marked = entries

@@ -19,11 +19,7 @@ function pictureNamed(name: string, media: readonly MediaItem[]): MediaItem {
 }
 
 /** Places a picture of the project; x, y, w and h are its box. */
-export function addImageLayer(
-  runner: GraphicEditRunner,
-  request: Request,
-  media: readonly MediaItem[],
-): string {
+export function addImageLayer(runner: GraphicEditRunner, request: Request, media: readonly MediaItem[]) {
   const name = textOf(request, 'image', 'src', 'url')
   if (!name) throw new Error('image: the picture is missing ("image")')
   const picture = pictureNamed(name, media)

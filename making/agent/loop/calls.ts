@@ -30,12 +30,7 @@ const stepOf = (run: Run, batch: string): EditOptions => ({
   partOf: batch,
 })
 
-async function execute(
-  run: Run,
-  call: ParsedToolCall,
-  step: EditOptions,
-  times: ReplyTimes,
-): Promise<AgentToolResult> {
+async function execute(run: Run, call: ParsedToolCall, step: EditOptions, times: ReplyTimes) {
   if (call.parseError) return { ok: false, error: call.parseError }
   const extra = run.extraTools.get(call.name)
   if (run.isHandedOver && (extra || AGENT_MUTATING_TOOLS.has(call.name)))
@@ -89,11 +84,7 @@ function withRepeats(run: Run, call: ParsedToolCall, result: AgentToolResult): A
 const isClean = (result: AgentToolResult) => result.ok && !('problems' in result) && !('error' in result)
 
 /** Carries out what the model asked for; answers whether a whole drawing is done with it. */
-export async function runCalls(
-  run: Run,
-  reply: ModelCallSuccess,
-  calls: readonly ParsedToolCall[],
-): Promise<'go on' | 'drawn' | 'aborted'> {
+export async function runCalls(run: Run, reply: ModelCallSuccess, calls: readonly ParsedToolCall[]) {
   run.calls += calls.length
   run.messages.push(assistantToolCallMessage(reply, calls))
   const results: AgentToolResult[] = []

@@ -2,16 +2,12 @@ import { createShadow } from '@/common/editing'
 import { valuesEqual } from '@/common/graphics'
 import { runTool } from '../tools/execute'
 import { asNativeCall, toolResultMessage } from '../tools/format'
-import type { AgentToolResult, ParsedToolCall, RunTool } from '../types'
+import type { ParsedToolCall, RunTool } from '../types'
 import { viewActions, viewOf } from '../view'
 import type { Run } from './run'
 
 /** Runs a tool that the caller brought along. It works on the project itself, so not over staged changes. */
-export async function runExtraTool(
-  run: Run,
-  tool: RunTool,
-  input: ParsedToolCall['input'],
-): Promise<AgentToolResult> {
+export async function runExtraTool(run: Run, tool: RunTool, input: ParsedToolCall['input']) {
   const isLive = tool.touchesLiveTimeline !== false
   if (isLive && run.planned.length > 0)
     return {

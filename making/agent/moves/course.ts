@@ -23,10 +23,8 @@ type Key = Keyframe<number>
 const isMoving = (keys: readonly { value: unknown }[]) => new Set(keys.map(({ value }) => value)).size > 1
 
 /** A box whose size moves while its middle stands goes on opening from there. */
-export const opensFromMiddle = (
-  size: readonly { value: unknown }[],
-  middle: readonly { value: unknown }[],
-): boolean => isMoving(size) && !isMoving(middle)
+export const opensFromMiddle = (size: readonly { value: unknown }[], middle: readonly { value: unknown }[]) =>
+  isMoving(size) && !isMoving(middle)
 
 const keyed = (time: number, value: number, easing: EasingName): Key => ({
   id: generateId('kf'),

@@ -67,11 +67,7 @@ const meantBy = <Meant>(value: unknown, words: Readonly<Record<string, Meant>> =
   Object.entries(words).find(([word]) => squeezed(word) === squeezed(value))?.[1]
 
 /** One of some choices, however it is spelled. */
-export const choiceFrom = (
-  value: unknown,
-  choices: readonly string[],
-  words?: FieldSchema['words'],
-): string | null =>
+export const choiceFrom = (value: unknown, choices: readonly string[], words?: FieldSchema['words']) =>
   choices.find((choice) => choice === value) ??
   choices.find((choice) => squeezed(choice) === squeezed(value)) ??
   (meantBy(value, words) as string | undefined) ??

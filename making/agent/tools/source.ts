@@ -63,10 +63,7 @@ function withoutOldSounds(
 }
 
 /** The sounds of films that lie where another sound is to go. */
-function soundsOfPictures(
-  { tracks, linkedPairs }: EditorState,
-  { start, duration, targets }: Placed,
-): string[] {
+function soundsOfPictures({ tracks, linkedPairs }: EditorState, { start, duration, targets }: Placed) {
   const linked = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
   const clips = tracks.find(({ id }) => id === targets.audio)?.clips ?? []
   return clips

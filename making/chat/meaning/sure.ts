@@ -1,4 +1,4 @@
-import { type Reading, readingIn, type Situation } from '../reading'
+import { readingIn, type Situation } from '../reading'
 
 /** As somebody without umlauts writes it, and without politeness. */
 const plain = (text: string) =>
@@ -52,10 +52,7 @@ export const namesChoice = (choice: string, said: string): boolean =>
   [choice, choice.replace(/\s*\(.*\)$/, '')].some((name) => plain(name) === plain(said))
 
 /** What needs no question to the language model; null for all else. */
-export function surely(
-  text: string,
-  { place, choices = [], ...since }: Partial<Situation> = {},
-): Reading | null {
+export function surely(text: string, { place, choices = [], ...since }: Partial<Situation> = {}) {
   const choice = choices.find((one) => namesChoice(one, text))
   if (choice) return readingIn({ want: 'answer', choice })
   // Who has been asked something else since answers that.

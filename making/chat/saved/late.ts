@@ -1,22 +1,15 @@
 import { listSaved } from './library'
-import type { SavedItem, SaveRef } from './types'
+import type { SaveRef } from './types'
 
 /** What was saved from a card already. */
-export async function findSavedFor({
-  kind,
-  requestId,
-  part,
-}: Pick<SaveRef, 'kind' | 'requestId' | 'part'>): Promise<SavedItem | null> {
+export async function findSavedFor({ kind, requestId, part }: Pick<SaveRef, 'kind' | 'requestId' | 'part'>) {
   if (!requestId) return null
   const items = await listSaved(kind)
   return items.find(({ source }) => source.requestId === requestId && source.part === part) ?? null
 }
 
 /** A plan that was saved before its film was made gets it now; answers how many did. */
-export async function attachEditedVideo(
-  runId: string | null | undefined,
-  path: string | null | undefined,
-): Promise<number> {
+export async function attachEditedVideo(runId: string | null | undefined, path: string | null | undefined) {
   const api = globalThis.desktopApi?.library
   if (!runId || !path || !api) return 0
   let count = 0

@@ -12,10 +12,7 @@ export function footageOf(messages: readonly ChatMessage[]): Footage | null {
 }
 
 /** What the model should know of the chat before it reads the new request. */
-export function contextNoteFor(
-  messages: readonly ChatMessage[],
-  previous: ChatRunRecord | null,
-): string | null {
+export function contextNoteFor(messages: readonly ChatMessage[], previous: ChatRunRecord | null) {
   // What no run has written only says where a request is carried out.
   const told = messages.filter(({ role, runId }) => role !== 'model' || runId)
   // The request itself stands there already.

@@ -2,11 +2,7 @@ import { messageOf } from '@/common/basics'
 import { type AgentPlan, applyPlan } from '@/making/agent'
 import { followProject, type ProjectApi } from '@/making/world/projects'
 
-export async function applyPlanOnDisk(
-  plan: AgentPlan,
-  projectPath: string,
-  api?: ProjectApi,
-): Promise<Awaited<ReturnType<typeof applyPlan>>> {
+export async function applyPlanOnDisk(plan: AgentPlan, projectPath: string, api?: ProjectApi) {
   try {
     const project = await followProject(projectPath, { api, graceMs: () => 0 })
     try {

@@ -131,11 +131,7 @@ export function changeChatMessages(
   } else saveChatMessages(chatId, changed)
 }
 
-export function upsertChatMessages(
-  chatId: string,
-  upserts: readonly ChatMessage[],
-  token?: unknown,
-): readonly ChatMessage[] {
+export function upsertChatMessages(chatId: string, upserts: readonly ChatMessage[], token?: unknown) {
   const messages = mergeMessagesById(loadChatMessages(chatId), upserts)
   store(chatId, messages, 'upsert chat messages')
   tell({ chatId, messages, token, upserts })

@@ -132,10 +132,7 @@ export const openTurnsOf = (chatId: string): OpenTurn[] =>
 const waiting = new Set<string>()
 
 /** At the start, before anybody edits: a turn that an earlier page could not end gets its card now. */
-export async function recoverOpenTurns(
-  api: TurnApi = desktop(),
-  keys: readonly string[] = keysOfTurns(),
-): Promise<void> {
+export async function recoverOpenTurns(api: TurnApi = desktop(), keys: readonly string[] = keysOfTurns()) {
   for (const key of keys) {
     const turn = storedJson(key)
     localStorage.removeItem(key)

@@ -22,11 +22,7 @@ const forClip = (action: EditorAction, { id }: TimelineClip) =>
   ({ ...action, payload: { ...(action.payload as object), clipId: id } }) as EditorAction
 
 /** How far a clip's beginning has moved in its source since the work began; null when it plays something else. */
-function shiftOf(
-  was: TimelineClip | undefined,
-  is: TimelineClip | undefined,
-  swap: Swap['payload'],
-): number | null {
+function shiftOf(was: TimelineClip | undefined, is: TimelineClip | undefined, swap: Swap['payload']) {
   const [before, now] = [was && clipWindow(was), is && clipWindow(is)]
   if (!before || !now || was!.mediaId !== is!.mediaId || was!.path !== is!.path) return null
   const { newInPoint = 0, newSourceDuration = Infinity } = swap
@@ -46,11 +42,7 @@ const shownPart = (state: EditorState, clip: TimelineClip) =>
  * Gives clips a new source as they are now, since they may have been changed meanwhile; what no longer fits is left
  * out.
  */
-export function forClipsOfNow(
-  actions: readonly EditorAction[],
-  before: EditorState,
-  now: EditorState,
-): { actions: EditorAction[]; left: Reason[] } {
+export function forClipsOfNow(actions: readonly EditorAction[], before: EditorState, now: EditorState) {
   const isPlaced = actions.some(({ type, payload }) => type === 'UPDATE_CLIP_PROPS' && 'props' in payload)
   const dropped = new Map<string, Reason>()
   const held = heldClips(now.tracks)

@@ -254,12 +254,7 @@ export interface Placing {
 }
 
 /** Puts all that was made for a clip onto the timeline, as one step, and answers where it begins. */
-export function placeResult(
-  project: OpenProject,
-  clip: TimelineClip,
-  marker: AiResultMarker,
-  how: Placing,
-): number | null {
+export function placeResult(project: OpenProject, clip: TimelineClip, marker: AiResultMarker, how: Placing) {
   const { isHeard = false, isBeside, isInstead } = how
   const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
   const played = runsForwards(clip) ? playMade(step, clip, marker, how) : null

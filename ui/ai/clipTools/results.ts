@@ -74,11 +74,7 @@ export function markerAction(
 }
 
 /** The changes that let a clip forget a result; what plays of it goes on giving way to the next one. */
-export function forgetActions(
-  project: Pick<OpenProject, 'state'>,
-  clip: TimelineClip,
-  key: MarkerKey,
-): EditorAction[] {
+export function forgetActions(project: Pick<OpenProject, 'state'>, clip: TimelineClip, key: MarkerKey) {
   const played = new Set(clipsOfFilm(project.state()).map(({ mediaId }) => mediaId))
   const earlier = everMadeOf(markerOf(clip, key)).filter((id) => played.has(id))
   return markerAction(project, clip.id, key, earlier.length > 0 ? { earlier } : undefined)

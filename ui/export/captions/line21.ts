@@ -65,10 +65,7 @@ function lettersOf({ text, style = 'popup', row = LOWEST_ROW }: CaptionCue): Byt
  * What line 21 carries, by the number of the picture. The letters of a caption travel before its time, and all appear
  * at once with the command that ends them.
  */
-export function line21(
-  cues: readonly CaptionCue[],
-  pictureAt: (seconds: number) => number,
-): Map<number, BytePair> {
+export function line21(cues: readonly CaptionCue[], pictureAt: (seconds: number) => number) {
   const sent = new Map<number, BytePair>()
   let at = 0
   /** When the caption before has to go. */

@@ -15,10 +15,7 @@ export async function enqueueExport(order: QueuedExport): Promise<string> {
 }
 
 /** Waits for one's own film. Whoever stops listening before its end leaves it to the queue. */
-export async function exportInQueue(
-  order: QueuedExport,
-  { signal, onProgress }: FilmWatch,
-): Promise<NonNullable<ExportQueueJob['result']>> {
+export async function exportInQueue(order: QueuedExport, { signal, onProgress }: FilmWatch) {
   const stopped = () => new WysiwygExportError('Export abgebrochen.', 'ABORTED')
   if (signal.aborted) throw stopped()
   const id = await enqueueExport(order)

@@ -5,10 +5,7 @@ import { type EditorState, isMainTrack, type TimelineClip, type TimelineTrack } 
 import { world } from '@/making/world'
 
 /** What lets pictures fill a frame of this size that would leave black bars; who put one somewhere else wants it there. */
-export function withoutBars(
-  { tracks, media, compositions, activeCompositionId }: EditorState,
-  frame: Size,
-): EditorAction[] {
+export function withoutBars({ tracks, media, compositions, activeCompositionId }: EditorState, frame: Size) {
   const mediumOf = ({ mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
   const hasBars = (clip: TimelineClip) => {
     const { type, locked, props = {}, keyframes = {} } = clip

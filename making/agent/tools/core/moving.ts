@@ -27,12 +27,7 @@ const setCourse = (clipId: string, keyframes: KeyframeMap): EditorAction => ({
 })
 
 /** What moves keeps its course when it gets another place or size, as does a drawn volume; null where nothing moves. */
-export function withCourse(
-  state: EditorState,
-  clip: TimelineClip,
-  name: string,
-  value: unknown,
-): EditorAction[] | null {
+export function withCourse(state: EditorState, clip: TimelineClip, name: string, value: unknown) {
   const isSound = name === 'volume'
   if (!isSound && !TEXT_KEYFRAME_PROPS.includes(name)) return null
   const one = isSound ? (soundBeside(state, clip) ?? clip) : clip
@@ -76,13 +71,7 @@ function withoutPassage(keys: Keyframe[], value: number, time: number): Keyframe
  * One value for a while, with all else as it was; the value alone when it holds for the whole clip, null for other
  * moves.
  */
-function keptFor(
-  clip: TimelineClip,
-  name: string,
-  move: Fields,
-  fps: number,
-  notes: string[],
-): Keyframe[] | number | null {
+function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number, notes: string[]) {
   const { from, to, value: point, start: begin, end, length, until } = readMove(move, clip, name)
   const { unit, range, initial } = clipProperty(name)!
   const keys = clip.keyframes?.[name] ?? []

@@ -17,19 +17,13 @@ const numberOf = (value: unknown) =>
   value === undefined || value === null || value === '' ? NaN : Number(value)
 
 /** The clips that runs have made, from left to right: a cut one counts as two. */
-const madeClips = (
-  { tracks }: Pick<EditorState, 'tracks'>,
-  isMade: (mediaId: string) => boolean,
-): TimelineClip[] =>
+const madeClips = ({ tracks }: Pick<EditorState, 'tracks'>, isMade: (mediaId: string) => boolean) =>
   tracks
     .flatMap(({ clips }) => clips)
     .filter((clip) => clip.type !== 'audio' && isMade(takeOf(clip) ?? ''))
     .sort((a, b) => a.start - b.start)
 
-function findMadeClip(
-  clips: readonly TimelineClip[],
-  { clipId, clipNumber, atSeconds }: Selector,
-): TimelineClip | undefined {
+function findMadeClip(clips: readonly TimelineClip[], { clipId, clipNumber, atSeconds }: Selector) {
   const named = clips.find(({ id }) => id === clipId)
   if (named) return named
   const number = numberOf(clipNumber)

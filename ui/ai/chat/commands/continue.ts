@@ -13,10 +13,7 @@ import type { ChatCommand, CommandEnvironment } from './types'
 type PlanFor<Action> = Extract<RunContinuePlan, { action: Action }>
 
 /** All videos must be there: a run never starts with a part of them. */
-export async function continuePro(
-  { prompt }: Pick<PlanFor<'pro'>, 'prompt'>,
-  env: CommandEnvironment,
-): Promise<void> {
+export async function continuePro({ prompt }: Pick<PlanFor<'pro'>, 'prompt'>, env: CommandEnvironment) {
   const { io, runPro, isThere, lastVideos } = env
   if (!runPro || !isThere) return io.pushNotice(RESUME_NOTICES.no_pro)
   const attachments = lastVideos?.() ?? []

@@ -22,10 +22,7 @@ export function allNamed<Item extends { name: string }>(items: readonly Item[], 
 }
 
 /** Likewise the first one, or one whose name the words hold. */
-export function findNamed<Item extends { name: string }>(
-  items: readonly Item[],
-  wanted: unknown,
-): Item | null {
+export function findNamed<Item extends { name: string }>(items: readonly Item[], wanted: unknown) {
   const [found] = allNamed(items, wanted)
   if (found) return found
   const words = plain(wanted)

@@ -53,11 +53,7 @@ export async function handOff(chat: Chat, request: Request, mode: ChatModeId): P
 }
 
 /** Makes the project of a new chat and answers its chat; null when there is none to be had. */
-export async function settleDraft(
-  chat: Chat,
-  request: Request,
-  mode: 'standard' | 'pro',
-): Promise<string | null> {
+export async function settleDraft(chat: Chat, request: Request, mode: 'standard' | 'pro') {
   const { chatId, text, attachments, inputs } = request
   try {
     const fileNames = attachments.map(({ fileName }) => fileName)

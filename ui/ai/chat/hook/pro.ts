@@ -3,7 +3,7 @@ import type { StoredAttachment } from '@/making/chat/messages'
 import { chatTitleFrom, readFullAnalysis } from '@/making/chat/pieces'
 import { type SavedMark, savedSpecFor, uniqueUploadNames } from '@/making/chat/saved'
 import { chatTypeFor } from '@/making/chat/storage'
-import { type ProFile, type RunJob, type RunRegistry, runRegistry, type StartedRun } from '@/making/runs'
+import { type ProFile, type RunJob, type RunRegistry, runRegistry } from '@/making/runs'
 import { editorOf } from '@/making/world/projects'
 import { missingVideo } from '../commands'
 
@@ -71,10 +71,7 @@ interface ProStart {
 }
 
 /** Has videos cut in the chat's project. Fails with the reason when it may not start. */
-export async function startProRun(
-  start: ProStart,
-  registry: Pick<RunRegistry, 'startRun'> = runRegistry,
-): Promise<StartedRun> {
+export async function startProRun(start: ProStart, registry: Pick<RunRegistry, 'startRun'> = runRegistry) {
   const { chatId, fromChatId = chatId, projectId, projectPath, projectName = null, text, attachments } = start
   const active = runRegistry.activeRunForChat(chatId)
   if (active) throw new Error(refusalBy(active))

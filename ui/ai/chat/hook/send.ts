@@ -80,12 +80,7 @@ export function createSender(
     return signal.aborted ? null : enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }
 
-  async function startHere(
-    request: Request,
-    mode: ChatModeId,
-    sending: SendingMark,
-    isShown = false,
-  ): Promise<Taken> {
+  async function startHere(request: Request, mode: ChatModeId, sending: SendingMark, isShown = false) {
     const { text, attachments, order, reading, inputs: asked } = request
     const { modelId, resolvedMode, pickReason } = modelForMode(mode)
     patch({ lastPickReason: pickReason })

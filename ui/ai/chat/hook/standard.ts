@@ -35,12 +35,7 @@ export function startStandardRun(
 const deciding = new Set<string>()
 
 /** The user's word on changes that were only proposed. */
-export async function decidePlan(
-  chat: Chat,
-  inputs: AIChatInputs,
-  messageId: string,
-  decision: string,
-): Promise<void> {
+export async function decidePlan(chat: Chat, inputs: AIChatInputs, messageId: string, decision: string) {
   const card = chat.state.get().messages.find(({ id }) => id === messageId)
   if (card?.role !== 'review_plan' || card.decision || deciding.has(messageId)) return
   deciding.add(messageId)

@@ -29,11 +29,7 @@ export const WAITS_FOR_RELEASE =
   'Der Film wartet auf deine Freigabe: Gib ihn oben frei, oder markiere dort, was anders sein soll, und schreib es dazu.'
 
 /** Asks for a price once more, where other things were said or shown since: the next yes is for it. */
-export function priceQuestion(
-  cardId: string,
-  { question, costUsd = 0 }: RunEstimate,
-  prompt: string,
-): ChatMessage {
+export function priceQuestion(cardId: string, { question, costUsd = 0 }: RunEstimate, prompt: string) {
   const offer =
     question ?? `„${chatTitleFrom(prompt)}“ kostet etwa $${costUsd.toFixed(2)}. Soll es so beginnen?`
   return notice(`${offer} Dann schreib „ja“, oder klick oben auf „${question ? 'Ja' : 'Starten'}“.`, cardId)
@@ -139,13 +135,7 @@ export function dropsWaiting(chat: Chat, chatId: string, text: string, reading: 
  * Tells a run what somebody says to it and asks for nothing of its own; false for all else. What comes too late begins
  * nothing.
  */
-export function tellRun(
-  chat: Chat,
-  chatId: string,
-  listener: Listener,
-  text: string,
-  reading: Reading,
-): boolean {
+export function tellRun(chat: Chat, chatId: string, listener: Listener, text: string, reading: Reading) {
   if (dropsWaiting(chat, chatId, text, reading)) return true
   const isOther = reading.want === 'talk' || reading.when !== null || isNewFilm(reading)
   const isOfCut = listener.run.question && !isOther

@@ -2,11 +2,7 @@ import { loadCloud } from '@/making/generation'
 import type { OnRunnerProgress, Runner } from '../types'
 
 /** Waits for what HeyGen was asked for, now or earlier. */
-export async function waitForAvatar(
-  id: string,
-  onProgress: OnRunnerProgress,
-  signal?: AbortSignal,
-): Promise<string> {
+export async function waitForAvatar(id: string, onProgress: OnRunnerProgress, signal?: AbortSignal) {
   const { heygen } = await loadCloud()
   return heygen.waitForAvatar(id, {
     signal,

@@ -29,10 +29,7 @@ export interface Role extends CastEntity {
 }
 
 /** Who speaks in a text; `unread` are labels, as written, of which nobody could say what they are. */
-export async function speakersOf(
-  text: string,
-  signal: AbortSignal,
-): Promise<{ roles: Role[]; unread: string[] }> {
+export async function speakersOf(text: string, signal: AbortSignal) {
   const { labels, sure, repeated } = labelsOf(text)
   if (labels.length === 0) return { roles: [], unread: [] }
   const user = `Labels: ${JSON.stringify(labels)}\n\nText:\n${text.slice(0, 6000)}`

@@ -31,10 +31,7 @@ function readNumber(text: string): number {
 }
 
 /** The number a typed text stands for, or null when it holds none. What a field can show people can also type. */
-export function typedNumber(
-  text: string,
-  { min, max, decimals = 0, ...format }: NumberFormat,
-): number | null {
+export function typedNumber(text: string, { min, max, decimals = 0, ...format }: NumberFormat) {
   const typed = readNumber(text)
   if (!Number.isFinite(typed)) return null
   const step = decimals > 0 ? Math.min(format.step, 10 ** -decimals) : format.step

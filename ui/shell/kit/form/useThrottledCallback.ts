@@ -25,10 +25,7 @@ export function throttle<Args extends unknown[]>(run: (...args: Args) => void, m
   }
 }
 
-export function useThrottledCallback<Args extends unknown[]>(
-  callback: (...args: Args) => void,
-  ms: number,
-): Throttled<Args> {
+export function useThrottledCallback<Args extends unknown[]>(callback: (...args: Args) => void, ms: number) {
   const latest = useRef(callback)
   latest.current = callback
   return useMemo(() => throttle((...args: Args) => latest.current(...args), ms), [ms])

@@ -48,11 +48,7 @@ export const tellDesk = (jobId: string, ...events: ({ type: string } & Record<st
   insist(`${jobId}/events`, { events }, new AbortController().signal)
 
 /** What the device says while its request is carried out. */
-export async function hearCommands(
-  jobId: string,
-  obey: (command: JobCommand) => void,
-  signal: AbortSignal,
-): Promise<void> {
+export async function hearCommands(jobId: string, obey: (command: JobCommand) => void, signal: AbortSignal) {
   let after = 0
   while (!signal.aborted) {
     const news = await insist<{ commands: JobCommand[]; next: number }>(

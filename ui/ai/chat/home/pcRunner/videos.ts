@@ -16,10 +16,7 @@ async function attachedFrom(
 }
 
 /** The request's videos on this PC; links are followed here. */
-export async function videosOf(
-  { reference, targets }: DeskJob,
-  signal: AbortSignal,
-): Promise<StoredAttachment[]> {
+export async function videosOf({ reference, targets }: DeskJob, signal: AbortSignal) {
   const videos: StoredAttachment[] = []
   if (reference) videos.push(await attachedFrom('reference', reference, signal))
   for (const target of targets) videos.push(await attachedFrom('target', target, signal))

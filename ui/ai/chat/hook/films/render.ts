@@ -63,12 +63,7 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
     change(chatId, id, { isProcessing: true, statusText }, true)
 
   /** Has the film of a card made; what it showed before stays until there is a new one. */
-  async function renderInto(
-    chatId: string,
-    message: VideoMessage,
-    project: Project,
-    isWhole = false,
-  ): Promise<void> {
+  async function renderInto(chatId: string, message: VideoMessage, project: Project, isWhole = false) {
     const { id, outputPath: earlier } = message
     if (rendering.has(id)) return
     const stop = new AbortController()

@@ -24,12 +24,7 @@ export type HasKey = (service: string, engineId?: string) => boolean
 /** What stands in the way of a local engine, in one sentence. */
 type Explain = (engineId: string) => string | null
 
-function problemOf(
-  engine: VideoEngine,
-  { engineId, ratioId }: AutoBrief,
-  hasKey: HasKey,
-  explain: Explain,
-): string {
+function problemOf(engine: VideoEngine, { engineId, ratioId }: AutoBrief, hasKey: HasKey, explain: Explain) {
   if (hasKey(engine.keyService, engine.id))
     return engineId !== engine.id || engineSupportsRatio(engine, ratioId)
       ? ''
@@ -164,12 +159,7 @@ function lipsLine(brief: AutoBrief, facts: EngineFacts, hasKey: HasKey): StatusL
 }
 
 /** What the user should know before ordering, below the fields. */
-export const statusLines = (
-  brief: AutoBrief,
-  facts: EngineFacts,
-  hasKey: HasKey,
-  lacksLips = false,
-): StatusLine[] => [
+export const statusLines = (brief: AutoBrief, facts: EngineFacts, hasKey: HasKey, lacksLips = false) => [
   ...(facts.problem ? [] : referenceLine(brief)),
   engineLine(brief, facts, hasKey),
   ...(lacksLips ? [lipsLine(brief, facts, hasKey)] : []),

@@ -25,10 +25,7 @@ export const answersOf = (questions: readonly GatewayQuestion[], { chosen, own }
     questions.map(({ id, suggested }) => [id, own[id]?.trim() || chosen[id] || suggested || '']),
   )
 
-export function answerLabel(
-  { id, options = [] }: GatewayQuestion,
-  { answers, auto }: QuestionsDecision,
-): string {
+export function answerLabel({ id, options = [] }: GatewayQuestion, { answers, auto }: QuestionsDecision) {
   const answer = String(answers?.[id] ?? '')
   const option = options.find((entry) => entry.id === answer)
   return option?.label || answer || (auto ? 'automatisch' : '—')
