@@ -7,11 +7,7 @@ import { copyPixels } from './pixels'
 import type { EffectFrame, Pixels } from './types'
 
 /** Where the coverage is 0 the picture from before an effect, where it is 255 the one after it. */
-export function blendByMaskCoverage(
-  unaffected: Pixels,
-  affected: Pixels,
-  coverage: ArrayLike<number>,
-): Pixels {
+export function blendByMaskCoverage(unaffected: Pixels, affected: Pixels, coverage: ArrayLike<number>) {
   const out = copyPixels(unaffected)
   const { data } = out
   const after = affected.data

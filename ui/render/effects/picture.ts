@@ -73,10 +73,7 @@ export function readUnstretched(source: ClipPicture, width: number, height: numb
   return plainPixels(context.getImageData(0, 0, width, height))
 }
 
-export function paint(
-  { data, width, height }: Pixels,
-  context = surface('painted', width, height),
-): OffscreenCanvas {
+export function paint({ data, width, height }: Pixels, context = surface('painted', width, height)) {
   context.putImageData(new ImageData(data, width, height), 0, 0)
   return context.canvas
 }

@@ -20,13 +20,7 @@ export function alphaPlane({ data }: Pixels): Plane {
  * Each value becomes the mean of a square around it. Beyond the edges there is nothing to count, or with
  * `repeatsEdge` the outermost values go on.
  */
-export function boxMean(
-  plane: Plane,
-  width: number,
-  height: number,
-  radius: number,
-  repeatsEdge = false,
-): Plane {
+export function boxMean(plane: Plane, width: number, height: number, radius: number, repeatsEdge = false) {
   if (radius < 1) return plane
   const out = new Float32Array(plane.length)
   const across = new Float32Array(plane.length)

@@ -21,9 +21,7 @@ export interface SoftStretch {
 }
 
 /** Masks that cut the clip itself: those that an effect is limited by only tell where that effect goes. */
-export function cuttingMasks(
-  clip: Pick<TimelineClip, 'bezierMasks' | 'effectInstances' | 'props'>,
-): BezierMask[] {
+export function cuttingMasks(clip: Pick<TimelineClip, 'bezierMasks' | 'effectInstances' | 'props'>) {
   const masks = clip.bezierMasks ?? (clip.props?.bezierMasks as BezierMask[] | undefined) ?? []
   const taken = new Set((clip.effectInstances ?? []).flatMap(({ maskIds }) => maskIds ?? []))
   return masks.filter(

@@ -1,11 +1,5 @@
 import { applyTextAnimators } from './animator'
-import type {
-  AnimatedTextUnit,
-  AnimatorProperties,
-  OffsetKeyframe,
-  TextAnimator,
-  TextRangeSelector,
-} from './types'
+import type { AnimatorProperties, OffsetKeyframe, TextAnimator, TextRangeSelector } from './types'
 
 interface TextAnimationPreset {
   id: string
@@ -113,12 +107,7 @@ export const TEXT_ANIMATOR_PRESETS: readonly TextAnimationPreset[] = [
 ]
 
 /** The pieces of a text under a preset of the list; null for an unknown one. */
-export function applyTextAnimationPreset(
-  text: string,
-  presetId: string,
-  time: number,
-  clipDuration: number,
-): AnimatedTextUnit[] | null {
+export function applyTextAnimationPreset(text: string, presetId: string, time: number, clipDuration: number) {
   const preset = TEXT_ANIMATOR_PRESETS.find(({ id }) => id === presetId)
   if (!preset) return null
   // Their last keyframe also says which share of the clip they take.

@@ -11,12 +11,7 @@ export function splitTextUnits(text: string, basedOn: UnitBase | undefined): Tex
 }
 
 /** How much a unit is animated, by its place in the selector's range. */
-export function rangeShapeAmount(
-  index: number,
-  count: number,
-  selector: TextRangeSelector,
-  offset: number,
-): number {
+export function rangeShapeAmount(index: number, count: number, selector: TextRangeSelector, offset: number) {
   const position = count > 1 ? (index / (count - 1)) * 100 : 50
   const low = (selector.start ?? 0) + offset
   const high = (selector.end ?? 100) + offset
@@ -69,10 +64,7 @@ export const easeAmount = (easing: string | undefined, r: number) =>
   easing && Object.hasOwn(EASINGS, easing) ? EASINGS[easing]!(r) : r
 
 /** The offset of a selector in percent; the later keyframe shapes the way to itself. */
-export function offsetKeyframeValue(
-  keyframes: readonly OffsetKeyframe[] | undefined,
-  progress: number,
-): number {
+export function offsetKeyframeValue(keyframes: readonly OffsetKeyframe[] | undefined, progress: number) {
   const first = keyframes?.[0]
   const last = keyframes?.at(-1)
   if (!keyframes || !first || !last) return 0

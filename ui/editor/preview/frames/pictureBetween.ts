@@ -16,10 +16,7 @@ async function readPixels(frame: VideoSample): Promise<ImageData> {
 }
 
 /** The picture between two frames of a film, with everything half-way where it moves to. */
-export async function pictureBetween(
-  { frame, next, progress }: ReadFrame,
-  address: string,
-): Promise<ImageData | null> {
+export async function pictureBetween({ frame, next, progress }: ReadFrame, address: string) {
   if (!next || progress <= SAME_FRAME || progress >= 1 - SAME_FRAME) return null
   shared ??= new FrameInterpolator()
   const [a, b] = await Promise.all([readPixels(frame), readPixels(next)])

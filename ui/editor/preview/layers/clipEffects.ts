@@ -83,10 +83,7 @@ function handwork({ id, paintStrokes, puppetPins, meshDensity, props }: ActiveCl
 const isDrawn = ({ effectId }: EffectInstance) => !getEffectDefinition(effectId)?.isVirtual
 
 /** Everything to draw over a clip's picture, with the effect that the browser is trying on it. */
-export function drawnEffects(
-  clip: ActiveClip,
-  trial: EditorState['effectsPreview'] | null | undefined,
-): readonly EffectInstance[] {
+export function drawnEffects(clip: ActiveClip, trial: EditorState['effectsPreview'] | null | undefined) {
   const instances = clipEffectInstances(clip, clip.mediaItem).filter(isDrawn)
   const quality = qualityEffects(clip).map(({ effectId, order, params }) =>
     instance(`${clip.id}_${effectId}${order}`, effectId, order, params),

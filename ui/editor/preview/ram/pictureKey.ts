@@ -37,11 +37,7 @@ const stampOf = (record: object): number => getOrMake(stamps, record, () => ++la
 const keys = new WeakMap<Timeline, Map<string, string>>()
 
 /** Tells pictures apart: two moments with the same key look the same. */
-export function pictureKey(
-  timeline: Timeline,
-  time: number,
-  { markers, ...settings }: PictureSettings,
-): string {
+export function pictureKey(timeline: Timeline, time: number, { markers, ...settings }: PictureSettings) {
   const look = JSON.stringify(settings)
   const known = getOrMake(keys, timeline, () => new Map())
   return getOrMake(known, `${time} ${markers ? stampOf(markers) : 0} ${look}`, () => {

@@ -162,12 +162,7 @@ function isBesideGraphic({ layerKey }: ActiveClip, box: DrawnBox, point: Point, 
 }
 
 /** The uppermost clip that is seen at a point of the canvas. */
-export function clipAt(
-  point: Point,
-  clips: readonly ActiveClip[],
-  elements: PreviewElements,
-  canvas: Size,
-): ActiveClip | undefined {
+export function clipAt(point: Point, clips: readonly ActiveClip[], elements: PreviewElements, canvas: Size) {
   const covers = (clip: ActiveClip) => {
     const box = drawnBoxOf(clip, elements)
     if (!box || !isSeenAt(point, clip, croppedBox(box, clip), canvas)) return false

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { clamp } from '@/common/basics'
-import type { Bounds, Vec2 } from '@/common/graphics'
+import type { Vec2 } from '@/common/graphics'
 import { listen, useInnerSize } from '@/ui/shell/kit'
 import { fitZoom, type ViewPlace } from '../hit'
 import { graphicViewStore, useGraphicView } from '../view'
@@ -14,12 +14,7 @@ const WHEEL_STEP = 1.0015
 const STEPS = 16
 
 /** What the viewport shows of a composition and a little more, in its pixels; none when that is all of it. */
-function useSeenPart(
-  { zoom, pan }: ViewPlace,
-  [roomX, roomY]: Vec2,
-  width: number,
-  height: number,
-): Bounds | null {
+function useSeenPart({ zoom, pan }: ViewPlace, [roomX, roomY]: Vec2, width: number, height: number) {
   const low = (pan: number, size: number) => Math.max(0, Math.floor((-pan / zoom / size) * STEPS))
   const high = (pan: number, room: number, size: number) =>
     Math.min(STEPS, Math.ceil(((room - pan) / zoom / size) * STEPS))

@@ -24,10 +24,7 @@ export function trackPointerDrag(
 }
 
 /** Follows a drag that changes nothing before its end, which gets no event when Escape gives it up. */
-export function trackPointerChoice(
-  onMove: PointerCallback,
-  onEnd: (release: PointerEvent | null) => void,
-): void {
+export function trackPointerChoice(onMove: PointerCallback, onEnd: (release: PointerEvent | null) => void) {
   const detach = trackPointerDrag(onMove, (event) => {
     ignoreEscape()
     onEnd(event.type === 'pointerup' ? event : null)

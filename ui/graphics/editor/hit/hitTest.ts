@@ -1,5 +1,4 @@
 import {
-  type Bounds,
   type CompFrame,
   type FrameLayer,
   type FrameSource,
@@ -17,10 +16,7 @@ import { flattenBezierPath, nearPolyline, pointInMerge, pointInPaths } from './o
 /** Null objects show nothing, so a square of this size stands for them. */
 const NULL_LAYER_HIT_SIZE = 24
 
-export function layerHitBounds(
-  source: FrameSource,
-  measure: TextMeasurer = pageTextMeasurer(),
-): Bounds | null {
+export function layerHitBounds(source: FrameSource, measure: TextMeasurer = pageTextMeasurer()) {
   const half = NULL_LAYER_HIT_SIZE / 2
   if (source.kind === 'null') return { x: -half, y: -half, w: NULL_LAYER_HIT_SIZE, h: NULL_LAYER_HIT_SIZE }
   return layerContentBounds(source, measure)
@@ -44,12 +40,7 @@ function hitTestDraw(draw: ShapeDraw, layerPoint: Vec2, tolerance: number): bool
   return pointInPaths(paths, point, paint.rule) || isNear(reach, (closed) => !closed)
 }
 
-function layerHitTest(
-  { source, masks }: FrameLayer,
-  point: Vec2,
-  tolerance: number,
-  measure: TextMeasurer,
-): boolean {
+function layerHitTest({ source, masks }: FrameLayer, point: Vec2, tolerance: number, measure: TextMeasurer) {
   const isHit = () => {
     if (source.kind === 'shape') return source.draws.some((draw) => hitTestDraw(draw, point, tolerance))
     const box = layerHitBounds(source, measure)

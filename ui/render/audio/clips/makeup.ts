@@ -49,11 +49,7 @@ function excerptsOf(files: SoundFiles, sound: JoinedSound): Promise<Excerpt[]> {
 }
 
 /** The effects of a clip, with what keeps a saturated one as loud as it is by itself. */
-export async function withMakeup(
-  files: SoundFiles,
-  sound: JoinedSound,
-  effects: ClipAudioEffects,
-): Promise<ClipAudioEffects> {
+export async function withMakeup(files: SoundFiles, sound: JoinedSound, effects: ClipAudioEffects) {
   const { distortion } = effects
   if (!distortion || !isSaturationActive(distortion)) return effects
   const excerpts = await excerptsOf(files, sound)

@@ -50,11 +50,7 @@ export function featherOf(masks: readonly SoftMask[]): number | null {
 }
 
 /** Places along a closed outline, evenly spaced, each with the feather that holds there. */
-export function featherAlong(
-  vertices: readonly MaskVertex[],
-  size: Size,
-  count: number,
-): (Point & { feather: number })[] {
+export function featherAlong(vertices: readonly MaskVertex[], size: Size, count: number) {
   const points = inPixels(vertices, size)
   const next = (i: number) => points[(i + 1) % points.length]!
   const lengths = points.map((point, i) => curveLength(point, next(i)))

@@ -14,11 +14,7 @@ function neighbours(vertices: readonly MaskVertex[], i: number, closed: boolean)
 const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
 
 /** Bends the outline softly through its vertices, with handles as long as the sides they point along. */
-export const autoSmoothMaskVertices = (
-  vertices: readonly MaskVertex[],
-  closed = true,
-  tension = 0.5,
-): MaskVertex[] =>
+export const autoSmoothMaskVertices = (vertices: readonly MaskVertex[], closed = true, tension = 0.5) =>
   vertices.map((vertex, i) => {
     if (vertices.length < 2) return vertex
     const [previous, next] = neighbours(vertices, i, closed)
@@ -59,11 +55,7 @@ export function maskVerticesAtTime(mask: BezierMask, time: number): readonly Mas
 }
 
 /** Moves every vertex by so many pixels away from the middle, or towards it. */
-export function expandMaskVertices(
-  vertices: readonly MaskVertex[],
-  pixels: number,
-  { width, height }: Size,
-): readonly MaskVertex[] {
+export function expandMaskVertices(vertices: readonly MaskVertex[], pixels: number, { width, height }: Size) {
   if (Math.abs(pixels) < 0.1 || vertices.length < 2) return vertices
   const middle = (key: 'x' | 'y') => vertices.reduce((sum, vertex) => sum + vertex[key], 0) / vertices.length
   const [x, y] = [middle('x'), middle('y')]

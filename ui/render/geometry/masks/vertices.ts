@@ -172,11 +172,7 @@ function bestVertexRotation(a: readonly Point[], b: readonly Point[]): number {
 }
 
 /** An outline on its way to another one, which may have more vertices and begin elsewhere. */
-export function morphMaskVertices(
-  from: readonly MaskVertex[],
-  to: readonly MaskVertex[],
-  t: number,
-): WholeVertex[] {
+export function morphMaskVertices(from: readonly MaskVertex[], to: readonly MaskVertex[], t: number) {
   if (!from.length || !to.length) return (from.length ? from : to).map(wholeVertex)
   const count = Math.max(from.length, to.length)
   const a = withMoreVertices(from, count)

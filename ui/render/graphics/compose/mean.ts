@@ -3,7 +3,7 @@ import { context2d } from '../canvas'
 import { type LayerPlan, type LayerRaster, planLayer, type RasterContext, rasterizeLayer } from '../layer'
 import { FineSum } from './fineSum'
 import type { Moment } from './motion'
-import { applyMatte, copyPlaced, drawRaster, type Placed, placeLayerWithMatte } from './place'
+import { applyMatte, copyPlaced, drawRaster, placeLayerWithMatte } from './place'
 import { joined, type Region, regionOf, wholeFrame } from './region'
 import { phasesOf } from './shifts'
 
@@ -82,11 +82,7 @@ function addShifted(sum: FineSum, region: Region, moments: readonly Shown[], ras
 }
 
 /** The mean of all moments, those without the layer included. */
-export function meanOfMoments(
-  moments: readonly Moment[],
-  raster: RasterContext,
-  isWhole = false,
-): Placed | null {
+export function meanOfMoments(moments: readonly Moment[], raster: RasterContext, isWhole = false) {
   const frame = wholeFrame(raster.frameSize)
   let region: Region | null = isWhole ? frame : null
   const shown: Shown[] = []

@@ -21,11 +21,7 @@ const look = (layer: FrameLayer | undefined) =>
   layer && [layer.opacity, layer.blendMode, ...layer.world, layerCacheKey(layer, 1)].join('|')
 
 /** The moments that a layer is mixed from; none for one that stands still. */
-export function motionSamplesOf(
-  index: readonly LayersById[] | null,
-  layer: FrameLayer,
-  byId: LayersById,
-): Moment[] | null {
+export function motionSamplesOf(index: readonly LayersById[] | null, layer: FrameLayer, byId: LayersById) {
   const matte = matteSourceOf(layer, byId)
   if (!index || layer.kind === 'adjustment' || !(layer.motionBlur || matte?.motionBlur)) return null
   const moves = (one: FrameLayer | undefined) => {

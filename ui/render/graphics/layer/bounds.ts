@@ -47,11 +47,7 @@ export function layerContentBounds(source: FrameSource, measurer: TextMeasurer):
 }
 
 /** What the drawn layer must cover: its content with outlines and soft edges. */
-export function layerGrownBounds(
-  source: FrameSource,
-  feather: number,
-  measurer: TextMeasurer,
-): Bounds | null {
+export function layerGrownBounds(source: FrameSource, feather: number, measurer: TextMeasurer) {
   if (source.kind === 'shape') return paddedDrawBounds(cachedDrawBounds(source), feather, MARGIN)
   const bounds = layerContentBounds(source, measurer)
   if (!bounds) return null

@@ -27,11 +27,7 @@ import { type Sides, textOverflowSides } from './textBounds'
 const CLIP_GRID = 64
 
 /** The part of a layer's space that the frame can show, on a coarse grid, so that a moving layer keeps it. */
-function textClipRegion(
-  world: Mat3,
-  { width, height }: { width: number; height: number },
-  margin: number,
-): Box | null {
+function textClipRegion(world: Mat3, { width, height }: { width: number; height: number }, margin: number) {
   const inverse = mat3InvertAffine(world)
   if (!inverse) return null
   const { x0, y0, x1, y1 } = boundsThrough(inverse, { x: 0, y: 0, w: width, h: height })

@@ -34,12 +34,7 @@ function toEdge(direction: Direction, { canvas, middle, scale }: TextRoom): numb
 const BACK = { up: 'down', down: 'up', left: 'right', right: 'left' } as const
 
 /** Moves a text at a steady speed, from its place or from outside of the frame. */
-export function rollCrawlTransform(
-  scroll: RollCrawl,
-  time: number,
-  duration: number,
-  room: TextRoom,
-): string {
+export function rollCrawlTransform(scroll: RollCrawl, time: number, duration: number, room: TextRoom) {
   const direction = scroll.direction ?? (scroll.type === 'roll' ? 'up' : 'left')
   const way = direction === 'up' || direction === 'left' ? -1 : 1
   const distance = movedSeconds(time, duration, scroll.easeIn, scroll.easeOut) * (scroll.speed ?? 50)

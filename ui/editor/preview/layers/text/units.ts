@@ -35,12 +35,7 @@ function inWordLooks(clip: ActiveClip, text: string, pieces: AnimatedTextUnit[])
 const MOST_IN_PIECES = 10_000
 
 /** The pieces of a text that is animated or styled piece by piece; null for a plain one. */
-export function textUnits(
-  clip: ActiveClip,
-  text: string,
-  elapsed: number,
-  animated: number,
-): AnimatedTextUnit[] | null {
+export function textUnits(clip: ActiveClip, text: string, elapsed: number, animated: number) {
   if (text.length > MOST_IN_PIECES) return null
   const { props = {} } = clip
   const animators = props.textAnimators as TextAnimator[] | undefined

@@ -18,11 +18,7 @@ function restingUntil(place: Sample, next: Sample): Sample[] {
 }
 
 /** The way of a hand with the seconds of the film, which ran from its first place until it was lifted. */
-export function inFilmTime(
-  hand: readonly Sample[],
-  lifted: number,
-  [from, to]: readonly [number, number],
-): (Point & { time: number })[] {
+export function inFilmTime(hand: readonly Sample[], lifted: number, [from, to]: readonly [number, number]) {
   const [first, last] = [hand[0], hand.at(-1)]
   if (!first || !last || last.at === first.at) return []
   const seconds = (to - from) / (lifted - first.at)

@@ -44,13 +44,7 @@ export function easeOf(k0: GraphicKey, k1: GraphicKey, side: HandleSide): KeyEas
 }
 
 /** Where the handle of a side stands; none where bending changes nothing. */
-export function handlePoint(
-  k0: GraphicKey,
-  k1: GraphicKey,
-  side: HandleSide,
-  mode: GraphMode,
-  dim: number,
-): Point | null {
+export function handlePoint(k0: GraphicKey, k1: GraphicKey, side: HandleSide, mode: GraphMode, dim: number) {
   const ease = easeOf(k0, k1, side)
   if (!ease) return null
   const { speed, influence } = ease

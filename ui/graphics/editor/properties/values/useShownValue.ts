@@ -2,11 +2,7 @@ import { type GraphicLeaf, type GraphicValue, samplePropertyAt, valuesEqual } fr
 import { useGraphicView } from '../../view'
 
 /** The value at the playhead; renders again only when that changes. */
-export const useShownValue = (
-  property: GraphicLeaf,
-  held = false,
-  shownAt?: (t: number) => GraphicValue,
-): GraphicValue =>
+export const useShownValue = (property: GraphicLeaf, held = false, shownAt?: (t: number) => GraphicValue) =>
   useGraphicView(
     ({ time }) => (shownAt ? shownAt(time) : samplePropertyAt(property, time, held)),
     valuesEqual,

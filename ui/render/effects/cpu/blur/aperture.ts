@@ -65,10 +65,7 @@ interface ApertureBlur {
 }
 
 /** The mean of all pixels that a lens of its own radius for each pixel throws together. */
-export function blurThroughAperture(
-  image: Pixels,
-  { largest, radiusAt, aperture, weightOf }: ApertureBlur,
-): Pixels {
+export function blurThroughAperture(image: Pixels, { largest, radiusAt, aperture, weightOf }: ApertureBlur) {
   const { width, height } = image
   const out = copyPixels(image)
   const { data } = out

@@ -10,11 +10,7 @@ import { applyBlur } from './box'
 const soften = onPremultiplied(applyBlur)
 
 /** Moves every pixel away from its blurred neighbourhood. */
-export function applySharpen(
-  image: Pixels,
-  { amount, radius = 1 }: ParamsOf<'sharpen'>,
-  frame: CpuFrame,
-): Pixels {
+export function applySharpen(image: Pixels, { amount, radius = 1 }: ParamsOf<'sharpen'>, frame: CpuFrame) {
   if (amount <= 0) return image
   const soft = soften(copyPixels(image), { radius: Math.max(1, radius) }, frame).data
   const out = copyPixels(image)

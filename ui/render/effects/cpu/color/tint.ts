@@ -6,11 +6,7 @@ import type { EffectOf, Pixels } from '../../types'
 type Rgb = readonly [number, number, number]
 
 /** Lays a colour that is worked out from each pixel over it, in percent. */
-function blendColours(
-  image: Pixels,
-  percent: number,
-  target: (r: number, g: number, b: number) => Rgb,
-): Pixels {
+function blendColours(image: Pixels, percent: number, target: (r: number, g: number, b: number) => Rgb) {
   if (percent <= 0) return image
   const amount = percent / 100
   return mapColours(image, (r, g, b) => {

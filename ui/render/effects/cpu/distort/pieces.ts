@@ -88,13 +88,7 @@ export const applyShatter: EffectIn<'shatter', 'time' | 'scale'> = (
 }
 
 /** How bright a card is in its middle or, where that lies between letters, on the whole. */
-function lightOf(
-  { width: across, data }: Pixels,
-  x: number,
-  y: number,
-  width: number,
-  height: number,
-): number {
+function lightOf({ width: across, data }: Pixels, x: number, y: number, width: number, height: number) {
   const middle = (Math.floor(y) * across + Math.floor(x)) * 4
   if (data[middle + 3]) return (data[middle]! + data[middle + 1]! + data[middle + 2]!) / 765
   let [sum, seen] = [0, 0]

@@ -57,11 +57,7 @@ export function applyEcho(
 const FURTHEST = 10
 
 /** Holds each picture until the next step of a slower frame rate. */
-export function applyPosterizeTime(
-  image: Pixels,
-  { fps }: ParamsOf<'posterize-time'>,
-  frame: Moment,
-): Pixels {
+export function applyPosterizeTime(image: Pixels, { fps }: ParamsOf<'posterize-time'>, frame: Moment) {
   if (fps <= 0 || fps >= frame.fps) return image
   const rate = Math.max(fps, frame.fps / (FURTHEST + 1))
   // A film may have pictures between those of the project.
