@@ -24,12 +24,11 @@ import { longestCompositionLength, nestedComposition } from './compositions'
 import { crossedWithNeighbours } from './crossedSounds'
 import { giversOf, pictureGiversOf } from './givers'
 import { effectClipsAt } from './looks'
-import { clipSourceRate, END_TOLERANCE, mediaFrameRate, runningOverCut, shownFrameTime } from './sourceTime'
+import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
 import {
   type CutMovement,
   cutMovementAt,
   NO_TRANSITION,
-  seenFrom,
   type TransitionState,
   transitionStateAt,
 } from './transitions'
@@ -125,8 +124,11 @@ function moved(
 ): ActiveClip[] {
   const own = { ...use, movement }
   if (movement.role === 'to')
-    return [{ ...overCut(scope, place, last!, last!.duration), movement: { ...movement, role: 'from' } }, own]
-  return [own, { ...overCut(scope, place, next!, 0), movement: { ...movement, role: 'to' } }]
+    return [
+      { ...heldStill(scope, place, last!, last!.duration), movement: { ...movement, role: 'from' } },
+      own,
+    ]
+  return [own, { ...heldStill(scope, place, next!, 0), movement: { ...movement, role: 'to' } }]
 }
 
 const runsAt = (clip: TimelineClip, time: number) =>
@@ -157,19 +159,16 @@ function besideAt(scope: Scope, clip: TimelineClip, edge: number): ActiveClip[] 
 
 /** A silent picture of a clip. */
 function stillAt(scope: Scope, place: Place, clip: TimelineClip, elapsed: number): ActiveClip {
-  const use = activate({ ...scope, gain: 0, rate: 0 }, place, clip, elapsed, NO_TRANSITION, false)
-  return { ...use, trackMuted: true, trackVolume: 0, nestedSounds: [] }
+  const use = activate(scope, place, clip, elapsed, NO_TRANSITION, false)
+  return { ...use, trackMuted: true, trackVolume: 0, level: 0, sourceRate: 0, nestedSounds: [] }
 }
 
-/** A clip beside the one that runs: with all that it has from others, and its film goes on over the cut. */
-function overCut(scope: Scope, place: Place, clip: TimelineClip, elapsed: number): ActiveClip {
+/** A clip that doesn't run yet, or no more, with all that it has from others. */
+function heldStill(scope: Scope, place: Place, clip: TimelineClip, elapsed: number): ActiveClip {
   const edge = elapsed > 0 ? clipEnd(clip) - END_TOLERANCE : clip.start
   const beside = [...besideAt(scope, clip, edge), ...hiddenGivers(scope, clip)]
-  const still = stillAt(scope, place, clip, elapsed)
-  const running = runningOverCut(clip, scope.time - clip.start, still.mediaItem, place.track.clips)
   return {
-    ...still,
-    ...(running && { clipTime: running.time, sourceRate: scope.rate * running.rate }),
+    ...stillAt(scope, place, clip, elapsed),
     crossfadeUnderlay: true,
     ...(beside.length > 0 && { beside }),
   }
@@ -305,7 +304,7 @@ export const visibleClipsAt = (timeline: Timeline, time: number) => picturesOf(w
 /** Seconds within which all photos are loaded: when they follow each other quickly, one is over before the next is there. */
 const QUICK_CUTS = 0.6
 
-/** Clips that are seen within the next seconds, as they look first: their pictures are loaded before. */
+/** Clips that start within the next seconds, as they look then: their pictures are loaded before the cut. */
 export function comingClips(timeline: Timeline, time: number, ahead: number): ActiveClip[] {
   const starts = new Set<number>()
   for (const track of timeline.tracks) {
@@ -313,16 +312,14 @@ export function comingClips(timeline: Timeline, time: number, ahead: number): Ac
     let place = firstCandidate(clips, time)
     while (clips[place] && clips[place]!.start <= time + SAME_INSTANT) place++
     const next = clips[place]
-    const start = next && seenFrom(next, clips[place - 1])
-    if (start !== undefined && start <= time + ahead) starts.add(start)
+    if (next && next.start <= time + ahead) starts.add(next.start)
     for (const { type, start } of clips.slice(place + 1))
       if (start > time + Math.min(ahead, QUICK_CUTS)) break
       else if (type === 'image') starts.add(start)
   }
-  const seen = [...starts].flatMap((start) =>
-    visibleClipsAt(timeline, start).filter((clip) => clip.start >= start - SAME_INSTANT),
+  return [...starts].flatMap((start) =>
+    visibleClipsAt(timeline, start).filter((clip) => clip.start === start && !clip.crossfadeUnderlay),
   )
-  return seen.filter(({ layerKey }, i) => seen.findIndex((clip) => clip.layerKey === layerKey) === i)
 }
 
 /** Clips that ended within the last seconds, as they looked then: stepping back finds their pictures there. */

@@ -1,13 +1,6 @@
-import { clamp } from '@/common/basics'
 import { evaluateTimeRemap } from '@/common/keyframes'
-import { isRemapped, isSameTime, type MediaItem, type TimelineClip, type TimeRemap } from '@/common/project'
-import {
-  clipTimeToSourceTime,
-  playedSourceLength,
-  type SpeedTimeMap,
-  sourceRangeOf,
-  speedCurveOf,
-} from '@/common/speed'
+import { isRemapped, type MediaItem, type TimelineClip, type TimeRemap } from '@/common/project'
+import { clipTimeToSourceTime, playedSourceLength, type SpeedTimeMap } from '@/common/speed'
 import { exactFrameRate } from '@/common/time'
 
 /** How far a computed time may miss the start of its frame, in frames. */
@@ -109,30 +102,4 @@ export function clipSourceRate(clip: TimelineClip, elapsed: number, source?: Sou
   const { speed } = clip
   if (!isRemapped(clip) && (!speed?.mode || speed.mode === 'standard')) return speed?.rate || 1
   return (sourceTimeAt(clip, elapsed + RATE_STEP, source?.duration) - wanted) / RATE_STEP
-}
-
-/**
- * Where the film of a clip is while that mixes with its neighbour, before its start or behind its end, and how fast it
- * runs. Null where it stands still, as it does where another clip goes on with it: that has the same pictures, or those
- * of another scene.
- */
-export function runningOverCut(
-  clip: TimelineClip,
-  elapsed: number,
-  medium: MediaItem | undefined,
-  others: readonly TimelineClip[],
-): { time: number; rate: number } | null {
-  const isSteady = !isRemapped(clip) && !speedCurveOf(clip.speed) && clip.freezeSourceTime === undefined
-  if (clip.type !== 'video' || !medium?.duration || !isSteady) return null
-  const range = sourceRangeOf(clip)
-  const goesOn = (other: TimelineClip) => {
-    if (other.mediaId !== clip.mediaId) return false
-    const { in: from, out: to } = sourceRangeOf(other)
-    return elapsed < 0 ? isSameTime(to, range.in) : isSameTime(from, range.out)
-  }
-  if (others.some(goesOn)) return null
-  const { from, to } = sourceLimits(clip, medium.duration)
-  const wanted = clipTimeToSourceTime(clip, elapsed)
-  const time = clamp(wanted, from, lastFrameBefore(to, mediaFrameRate(medium) ?? FALLBACK_RATE))
-  return { time, rate: time === wanted ? clip.speed?.rate || 1 : 0 }
 }

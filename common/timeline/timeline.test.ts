@@ -150,31 +150,6 @@ describe('transitions', () => {
     expect(visibleClipsAt(both, 5.5)[0]!.clipTime).toBeCloseTo(6 - 1 / 30, 9)
   })
 
-  test.each<[string, string, Partial<TimelineClip>, number, number, number]>([
-    ['comes in moving', 'b', { inPoint: 2 }, 4.5, 1.5, 1],
-    ['waits at the beginning of its file', 'b', { inPoint: 0.2 }, 4.5, 0, 0],
-    ['goes out moving', 'a', {}, 5.5, 6.5, 1],
-    [
-      'goes out before the scene that is cut off there',
-      'a',
-      { mediaId: 'a', inPoint: 6 },
-      5.5,
-      6 - 1 / 30,
-      0,
-    ],
-  ])('a film that mixes with its neighbour %s', (_, id, later, time, clipTime, sourceRate) => {
-    const film = pair(
-      { mediaId: 'a', transitionOut: dissolve },
-      { mediaId: 'b', transitionIn: dissolve, ...later },
-    )
-    const media = ['a', 'b'].map((one): MediaItem => ({ id: one, name: one, type: 'video', duration: 20 }))
-    const cut = { ...film, mediaById: new Map(media.map((one) => [one.id, one])) }
-    const shown = visibleClipsAt(cut, time).find((one) => one.id === id)!
-    expect(shown).toMatchObject({ clipTime: expect.closeTo(clipTime), sourceRate, level: 0 })
-    const [loaded] = comingClips(cut, 3, 1.1)
-    expect(loaded!.clipTime).toBeCloseTo(visibleClipsAt(cut, 4.001)[1]!.clipTime, 2)
-  })
-
   test('a transition on one side of the cut leads over it alone', () => {
     const mixed = visibleClipsAt(pair({}, { transitionIn: dissolve }), 5.25)
     expect(mixed.map(({ movement }) => movement?.progress)).toEqual([0.25, 0.25])

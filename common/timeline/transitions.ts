@@ -81,14 +81,6 @@ function movementOver(from: TimelineClip, to: TimelineClip): CutTransition | nul
   return leaving && transitionKind(leaving) !== transitionKind(over.transition) ? null : over
 }
 
-const JUST_AFTER = 1e-6
-
-/** When a clip is first seen: before its start where the one before it mixes with it. */
-export function seenFrom(clip: TimelineClip, previous: Neighbour): number {
-  const { before = 0 } = (previous && movementOver(previous, clip)) || {}
-  return before > 0 ? clip.start - before + JUST_AFTER : clip.start
-}
-
 export function cutMovementAt(
   clip: TimelineClip,
   previous: Neighbour,

@@ -29,7 +29,7 @@ function start(element: HTMLMediaElement, clip: ActiveClip) {
   })
 }
 
-const isHeld = (clip: ActiveClip) => clip.standby || (clip.crossfadeUnderlay && !clip.sourceRate)
+const isHeld = (clip: ActiveClip) => clip.standby || clip.crossfadeUnderlay
 
 /** Puts an element where its clip is: position, speed, playing or not, and how loud. */
 export function syncElement(element: HTMLMediaElement, clip: ActiveClip, moment: PlaybackMoment): void {
