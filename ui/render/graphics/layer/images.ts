@@ -2,20 +2,13 @@ import { getOrMake } from '@/common/basics'
 import { asGraphicDocument } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
 
-interface LoadedImage {
-  img: HTMLImageElement
-  ready: boolean
-  failed: boolean
-  /** Comes when loading ends, whether or not it worked. */
-  done: Promise<void>
-}
+const images = new Map<string, ReturnType<typeof load>>()
 
-const images = new Map<string, LoadedImage>()
-
-function load(address: string): LoadedImage {
+/** Its `done` comes when loading ends, whether or not it worked. */
+function load(address: string) {
   const img = new Image()
   img.crossOrigin = 'anonymous'
-  const entry: LoadedImage = { img, ready: false, failed: false, done: Promise.resolve() }
+  const entry = { img, ready: false, failed: false, done: Promise.resolve() }
   entry.done = new Promise((resolve) => {
     img.onload = () => {
       entry.ready = true

@@ -47,19 +47,10 @@ export function textPathSize({ pathData }: TextPathProps, props: ClipProps) {
   return { width: Math.ceil(width + letters), height: Math.ceil(height + letters) }
 }
 
-interface Glyph {
-  text: string
-  x: number
-  y: number
-  /** Degrees. */
-  angle: number
-  index: number
-}
-
 const FALLBACK_SIZE = 40
 
 /** Where each character stands on its path; those beyond its ends are left out, on a ring those of a second round. */
-function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipProps): Glyph[] {
+function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipProps) {
   const line = lineOf(path.pathData!)
   const { length, isRing } = line
   const { firstMargin = 0, lastMargin = 0, startOffset = 0, spacing = 1 } = path
@@ -96,7 +87,10 @@ const unitsByCharacter = (units: AnimatedTextUnit[] | null) =>
 const px = (value: number) => `${Number(value.toFixed(3))}px`
 
 /** Each glyph as a piece of its own that stands with its middle on the line. */
-const placedGlyph = ({ text, x, y, angle }: Glyph, unit: AnimatedTextUnit | undefined): PaintedUnit => ({
+const placedGlyph = (
+  { text, x, y, angle }: ReturnType<typeof glyphsOn>[number],
+  unit: AnimatedTextUnit | undefined,
+): PaintedUnit => ({
   ...unit,
   transforms: unit?.transforms ?? {},
   text,

@@ -1,16 +1,10 @@
 import type { Vec2 } from '@/common/graphics'
 
-interface ScaleHandle {
-  /** 0 to 1 on the layer's box. */
-  at: Vec2
-  axes: readonly [boolean, boolean]
-}
-
 const SIDES = [0, 0.5, 1]
 
-/** Corners pull both sides, edges one. */
-export const SCALE_HANDLES: readonly ScaleHandle[] = SIDES.flatMap((v) =>
-  SIDES.map((u): ScaleHandle => ({ at: [u, v], axes: [u !== 0.5, v !== 0.5] })),
+/** At 0 to 1 on the layer's box; corners pull both sides, edges one. */
+export const SCALE_HANDLES = SIDES.flatMap((v) =>
+  SIDES.map((u) => ({ at: [u, v], axes: [u !== 0.5, v !== 0.5] }) as const),
 ).filter(({ axes }) => axes[0] || axes[1])
 
 export const ROTATION_HANDLES: readonly Vec2[] = [
