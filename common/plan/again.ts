@@ -11,7 +11,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import type { Draft, Effect } from './draft'
 import { seconds } from './look'
-import { isWithAll, mainClips } from './parts'
+import { endOfCut, isWithAll, mainClips } from './parts'
 import { Unfit } from './unfit'
 
 /** So much longer or shorter than planned is told. */
@@ -90,7 +90,7 @@ export const endingWithCut = ({ before, placed, partIn }: Draft): string[] =>
 
 /** A scoreboard of a run that stood over the whole film stands over a longer one, and a voice that it cut off goes on. */
 export const toTheNewEnd = ({ before, partsOf, isNew, mediumOf }: Draft, end: number): EditorAction[] => {
-  const oldEnd = Math.max(0, ...mainClips(before).map((one) => (one.isEnding ? 0 : clipEnd(one))))
+  const oldEnd = endOfCut(before)
   return partsOf('insert', 'sticker', 'voice')
     .filter(({ clip, track }) => !isMainTrack(track) && !isHeld(track, clip) && !isNew(clip))
     .filter(({ clip }) => clip.planName !== undefined && clipEnd(clip) < end)

@@ -1,7 +1,7 @@
-import { clipEnd, isMainTrack, type MediaItem } from '@/common/project'
+import { isMainTrack, type MediaItem } from '@/common/project'
 import type { Draft } from './draft'
 import { allNamed, allNamedIn } from './names'
-import { usualTrack } from './parts'
+import { endOfCut, mainClips, usualTrack } from './parts'
 import { clipPlace } from './pictures'
 import type { PlanLine } from './read'
 
@@ -35,18 +35,11 @@ const piecesOf = (lines: readonly PlanLine[], draft: Draft) =>
     return line.kind === 'Clip' && isMain ? [{ line, at: place.at }] : []
   })
 
-/** What follows the film begins where its ending does. */
-const endOf = ({ state }: Draft) =>
-  Math.max(
-    0,
-    ...(state.tracks.find(isMainTrack)?.clips ?? []).filter(({ isEnding }) => !isEnding).map(clipEnd),
-  )
-
 /** Pieces for the middle of the cut that is there: as a film of their own, or behind it, they are not what is meant. */
 export function piecesWithin(lines: readonly PlanLine[], draft: Draft): PlanLine[] {
   const pieces = piecesOf(lines, draft)
   const [first = 0, last = 0] = [Math.min, Math.max].map((of) => of(...pieces.map(({ at = 0 }) => at)))
-  const isWithin = first > NEAR_S && last < endOf(draft) - NEAR_S
+  const isWithin = first > NEAR_S && last < endOfCut(draft.state) - NEAR_S
   return isWithin && !lines.some((line) => mayClear(line, draft)) ? pieces.map(({ line }) => line) : []
 }
 
@@ -55,11 +48,11 @@ export function piecesWithin(lines: readonly PlanLine[], draft: Draft): PlanLine
  * lists the whole film anew, from its beginning or with the same names.
  */
 export function mayBeNewCut(lines: readonly PlanLine[], draft: Draft): boolean {
-  const main = draft.state.tracks.find(isMainTrack)
-  const old = main?.clips.filter((clip) => draft.isOfRuns(clip) && !clip.isEnding) ?? []
+  const old = mainClips(draft.state).filter((clip) => draft.isOfRuns(clip) && !clip.isEnding)
   if (old.length === 0) return false
   const pieces = piecesOf(lines, draft)
-  const end = endOf(draft)
+  // What follows the film begins where its ending does.
+  const end = endOfCut(draft.state)
   const isFromStart = pieces.some(({ at }) => at !== undefined && at < end - NEAR_S)
   const listed = pieces.filter(
     ({ line }) => allNamed(old, ({ planName, title }) => planName ?? title, line.names[0]).length > 0,

@@ -281,7 +281,13 @@ const MUTED = /^"?(?:stumm|mute|aus\b|off\b)/i
 export function trackLine({ names: [name], rest }: PlanLine, draft: Draft): Effect {
   if (!name) throw unreadable()
   const track = draft.track(name)
-  const called = usualTrack(name) ?? name
+  const set = (
+    wish: { volume?: number; muted?: boolean },
+    actionFor: (id: string) => EditorAction,
+  ): Effect =>
+    track
+      ? { actions: [actionFor(track.id)], ...heardElsewhere(draft, track) }
+      : { requests: { trackRequests: [{ track: usualTrack(name) ?? name, ...wish }] } }
   const level = decibelsIn(rest)
   const share = shareIn(rest)
   // "3 oder 4 dB leiser", "-3 dB ab 12:05"
@@ -289,22 +295,12 @@ export function trackLine({ names: [name], rest }: PlanLine, draft: Draft): Effe
   if (!level && !share) {
     const muted = MUTED.test(rest) ? true : HEARD.test(rest) || isYes(rest) ? false : undefined
     if (muted === undefined) throw unreadable()
-    return track
-      ? {
-          actions: [actionWith('UPDATE_TRACK', { trackId: track.id, updates: { muted } })],
-          ...heardElsewhere(draft, track),
-        }
-      : { requests: { trackRequests: [{ track: called, muted }] } }
+    return set({ muted }, (trackId) => actionWith('UPDATE_TRACK', { trackId, updates: { muted } }))
   }
   const now = (track && draft.state.trackControls[track.id]?.volume) ?? 100
   const wished = level ? now * 10 ** (level.value / 20) : share!.factor * (share!.isChange ? now : 100)
   const volume = Math.min(200, Math.max(0, Math.round(wished)))
-  return track
-    ? {
-        actions: [actionWith('SET_TRACK_VOLUME', { trackId: track.id, volume }) as EditorAction],
-        ...heardElsewhere(draft, track),
-      }
-    : { requests: { trackRequests: [{ track: called, volume }] } }
+  return set({ volume }, (trackId) => actionWith('SET_TRACK_VOLUME', { trackId, volume }))
 }
 
 export function duckingLine({ names, rest }: PlanLine, draft: Draft): Effect {
