@@ -10,8 +10,7 @@ import {
 import { importStockAsset } from '@/making/stock'
 import { fetchPrinciples } from '../gateway'
 import { cropToBox, faceBoxes, talkStill } from './crop'
-import { cutOut } from './sources/cutOut'
-import { aiImage, aiVideo } from './sources/drawn'
+import { aiImage, aiVideo, cutOut } from './sources/drawn'
 import { webImage } from './sources/webImage'
 import type { OutsideDeps } from './types'
 

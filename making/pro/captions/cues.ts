@@ -56,10 +56,11 @@ export const linesOf = (wish: CaptionRequest) => {
   }
 }
 
-interface Spoken {
+export interface Spoken {
   state: EditorState
   wordsByMedia: WordsByMedia
   request: CaptionRequest
+  /** Media of narrations: their sounds are speech too. */
   voiceMediaIds?: readonly string[] | null
   /** Captions that stay. */
   kept: readonly TimelineClip[]

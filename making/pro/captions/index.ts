@@ -2,9 +2,9 @@ import { newCaptionBatchId } from '@/common/captions'
 import type { EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState } from '@/common/project'
 import { captionClip } from './clip'
-import { cuesOf } from './cues'
+import { cuesOf, type Spoken } from './cues'
 import { leftMargin } from './placement'
-import type { CaptionRequest, WordsByMedia } from './request'
+import type { CaptionRequest } from './request'
 import { speakerColors, speakerEdges } from './speakers'
 import { captionStyle } from './style'
 import { captionsOf, layCaptions } from './track'
@@ -14,12 +14,8 @@ export { earlierCaptions } from './earlier'
 export type { CaptionRequest, SpokenWord } from './request'
 export { saidByVoices, unsaidCaptions } from './said'
 
-interface Wish {
-  state: EditorState
-  wordsByMedia: WordsByMedia
+interface Wish extends Omit<Spoken, 'request' | 'kept'> {
   request?: CaptionRequest
-  /** Media of narrations: their sounds are speech too. */
-  voiceMediaIds?: readonly string[] | null
   runId: string
 }
 

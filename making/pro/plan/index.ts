@@ -1,6 +1,6 @@
 export type { PlanAssets } from './assets'
-export { keepVoice } from './keepVoice'
 export type { Laying } from './laying'
+export { keepVoice } from './material'
 export type * from './ready'
 export { runPlanIntoProject } from './run'
 export type * from './types'

@@ -3,8 +3,14 @@ import type { EditorAction } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
 import type { AssetRecord, EditorState, MediaItem, MediaKind } from '@/common/project'
 import { desktop } from '@/host/bridge'
-import { resolveSourcePath, type SourceVideo } from '@/making/world/projects'
+import {
+  applyActionsToProjectOnDisk,
+  readFilm,
+  resolveSourcePath,
+  type SourceVideo,
+} from '@/making/world/projects'
 import { PlanFault } from './agree'
+import { listed } from './project'
 import type { Narration, RunPlanInput } from './types'
 
 const FRAME_S = 1 / 24
@@ -166,4 +172,18 @@ export async function importMaterial(
     narration: voice?.item ?? null,
     isUpright: imports.some(({ item, isNew }) => isNew && (item.height ?? 0) > (item.width ?? 0)),
   }
+}
+
+/** Brings a voice into its project before anything is planned with it; answers where it lies there. */
+export async function keepVoice(projectPath: string, narration: Narration): Promise<string | null> {
+  const state = await readFilm(projectPath)
+  const { actions, narration: voice } = await importMaterial([], { narration }, { projectPath, state })
+  if (actions.length > 0)
+    await applyActionsToProjectOnDisk({
+      projectPath,
+      actions: (now) => listed(now, actions),
+      by: 'run',
+      label: 'Sprecher',
+    })
+  return voice?.path ?? null
 }

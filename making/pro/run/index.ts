@@ -1,1 +1,1 @@
-export { runBackgroundPro } from './driver'
+export { runBackgroundPro } from './driver/run'

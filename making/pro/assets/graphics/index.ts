@@ -33,10 +33,9 @@ async function buildGrafik(line: GrafikLine, state: EditorState, drawer: Drawer)
   }
 }
 
-interface Options {
+/** What can't be drawn is looked for. */
+interface Options extends Pick<PlanAssets, 'resolveOutsideClips'> {
   transport?: QwenTransport
-  /** Looks for a picture where nothing could be drawn. */
-  resolveOutsideClips?: PlanAssets['resolveOutsideClips']
 }
 
 /** Has the assistant draw the graphics of a plan, one after the other. */

@@ -1,4 +1,4 @@
-import { isRecord, textIn } from '@/common/basics'
+import { isNumber, isRecord, textIn } from '@/common/basics'
 import type { PlanGraphic } from '@/common/plan'
 import type { OutsideSlot } from '../../plan/ready'
 
@@ -6,8 +6,6 @@ import type { OutsideSlot } from '../../plan/ready'
 export interface GrafikLine extends PlanGraphic {
   slot?: OutsideSlot
 }
-
-const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
 
 /** Joins the lines of a plan with its slots of the same names; a slot without a line is a graphic too. */
 export function mergeGraphicSlots(
@@ -27,8 +25,8 @@ export function mergeGraphicSlots(
     }
   })
   const alone = [...left].flatMap(([name, slot]): GrafikLine[] => {
-    const [atS, seconds] = [numberOf(slot.at_s), numberOf(slot.seconds)]
-    if (atS === null || !seconds || seconds < 0) return []
+    const { at_s: atS, seconds } = slot
+    if (!isNumber(atS) || !isNumber(seconds) || seconds <= 0) return []
     const description = textIn(slot.graphic) || textIn(slot.query)
     return [
       { name, track: 'Inserts', atS, seconds, description, style: textIn(slot.graphic_look), raw: '', slot },
@@ -47,9 +45,7 @@ export interface Drawing {
 }
 
 const numbersIn = (value: unknown, count: number): number[] | null =>
-  Array.isArray(value) && value.length === count && value.every((one) => numberOf(one) !== null)
-    ? value
-    : null
+  Array.isArray(value) && value.length === count && value.every(isNumber) ? value : null
 
 export function drawingOf({ slot }: GrafikLine, canvas: { width: number; height: number }): Drawing {
   const wished = isRecord(slot) ? slot : {}

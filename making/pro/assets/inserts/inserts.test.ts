@@ -3,10 +3,10 @@ import type { EditorAction } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import { medium, outsideDeps, pick, stockItem } from '../testing'
 import type { Slot } from '../types'
-import { chainFor } from './chain'
 import { fillWithTalk, standIns } from './cover'
 import { resolveOutsideClips } from './resolve'
 import { createRemovals, queryKey } from './reuse'
+import { chainFor } from './sources'
 import { pickClip, queryVariants } from './stock'
 
 beforeEach(() => {

@@ -2,8 +2,7 @@ import { inWords } from '@/common/reasons'
 import { isCancel, unlessStopped } from '@/making/model'
 import { type SlotPick, withListNeighbours } from '@/making/research'
 import type { OutsideMedia, Slot } from '../types'
-import { chainFor } from './chain'
-import { SOURCES, type SourceContext, type SourceId } from './sources'
+import { chainFor, SOURCES, type SourceContext, type SourceId } from './sources'
 
 export interface SlotResult {
   slot: Slot

@@ -10,23 +10,17 @@ export function queryVariants(query: string | undefined): string[] {
   return words.map((_, at) => words.slice(0, words.length - at).join(' '))
 }
 
-interface Wish {
-  seconds?: number
-  portrait?: boolean
-  used?: ReadonlySet<string>
-}
-
 /** Long enough counts most, then the shape. */
 export function pickClip(
   hits: readonly StockItem[],
-  { seconds = 0, portrait = true, used = new Set() }: Wish = {},
+  { seconds, portrait, used }: { seconds: number; portrait: boolean; used?: ReadonlySet<string> },
 ): StockItem | null {
   const points = ({ duration, width, height }: StockItem) =>
     (duration !== undefined && duration >= seconds ? 2 : 0) +
     (width && height && height > width === portrait ? 1 : 0)
   return (
     hits
-      .filter(({ id, downloadUrl }) => downloadUrl && !used.has(id))
+      .filter(({ id, downloadUrl }) => downloadUrl && !used?.has(id))
       .sort((a, b) => points(b) - points(a))[0] ?? null
   )
 }

@@ -1,9 +1,11 @@
 import { messageOf } from '@/common/basics'
+import { base64Of } from '@/common/media'
 import { generateVideoWithPolling, loadCloud, waitForServerBack } from '@/making/generation'
 import { listTitle } from '@/making/research'
 import { world } from '@/making/world'
+import { cutOutPicture } from '../../gateway'
 import { saveFile } from '../crop'
-import type { OutsideMedia, Slot } from '../types'
+import type { OutsideDeps, OutsideMedia, Slot } from '../types'
 
 const PICTURE_MODEL = 'comfy:qwen-image-2.1-turbo'
 const CLIP_MODEL = 'ltx-2.5-local'
@@ -57,4 +59,14 @@ export async function aiVideo(slot: Slot, projectPath: string, signal?: AbortSig
   const file = await blobAt(url)
   if (url?.startsWith('blob:')) URL.revokeObjectURL(url)
   return { ...(await saved(projectPath, file, 'video')), type: 'video', duration, title: slot.query ?? '' }
+}
+
+/** Has the gateway take the background away. */
+export const cutOut: OutsideDeps['cutOut'] = async ({ url }, projectPath) => {
+  const picture = url ? await fetch(url) : null
+  if (!picture?.ok) throw new Error('Das Bild ist nicht lesbar')
+  const { png_b64, width, height } = await cutOutPicture(await base64Of(await picture.blob()))
+  if (!png_b64) throw new Error('Es kam kein freigestelltes Bild zurück')
+  const file = await (await fetch(`data:image/png;base64,${png_b64}`)).blob()
+  return { ...(await saveFile(projectPath, file, 'image')), type: 'image', duration: 0, width, height }
 }

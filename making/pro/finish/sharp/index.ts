@@ -1,6 +1,5 @@
 export { makeSharpPieces, sharpReport } from './make'
 export { pieceActions } from './pieces'
-export { type SharpPrefetch, sharpPrefetch } from './prefetch'
+export { dropUnused, type SharpPrefetch, sharpPrefetch } from './prefetch'
 export { sharpSpans } from './spans'
 export type * from './types'
-export { dropUnused } from './unused'

@@ -1,6 +1,7 @@
 import { createGate } from '@/common/async'
 import { attempt, messageOf } from '@/common/basics'
-import type { EditorState } from '@/common/project'
+import { clipsOfFilm, type EditorState } from '@/common/project'
+import { desktop } from '@/host/bridge'
 import { clock } from '@/making/excerpts'
 import { readFilm } from '@/making/world/projects'
 import { realSharpDeps, type SharpDeps } from './deps'
@@ -8,19 +9,31 @@ import { fetchSharpPiece, isWorthIt } from './fetch'
 import { piecesIn } from './pieces'
 import { covers, serves, sharpSpans } from './spans'
 import type { SharpEntry, SharpPiece, SharpSpan } from './types'
-import { dropUnused } from './unused'
 
 /** Pieces that are loaded at the same time. */
 export const SHARP_AT_ONCE = 4
 
+interface Film {
+  projectPath: string
+  state(): Promise<EditorState>
+}
+
+async function drop(piece: SharpPiece | null, { projectPath, state }: Film) {
+  if (!piece || piece.from === 'project') return
+  const isShown = clipsOfFilm(await state()).some(({ mediaId }) => mediaId === piece.saved.id)
+  if (!isShown) await desktop().assetAPI.remove(projectPath, piece.saved.id, true)
+}
+
+/** Takes pieces out of the project that were loaded for cuts which the film no longer has, also those still on their way. */
+export function dropUnused(film: Film, entries: readonly Pick<SharpEntry, 'piece'>[]): void {
+  for (const { piece } of entries)
+    void piece
+      .then((loaded) => drop(loaded, film))
+      .catch((error) => console.warn('[sharpPieces] an unused piece stays:', error))
+}
+
 /** Loads sharp pieces while the rest of a run still works. */
-export function sharpPrefetch({
-  deps: given,
-  atOnce = SHARP_AT_ONCE,
-}: {
-  deps?: SharpDeps
-  atOnce?: number
-} = {}) {
+export function sharpPrefetch(given?: SharpDeps, atOnce = SHARP_AT_ONCE) {
   const entries: SharpEntry[] = []
   const enter = createGate(atOnce)
   let film = ''

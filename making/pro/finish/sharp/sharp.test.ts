@@ -134,7 +134,7 @@ test('pieces are loaded ahead, a few at once; one that fails is tried again and 
   })
   const state = film([100, 200, 300, 400].map((at) => use(`c${at}`, at, at + 10)))
   const deps = depsWith({ downloadSection })
-  const ahead = sharpPrefetch({ deps, atOnce: 2 })
+  const ahead = sharpPrefetch(deps, 2)
   expect([ahead.add(state, { projectPath: '/p' }), ahead.add(state, { projectPath: '/p' })]).toEqual([4, 0])
   await Promise.all(ahead.entries.map(({ piece }) => piece))
   expect(most).toBe(2)
@@ -157,7 +157,7 @@ test('a run that ends early leaves only the pieces that the film shows, also tho
     fps: 25,
     duration: 14,
   })
-  const ahead = sharpPrefetch({ deps: depsWith({ importFile }), atOnce: 1 })
+  const ahead = sharpPrefetch(depsWith({ importFile }), 1)
   ahead.add(film([use('a', 100, 110), use('b', 200, 210)]), { projectPath: '/p' })
   onDisk = film([use('a', 2, 12, { mediaId: 's0' })])
   ahead.close()

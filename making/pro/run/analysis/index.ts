@@ -1,4 +1,3 @@
-export { measureReferencePictureBox } from './pictureBox'
-export { fullReferenceAnalysis, runReferenceWork } from './reference'
+export { fullReferenceAnalysis, measureReferencePictureBox, runReferenceWork } from './reference'
 export { type AnalysisStepResult, analysisStep } from './step'
 export { reuseNotice } from './texts'

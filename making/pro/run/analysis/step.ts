@@ -10,7 +10,7 @@ import type { loadPresets } from '@/making/chat/saved'
 import { type AnalysisPlan, fetchAnalysisPlan, fetchAnalysisSkim } from '@/making/pro/gateway'
 import type { Analyses } from '../director'
 import { howFar, type RunChat } from '../progress'
-import { measureReferencePictureBox } from './pictureBox'
+import { measureReferencePictureBox } from './reference'
 import { analysisPlanLines, referenceCheck, targetName } from './texts'
 
 interface AnalysisStep {

@@ -1,12 +1,12 @@
 import { messageOf } from '@/common/basics'
 import { cancelError } from '@/making/model'
-import { GATEWAY_BUSY, type ReadRequest } from '@/making/pro/gateway'
+import { GATEWAY_BUSY } from '@/making/pro/gateway'
 import { isStop } from '../progress'
 import { askAhead, startEarlyLooks } from './early'
 import { type EdgeLook, startEdgeLook } from './edge'
 import { type DirectorDeps, look, realDeps, type Sight } from './look'
 import { recordOf } from './records'
-import { firstState, type StyleSeed } from './state'
+import { type FirstState, firstState } from './state'
 import type { Analysed, DirectorMove, DirectorResults, DirectorState } from './types'
 
 /** A director that never stops looking would cost without end. */
@@ -14,15 +14,12 @@ const MOST_LOOKS = 20
 /** Each further video is to be seen, too. */
 const LOOKS_EACH = 3
 
-interface DirectorOptions extends Pick<Sight, 'chat' | 'reference' | 'targets' | 'sourceUrls'> {
-  prompt: string
+interface DirectorOptions extends Omit<FirstState, 'durationOf'>, Pick<Sight, 'chat' | 'sourceUrls'> {
   /** None begins a run. */
   state?: DirectorState | null
   /** The cut that was just built, in words. */
   timeline?: string | null
   results?: DirectorResults | null
-  seed?: StyleSeed | null
-  request?: ReadRequest | null
   referenceFull?: Promise<Analysed | null> | null
   deps?: Partial<DirectorDeps>
 }

@@ -9,7 +9,7 @@ const defaultBriefs = () => [{ look: 'quick', wants: [], windows: [], brief: '' 
 
 const FIRST_TARGET_FOCUS = ['words', 'speakers', 'layout', 'subtitle_style']
 
-interface FirstState {
+export interface FirstState {
   prompt: string
   reference: UploadFile | null
   targets: readonly UploadFile[]

@@ -4,7 +4,7 @@ import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { ProStreamEvent } from '@/making/pro/gateway'
 import { craftQuestionBroker, type ProRunTurn, type RunnerArguments } from '@/making/runs'
 import { fakeRun } from '../testing'
-import { runBackgroundPro } from '.'
+import { runBackgroundPro } from './run'
 
 /** What the world around a run does in a test. */
 const world = vi.hoisted(() => ({

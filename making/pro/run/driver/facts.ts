@@ -42,17 +42,12 @@ export async function factsOf(turn: ProRunTurn, request: ReadRequest, chat: RunC
   const isParentGone = isFollowUp && (await proRunExists(parentRequestId)) === false
   const saved = isFollowUp ? null : turn.saved
   const mark = saved?.reference
-  const style =
-    mark?.kind === 'editing_style'
-      ? await loadStyle(mark).catch((error) => {
-          throw new StepFailure('pipeline', error, 'Gespeicherter Stil nicht lesbar: ')
-        })
-      : null
-  const replay = saved?.replayPlanId
-    ? await loadSavedPlan(saved.replayPlanId).catch((error) => {
-        throw new StepFailure('pipeline', error, 'Gespeicherter Schnittplan nicht lesbar: ')
-      })
-    : null
+  const unread = (what: string) => (error: unknown) => {
+    throw new StepFailure('pipeline', error, `Gespeicherter ${what} nicht lesbar: `)
+  }
+  const style = mark?.kind === 'editing_style' ? await loadStyle(mark).catch(unread('Stil')) : null
+  const planId = saved?.replayPlanId
+  const replay = planId ? await loadSavedPlan(planId).catch(unread('Schnittplan')) : null
   const there = isFollowUp ? await followUpFilesOnDisk({ ...turn, proTargetFiles: targets }) : null
   const known = there && !fullAnalysis ? await keptRecordsFor(there.reference, there.targets) : null
   const kept = there && known && (await withSpeech(known, there, chat))

@@ -7,7 +7,7 @@ import { reduced } from '@/making/pro/plan/project'
 import { faults, music, shown } from '@/making/pro/plan/testing'
 import { craftQuestionBroker, type ProRunTurn, type RunnerArguments } from '@/making/runs'
 import { fakeRun } from '../testing'
-import { runBackgroundPro } from '.'
+import { runBackgroundPro } from './run'
 
 /** A computer on which everything may end after any write to its disk. */
 const disk = vi.hoisted(() => ({

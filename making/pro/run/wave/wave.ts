@@ -22,6 +22,8 @@ interface Wave {
   onPlan?: (plan: SavedPlan) => Promise<unknown>
 }
 
+const stepOf = ({ number }: Wave) => `Gateway (Welle ${number})`
+
 /** What one answer of the gateway has said so far. */
 class WaveReader {
   result: ProWaveResult = { outcome: 'error', error: null }
@@ -37,10 +39,6 @@ class WaveReader {
   /** What the gateway was asked for is there: nothing that fails later takes it back. */
   get hasAnswer() {
     return this.result.outcome !== 'error'
-  }
-
-  private get step() {
-    return `Gateway (Welle ${this.wave.number})`
   }
 
   /** False ends the reading. */
@@ -87,7 +85,7 @@ class WaveReader {
   }
 
   private end(result: ProWaveResult) {
-    this.work.chat.clock.end(this.step)
+    this.work.chat.clock.end(stepOf(this.wave))
     this.result = result
   }
 
@@ -108,7 +106,7 @@ class WaveReader {
   }
 
   private async build(plan: Data) {
-    this.work.chat.clock.end(this.step)
+    this.work.chat.clock.end(stepOf(this.wave))
     const { app_editing_plan: written } = plan
     // One that is carried out again has been noted, with how far it came.
     if (!this.input.replay)
@@ -158,8 +156,7 @@ class WaveReader {
 export async function runWave(input: ProWaveInput, work: RunWork, wave: Wave): Promise<ProWaveResult> {
   const { chat } = work
   const { clock } = chat
-  const step = `Gateway (Welle ${wave.number})`
-  clock.start(step)
+  clock.start(stepOf(wave))
   chat.label('Der Schnitt wird geplant…')
   try {
     let asked = input
@@ -190,6 +187,6 @@ export async function runWave(input: ProWaveInput, work: RunWork, wave: Wave): P
     }
     return reader.result
   } finally {
-    clock.end(step)
+    clock.end(stepOf(wave))
   }
 }

@@ -1,1 +1,0 @@
-export { runBackgroundPro } from './run'
