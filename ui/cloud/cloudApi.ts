@@ -293,13 +293,6 @@ const measureCloudStorage = () =>
     return { bytes }
   })
 
-interface UploadedAsset {
-  uploadUrl: string
-  remoteKey: string
-  expiresAt: number
-  alreadyExists: false
-}
-
 const uploadAsset = (
   assetKey: string,
   projectId: string,
@@ -308,7 +301,7 @@ const uploadAsset = (
   extension: string,
   onProgress: (percent: number) => void = () => {},
 ) =>
-  withStores<UploadedAsset>(async (stores) => {
+  withStores(async (stores) => {
     const file = ref(stores.files, `${folderOf(stores, projectId)}/media/${assetKey}.${extension}`)
     const upload = uploadBytesResumable(file, data, { contentType })
     upload.on('state_changed', ({ bytesTransferred, totalBytes }) =>

@@ -10,18 +10,13 @@ export const REMOTE_JOB_STORED_KEYS = [
   'videoeditor_voicestudio_rotation',
 ] as const
 
-interface RemoteJobSettings {
-  chat: { chatType: ChatTypeId | null; aiVideos: boolean }
-  stored: Record<string, string | null>
-}
-
 export const remoteJobSettings = ({
   chatType,
   aiVideos,
 }: {
   chatType?: ChatTypeId | null
   aiVideos: boolean
-}): RemoteJobSettings => ({
+}) => ({
   chat: { chatType: chatType ?? null, aiVideos },
   stored: Object.fromEntries(REMOTE_JOB_STORED_KEYS.map((key) => [key, localStorage.getItem(key)])),
 })
@@ -46,5 +41,5 @@ export interface RemoteJob {
   chatKey: string
   reference: RemoteSource | null
   targets: RemoteSource[]
-  settings: RemoteJobSettings
+  settings: ReturnType<typeof remoteJobSettings>
 }

@@ -13,16 +13,12 @@ const savedAnalysisInput = (text: string) => ({
   saved: true,
 })
 
-export interface SavedStyle {
-  blob: Blob
-  pack: Record<string, unknown>
-  name: string
-}
-
-export async function loadStyle({ id, name }: Pick<SavedMark, 'id' | 'name'>): Promise<SavedStyle> {
+export async function loadStyle({ id, name }: Pick<SavedMark, 'id' | 'name'>) {
   const text = await readSavedText(id)
-  return { blob: json(text), pack: JSON.parse(text), name: name || 'Schnittstil' }
+  const pack: Record<string, unknown> = JSON.parse(text)
+  return { blob: json(text), pack, name: name || 'Schnittstil' }
 }
+export type SavedStyle = Awaited<ReturnType<typeof loadStyle>>
 
 /** What a run's director knows of a saved style before it looks at anything. */
 export function directorSeed({ name, pack }: Pick<SavedStyle, 'name' | 'pack'>) {

@@ -14,13 +14,6 @@ interface Section {
   pieces: readonly SoundPiece[]
 }
 
-export interface SpokenSound {
-  descriptors: ClipDescriptor[]
-  duration: number
-  /** Where on the timeline something is heard, and in which clip; null when it isn't. */
-  placeOf(time: number): { time: number; section: number } | null
-}
-
 const GAP_S = 1
 const isAsRecorded = ({ rate }: SoundPiece) => Math.abs(rate - 1) < 1e-3
 
@@ -48,7 +41,7 @@ function heardFiles({ tracks, media, trackControls, compositions }: SpokenState)
 }
 
 /** The sounds of a timeline for someone who writes down what is said, and the way back from their times. */
-export function collectClipDescriptors(state: SpokenState): SpokenSound {
+export function collectClipDescriptors(state: SpokenState) {
   const sounds = heardFiles(state)
   const descriptors: ClipDescriptor[] = []
   let end = 0
@@ -74,7 +67,8 @@ export function collectClipDescriptors(state: SpokenState): SpokenSound {
   return {
     descriptors,
     duration: end,
-    placeOf(time) {
+    /** Where on the timeline something is heard, and in which clip; null when it isn't. */
+    placeOf(time: number) {
       const index = sections.findIndex(({ from, to }) => time >= from - GAP_S / 2 && time < to + GAP_S / 2)
       const section = sections[index]
       if (!section) return time <= timelineEnd + GAP_S / 2 ? { time, section: -1 } : null
@@ -86,6 +80,7 @@ export function collectClipDescriptors(state: SpokenState): SpokenSound {
     },
   }
 }
+export type SpokenSound = ReturnType<typeof collectClipDescriptors>
 
 /** Whether anything may be said on the timeline. Asked after every edit, so it ends at the first clip that fits. */
 export function hasSubtitleSource({ tracks, media, trackControls }: SpokenState): boolean {

@@ -104,18 +104,8 @@ const actionButton = ({ label, run }: ToastAction, toast: HTMLElement) =>
     run()
   })
 
-/** What tells of long work says how far it is, until that ends. */
-interface ShownToast {
-  say(words: string): void
-  close(): void
-}
-
-export function showToast(
-  message: string,
-  kind: ToastKind,
-  duration: number,
-  action?: ToastAction,
-): ShownToast | undefined {
+/** Whoever tells of long work says in what is shown how far it is, until that ends. */
+export function showToast(message: string, kind: ToastKind, duration: number, action?: ToastAction) {
   const isTrouble = kind === 'error' || kind === 'warning'
   console[isTrouble ? 'warn' : 'info'](`[GlobalToast] Showing ${kind}:`, message)
   if (typeof document === 'undefined') return undefined
@@ -160,7 +150,7 @@ export function showToast(
   if (duration > 0) setTimeout(() => removeToast(toast), duration)
   action?.until?.addEventListener('abort', () => removeToast(toast), { once: true })
   return {
-    say: (now) => {
+    say: (now: string) => {
       // A screen reader has told of the work already, and would read out each percent.
       text.ariaLive = 'off'
       text.textContent = now

@@ -16,23 +16,16 @@ export interface BackendStatus extends Partial<Omit<ProbeRecord, 'ok' | 'code'>>
 }
 export type BackendReport = Partial<Record<BackendId, BackendStatus>>
 
-export interface ErrorField {
-  key: string
-  label: string
-  value: string
-  /** Scrolls, with its own line breaks. */
-  pre: boolean
-}
-
 /** The parts of a gateway's self-diagnosis that help with faults. */
 function probeText(raw: unknown): string | null {
   if (!isRecord(raw) || !(raw.llm || raw.augmentation)) return null
   return attempt(() => JSON.stringify(raw, null, 2), null)
 }
 
-export function backendErrorFields(status?: BackendStatus | null): ErrorField[] {
+export function backendErrorFields(status?: BackendStatus | null) {
   const raw = status?.raw
   if (!isRecord(raw)) return []
+  // The last of each says whether it scrolls, with its own line breaks.
   const fields: [string, string, unknown, boolean][] = [
     ['url', 'URL', raw.address ?? raw.baseUrl ?? raw.base_url, false],
     ['status', 'HTTP-Status', raw.status ?? raw.lastStatus, false],
@@ -44,6 +37,7 @@ export function backendErrorFields(status?: BackendStatus | null): ErrorField[] 
     .filter(([, , value]) => value !== null && value !== undefined)
     .map(([key, label, value, pre]) => ({ key, label, value: String(value), pre }))
 }
+export type ErrorField = ReturnType<typeof backendErrorFields>[number]
 
 export const formatErrorReport = (
   label: string,
