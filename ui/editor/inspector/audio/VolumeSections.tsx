@@ -17,20 +17,17 @@ interface LevelRowProps {
 }
 
 /** A level that holds for the whole clip, until it is keyed. */
-function LevelRow({ property, label, min, max, defaultValue }: LevelRowProps) {
+function LevelRow({ property, ...range }: LevelRowProps) {
   const { apply, dispatch, getState, playhead } = useEditor()
   const { clip, audio } = useClipAudio()
   const time = clipLocalTime(clip, usePlayheadTime({ maxHz: 8 }))
-  const fixed = audio[property] ?? defaultValue
+  const fixed = audio[property] ?? range.defaultValue
   const goTo = (clipTime: number) => playhead.seek(clip.start + clipTime)
   return (
     <PropertySlider
-      label={label}
+      {...range}
       value={keyframeValueAt(clip.keyframes, property, time, fixed)}
-      min={min}
-      max={max}
       unit="%"
-      defaultValue={defaultValue}
       propertyId={property}
       keyframes={keyframesInClip(clip)}
       currentTime={time}

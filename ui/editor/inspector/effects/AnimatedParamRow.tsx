@@ -13,17 +13,13 @@ interface AnimatedParamRowProps extends KeyframeStripProps {
 }
 
 export function AnimatedParamRow({
-  label,
-  keyframes,
-  time,
-  duration,
-  fps,
   onAnimate,
   onClearAnimation,
   onToggleKey,
-  onSeek,
   children,
+  ...strip
 }: AnimatedParamRowProps) {
+  const { label, keyframes, time, duration, fps, onSeek } = strip
   const isAnimated = keyframes.length > 0
   const shown = keyframes.filter((keyframe) => isInClip({ duration }, keyframe))
   const previous = previousKeyframe(shown, time)
@@ -72,14 +68,7 @@ export function AnimatedParamRow({
             <KeyframeGlyph filled={isKeyed} />
           </IconButton>
           {step('chevron_right', 'Zum nächsten Keyframe', next)}
-          <KeyframeStrip
-            keyframes={shown}
-            time={time}
-            duration={duration}
-            fps={fps}
-            onSeek={onSeek}
-            label={label}
-          />
+          <KeyframeStrip {...strip} keyframes={shown} />
         </div>
       )}
     </div>

@@ -7,7 +7,7 @@ interface Props {
   label: string
   value: unknown
   onChange: (value: unknown) => void
-  disabled: boolean
+  disabled?: boolean
 }
 
 /** Chooses a clip that is to be seen at the same time, for effects that look at a second picture. */

@@ -6,12 +6,12 @@ import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
 import { ChoiceRow, InlineNumberField, LabeledRow, NumberSlider, Toggle } from '@/ui/shell/kit'
 import { LayerControl } from './LayerControl'
 
-interface ControlProps<Parameter extends EffectParameter = EffectParameter> {
-  parameter: Parameter
+interface ControlProps {
+  parameter: EffectParameter
   label: string
   value: unknown
   onChange: (value: unknown) => void
-  disabled: boolean
+  disabled?: boolean
 }
 
 function SliderControl({ parameter, label, value, onChange, disabled }: ControlProps) {
@@ -156,25 +156,8 @@ export const HIDDEN_PARAM_TYPES: ReadonlySet<string> = new Set(['button', 'hidde
 
 export const labelOf = ({ displayName, name }: EffectParameter) => displayName || name
 
-export function EffectParamControl({
-  parameter,
-  value,
-  onChange,
-  disabled = false,
-}: {
-  parameter: EffectParameter
-  value: unknown
-  onChange: (value: unknown) => void
-  disabled?: boolean
-}) {
+export function EffectParamControl(props: Omit<ControlProps, 'label'>) {
+  const { parameter, value } = props
   const Control = CONTROLS[parameter.type] ?? OtherControl
-  return (
-    <Control
-      parameter={parameter}
-      label={labelOf(parameter)}
-      value={value ?? parameter.default}
-      onChange={onChange}
-      disabled={disabled}
-    />
-  )
+  return <Control {...props} label={labelOf(parameter)} value={value ?? parameter.default} />
 }
