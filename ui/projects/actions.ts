@@ -1,7 +1,7 @@
 import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import { globalToast } from '@/ui/shell/toast'
 import { projectCompanions } from './companions'
-import { type Deletion, deleteProjects } from './deletion'
+import { deleteProjects } from './deletion'
 import { type HomeProjectEntry, newEntry } from './entries'
 import { changeProjects, loadProjects, projectList } from './list'
 import { type RenameAnswer, renameProject } from './names/rename'
@@ -39,7 +39,7 @@ export async function rename(id: string, name: string): Promise<RenameAnswer> {
   return { success: true, name }
 }
 
-export function remove(ids: readonly string[]): Deletion {
+export function remove(ids: readonly string[]) {
   const gone = new Set(ids)
   const entries = projectList.get().projects.filter(({ id }) => gone.has(id))
   const deletion = deleteProjects(entries, ids)

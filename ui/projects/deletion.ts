@@ -7,16 +7,8 @@ import { entomb, markDuzProjectDeleted, unentomb, unmarkDuzProjectDeleted } from
 
 type Deletable = Pick<HomeProjectEntry, 'id' | 'name' | 'path'> & Partial<HomeProjectEntry>
 
-export interface Deletion {
-  stoppedRuns: number
-  /** Moves folders to the trash and removes everything else; resolves when the folders have gone. */
-  finish(): Promise<void>
-  /** Brings everything back, as long as `finish` has not begun. */
-  undo(): void
-}
-
 /** Hides projects at once; what can't be taken back waits for `finish`, at the latest for the next start. */
-export function deleteProjects(entries: readonly Deletable[], ids: readonly string[] = []): Deletion {
+export function deleteProjects(entries: readonly Deletable[], ids: readonly string[] = []) {
   noteDeletedRevisions(entries)
   // First: whoever is killed from here on finds them in the trash.
   planRemovals(entries)
@@ -27,10 +19,12 @@ export function deleteProjects(entries: readonly Deletable[], ids: readonly stri
   )
   return {
     stoppedRuns: traces.reduce((sum, trace) => sum + (trace?.stoppedRuns ?? 0), 0),
+    /** Moves folders to the trash and removes everything else; resolves when the folders have gone. */
     finish: () =>
       carryOutRemovals(entries).catch((error) =>
         console.error('[useProjects] Background delete failed:', error),
       ),
+    /** Brings everything back, as long as `finish` has not begun. */
     undo() {
       for (const entry of entries) {
         void bringCompanionsBack(entry)

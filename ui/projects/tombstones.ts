@@ -26,10 +26,7 @@ export function unentomb({ id, name }: Marked): void {
 }
 
 /** A name hides only what has no life of its own on disk: a new project may take over a deleted one's name. */
-export function visibleEntries<Entry extends Marked>(
-  entries: readonly Entry[],
-  by: 'id' | 'id or name',
-): Entry[] {
+export function visibleEntries<Entry extends Marked>(entries: readonly Entry[], by: 'id' | 'id or name') {
   const ids = new Set([...readLocalList(IDS), ...pendingRemovals().map(({ id }) => id)])
   const names = new Set(by === 'id' ? [] : readLocalList(NAMES))
   return entries.filter(({ id, name }) => !ids.has(id) && !names.has(name))

@@ -2,23 +2,11 @@ import { LoudnessMeter } from '@/common/audio'
 import { createStore } from '@/common/store'
 import { getMasterAnalyser, getPreviewAudioContext } from '@/ui/editor/preview'
 
-interface LoudnessReading {
-  /** LUFS over 0.4 s, 3 s and since the last reset. */
-  momentary: number
-  shortTerm: number
-  integrated: number
-  truePeakDb: number
-}
-
 const TICK_MS = 50
 const FFT_SIZE = 4096
 const SILENT = Number.NEGATIVE_INFINITY
-const NOTHING: LoudnessReading = {
-  momentary: SILENT,
-  shortTerm: SILENT,
-  integrated: SILENT,
-  truePeakDb: SILENT,
-}
+/** The first three are LUFS over 0.4 s, 3 s and since the last reset. */
+const NOTHING = { momentary: SILENT, shortTerm: SILENT, integrated: SILENT, truePeakDb: SILENT }
 
 /** Measures what the preview plays, behind the master's fader. */
 export function measureMaster(gainNow: () => number) {
@@ -53,7 +41,7 @@ export function measureMaster(gainNow: () => number) {
     const { momentary, shortTerm, integrated, truePeakDb } = meter
     const next = { momentary, shortTerm, integrated, truePeakDb }
     const old = reading.get()
-    if (Object.entries(next).some(([key, value]) => old[key as keyof LoudnessReading] !== value))
+    if (Object.entries(next).some(([key, value]) => old[key as keyof typeof next] !== value))
       reading.set(next)
   }
   let timer: ReturnType<typeof setInterval> | undefined

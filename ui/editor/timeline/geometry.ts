@@ -22,11 +22,6 @@ export interface ViewWindow {
   right: number
 }
 
-export interface RowWindow {
-  top: number
-  bottom: number
-}
-
 /** For rows that are scrolled out of sight: nothing lies in it. */
 export const NOWHERE: ViewWindow = { left: -1, right: -1 }
 
@@ -40,7 +35,7 @@ export function viewWindow(scrollLeft: number, width: number): ViewWindow {
 }
 
 /** The rows that are drawn with their clips, in pixels of the scrolled content. */
-export const rowWindow = (scrollTop: number, height: number): RowWindow => ({
+export const rowWindow = (scrollTop: number, height: number) => ({
   top: (Math.floor(scrollTop / ROW_HEIGHT) - 2) * ROW_HEIGHT,
   bottom: (Math.ceil((scrollTop + height) / ROW_HEIGHT) + 1) * ROW_HEIGHT,
 })

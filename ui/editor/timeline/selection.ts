@@ -73,12 +73,7 @@ export interface Rect {
 }
 
 /** Ids of the clips that a time range and a run of rows catch; locked tracks and hidden clips are left out. */
-export function clipsInRange(
-  rows: readonly TimelineTrack[],
-  from: number,
-  to: number,
-  shyMode: boolean,
-): string[] {
+export function clipsInRange(rows: readonly TimelineTrack[], from: number, to: number, shyMode: boolean) {
   return rows
     .filter((track) => !track.locked)
     .flatMap((track) => inSight(track.clips, shyMode))

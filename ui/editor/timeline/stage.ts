@@ -66,10 +66,7 @@ export function panelTracks(state: EditorState, compositionId: string | undefine
 
 const NO_TRACKS: TimelineTrack[] = []
 
-export function createStage(
-  editor: EditorContextValue,
-  { compositionId, secondary = false }: StageOptions,
-): Stage {
+export function createStage(editor: EditorContextValue, { compositionId, secondary = false }: StageOptions) {
   const stage: Stage = {
     compositionId,
     secondary,

@@ -87,11 +87,6 @@ const linesOf = (entries: string): string[] =>
     .map((entry) => entry.trim())
     .filter(Boolean)
 
-interface Relationship {
-  with: string
-  relation: string
-}
-
 /** Fields that show one entry a line. */
 export const LINES = {
   list: {
@@ -101,14 +96,14 @@ export const LINES = {
   },
   people: {
     hint: 'eine Zeile je Eintrag, etwa „Toni: Schwester“',
-    read: (entries: string): Relationship[] =>
+    read: (entries: string) =>
       linesOf(entries).flatMap((entry) => {
         // "Toni: Schwester", also without its colon.
         const [, other, relation] =
           /^([^:]+):\s*(.+)$/.exec(entry) ?? /^([^\s:]+)\s+([^:]+)$/.exec(entry) ?? []
         return other && relation ? [{ with: other.trim(), relation }] : []
       }),
-    write: (entries: readonly Relationship[]) =>
+    write: (entries: readonly { with: string; relation: string }[]) =>
       entries.map((other) => `${other.with}: ${other.relation}`).join('\n'),
   },
 }

@@ -1,14 +1,7 @@
 /** Means over a picture; channels from 0 to 1. */
-export interface ImageColorStats {
-  r: number
-  g: number
-  b: number
-  luma: number
-  lumaStd: number
-  chroma: number
-}
+export type ImageColorStats = NonNullable<ReturnType<typeof imageColorStats>>
 
-export function imageColorStats(image: Pick<ImageData, 'data'> | null, step = 4): ImageColorStats | null {
+export function imageColorStats(image: Pick<ImageData, 'data'> | null, step = 4) {
   const data = image?.data
   if (!data || data.length < 4) return null
   const sums = { r: 0, g: 0, b: 0, luma: 0, squares: 0, chroma: 0 }

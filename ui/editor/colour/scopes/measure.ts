@@ -50,20 +50,10 @@ export function computeHistogram(pixels: Uint8ClampedArray) {
   return { channels, max: Math.min(largest, broad) || largest }
 }
 
-interface ColumnBins {
-  columns: number
-  /** 256 levels of the first column, then those of the next. */
-  counts: Uint32Array
-  max: number
-}
-
 const OFFSETS: Partial<Record<ScopeChannel, number>> = { red: 0, green: 1, blue: 2 }
 
-export function columnBins(
-  { width, height, data }: ScopeFrame,
-  columns: number,
-  channel: ScopeChannel,
-): ColumnBins {
+/** Counts the 256 levels of the first column, then those of the next. */
+export function columnBins({ width, height, data }: ScopeFrame, columns: number, channel: ScopeChannel) {
   const counts = new Uint32Array(columns * LEVELS)
   const offset = OFFSETS[channel]
   const starts = Uint32Array.from({ length: width }, (_, x) => Math.floor((x * columns) / width) * LEVELS)
@@ -90,7 +80,7 @@ export function vectorscopeBins(pixels: Uint8ClampedArray, size: number, step: n
   return { side, counts, max: largestOf(counts) }
 }
 
-export interface DensityLayer extends ColumnBins {
+export interface DensityLayer extends ReturnType<typeof columnBins> {
   color: readonly [r: number, g: number, b: number]
   offset?: number
 }

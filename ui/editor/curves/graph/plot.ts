@@ -37,19 +37,9 @@ export function rangeOf(
   return { min: least - margin, max: most + margin }
 }
 
-export interface Plot {
-  width: number
-  height: number
-  duration: number
-  range: Range
-  xOf(time: number): number
-  yOf(value: number): number
-  /** Within the clip. */
-  timeAt(x: number): number
-  valueAt(y: number): number
-}
+export type Plot = ReturnType<typeof plotOf>
 
-export function plotOf(size: { width: number; height: number }, duration: number, range: Range): Plot {
+export function plotOf(size: { width: number; height: number }, duration: number, range: Range) {
   const inner = {
     width: size.width - GRAPH_MARGINS.left - GRAPH_MARGINS.right,
     height: size.height - GRAPH_MARGINS.top - GRAPH_MARGINS.bottom,
@@ -60,10 +50,11 @@ export function plotOf(size: { width: number; height: number }, duration: number
     ...size,
     duration,
     range,
-    xOf: (time) => GRAPH_MARGINS.left + (time / duration) * inner.width,
-    yOf: (value) => bottom - ((value - range.min) / span) * inner.height,
-    timeAt: (x) => clamp(((x - GRAPH_MARGINS.left) / inner.width) * duration, 0, duration),
-    valueAt: (y) => range.min + ((bottom - y) / inner.height) * span,
+    xOf: (time: number) => GRAPH_MARGINS.left + (time / duration) * inner.width,
+    yOf: (value: number) => bottom - ((value - range.min) / span) * inner.height,
+    /** Within the clip. */
+    timeAt: (x: number) => clamp(((x - GRAPH_MARGINS.left) / inner.width) * duration, 0, duration),
+    valueAt: (y: number) => range.min + ((bottom - y) / inner.height) * span,
   }
 }
 
@@ -117,12 +108,8 @@ const HANDLE_REACH = 8
 const isNear = (plot: Plot, at: Point, { time, value }: { time: number; value: unknown }, reach: number) =>
   isInClip(plot, { time }) && Math.hypot(plot.xOf(time) - at.x, plot.yOf(numberOf(value)) - at.y) < reach
 
-export const handleAt = (
-  plot: Plot,
-  curves: KeyframeLists,
-  property: string,
-  at: Point,
-): Handle | undefined => handlesOf(curves, property).find((handle) => isNear(plot, at, handle, HANDLE_REACH))
+export const handleAt = (plot: Plot, curves: KeyframeLists, property: string, at: Point) =>
+  handlesOf(curves, property).find((handle) => isNear(plot, at, handle, HANDLE_REACH))
 
 export function keyframeAt(
   plot: Plot,

@@ -3,13 +3,7 @@ import { easingHandles } from '@/common/easing'
 import type { BezierHandles, Keyframe } from '@/common/project'
 import { numberOf } from '../graph/curves'
 
-export interface Velocity {
-  inSpeed: number
-  /** Percent of the way that the speed shapes. */
-  inInfluence: number
-  outSpeed: number
-  outInfluence: number
-}
+export type Velocity = ReturnType<typeof velocityOf>
 
 const round = (value: number, digits: number) => Number(value.toFixed(digits))
 
@@ -20,13 +14,14 @@ function meanSpeed(a: Keyframe | undefined, b: Keyframe | undefined): number | u
   return seconds > 0 ? Math.abs((numberOf(b.value) - numberOf(a.value)) / seconds) : Number.NaN
 }
 
-export function velocityOf(keyframe: Keyframe, previous?: Keyframe, next?: Keyframe): Velocity {
+export function velocityOf(keyframe: Keyframe, previous?: Keyframe, next?: Keyframe) {
   const [, , inX, inY] = easingHandles(previous ?? keyframe)
   const [outX, outY] = easingHandles(keyframe)
   /** How steep the curve is at the keyframe, beside the straight line. */
   const steepness = (along: number, up: number) => (along > 0 ? up / along : 0)
   return {
     inSpeed: round((meanSpeed(previous, keyframe) || 0) * steepness(1 - inX, 1 - inY), 2),
+    /** Percent of the way that the speed shapes. */
     inInfluence: Math.round((1 - inX) * 100),
     outSpeed: round((meanSpeed(keyframe, next) || 0) * steepness(outX, outY), 2),
     outInfluence: Math.round(outX * 100),

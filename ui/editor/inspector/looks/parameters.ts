@@ -49,12 +49,9 @@ export const LOOK_COLORS: Readonly<Record<string, string>> = {
   glowColor: 'Leuchtfarbe',
 }
 
-interface LookChoice {
-  label: string
-  options: readonly { value: string; label: string }[]
-}
-
-export const LOOK_CHOICES: Readonly<Record<string, LookChoice>> = {
+export const LOOK_CHOICES: Readonly<
+  Record<string, { label: string; options: ReturnType<typeof choicesOf> }>
+> = {
   direction: {
     label: 'Richtung',
     options: choicesOf({ right: 'Nach rechts', left: 'Nach links' }),

@@ -128,12 +128,7 @@ export function useClip(): ClipServices {
 export const useClipTime = () => clipLocalTime(useClip().clip, usePlayheadTime({ maxHz: 8 }))
 
 /** A property as it stands at the playhead. */
-export function valueAtPlayhead<Value>(
-  clip: TimelineClip,
-  property: string,
-  time: number,
-  fallback: Value,
-): Value {
+export function valueAtPlayhead<Value>(clip: TimelineClip, property: string, time: number, fallback: Value) {
   const fixed = (clip.props?.[property] as Value | undefined) ?? fallback
   return keyframeValueAt(clip.keyframes, property, time, fixed)
 }

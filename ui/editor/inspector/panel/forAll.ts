@@ -58,11 +58,7 @@ function isGroup(chosen: ReturnType<typeof chosenLeaders>, shown: TimelineClip) 
 type HasThese = (clip: TimelineClip) => boolean
 
 /** The chosen clips that a change of the shown one means: that itself, then all others that have it and may be changed. */
-export function meantWith(
-  state: Chosen,
-  shown: TimelineClip,
-  hasThese: HasThese = () => true,
-): TimelineClip[] {
+export function meantWith(state: Chosen, shown: TimelineClip, hasThese: HasThese = () => true) {
   if (state.selectedClipIds.length < 2 || !state.selectedClipIds.includes(shown.id)) return [shown]
   const chosen = chosenLeaders(state)
   if (isGroup(chosen, shown)) return [shown]

@@ -75,13 +75,6 @@ export function niceTickStep(wanted: number): number {
   return power * (NICE.find((factor) => factor * power >= wanted * 0.999999) ?? 10)
 }
 
-interface SpeedCurvePreset {
-  id: string
-  nameDe: string
-  description: string
-  curve: SpeedCurve
-}
-
 /** Speeds at shares of the clip's length, as "share:speed". */
 type Row = [id: string, nameDe: string, description: string, points: string]
 
@@ -116,20 +109,18 @@ const ROWS: readonly Row[] = [
   ],
 ]
 
-export const SPEED_CURVE_PRESETS: readonly SpeedCurvePreset[] = ROWS.map(
-  ([id, nameDe, description, points]) => ({
-    id,
-    nameDe,
-    description,
-    curve: {
-      points: points.split(' ').map((point) => {
-        const [t, v] = point.split(':').map(Number) as [number, number]
-        return { t, v }
-      }),
-      easing: id === 'jump-cut' ? 'linear' : 'smooth',
-    },
-  }),
-)
+export const SPEED_CURVE_PRESETS = ROWS.map(([id, nameDe, description, points]) => ({
+  id,
+  nameDe,
+  description,
+  curve: {
+    points: points.split(' ').map((point) => {
+      const [t, v] = point.split(':').map(Number) as [number, number]
+      return { t, v }
+    }),
+    easing: id === 'jump-cut' ? 'linear' : 'smooth',
+  } satisfies SpeedCurve,
+}))
 
 const SAME = 0.0001
 

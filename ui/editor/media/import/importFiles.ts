@@ -148,12 +148,7 @@ async function whyUnreadable(api: DesktopApi, path: string): Promise<string | nu
 }
 
 /** The medium that the project already has of a file; one that has changed since then is another. */
-async function findKnown(
-  api: DesktopApi,
-  { getState }: EditorContextValue,
-  folder: string,
-  path: string,
-): Promise<MediaItem | undefined> {
+async function findKnown(api: DesktopApi, { getState }: EditorContextValue, folder: string, path: string) {
   const { uuids } = await api.assetAPI.ofFile(folder, path)
   const known = getState().media.find(({ id }) => uuids.includes(id))
   // It comes back into the list.

@@ -1,19 +1,12 @@
 import { fitWithin } from '@/common/geometry'
 import { toJpeg, withVideoFrame } from '@/ui/pictures'
 
-interface VideoProbe {
-  duration: number
-  thumbnail: string | null
-  width: number
-  height: number
-}
-
-const UNKNOWN: VideoProbe = { duration: 0, thumbnail: null, width: 0, height: 0 }
+const UNKNOWN = { duration: 0, thumbnail: null, width: 0, height: 0 }
 const LONGER_SIDE = 320
 const TIMEOUT_MS = 8000
 
 /** What the page itself can tell of a video; never fails. */
-export async function probeVideoFile(address: string, name: string): Promise<VideoProbe> {
+export async function probeVideoFile(address: string, name: string) {
   const found = await withVideoFrame(
     address,
     (video) => {

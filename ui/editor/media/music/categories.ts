@@ -1,13 +1,5 @@
-interface MusicCategory {
-  id: string
-  label: string
-  /** Words that a track is marked with. */
-  tag?: string
-  /** How the service sorts; by all-time popularity without it. */
-  order?: string
-}
-
-export const MUSIC_CATEGORIES: readonly MusicCategory[] = [
+/** Their tracks are marked with `tag`; `order` is how the service sorts, by all-time popularity without it. */
+export const MUSIC_CATEGORIES = [
   { id: 'favorites', label: 'Favoriten' },
   { id: 'angesagt', label: 'Angesagt', order: 'popularity_month' },
   { id: 'neu', label: 'Neu', order: 'releasedate_desc' },

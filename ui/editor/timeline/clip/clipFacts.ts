@@ -1,18 +1,9 @@
 import { createContext, useContext, useMemo } from 'react'
 import { useEditorSelector, useEditorView } from '@/ui/editor/state'
 
-/** What every clip shows of the project around it. Changes seldom, so all clips may follow it. */
-export interface ClipFacts {
-  projectPath: string | null
-  soloClipId: string | null
-  soloEditClipId: string | null
-  playsProxies: boolean
-  linkedVideos: ReadonlySet<string>
-  linkedAudios: ReadonlySet<string>
-  locks: Record<string, unknown>
-}
+export type ClipFacts = ReturnType<typeof useProvidedClipFacts>
 
-const NO_LOCKS = {}
+const NO_LOCKS: Record<string, unknown> = {}
 
 const NOTHING: ClipFacts = {
   projectPath: null,
@@ -27,7 +18,8 @@ const NOTHING: ClipFacts = {
 export const ClipFactsContext = createContext(NOTHING)
 export const useClipFacts = () => useContext(ClipFactsContext)
 
-export function useProvidedClipFacts(): ClipFacts {
+/** What every clip shows of the project around it. Changes seldom, so all clips may follow it. */
+export function useProvidedClipFacts() {
   const projectPath = useEditorView((view) => view.currentProjectPath)
   const soloClipId = useEditorSelector((state) => state.soloClipId)
   const soloEditClipId = useEditorSelector((state) => state.soloEditClipId)

@@ -10,11 +10,7 @@ import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 
 /** The sounds of a recording that nobody hears in it, as media; those of an earlier time are taken again. */
-async function othersOf(
-  editor: EditorContextValue,
-  item: MediaItem,
-  titles: string[],
-): Promise<SoundTrack[]> {
+async function othersOf(editor: EditorContextValue, item: MediaItem, titles: string[]) {
   const isOther = (title: string) => (medium: MediaItem) =>
     medium.soundOf?.mediaId === item.id && medium.soundOf.title === title && medium.status !== 'offline'
   const known = titles.map((title) => editor.getState().media.find(isOther(title)))
@@ -47,11 +43,7 @@ async function othersOf(
 }
 
 /** All sounds of a recording with several tracks; the first one is heard in itself. */
-export const soundTracksOf = (
-  editor: EditorContextValue,
-  item: MediaItem,
-  projectPath: string,
-): Promise<SoundTrack[]> =>
+export const soundTracksOf = (editor: EditorContextValue, item: MediaItem, projectPath: string) =>
   whileAtWork(projectPath, async () => {
     const [first, ...others] = item.traits!.soundTracks!
     return [{ title: first! }, ...(await othersOf(editor, item, others))]

@@ -23,10 +23,7 @@ export function precomposeClips(editor: EditorContextValue, clipIds: readonly st
 }
 
 /** Lays the clips of a composition where a clip plays it, or says why they can't be there without it. */
-export function dissolveComposition(
-  editor: EditorContextValue,
-  place: { clipId: string; trackId?: string },
-): void {
+export function dissolveComposition(editor: EditorContextValue, place: { clipId: string; trackId?: string }) {
   const { tracks } = editor.getState()
   editor.dispatch({ type: 'FLATTEN_COMPOSITION', payload: place })
   const found = findClip(tracks, place.clipId)

@@ -9,11 +9,7 @@ export const stretchedWith = (state: EditorState, clip: TimelineClip) =>
   chosenWith(state, clip, (one) => isEndless(one) === isEndless(clip))
 
 /** So many percent as long. What stands still lasts whole pictures: hundreds of photos would drift away from their song. */
-export function stretchActions(
-  meant: ReturnType<typeof stretchedWith>,
-  percent: number,
-  fps: number,
-): EditorAction[] {
+export function stretchActions(meant: ReturnType<typeof stretchedWith>, percent: number, fps: number) {
   const rateOf = (clip: TimelineClip) => {
     const played = playedSourceLength(clip)
     const whole = isEndless(clip) && onFrame((played * percent) / 100, fps)

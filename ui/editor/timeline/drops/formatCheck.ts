@@ -1,13 +1,9 @@
 import { canvasOf, type EditorState, type MediaItem } from '@/common/project'
 
-export interface ProjectFormat {
-  width: number
-  height: number
-  frameRate: number
-}
+export type ProjectFormat = NonNullable<ReturnType<typeof differingFormat>>
 
 /** The format of a film's first medium when the project has another one. */
-export function differingFormat(before: EditorState, media: MediaItem): ProjectFormat | null {
+export function differingFormat(before: EditorState, media: MediaItem) {
   const all = [before, ...before.compositions].flatMap(({ tracks }) => tracks)
   const isFirst = all.every((track) => track.clips.length === 0)
   if (!isFirst || media.type === 'audio' || !media.width || !media.height) return null

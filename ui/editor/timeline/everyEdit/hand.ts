@@ -2,13 +2,11 @@
 import { createEditorHistory, type EditorAction, type EditorHistory } from '@/common/editing'
 import {
   createEditorState,
-  type EditorState,
   findClip,
   inTimeOrder,
   leadsFilm,
   type MediaItem,
   type TimelineClip,
-  type TimelineTrack,
 } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
 import type { DragMode } from '../gestures/press'
@@ -36,37 +34,29 @@ const media = (fps: number) => [
 ]
 
 /** What a builder has at hand. */
-export interface Hand {
-  history: EditorHistory
-  state(): EditorState
-  do(...actions: EditorAction[]): void
-  clip(id: string): TimelineClip
-  /** The track of the film's pictures, in their order. */
-  main(): TimelineTrack
-  /** A click on a clip, as the screens take it: its sound is chosen too. */
-  click(...ids: string[]): void
-  drag(id: string, mode: DragMode, seconds: number, rows?: number): void
-}
+export type Hand = ReturnType<typeof handOf>
 
-export function handOf(history: EditorHistory): Hand {
+export function handOf(history: EditorHistory) {
   const state = () => history.getState()
   return {
     history,
     state,
-    do: (...actions) => history.apply(actions),
-    clip: (id) => findClip(state().tracks, id)?.clip as TimelineClip,
+    do: (...actions: EditorAction[]) => history.apply(actions),
+    clip: (id: string) => findClip(state().tracks, id)?.clip as TimelineClip,
+    /** The track of the film's pictures, in their order. */
     main() {
       const track = state().tracks.find(leadsFilm)!
       return { ...track, clips: inTimeOrder(track.clips) }
     },
-    click(...ids) {
+    /** A click on a clip, as the screens take it: its sound is chosen too. */
+    click(...ids: string[]) {
       history.dispatch({ type: 'SELECT_CLIPS', payload: [] })
       ids.forEach((id, i) => {
         const action = clickSelection(state(), id, { ctrlKey: i > 0 })
         if (action) history.dispatch(action)
       })
     },
-    drag(id, mode, seconds, rows = 0) {
+    drag(id: string, mode: DragMode, seconds: number, rows = 0) {
       const hand = hold(history, id, mode)
       for (const share of [0.5, 1]) hand.to(seconds * share, rows * share)
       hand.release()

@@ -72,11 +72,7 @@ export function magneticTargets(
 }
 
 /** The nearest target; the previous one stays until another is clearly nearer. */
-export function pickTarget(
-  targets: readonly MagneticTarget[],
-  y: number,
-  previous: MagneticTarget | null,
-): MagneticTarget | null {
+export function pickTarget(targets: readonly MagneticTarget[], y: number, previous: MagneticTarget | null) {
   const away = (target: MagneticTarget) => Math.abs(y - target.snapY)
   let nearest: MagneticTarget | null = null
   for (const target of targets) if (!nearest || away(target) < away(nearest)) nearest = target

@@ -13,12 +13,7 @@ export interface TrimOrigin {
   latest: number
 }
 
-export interface TrimmedClip {
-  start: number
-  duration: number
-  inPoint: number
-  outPoint: number
-}
+export type TrimmedClip = ReturnType<typeof result>
 
 /** Free room around a clip on its track; a neighbour that it overlaps already does not bound it. */
 export function roomAround(clips: readonly TimelineClip[], clip: TimelineClip) {
@@ -35,7 +30,7 @@ export function roomAround(clips: readonly TimelineClip[], clip: TimelineClip) {
 const reach = ({ source, fps }: TrimOrigin, from: number, to: number) =>
   source.endless ? ONE_DAY : wholeFrames(source.toClip(to) - source.toClip(from), fps)
 
-function result({ source, ...origin }: TrimOrigin, start: number, duration: number): TrimmedClip {
+function result({ source, ...origin }: TrimOrigin, start: number, duration: number) {
   const head = start - origin.start
   const inPoint = Math.max(source.from, source.toSource(head))
   // A text or graphic pulled back past its beginning lasts longer instead.
@@ -44,7 +39,7 @@ function result({ source, ...origin }: TrimOrigin, start: number, duration: numb
 }
 
 /** The clip with its end at `end`, as far as its source, its shortest length and its neighbour let it go. */
-export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
+export function trimEndTo(origin: TrimOrigin, end: number) {
   const { start, duration, source, latest } = origin
   const shortest = Math.min(SHORTEST_BY_HAND_S, duration)
   const longest = Math.min(duration + reach(origin, source.out, source.to), latest - start)
@@ -53,7 +48,7 @@ export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
 }
 
 /** The clip with its start at `start`; its end stays. */
-export function trimStartTo(origin: TrimOrigin, start: number): TrimmedClip {
+export function trimStartTo(origin: TrimOrigin, start: number) {
   const { duration, source, earliest } = origin
   const end = origin.start + duration
   const shortest = Math.min(SHORTEST_BY_HAND_S, duration)

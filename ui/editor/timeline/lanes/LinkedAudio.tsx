@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react'
 import { clipAudioOf } from '@/common/audio'
-import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, type MediaItem, type TimelineTrack } from '@/common/project'
 import { useWaveform } from '@/ui/editor/waveforms'
 import { alone, cx, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -11,22 +11,11 @@ import { followPointer, type Press } from '../pointerDrag'
 import { useStage } from '../stage'
 import { clipBars } from '../waveform/clipBars'
 import { WaveformBars } from '../waveform/WaveformBars'
-import { type RowPlace, rowPlaces, WHOLE_HEIGHT } from './rowPlaces'
+import { rowPlaces, WHOLE_HEIGHT } from './rowPlaces'
 
-interface LinkedSound extends RowPlace {
-  clip: TimelineClip
-  media: MediaItem | undefined
-  mediaPath: string | null
-  /** One of its tracks is muted, or its sound lies elsewhere as a clip of its own. */
-  isSilent: boolean
-  /** Percent. */
-  trackGauge: number
-}
+type LinkedSound = ReturnType<typeof linkedSounds>[number]
 
-function linkedSounds(
-  tracks: readonly TimelineTrack[],
-  mediaById: ReadonlyMap<string, MediaItem>,
-): LinkedSound[] {
+function linkedSounds(tracks: readonly TimelineTrack[], mediaById: ReadonlyMap<string, MediaItem>) {
   const isLaneMuted = tracks.some(({ isMainAudioTrack, muted }) => isMainAudioTrack && muted)
   const sounds = tracks
     .filter((track) => track.type === 'video')
@@ -39,7 +28,9 @@ function linkedSounds(
             clip,
             media,
             mediaPath: mediaSourcePath(clip, media),
+            /** One of its tracks is muted, or its sound lies elsewhere as a clip of its own. */
             isSilent: isLaneMuted || track.muted === true || clip.audio?.muted === true,
+            /** Percent. */
             trackGauge: track.gauge ?? 100,
           }
         }),

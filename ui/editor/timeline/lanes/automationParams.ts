@@ -1,14 +1,6 @@
-interface AutomationSpec {
-  label: string
-  min: number
-  max: number
-  default: number
-  color: string
-  unit: string
-  displayMultiplier: number
-}
+const UNKNOWN = { min: 0, max: 1, default: 0.5, color: '#ffaa00', unit: '', displayMultiplier: 1 }
 
-const AUTOMATION_PARAMS: Record<string, AutomationSpec> = {
+const AUTOMATION_PARAMS: Record<string, typeof UNKNOWN & { label: string }> = {
   volume: {
     label: 'Lautstärke',
     min: 0,
@@ -20,13 +12,4 @@ const AUTOMATION_PARAMS: Record<string, AutomationSpec> = {
   },
 }
 
-export const automationSpec = (param: string): AutomationSpec =>
-  AUTOMATION_PARAMS[param] ?? {
-    label: param,
-    min: 0,
-    max: 1,
-    default: 0.5,
-    color: '#ffaa00',
-    unit: '',
-    displayMultiplier: 1,
-  }
+export const automationSpec = (param: string) => AUTOMATION_PARAMS[param] ?? { label: param, ...UNKNOWN }

@@ -1,7 +1,7 @@
 import { clipEnd, type TimelineClip } from '@/common/project'
 
 /** Which part of a lane's height something takes. */
-export interface RowPlace {
+interface RowPlace {
   row: number
   rows: number
 }

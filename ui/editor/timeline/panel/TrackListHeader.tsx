@@ -34,13 +34,7 @@ const PATCH_TITLES = {
 
 type Flag = 'locked' | 'muted' | 'hidden'
 
-interface FlagButton {
-  flag: Flag
-  icon: [on: string, off: string]
-  title(count: number): string
-}
-
-const FLAGS: FlagButton[] = [
+const FLAGS: { flag: Flag; icon: [on: string, off: string]; title(count: number): string }[] = [
   {
     flag: 'locked',
     icon: ['lock', 'unlock'],

@@ -3,16 +3,7 @@ import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
 import { listen, whenResized } from '@/ui/shell/kit'
-import {
-  HEADER_WIDTH,
-  ROW_HEIGHT,
-  type RowWindow,
-  RULER_HEIGHT,
-  rowWindow,
-  SUMMARY_HEIGHT,
-  type ViewWindow,
-  viewWindow,
-} from '../geometry'
+import { HEADER_WIDTH, ROW_HEIGHT, RULER_HEIGHT, rowWindow, SUMMARY_HEIGHT, viewWindow } from '../geometry'
 import type { Stage } from '../stage'
 import { classifyWheel } from '../wheel'
 import { rowTops } from './rowTops'
@@ -20,16 +11,11 @@ import { rowTops } from './rowTops'
 const SAVE_AFTER = 500
 const WHEEL_ZOOM = 1.15
 
-interface Visible {
-  view: ViewWindow
-  rows: RowWindow
-}
-
 const keep = <T>(current: T, next: T): T => (shallowEqual(current, next) ? current : next)
 
 /** The visible part of the lanes, in steps, so that most scroll frames render nothing. */
-export function useVisiblePart(area: RefObject<HTMLElement | null>, { editor, secondary }: Stage): Visible {
-  const [visible, setVisible] = useState<Visible>(() => ({
+export function useVisiblePart(area: RefObject<HTMLElement | null>, { editor, secondary }: Stage) {
+  const [visible, setVisible] = useState(() => ({
     view: viewWindow(0, 0),
     rows: rowWindow(0, window.innerHeight),
   }))

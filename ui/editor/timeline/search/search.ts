@@ -9,14 +9,7 @@ import {
 } from '@/common/project'
 import { textsOf } from '@/common/text'
 
-export interface TimelineSearchResult {
-  clipId: string
-  trackId: string
-  trackName: string
-  clipName: string
-  clipType: ClipType
-  startTime: number
-}
+export type TimelineSearchResult = ReturnType<typeof searchTimeline>[number]
 
 export type SearchType = 'all' | ClipType
 
@@ -45,7 +38,7 @@ export function searchTimeline(
   query: string,
   type: SearchType,
   media: readonly Pick<MediaItem, 'id' | 'name'>[] = [],
-): TimelineSearchResult[] {
+) {
   const wanted = searchable(query.trim())
   if (!wanted && type === 'all') return []
   const files = new Map(media.map(({ id, name }) => [id, name]))

@@ -73,13 +73,6 @@ function ThroughEditMark({ track, left, right, pxPerSec }: ThroughEditProps) {
   )
 }
 
-interface MarkedCut extends CutPoint {
-  /** Seconds of the shorter clip beside it. */
-  shorter: number
-  /** The clip with whose settings its transition is chosen. */
-  placeId: string
-}
-
 function TransitionMarks({ track, pxPerSec, view }: Props) {
   const stage = useStage()
   const { editor } = stage
@@ -92,10 +85,11 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
       // One that is there already can still be taken away.
       if (!place && !transitionAtCut([track], cut)) return []
       const shorter = Math.min(...sides.map(({ duration }) => duration))
+      // Its transition is chosen with the settings of that clip.
       return [{ ...cut, shorter, placeId: place?.id ?? cut.toClipId }]
     })
   }, [track])
-  const edit = (cut: MarkedCut) => {
+  const edit = (cut: (typeof cuts)[number]) => {
     editor.dispatch({ type: 'SELECT_CLIP', payload: cut.placeId })
     editor.setRightPanelTab('inspector')
     editor.setInspectorRequest({
@@ -108,7 +102,7 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
   const remove = (cut: CutPoint) =>
     editor.apply(removeTransitionActions(editor.getState(), cut), { label: 'Übergang entfernen' })
   const { open, menu } = useContextMenu(
-    (cut: MarkedCut) => {
+    (cut: (typeof cuts)[number]) => {
       const hasTransition = transitionAtCut([track], cut)
       return [
         menuItem(hasTransition ? 'Übergang ändern' : 'Übergang hinzufügen', 'transitions', () => edit(cut)),

@@ -1,16 +1,10 @@
 import { type AudioTrackType, type TimelineTrack, type TrackType, trackKind } from '@/common/project'
 
-interface KindLook {
-  /** A colour role of the style sheet. */
-  color: string
-  /** Label colour of a track that has none of its own, as a colour field takes it. */
-  label: string
-}
-
-const PICTURES: KindLook = { color: 'var(--color-clip-video)', label: '#3b82f6' }
-const WORDS: KindLook = { color: 'var(--color-clip-text)', label: '#eab308' }
-const SOUNDS: KindLook = { color: 'var(--color-clip-audio)', label: '#22c55e' }
-const LOOKS: KindLook = { color: 'var(--color-clip-graphic)', label: '#14b8a6' }
+/** A colour role of the style sheet, and what a colour field shows for a track without a colour of its own. */
+const PICTURES = { color: 'var(--color-clip-video)', label: '#3b82f6' }
+const WORDS = { color: 'var(--color-clip-text)', label: '#eab308' }
+const SOUNDS = { color: 'var(--color-clip-audio)', label: '#22c55e' }
+const LOOKS = { color: 'var(--color-clip-graphic)', label: '#14b8a6' }
 
 const COLOURS = {
   video: PICTURES,
@@ -21,7 +15,7 @@ const COLOURS = {
   effect: LOOKS,
   audio: SOUNDS,
   submix: SOUNDS,
-} satisfies Record<TrackType, KindLook>
+} satisfies Record<TrackType, typeof PICTURES>
 
 export const trackLook = (track: Pick<TimelineTrack, 'type'>) => ({
   icon: trackKind(track).icon,
