@@ -113,11 +113,8 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   }
 }
 
-export async function runPlanIntoProject(input: RunPlanInput): Promise<RunPlanResult> {
-  try {
-    return await build(input)
-  } catch (error) {
+export const runPlanIntoProject = (input: RunPlanInput): Promise<RunPlanResult> =>
+  build(input).catch((error) => {
     input.signal?.throwIfAborted()
     throw error
-  }
-}
+  })

@@ -9,11 +9,9 @@ import {
 } from '@/making/lookup'
 import { askWorldJson, createQwenTransport, stoppable, unlessStopped } from '@/making/model'
 
-interface Researched {
+interface Researched extends Partial<Pick<StoryFacts, 'events' | 'who'>> {
   prompt?: string
   findings?: readonly Partial<Finding>[]
-  events?: StoryFacts['events']
-  who?: StoryFacts['who']
   today?: string
 }
 
