@@ -9,5 +9,5 @@ export function followAppearance(): void {
     root.toggleAttribute('data-contrast', accessibility.highContrast)
   }
   apply()
-  editorSettings.subscribe(apply)
+  for (const event of ['change', 'reset', 'import'] as const) editorSettings.on(event, apply)
 }

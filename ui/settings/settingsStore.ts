@@ -1,5 +1,4 @@
 import { isRecord, lookUp } from '@/common/basics'
-import { createListeners } from '@/common/store'
 import { DEFAULT_EDITOR_SETTINGS, type EditorSettings, type SettingsGroup } from './defaults'
 import { meetOnKeyboard } from './keyboard'
 import { defaultShortcut, keyedCommands, type ShortcutMap, shareKeys } from './shortcutDefaults'
@@ -25,12 +24,21 @@ export type ShortcutCategories = Record<
   { name: string; actions: { id: string; shortcut: ShortcutValue; defaultShortcut: ShortcutValue }[] }
 >
 
+interface SettingsEvents {
+  change: { path: string; value: unknown }
+  reset: string | null
+  shortcutChange: { action: string; shortcut: ShortcutValue }
+  shortcutsReset: undefined
+  import: undefined
+}
+
 interface SettingsExport {
   settings?: Partial<EditorSettings>
   shortcuts?: ShortcutMap
   exportedAt?: number
 }
 
+type Listener = { event: keyof SettingsEvents; callback: (payload: never) => void }
 type Values = Record<string, unknown>
 
 const FORBIDDEN = new Set(['__proto__', 'constructor', 'prototype'])
@@ -73,9 +81,7 @@ export class EditorSettingsStore {
   settings = defaults()
   /** Only what the user changed; all else is the command's own key. */
   private changed: ShortcutMap = {}
-  private readonly changes = createListeners()
-  /** Hears of every change. */
-  subscribe = this.changes.subscribe
+  private listeners: Listener[] = []
 
   constructor() {
     this.load()
@@ -97,14 +103,16 @@ export class EditorSettingsStore {
       level = level[name] as Values
     }
     level[last] = value
-    this.keep()
+    this.emit('change', { path, value })
+    this.save()
   }
 
   reset(group: string | null = null) {
     const fresh = defaults()
     if (group) (this.settings as Values)[group] = fresh[group as SettingsGroup] ?? {}
     else this.settings = fresh
-    this.keep()
+    this.emit('reset', group)
+    this.save()
   }
 
   getShortcut = (id: string): ShortcutValue =>
@@ -116,7 +124,8 @@ export class EditorSettingsStore {
   setShortcut(id: string, shortcut: ShortcutValue) {
     if (sameShortcut(shortcut, defaultShortcut(id))) delete this.changed[id]
     else this.changed[id] = shortcut
-    this.keep()
+    this.emit('shortcutChange', { action: id, shortcut })
+    this.save()
   }
 
   resetShortcut(id: string) {
@@ -125,7 +134,8 @@ export class EditorSettingsStore {
 
   resetShortcuts() {
     this.changed = {}
-    this.keep()
+    this.emit('shortcutsReset', undefined)
+    this.save()
   }
 
   /** Who has these keys already, other than this command. */
@@ -158,11 +168,27 @@ export class EditorSettingsStore {
       for (const [id, shortcut] of Object.entries(data.shortcuts))
         if (!sameShortcut(shortcut, defaultShortcut(id))) this.changed[id] = shortcut
     }
-    this.keep()
+    this.emit('import', undefined)
+    this.save()
   }
 
-  private keep() {
-    this.changes.tell()
+  on<Event extends keyof SettingsEvents>(event: Event, callback: (payload: SettingsEvents[Event]) => void) {
+    const listener: Listener = { event, callback }
+    this.listeners.push(listener)
+    return () => {
+      this.listeners = this.listeners.filter((other) => other !== listener)
+    }
+  }
+
+  off<Event extends keyof SettingsEvents>(event: Event, callback: (payload: SettingsEvents[Event]) => void) {
+    this.listeners = this.listeners.filter((other) => other.event !== event || other.callback !== callback)
+  }
+
+  emit<Event extends keyof SettingsEvents>(event: Event, payload: SettingsEvents[Event]) {
+    for (const listener of this.listeners) if (listener.event === event) listener.callback(payload as never)
+  }
+
+  save() {
     try {
       localStorage.setItem(SETTINGS_KEY, JSON.stringify(this.settings))
       localStorage.setItem(SHORTCUTS_KEY, JSON.stringify(this.changed))

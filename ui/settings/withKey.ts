@@ -1,21 +1,25 @@
 import { useSyncExternalStore } from 'react'
 import type { CommandId } from '@/common/menu'
-import { createStore } from '@/common/store'
+import { createListeners } from '@/common/store'
 import { readKeyboard } from './keyboard'
 import { editorSettings } from './settingsStore'
 import { onShortcutsDefined } from './shortcutDefaults'
 import { shortcutLabel } from './shortcutLabel'
 
-/** Counts them. */
-const keyChanges = createStore(0)
-const changed = () => keyChanges.set((count) => count + 1)
+let version = 0
+const listeners = createListeners()
+
+function changed() {
+  version++
+  listeners.tell()
+}
 
 onShortcutsDefined(changed)
-editorSettings.subscribe(changed)
+for (const event of ['shortcutChange', 'shortcutsReset', 'import'] as const) editorSettings.on(event, changed)
 readKeyboard().then(changed, (error) => console.warn('The keyboard can not be read', error))
 
 /** Tells of every change of a key, the user's own and those of new commands. */
-export const onShortcutsChanged = keyChanges.subscribe
+export const onShortcutsChanged = listeners.subscribe
 
 /** The key by which a command runs now; '' without one. */
 export const keyOf = (command: CommandId): string => shortcutLabel(editorSettings.getShortcut(command))
@@ -28,6 +32,6 @@ export function withKey(name: string, command: CommandId | undefined): string {
 
 /** `withKey` for what stays on the screen: draws anew when a key changes. */
 export function useWithKey(): typeof withKey {
-  useSyncExternalStore(keyChanges.subscribe, keyChanges.get)
+  useSyncExternalStore(onShortcutsChanged, () => version)
   return withKey
 }

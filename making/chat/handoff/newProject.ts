@@ -1,8 +1,9 @@
-import { inTime } from '@/common/async'
 import { messageOf } from '@/common/basics'
-import { createOffer } from '@/common/store'
 import type { ChatModeId } from '../modes'
 import type { ProAttachments } from './attachments'
+
+/** Asks the home page for a project of its own, with a run in it. */
+const START_RUN_IN_NEW_PROJECT_EVENT = 'zq:start-run-in-new-project'
 
 export interface NewProjectRunResult {
   ok: boolean
@@ -23,22 +24,42 @@ export interface NewProjectRun {
   noOpen?: boolean
 }
 
+declare global {
+  interface WindowEventMap {
+    [START_RUN_IN_NEW_PROJECT_EVENT]: CustomEvent<
+      NewProjectRun & { respond: (result: NewProjectRunResult) => void }
+    >
+  }
+}
+
 const ANSWER_WITHIN_MS = 60_000
 
-/** The home page begins such runs, as long as it is there. */
-const starter = createOffer<(run: NewProjectRun) => Promise<NewProjectRunResult | undefined>>()
-export const answerNewProjectRuns = starter.offer
-
-/** Has the home page make a project of its own, with a run in it. */
-export async function requestNewProjectRun(
+export function requestNewProjectRun(
   run: NewProjectRun,
   withinMs = ANSWER_WITHIN_MS,
 ): Promise<NewProjectRunResult> {
-  const late = () => ({ ok: false, error: 'no answer from the project manager' })
-  const started = starter.get()?.(run)
-  if (!started) return late()
-  return inTime(started, withinMs, late).then(
-    (result) => result ?? { ok: false, error: 'no result' },
-    (error) => ({ ok: false, error: messageOf(error) }),
-  )
+  return new Promise((resolve) => {
+    const timer = setTimeout(
+      () => resolve({ ok: false, error: 'no answer from the project manager' }),
+      withinMs,
+    )
+    const respond = (result: NewProjectRunResult) => {
+      clearTimeout(timer)
+      resolve(result)
+    }
+    dispatchEvent(new CustomEvent(START_RUN_IN_NEW_PROJECT_EVENT, { detail: { ...run, respond } }))
+  })
+}
+
+/** Answers such requests until it is ended. */
+export function answerNewProjectRuns(
+  start: (run: NewProjectRun) => Promise<NewProjectRunResult | undefined>,
+): () => void {
+  const listener = ({ detail: { respond, ...run } }: WindowEventMap[typeof START_RUN_IN_NEW_PROJECT_EVENT]) =>
+    void start(run).then(
+      (result) => respond(result ?? { ok: false, error: 'no result' }),
+      (error) => respond({ ok: false, error: messageOf(error) }),
+    )
+  addEventListener(START_RUN_IN_NEW_PROJECT_EVENT, listener)
+  return () => removeEventListener(START_RUN_IN_NEW_PROJECT_EVENT, listener)
 }

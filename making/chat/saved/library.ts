@@ -1,8 +1,7 @@
-import { createListeners } from '@/common/store'
 import type { LibraryItemDraft } from '@/host/bridge'
 import type { SavedItem, SavedKind } from './types'
 
-export const libraryChanges = createListeners()
+export const LIBRARY_CHANGED_EVENT = 'zq:library-changed'
 
 const library = () => globalThis.desktopApi?.library
 
@@ -19,7 +18,7 @@ export async function saveItem(draft: LibraryItemDraft & { kind: SavedKind }): P
   if (!api) throw new Error('Speichern geht nur in der Desktop-App.')
   const answer = await api.save(draft)
   if (!answer.success) throw new Error(answer.error || 'Speichern fehlgeschlagen')
-  libraryChanges.tell()
+  dispatchEvent(new Event(LIBRARY_CHANGED_EVENT))
   return answer.item as unknown as SavedItem
 }
 

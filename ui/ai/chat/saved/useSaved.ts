@@ -1,5 +1,11 @@
 import { useCallback, useEffect, useState } from 'react'
-import { findSavedFor, libraryChanges, listSaved, type SavedItem, type SaveRef } from '@/making/chat/saved'
+import {
+  findSavedFor,
+  LIBRARY_CHANGED_EVENT,
+  listSaved,
+  type SavedItem,
+  type SaveRef,
+} from '@/making/chat/saved'
 
 /** What `find` finds among the saved, also after it has changed, and a way to look again; null until it is known. */
 function useFound<Found>(find: () => Promise<Found>): [found: Found | null, look: () => void] {
@@ -7,7 +13,8 @@ function useFound<Found>(find: () => Promise<Found>): [found: Found | null, look
   const look = useCallback(() => void find().then(setFound), [find])
   useEffect(() => {
     look()
-    return libraryChanges.subscribe(look)
+    addEventListener(LIBRARY_CHANGED_EVENT, look)
+    return () => removeEventListener(LIBRARY_CHANGED_EVENT, look)
   }, [look])
   return [found, look]
 }
