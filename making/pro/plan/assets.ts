@@ -2,7 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import type { PlanGraphic } from '@/common/plan'
 import type { EditorState, MediaItem } from '@/common/project'
 import type { MusicDeps } from '@/making/music'
-import type { OutsideSlot, WantedSticker } from './ready'
+import type { OutsideSlot, StickerSlot } from './ready'
 
 export interface AssetSearch {
   projectPath: string
@@ -62,8 +62,8 @@ export interface PlanAssets {
   /** Covers those beside a talk with a blurred picture of it. */
   fillWithTalk?(gaps: GapsInTalk): Promise<Covered>
   resolveStickers?(
-    search: AssetSearch & { stickers: readonly WantedSticker[] },
-  ): Promise<FoundMedia<WantedSticker>>
+    search: AssetSearch & { stickers: readonly StickerSlot[] },
+  ): Promise<FoundMedia<StickerSlot>>
   drawGraphics?(
     wish: AssetSearch & {
       graphics: readonly PlanGraphic[]

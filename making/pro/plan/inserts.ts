@@ -6,7 +6,7 @@ import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia, PlanAssets } from './assets'
 import { listed, reduced } from './project'
-import type { OutsideSlot, PlanReady, WantedSticker } from './ready'
+import type { OutsideSlot, PlanReady, StickerSlot } from './ready'
 
 /** Lines that say nothing without their picture. */
 const OF_PICTURES = new Set<string>(['Insert', 'Sticker', 'Auf Box begrenzen'])
@@ -58,10 +58,10 @@ const nothing = <Slot>(slots: readonly Slot[], error: string): FoundMedia<Slot> 
 })
 
 async function findStickers(
-  stickers: readonly WantedSticker[],
+  stickers: readonly StickerSlot[],
   { assets: { resolveStickers }, onStatus }: Wish,
   search: AssetSearch,
-): Promise<FoundMedia<WantedSticker>> {
+): Promise<FoundMedia<StickerSlot>> {
   if (stickers.length === 0) return nothing([], '')
   if (!resolveStickers)
     return { ...nothing(stickers, NOT_HERE), log: [`Sticker: nicht geladen (${NOT_HERE})`] }

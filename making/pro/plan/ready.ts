@@ -11,7 +11,7 @@ export type OutsideSlot = InsertSlot & {
 }
 
 /** A picture that lies cut out over the film. */
-export type WantedSticker = OutsideSlot & {
+export type StickerSlot = OutsideSlot & {
   box?: { x: number; y: number; w: number; h: number }
   /** Of the film; upright when left out. */
   frame_aspect?: number
@@ -31,7 +31,7 @@ export interface PlanReady {
   outside_clips?: OutsideSlot[] | null
   /** 0 to 1. */
   reference_picture_text_share?: number
-  stickers?: WantedSticker[] | null
+  stickers?: StickerSlot[] | null
   /** What the gateway has decided by itself. */
   decisions?: Record<string, unknown>
   voice_lufs?: number

@@ -4,26 +4,26 @@ import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import { oneLine } from '@/making/research'
 import type { AssetSearch, FoundMedia } from '../../plan/assets'
-import type { WantedSticker } from '../../plan/ready'
+import type { StickerSlot } from '../../plan/ready'
 import { alreadyInProject, queryKey } from '../inserts/reuse'
 import { SOURCES, type SourceContext, type SourceId } from '../inserts/sources'
 import { outsideItem } from '../item'
 import type { OutsideDeps, OutsideMedia } from '../types'
 
-export const stickerQuery = ({ named, person, query }: WantedSticker): string =>
+export const stickerQuery = ({ named, person, query }: StickerSlot): string =>
   oneLine(named) || oneLine(person) || oneLine(query)
 
 /** A sticker is never the same as an insert, which has its background. */
-const stickerKey = (slot: WantedSticker): string =>
+const stickerKey = (slot: StickerSlot): string =>
   `${queryKey({ query: stickerQuery(slot) })}|${slot.framed ? 'framed' : 'sticker'}`
 
-export function stickerAspect({ box, frame_aspect }: WantedSticker): number {
+export function stickerAspect({ box, frame_aspect }: StickerSlot): number {
   return box && box.h > 0 ? (box.w / box.h) * (frame_aspect || 9 / 16) : 1
 }
 
 const STICKER_SOURCES: readonly SourceId[] = ['webImage', 'stockPhoto', 'aiImage']
 
-async function pictureFor(slot: WantedSticker, context: SourceContext) {
+async function pictureFor(slot: StickerSlot, context: SourceContext) {
   const errors: string[] = []
   for (const source of STICKER_SOURCES)
     try {
@@ -36,12 +36,7 @@ async function pictureFor(slot: WantedSticker, context: SourceContext) {
   return { media: null, source: null, errors }
 }
 
-const itemOf = (
-  slot: WantedSticker,
-  picture: OutsideMedia,
-  from: OutsideMedia,
-  source: string,
-): MediaItem => ({
+const itemOf = (slot: StickerSlot, picture: OutsideMedia, from: OutsideMedia, source: string): MediaItem => ({
   ...outsideItem(slot.name!, picture, source),
   attribution: from.attribution,
   sticker: true,
@@ -49,13 +44,13 @@ const itemOf = (
 })
 
 interface Resolve extends AssetSearch {
-  stickers: readonly WantedSticker[]
+  stickers: readonly StickerSlot[]
   deps: OutsideDeps
 }
 
-export async function resolveStickers(wish: Resolve): Promise<FoundMedia<WantedSticker>> {
+export async function resolveStickers(wish: Resolve): Promise<FoundMedia<StickerSlot>> {
   const { projectPath, existing, onStatus, deps } = wish
-  const answer: FoundMedia<WantedSticker> = { actions: [], found: [], missed: [], log: [] }
+  const answer: FoundMedia<StickerSlot> = { actions: [], found: [], missed: [], log: [] }
   const stickers = wish.stickers.filter(({ name }) => name)
   const reused = alreadyInProject(stickers, existing, stickerKey)
   const used = new Set<string>()
