@@ -143,9 +143,9 @@ test('a later plan works in the open editor, leaves what the user has laid, and 
   expect(made.asked).toEqual(['Main Track'])
   expect(made.volumes.Music).toBe(50)
   expect(places(made).filter((place) => place.startsWith('Main Track'))).toEqual([
-    'Main Track: talk.mp4 0–12',
-    'Main Track: Neu 12–13',
-    'Main Track: Neu · Ende 13–14',
+    'Main Track: Neu 0–1',
+    'Main Track: talk.mp4 1–13',
+    'Main Track: talk.mp4 · Ende 13–14',
   ])
   await page.waitForSelector('::-p-xpath(//*[@data-clip-id and contains(., "Neu")])')
   await pressKeys(page, 'Control+KeyZ')
