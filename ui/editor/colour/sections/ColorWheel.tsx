@@ -38,12 +38,11 @@ export function ColorWheel({ label, value, onChange, onReset, size = 130 }: Colo
   const press = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0) return
     event.preventDefault()
-    const wheel = event.currentTarget
-    wheel.focus()
+    event.currentTarget.focus()
+    const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
     const take = ({ clientX, clientY }: Spot) => {
-      const box = wheel.getBoundingClientRect()
-      const x = (clientX - box.left - box.width / 2) / reach
-      const y = (box.top + box.height / 2 - clientY) / reach
+      const x = (clientX - left - width / 2) / reach
+      const y = (top + height / 2 - clientY) / reach
       onChange(onDisc(clamp(x, -1, 1), clamp(y, -1, 1)))
     }
     step.begin()

@@ -20,11 +20,9 @@ interface HsvColorPickerProps {
 
 /** Calls with the place inside of the element, each from 0 to 1, while the pointer is held. */
 const whileHeld = (apply: (x: number, y: number) => void) => (event: PointerEvent) => {
-  const surface = event.currentTarget
-  const report = ({ clientX, clientY }: Spot) => {
-    const { left, top, width, height } = surface.getBoundingClientRect()
+  const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
+  const report = ({ clientX, clientY }: Spot) =>
     apply(clamp((clientX - left) / width, 0, 1), clamp((clientY - top) / height, 0, 1))
-  }
   report(event)
   holdPointer(event, report)
 }
