@@ -27,6 +27,10 @@ const PIECES = (
       ' $1 to $2 ',
     ],
     [String.raw`(${TIME})\s*(?:\.{2,3}|…|~)\s*(${TIME})`, '$1 to $2'],
+    [
+      String.raw`${word}(?:(?:ganz\s+)?(?:am|zu|zum)\s+|at\s+the\s+(?:very\s+)?)(?:anfang|beginn|start|beginning)(?=\s*(?:$|[—,;(]|(?:for|für|from|von|ab)\s+\d))`,
+      'at 0',
+    ],
     [String.raw`${word}(?:between|zwischen)\s+(${TIME})\s+(?:and|und)\s+(${TIME})`, 'from $1 to $2'],
     [
       String.raw`${word}(?:in|start\p{L}*|begin\p{L}*)${IS}(${TIME})[\s,;|]*(?:out|end\p{L}*|stop)${IS}(${TIME})`,

@@ -162,6 +162,7 @@ test.each([
   ],
   ...['Replace the existing cut', 'Spur [Main Track]: leeren', 'Timeline zurücksetzen', 'Wipe the old edit.'],
   'Clip [Erster]: Main Track at 0 for 3 s — meer.mp4',
+  'Clip [Erster]: Main Track ganz am Anfang for 3 s — meer.mp4',
   'Clip [old]: Main Track for 3 s — meer.mp4',
 ])('whether the old cut stays in front of the new one is asked after "%s"', (line) => {
   const plan = line.startsWith('Clip') ? line : `${line}\n${CUT_ANEW}`
