@@ -118,7 +118,7 @@ test.each<[string, number, ClipProps]>([
 })
 
 const ON_PLAN = { posX: 168.75, posY: 67.5, isOnPicture: true }
-const IN_FRAME = { posX: 168.8, posY: 213.3, isOnPicture: false }
+const IN_FRAME = { posX: 168.75, posY: 213.33, isOnPicture: false }
 test.each<[string, number, number, number, ClipProps]>([
   ['goes with the one that it lies on', 1, 0, 5, ON_PLAN],
   ['that reaches far into the next one does so, too', 1, 0, 7, ON_PLAN],
