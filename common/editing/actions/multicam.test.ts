@@ -250,6 +250,19 @@ test('behind a pause that was cut out, cameras are switched and flattened as bef
   ])
 })
 
+test('a camera that is chosen while a picture stands leads on to what comes behind it', () => {
+  const made = create('audio', 5)
+  const open = { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: sequenceOf(made).id } } as const
+  const recording = run(made, open, { type: 'START_MULTICAM_RECORDING', payload: undefined })
+  const clipId = recording.tracks[0]!.clips[0]!.id
+  const frozen = run(recording, { type: 'FREEZE_FRAME', payload: { clipId, freezeTime: 8, duration: 2 } })
+  const choose = (newMediaId: string) =>
+    run(frozen, { type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 9, newMediaId, trackId: null } })
+  expect(choose('left')).toBe(frozen)
+  const chosen = choose('right').tracks[0]!.clips.find(({ start }) => start === 9)
+  expect(chosen).toMatchObject({ mediaId: 'right', duration: 1, inPoint: 5 })
+})
+
 /** Opens a sequence of these cameras and records; each cut names a camera's place in it. */
 function recorded(syncMethod: string, cameras: TimelineClip[], ...cuts: [time: number, camera: number][]) {
   const made = run(project(cameras.map((one) => track(one.id, [one]))), {
