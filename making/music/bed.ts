@@ -28,7 +28,7 @@ interface FindOptions {
 
 async function choose(request: MusicRequest, deps: MusicDeps): Promise<{ hit: StockItem; startS: number }> {
   const ask = askingFor(request, deps)
-  const { hits, failure } = await plainSearch(request, ask)
+  const { hits, failure } = await plainSearch(request, ask, deps.signal)
   const ranked = await rankedPick(hits, request, ask, deps.rankMusic)
   if (ranked) {
     const { pick, score, ranked: count, startS } = ranked

@@ -129,6 +129,15 @@ test('a word is asked for in three ways, failures again, and what is not there o
   await expect(bed({}, broken.deps)).rejects.toThrow('Dafür fehlt ein Schlüssel')
 })
 
+test('a wish in German finds what the English library has', async () => {
+  const chatBlocking = async () => ({ ok: true, fullText: 'festive brass music, a waltz' })
+  vi.stubGlobal('desktopApi', { qwen: { chatBlocking, health: async () => ({}) } })
+  const { deps, asked } = library((tags) => (tags === 'brass' ? [hit('1', 40)] : []))
+  await bed({ search: 'festliche Blasmusik', searches: ['ein Walzer'] }, deps)
+  expect(asked.slice(-4)).toEqual(['festive brass music||', 'a waltz||', 'music||', 'brass||'])
+  vi.unstubAllGlobals()
+})
+
 test('the piece that sounds like the reference is taken if it is long enough', async () => {
   const rankMusic = vi.fn(async () => ({ scores: { a: 0.9, b: 0.7, c: 0.8 }, starts: { c: 3 } }))
   const { deps, asked } = library(

@@ -1,6 +1,6 @@
+import { inEnglish } from '@/making/model'
 import type { StockItem, searchJamendoTracks } from '@/making/stock'
 import { isUsable, type MusicRequest, wordsOf } from './types'
-import { singleWords } from './words'
 
 /** Tries of a search that fails. One that finds nothing finds nothing the next time either. */
 export const SEARCH_TRIES = 4
@@ -42,22 +42,37 @@ export const askingFor =
     }
   }
 
+/** The library is English, and its tags are short: for "ruhiges Klavier" these are "quiet piano", "piano" and "quiet". */
+async function itsTags(words: readonly string[], signal?: AbortSignal): Promise<Question[]> {
+  const phrases = (await inEnglish(words.join(', '), signal)).toLowerCase().split(/,\s*/)
+  // The last word of a phrase is what it is about.
+  const single = phrases.flatMap((phrase) => phrase.match(/[\p{L}\d-]+/gu)?.reverse() ?? [])
+  const asked = words.map((word) => word.toLowerCase())
+  return [...new Set([...phrases, ...single])]
+    .filter((tags) => !asked.includes(tags))
+    .map((tags) => ({ tags }))
+}
+
 /** The hits of the first word, and way to ask for it, that finds music. */
-export async function plainSearch(request: MusicRequest, ask: AskLibrary) {
+export async function plainSearch(request: MusicRequest, ask: AskLibrary, signal?: AbortSignal) {
   let failure: unknown = null
-  const words = wordsOf(request)
-  for (const word of [...words, ...singleWords(words)]) {
-    const small = word.toLowerCase()
-    const ways: Question[] = [{ tags: word }, ...(small === word ? [] : [{ tags: small }]), { text: word }]
+  const firstOf = async (ways: readonly Question[]) => {
     for (const way of ways)
       try {
         const hits = await ask(way)
-        if (hits.some(isUsable)) return { hits, failure }
+        if (hits.some(isUsable)) return hits
       } catch (error) {
         failure = error
       }
+    return []
   }
-  return { hits: [], failure }
+  const words = wordsOf(request)
+  const ways = words.flatMap((word) => {
+    const small = word.toLowerCase()
+    return [{ tags: word }, ...(small === word ? [] : [{ tags: small }]), { text: word }]
+  })
+  const hits = await firstOf(ways)
+  return { hits: hits.length || failure ? hits : await firstOf(await itsTags(words, signal)), failure }
 }
 
 /** The first piece that is long enough, else the longest. */

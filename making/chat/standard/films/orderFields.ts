@@ -52,7 +52,7 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   musicWord: {
     asked: {
       type: 'string',
-      description: 'Music under the film in one or two words, such as "ruhiges Klavier"; "none" = no music.',
+      description: 'Music in one or two English words, such as "quiet piano"; "none" = no music.',
     },
     // Models leave a field empty that nobody spoke of.
     change: (musicWord) => (musicWord ? { musicWord: musicWord === 'none' ? '' : musicWord } : {}),
