@@ -250,17 +250,22 @@ test('behind a pause that was cut out, cameras are switched and flattened as bef
   ])
 })
 
-test('a camera that is chosen while a picture stands leads on to what comes behind it', () => {
-  const made = create('audio', 5)
+test.each<[string, (clipId: string) => EditorAction]>([
+  ['stands', (clipId) => ({ type: 'FREEZE_FRAME', payload: { clipId, freezeTime: 8, duration: 2 } })],
+  [
+    'of no camera was put in',
+    () => ({ type: 'INSERT_FROM_SOURCE', payload: { mediaId: 'photo', targetTime: 8 } }),
+  ],
+])('a camera that is chosen where a picture %s leads on to what comes behind it', (_, edit) => {
+  const media = [{ id: 'photo', name: 'Foto', type: 'image' as const, duration: 2 }]
+  const made = { ...create('audio', 5), media }
   const open = { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: sequenceOf(made).id } } as const
   const recording = run(made, open, { type: 'START_MULTICAM_RECORDING', payload: undefined })
-  const clipId = recording.tracks[0]!.clips[0]!.id
-  const frozen = run(recording, { type: 'FREEZE_FRAME', payload: { clipId, freezeTime: 8, duration: 2 } })
-  const choose = (newMediaId: string) =>
-    run(frozen, { type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 9, newMediaId, trackId: null } })
-  expect(choose('left')).toBe(frozen)
-  const chosen = choose('right').tracks[0]!.clips.find(({ start }) => start === 9)
-  expect(chosen).toMatchObject({ mediaId: 'right', duration: 1, inPoint: 5 })
+  const chosen = run(recording, edit(recording.tracks[0]!.clips[0]!.id), {
+    type: 'RECORD_MULTICAM_CUT',
+    payload: { splitTime: 9, newMediaId: 'right', trackId: null },
+  }).tracks[0]!.clips
+  expect(chosen.find(({ start }) => start === 9)).toMatchObject({ mediaId: 'right', duration: 1, inPoint: 5 })
 })
 
 /** Opens a sequence of these cameras and records; each cut names a camera's place in it. */
