@@ -20,8 +20,11 @@ type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>
 function updateMedium(state: EditorState, mediaId: string | undefined, change: MediaChange): EditorState {
   return changeEntry(state, 'media', mediaId, (item) => {
     const changes = typeof change === 'function' ? change(item) : change
+    if (!('path' in changes)) return { ...item, ...changes }
     // Whoever points it to a file means that one as it is then, also where the old one has been written anew.
-    return { ...item, ...(item.fileMark && 'path' in changes && { fileMark: undefined }), ...changes }
+    const isLost = item.status === 'offline' || item.status === 'replaced'
+    const found = { ...(item.fileMark && { fileMark: undefined }), ...(isLost && { status: undefined }) }
+    return { ...item, ...found, ...changes }
   })
 }
 
@@ -40,11 +43,7 @@ function relink(
   { mediaId, newPath }: { mediaId: string; newPath: string; newUrl?: string },
 ): EditorState {
   const url = toLocalMediaUrl(newPath)
-  const relinked = updateMedium(state, mediaId, (item) => ({
-    path: newPath,
-    url,
-    status: item.status === 'offline' || item.status === 'replaced' ? undefined : item.status,
-  }))
+  const relinked = updateMedium(state, mediaId, { path: newPath, url })
   if (relinked === state) return state
   const pointed = followFile(relinked, mediaId, { path: newPath })
   const { canvasSettings } = pointed

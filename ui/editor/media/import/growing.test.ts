@@ -10,7 +10,15 @@ test('a recording that was imported while it was written is whole in the end, wi
   onTestFinished(() => void vi.useRealTimers())
   const [source, copy] = ['/karte/m.mp4', '/p/assets/m.mp4']
   const light = { proxyPath: '/p/assets/proxies/m.mp4', proxyStatus: 'ready' } as const
-  const item = { id: 'm', name: 'm', type: 'video', path: copy, duration: 4, ...light } as const
+  const item = {
+    id: 'm',
+    name: 'm',
+    type: 'video',
+    path: copy,
+    duration: 4,
+    ...light,
+    status: 'replaced',
+  } as const
   const history = createEditorHistory({ ...project([]), media: [item] })
   const editor = {
     ...history,
@@ -33,7 +41,8 @@ test('a recording that was imported while it was written is whole in the end, wi
   } as unknown as DesktopApi
   const following = followGrowingFile(api, editor, item, source)
   await vi.advanceTimersByTimeAsync(5000)
-  expect(history.getState().media[0]).toMatchObject({ path: source, isGrowing: true, duration: 20 })
+  const growing = { path: source, isGrowing: true, duration: 20, status: undefined }
+  expect(history.getState().media[0]).toMatchObject(growing)
   await vi.advanceTimersByTimeAsync(5000)
   await following
   expect(copyFile).toHaveBeenCalledWith(source, copy)
