@@ -1,6 +1,7 @@
 import { CONTENT_FIELDS, type EditorState, type MediaItem } from '@/common/project'
 
-const WORK_FIELDS = CONTENT_FIELDS.filter((field) => field !== 'media')
+/** How files come into a project is no step of work, and yet somebody has decided it. */
+const WORK_FIELDS = [...CONTENT_FIELDS.filter((field) => field !== 'media'), 'ingestSettings' as const]
 
 /** Thumbnails arrive after a project has opened and are not saved. */
 const isSameItem = (a: MediaItem, b: MediaItem | undefined) =>
