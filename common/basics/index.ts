@@ -83,8 +83,8 @@ export function clipText(text: unknown, length: number): string {
   return line.length > length ? `${line.slice(0, length - 1)}…` : line
 }
 
-/** A text as searches compare it: some computers store "ü" as two signs. */
-export const searchable = (text: string): string => text.normalize('NFC').toLowerCase()
+/** A text as searches compare it: some computers store "ü" as two signs, and keyboards have another "µ" than Greek. */
+export const searchable = (text: string): string => text.normalize('NFKC').toLowerCase()
 
 /** "wordsPerLine" as `words_per_line`. */
 export const snakeCase = (name: string): string =>

@@ -87,7 +87,7 @@ export function boxProps(
     width: medium?.width || canvas.width,
     height: medium?.height || canvas.height,
   }
-  const isWhole = Boolean(medium?.sticker || medium?.fitContain)
+  const isWhole = Boolean(medium?.sticker || medium?.fitContain || clip.props?.fitContain)
   const whole = Math.min(canvas.width / size.width, canvas.height / size.height)
   const place = { width: (canvas.width * box.w) / 100, height: (canvas.height * box.h) / 100 }
   const [seen, turns] = [croppedPart(size, clip.props ?? {}), turnsOf(clip)]

@@ -1,3 +1,4 @@
+import { searchable } from '@/common/basics'
 import { cleaned } from './clean'
 
 const bare = (name: string) =>
@@ -17,8 +18,7 @@ const FORMS: readonly ((name: string) => string)[] = [
 
 /** What stays the same however people type a name. */
 export const looseName = (name: string): string =>
-  bare(name)
-    .toLowerCase()
+  searchable(bare(name))
     .replace(/[äöüß]/g, (letter) => UMLAUTS[letter]!)
     .replace(/[\s_]+/g, ' ')
 

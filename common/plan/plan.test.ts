@@ -335,6 +335,17 @@ test.each<[string, Partial<TimelineClip>, number[]?]>([
   })
 })
 
+test("somebody's own logo lies whole in its box as a sticker, whichever keyboard wrote its name", () => {
+  const logo = { id: 'l', name: 'μ-Logo.png', type: 'image' as const, width: 800, height: 400 }
+  const plan = 'Sticker [µ-Logo]: Stickers at 1 for 2 s\n- Auf Box begrenzen [µ-Logo]: 0%,50%,100%,50%'
+  const { actions } = lower(plan, {}, { ...withClips, media: [...media, logo] })
+  const { props } = run({ ...withClips, media: [...media, logo] }, ...actions)
+    .tracks.flatMap(({ clips }) => clips)
+    .find(({ mediaId }) => mediaId === 'l')!
+  expect(props).toMatchObject({ scale: 56.26, posX: 0, posY: 270 })
+  expect(props?.clipRect).toBeUndefined()
+})
+
 test('a clip that was cut by hand is still one to a plan', () => {
   const cut = run(withClips, { type: 'SPLIT_CLIP', payload: { clipId: 'own', splitTime: 1 } })
   expect(lower('- Auf Box begrenzen [Eigener]: 0,0,50,100', {}, cut).actions).toHaveLength(2)
