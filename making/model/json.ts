@@ -1,6 +1,10 @@
 import { jsonOrNull } from '@/common/basics'
 import { closedJson, openIn } from '@/common/text'
 
+/** "\\lambda" is no JSON, but models copy formulas and paths as they stand. */
+const withFormulas = (json = '') =>
+  json.replace(/\\(["\\/bfnrtu])|\\/g, (all, known) => (known ? all : '\\\\'))
+
 /** The JSON in a model's text: a fenced block, the stretch between braces, or all of it. */
 export function extractModelJson(text: unknown): unknown {
   if (typeof text !== 'string' || !text) return null
@@ -8,7 +12,9 @@ export function extractModelJson(text: unknown): unknown {
   const from = text.indexOf('{')
   const to = text.lastIndexOf('}')
   const braces = from >= 0 && to > from ? text.slice(from, to + 1) : undefined
-  return jsonOrNull(fenced) ?? jsonOrNull(braces) ?? jsonOrNull(text)
+  return (
+    jsonOrNull(fenced) ?? jsonOrNull(braces) ?? jsonOrNull(text) ?? jsonOrNull(withFormulas(fenced ?? braces))
+  )
 }
 
 /** Closes an answer that was cut off, after its last complete element. */

@@ -30,6 +30,10 @@ test.each([
     { want: 'film', about: 'Wale', seconds: '60', language: 'EN', format: '9:16', music: 'none' },
     { want: 'film', about: 'Wale', seconds: 60, language: 'en', format: '9:16', music: '' },
   ],
+  [
+    String.raw`{"want": "film", "about": "$\lambda$ = 633 nm", "seconds": 90}`,
+    { want: 'film', about: String.raw`$\lambda$ = 633 nm`, seconds: 90 },
+  ],
   ['<think>Hm.</think>```json\n{"want": "clip", "clip": -1}\n```', { want: 'clip', clip: -1 }],
   // "was passiert wenn ich jetzt abbreche und was anderes will"
   [{ want: 'talk', when: 'instead' }, {}],
