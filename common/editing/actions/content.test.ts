@@ -91,6 +91,7 @@ test.each([
         aiErase: { mediaId: 'free', begins: 7 },
         aiCompress: { mediaId: 'small' },
         aiVoiceIsolate: { url: 'local-media:///voice.mp3', span: cleaned ?? null },
+        aiVoiceClone: { voiceId: 'ada' },
       } as object,
     },
   }
@@ -110,6 +111,7 @@ test.each([
       aiErase: { mediaId: 'free', begins: 1 },
       aiCompress: { mediaId: 'small', begins: -6 },
       aiVoiceIsolate: { span: now },
+      aiVoiceClone: { voiceId: 'ada' },
     },
   })
   expect(replaced.audio).toEqual(made.audio)

@@ -40,6 +40,8 @@ const MADE: Readonly<Record<string, string>> = {
   aiLipSync: 'Lip-Sync',
   aiStems: 'Spuren trennen',
   aiVoiceIsolate: 'Stimme optimieren',
+  // A cloned voice goes on speaking.
+  aiVoiceClone: '',
 }
 /** Photos have tools of their own for some of it. */
 const MADE_OF_PHOTOS: typeof MADE = {
@@ -52,16 +54,16 @@ const MADE_OF_PHOTOS: typeof MADE = {
 /** Which tools made something for a clip that belongs to its source, and costs what it did to have again. */
 export function madeForSource({ type, props }: TimelineClip): string[] {
   const names = type === 'image' ? MADE_OF_PHOTOS : MADE
-  const made = Object.keys(props?.quality ?? {}).flatMap((name) => names[name] ?? [])
+  const made = Object.keys(props?.quality ?? {}).flatMap((name) => names[name] || [])
   return [...new Set([...made, ...(props?.enhancedAudioSrc ? [MADE.aiVoiceIsolate!] : [])])]
 }
 
 /** What tools made of the source, or to be heard with it, and may still be laid onto the timeline. */
 function madeByTools(clip: TimelineClip, place: Place, length: number): TimelineClip {
   const quality = Object.entries((clip.props?.quality ?? {}) as Record<string, Made>)
-  if (!quality.some(([name]) => MADE[name])) return clip
+  if (!quality.some(([name]) => name in MADE)) return clip
   const moved = quality.flatMap(([name, made]) => {
-    if (!MADE[name]) return [[name, made]]
+    if (!(name in MADE)) return [[name, made]]
     if (!place) return []
     if (made.span === undefined) return [[name, { ...made, begins: place(made.begins ?? 0) }]]
     const { from, to } = made.span ?? { from: 0, to: length }
