@@ -2,7 +2,7 @@ import { pathSampler } from '@/common/graphics'
 import type { ClipProps, PropsPatch, TimelineClip } from '@/common/project'
 import { defaultTextMeasure, lettersOf, textOf } from '@/common/text'
 
-/** Where texts are put on a line, in percent of the way: in its middle, or at the top of a circle. */
+/** Where texts are put on a line, in percent of the way: in its middle; on circles of older films a quarter is the top. */
 const MIDDLES = [50, 25]
 
 /** Keeps a text in the middle of its line, or before the end of it, also with other words or letters. */

@@ -24,9 +24,9 @@ export const wavePathData = (width: number, height: number, cycles = 2, amplitud
 export const circlePathData = (r: number): string =>
   `M${2 * r},${r} A${r},${r} 0 1 1 0,${r} A${r},${r} 0 1 1 ${2 * r},${r}`
 
-/** Runs over the top first, where letters stand upright. */
+/** Begins and ends at the bottom: letters stand upright at the top, around the middle of the way. */
 export const overheadCirclePathData = (r: number): string =>
-  `M0,${r} A${r},${r} 0 1 1 ${2 * r},${r} A${r},${r} 0 1 1 0,${r}`
+  `M${r},${2 * r} A${r},${r} 0 1 1 ${r},0 A${r},${r} 0 1 1 ${r},${2 * r}`
 
 export const spiralPathData = (r: number, turns = 2): string =>
   lineThrough(60 * turns, (share) => {

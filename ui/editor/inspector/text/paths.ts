@@ -6,15 +6,15 @@ import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } fro
 interface TextLine {
   name: string
   make(width: number, height: number): string
-  /** Where the middle of a text stands, in percent of the way; at the beginning of the others it begins. */
-  middle?: number
+  /** A text stands in its middle; at the beginning of the others it begins. */
+  isCentred?: true
 }
 
 /** Lines for a canvas of a size. */
 export const PATHS: Record<string, TextLine> = {
-  arc: { name: 'Bogen', make: (w, h) => arcPathData(0.8 * w, 0.4 * h), middle: 50 },
-  wave: { name: 'Welle', make: (w, h) => wavePathData(0.8 * w, 0.4 * h, 2, 0.8), middle: 50 },
-  circle: { name: 'Kreis', make: (w, h) => overheadCirclePathData(0.3 * Math.min(w, h)), middle: 25 },
+  arc: { name: 'Bogen', make: (w, h) => arcPathData(0.8 * w, 0.4 * h), isCentred: true },
+  wave: { name: 'Welle', make: (w, h) => wavePathData(0.8 * w, 0.4 * h, 2, 0.8), isCentred: true },
+  circle: { name: 'Kreis', make: (w, h) => overheadCirclePathData(0.3 * Math.min(w, h)), isCentred: true },
   spiral: { name: 'Spirale', make: (w, h) => spiralPathData(0.3 * Math.min(w, h), 2) },
 }
 
@@ -24,11 +24,10 @@ export function beginningOn(
   pathData: string | null,
   clip: Pick<TimelineClip, 'props' | 'title'>,
 ): number {
-  const { middle } = PATHS[id] ?? {}
-  if (!pathData || middle === undefined) return 0
+  if (!pathData || !PATHS[id]?.isCentred) return 0
   const { props = {} } = clip
   const text = textOf(clip)
   const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 40)
   const share = widthOf(text) / pathSampler(pathData).length
-  return Math.max(0, Math.round(middle - 50 * share))
+  return Math.max(0, Math.round(50 - 50 * share))
 }

@@ -86,16 +86,13 @@ test('letters that come to stand as they are written do so also when they turn o
   expect(withProperty(sliding, 'opacity')).toMatchObject({ baseValue: 0, targetValue: 100 })
 })
 
-test.each([
-  ['arc', 50],
-  ['wave', 50],
-  ['circle', 25],
-])('a text on the line "%s" stands around %i %% of it', (id, middle) => {
+test.each(['arc', 'wave', 'circle'])('a text on the line "%s" stands upright in its middle', (id) => {
   const line = PATHS[id]!.make(1920, 1080)
+  expect(Math.cos(pathSampler(line).at(0.5).angle)).toBeGreaterThan(0.7)
   // Without a page each letter counts as 0.55 of its size.
   const half = (20 * 48 * 0.55) / 2 / pathSampler(line).length
   const beginning = beginningOn(id, line, clip('x'.repeat(20), { fontSize: 48 }))
-  expect(Math.abs(beginning + 100 * half - middle)).toBeLessThan(1)
+  expect(Math.abs(beginning + 100 * half - 50)).toBeLessThan(1)
   expect(beginningOn(id, line, clip('x'.repeat(500)))).toBe(0)
 
   // There it stays with other words and larger letters, but not where somebody has put it elsewhere.
