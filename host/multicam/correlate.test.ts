@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { crossCorrelateAudio } from './correlate'
-import { inChurch, recorded, scene, song } from './testing'
+import { inChurch, inOffice, recorded, scene, song } from './testing'
 
 const talk = scene(400, 1)
 
@@ -10,6 +10,8 @@ test.each([
   ['two cameras of which one stops soon', recorded(talk, 0, 100), recorded(talk, 80.125, 200), 80.125],
   ['a camera at the back of a church', recorded(talk, 0, 100), recorded(inChurch(talk), 20, 60), 20],
   ['a recorder, by a camera there', recorded(inChurch(talk), 0, 100), recorded(talk, 20, 60), 20],
+  ['a camera in an office', recorded(talk, 0, 100), recorded(inOffice(talk), 20, 60), 20],
+  ['a recorder, by a camera in an office', recorded(inOffice(talk), 0, 100), recorded(talk, 20, 60), 20],
   ['one clap', recorded(scene(9, 0, 4), 0, 9), recorded(scene(9, 0, 4), 2, 7), 2],
 ])('%s is placed to the millisecond', (_, a, b, offset) => {
   const place = crossCorrelateAudio(a, b)

@@ -40,8 +40,10 @@ const [SEEN, LEAST_SHARE] = [6, 0.25]
 function withoutWalls(heardAt: (lag: number) => number, loudest: number): number {
   const least = Math.max(SEEN, heardAt(loudest) * LEAST_SHARE)
   let [first, last] = [loudest, loudest]
+  // One wall behind a microphone is found twice, on the other side upside down.
   for (let lag = loudest - FROM_WALLS; lag <= loudest + FROM_WALLS; lag++)
-    if (heardAt(lag) > least) [first, last] = [Math.min(first, lag), Math.max(last, lag)]
+    if (heardAt(lag) + Math.min(0, heardAt(2 * loudest - lag)) > least)
+      [first, last] = [Math.min(first, lag), Math.max(last, lag)]
   let tail = 0
   for (let i = 1; i <= FROM_WALLS; i++) tail += heardAt(first - i) ** 2 - heardAt(last + i) ** 2
   // Where nothing dies away, nobody knows which of two was first.

@@ -41,6 +41,10 @@ export function inChurch(heard: Float32Array): Float32Array {
   return sum
 }
 
+/** It as a camera in an office hears it, from one wall half as loud. */
+export const inOffice = (heard: Float32Array) =>
+  heard.map((sample, i) => sample + 0.5 * (heard[i - 184] ?? 0))
+
 let microphones = 100
 
 /** A stretch of it as one more microphone hears it, whose clock may run slower. */
