@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ActionPayload } from '@/common/editing'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
-import { captureReference, drawsRegion, SnapshotMenu } from '@/ui/editor/preview'
+import { COMPARISONS, captureReference, drawsRegion, SnapshotMenu } from '@/ui/editor/preview'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
 import {
@@ -67,13 +67,6 @@ export function PreviewZoomMenu() {
   )
 }
 
-const COMPARE_MODES = [
-  { value: null, label: 'Aus', icon: 'block' },
-  { value: 'split', label: 'Geteilt', icon: 'vertical_split' },
-  { value: 'sideBySide', label: 'Nebeneinander', icon: 'view_column' },
-  { value: 'overlay', label: 'Überlagert', icon: 'layers' },
-]
-
 export function CompareMenu() {
   const dispatch = useDispatch()
   const mode = useEditorSelector((state) => state.comparisonMode ?? null)
@@ -106,7 +99,7 @@ export function CompareMenu() {
       />
       <PopoverSurface popover={popover} width={224} role="menu" label="Vergleichsansicht">
         <MenuHeading>Vergleichsansicht</MenuHeading>
-        {COMPARE_MODES.map(({ value, label, icon }) => (
+        {[{ value: null, label: 'Aus', icon: 'block' }, ...COMPARISONS].map(({ value, label, icon }) => (
           <MenuRow
             key={label}
             icon={icon}

@@ -36,12 +36,13 @@ async function takeSnapshot(owner: object) {
   globalToast.success(`Snapshot ${pictures.length} aufgenommen`)
 }
 
-const MODES = [
+/** How two pictures can be compared. */
+export const COMPARISONS = [
   { value: 'split', label: 'Geteilt', icon: 'vertical_split' },
   { value: 'sideBySide', label: 'Nebeneinander', icon: 'view_column' },
   { value: 'overlay', label: 'Überlagert', icon: 'layers' },
-  { value: 'difference', label: 'Differenz', icon: 'difference' },
-] as const
+]
+const MODES = [...COMPARISONS, { value: 'difference', label: 'Differenz', icon: 'difference' }]
 
 const useMode = () => String(useEditorSelector((state) => state.snapshotCompareMode) ?? 'split')
 
