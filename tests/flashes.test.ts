@@ -53,3 +53,17 @@ test('a cut just before the change of the picture moves onto it, in one step', a
   await pressKeys(page, 'Control+KeyZ')
   await expect.poll(async () => (await cuts())[0]).toEqual([0, 1.88])
 })
+
+test('pictures that could not be drawn are there again, once their cause is gone, for a press', async () => {
+  const { page } = app
+  await page.evaluate(() => {
+    const project = currentProject.get()!
+    const { id: clipId } = project.state().tracks.flatMap(({ clips }) => clips)[0]!
+    project.apply([{ type: 'ADD_EFFECT_TO_CLIP', payload: { clipId, effect: undefined as never } }])
+    project.apply([{ type: 'SELECT_CLIP', payload: clipId }])
+  })
+  await page.waitForSelector('[role=alert] ::-p-text(Preview Error)')
+  await pressKeys(page, 'Control+KeyZ')
+  await click(page, '[role=alert] ::-p-text(Retry)')
+  await page.waitForSelector('[role=alert]', { hidden: true })
+})

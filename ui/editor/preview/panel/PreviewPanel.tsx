@@ -228,7 +228,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
         className={cx('relative h-full w-full overflow-clip [overflow-clip-margin:7px]', isBare && 'z-30')}
       >
         {!exportMode && <Sounds clips={sounding} />}
-        <div ref={viewport} className="absolute inset-0">
+        <div ref={viewport} className="group/view absolute inset-0">
           {/* Clipped, since what is hidden can be scrolled by a caret that leaves the picture. */}
           <div className="absolute inset-0 overflow-clip">
             <div

@@ -100,7 +100,8 @@ function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: 
     <div
       ref={surface}
       data-testid="transform-tool"
-      className="absolute inset-0 touch-none"
+      // A message below it may have a button.
+      className="absolute inset-0 touch-none group-has-[[role=alert]]/view:pointer-events-none"
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={() => end(true)}
