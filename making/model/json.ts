@@ -1,10 +1,6 @@
 import { jsonOrNull } from '@/common/basics'
 import { closedJson, openIn } from '@/common/text'
 
-/** "\\lambda" is no JSON, but models copy formulas and paths as they stand. */
-const withFormulas = (json = '') =>
-  json.replace(/\\(["\\/bfnrtu])|\\/g, (all, known) => (known ? all : '\\\\'))
-
 /** The JSON in a model's text: a fenced block, the stretch between braces, or all of it. */
 export function extractModelJson(text: unknown): unknown {
   if (typeof text !== 'string' || !text) return null
@@ -12,9 +8,9 @@ export function extractModelJson(text: unknown): unknown {
   const from = text.indexOf('{')
   const to = text.lastIndexOf('}')
   const braces = from >= 0 && to > from ? text.slice(from, to + 1) : undefined
-  return (
-    jsonOrNull(fenced) ?? jsonOrNull(braces) ?? jsonOrNull(text) ?? jsonOrNull(withFormulas(fenced ?? braces))
-  )
+  // "\lambda" is no JSON, but models copy formulas as they stand.
+  const escaped = braces?.replace(/\\(["\\/bfnrtu])|\\/g, (all, isKnown) => (isKnown ? all : '\\\\'))
+  return jsonOrNull(fenced) ?? jsonOrNull(braces) ?? jsonOrNull(text) ?? jsonOrNull(escaped)
 }
 
 /** Closes an answer that was cut off, after its last complete element. */

@@ -1,10 +1,9 @@
+import { searchable } from '@/common/basics'
 import { readingIn, type Situation } from '../reading'
 
 /** As somebody without umlauts writes it, and without politeness. */
 const plain = (text: string) =>
-  text
-    .normalize('NFC')
-    .toLowerCase()
+  searchable(text)
     .replace(/[äöüß]/g, (letter) => ({ ä: 'ae', ö: 'oe', ü: 'ue' })[letter] ?? 'ss')
     .replace(/['’]/g, '')
     .replace(/\b(?:bitte|please)\b|[.,!]/g, ' ')

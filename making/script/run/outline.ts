@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, searchable } from '@/common/basics'
 import type { VideoType } from '@/common/generation'
 import { withTexts } from '@/common/media'
 import type { Verdict } from '@/making/model'
@@ -91,13 +91,7 @@ function withReferenceNames(entities: readonly Entity[], story: KnownStory['refe
   })
 }
 
-const spoken = (text: string) =>
-  ` ${(
-    text
-      .normalize('NFC')
-      .toLowerCase()
-      .match(/[\p{L}\d]+/gu) ?? []
-  ).join(' ')} `
+const spoken = (text: string) => ` ${(searchable(text).match(/[\p{L}\d]+/gu) ?? []).join(' ')} `
 
 /**
  * Only whom the request means by its words can look different by it: models tell of changes that nobody has asked for.

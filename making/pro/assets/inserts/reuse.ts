@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, searchable } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import type { Slot } from '../types'
@@ -12,9 +12,7 @@ function shapeOf(box: unknown): string {
 
 /** Finds the same insert again in a later plan, also under another name. */
 export function queryKey({ query, kind, box }: Slot): string {
-  const words = String(query ?? '')
-    .normalize('NFC')
-    .toLowerCase()
+  const words = searchable(String(query ?? ''))
     .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim()
   return [words, kind, shapeOf(box)].filter(Boolean).join('|')
