@@ -7,6 +7,6 @@ export {
   linesWithin,
   WIDEST,
 } from './lines'
-export { centredOnPath } from './onPath'
+export { centredOnPath, widthOnPath } from './onPath'
 export { titleHeight, titleWidth, widthsOf } from './size'
 export { laidOutAnew } from './written'

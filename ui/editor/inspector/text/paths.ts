@@ -1,6 +1,6 @@
 import { pathSampler } from '@/common/graphics'
 import type { TimelineClip } from '@/common/project'
-import { lettersOf, textOf } from '@/common/text'
+import { widthOnPath } from '@/common/titles'
 import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
 
 interface TextLine {
@@ -25,9 +25,5 @@ export function beginningOn(
   clip: Pick<TimelineClip, 'props' | 'title'>,
 ): number {
   if (!pathData || !PATHS[id]?.isCentred) return 0
-  const { props = {} } = clip
-  const text = textOf(clip)
-  const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 40)
-  const share = widthOf(text) / pathSampler(pathData).length
-  return Math.max(0, Math.round(50 - 50 * share))
+  return Math.max(0, Math.round(50 - (50 * widthOnPath(clip)) / pathSampler(pathData).length))
 }

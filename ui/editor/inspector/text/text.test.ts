@@ -96,14 +96,16 @@ test.each(['arc', 'wave', 'circle'])('a text on the line "%s" stands upright in 
   expect(beginningOn(id, line, clip('x'.repeat(500)))).toBe(0)
 
   // There it stays with other words and larger letters, but not where somebody has put it elsewhere.
-  const put = (startOffset: number) =>
-    clip('x'.repeat(20), { fontSize: 48, textPath: { pathData: line, startOffset } })
+  const put = (startOffset: number, letters = 20) =>
+    clip('x'.repeat(letters), { fontSize: 48, textPath: { pathData: line, startOffset } })
   for (const changes of [{ text: 'x'.repeat(26) }, { fontSize: 60 }]) {
     const startOffset = beginningOn(id, line, clip('x'.repeat(20), { fontSize: 48, ...changes }))
     expect(startOffset).toBeLessThan(beginning)
     expect(centredOnPath(put(beginning), changes)).toMatchObject({ textPath: { startOffset } })
     expect(centredOnPath(put(beginning + 5), changes)).toEqual({})
   }
+  const shortened = centredOnPath(put(0, 500), { text: 'x'.repeat(20) })
+  expect(shortened).toMatchObject({ textPath: { startOffset: beginning } })
 })
 
 test('a text stands in one frame: that of its paragraph, or the one that it fits itself into', () => {
