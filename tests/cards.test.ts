@@ -79,3 +79,21 @@ test('another card in the place of the one that was cut keeps the film back unti
   await page.waitForFunction(() => !document.body.textContent!.includes('ANDERE DATEI'))
   await photograph('cards-taken')
 })
+
+test('a film that is written anew while it is on the screen is seen once somebody takes it', async () => {
+  const colour = () =>
+    page.evaluate(() => {
+      const video = document.querySelector<HTMLVideoElement>('[data-preview-container] video')
+      if (!video?.videoWidth) return null
+      const context = new OffscreenCanvas(1, 1).getContext('2d')!
+      context.drawImage(video, 0, 0, 1, 1)
+      return [...context.getImageData(0, 0, 1, 1).data].map((part) => (part > 60 ? 1 : 0)).join('')
+    })
+  await expect.poll(colour).toBe('1101')
+  record('blue', 4)
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await page.waitForSelector('[data-clip-id=c1] ::-p-text(ANDERE DATEI)')
+  await click(page, '[data-media-id]', { button: 'right' })
+  await click(page, '[role=menu] ::-p-text(Neue Datei übernehmen)')
+  await expect.poll(colour).toBe('0011')
+})

@@ -89,12 +89,17 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
     const route = routes.find(({ prefix }) => url.pathname.startsWith(prefix))
     const address = fromOriginPath(url.pathname)
     if (route) await route.handler(request, response, url)
-    else if (address) await answerScheme(address, request, response)
+    else if (address) await answerScheme(address, url.search, request, response)
     else if (pagesServer) forward(pagesServer, url, request, response)
     else await sendPageFile(pagesDir, url, response)
   }
 
-  const answerScheme = async (address: string, request: IncomingMessage, response: ServerResponse) => {
+  const answerScheme = async (
+    address: string,
+    search: string,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ) => {
     const handler = schemes.get(address.split(':', 1)[0]!)
     if (!handler) return void response.writeHead(404).end()
     const { status, headers, body } = await handler({
@@ -105,7 +110,8 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
     const location = headers.Location && toOriginPath(headers.Location)
     response.writeHead(status, {
       ...headers,
-      ...(location ? { Location: location } : {}),
+      // Players keep what they have of a film by the address that they end at.
+      ...(location ? { Location: location + search } : {}),
       'Cache-Control': 'no-store',
       'Cross-Origin-Resource-Policy': 'same-origin',
       // A user's file is a picture, sound or data, never a page or script with the rights of ours.

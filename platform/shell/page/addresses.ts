@@ -3,16 +3,18 @@ import { facts } from './env'
 
 const changes = new Map<string, number>()
 
-/** From now on, addresses of this file load its new content; an open page keeps pictures otherwise. */
+/** From now on, addresses of this file load its new content; an open page keeps pictures and films otherwise. */
 export function noteChange(filePath: string) {
   changes.set(filePath, (changes.get(filePath) ?? 0) + 1)
+  for (const shown of document.querySelectorAll<HTMLImageElement | HTMLMediaElement>('img, video, audio')) {
+    const { src } = shown
+    if (pathOf(src) === filePath) shown.src = src
+  }
 }
 
-function changeOf(address: string): number | undefined {
-  if (changes.size === 0) return undefined
+function pathOf(address: string): string | undefined {
   try {
-    const path = decodeURIComponent(address.replace(/^local-(media:\/\/|file:\/\/f\/)/, ''))
-    return changes.get(path)
+    return decodeURIComponent(address.replace(/^local-(media:\/\/|file:\/\/f\/)/, ''))
   } catch {
     return undefined
   }
@@ -22,7 +24,7 @@ function changeOf(address: string): number | undefined {
 function loadable(address: string): string {
   const path = toOriginPath(address)
   if (!path) return address
-  const change = changeOf(address)
+  const change = changes.get(pathOf(address) ?? '')
   return facts.origin + path + (change ? `?v=${change}` : '')
 }
 

@@ -65,6 +65,7 @@ export async function relink(editor: Editor, before: MediaItem, chosenPath: stri
     return globalToast.error(`„${before.name}“ bleibt ohne Datei: ${inWords(answer.error)}`)
   const known = getState().media.find(({ id }) => id === mediaId)
   const item = mediaItemOfAsset(mediaId, answer.metadata, folder, known)
+  if (!isSame) globalThis.zerquillWindow?.noteChange(item.path!)
   point(item.path!)
   const { status: _, fileMark: __, duration, ...facts } = item
   // Pictures last as long as people want.
