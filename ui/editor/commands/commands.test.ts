@@ -470,3 +470,24 @@ test.each([
   expect(told).toHaveBeenCalledOnce()
   told.mockRestore()
 })
+
+test('a title goes with the picture that is cut out and pasted elsewhere', () => {
+  const state = sample()
+  const titles = { id: 'titles', name: 'Text', type: 'text' as const, syncLock: true }
+  const words = [clip('Erste', 1, 2, { type: 'text' }), clip('Zweite', 5, 2, { type: 'text' })]
+  const history = createEditorHistory({
+    ...state,
+    tracks: [{ ...titles, clips: words }, ...state.tracks],
+    selectedClipId: 'B',
+    selectedClipIds: ['B'],
+  })
+  runCommand('edit.cut', history as CommandContext)
+  runCommand('edit.paste', history as CommandContext, { time: 0 })
+  const clips = history.getState().tracks.flatMap((track) => (track.id === 'a2' ? [] : track.clips))
+  expect(clips.map(({ title, start }) => [title, start])).toEqual([
+    ['Zweite', 1],
+    ['Erste', 5],
+    ['B', 0],
+    ['A', 4],
+  ])
+})
