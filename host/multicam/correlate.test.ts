@@ -30,7 +30,8 @@ test('recordings with nothing in common have no place in each other', () => {
   expect(crossCorrelateAudio(new Int16Array(), recorded(talk, 0, 5))).toBeNull()
 })
 
-test('another clock is measured', () => {
-  const place = crossCorrelateAudio(recorded(talk, 0, 390), recorded(talk, 20, 360, 1.00005))
-  expect(place?.pace).toBeCloseTo(1.00005, 6)
+test.each([1.00005, 1.0005])('another clock that runs at %f is measured', (pace) => {
+  const place = crossCorrelateAudio(recorded(talk, 0, 390), recorded(talk, 20, 360, pace))
+  expect(place?.pace).toBeCloseTo(pace, 6)
+  expect(place?.offset).toBeCloseTo(20, 2)
 })

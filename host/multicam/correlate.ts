@@ -21,7 +21,7 @@ const ALIKE = 24
 const TRIED = 3
 /** How far clocks may have run apart over a recording, and by how much of the time. */
 const SEARCHED = SAMPLE_RATE
-const MOST_DRIFT = 3e-4
+const MOST_DRIFT = 6e-4
 /** Walls put a voice so much later for one microphone, in samples. */
 const ECHO = 0.02 * SAMPLE_RATE
 /** Microphones of one room reach 26 to 200 at each place; two voices alike reach 23 at some, at moments that don't agree. */
