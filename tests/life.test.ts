@@ -156,10 +156,18 @@ test('what was set a moment ago outlives a power failure', async () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('a page with unsaved work is asked for in German before its window closes', async () => {
+test('a page with unsaved work is asked for in German before its window closes, not before it is loaded anew', async () => {
   const app = await startApp()
-  await app.page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
-  await app.page.mouse.click(5, 5)
+  const work = async () => {
+    await app.page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
+    await app.page.mouse.click(5, 5)
+  }
+  await work()
+  await Promise.all([
+    app.page.waitForNavigation(),
+    app.page.evaluate(() => void setTimeout(() => location.reload())),
+  ])
+  await work()
   const question = async () => {
     void app.page.close({ runBeforeUnload: true })
     return until(async () => {

@@ -68,6 +68,7 @@ export class OwnWindow implements ShellWindow {
   #watch: ReturnType<typeof setInterval> | undefined
   #isReady = false
   #leaving: 'saving' | 'saved' | null = null
+  #isReloading = false
   #isAside = false
   /** What it was before it took the whole screen. */
   #fillsScreen = false
@@ -95,8 +96,13 @@ export class OwnWindow implements ShellWindow {
     session.on('Fetch.requestPaused', (event) => this.#onRequest(event))
     session.on('Page.fileChooserOpened', (event) => void this.#surroundings.chooseFiles(this, event))
     session.on('Page.javascriptDialogOpening', (event) => void this.#onPageDialog(event))
+    session.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
+      if (frameId === this.id) this.#isReloading = reason === 'reload'
+    })
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId && !frame.url.endsWith(BLANK_PATH)) this.#emit('navigated')
+      if (frame.parentId) return
+      this.#isReloading = false
+      if (!frame.url.endsWith(BLANK_PATH)) this.#emit('navigated')
     })
     session.on('Page.loadEventFired', () => this.#onLoad())
     session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
@@ -301,8 +307,10 @@ export class OwnWindow implements ShellWindow {
         await this.session.trySend('Page.handleJavaScriptDialog', { accept: type === 'alert' })
       return
     }
-    await this.session.trySend('Page.handleJavaScriptDialog', { accept: false })
-    if (this.#leaving === 'saving') return
+    // Films go on being made while their page is loaded anew.
+    const accept = this.#isReloading
+    await this.session.trySend('Page.handleJavaScriptDialog', { accept })
+    if (accept || this.#leaving === 'saving') return
     // Only what the page still objects to after it could save is a question for people.
     if (this.#leaving !== 'saved') {
       this.#leaving = 'saving'
