@@ -67,8 +67,7 @@ export class OwnWindow implements ShellWindow {
   #listeners: { [Event in keyof WindowEvents]?: ((...args: WindowEvents[Event]) => void)[] } = {}
   #watch: ReturnType<typeof setInterval> | undefined
   #isReady = false
-  #leaving: 'saving' | 'saved' | null = null
-  #isReloading = false
+  #leaving: 'saving' | 'saved' | 'reloading' | null = null
   #isAside = false
   /** What it was before it took the whole screen. */
   #fillsScreen = false
@@ -97,11 +96,11 @@ export class OwnWindow implements ShellWindow {
     session.on('Page.fileChooserOpened', (event) => void this.#surroundings.chooseFiles(this, event))
     session.on('Page.javascriptDialogOpening', (event) => void this.#onPageDialog(event))
     session.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
-      if (frameId === this.id) this.#isReloading = reason === 'reload'
+      if (frameId === this.id && reason === 'reload') this.#leaving = 'reloading'
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
-      this.#isReloading = false
+      this.#leaving = null
       if (!frame.url.endsWith(BLANK_PATH)) this.#emit('navigated')
     })
     session.on('Page.loadEventFired', () => this.#onLoad())
@@ -308,7 +307,7 @@ export class OwnWindow implements ShellWindow {
       return
     }
     // Films go on being made while their page is loaded anew.
-    const accept = this.#isReloading
+    const accept = this.#leaving === 'reloading'
     await this.session.trySend('Page.handleJavaScriptDialog', { accept })
     if (accept || this.#leaving === 'saving') return
     // Only what the page still objects to after it could save is a question for people.

@@ -23,15 +23,13 @@ export function TextPathSection() {
     ...Object.entries(PATHS).map(([value, { name }]) => ({ value, label: name })),
     ...(chosen === OWN ? [{ value: OWN, label: 'Eigener Pfad' }] : []),
   ]
-  const choose = (id: string) => {
-    if (id === OWN) return
-    const pathData = pathOf(id) ?? null
+  const layOn = (id: string, changes: typeof path) =>
     editClipProperties((one) => {
-      const own = one.props?.textPath
-      const startOffset = own?.forceAlignment ? 0 : beginningOn(id, pathData, one)
-      return { textPath: { ...own, pathData, startOffset } }
+      const textPath = { ...one.props?.textPath, ...changes }
+      // Spread over all of the line, a text that began later would lose its end.
+      const startOffset = textPath.forceAlignment ? 0 : beginningOn(id, textPath.pathData, one)
+      return { textPath: { ...textPath, startOffset } }
     })
-  }
   return (
     <FixedSection title="Pfad" icon="bezierCurve">
       <ChoiceRow
@@ -39,7 +37,7 @@ export function TextPathSection() {
         title="Pfad des Textes"
         value={chosen}
         options={options}
-        onChange={choose}
+        onChange={(id) => id !== OWN && layOn(id, { pathData: pathOf(id) ?? null })}
       />
       {path.pathData && (
         <>
@@ -53,14 +51,7 @@ export function TextPathSection() {
           <CheckRow
             label="Über den ganzen Pfad verteilen"
             checked={Boolean(path.forceAlignment)}
-            // Spread over all of the line, a text that began later would lose its end.
-            onChange={(forceAlignment) =>
-              editClipProperties((one) => {
-                const own = one.props?.textPath
-                const startOffset = forceAlignment ? 0 : beginningOn(chosen, own?.pathData ?? null, one)
-                return { textPath: { ...own, forceAlignment, startOffset } }
-              })
-            }
+            onChange={(forceAlignment) => layOn(chosen, { forceAlignment })}
           />
           {rows.check('perpendicularToPath', 'Zeichen folgen der Richtung', true)}
           {rows.check('reversed', 'Richtung umkehren')}

@@ -21,7 +21,7 @@ export const PATHS: Record<string, TextLine> = {
 /** Where a text begins on a line so that it stands in its middle; percent of the way. */
 export function beginningOn(
   id: string,
-  pathData: string | null,
+  pathData: string | null | undefined,
   clip: Pick<TimelineClip, 'props' | 'title'>,
 ): number {
   if (!pathData || !PATHS[id]?.isCentred) return 0
