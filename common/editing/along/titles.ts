@@ -60,7 +60,7 @@ export const titles: Rule = {
     const by = shiftOf(own)
     if (by !== null) return shifted(shownAgain(clip, own), by)
     if (!mostShared(clip, own.left)) return null
-    return isShownWith(clip, film) ? withWords(clip, own) : withPicture(shownAgain(clip, own), own)
+    return isShownWith(clip, film) ? withWords(clip, own) : withPicture(clip, own)
   },
   byWords(clip, film, track) {
     const below = picturesUnder(clip, film.picturesAt(clip), clip.type === 'text')

@@ -110,10 +110,13 @@ export function restOfWords(
 const SHORT_TITLE_S = 2
 
 /** Titles, stickers and sounds keep their length, as far as their picture has room for them. */
-export function withPicture(clip: TimelineClip, picture: Leader): TimelineClip {
+export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
+  // What it reached over the next picture it goes on doing.
+  const beyond = clipEnd(old) - picture.to
+  const clip = beyond > -SAME_TIME_S && old.hiddenTail ? hiding(old, 0, -old.hiddenTail) : old
   const left = clip.type === 'audio' ? picture.left : together(clip, picture.left)
   const { now, place } = mostShared(clip, left) ?? left[0]!
-  const end = Math.max(...left.map((stretch) => clipEnd(stretch.now)))
+  const end = Math.max(...left.map((stretch) => clipEnd(stretch.now))) + Math.max(0, beyond)
   const length = clip.type === 'text' ? Math.min(clip.duration, SHORT_TITLE_S) : clip.duration
   const start = tidy(Math.max(now.start, Math.min(end - length, place(clip.start))))
   const isLonger = clip.type !== 'audio' && start + clip.duration > end + CUT_TOLERANCE_S

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { linkPair } from '@/common/editing/ops/links'
-import { clipOf, payloadOf, project, run } from '@/common/editing/testing'
+import { clipOf, layout, payloadOf, project, run } from '@/common/editing/testing'
 import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import { createEditorState, type Keyframe, type TimelineClip } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
@@ -272,6 +272,19 @@ test.each(['t1', 'v2'])('600 chosen photos on %s all last twice as long, one beh
   const shorter = run(state, ...stretchActions(meant, 16.67, 30))
   expect(clipOf(shorter, 'p599').duration).toBeCloseTo(0.5, 6)
   expect(stretchedWith(state, film).map(({ clip }) => clip.id)).toEqual(['film'])
+})
+
+test('a title that reaches over the next photo does so when all get shorter, and is whole again with them', () => {
+  const photos = Array.from({ length: 5 }, (_, i) => clip(`p${i}`, 6 * i, 6, { type: 'image' }))
+  const titles = [8, 20].map((start) => clip(`t${start}`, start, 5, { type: 'text' }))
+  const state = project([track('t1', photos), track('titles', titles, { type: 'text', syncLock: true })], {
+    selectedClipIds: photos.map(({ id }) => id),
+  })
+  const atPercent = (before: typeof state, percent: number) =>
+    run(before, ...stretchActions(stretchedWith(before, photos[0]!), percent, 25))
+  const shorter = atPercent(state, 83.33)
+  expect(layout(shorter, 'titles')).toBe('t8 6.667–11, t20 16.667–21')
+  expect(layout(atPercent(shorter, 100), 'titles')).toBe('t8 8–13, t20 20–25')
 })
 
 test.each([
