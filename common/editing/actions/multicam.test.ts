@@ -250,22 +250,32 @@ test('behind a pause that was cut out, cameras are switched and flattened as bef
   ])
 })
 
-test.each<[string, (clipId: string) => EditorAction]>([
-  ['stands', (clipId) => ({ type: 'FREEZE_FRAME', payload: { clipId, freezeTime: 8, duration: 2 } })],
+test.each<[string, (clipId: string) => EditorAction, object]>([
   [
-    'of no camera was put in',
-    () => ({ type: 'INSERT_FROM_SOURCE', payload: { mediaId: 'photo', targetTime: 8 } }),
+    'where a picture stands leads on to what comes behind it',
+    (clipId) => ({ type: 'FREEZE_FRAME', payload: { clipId, freezeTime: 8, duration: 2 } }),
+    { duration: 1, inPoint: 5 },
   ],
-])('a camera that is chosen where a picture %s leads on to what comes behind it', (_, edit) => {
+  [
+    'over a picture that was put in likewise',
+    () => ({ type: 'INSERT_FROM_SOURCE', payload: { mediaId: 'photo', targetTime: 8 } }),
+    { duration: 1, inPoint: 5 },
+  ],
+  [
+    'in slow motion is as slow',
+    (clipId) => ({ type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed: { mode: 'standard', rate: 0.5 } } }),
+    { duration: 19, inPoint: 2.5, speed: { rate: 0.5 } },
+  ],
+])('a camera that is chosen %s', (_, edit, chosen) => {
   const media = [{ id: 'photo', name: 'Foto', type: 'image' as const, duration: 2 }]
   const made = { ...create('audio', 5), media }
   const open = { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: sequenceOf(made).id } } as const
   const recording = run(made, open, { type: 'START_MULTICAM_RECORDING', payload: undefined })
-  const chosen = run(recording, edit(recording.tracks[0]!.clips[0]!.id), {
+  const { clips } = run(recording, edit(recording.tracks[0]!.clips[0]!.id), {
     type: 'RECORD_MULTICAM_CUT',
     payload: { splitTime: 9, newMediaId: 'right', trackId: null },
-  }).tracks[0]!.clips
-  expect(chosen.find(({ start }) => start === 9)).toMatchObject({ mediaId: 'right', duration: 1, inPoint: 5 })
+  }).tracks[0]!
+  expect(clips.find(({ start }) => start === 9)).toMatchObject({ mediaId: 'right', ...chosen })
 })
 
 /** Opens a sequence of these cameras and records; each cut names a camera's place in it. */
@@ -362,6 +372,8 @@ test('what is cut out of a multicam film is neither heard nor seen again, and ti
     { type: 'ADD_TRACK', payload: { track: track('names', [clip('Name', 20, 2)], { type: 'text' }) } },
   )
   const [, middle] = recording.tracks.find(({ isMulticamOutput }) => isMulticamOutput)!.clips
+  // The recorder runs on under the cut, and nothing of silent cameras is faded.
+  expect([middle!.crossfadeIn, middle!.crossfadeOut]).toEqual([undefined, undefined])
   const edited = run(
     recording,
     { type: 'SELECT_CLIP', payload: middle!.id },

@@ -16,6 +16,7 @@ import { CROSSFADE_LABELS, CROSSFADE_PRESETS, crossfadePaths } from './crossfade
 const DEFAULT_DURATION = 0.5
 const SHORTEST = 0.05
 const MIN_WIDTH = 2
+const WIDTH_OF_EDGES = 24
 
 interface Props {
   track: TimelineTrack
@@ -140,9 +141,20 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
       <span className="pointer-events-none absolute inset-x-0 bottom-0 text-center text-[9px] text-text/70">
         {CROSSFADE_LABELS[fade.type] ?? CROSSFADE_LABELS.constantGain}
       </span>
-      {/* One that dragging made begins at the cut, where the clip is trimmed at the lower half. */}
-      <span className="absolute top-0 left-0 h-1/2 w-1.5 cursor-ew-resize" onPointerDown={startResize(-1)} />
-      <span className="absolute inset-y-0 right-0 w-1.5 cursor-ew-resize" onPointerDown={startResize(1)} />
+      {/* Edges this close would cover the cut, which is dragged there. */}
+      {duration * pxPerSec > WIDTH_OF_EDGES && (
+        <>
+          {/* One that dragging made begins at the cut, where the clip is trimmed at the lower half. */}
+          <span
+            className="absolute top-0 left-0 h-1/2 w-1.5 cursor-ew-resize"
+            onPointerDown={startResize(-1)}
+          />
+          <span
+            className="absolute inset-y-0 right-0 w-1.5 cursor-ew-resize"
+            onPointerDown={startResize(1)}
+          />
+        </>
+      )}
       {menu}
     </div>
   )
