@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { ElementHandle, Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
 import type { RunningApp } from './app'
 import { button, click, prepareChain, pressKeys, startWithFilm, testFolder } from './helpers'
@@ -14,23 +14,32 @@ prepareChain(async () => {
   page = app.page
 })
 
+async function middleOf(selector: string) {
+  const { x, y, width, height } = (await (await page.waitForSelector(selector))!.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+/** Drags the first medium to a place of the window. */
+const dropMedium = (place: { x: number; y: number }) =>
+  page.$eval(
+    '[data-media-id]',
+    (card, { x, y }) => {
+      const dataTransfer = new DataTransfer()
+      const at = { dataTransfer, clientX: x, clientY: y, bubbles: true, cancelable: true }
+      const send = (element: Element, type: string) => element.dispatchEvent(new DragEvent(type, at))
+      send(card.querySelector('[draggable=true]') ?? card, 'dragstart')
+      const target = document.elementFromPoint(x, y)!
+      for (const type of ['dragenter', 'dragover', 'drop']) send(target, type)
+    },
+    place,
+  )
+
 test('a time typed into the clock ends with frames, and what is dropped for a new track lies there', async () => {
   await page.click('button[title^="Timecode"]', { count: 2 })
   await page.keyboard.type('0:02:15')
   await page.keyboard.press('Enter')
   await page.waitForSelector('button[title^="Timecode"]::-p-text(00:00:02:15)')
-  const zone = (await page.waitForSelector(button('+Video'))) as ElementHandle<Element>
-  await page.$eval(
-    '[data-media-id]',
-    (card, target) => {
-      const dataTransfer = new DataTransfer()
-      const send = (element: Element, type: string) =>
-        element.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }))
-      send(card.querySelector('[draggable=true]') ?? card, 'dragstart')
-      for (const type of ['dragenter', 'dragover', 'drop']) send(target, type)
-    },
-    zone,
-  )
+  await dropMedium(await middleOf(button('+Video')))
   await vi.waitFor(async () =>
     expect(await page.$$('[data-track-type=video] [data-clip-id]')).toHaveLength(2),
   )
@@ -39,6 +48,19 @@ test('a time typed into the clock ends with frames, and what is dropped for a ne
   )
   // Fifty pixels a second.
   expect(starts[0]! - starts[1]!).toBeCloseTo(125, -1)
+})
+
+test('what is dropped right at the playhead lies on the track below it', async () => {
+  const { x } = await middleOf('.timeline-playhead')
+  const { y } = await middleOf('[data-track-type=video]:not([data-track-id=t1])')
+  await dropMedium({ x, y })
+  await page.waitForSelector(
+    '[data-track-type=video]:not([data-track-id=t1]) [data-clip-id] ~ [data-clip-id]',
+  )
+  expect(await page.$$('[data-track-id=t1] [data-clip-id]')).toHaveLength(1)
+  await page.mouse.move(x, y, { steps: 3 })
+  await page.waitForSelector('.timeline-playhead:hover')
+  await pressKeys(page, 'Control+KeyZ')
 })
 
 test('the subtitle button takes in a file', async () => {

@@ -1,7 +1,7 @@
 import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
 import { editorSettings } from '@/ui/settings'
-import { alone } from '@/ui/shell/kit'
+import { alone, listen } from '@/ui/shell/kit'
 import { pressEdgeUnder, pressMarkUnder, selectClipUnder } from '../clipPress'
 import type { DragPoint } from '../edgeScroll'
 import { HEADER_WIDTH, STILL_PX } from '../geometry'
@@ -66,6 +66,16 @@ export function PlayheadLine() {
       last = time
     })
   }, [moveTo, playhead, stage])
+
+  useEffect(() => {
+    const { style } = line.current!
+    // Drops, too, are meant for what lies under the line; while something is dragged, no pointer moves.
+    const dragstart = () => {
+      style.pointerEvents = 'none'
+      window.addEventListener('pointermove', () => style.removeProperty('pointer-events'), { once: true })
+    }
+    return listen(window, { dragstart })
+  }, [])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the commands of playback move it by keys
