@@ -87,13 +87,14 @@ const Failed = ({ icon, clip, address, message }: FailedProps) => (
 
 const LOOK_EVERY_MS = 2000
 
-/** Clips whose film lay on its disk when they failed, and got another try: the disk may just have come back. */
+/** Films that lay on their disk when they failed, and got another try: the disk may just have come back. */
 const triedAgain = new Set<string>()
 
 function FailedVideo({ clip, style, address }: LayerProps) {
   const message = 'Video konnte nicht geladen werden'
   const { exportMode, mediaErrors } = usePreviewScope()
-  const { layerKey } = clip
+  const { layerKey, mediaItem } = clip
+  const film = `${layerKey} ${address} ${mediaItem?.size}`
   useLatePicture(clip.id, () => {
     if (clip.standby) return undefined
     throw new UndrawnClipError(clip.id, `${message}: ${clip.title ?? clip.id}`)
@@ -107,10 +108,9 @@ function FailedVideo({ clip, style, address }: LayerProps) {
     const look = async () => {
       const answer = await globalThis.desktopApi?.fs.exists(filePathOf(address)).catch(() => null)
       if (!answer || !isShown.current) return
-      const key = `${layerKey} ${address}`
-      if (!answer.exists) triedAgain.delete(key)
-      else if (!triedAgain.has(key)) {
-        triedAgain.add(key)
+      if (!answer.exists) triedAgain.delete(film)
+      else if (!triedAgain.has(film)) {
+        triedAgain.add(film)
         forget()
       }
     }
@@ -121,7 +121,7 @@ function FailedVideo({ clip, style, address }: LayerProps) {
       clearInterval(timer)
       setTimeout(() => isShown.current || forget())
     }
-  }, [mediaErrors, layerKey, address, isWatched])
+  }, [mediaErrors, layerKey, address, film, isWatched])
   if (exportMode) return null
   return (
     <div className="relative h-full w-full" style={style}>
