@@ -773,3 +773,30 @@ test('after a concert was cut live, each piece of its recorder belongs to the on
   const led = pieces.map(({ id }) => film.linkedPairs.filter(({ audioClipId }) => audioClipId === id).length)
   expect(led).toEqual([1, 1, 1, 1, 1, 1])
 })
+
+test('a camera whose colours were matched in the cut has them wherever it is chosen later', () => {
+  const scene = project([track('v2', [camera('left', 0, 30)]), track('v3', [camera('right', 0, 30)])])
+  const made = run(scene, { type: 'CREATE_MULTICAM_SEQUENCE', payload: { clipIds: ['left', 'right'] } })
+  const key = (newMediaId: string, splitTime: number) =>
+    ({ type: 'RECORD_MULTICAM_CUT', payload: { splitTime, newMediaId, trackId: null } }) as const
+  const recording = run(
+    made,
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: sequenceOf(made).id } },
+    { type: 'START_MULTICAM_RECORDING', payload: undefined },
+    key('right', 20),
+  )
+  const adjustments = { exposure: 10, contrast: 0, saturation: -20, temperature: 5 }
+  const matched = run(
+    recording,
+    { type: 'APPLY_COLOR_MATCH', payload: { clipId: recording.tracks[0]!.clips[1]!.id, adjustments } },
+    key('right', 5),
+    key('left', 10),
+  )
+  const colours = matched.tracks[0]!.clips.map(({ mediaId, props }) => [mediaId, Boolean(props?.simpleColor)])
+  expect(colours).toEqual([
+    ['left', false],
+    ['right', true],
+    ['left', false],
+    ['right', true],
+  ])
+})
