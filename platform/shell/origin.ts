@@ -87,19 +87,14 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
     }
     if (!isOurs(request)) return void response.writeHead(403).end()
     const route = routes.find(({ prefix }) => url.pathname.startsWith(prefix))
-    const address = fromOriginPath(url.pathname)
     if (route) await route.handler(request, response, url)
-    else if (address) await answerScheme(address, url.search, request, response)
+    else if (fromOriginPath(url.pathname)) await answerScheme(request, response, url)
     else if (pagesServer) forward(pagesServer, url, request, response)
     else await sendPageFile(pagesDir, url, response)
   }
 
-  const answerScheme = async (
-    address: string,
-    search: string,
-    request: IncomingMessage,
-    response: ServerResponse,
-  ) => {
+  const answerScheme: RouteHandler = async (request, response, { pathname, search }) => {
+    const address = fromOriginPath(pathname)!
     const handler = schemes.get(address.split(':', 1)[0]!)
     if (!handler) return void response.writeHead(404).end()
     const { status, headers, body } = await handler({
