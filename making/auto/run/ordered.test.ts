@@ -30,13 +30,17 @@ const make = async (from: ReturnType<typeof film>) => {
   return orders.filter((order) => order.startsWith('clip '))
 }
 type Made = Pick<Awaited<ReturnType<typeof makeFilm>>, 'state' | 'world'>
-const rework = ({ state, world }: Made, shotId: string, note: string) =>
+const rework = ({ state, world }: Made, shotId: string, note: string, more = {}) =>
   runRework({
+    ...more,
     projectPath: '/projects/film',
     manifest: state,
     shotId,
     note,
-    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+    io: {
+      ...{ nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} },
+      awaitApproval: async () => true,
+    } as unknown as RunIo,
     ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
     createDeps: async () => world,
   })
@@ -251,6 +255,15 @@ test('a clip that is made again is enlarged alone, and the others are still foun
   const saved = (await loadManifest(fs, '/projects/film', state.runId))!
   for (const [id, { mediaId }] of Object.entries(state.assets.shots))
     if (id !== 'sc1_s2') expect(saved.assets.shots[id]?.mediaId).toBe(mediaId)
+})
+
+test('nobody pays for a clip that was deleted while its price waited', async () => {
+  const { state, world, orders } = await makeFilm(film({}), (request) => sampleAnswer(BAKERY, request))
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: asDesktopFs(filesInMemory().fs) })
+  const before = orders.length
+  const again = rework({ state, world }, 'sc1_s2', 'Mehr Dampf', { needsYes: true, isThere: () => false })
+  await expect(again).rejects.toThrow('gelöscht')
+  expect(orders).toHaveLength(before)
 })
 
 test('in a film that lacks a clip, another one is made again alone, and the missing one is heard once it is there', async () => {

@@ -27,6 +27,7 @@ import { startLocalServer } from './server'
 import { wishOf } from './wish'
 
 const NOT_MADE = 'Der Clip wurde nicht neu gemacht.'
+const GONE = 'Der Clip wurde inzwischen gelöscht. Es wird nichts gemacht und nichts bezahlt.'
 const RECORDED =
   'Was hier gesagt wird, ist eine eigene Aufnahme auf der Spur „Sprecher“ und nicht Teil des Clips. Ein anderer Satz entsteht mit „Text-zu-Sprache“ und kommt an ihre Stelle.'
 
@@ -110,6 +111,8 @@ interface Rework {
   note: string
   /** Nobody has asked for it in so many words. */
   needsYes?: boolean
+  /** It may be deleted while its price waits. */
+  isThere?(): boolean
   io: RunIo
   ctl: RunControl
   createDeps?: typeof createAutoDeps
@@ -206,6 +209,7 @@ async function remake(rework: Rework): Promise<Remade> {
       const length = { outputSeconds, wallClockSeconds, targetSeconds: 0 }
       const estimate = withCosts(run.estimate!, costs)
       isAgreed = await io.awaitApproval({ ...estimate, ...length, shotCount: 1, sceneCount: 1 })
+      if (isAgreed && rework.isThere?.() === false) throw new Error(GONE)
       return isAgreed
     },
     enterLane: acquireRunLane,

@@ -163,8 +163,8 @@ export async function filmTools(
             shots,
             swap: swapClips,
             reword: rewordCaptions,
-            runRework: ({ manifest, shotId }, note, needsYes) =>
-              runRework({ projectPath: project.path, manifest, shotId, note, needsYes, io, ctl }),
+            runRework: ({ manifest, shotId }, note, needsYes, isThere) =>
+              runRework({ projectPath: project.path, manifest, shotId, note, needsYes, isThere, io, ctl }),
           }),
         ]
       : []),

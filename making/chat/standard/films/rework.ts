@@ -45,7 +45,7 @@ interface Surroundings {
   wish: Pick<Wish, 'read' | 'asksForClip' | 'reminder' | 'namedClip'>
   /** What runs have made in this project, by its medium; clips that are made again join it. */
   shots: Map<string, MadeShot>
-  runRework(shot: MadeShot, note: string, needsYes: boolean): Promise<Remade>
+  runRework(shot: MadeShot, note: string, needsYes: boolean, isThere: () => boolean): Promise<Remade>
   swap: typeof swapClips
   reword: typeof rewordCaptions
 }
@@ -120,7 +120,9 @@ export const reworkTool = ({ wish, shots, runRework, swap, reword }: Surrounding
     const shot = shots.get(mediaId)!
     if (heldClips(place.tracks).has(clip.id))
       refuse('Dieser Clip oder seine Spur ist gesperrt. Entsperre sie, dann wird er neu gemacht.')
-    const { clip: made, noise, says, more } = await runRework(shot, note, !(await wish.asksForClip()))
+    const isThere = () => clipsOfFilm(project.state()).some((one) => takeOf(one) === mediaId)
+    const needsYes = !(await wish.asksForClip())
+    const { clip: made, noise, says, more } = await runRework(shot, note, needsYes, isThere)
     shots.set(made.mediaId, shot)
     const name = `Neu: ${clip.title || shot.shotId}`
     const actions = [
