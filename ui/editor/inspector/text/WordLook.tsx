@@ -1,4 +1,3 @@
-import { parseTimesList } from '@/common/text'
 import { ColorInput, FixedSection } from '@/ui/editor/kit'
 import type { ActiveWord, WordRangeStyle } from '@/ui/render/text'
 import {
@@ -54,16 +53,11 @@ function SpokenWordRows() {
             ]}
             onChange={chooseWeight}
           />
-          <LabeledRow label="Zeiten">
-            <TimesField
-              text={(active.times ?? []).join(' ')}
-              title="Sekunden ab Clipbeginn, eine pro Wort: ab dann ist das Wort gefärbt"
-              onCommit={(text) => {
-                const times = parseTimesList(text).filter((time) => time >= 0)
-                change({ ...active, times: times.length ? times : spokenTimes(clip) })
-              }}
-            />
-          </LabeledRow>
+          <TimesField
+            times={active.times}
+            title="Sekunden ab Clipbeginn, eine pro Wort: ab dann ist das Wort gefärbt"
+            onCommit={(times) => change({ ...active, times: times.length ? times : spokenTimes(clip) })}
+          />
         </>
       )}
     </>

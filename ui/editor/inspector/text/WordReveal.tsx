@@ -1,7 +1,6 @@
-import { formatTimesList, parseTimesList } from '@/common/text'
 import { CheckRow, FixedSection, NumberRow } from '@/ui/editor/kit'
 import { resolveTextInPreset, TEXT_IN_PRESETS, type WordAnimation } from '@/ui/render/text'
-import { ChoiceRow, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
@@ -69,16 +68,11 @@ export function WordRevealSection() {
               onChange={(value) => change({ [distance.field]: value })}
             />
           )}
-          <LabeledRow label="Zeiten">
-            <TimesField
-              text={formatTimesList(times)}
-              title="Sekunden ab Clipbeginn, eine pro Wort"
-              onCommit={(text) => {
-                const next = parseTimesList(text)
-                changeProps({ wordTimes: next.length ? next : null })
-              }}
-            />
-          </LabeledRow>
+          <TimesField
+            times={times}
+            title="Sekunden ab Clipbeginn, eine pro Wort"
+            onCommit={(next) => changeProps({ wordTimes: next.length ? next : null })}
+          />
         </>
       )}
     </FixedSection>
