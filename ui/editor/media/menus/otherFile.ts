@@ -1,4 +1,4 @@
-import { type EditorAction, isClipLocked, type OpenProject, syncedReducer } from '@/common/editing'
+import { type EditorAction, isClipLocked, isEndless, type OpenProject, syncedReducer } from '@/common/editing'
 import { assetNeedsProxy, withSlashes } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, SHORTEST_CLIP_S } from '@/common/project'
 import { sourceRangeOf, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
@@ -31,8 +31,8 @@ function shortened({ compositions, media }: EditorState, mediaId: string): Edito
     tracks.flatMap(({ id: trackId, locked, clips }) =>
       clips.flatMap((clip): EditorAction[] => {
         const range = sourceRangeOf(clip)
-        const { isFreezeFrame, speed } = clip
-        const hasOwnTime = isRemapped(clip) || speedCurveOf(speed) || isFreezeFrame
+        const { speed } = clip
+        const hasOwnTime = isRemapped(clip) || speedCurveOf(speed) || isEndless(clip)
         const end = sourceLimits(clip, length).to
         if (clip.mediaId !== mediaId || hasOwnTime || range.out < end + 0.001) return []
         if (locked || isClipLocked(clip)) return []
