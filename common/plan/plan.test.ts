@@ -127,6 +127,7 @@ test.each([
   ['Ende: [1]', 'Angabe nicht lesbar'],
   ['Format: hoch', 'Angabe nicht lesbar'],
   ['Spur []: stumm', 'Angabe nicht lesbar'],
+  ['Clip-Typ [U]: Musik', 'er hat keinen Ton'],
 ])('%s changes nothing: %s', (line, reason) =>
   expect(lower(line, { sources: ['v1'] })).toMatchObject({
     isPlan: true,

@@ -2,6 +2,7 @@ import { AUDIO_ROLES } from '@/common/audio'
 import { clamp } from '@/common/basics'
 import { actionWith, clipsWithSounds, type EditorAction, soundsMeant } from '@/common/editing'
 import {
+  clipIs,
   computeTracksDuration,
   emptyTrack,
   holdsSounds,
@@ -256,7 +257,11 @@ export function soundTypeLine({ names: [name], rest }: PlanLine, draft: Draft): 
   // The music of that name is still to come.
   if (soundType === 'music' && allNamed(draft.awaitedMusic, (one) => one, name).length > 0)
     throw new Unfit('kein Clip heißt so')
-  const sounds = draft.clips(name).flatMap(({ clip }) => soundsMeant(draft.state, clip))
+  const sounds = draft
+    .clips(name)
+    .flatMap(({ clip }) => soundsMeant(draft.state, clip))
+    .filter((clip) => clipIs(clip, 'heard'))
+  if (sounds.length === 0) throw new Unfit('er hat keinen Ton')
   return {
     actions: [...new Set(sounds)].flatMap(({ id: clipId }) => [
       actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType }),

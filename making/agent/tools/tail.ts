@@ -53,7 +53,8 @@ export function roomInFilm(film: Tracks, { type, start = 0 }: Partial<TimelineCl
   const isRead = type === 'text' || type === 'graphic'
   if (!isRead && type !== 'audio') return Number.POSITIVE_INFINITY
   const end = isRead ? endOf(film, (track) => isDrawn(track) && !holdsWords(track)) : picturesEnd(film)
-  return end - start > (isRead ? READ_S : UNNOTICED_S) ? end - start : Number.POSITIVE_INFINITY
+  const room = end - start
+  return room > UNNOTICED_S ? Math.max(room, isRead ? READ_S : 0) : Number.POSITIVE_INFINITY
 }
 
 export const endsWithFilm = (room: number, length: number, field: string) =>

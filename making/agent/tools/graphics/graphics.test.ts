@@ -605,6 +605,7 @@ test('a graphic is found by its name or by a part that no other has', () => {
 
 test.each([
   [{ start: 8 }, 'transparent', 4, ['it ends with the film after 4s; give duration if it shall last 10s']],
+  [{ start: 11 }, 'transparent', 2, [expect.stringContaining('it ends with the film')]],
   [{ start: 8, duration: 10 }, 'transparent', 10, undefined],
   [{ start: 12 }, '#000000', 10, undefined],
   [{ start: 0 }, '#000000', 10, [expect.stringContaining('it hides a while it lasts')]],
