@@ -68,8 +68,9 @@ it('a service gets pictures that any program shows right, also of a whole film',
 })
 
 it.each([
-  ['of a moment', clip(600, 6), 0, 'sound-600-6.wav', { from: 600, to: 606 }],
-  ['with a little around it', clip(1, 6), 2, 'sound-0-9.wav', { from: 0, to: 9 }],
+  ['of a moment', clip(600, 6), {}, 'sound-600-6.wav', { from: 600, to: 606 }],
+  ['with a little around it', clip(1, 6), { around: 2 }, 'sound-0-9.wav', { from: 0, to: 9 }],
+  ['of an act, for its voice', clip(0, 3600), { longest: 55 }, 'sound-0-55.wav', { from: 0, to: 55 }],
   [
     'of a clip that runs backwards and lost its end',
     {
@@ -79,12 +80,12 @@ it.each([
       reversedSourceIn: 600,
       reversedSourceOut: 610,
     },
-    0,
+    {},
     'sound-604-6.wav',
     { from: 604, to: 610 },
   ],
-])('and hears what the clip plays: %s', async (_, of, around, file, span) => {
-  const heard = await withHeardPart(of, film, async (part) => part, around)
+])('and hears what the clip plays: %s', async (_, of, wish, file, span) => {
+  const heard = await withHeardPart(of, film, async (part) => part, wish)
   expect(heard).toEqual({
     recording: expect.objectContaining({ path: `/tmp/${file}`, type: 'audio/wav' }),
     ...span,

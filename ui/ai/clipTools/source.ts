@@ -82,12 +82,16 @@ export function recordedBeside(
 const WHOLE_WITHIN_S = 0.5
 
 /** The stretch that a clip plays, and so many seconds around it, of a file on this computer; null when that is all of it. */
-function partOf(clip: TimelineClip, media: MediaItem | null, { around = 0, mayBeAll = false } = {}) {
+function partOf(
+  clip: TimelineClip,
+  media: MediaItem | null,
+  { around = 0, longest = Infinity, mayBeAll = false } = {},
+) {
   const part = sourceStretchOf(clip, media ?? undefined)
   if (!part) return null
   const length = media?.duration ?? 0
   const start = Math.max(0, part.start - around)
-  const end = Math.min(part.end + around, length || Infinity)
+  const end = Math.min(part.end + around, length || Infinity, start + longest)
   const isWhole = start < WHOLE_WITHIN_S && length > 0 && end > length - WHOLE_WITHIN_S
   return isWhole && !mayBeAll ? null : { path: part.path, start, end }
 }
@@ -223,14 +227,14 @@ interface HeardPart {
   to?: number
 }
 
-/** Lends what is heard of a clip, and so many seconds around it, for services that are paid by length. */
+/** Lends what is heard of a clip, more around it or less of a long one, for services that are paid by length. */
 export function withHeardPart<Result>(
   clip: TimelineClip,
   media: MediaItem | null,
   use: (part: HeardPart) => Promise<Result>,
-  around?: number,
+  wish?: Parameters<typeof partOf>[2],
 ): Promise<Result> {
-  const part = partOf(clip, media, { around })
+  const part = partOf(clip, media, wish)
   if (!part) return withAudioSource(clip, media, (recording) => use({ recording, from: 0 }))
   const { path, start: from, end: to } = part
   const span = { filePath: path, sourceIn: from, duration: to - from }

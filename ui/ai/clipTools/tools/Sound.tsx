@@ -3,7 +3,7 @@ import { withComma } from '@/common/basics'
 import { actionWith, heldClips, piecesOf, piecesOfTake } from '@/common/editing'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
-import { persistBlobToProjectPath } from '@/making/world/media'
+import { persistBlobToProjectPath, type Sendable } from '@/making/world/media'
 import { currentProject } from '@/making/world/projects'
 import { useEditorSelector } from '@/ui/editor/state'
 import { AiToolSection } from '../AiToolSection'
@@ -77,7 +77,7 @@ async function orderVoice({ clip, media, signal, step }: ToolTask) {
       const sound = await ElevenLabsClient.isolateAudio(recording, signal)
       return { sound, span: to === undefined ? null : { from, to } }
     },
-    AROUND_S,
+    { around: AROUND_S },
   )
 }
 
@@ -173,14 +173,17 @@ export function VoiceIsolateSection({ clip, media }: ToolClip) {
 }
 
 const DEFAULT_NAME = 'Geklonte Stimme'
+/** The service takes recordings of 10 MB, in stereo less than a minute. */
+const SAMPLE = { longest: 55, mayBeAll: true }
 
 export async function cloneClipVoice({ project, clip, media, signal, throwIfCancelled, step }: ToolTask) {
   step('Lade Audio', 20)
   // Others may speak in the rest of the recording.
-  const { voice_id: voiceId } = await withHeardPart(clip, media, ({ recording }) => {
+  const clone = ({ recording }: { recording: Sendable }) => {
     step('Stimme klonen', 50)
     return ElevenLabsClient.cloneVoice(clip.title || DEFAULT_NAME, [recording], { signal })
-  })
+  }
+  const { voice_id: voiceId } = await withHeardPart(clip, media, clone, SAMPLE)
   throwIfCancelled()
   ElevenLabsClient.clearVoicesCache()
   await ElevenLabsClient.getVoices().catch(() => {})
@@ -208,7 +211,7 @@ export function VoiceCloneSection({ clip, media }: ToolClip) {
       <p className="text-muted text-xs">
         {marker?.voiceId
           ? `Diese Stimme spricht jetzt auch andere Texte: Wähle „${clip.title || DEFAULT_NAME}“ unter „Stimmen“.`
-          : 'Lädt den Ton dieses Clips zu ElevenLabs hoch, das die Stimme daraus lernt. Frage die Person, der sie gehört.'}
+          : 'Lädt die erste Minute dieses Clips zu ElevenLabs hoch, das die Stimme daraus lernt. Frage die Person, der sie gehört.'}
       </p>
     </AiToolSection>
   )
