@@ -26,3 +26,13 @@ test('a gap that is closed beside a J-cut takes what was said there', () => {
   expect(layout(closed, 'sounds')).toBe('a1 0–4, c1 4.6–8.6')
   expect(layout(closed, 'captions')).toBe('a 1–3, c 5.6–7.6')
 })
+
+test('a gap that is closed over the film moves what follows at once, and all others keep their pictures', () => {
+  const film = project([
+    track('logos', [take('a', 0, 2), take('b', 6, 2), take('c', 8, 1), take('d', 20, 2)], { syncLock: true }),
+    track('t1', [take('A', 0, 12), take('B', 12, 12)]),
+  ])
+  const closed = run(film, { type: 'CLOSE_GAP', payload: { trackId: 'logos', time: 4 } })
+  expect(layout(closed, 'logos')).toBe('a 0–2, b 2–4, c 4–5, d 20–22')
+  expect(layout(closed, 't1')).toBe('A 0–12, B 12–24')
+})

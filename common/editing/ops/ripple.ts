@@ -6,6 +6,7 @@ import {
   leadsFilm,
   SAME_TIME_S,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
@@ -34,6 +35,10 @@ export function rippleTrack(state: EditorState, trackId: string, from: number, d
   return keepInStep(state, shifted, new Set([trackId]), ripple)
 }
 
+/** Whether what a track shows or says stays over its own picture, whatever is cut on that track. */
+export const staysOverFilm = (state: EditorState, track: TimelineTrack) =>
+  !leadsFilm(track) && isSyncLocked(state, track) && state.tracks.some(leadsFilm)
+
 export function shiftTrack(
   state: EditorState,
   trackId: string,
@@ -43,7 +48,7 @@ export function shiftTrack(
   if (!track) return state
   const led = ledOn(state, track)
   const clips = inTimeOrder(track.clips)
-  const isInStep = !leadsFilm(track) && isSyncLocked(state, track) && state.tracks.some(leadsFilm)
+  const isInStep = staysOverFilm(state, track)
   let end = 0
   const shifted = clips.map((clip) => {
     const delta = shiftOf(clip)
