@@ -25,6 +25,6 @@ export function inNewPlace<Saved>(saved: Saved, formerFolder: string, folder: st
     if (file !== from && !file.startsWith(`${from}/`)) return text
     const path = to + file.slice(from.length)
     if (text.startsWith('local-media:')) return toLocalMediaUrl(path)!
-    return file === text ? path : path.replaceAll('/', '\\')
+    return folder === to ? path : path.replaceAll('/', '\\')
   })
 }

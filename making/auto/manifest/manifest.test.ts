@@ -53,21 +53,22 @@ test('of a film that was ordered three times, no earlier order is left to go on 
   expect(await findUnfinishedManifest(fs, P)).toBeNull()
 })
 
-test.each(['noted', 'unknown'])(
-  'after its project was moved, a run finds what it has made (former place %s)',
-  async (place) => {
-    const { fs, files } = filesInMemory()
-    const [old, now] = ['/filme/wale', '/filme/serie/wale']
-    const made = (folder: string) => `${folder}/assets/media/a.mp4`
-    const shots = { s1: clip('m1', made(old)) }
-    await saveManifest(fs, old, run('r', { assets: { shots, lines: {}, sfx: {} } }))
-    const { projectPath, ...saved } = JSON.parse(files[manifestPath(old, 'r')] as string)
-    files[manifestPath(now, 'r')] = JSON.stringify({ ...saved, ...(place === 'noted' && { projectPath }) })
-    files[made(now)] = ''
-    const manifest = (await findUnfinishedManifest(fs, now))!
-    expect((await reusableAssets(fs, manifest)).shots.s1).toMatchObject({ path: made(now), url: made(now) })
-  },
-)
+test.each([
+  ['noted', '/filme/wale'],
+  ['unknown', '/filme/wale'],
+  ['noted', 'C:\\Filme\\wale'],
+])('after its project was moved, a run finds what it has made (former place %s: %s)', async (place, old) => {
+  const { fs, files } = filesInMemory()
+  const now = '/filme/serie/wale'
+  const made = (folder: string) => `${folder}/assets/media/a.mp4`
+  const shots = { s1: clip('m1', made(old)) }
+  await saveManifest(fs, old, run('r', { assets: { shots, lines: {}, sfx: {} } }))
+  const { projectPath, ...saved } = JSON.parse(files[manifestPath(old, 'r')] as string)
+  files[manifestPath(now, 'r')] = JSON.stringify({ ...saved, ...(place === 'noted' && { projectPath }) })
+  files[made(now)] = ''
+  const manifest = (await findUnfinishedManifest(fs, now))!
+  expect((await reusableAssets(fs, manifest)).shots.s1).toMatchObject({ path: made(now), url: made(now) })
+})
 
 test('a clip leads to its run by its medium, when shots of two runs have one name', async () => {
   const { fs } = filesInMemory()
