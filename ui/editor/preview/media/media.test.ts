@@ -67,6 +67,14 @@ describe('keeping an element with its clip', () => {
     expect(planSync(element(time), playing(10))).toMatchObject({ play: true, rate, seekTo })
   })
 
+  test('a file that takes longer for each jump than may be made good is not chased on and on', () => {
+    const { seekTo } = planSync(element(10, { missed: 0.8 }), playing(10.8))
+    expect(planSync(element(seekTo!, { missed: 0.8 }), playing(11.6))).toMatchObject({
+      seekTo: null,
+      rate: 1,
+    })
+  })
+
   test('catches up to less than a frame before it lets go', () => {
     expect(planSync(element(9.98), playing(10), true).rate).toBeGreaterThan(1)
     expect(planSync(element(9.98), playing(10), false).rate).toBe(1)

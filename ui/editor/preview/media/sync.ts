@@ -19,6 +19,8 @@ export interface PlaybackMoment {
 }
 
 const correcting = new WeakSet<HTMLMediaElement>()
+/** When playing elements were sent elsewhere, until they are there. */
+const sentAt = new WeakMap<HTMLMediaElement, number>()
 const RATE_STEP = 0.005
 
 function start(element: HTMLMediaElement, clip: ActiveClip) {
@@ -44,16 +46,21 @@ export function syncElement(element: HTMLMediaElement, clip: ActiveClip, moment:
   // What is heard has its own place in the file.
   const delay =
     element instanceof HTMLVideoElement && (isSilent || !isPlayed) ? pictureDelayOf(clip, element.src) : 0
+  const rate = isPlayed ? clip.sourceRate * moment.rate : 0
+  const now = performance.now()
+  const missed = element.seeking ? 0 : ((now - (sentAt.get(element) ?? now)) / 1000) * rate
+  if (!element.seeking) sentAt.delete(element)
   const plan = planSync(
     {
       time: element.currentTime - delay,
       duration: element.duration - delay,
       seeking: element.seeking,
       paused: element.paused,
+      missed,
     },
     {
       time: elementTimeOf(clip),
-      rate: isPlayed ? clip.sourceRate * moment.rate : 0,
+      rate,
       fps: element instanceof HTMLVideoElement ? mediaFrameRate(clip.mediaItem) : null,
       isPassing: moment.playing && isHeld(clip),
       isSilent,
@@ -65,6 +72,7 @@ export function syncElement(element: HTMLMediaElement, clip: ActiveClip, moment:
   if (plan.seekTo !== null) {
     globalThis.__zrq_lastRendererAction = `preview:seek ${clip.id} t=${clip.clipTime.toFixed(2)}`
     element.currentTime = plan.seekTo + delay
+    if (plan.play) sentAt.set(element, now)
   }
   if (Math.abs(element.playbackRate - plan.rate) > RATE_STEP) element.playbackRate = plan.rate
   const keepsPitch = clip.sourceRate === 1 || clip.speed?.audio?.keepPitch === true

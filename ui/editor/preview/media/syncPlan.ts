@@ -7,6 +7,8 @@ interface ElementMoment {
   duration: number
   seeking: boolean
   paused: boolean
+  /** Source seconds that went by during the seek that has just ended. */
+  missed?: number
 }
 
 /** What it should do. */
@@ -60,7 +62,9 @@ export function planSync(element: ElementMoment, wanted: WantedMoment, correctin
   if (element.seeking) return { play: true, rate, seekTo: null, correcting: false }
   const drift = element.time - wanted.time
   const off = Math.abs(drift)
-  if (off > SEEK_BEYOND) return { play: true, rate, seekTo: inside(wanted.time), correcting: false }
+  // One that comes too late would do so again and again: it is sent to where the film will be by then.
+  const target = inside(wanted.time + (element.missed ?? 0))
+  if (off > SEEK_BEYOND) return { play: true, rate, seekTo: target, correcting: false }
   if (off <= (correcting ? CORRECT_UNTIL : CORRECT_BEYOND))
     return { play: true, rate, seekTo: null, correcting: false }
   const { pull, most } = wanted.isSilent ? CORRECTION.silent : CORRECTION.heard
