@@ -1,17 +1,32 @@
 import { clipAudioOf } from '@/common/audio'
 import { tenths } from '@/common/basics'
-import { clipsWithSounds, isAudibleClip, trackByPlanName } from '@/common/editing'
+import { clipsWithSounds, isAudibleClip, isNamedMusic, trackByPlanName } from '@/common/editing'
 import { DUCKING, givesWayByRun, type PlanDucking } from '@/common/plan'
-import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  holdsSounds,
+  isMainTrack,
+  isSfxTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 
 export const voiceTrack = ({ tracks }: EditorState) =>
   tracks.find(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))
 
-/** Who is meant where plans name the film: in one that is silent itself the narrator speaks. */
-export function speakingTrack(state: EditorState, name: string): string {
-  const track = trackByPlanName(state, name)
-  const isSilent = track && isMainTrack(track) && !clipsWithSounds(state, track).some(isAudibleClip)
-  return (isSilent && voiceTrack(state)?.name) || name
+/** Who is meant where plans name the film: in one that is silent itself, whoever is heard beside its music. */
+export function speakingTrack(state: EditorState, { dialogTrack, musicTrack }: PlanDucking): string {
+  const isHeard = (track: TimelineTrack) => clipsWithSounds(state, track).some(isAudibleClip)
+  const track = trackByPlanName(state, dialogTrack)
+  if (!track || !isMainTrack(track) || isHeard(track)) return dialogTrack
+  const music = trackByPlanName(state, musicTrack)
+  const speaks = (other: TimelineTrack) =>
+    other !== music &&
+    holdsSounds(other) &&
+    !isSfxTrack(other) &&
+    other.clips.some((clip) => isAudibleClip(clip) && !isNamedMusic(clip, other))
+  return (voiceTrack(state) ?? state.tracks.find(speaks))?.name ?? dialogTrack
 }
 
 /** Seconds that music stays low beside who speaks. */

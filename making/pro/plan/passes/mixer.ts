@@ -17,7 +17,7 @@ export const mixer: Pass = {
         ) ?? false
       const mayDuck = duckingRequest
         .filter((request) => !isDrawn(request))
-        .map((request) => ({ ...request, dialogTrack: speakingTrack(state, request.dialogTrack) }))
+        .map((request) => ({ ...request, dialogTrack: speakingTrack(state, request) }))
       const { actions, missed } = mixerRequestActions({ state, duckingRequest: mayDuck, trackRequests })
       const kept = duckingRequest
         .filter(isDrawn)
