@@ -46,13 +46,8 @@ export async function getWaveform(
 
   const job = waveforms.enqueue(() =>
     withAssetLock(assetUuid, async () => {
-      try {
-        const input = await resolveBestInputPath(projectPath, assetUuid, assetPath)
-        return await cacheManager.generateWaveform(projectPath, assetUuid, input)
-      } catch (error) {
-        console.error('[IPC] Error getting waveform:', error)
-        return failed(error)
-      }
+      const input = await resolveBestInputPath(projectPath, assetUuid, assetPath)
+      return cacheManager.generateWaveform(projectPath, assetUuid, input)
     }),
   )
   if (!assetUuid) return job
