@@ -318,6 +318,19 @@ describe('a talk that gets another language', () => {
     expect(voice).toMatchObject({ start: picture!.start, inPoint: 15, duration: 50 })
   })
 
+  it('has the mix of the band below it under each version', () => {
+    const { project, heardAt } = open()
+    const mix = { ...clip('mix', 0), mediaId: 's', duration: 80 }
+    const track = { ...emptyTrack({ id: 'a', name: 'Audio 2', type: 'audio' }), clips: [mix] }
+    project.apply([{ type: 'ADD_TRACK', payload: { track } }])
+    for (const mediaId of ['en', 'en2']) {
+      project.apply(markerAction(project, 'talk', 'aiVoiceSwap', { mediaId, earlier: ['en'] }))
+      const now = findClip(project.state().tracks, 'talk')!.clip
+      placeResult(project, now, markerOf(now, 'aiVoiceSwap')!, spoken)
+      expect(heardAt(30)).toEqual(['s 30', `${mediaId} 25`])
+    }
+  })
+
   it('has the second version alone where it was spoken anew, also in one sentence', () => {
     const { project, clips, heardAt, cutOutSentence } = open()
     placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)

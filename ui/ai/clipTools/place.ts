@@ -265,12 +265,13 @@ export function placeResult(project: OpenProject, clip: TimelineClip, marker: Ai
   const isThere = media.some((item) => made.includes(item.id) && soundFor(replaced, item, marker.begins ?? 0))
   const goesAlong = isBeside && runsForwards(clip) && isThere
   const { masterClipEffects: looks } = media.find(({ id }) => id === clip.mediaId) ?? {}
+  // Without its earlier voice, a silent picture would seem to speak through whatever lies below.
+  const heard = isInstead ? heardOf(project.state(), clip, isHeard) : []
   if (goesAlong) {
     // A translation of the picture and one of its recorder say the same.
     const spoken = isHeard ? withLinked(project.state(), clip) : [clip]
     liftEarlier(step, replaced, [...everMadeOf(marker), ...(isInstead ? madeInstead(spoken) : [])])
   }
-  const heard = isInstead ? heardOf(project.state(), clip, isHeard) : []
   const starts = made.map((id) =>
     goesAlong
       ? placeBeside(step, id, replaced, { begins: marker.begins, old: heard[0] })
