@@ -86,3 +86,11 @@ test('another shot of the same recording is none that was worked on', () => {
   const other = clip('other', 0, 6, { mediaId: 'match', inPoint: 28, outPoint: 34 })
   expect(sameShot(other, [shot], media)).toBeUndefined()
 })
+
+test('a photo that something was taken out of is seen again so, however long', () => {
+  const files = ['photo', 'without car'].map((id) => video(id, 3, { type: 'image' }))
+  const edited = clip('old', 0, 5, { type: 'image', mediaId: 'without car', takeOf: 'photo', takeFrom: 0 })
+  const again = clip('again', 0, 6, { type: 'image', mediaId: 'photo' })
+  const { clip: made } = asMade(project([track('main', [edited])], { media: files }), again, edited)
+  expect(made).toMatchObject({ mediaId: 'without car', duration: 6 })
+})

@@ -9,11 +9,12 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { clipWays, playedPiece, sourceRangeOf, withSourceRange } from '@/common/speed'
-import { mediumTime, sourceLimits } from '@/common/timeline'
+import { mediumTime } from '@/common/timeline'
 import { originalOf } from './actions/rendered'
 import { newSourceOf } from './newSource'
 import { withEdges } from './ops/cut'
 import { allClips } from './ops/find'
+import { sourceLimitsOf } from './ops/limits'
 import { soundsOf } from './ops/links'
 import { playInstead } from './playInstead'
 import { changedAlone } from './reducer/reducer'
@@ -107,7 +108,7 @@ export function asMade(film: EditorState, clip: TimelineClip, was: TimelineClip)
   const { begins } = takeIn(old, media)
   const wanted = filmedPiece(clip, media)
   const [from, to] = [wanted.from - begins, wanted.to - begins]
-  const limits = sourceLimits(old, file?.duration || Number.POSITIVE_INFINITY)
+  const limits = sourceLimitsOf(film, old)
   const share = (Math.min(to, limits.to) - Math.max(from, limits.from)) / (to - from)
   const isToolsFile = Boolean(old.takeOf && file && !file.excerptOf)
   const isLimited = old.isReversed || (isToolsFile && share > MOSTLY)

@@ -1,8 +1,13 @@
-import { type EditorAction, isClipLocked, isEndless, type OpenProject, syncedReducer } from '@/common/editing'
+import {
+  type EditorAction,
+  isClipLocked,
+  type OpenProject,
+  sourceLimitsOf,
+  syncedReducer,
+} from '@/common/editing'
 import { assetNeedsProxy, withSlashes } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, SHORTEST_CLIP_S } from '@/common/project'
 import { sourceRangeOf, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
-import { sourceLimits } from '@/common/timeline'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/waveforms'
@@ -25,15 +30,14 @@ export function followConversion(
 }
 
 /** Ends the clips of a medium where it does, in all compositions. */
-function shortened({ compositions, media }: EditorState, mediaId: string): EditorAction[] {
-  const length = media.find(({ id }) => id === mediaId)?.duration ?? 0
-  return compositions.flatMap(({ id: compositionId, tracks }) =>
+function shortened(state: EditorState, mediaId: string): EditorAction[] {
+  return state.compositions.flatMap(({ id: compositionId, tracks }) =>
     tracks.flatMap(({ id: trackId, locked, clips }) =>
       clips.flatMap((clip): EditorAction[] => {
         const range = sourceRangeOf(clip)
         const { speed } = clip
-        const hasOwnTime = isRemapped(clip) || speedCurveOf(speed) || isEndless(clip)
-        const end = sourceLimits(clip, length).to
+        const hasOwnTime = isRemapped(clip) || speedCurveOf(speed)
+        const end = sourceLimitsOf(state, clip).to
         if (clip.mediaId !== mediaId || hasOwnTime || range.out < end + 0.001) return []
         if (locked || isClipLocked(clip)) return []
         const newDuration = Math.max(SHORTEST_CLIP_S, speedAdjustedDuration(end - range.in, speed))
