@@ -32,9 +32,9 @@ import {
   withClips,
 } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
-import { ledOn, movesBetween, partnersOf, soundsOf, standIn } from '../ops/links'
+import { movesBetween, partnersOf, soundsOf, standIn } from '../ops/links'
 import { isHeld } from '../ops/locks'
-import { removeClips } from '../ops/many'
+import { nudgeClips, removeClips } from '../ops/many'
 import { insertClip } from '../ops/place'
 import { isInScope, liftFree, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
 import { replaceByOne, replaceClips } from '../ops/replace'
@@ -79,14 +79,14 @@ function closeGap(state: EditorState, { trackId, time }: { trackId: string; time
   if (!track || !gap) return state
   const by = gap.start - gap.end
   if (!staysOverFilm(state, track)) return rippleTrack(state, trackId, gap.end, by)
-  const led = ledOn(state, track)
+  const next = new Set<string>()
   let { end } = gap
-  const clips = inTimeOrder(track.clips).map((clip) => {
-    if (clip.start < gap.end || clip.start > end + SAME_TIME_S || led.has(clip.id)) return clip
+  for (const clip of inTimeOrder(track.clips)) {
+    if (clip.start < gap.end || clip.start > end + SAME_TIME_S) continue
+    next.add(clip.id)
     end = clipEnd(clip)
-    return { ...clip, start: clip.start + by }
-  })
-  return rearrange(state, trackId, clips)
+  }
+  return nudgeClips(state, next, by)
 }
 
 /** What lies behind a range moves up. Sounds stay beside their pictures, where a locked clip holds these up. */

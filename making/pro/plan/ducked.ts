@@ -5,7 +5,6 @@ import { DUCKING, givesWayByRun, type PlanDucking } from '@/common/plan'
 import {
   clipEnd,
   type EditorState,
-  holdsSounds,
   isMainTrack,
   isSfxTrack,
   type TimelineClip,
@@ -17,15 +16,12 @@ export const voiceTrack = ({ tracks }: EditorState) =>
 
 /** Who is meant where plans name the film: in one that is silent itself, whoever is heard beside its music. */
 export function speakingTrack(state: EditorState, { dialogTrack, musicTrack }: PlanDucking): string {
-  const isHeard = (track: TimelineTrack) => clipsWithSounds(state, track).some(isAudibleClip)
-  const track = trackByPlanName(state, dialogTrack)
-  if (!track || !isMainTrack(track) || isHeard(track)) return dialogTrack
-  const music = trackByPlanName(state, musicTrack)
-  const speaks = (other: TimelineTrack) =>
-    other !== music &&
-    holdsSounds(other) &&
-    !isSfxTrack(other) &&
-    other.clips.some((clip) => isAudibleClip(clip) && !isNamedMusic(clip, other))
+  const [film, music] = [dialogTrack, musicTrack].map((name) => trackByPlanName(state, name))
+  if (!film || !isMainTrack(film) || clipsWithSounds(state, film).some(isAudibleClip)) return dialogTrack
+  const speaks = (track: TimelineTrack) =>
+    track !== music &&
+    !isSfxTrack(track) &&
+    track.clips.some((clip) => isAudibleClip(clip) && !isNamedMusic(clip, track))
   return (voiceTrack(state) ?? state.tracks.find(speaks))?.name ?? dialogTrack
 }
 
