@@ -2,6 +2,7 @@ import { getOrMake, padded } from '@/common/basics'
 import type { TimelineClip, TimelineTrack, Transition } from '@/common/project'
 import { dropsFrameNumbers, frameTimecode } from '@/common/time'
 import { transitionKind } from '@/common/timeline'
+import { isSilent } from './level'
 import { comingOf, leavingOf, type PlacedClip, placedClips, sourceAt, withPrevious } from './placed'
 import { soundsApart } from './prepare'
 import {
@@ -112,7 +113,9 @@ export function listedSounds(project: InterchangeProject): {
   left: TimelineTrack[]
 } {
   const own = project.tracks.filter(({ type, muted }) => type === 'audio' && !muted)
-  const sounds = [...soundsApart(project), ...own].filter((track) => shownClips(track).length > 0)
+  const sounds = [...soundsApart(project), ...own]
+    .map((track) => ({ ...track, clips: shownClips(track).filter((clip) => !isSilent(clip, project)) }))
+    .filter(({ clips }) => clips.length > 0)
   return { listed: sounds.slice(0, MOST_SOUNDS), left: sounds.slice(MOST_SOUNDS) }
 }
 

@@ -341,9 +341,11 @@ test('films with like names, and those of two cameras that count alike, have ree
   ])
 })
 
-test('a list has no sounds over each other, and says which ones it has no room for', () => {
-  const sounds = ['Wort', 'Wind', 'Meer', 'Musik', 'Möwe'].map((name) =>
-    track(name, 'audio', [shot(name, 0, 6, { type: 'audio' })]),
+test('a list has no sounds over each other and no silent ones, and says which ones it has no room for', () => {
+  const sounds = ['Probe', 'Wort', 'Wind', 'Meer', 'Musik', 'Möwe'].map((name) =>
+    track(name, 'audio', [
+      shot(name, 0, 6, { type: 'audio', audio: { volume: name === 'Probe' ? 0 : 100 } }),
+    ]),
   )
   const project = { media, fps: 25, tracks: sounds }
   expect(readEdl(exportEDL(project), 25).map(({ field }) => field)).toEqual(['A', 'A2', 'A3', 'A4'])

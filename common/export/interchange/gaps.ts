@@ -90,6 +90,7 @@ const DRAWN_HERE = new Set<string>(['shape', 'solid', 'graphic', 'effect', '3dMo
 const misheard = (format: string, project: InterchangeProject, clips: readonly TimelineClip[]) =>
   clips.filter((clip) => {
     const { gain, pan, fadeIn, fadeOut, isWhole } = levelOf(clip, project)
+    if (gain === 0) return false
     if (!isWhole) return true
     if (format === 'omf') return false
     return pan !== 0 || (format !== 'fcpxml' && (gain !== 1 || fadeIn + fadeOut > 0))

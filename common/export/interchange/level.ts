@@ -40,3 +40,7 @@ export function levelOf(
     isWhole: !fadeInCut && !fadeOutCut && Math.max(gain - Math.min(...gains), right - left) < 0.01,
   }
 }
+
+/** Where a document has no place for levels, a silent sound would be heard over all others. */
+export const isSilent = (clip: TimelineClip, project: InterchangeProject): boolean =>
+  clip.type === 'audio' && levelOf(clip, project).gain === 0

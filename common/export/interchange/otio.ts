@@ -1,6 +1,7 @@
 import { clipIs, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { textOf } from '@/common/text'
 import { exactFrameRate } from '@/common/time'
+import { isSilent } from './level'
 import { placedClips } from './placed'
 import { soundsApart } from './prepare'
 import {
@@ -85,7 +86,7 @@ function trackRecord(track: TimelineTrack, project: InterchangeProject, rate: nu
       source_range: range(firstPictureOf(clip, project.media, rate) + source, to - from, rate),
       media_reference: referenceOf(clip, project, rate),
       ...(effects.length > 0 && { effects }),
-      ...(!isInFilm(clip) && { enabled: false }),
+      ...((!isInFilm(clip) || isSilent(clip, project)) && { enabled: false }),
       metadata: ownData(clip),
     })
     at = to

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { readFrom } from '../footage'
+import { colourLabels, readFrom, readTraits } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
@@ -30,6 +30,8 @@ export function joinVideoChunks(chunkPaths: string[], { audioPath, startS = 0, e
       const heard = audioPath && endS! > startS ? await streamsOf(audioPath) : null
       const input = readList(list)
       const output = ['-map', '0:v:0', '-c:v', 'copy']
+      if (audioPath && !pieces[0]!.picture?.color_space)
+        output.push(...colourLabels(await readTraits(audioPath)))
       if (heard?.sound) {
         const { seek, sound } = await readFrom(audioPath!, startS, Math.min(endS! - startS, length))
         input.push(...seek, '-i', audioPath!)

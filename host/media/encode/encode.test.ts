@@ -3,11 +3,16 @@ import { expect, test } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { listen } from '@/tests/fixtures/sound'
 import { ffmpegHandler } from '..'
+import { readTraits } from '../footage'
 
 const media = prepareTestMedia()
 
-const film = (name: string, seconds: number, sound: string[] = []) =>
-  media.make(name, '-f', 'lavfi', '-i', `testsrc=s=160x90:r=30:d=${seconds}`, ...sound, '-pix_fmt', 'yuv420p')
+const film = (name: string, seconds: number, sound: string[] = [], size = '160x90') =>
+  media.make(
+    name,
+    ...['-f', 'lavfi', '-i', `testsrc=s=${size}:r=30:d=${seconds}`],
+    ...[...sound, '-pix_fmt', 'yuv420p'],
+  )
 /** 440 Hz, equally loud on each channel. */
 const tone = (seconds: number, rate: number, channels: number) => [
   ...['-f', 'lavfi', '-i'],
@@ -22,8 +27,8 @@ test.each([
   expect(ffmpegHandler.buildCodecOutputOptions(codec, preset, crf).join(' ')).toBe(options)
 })
 
-test('joined chunks keep the sound of their stretch', async () => {
-  const chunk = await film('chunk.mp4', 1)
+test('joined chunks keep the sound of their stretch, and the colours of a smaller source', async () => {
+  const chunk = await film('chunk.mp4', 1, [], '1280x720')
   const source = await film('source.mp4', 4, tone(4, 44_100, 1))
   const answer = await ffmpegHandler.joinVideoChunks([chunk, '', chunk], {
     audioPath: source,
@@ -32,6 +37,7 @@ test('joined chunks keep the sound of their stretch', async () => {
   })
   if (!answer.success) throw new Error(answer.error)
   expect((await listen(media, answer.path)).seconds).toBeCloseTo(2, 1)
+  expect((await readTraits(answer.path)).colours.matrix).toBe('smpte170m')
   await rm(answer.path)
   expect(await ffmpegHandler.joinVideoChunks([''])).toEqual({ success: false, error: 'no chunks' })
 })

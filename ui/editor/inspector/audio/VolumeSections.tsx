@@ -51,7 +51,7 @@ function BesideNote() {
   return (
     names && (
       <p className="text-[11px] text-muted">
-        Mit diesem Bild ist auch {names} zu hören. Wie laut, stellst du dort ein.
+        Mit diesem Clip ist auch {names} zu hören. Wie laut, stellst du dort ein.
       </p>
     )
   )
