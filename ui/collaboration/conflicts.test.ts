@@ -43,6 +43,32 @@ test('an edit made just before another one arrives does not overwrite it unasked
   expect(clips(ada)[0]!.props?.opacity).toBe(40)
 })
 
+test('who shortens a film while another one goes on with it is asked nothing; then both windows rest', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const film = track('t1', [clip('first', 0, 4), clip('second', 4, 4)])
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: film } })
+  await agree(ada, ben)
+  Socket.all[1]!.pause()
+  ada.editor.dispatch({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 't1', clip: clip('new', 8, 4) } })
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(2), { timeout: 60_000 })
+  ben.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'first', forceRipple: true } })
+  Socket.all[1]!.resume()
+  const shown = () => layout(ada.editor.getState(), 't1')
+  await vi.waitFor(() => expect(shown()).toBe('second 0–4, new 4–8'), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect(ben.editor.setShowEditConflict).not.toHaveBeenCalled()
+
+  let changes = 0
+  ada.editor.subscribe(() => changes++)
+  const rests = async () => {
+    const before = changes
+    await wait(600)
+    expect(changes).toBe(before)
+  }
+  await vi.waitFor(rests, { timeout: 20_000 })
+})
+
 test.each([
   ['keep-local', 70],
   ['accept-remote', 40],

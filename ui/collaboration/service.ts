@@ -32,6 +32,8 @@ export interface CollabConflict {
 }
 
 interface Events {
+  /** Somebody else's edit is about to come: what the user did until now was done without knowing it. */
+  beforeOp(): void
   remoteOp(operation: CollabOperation): void
   presence(users: Collaborator[]): void
   connection(connected: boolean): void
@@ -65,7 +67,7 @@ export class CollaborationService {
   #locks = new Map<string, ClipLock>()
   #events: Partial<Events> = {}
   #sentPresenceAt = Number.NEGATIVE_INFINITY
-  #nextPresence: { playheadPosition: number; selectedClipId: string | null } | null = null
+  #presence: { playheadPosition: number; selectedClipId: string | null } | null = null
   #timers: Partial<Record<'reconnect' | 'heartbeat' | 'presence' | 'sweep', Timer>> = {}
   /** What the others did meanwhile is known; until then an edit could undo it unseen. */
   #isGreeted = false
@@ -111,6 +113,7 @@ export class CollaborationService {
     this.#connected = true
     this.#isGreeted = false
     this.#attempts = 0
+    this.#presence = null
     this.#events.connection?.(true)
     const { userId, userName } = this
     this.#send({ kind: 'join', userId, userName, projectId: this.#projectId!, key: this.#key })
@@ -147,7 +150,7 @@ export class CollaborationService {
   disconnect() {
     for (const timer of Object.values(this.#timers)) clearTimeout(timer)
     this.#timers = {}
-    this.#nextPresence = null
+    this.#presence = null
     for (const clipId of this.getAllLocks().keys()) this.#setLock(clipId, null)
     const ws = this.#ws
     if (ws) {
@@ -210,8 +213,11 @@ export class CollaborationService {
   }
 
   sendPresence(playheadPosition: number, selectedClipId: string | null) {
+    const said = this.#presence
+    // Hearing where others are changes the editor, too: two would answer each other for ever.
+    if (said?.playheadPosition === playheadPosition && said.selectedClipId === selectedClipId) return
     const elapsed = performance.now() - this.#sentPresenceAt
-    this.#nextPresence = { playheadPosition, selectedClipId }
+    this.#presence = { playheadPosition, selectedClipId }
     if (elapsed >= PRESENCE_MS) this.#emitPresence()
     else this.#timers.presence ??= setTimeout(() => this.#emitPresence(), PRESENCE_MS - elapsed)
   }
@@ -219,10 +225,9 @@ export class CollaborationService {
   #emitPresence() {
     clearTimeout(this.#timers.presence)
     delete this.#timers.presence
-    if (!this.#nextPresence) return
+    if (!this.#presence) return
     const { userId, userName } = this
-    this.#send({ kind: 'presence', userId, userName, ...this.#nextPresence })
-    this.#nextPresence = null
+    this.#send({ kind: 'presence', userId, userName, ...this.#presence })
     this.#sentPresenceAt = performance.now()
   }
 
@@ -317,9 +322,10 @@ export class CollaborationService {
         return this.#tellPresence()
       case 'operation': {
         const { operation } = message
-        // What the user did until now was done without knowing this one, and is sent so first.
-        if (operation.userId !== this.userId) this.#events.remoteOp?.(operation)
-        if (operation.version >= this.#version) this.#version = operation.version + 1
+        const isOwn = operation.userId === this.userId
+        if (!isOwn) this.#events.beforeOp?.()
+        this.#version = Math.max(this.#version, operation.version + 1)
+        if (!isOwn) this.#events.remoteOp?.(operation)
         return
       }
       case 'ack':

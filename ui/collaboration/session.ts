@@ -82,8 +82,8 @@ export class CollaborationSession {
     const service = new CollaborationService(id, name)
     this.service = service
     service.on('content', (content, arrived) => void this.#join(content, new Set(arrived)))
+    service.on('beforeOp', () => this.#collect())
     service.on('remoteOp', ({ payload }) => {
-      this.#collect()
       for (const id of clipsInWork(payload)) this.#shared.add(id)
       const [before, own] = [this.#confirmed, this.#seen]
       const next = withEdit(before, inFolder(payload, this.#folder))
