@@ -7,7 +7,7 @@ import { persistFileToProject, persistSection } from '@/making/world/media'
 const indexFile = (projectPath: string) => `${projectPath}/assets/media/video/upscaled-index.json`
 
 export function buildUpscaleDeps() {
-  const { ffmpegEncodeAPI, ffmpeg, fs, system, qwen } = desktop()
+  const { assetAPI, ffmpegEncodeAPI, ffmpeg, fs, system, qwen } = desktop()
   return {
     deleteTemp: (path: string) => fs.deleteTemp(path).catch(() => {}),
     extractVideoClip: ffmpegEncodeAPI.extractVideoClip,
@@ -58,10 +58,10 @@ export function buildUpscaleDeps() {
       orThrow(await fs.writeFile(path, await response.arrayBuffer()), 'Teil nicht gespeichert')
       return path
     },
-    /** Size and time of a file: what tells two of one name apart. */
+    /** What tells two files of one name apart. */
     async identify(path: string) {
-      const facts = await fs.stat(path)
-      return facts.success ? { size: facts.size, mtimeMs: Math.round(facts.mtimeMs) } : null
+      const found = await assetAPI.look(path)
+      return found.success ? found.mark : null
     },
     async readIndex(projectPath: string): Promise<unknown> {
       const read = await fs.readFile(indexFile(projectPath))

@@ -12,9 +12,10 @@ const TOLERANCE = 0.05
 /** An earlier result: which stretch of which film was made how large. */
 export interface UpscaleIndexEntry {
   key: string
-  /** Of the film's file: two of one name and length are not the same. */
   size: number
-  mtimeMs: number
+  looks: string
+  /** Earlier versions knew a film by its time, which copies lose. */
+  mtimeMs?: number
   geo: string
   a: number
   b: number
@@ -76,9 +77,9 @@ export async function findEarlier(
   const film = await deps.identify(file)
   if (!film) return null
   for (const entry of entries) {
-    const isSame = entry.key === key && entry.size === film.size && entry.mtimeMs === film.mtimeMs
+    const isFile = entry.looks === film.looks || (entry.size === film.size && entry.mtimeMs === film.time)
     const covers = entry.geo === geo && entry.a <= a + TOLERANCE && entry.b >= b - TOLERANCE
-    if (isSame && covers && entry.path && (await deps.identify(entry.path))) return entry
+    if (entry.key === key && isFile && covers && entry.path && (await deps.identify(entry.path))) return entry
   }
   return null
 }

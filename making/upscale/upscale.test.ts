@@ -150,14 +150,14 @@ it.each([
 
 function depsWith(changes: Partial<UpscaleDeps> = {}) {
   const files = new Map([
-    ['/film.mp4', { size: 1, mtimeMs: 1 }],
-    ['/other.mp4', { size: 2, mtimeMs: 1 }],
+    ['/film.mp4', { size: 1, time: 1, looks: 'a' }],
+    ['/other.mp4', { size: 1, time: 2, looks: 'b' }],
   ])
   let index: unknown = []
   let made = 0
   const save = () => {
     const path = `/project/${++made}.mp4`
-    files.set(path, { size: made, mtimeMs: made })
+    files.set(path, { size: made, time: made, looks: path })
     return { id: `asset${made}`, path, url: `local-media://${made}` }
   }
   const deps = {
@@ -277,7 +277,7 @@ it('uses an earlier result of the same film, never one of another film with its 
   expect((await run()).done[0]).not.toHaveProperty('reused')
 })
 
-it('finds its results after the project was moved, and keeps the look of the medium', async () => {
+it('finds its results after the project was copied, and keeps the look of the medium', async () => {
   const { deps, files } = depsWith({
     persist: async () => ({ id: 'a', path: '/alt/film/assets/a.mp4', url: 'local-media://a' }),
   })
@@ -286,7 +286,8 @@ it('finds its results after the project was moved, and keeps the look of the med
   const run = (projectPath: string) => upscaleTimeline(timelineOf([clipOf()], [media]), { projectPath, deps })
   const { actions } = await run('/alt/film')
   expect(actions[0]).toMatchObject({ type: 'ADD_MEDIA', payload: { masterClipEffects } })
-  files.set('/neu/film/assets/a.mp4', { size: 1, mtimeMs: 1 })
+  files.set('/neu/film/assets/a.mp4', { size: 1, time: 1, looks: 'c' })
+  files.set('/film.mp4', { size: 1, time: 9, looks: 'a' })
   expect((await run('/neu/film')).done).toMatchObject([{ reused: true }])
 })
 
