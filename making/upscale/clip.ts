@@ -1,9 +1,9 @@
 import { type EditorAction, newSourceOf } from '@/common/editing'
-import { base64Of } from '@/common/media'
+import { base64Of, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipFile } from '@/common/timeline'
 import type { PersistedMedium } from '@/making/world/media'
-import { addressOf, buildUpscaleDeps, type UpscaleDeps } from './deps'
+import { buildUpscaleDeps, type UpscaleDeps } from './deps'
 import { spanOf, upscaleNeed } from './need'
 import { framesPerPiece, passSizes, passText, type UpscalePass, type UpscaleWork } from './passes'
 import { type VisibleSliceResult, visibleSlice } from './slice'
@@ -239,7 +239,7 @@ export async function upscaleFile(
   }
   try {
     const joined = await deps.joinChunks([piece], { audioPath: src, ...stretch })
-    return joined.success ? { path: joined.path, url: addressOf(joined.path) } : null
+    return joined.success ? { path: joined.path, url: toLocalMediaUrl(joined.path)! } : null
   } finally {
     await deps.deleteTemp(piece)
   }

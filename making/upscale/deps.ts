@@ -1,5 +1,5 @@
 import { withStop } from '@/common/async'
-import { toLocalMediaUrl, type UpscaleJob } from '@/common/media'
+import type { UpscaleJob } from '@/common/media'
 import { orThrow } from '@/common/results'
 import { desktop, type Section } from '@/host/bridge'
 import { persistFileToProject, persistSection } from '@/making/world/media'
@@ -77,5 +77,3 @@ export function buildUpscaleDeps() {
 }
 
 export type UpscaleDeps = ReturnType<typeof buildUpscaleDeps>
-
-export const addressOf = (path: string): string => toLocalMediaUrl(path)!
