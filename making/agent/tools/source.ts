@@ -125,7 +125,7 @@ export const insertFromSource: AgentTool = {
     const item = mediumNamed(state, wanted)
     const mediaId = item.id
     const notes: string[] = []
-    const length = isNumber(item.duration) && item.duration > 0 ? item.duration : undefined
+    const length = (item.type !== 'image' && item.duration) || undefined
     const { start, end } = sourceRange(length, source_in, source_out, notes)
     if (time < 0) refuse('timeline_time must be a number >= 0 (seconds)')
     if (isNumber(state.timelineInPoint) || isNumber(state.timelineOutPoint))

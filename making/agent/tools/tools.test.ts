@@ -349,6 +349,13 @@ test('a stretch of a medium lands on the timeline, and the preview stays as larg
   })
   expect(after.tracks[0]!.clips).toHaveLength(3)
   expect(after.sourceMediaId).toBeFalsy()
+  const photo = { id: 'p', name: 'Foto', type: 'image' as const, duration: 3 }
+  const shown = await callTool(
+    'insert_from_source',
+    { ...input, media_id: 'p' },
+    { ...film(), media: [photo] },
+  )
+  expect(shown.result).toMatchObject({ start: 8, duration: 5 })
 })
 
 test('speed changes a clip’s length and keeps what was set for its sound', async () => {
