@@ -38,7 +38,9 @@ const rework = ({ state, world }: Made, shotId: string, note: string, more = {})
     shotId,
     note,
     io: {
-      ...{ nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} },
+      nextMsgId: () => 'm',
+      pushMessage() {},
+      patchMessage() {},
       awaitApproval: async () => true,
     } as unknown as RunIo,
     ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
