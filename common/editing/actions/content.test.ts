@@ -81,6 +81,7 @@ test.each([
     stabilization: { status: 'applied', cropRect: null, corrections: [shift] },
     audio: { volume: 80, effects: { autoLevel: { enabled: true, offsetDb: 6 } } },
     paintStrokes: [painted(240, 270)],
+    effectInstances: ['ultraKey', 'blur'].map((effectId) => ({ effectId, instanceId: effectId }) as never),
     props: {
       enhancedAudioSrc: 'local-media:///voice.mp3',
       ...(cleaned && { enhancedAudioSpan: cleaned }),
@@ -89,6 +90,7 @@ test.each([
         autoReframe: { enabled: true, focusPath: [{ time: 9, x: 30, y: 50 }] },
         aiFoley: { mediaId: 'waves', begins: 7 },
         aiErase: { mediaId: 'free', begins: 7 },
+        aiBgRemove: { mediaId: 'm', effect: 'ultraKey' },
         aiCompress: { mediaId: 'small' },
         aiVoiceIsolate: { url: 'local-media:///voice.mp3', span: cleaned ?? null },
         aiVoiceClone: { voiceId: 'ada' },
@@ -115,6 +117,7 @@ test.each([
     },
   })
   expect(replaced.audio).toEqual(made.audio)
+  expect(replaced.effectInstances).toEqual(made.effectInstances)
   const other = clipOf(
     run(state, { type: 'REPLACE_CLIP_SOURCE', payload: { ...payload, sameTakeFrom: undefined } }),
     'A',
@@ -123,6 +126,9 @@ test.each([
   const chosen = { autoExposure: { enabled: true }, quality: { autoReframe: { enabled: true } } }
   expect([other.stabilization, other.props]).toEqual([undefined, chosen])
   expect(other.audio).toEqual({ volume: 80, effects: {} })
+  expect(other.effectInstances, 'a key for painted green would make holes').toEqual([
+    made.effectInstances![1],
+  ])
 })
 
 test.each([

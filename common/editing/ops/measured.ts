@@ -1,5 +1,5 @@
 import type { AutoExposure } from '@/common/colour'
-import type { ClipProps, QualitySettings, TimelineClip } from '@/common/project'
+import type { ClipProps, EffectInstance, QualitySettings, TimelineClip } from '@/common/project'
 
 /** Where something lies in the new file that the old one had at that second; without it, in none. */
 type Place = ((time: number) => number) | null
@@ -23,6 +23,9 @@ interface Made {
   begins?: number
   /** The seconds of the source that a cleaned voice has; null for all. */
   span?: { from: number; to: number } | null
+  mediaId?: string
+  /** What a clip that plays it needs to look right. */
+  effect?: string
 }
 /** With the names of their tools. */
 const MADE: Readonly<Record<string, string>> = {
@@ -86,6 +89,13 @@ const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => 
     return stabilizationKeyframes ? { ...clip, props } : clip
   },
   cleanedVoice,
+  function greenKey(clip, place) {
+    const made = Object.values((clip.props?.quality ?? {}) as Record<string, Made>)
+    const isOfMade = ({ effectId }: EffectInstance) =>
+      made.some((one) => one?.effect === effectId && one.mediaId === clip.mediaId)
+    if (place || !clip.effectInstances?.some(isOfMade)) return clip
+    return { ...clip, effectInstances: clip.effectInstances.filter((one) => !isOfMade(one)) }
+  },
   madeByTools,
   function lightOfFaces(clip, place) {
     const { faces, ...settings } = (clip.props?.autoExposure ?? {}) as AutoExposure
