@@ -1,17 +1,9 @@
-import { randomBytes } from 'node:crypto'
-import { readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { failed } from '@/host/ground'
 import { handleAnswering, handleForPage } from '@/host/handlers'
-import { ffmpegHandler } from '@/host/media'
+import { ffmpegHandler, inTempFolder } from '@/host/media'
 import { validatePath } from '@/host/paths'
-
-/** Two requests of one millisecond must not share a file. */
-const tempPath = (kind: string, ending: string) =>
-  join(tmpdir(), `zq-${kind}-${Date.now()}${randomBytes(2).toString('hex')}${ending}`)
-
-const remove = (path: string | null) => void (path && rm(path, { force: true }).catch(() => {}))
 
 export function registerConversionHandlers() {
   handleAnswering('ffmpeg:conformVFR', async (sender, inputPath, outputPath, targetFps) =>
@@ -46,15 +38,13 @@ export function registerConversionHandlers() {
     const { inputPath, seconds } = payload ?? {}
     if (!inputPath || typeof inputPath !== 'string')
       return failed('still-video-from-image: inputPath required')
-    const output = tempPath('still', '.mp4')
-    try {
+    return inTempFolder('still', async (folder) => {
+      const output = join(folder, 'still.mp4')
       const length = Number.isFinite(seconds) && seconds! > 0 ? seconds : 4
       const made = await ffmpegHandler.stillVideoFromImage(inputPath, output, { seconds: length })
       if (!made.success) return failed(made.error || 'still video failed')
       const bytes = await readFile(output)
       return { success: true as const, bytes, outputSize: bytes.length }
-    } finally {
-      remove(output)
-    }
+    })
   })
 }

@@ -21,7 +21,7 @@ export {
   runFfmpeg,
   runFfprobe,
 } from './run/programs'
-export { inTempFolder } from './run/temp'
+export { inTempFolder, tempPath } from './run/temp'
 export { listenTo, soundInTime, streamsOf } from './sound/channels'
 export { cleaningFilters } from './sound/cleaning'
 export { audioConformer } from './sound/conformer'

@@ -1,8 +1,7 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CameraMotion } from '@/common/motion'
-import { runJob } from '@/host/media'
+import { inTempFolder, runJob } from '@/host/media'
 import { fieldsOf, pictureMove } from './fields'
 import { openStretch, type Stretch } from './stretch'
 
@@ -16,8 +15,7 @@ const FOUND = 'motion.trf'
 /** How the camera moved while it took a stretch of a film. */
 export async function cameraMotion(stretch: Stretch, { signal, progress }: MotionJob): Promise<CameraMotion> {
   const { fps, first, width, height, small, input, filter, seconds } = await openStretch(stretch)
-  const folder = await mkdtemp(join(tmpdir(), 'zerquill-motion-'))
-  try {
+  return inTempFolder('motion', async (folder) => {
     const detect = `vidstabdetect=result=${FOUND}:shakiness=8:accuracy=15`
     await runJob([...input, '-vf', `${filter},${detect}`, '-f', 'null', '-'], {
       cwd: folder,
@@ -30,7 +28,5 @@ export async function cameraMotion(stretch: Stretch, { signal, progress }: Motio
     const scale = width / small.width
     const moves = pictures.map((fields) => pictureMove(fields, small.width, small.height, scale))
     return { fps, start: first, width, height, moves }
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+  })
 }

@@ -1,5 +1,3 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findFreeName, sanitizeName } from '@/common/names'
 import type { DuzOrigin } from '@/common/project'
@@ -8,6 +6,7 @@ import type { MaterializeProgress, MaterializeRequest } from '@/host/bridge'
 import { writeProjectCover } from '@/host/covers'
 import { type Received, streamDownload } from '@/host/downloads'
 import { pathExists } from '@/host/ground'
+import { inTempFolder } from '@/host/media'
 import { openRoot, projectManager } from '@/host/projects'
 import { duzGet } from '../ask'
 import type { SourceFiles } from './staged'
@@ -81,10 +80,9 @@ export async function withImport<T>(
   const id = encodeURIComponent(request.duzProjectId)
   const detail = await duzGet<DuzProjectDetail>(`/v1/dashboard/projects/${id}`)
   const wished = request.name || detail.name || detail.external_id
-  const loaded = await mkdtemp(join(tmpdir(), 'zq-duz-'))
   const onProgress = ({ received, total }: Received) => tell({ phase: 'download', received, total })
-  try {
-    return await work({
+  return inTempFolder('duz', async (loaded) =>
+    work({
       request,
       detail,
       name: await resolveUniqueProjectName(wished, request.duzProjectId),
@@ -96,8 +94,6 @@ export async function withImport<T>(
         await streamDownload(url, path, { onProgress, silence: SILENCE_MS })
         return path
       },
-    })
-  } finally {
-    await rm(loaded, { recursive: true, force: true }).catch(() => {})
-  }
+    }),
+  )
 }

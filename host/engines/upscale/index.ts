@@ -1,22 +1,17 @@
 import { rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { cancelNamed, failed, runNamed } from '@/host/ground'
 import { handle } from '@/host/handlers'
-import { resolveFfmpegPath } from '@/host/media'
+import { resolveFfmpegPath, tempPath } from '@/host/media'
 import { available } from './paths'
 import { run } from './worker'
 
 const JOB = 'upscale'
 
-const newPath = () =>
-  join(tmpdir(), `zq-upstream-${Date.now()}-${Math.random().toString(36).slice(2, 8)}.mp4`)
-
 export function registerUpscaleHandlers() {
   handle('ffmpeg:upscaleAvailable', available)
   handle('ffmpeg:cancelUpscale', () => cancelNamed(JOB))
   handle('ffmpeg:upscaleStream', async (sender, job) => {
-    const path = newPath()
+    const path = tempPath('upstream', '.mp4')
     try {
       const work = (signal: AbortSignal) =>
         run(

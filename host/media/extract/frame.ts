@@ -1,11 +1,12 @@
-import { readFile, rm } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
 import { createSerialQueue } from '@/host/ground'
 import { type Fit, fitFilter } from '../encode/fit'
 import { photographed, readFrom, readTraits } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
-import { tempPath } from '../run/temp'
+import { inTempFolder } from '../run/temp'
 import { cutBottom } from './crop'
 
 interface FrameOptions {
@@ -35,9 +36,9 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
       // Whoever asks counts in pixels as they are stored.
       const look = traits ? photographed({ ...traits, isStretched: false }) : []
       const filters = [...frameFilters(options), ...look]
-      const path = tempPath('frame', '.jpg')
-      let failure: unknown
-      try {
+      return inTempFolder('frame', async (folder) => {
+        const path = join(folder, 'frame.jpg')
+        let failure: unknown
         for (const { atS, seek: ends = [], isLast } of windowsOf(options)) {
           try {
             const { seek, picture } = atS ? await readFrom(inputPath, atS) : { seek: ends, picture: [] }
@@ -58,11 +59,9 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
             failure = error
           }
         }
-      } finally {
-        await rm(path, { force: true }).catch(() => {})
-      }
-      console.warn('[FFmpeg] extractFrame failed:', inputPath)
-      throw failure
+        console.warn('[FFmpeg] extractFrame failed:', inputPath)
+        throw failure
+      })
     }),
   )
 }

@@ -1,6 +1,7 @@
-import { readFile, rm, writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { runFfmpeg } from '../run/programs'
-import { tempPath } from '../run/temp'
+import { inTempFolder } from '../run/temp'
 
 const ROOT = /<svg\b[^>]*>/i
 const SIZE = /\s(?:width|height)\s*=\s*(?:"[^"]*"|'[^']*')/gi
@@ -29,14 +30,12 @@ const PLANE = 4096
 /** The drawing with the size of all that is drawn in it; as it is where that has no end. */
 export async function withOwnSize(path: string): Promise<string> {
   const text = await readFile(path, 'utf8')
-  const plane = tempPath('plane', '.svg')
-  try {
+  return inTempFolder('plane', async (folder) => {
+    const plane = join(folder, 'plane.svg')
     await writeFile(plane, showing(text, [0, 0, PLANE, PLANE]))
     const { stderr } = await runFfmpeg(['-i', plane, '-vf', 'alphaextract,bbox', '-f', 'null', '-'])
     const [, x, y, w, h] = (/x1:(\d+) .*y1:(\d+) .*w:(\d+) h:(\d+)/.exec(stderr) ?? []).map(Number)
     const isFound = w && h && w < PLANE && h < PLANE
     return isFound ? showing(text, [x!, y!, w, h]) : text
-  } finally {
-    await rm(plane, { force: true })
-  }
+  })
 }

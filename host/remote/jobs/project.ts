@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdtemp, readdir, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readdir, rm } from 'node:fs/promises'
 import { extname, join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import type { ProjectManifest } from '@/common/project'
@@ -8,6 +7,7 @@ import type { DesktopApi, OpenRecord } from '@/host/bridge'
 import { writeProjectCover } from '@/host/covers'
 import { extractTarGz, validateStaged } from '@/host/duz'
 import { messageOf, readJsonFile, writeJsonFile } from '@/host/ground'
+import { inTempFolder } from '@/host/media'
 import {
   fillAside,
   getCurrentProjectPath,
@@ -81,14 +81,11 @@ export async function fetchProject(
   signal?: AbortSignal,
 ): Promise<Fetched | null> {
   if (!isRecord(pack)) return null
-  const loaded = await mkdtemp(join(tmpdir(), 'zq-pack-'))
-  try {
+  return inTempFolder('pack', async (loaded) => {
     const archive = join(loaded, 'project.tar.gz')
     await fetchResult(pc, `/jobs/${encodeURIComponent(id)}/pack`, archive, { signal })
-    return await fillAside(await openRoot(), (folder) => unpack(archive, folder, id))
-  } finally {
-    await rm(loaded, { recursive: true, force: true }).catch(() => {})
-  }
+    return fillAside(await openRoot(), (folder) => unpack(archive, folder, id))
+  })
 }
 
 async function unpack(archive: string, folder: string, jobId: string): Promise<Fetched> {
