@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { createKeyedQueue } from './keyedQueue'
+import { createKeyedQueue } from '@/common/async'
 import { readTextFile } from './readFile'
 import { type SafeWriteOptions, writeFileWithRetry } from './safeWrite'
 

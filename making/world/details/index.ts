@@ -1,3 +1,4 @@
+import { createKeyedQueue } from '@/common/async'
 import {
   applyDetailsPatch,
   mergeEdits,
@@ -35,20 +36,13 @@ async function saveProjectDetails({ path }: DetailsFolder, details: ProjectDetai
   return saved
 }
 
-const lastChanges = new Map<string, Promise<unknown>>()
+const changes = createKeyedQueue()
 
 /** Changes of one folder follow one another, so that none is written over by an older state. */
-function changeDetails(
-  folder: DetailsFolder,
-  change: (details: ProjectDetails) => ProjectDetails,
-): Promise<ProjectDetails> {
-  const before = lastChanges.get(folder.path) ?? Promise.resolve()
-  const work = before
-    .catch(() => {})
-    .then(async () => saveProjectDetails(folder, change(await loadProjectDetails(folder))))
-  lastChanges.set(folder.path, work)
-  return work
-}
+const changeDetails = (folder: DetailsFolder, change: (details: ProjectDetails) => ProjectDetails) =>
+  changes.enqueue(folder.path, async () =>
+    saveProjectDetails(folder, change(await loadProjectDetails(folder))),
+  )
 
 /** Takes a patch, as an episode brings it, into the details of a folder. */
 export const updateProjectDetails = (
