@@ -1,4 +1,4 @@
-import { type InterchangeProject, levelOf, shownClips, soundsApart } from '@/common/export/interchange'
+import { heardTracks, type InterchangeProject, levelOf } from '@/common/export/interchange'
 import type { TimelineTrack } from '@/common/project'
 import { ADM_BED_CHANNELS, type AdmObject, generateADMMetadata } from './adm'
 
@@ -12,9 +12,7 @@ function objectOf({ name, clips }: TimelineTrack, project: InterchangeProject): 
 
 /** Where the sounds of a timeline come from, for studios that mix for many loudspeakers. */
 export function admText(project: InterchangeProject): string {
-  const sounds = [...soundsApart(project), ...project.tracks]
-    .map((track) => ({ ...track, clips: shownClips(track) }))
-    .filter(({ type, muted, clips }) => type === 'audio' && !muted && clips.length > 0)
+  const sounds = heardTracks(project)
   const channelsOf = (layout: string | undefined) => ADM_BED_CHANNELS[layout ?? ''] ?? 0
   const layout = sounds.reduce(
     (widest, { audioTrackType }) =>

@@ -1,10 +1,9 @@
 import { getOrMake, padded } from '@/common/basics'
-import type { TimelineClip, TimelineTrack, Transition } from '@/common/project'
+import type { TimelineClip, Transition } from '@/common/project'
 import { dropsFrameNumbers, frameTimecode } from '@/common/time'
 import { transitionKind } from '@/common/timeline'
-import { isSilent } from './level'
 import { comingOf, leavingOf, type PlacedClip, placedClips, sourceAt, withPrevious } from './placed'
-import { soundsApart } from './prepare'
+import { heardTracks } from './prepare'
 import {
   cameraPictureOf,
   clipName,
@@ -104,20 +103,8 @@ function eventsOf(clips: readonly PlacedClip[], fps: number): Event[] {
 }
 
 /** Lists know four sounds beside each other. */
-const MOST_SOUNDS = 4
+export const MOST_SOUNDS = 4
 const soundField = (index: number) => `A${index > 0 ? index + 1 : ''}`.padEnd(4)
-
-/** What is heard, in the order in which a list takes it; `left` is what it has no room for. */
-export function listedSounds(project: InterchangeProject): {
-  listed: TimelineTrack[]
-  left: TimelineTrack[]
-} {
-  const own = project.tracks.filter(({ type, muted }) => type === 'audio' && !muted)
-  const sounds = [...soundsApart(project), ...own]
-    .map((track) => ({ ...track, clips: shownClips(track).filter((clip) => !isSilent(clip, project)) }))
-    .filter(({ clips }) => clips.length > 0)
-  return { listed: sounds.slice(0, MOST_SOUNDS), left: sounds.slice(MOST_SOUNDS) }
-}
 
 /** The film's main track and what is heard, as an edit decision list in the form CMX 3600. */
 export function exportEDL(project: InterchangeProject): string {
@@ -166,7 +153,9 @@ export function exportEDL(project: InterchangeProject): string {
   const [picture] = pictureTracks(tracks)
   const written = [
     ...(picture ? [{ track: picture, field: 'V   ' }] : []),
-    ...listedSounds(project).listed.map((track, i) => ({ track, field: soundField(i) })),
+    ...heardTracks(project)
+      .slice(0, MOST_SOUNDS)
+      .map((track, i) => ({ track, field: soundField(i) })),
   ].flatMap(({ track, field }) =>
     eventsOf(placedClips(shownClips(track), fps), fps).map((event) => ({ event, field })),
   )

@@ -350,6 +350,9 @@ test('a list has no sounds over each other and no silent ones, and says which on
   const project = { media, fps: 25, tracks: sounds }
   expect(readEdl(exportEDL(project), 25).map(({ field }) => field)).toEqual(['A', 'A2', 'A3', 'A4'])
   expect(documentGaps('edl', project)).toEqual(['Eine EDL-Liste hat nur vier Tonspuren. Es fehlen: Möwe.'])
+  expect(exportOTIO(project)).toMatchObject({
+    tracks: { children: [{ children: [{ enabled: false }] }, {}, {}, {}, {}, {}] },
+  })
 })
 
 test('no character of a title makes a document unreadable', () => {

@@ -9,11 +9,11 @@ import {
 } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { timeRemapAt } from '@/common/timeline'
-import { editCode, listedSounds } from './edl'
+import { editCode, MOST_SOUNDS } from './edl'
 import { levelOf } from './level'
 import { isUnmoved, placeOf } from './place'
 import { comingOf, leavingOf, placedClips, withPrevious } from './placed'
-import { soundsApart } from './prepare'
+import { heardTracks } from './prepare'
 import { clipName, type InterchangeProject, pictureTracks, rateOf, shownClips, sourceOf } from './source'
 
 const MOST_NAMES = 12
@@ -37,11 +37,6 @@ function hasDrawnPace(clip: TimelineClip): boolean {
   const [first, last] = [shownAt(0), shownAt(1)]
   return [0.37, 0.7].some((part) => Math.abs(first + part * (last - first) - shownAt(part)) > ROUNDING_S)
 }
-
-const heardClips = (project: InterchangeProject) =>
-  [...project.tracks, ...soundsApart(project)]
-    .filter(({ type, muted }) => type === 'audio' && !muted)
-    .flatMap(shownClips)
 
 /** Clips that begin or end with something that the document has no place for. */
 function cutInstead(format: string, { fps }: InterchangeProject, pictures: readonly TimelineTrack[]) {
@@ -90,7 +85,6 @@ const DRAWN_HERE = new Set<string>(['shape', 'solid', 'graphic', 'effect', '3dMo
 const misheard = (format: string, project: InterchangeProject, clips: readonly TimelineClip[]) =>
   clips.filter((clip) => {
     const { gain, pan, fadeIn, fadeOut, isWhole } = levelOf(clip, project)
-    if (gain === 0) return false
     if (!isWhole) return true
     if (format === 'omf') return false
     return pan !== 0 || (format !== 'fcpxml' && (gain !== 1 || fadeIn + fadeOut > 0))
@@ -103,7 +97,8 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const written = format === 'edl' ? pictures.slice(0, 1) : pictures
   const left = pictures.filter((track) => !written.includes(track) && shownClips(track).length > 0)
   const nested = written.flatMap(shownClips).filter(({ type }) => type === 'precomp')
-  const heard = heardClips(project)
+  const sounds = heardTracks(project)
+  const heard = sounds.flatMap(({ clips }) => clips)
   const paced = PICTURED.has(format) ? [...written.flatMap(shownClips), ...heard].filter(hasDrawnPace) : []
   const cuts = cutInstead(format, project, PICTURED.has(format) ? written : [])
   const paceless = format === 'omf' ? heard.filter((clip) => rateOf(clip) !== 1 || hasDrawnPace(clip)) : []
@@ -115,7 +110,7 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const titles = seen.filter(({ type }) => type === 'text')
   const loud = format === 'adm' ? [] : misheard(format, project, heard)
   const tones = format === 'adm' ? [] : heard.filter(({ isToneGenerator }) => isToneGenerator)
-  const unheard = format === 'edl' ? listedSounds(project).left : []
+  const unheard = format === 'edl' ? sounds.slice(MOST_SOUNDS) : []
   const gaps: [what: string, names: readonly string[]][] = [
     ['Eine EDL-Liste hat nur eine Bildspur. Es fehlen', left.map(({ name }) => name)],
     ['Eine EDL-Liste hat nur vier Tonspuren. Es fehlen', unheard.map(({ name }) => name)],

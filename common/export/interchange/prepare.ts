@@ -2,7 +2,8 @@ import { anyTrackSolo, clipCarriesAudio, isTrackAudible, trackLevelOf } from '@/
 import { numberOr } from '@/common/basics'
 import { pieceOf } from '@/common/editing/ops/cut'
 import type { TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
-import type { InterchangeProject } from './source'
+import { isSilent } from './level'
+import { type InterchangeProject, shownClips } from './source'
 
 interface Stretch {
   startSec: number
@@ -61,3 +62,9 @@ export function soundsApart({ tracks, media }: InterchangeProject): TimelineTrac
       return [{ ...track, id: `${track.id}-ton`, name, type: 'audio' as const, clips: sounds }]
     })
 }
+
+/** What is heard, in the order in which lists take it. */
+export const heardTracks = (project: InterchangeProject): TimelineTrack[] =>
+  [...soundsApart(project), ...project.tracks]
+    .map((track) => ({ ...track, clips: shownClips(track).filter((clip) => !isSilent(clip, project)) }))
+    .filter(({ type, muted, clips }) => type === 'audio' && !muted && clips.length > 0)
