@@ -3,14 +3,12 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
-  leadsFilm,
   SAME_TIME_S,
   type TimelineClip,
-  type TimelineTrack,
 } from '@/common/project'
 import { setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
-import { goesWithPicture, isSyncLocked, keepInStep } from './syncLock'
+import { goesWithPicture, keepInStep, staysOverFilm } from './syncLock'
 
 /** A gap shorter than a picture, which would come to lie on a whole one and be seen as black. */
 function flashBefore({ tracks, fps }: EditorState, trackId: string, time: number): number {
@@ -34,10 +32,6 @@ export function rippleTrack(state: EditorState, trackId: string, from: number, d
   const shifted = shiftTrack(state, trackId, ({ start }) => ripple(start))
   return keepInStep(state, shifted, new Set([trackId]), ripple)
 }
-
-/** Whether what a track shows or says stays over its own picture, whatever is cut on that track. */
-export const staysOverFilm = (state: EditorState, track: TimelineTrack) =>
-  !leadsFilm(track) && isSyncLocked(state, track) && state.tracks.some(leadsFilm)
 
 export function shiftTrack(
   state: EditorState,

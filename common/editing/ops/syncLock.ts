@@ -18,6 +18,10 @@ export type Ripple = (time: number) => number
 export const isSyncLocked = ({ trackControls }: EditorState, track: TimelineTrack) =>
   !track.locked && (track.syncLock === true || trackControls[track.id]?.syncLock === true)
 
+/** Whether what a track shows or says stays over its own picture, whatever is cut on that track. */
+export const staysOverFilm = (state: EditorState, track: TimelineTrack) =>
+  !leadsFilm(track) && isSyncLocked(state, track) && state.tracks.some(leadsFilm)
+
 /** These go with the picture that they lie over, not with the time of the film. */
 export const goesWithPicture = (clip: TimelineClip) => clip.type !== 'audio' || isSpoken(clip)
 
@@ -58,7 +62,7 @@ export function keepInStep(
 ): EditorState {
   const hasFilm = after.tracks.some(leadsFilm)
   const isBesideFilm = (track: TimelineTrack) =>
-    holdsWords(track) || (hasFilm && !leadsFilm(track) && isDrawn(track) && isSyncLocked(after, track))
+    holdsWords(track) || (isDrawn(track) && staysOverFilm(after, track))
   if (after.tracks.every((track) => !rippled.has(track.id) || isBesideFilm(track))) return after
   const isOther = (clip: TimelineClip) => !hasFilm || !goesWithPicture(clip)
   const followers = after.tracks.filter(
