@@ -67,7 +67,7 @@ export class CollaborationService {
   #locks = new Map<string, ClipLock>()
   #events: Partial<Events> = {}
   #sentPresenceAt = Number.NEGATIVE_INFINITY
-  #presence: { playheadPosition: number; selectedClipId: string | null } | null = null
+  #nextPresence: { playheadPosition: number; selectedClipId: string | null } | null = null
   #timers: Partial<Record<'reconnect' | 'heartbeat' | 'presence' | 'sweep', Timer>> = {}
   /** What the others did meanwhile is known; until then an edit could undo it unseen. */
   #isGreeted = false
@@ -113,7 +113,6 @@ export class CollaborationService {
     this.#connected = true
     this.#isGreeted = false
     this.#attempts = 0
-    this.#presence = null
     this.#events.connection?.(true)
     const { userId, userName } = this
     this.#send({ kind: 'join', userId, userName, projectId: this.#projectId!, key: this.#key })
@@ -150,7 +149,7 @@ export class CollaborationService {
   disconnect() {
     for (const timer of Object.values(this.#timers)) clearTimeout(timer)
     this.#timers = {}
-    this.#presence = null
+    this.#nextPresence = null
     for (const clipId of this.getAllLocks().keys()) this.#setLock(clipId, null)
     const ws = this.#ws
     if (ws) {
@@ -213,11 +212,8 @@ export class CollaborationService {
   }
 
   sendPresence(playheadPosition: number, selectedClipId: string | null) {
-    const said = this.#presence
-    // Hearing where others are changes the editor, too: two would answer each other for ever.
-    if (said?.playheadPosition === playheadPosition && said.selectedClipId === selectedClipId) return
     const elapsed = performance.now() - this.#sentPresenceAt
-    this.#presence = { playheadPosition, selectedClipId }
+    this.#nextPresence = { playheadPosition, selectedClipId }
     if (elapsed >= PRESENCE_MS) this.#emitPresence()
     else this.#timers.presence ??= setTimeout(() => this.#emitPresence(), PRESENCE_MS - elapsed)
   }
@@ -225,9 +221,10 @@ export class CollaborationService {
   #emitPresence() {
     clearTimeout(this.#timers.presence)
     delete this.#timers.presence
-    if (!this.#presence) return
+    if (!this.#nextPresence) return
     const { userId, userName } = this
-    this.#send({ kind: 'presence', userId, userName, ...this.#presence })
+    this.#send({ kind: 'presence', userId, userName, ...this.#nextPresence })
+    this.#nextPresence = null
     this.#sentPresenceAt = performance.now()
   }
 

@@ -127,7 +127,8 @@ export class CollaborationSession {
     this.#ends = [
       editor.subscribe(() => {
         this.#timer ??= setTimeout(() => this.#gather(), GATHER_MS)
-        this.#tellPlace()
+        // Hearing where others are changes the editor, too: two would answer each other for ever.
+        if (editor.getState().selectedClipId !== this.#lockedClip) this.#tellPlace()
       }),
       editor.playhead.subscribeTime(() => this.#tellPlace()),
     ]
