@@ -40,6 +40,8 @@ export function openFilm(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>) {
   return {
     deps,
     ctl,
+    /** Says what will be drawn after it. */
+    tell: (message: string) => deps.tell({ phase: 'packs', status: 'reference', message }),
     story: run.referenceStyle!.story ?? NO_STORY,
     /** Of pictures that are no faces. */
     size: reducedSize(factsOf(run).ratio),

@@ -54,11 +54,9 @@ async function readRooms(
     })
     if (views.length === 0) continue
     rooms[place.id] = views
-    deps.tell({
-      phase: 'packs',
-      status: 'reference',
-      message: `${place.name}: ${counted(views.length, 'Ansicht', 'Ansichten')} aus der Vorlage (bei ${views.map(({ t }) => atSecond(t)).join(', ')}).`,
-    })
+    film.tell(
+      `${place.name}: ${counted(views.length, 'Ansicht', 'Ansichten')} aus der Vorlage (bei ${views.map(({ t }) => atSecond(t)).join(', ')}).`,
+    )
   }
   return rooms
 }

@@ -58,11 +58,9 @@ export async function readLook(film: Film, shelf: Shelf, notes: string[]) {
     kept.looks.push(...(await keep(`film__look${index + 1}`, picture, role, t)))
   }
   if (looks.length > 0)
-    deps.tell({
-      phase: 'packs',
-      status: 'reference',
-      message: `${counted(looks.length, 'Bild', 'Bilder')} der Referenz ${looks.length === 1 ? 'gibt' : 'geben'} jedem Bild den Look vor (${looks.map(({ role }) => role).join(', ')}).`,
-    })
+    film.tell(
+      `${counted(looks.length, 'Bild', 'Bilder')} der Referenz ${looks.length === 1 ? 'gibt' : 'geben'} jedem Bild den Look vor (${looks.map(({ role }) => role).join(', ')}).`,
+    )
   if (unused.length > 0)
     deps.tell({
       phase: 'warning',

@@ -56,12 +56,7 @@ export async function readFaces(film: Film, people: readonly Entity[], shelf: Sh
       views.length > 0 ? ` (+${views.length} echte ${views.length === 1 ? 'Ansicht' : 'Ansichten'})` : ''
     pairs.push(`${name} ← ${who}${more}`)
   }
-  if (pairs.length > 0)
-    deps.tell({
-      phase: 'packs',
-      status: 'reference',
-      message: `Gesicht aus der Vorlage: ${pairs.join(', ')}.`,
-    })
+  if (pairs.length > 0) film.tell(`Gesicht aus der Vorlage: ${pairs.join(', ')}.`)
   if (notes.length > 0)
     deps.tell({
       phase: 'warning',

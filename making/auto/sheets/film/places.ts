@@ -28,7 +28,7 @@ export async function readPlaces(
   room: readonly Picture[],
   notes: string[],
 ) {
-  const { story, deps, ctl } = film
+  const { story, ctl } = film
   const { scenes } = ctl.state().storyboard!
   const isLater = isAfterSameFilm(ctl.state())
   const count = ({ id }: Entity) => scenes.filter(({ environmentId }) => environmentId === id).length
@@ -52,10 +52,8 @@ export async function readPlaces(
   }
   const found = Object.keys(looks).length
   if (found > 0)
-    deps.tell({
-      phase: 'packs',
-      status: 'reference',
-      message: `${counted(found, 'Ort wird', 'Orte werden')} aus Bildern der Referenz gezeichnet (${counted(room.length, 'Ansicht', 'Ansichten')} des Hauptraums).`,
-    })
+    film.tell(
+      `${counted(found, 'Ort wird', 'Orte werden')} aus Bildern der Referenz gezeichnet (${counted(room.length, 'Ansicht', 'Ansichten')} des Hauptraums).`,
+    )
   return { looks, times }
 }

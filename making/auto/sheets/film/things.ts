@@ -18,7 +18,7 @@ export async function readThings(
   things: readonly Entity[],
   notes: string[],
 ): Promise<Record<string, Picture[]>> {
-  const { story, deps, ctl } = film
+  const { story, ctl } = film
   const run = ctl.state()
   const items = run.storyboard!.referenceItems ?? run.referenceItems ?? []
   const looks: Record<string, Picture[]> = {}
@@ -44,10 +44,8 @@ export async function readThings(
   }
   const found = Object.keys(looks).length
   if (found > 0)
-    deps.tell({
-      phase: 'packs',
-      status: 'reference',
-      message: `${counted(found, 'Gegenstand wird', 'Gegenstände werden')} aus Bildern der Referenz gezeichnet.`,
-    })
+    film.tell(
+      `${counted(found, 'Gegenstand wird', 'Gegenstände werden')} aus Bildern der Referenz gezeichnet.`,
+    )
   return looks
 }
