@@ -1,5 +1,5 @@
 import type { TranscriptWord } from '@/common/captions'
-import type { ProviderState } from '@/common/voices'
+import type { CastEntry, ProviderState } from '@/common/voices'
 import type { SpeechAudio } from './fault'
 import type { InstallOptions, LocalEngine, PureSample } from './localVoices'
 
@@ -12,16 +12,10 @@ export interface ScriptLine {
   delivery?: readonly string[] | string | null
 }
 
-export interface SpeechOptions {
-  provider?: string
-  voiceId?: string
+export interface SpeechOptions extends Partial<Omit<CastEntry, 'designed' | 'protagonist'>> {
   modelId?: string
   languageCode?: string
   language?: string
-  speed?: number
-  refAudio?: string
-  convert?: boolean
-  retakeRound?: number
   instructions?: string
   style?: number
   stability?: number
