@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { fromOriginPath, toOriginPath } from '@/common/windowAddresses'
 import { facts } from './env'
 
@@ -12,13 +13,8 @@ export function noteChange(filePath: string) {
   }
 }
 
-function pathOf(address: string): string | undefined {
-  try {
-    return decodeURIComponent(address.replace(/^local-(media:\/\/|file:\/\/f\/)/, ''))
-  } catch {
-    return undefined
-  }
-}
+const pathOf = (address: string): string | undefined =>
+  attempt(() => decodeURIComponent(address.replace(/^local-(media:\/\/|file:\/\/f\/)/, '')))
 
 /** An address that the browser can load; others come back as they are. */
 function loadable(address: string): string {
