@@ -229,13 +229,17 @@ function freeLeaders({ linkedPairs }: EditorState, clips: FoundClip[], isMeant =
 export const chosenAt = (state: EditorState, isAt: (clip: TimelineClip) => boolean): FoundClip[] =>
   freeLeaders(state, chosenClips(state), isAt)
 
-/** With a clip that somebody has clicked all chosen ones that are like it; sounds follow their pictures. */
+/** With a clip that somebody has clicked all chosen ones that are like it; sounds follow pictures among these. */
 export function chosenWith(
   state: EditorState,
   clip: TimelineClip,
   isLike: (other: TimelineClip) => boolean,
 ): FoundClip[] {
-  if (state.selectedClipIds.includes(clip.id)) return chosenAt(state, isLike)
+  if (state.selectedClipIds.includes(clip.id))
+    return freeLeaders(
+      state,
+      chosenClips(state).filter((one) => isLike(one.clip)),
+    )
   return [findClipAndTrack(state, clip.id) ?? []].flat()
 }
 

@@ -200,14 +200,14 @@ test('next week’s recording brings its own microphone beside its picture', () 
 
 test.each([
   ['P', 'alt', ['P', 'Q']],
-  ['S', 'alt', ['S']],
-  ['S', 'recorder', ['S']],
+  ['S', 'alt', ['S', 'T']],
+  ['S', 'recorder', ['S', 'T']],
 ])('with %s, which plays “%s”, the clips %j get another source', (id, mediaId, expected) => {
   const pictures = ['P', 'Q'].map((name, i) => clip(name, 4 * i, 4, { mediaId: 'alt' }))
-  const sound = clip('S', 0, 4, { type: 'audio', mediaId })
-  const state = project([track('v', pictures), track('a', [sound], { type: 'audio' })], {
-    linkedPairs: [linkPair('P', 'S')],
-    selectedClipIds: ['P', 'Q', 'S'],
+  const sounds = ['S', 'T'].map((name, i) => clip(name, 4 * i, 4, { type: 'audio', mediaId }))
+  const state = project([track('v', pictures), track('a', sounds, { type: 'audio' })], {
+    linkedPairs: [linkPair('P', 'S'), linkPair('Q', 'T')],
+    selectedClipIds: ['P', 'Q', 'S', 'T'],
   })
   expect(replacedWith(state, clipOf(state, id)).map((one) => one.id)).toEqual(expected)
 })

@@ -232,7 +232,7 @@ async function laterIn(item: MediaItem, old: MediaItem | undefined): Promise<num
   }
 }
 
-/** With a clicked clip the chosen ones of its recording; a sound beside its picture is meant alone. */
+/** With a clicked clip the chosen ones of its recording; a sound is meant without its picture. */
 export function replacedWith(state: EditorState, clip: TimelineClip): TimelineClip[] {
   const isLike = ({ mediaId, type }: TimelineClip) =>
     mediaId === clip.mediaId && (type === 'audio') === (clip.type === 'audio')
