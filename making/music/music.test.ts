@@ -241,11 +241,9 @@ test('a placed bed is music for the mixer where the plan says so', async () => {
   const { actions } = await bed({ endS: 30 }, deps)
   const lines = ['Clip-Typ [Music 1] Musik', 'Clip-Typ [Voice]']
   const typed = musicTypeActions(actions, undefined, lines)
-  expect(typed.actions.map(({ type }) => type)).toEqual([
-    'SET_ESSENTIAL_SOUND_TYPE',
-    'UPDATE_CLIP_PROPS',
-    'UPDATE_CLIP_PROPS',
-  ])
+  const { tracks } = [...actions, ...typed.actions].reduce(editorReducer, editorInitialState)
+  const music = { essentialSoundType: 'music', props: { isSpeech: false, isDuckable: true } }
+  expect(tracks.flatMap(({ clips }) => clips)).toMatchObject([music])
   expect(typed.unapplied).toEqual(['Clip-Typ [Voice]'])
   expect(musicTypeActions([], undefined, lines)).toEqual({ actions: [], unapplied: lines })
 })

@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction } from '@/common/editing'
+import { type EditorAction, soundTypeActions } from '@/common/editing'
 import { allNamed, readPlan } from '@/common/plan'
 import type { TimelineClip } from '@/common/project'
 
@@ -19,14 +19,7 @@ export function musicTypeActions(
       read?.kind !== 'Clip-Typ' || allNamed(read.names, (name) => name, clipName || 'Music 1').length === 0
     )
   })
-  const clipId = firstClipOf(actions)?.id
-  if (!clipId || others.length === unapplied.length) return { actions: [], unapplied: [...unapplied] }
-  return {
-    actions: [
-      actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType: 'music' }),
-      actionWith('UPDATE_CLIP_PROPS', { clipId, property: 'isSpeech', value: false }),
-      actionWith('UPDATE_CLIP_PROPS', { clipId, property: 'isDuckable', value: true }),
-    ],
-    unapplied: others,
-  }
+  const clip = firstClipOf(actions)
+  if (!clip || others.length === unapplied.length) return { actions: [], unapplied: [...unapplied] }
+  return { actions: soundTypeActions([clip], 'music'), unapplied: others }
 }

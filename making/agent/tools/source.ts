@@ -17,23 +17,19 @@ const CLOSE = 0.000001
 
 type Placed = NonNullable<ReturnType<typeof resolveSourceEdit>>
 
-/** The stretch of the medium that is meant; its end is open while nobody knows how long the medium is. */
+/** The stretch of the medium that is meant. */
 function sourceRange(
-  length: number | undefined,
+  length: number,
   from: number | null | undefined,
   to: number | null | undefined,
   notes: string[],
 ) {
   const start = from ?? 0
-  let end = to ?? length
+  const end = Math.min(to ?? length, length)
   if (start < 0) refuse('source_in must be >= 0')
-  if (length !== undefined && start >= length)
-    refuse(`source_in ${start}s is at or past the end of the media (${length}s)`)
-  if (length !== undefined && end !== undefined && end > length + CLOSE) {
-    notes.push(`source_out clamped to the media length ${length}s`)
-    end = length
-  }
-  if (end !== undefined && end <= start + CLOSE) refuse('source_out must be greater than source_in')
+  if (start >= length) refuse(`source_in ${start}s is at or past the end of the media (${length}s)`)
+  if (to && to > length + CLOSE) notes.push(`source_out clamped to the media length ${length}s`)
+  if (end <= start + CLOSE) refuse('source_out must be greater than source_in')
   return { start, end }
 }
 
@@ -125,14 +121,14 @@ export const insertFromSource: AgentTool = {
     const item = mediumNamed(state, wanted)
     const mediaId = item.id
     const notes: string[] = []
-    const length = (item.type !== 'image' && item.duration) || undefined
+    const length = (item.type !== 'image' && item.duration) || Number.POSITIVE_INFINITY
     const { start, end } = sourceRange(length, source_in, source_out, notes)
     if (time < 0) refuse('timeline_time must be a number >= 0 (seconds)')
     if (isNumber(state.timelineInPoint) || isNumber(state.timelineOutPoint))
       notes.push(
         'the timeline has In/Out points set — they decide where (and, with both set, how long) the edit is, not timeline_time',
       )
-    const marks = { ...state.sourceMarks?.[mediaId], in: start, out: end ?? null }
+    const marks = { ...state.sourceMarks?.[mediaId], in: start, out: Number.isFinite(end) ? end : null }
     const marked: EditorState = {
       ...state,
       sourceMediaId: mediaId,

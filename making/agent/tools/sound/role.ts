@@ -1,5 +1,5 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { allClips, type EditorAction, isDrawnLow, soundsMeant } from '@/common/editing'
+import { allClips, isDrawnLow, soundsMeant, soundTypeActions } from '@/common/editing'
 import { holdsSounds } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
@@ -29,13 +29,7 @@ export const setAudioRole: AgentTool = {
         ? heard
         : []
     const freed = drawn.filter(isDrawnLow)
-    project.apply([
-      ...heard.flatMap(({ id }): EditorAction[] => [
-        { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId: id, soundType: value } },
-        { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { isSpeech, isDuckable } } },
-      ]),
-      ...freed.flatMap((one) => givingWay(one)),
-    ])
+    project.apply([...soundTypeActions(heard, value), ...freed.flatMap((one) => givingWay(one))])
     const [first, ...along] = heard.map(({ id }) => id)
     const notes = [
       along.length > 0 && `${listed(along)} is heard beside it and has the same role now`,

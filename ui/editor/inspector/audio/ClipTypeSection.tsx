@@ -1,5 +1,5 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { type EditorAction, soundBeside } from '@/common/editing'
+import { soundBeside, soundTypeActions } from '@/common/editing'
 import {
   DEFAULT_LOUDNESS_TARGET,
   type EditorState,
@@ -50,16 +50,7 @@ export function ClipTypeSection() {
   const shown = clips.find(({ id }) => id === clip.id) ?? clips[0]!
   const level = shown.audio?.effects?.autoLevel as AutoLevel | undefined
 
-  const setType = (soundType: EssentialSoundType | null) => {
-    const role = AUDIO_ROLES.find(({ value }) => value === soundType)
-    const props = { isSpeech: role?.isSpeech ?? false, isDuckable: role?.isDuckable ?? false }
-    apply(
-      clips.flatMap(({ id: clipId }): EditorAction[] => [
-        { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId, soundType } },
-        { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } },
-      ]),
-    )
-  }
+  const setType = (soundType: EssentialSoundType | null) => apply(soundTypeActions(clips, soundType))
   const match = () =>
     run(async () => {
       const { targetLUFS, truePeakLimit: maxPeak } = target
