@@ -165,14 +165,10 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     }
   }
   let inPast: ReturnType<typeof forPast> | undefined
-  const past: ReturnType<typeof forPast> = (whole, rest) => {
-    inPast ??= forPast()
-    return inPast(whole, rest)
-  }
   return (state) => {
-    const whole = wholeCompositions(state)
     const rest = changed(state, { inside: others })
-    const next = { ...rest, compositions: state === present ? now : past(whole, rest) }
+    const past = () => (inPast ??= forPast())(wholeCompositions(state), rest)
+    const next = { ...rest, compositions: state === present ? now : past() }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
     if (active) return { ...next, tracks: active.tracks, markers: active.markers ?? [] }
     const isThere = (id: string) => next.compositions.some((composition) => composition.id === id)

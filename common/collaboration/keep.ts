@@ -84,15 +84,12 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     ...linkedPairs.filter((pair) => present.has(pair.videoClipId) && present.has(pair.audioClipId)),
     ...(before.linkedPairs ?? []).filter((pair) => lost.has(pair.videoClipId) || lost.has(pair.audioClipId)),
   ]
-  const films = whole.map((composition) => {
-    const main = composition.tracks.find(isMainTrack)
-    return main?.clips.some(({ id }) => lost.has(id)) ? composition.id : ''
-  })
+  const isTorn = ({ tracks }: Composition) => tracks.find(isMainTrack)?.clips.some(({ id }) => lost.has(id))
   const apart = withClipsApart(whole, pairs, [before])
   const restored = {
     ...common,
     linkedPairs: pairs,
-    compositions: whole.map((composition, i) => (films.includes(composition.id) ? apart[i]! : composition)),
+    compositions: whole.map((composition, i) => (isTorn(composition) ? apart[i]! : composition)),
   }
   const own = withEdit(before, edit)
   const made = withEdit(restored, inPlace(edit, before, restored))

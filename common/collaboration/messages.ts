@@ -33,7 +33,7 @@ export interface ClipLock {
   timestamp: number
 }
 
-interface LockHolder {
+export interface LockHolder {
   userId: string
   userName?: string
   color?: string

@@ -6,6 +6,7 @@ import {
   isMainTrack,
   type TimelineClip,
 } from '@/common/project'
+import { withEachClip } from './room'
 
 const filmOf = (compositions: readonly Composition[], id: string) =>
   inTimeOrder(
@@ -93,15 +94,6 @@ const isGap = (seconds: number) => seconds > 1e-6
 const gapsIn = (film: readonly TimelineClip[]) =>
   film.reduce((rest, { duration }) => rest - duration, Math.max(0, ...film.map(clipEnd)))
 
-const without = (compositions: readonly Composition[], ids: ReadonlySet<string>) =>
-  compositions.map((composition) => ({
-    ...composition,
-    tracks: composition.tracks.map((track) => ({
-      ...track,
-      clips: track.clips.filter(({ id }) => !ids.has(id)),
-    })),
-  }))
-
 /** The versions of a film that tell where it had gaps in the past, with those that somebody else has opened since. */
 export function gapsOfPast(before: readonly Composition[], now: readonly Composition[]) {
   const known = new Map(before.map(({ id }) => [id, gapsIn(filmOf(before, id))]))
@@ -123,7 +115,7 @@ export function gapsOfPast(before: readonly Composition[], now: readonly Composi
     const isTold = ({ id }: Composition) =>
       opened.has(id) || !isGap(Math.abs(gapsIn(filmOf(past, id)) - (known.get(id) ?? 0)))
     return [
-      { compositions: holes.size > 0 ? without(past, holes) : [...past] },
+      { compositions: past.map((one) => withEachClip(one, (clip) => (holes.has(clip.id) ? [] : clip))) },
       { compositions: now.filter(isTold) },
     ]
   }

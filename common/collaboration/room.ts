@@ -17,12 +17,13 @@ const ROUNDING = 1e-6
 const touch = (one: TimelineClip, other: TimelineClip) =>
   one.start < clipEnd(other) - ROUNDING && other.start < clipEnd(one) - ROUNDING
 
+/** With other clips in place of its own; an empty list takes one away. */
 export const withEachClip = (
   composition: Composition,
-  change: (clip: TimelineClip) => TimelineClip,
+  change: (clip: TimelineClip) => TimelineClip | TimelineClip[],
 ): Composition => ({
   ...composition,
-  tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(change) })),
+  tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.flatMap(change) })),
 })
 
 /** Lays some clips behind the film where they would cover it, with all that was made over and under them. */

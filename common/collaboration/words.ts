@@ -18,6 +18,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import type { SharedContent } from './changes'
+import { withEachClip } from './room'
 
 /** Tells titles, captions and voices that go with their pictures by themselves. */
 function wordsOf(state: EditorState) {
@@ -112,9 +113,6 @@ export function wordsBesideFilm(
       const place = clips.get(clip.id)
       return place === null ? [] : (place ?? clip)
     }
-    return {
-      ...composition,
-      tracks: tracks.map((track) => ({ ...track, clips: track.clips.flatMap(placed) })),
-    }
+    return withEachClip({ ...composition, tracks }, placed)
   })
 }

@@ -7,6 +7,7 @@ import {
   type CollaborationRole,
   type Collaborator,
   canPerform,
+  type LockHolder,
   SESSION_ENDED,
   type ServerMessage,
   type SharedContent,
@@ -335,16 +336,14 @@ export class CollaborationService {
         this.#users.set(id, { ...known, ...place, id, lastSeen: Date.now() })
         return this.#tellPresence()
       }
-      case 'lock-acquired': {
-        const { clipId, userId, userName: username = 'Unknown', color = NO_COLOUR } = message
-        return this.#setLock(clipId, { userId, username, color, timestamp: Date.now() })
-      }
       case 'lock-released':
         return this.#setLock(message.clipId, null)
+      case 'lock-acquired':
       case 'lock-denied': {
-        if (!message.holder) return
-        const { userId, userName: username = 'Unknown', color = NO_COLOUR, timestamp } = message.holder
-        return this.#setLock(message.clipId, { userId, username, color, timestamp: timestamp ?? Date.now() })
+        const holder: LockHolder | undefined = message.kind === 'lock-denied' ? message.holder : message
+        if (!holder) return
+        const { userId, userName: username = 'Unknown', color = NO_COLOUR, timestamp = Date.now() } = holder
+        return this.#setLock(message.clipId, { userId, username, color, timestamp })
       }
       case 'error': {
         const { message: text = 'Conflicting edit detected', remoteOp, localOp = null, operationId } = message
