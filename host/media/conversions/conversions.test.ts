@@ -69,11 +69,13 @@ test('an encoder that the machine does not have gives way to software', async ()
 })
 
 test('frame rates are made even, or finer', async () => {
-  const source = await clip('g.mp4', '64x48', 1)
+  const source = await clip('g.mp4', '64x720', 1)
   expect(await conformVFR(source, media.path('h.mp4'))).toMatchObject({ success: true })
-  expect(await sizeOf(media.path('h.mp4'))).toBe('64,48,30/1')
+  expect(await sizeOf(media.path('h.mp4'))).toBe('64,720,30/1')
   expect(await smoothMotion(source, media.path('h.webm'))).toMatchObject({ success: true })
-  expect(await sizeOf(media.path('h.webm'))).toBe('64,48,32/1')
+  expect(await sizeOf(media.path('h.webm'))).toBe('64,720,32/1')
+  // Players would guess other colours for this kind of film.
+  expect((await readTraits(media.path('h.webm'))).colours.matrix).toBe('bt709')
 })
 
 test.each<[string, number, (source: string, target: string) => Promise<unknown>]>([

@@ -1,6 +1,6 @@
 import { extname } from 'node:path'
 import { exactFrameRate } from '@/common/time'
-import { decoderArgs, readTraits, wholePictures } from '../footage'
+import { colourLabels, decoderArgs, readTraits, wholePictures } from '../footage'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { encodeTo } from '../run/makeFile'
@@ -67,6 +67,7 @@ export function smoothMotion(
     const args = [
       ...['-i', inputPath, '-an', '-c:v', 'libvpx-vp9', '-vf', filter],
       ...['-crf', '24', '-b:v', '0', '-row-mt', '1', '-pix_fmt', 'yuv420p'],
+      ...colourLabels(await readTraits(inputPath)),
     ]
     await encodeTo(outputPath, args, { signal, onProgress: reporting(onProgress) })
     return { outputPath }
