@@ -2,6 +2,7 @@ import { abortableSleep } from './abort'
 
 export { abortableSleep, inTime, untilAborted, within, withStop } from './abort'
 export { createKeyedQueue } from './keyedQueue'
+export { createLine } from './line'
 
 export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
   work.then(

@@ -1,3 +1,4 @@
+import { createLine } from '@/common/async'
 import { isRecord, jsonOrNull, messageOf } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import { spokenOf } from '../words/characters'
@@ -129,16 +130,16 @@ async function save(files: SeriesFiles, userData: string, bible: SeriesBible): P
   await write(files, seriesIndexPath(userData), { series: [row, ...others] })
 }
 
-let lastSave: Promise<unknown> = Promise.resolve()
+const inTurn = createLine()
 
 /** Changes a series as it is by now, and saves it with its line in the list; one at a time, since all share the list. */
-export function changeSeries(
+export const changeSeries = (
   files: SeriesFiles | null | undefined,
   userData: string | null | undefined,
   known: SeriesBible,
   change: (latest: SeriesBible) => SeriesBible,
-): Promise<{ series: SeriesBible; isSaved: boolean }> {
-  const changed = lastSave.then(async () => {
+): Promise<{ series: SeriesBible; isSaved: boolean }> =>
+  inTurn(async () => {
     const series = change((await loadSeriesBible(files, userData, known.id)) ?? known)
     if (!files || !userData || !series.id) return { series, isSaved: false }
     try {
@@ -149,9 +150,6 @@ export function changeSeries(
       return { series, isSaved: false }
     }
   })
-  lastSave = changed.catch(() => {})
-  return changed
-}
 
 /** Saves a series over whatever is known of it. */
 export const saveSeriesBible = async (

@@ -1,3 +1,5 @@
+import { createLine } from '@/common/async'
+import { sleep } from '@/common/basics'
 import {
   defaultFetchBytes,
   type FetchBytes,
@@ -12,12 +14,12 @@ import type { OutsideMedia, Slot } from '../types'
 const RETRY_MS = [2000, 4000, 8000]
 const TOO_MANY = /\b429\b|too many requests/i
 
-let last: Promise<unknown> = Promise.resolve()
+const inTurn = createLine()
 
 /** The encyclopedia answers one question at a time, and rests when it says so. */
 export function wikimediaTurn(
   fetchBytes: FetchBytes,
-  sleep = (ms: number) => new Promise<unknown>((resolve) => setTimeout(resolve, ms)),
+  pause: (ms: number) => Promise<unknown> = sleep,
 ): FetchBytes {
   const ask = async (address: string) => {
     for (const wait of RETRY_MS) {
@@ -26,15 +28,11 @@ export function wikimediaTurn(
         return { ok: false as const, error: error.message }
       })
       if (answer.ok || !TOO_MANY.test(answer.error)) return answer
-      await sleep(wait)
+      await pause(wait)
     }
     return fetchBytes(address)
   }
-  return (address) => {
-    const answer = last.then(() => ask(address))
-    last = answer.catch(() => {})
-    return answer
-  }
+  return (address) => inTurn(() => ask(address))
 }
 
 /** A picture of the encyclopedia or its archive; null without one. */

@@ -1,5 +1,5 @@
+export { createLine as modelLine } from '@/common/async'
 export { parseRank, readAnswer } from './answers'
-export { modelLine } from './line'
 export { slotLines } from './lines'
 export { loadPrinciples, principlesHead } from './principles'
 export { textRankAll } from './rank'
