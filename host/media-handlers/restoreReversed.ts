@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import { filePathOf } from '@/common/media'
 import type { TimelineClip } from '@/common/project'
-import { messageOf, pathExists, replaceFile } from '@/host/ground'
+import { createSharedWork, messageOf, pathExists, replaceFile } from '@/host/ground'
 import { isMarkedFile, reverseClip } from '@/host/media'
 import { assetRegistry, timelineManager } from '@/host/projects'
 
@@ -43,20 +43,14 @@ async function restore(path: string): Promise<boolean> {
   return true
 }
 
-const running = new Map<string, Promise<boolean>>()
+const shared = createSharedWork<boolean, never>()
 
 /** Makes a clip's copy that plays backwards anew: people empty the folder of a cache, and sync leaves it out. */
-export function restoreReversed(address: string): Promise<boolean> {
+export async function restoreReversed(address: string): Promise<boolean> {
   const path = resolve(address)
-  if (!COPY.test(path)) return Promise.resolve(false)
-  const job =
-    running.get(path) ??
-    restore(path)
-      .catch((error) => {
-        console.warn(`[reverse] ${path} could not be made again:`, messageOf(error))
-        return false
-      })
-      .finally(() => running.delete(path))
-  running.set(path, job)
-  return job
+  if (!COPY.test(path)) return false
+  return shared(path, () => restore(path)).catch((error) => {
+    console.warn(`[reverse] ${path} could not be made again:`, messageOf(error))
+    return false
+  })
 }

@@ -1,6 +1,6 @@
 import type { ProjectManifest } from '@/common/project'
 import type { MaterializeProgress, MaterializeRequest } from '@/host/bridge'
-import { messageOf, readJsonFile } from '@/host/ground'
+import { createSharedWork, messageOf, readJsonFile } from '@/host/ground'
 import { handle, handleAnswering, notifyPages, type Sender } from '@/host/handlers'
 import { type FoundOrigin, manifestPath, scanOrigins } from '@/host/projects'
 import { materializeFromOutput } from './output'
@@ -68,16 +68,12 @@ async function importProject(request: MaterializeRequest, tell: Tell) {
 }
 
 /** Whoever asks for a project that is on its way gets the same answer. */
-const running = new Map<string, ReturnType<typeof importProject>>()
+const shared = createSharedWork<Awaited<ReturnType<typeof importProject>>, never>()
 
 export function materializeDuzProject(request: MaterializeRequest, tell: Tell) {
   const id = String(request.duzProjectId ?? '')
   if (!id) return Promise.resolve({ success: false as const, error: 'duzProjectId fehlt', warnings: [] })
-  const known = running.get(id)
-  if (known) return known
-  const work = importProject({ ...request, duzProjectId: id }, tell).finally(() => running.delete(id))
-  running.set(id, work)
-  return work
+  return shared(id, () => importProject({ ...request, duzProjectId: id }, tell))
 }
 
 /** All windows hear of the end: each of them may list projects. */
