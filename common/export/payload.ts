@@ -11,15 +11,10 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { tracksInFilm } from './interchange/prepare'
+import { type ExportRange, tracksInFilm } from './interchange/prepare'
 
 /** The editor's state, or any record with the same members. */
 export type ExportSource = Partial<EditorState> & { duration?: number }
-
-export interface ExportRange {
-  startSec: number
-  endSec: number
-}
 
 const MEDIA_MEMBERS = [
   'id',

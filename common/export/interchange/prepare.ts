@@ -5,7 +5,7 @@ import type { TimelineClip, TimelineTrack, TrackControls } from '@/common/projec
 import { isSilent } from './level'
 import { type InterchangeProject, shownClips } from './source'
 
-interface Stretch {
+export interface ExportRange {
   startSec: number
   endSec: number
 }
@@ -14,7 +14,7 @@ interface Stretch {
 const SHORTEST = 1e-4
 
 /** The timeline between two times, counted from the first: what a document says is what a film would show. */
-export const stretchOf = (tracks: readonly TimelineTrack[], { startSec, endSec }: Stretch): TimelineTrack[] =>
+export const stretchOf = (tracks: readonly TimelineTrack[], { startSec, endSec }: ExportRange) =>
   tracks.map((track) => ({
     ...track,
     clips: track.clips.flatMap((clip) => {
