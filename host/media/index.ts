@@ -16,6 +16,7 @@ export { runJob } from './run/job'
 export { partialPath, writeWhole } from './run/makeFile'
 export {
   argsForThisFfmpeg,
+  ffmpegOutput,
   resolveFfmpegPath,
   resolveFfprobePath,
   runFfmpeg,

@@ -1,4 +1,4 @@
-import { failureOf, runFfmpeg } from '@/host/media'
+import { ffmpegOutput } from '@/host/media'
 
 const BYTES = { gray: 1, rgb24: 3 }
 
@@ -20,7 +20,7 @@ export async function readPictures(
   let picture = new Uint8Array(size)
   let filled = 0
   const arguments_ = ['-v', 'error', ...reading.slice(0, -1), `${reading.at(-1)},format=${format}`]
-  const result = await runFfmpeg([...arguments_, '-f', 'rawvideo', 'pipe:1'], {
+  await ffmpegOutput([...arguments_, '-f', 'rawvideo', 'pipe:1'], {
     signal,
     onError,
     onOutput(chunk) {
@@ -36,8 +36,6 @@ export async function readPictures(
       }
     },
   })
-  const failure = failureOf('FFmpeg', result)
-  if (failure) throw new Error(failure)
 }
 
 export const readGray = (

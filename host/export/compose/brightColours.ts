@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { COLOUR_SIDE, COLOUR_STEP, COLOURS, type HdrMode } from '@/common/export'
-import { failureOf, runFfmpeg } from '@/host/media'
+import { ffmpegOutput } from '@/host/media'
 import { TRANSFERS } from '../encoding/filmLight'
 import { cubeText, pathInGraph, WHITE } from './colours'
 
@@ -40,10 +40,8 @@ async function changed(colours: Float32Array, filters: string, format: string, n
     }
   await writeFile(from, new Uint8Array(stored.buffer))
   const raw = ['-f', 'rawvideo', '-pix_fmt', format]
-  const result = await runFfmpeg([...raw, '-s', SIZE, '-i', from, '-vf', filters, ...raw, '-'])
-  const failure = failureOf('ffmpeg', result)
-  if (failure) throw new Error(failure)
-  const bytes = new Uint8Array(result.stdout).buffer
+  const output = await ffmpegOutput([...raw, '-s', SIZE, '-i', from, '-vf', filters, ...raw, '-'])
+  const bytes = new Uint8Array(output).buffer
   const read = is16Bit ? new Uint16Array(bytes) : new Float32Array(bytes)
   const scale = is16Bit ? WHITE * 65_535 : 1
   const after = new Float32Array(colours.length)

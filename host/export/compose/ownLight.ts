@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { getOrMake } from '@/common/basics'
 import type { HdrMode } from '@/common/export'
 import type { Size } from '@/common/geometry'
-import { failureOf, readTraits, runFfmpeg } from '@/host/media'
+import { ffmpegOutput, readTraits } from '@/host/media'
 import { toFilmLight } from '../encoding/filmLight'
 import type { Probe } from '../plain'
 import { holdsPictures } from '../plain/source'
@@ -137,9 +137,7 @@ export async function litCodes(colour: readonly number[], hdrMode: HdrMode, fold
   await writeFile(path, picture)
   const raw = (format: string) => ['-f', 'rawvideo', '-pix_fmt', format]
   const input = [...raw('yuv420p'), '-s', `${TINY.width}x${TINY.height}`, '-i', path]
-  const result = await runFfmpeg([...input, '-vf', toFilmLight(hdrMode, '709'), ...raw(BRIGHT.film), '-'])
-  const failure = failureOf('ffmpeg', result)
-  if (failure) throw new Error(failure)
-  const words = new Uint16Array(new Uint8Array(result.stdout).buffer)
+  const output = await ffmpegOutput([...input, '-vf', toFilmLight(hdrMode, '709'), ...raw(BRIGHT.film), '-'])
+  const words = new Uint16Array(new Uint8Array(output).buffer)
   return planesOf(words, TINY).map(({ bytes }) => bytes[0]!)
 }

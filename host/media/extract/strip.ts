@@ -1,9 +1,8 @@
 import type { HandlerResult } from '@/common/results'
 import type { FrameStrip, StripOptions } from '@/host/bridge'
-import { failureOf } from '@/host/ground/process'
 import { readFrom } from '../footage'
 import { answer } from '../run/answer'
-import { runFfmpeg } from '../run/programs'
+import { ffmpegOutput } from '../run/programs'
 
 const MOST_FRAMES = 2000
 const MOST_BYTES = 256 * 1024 ** 2
@@ -22,17 +21,15 @@ export function frameStrip(inputPath: string, options: StripOptions): Promise<Ha
     const { seek, picture } = await readFrom(inputPath, fromS, toS - fromS)
     const size = `scale=${width}:${height}:flags=area`
     const filters = [...picture, 'setpts=PTS-STARTPTS', `fps=1/${everyS}:round=up`, size]
-    const result = await runFfmpeg([
+    const output = await ffmpegOutput([
       ...['-v', 'error', ...seek, '-i', inputPath, '-an'],
       ...['-vf', [...filters, `format=${isGrey ? 'gray' : 'rgb24'}`].join(), '-frames:v', String(count)],
       ...['-f', 'rawvideo', '-'],
     ])
-    const failure = failureOf('ffmpeg', result)
-    if (failure) throw new Error(failure)
-    const frames = Math.floor(result.stdout.length / frameBytes)
+    const frames = Math.floor(output.length / frameBytes)
     if (frames === 0) throw new Error('no frame in this stretch')
     return {
-      data: result.stdout.subarray(0, frames * frameBytes),
+      data: output.subarray(0, frames * frameBytes),
       times: Array.from({ length: frames }, (_, at) => Number((fromS + at * everyS).toFixed(3))),
     }
   })

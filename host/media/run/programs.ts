@@ -76,6 +76,14 @@ export function runFfmpeg(args: readonly string[], options?: RunOptions): Promis
   }
 }
 
+/** What it gives out; fails with its words. */
+export async function ffmpegOutput(args: readonly string[], options?: RunOptions): Promise<Buffer> {
+  const result = await runFfmpeg(args, options)
+  const failure = failureOf('FFmpeg', result)
+  if (failure) throw new Error(failure)
+  return result.stdout
+}
+
 export async function runFfprobe<T>(args: readonly string[], options?: RunOptions): Promise<T> {
   const result = await runProgram(resolveFfprobePath(), ['-v', 'error', '-of', 'json', ...args], options)
   const failure = failureOf('ffprobe', result)

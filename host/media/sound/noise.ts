@@ -1,10 +1,9 @@
 import { inLanes } from '@/common/async'
 import { clamp } from '@/common/basics'
-import { failureOf } from '@/host/ground/process'
 import type { Noise } from '../measure/noiseIn'
 import { measure } from '../measure/thread'
 import { onceForEachState } from '../run/eachState'
-import { runFfmpeg } from '../run/programs'
+import { ffmpegOutput } from '../run/programs'
 import { listenTo, SAMPLE_RATE, soundInTime, streamsOf, toStereo } from './channels'
 import { heardFrom } from './microphones'
 
@@ -23,7 +22,7 @@ async function hear(path: string, starts: readonly number[], seconds: number, ch
   )
   const labels = starts.map((_, i) => `[a${i}]`).join('')
   const chunks: Buffer[] = []
-  const result = await runFfmpeg(
+  await ffmpegOutput(
     [
       ...['-nostdin', '-v', 'error', ...inputs],
       ...['-filter_complex', `${parts.join(';')};${labels}concat=n=${starts.length}:v=0:a=1[out]`],
@@ -31,8 +30,6 @@ async function hear(path: string, starts: readonly number[], seconds: number, ch
     ],
     { onOutput: (chunk) => chunks.push(chunk) },
   )
-  const failure = failureOf('FFmpeg', result)
-  if (failure) throw new Error(failure)
   const { buffer } = new Uint8Array(Buffer.concat(chunks))
   return new Float32Array(buffer, 0, buffer.byteLength >> 2)
 }

@@ -2,11 +2,10 @@ import { type Homography, homographyBetween, projected } from '@/common/geometry
 import type { Point } from '@/common/project'
 import {
   factsOf,
-  failureOf,
+  ffmpegOutput,
   probe,
   type Reading,
   readFrom,
-  runFfmpeg,
   soundArgs,
   streamsOf,
   writeWhole,
@@ -163,7 +162,7 @@ async function write(
     `[0:V:0]${[...reading.picture, 'setpts=PTS-STARTPTS', `fps=${fps}`, 'format=yuv420p'].join()}[film]`,
     `[film][patch]overlay=${left}:${top}:format=yuv420:eof_action=repeat[out]`,
   ]
-  const result = await runFfmpeg(
+  await ffmpegOutput(
     [
       ...['-v', 'error', '-y', ...reading.seek, '-i', path],
       ...['-f', 'rawvideo', '-pix_fmt', 'rgba', '-video_size', `${size.width}x${size.height}`],
@@ -191,6 +190,4 @@ async function write(
       },
     },
   )
-  const failure = failureOf('FFmpeg', result)
-  if (failure) throw new Error(failure)
 }
