@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import type { TimelineFile } from '@/common/project'
-import type { Failure } from '@/common/results'
+import { type Failure, orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { isTombstoned, rememberRevision } from '@/ui/projects'
 import { cloudApi } from './cloudApi'
@@ -36,8 +36,7 @@ export async function openCloudProject(projectId: string, { asCopy = false } = {
   try {
     const missing = await fetchInto({ projectPath, cloudId: asCopy ? null : projectId }, manifest)
     if (!asCopy && isTombstoned(projectId)) throw new Error('Das Projekt wurde inzwischen gelöscht.')
-    const settled = await projectAPI.settle(projectPath)
-    if (!settled.success) throw new Error(settled.error)
+    const settled = orThrow(await projectAPI.settle(projectPath))
     if (!asCopy) rememberRevision(projectId, manifest.revision)
     return { success: true, projectPath: settled.projectPath, missing, revision: manifest.revision }
   } catch (error) {

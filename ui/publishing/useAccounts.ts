@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
-import type { HandlerResult } from '@/common/results'
+import { type HandlerResult, orThrow } from '@/common/results'
 import type { SocialPlatform, SocialState } from '@/host/bridge'
 import { useTask } from '@/ui/shell/kit'
 
@@ -33,8 +33,7 @@ export function useAccounts() {
   async function run(name: AccountAction, work: () => Promise<HandlerResult<object>>): Promise<boolean> {
     setAction(name)
     const hasWorked = await attempt(async () => {
-      const answer = await work()
-      if (!answer.success) throw new Error(answer.error)
+      orThrow(await work())
     })
     setAction(null)
     await load()

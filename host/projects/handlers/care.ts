@@ -1,4 +1,5 @@
 import type { MessageOptions } from '@/common/dialogs'
+import { orThrow } from '@/common/results'
 import { NOT_WHOLE } from '@/host/bridge/longText'
 import { failed } from '@/host/ground'
 import { handleAnswering, handleJob } from '@/host/handlers'
@@ -43,9 +44,7 @@ export function registerCareHandlers(ask: Ask) {
   )
   handleJob('project:duplicate', async ({ projectPath, name, place }, { progress: onProgress, signal }) => {
     const withLinked = place !== undefined && (await takesLinked(projectPath, 'Speichern unter', ask))
-    const copied = await copyProject(projectPath, name, { place, withLinked, onProgress, signal })
-    if (!copied.success) throw new Error(copied.error)
-    return copied
+    return orThrow(await copyProject(projectPath, name, { place, withLinked, onProgress, signal }))
   })
   handleAnswering('timeline:writeJournal', async (page, projectPath, journal) => {
     const text = journal && textFrom(page, journal)

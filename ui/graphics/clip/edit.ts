@@ -18,6 +18,7 @@ import {
   timelineStateOf,
   wholeCompositions,
 } from '@/common/project'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { loadSavedGraphic, uniqueName } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -69,8 +70,7 @@ async function saveAsProject(clip: GraphicClip, filmName: string): Promise<Graph
     fps: meta.fpsValue,
     keepCurrentProject: true,
   }
-  const made = await projectAPI.create(name, options)
-  if (!made.success) throw new Error(made.error)
+  const made = orThrow(await projectAPI.create(name, options))
   const empty = createEditorState()
   const state = {
     ...empty,
@@ -79,8 +79,7 @@ async function saveAsProject(clip: GraphicClip, filmName: string): Promise<Graph
     canvasSettings: { ...empty.canvasSettings, ...resolution },
     graphicDocument: clip.graphicDocument,
   }
-  const saved = await timelineAPI.save(made.projectPath, timelineStateOf(state), true)
-  if (!saved.success) throw new Error(saved.error)
+  orThrow(await timelineAPI.save(made.projectPath, timelineStateOf(state), true))
   return { graphicProjectId: made.projectId, graphicProjectPath: made.projectPath }
 }
 

@@ -1,3 +1,4 @@
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { realWebSearchDeps } from '@/making/research'
 import type { CompilationDeps } from './find'
@@ -12,9 +13,7 @@ export function realCompilationDeps(): CompilationDeps {
   const subtitles =
     others &&
     (async (link: string) => {
-      const answer = await desktop().webSearch.subtitles(link, { needed: true })
-      if (!answer.success) throw new Error(answer.error)
-      return answer.vtt
+      return orThrow(await desktop().webSearch.subtitles(link, { needed: true })).vtt
     })
   if (!youtube || !subtitles || !askText || !downloadSection)
     throw new Error('Die Clip-Suche braucht die Desktop-App (YouTube-Suche, Untertitel, Gemma).')

@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { PictureBox } from '@/common/media'
 import { inWords } from '@/common/reasons'
+import { orThrow } from '@/common/results'
 import { analyseForUpload, type UploadFile } from '@/making/analysis'
 import { type Analysed, type Directed, mergeEdgeLook, withFull } from '../director'
 import { howFar, isStop, type RunChat } from '../progress'
@@ -67,9 +68,7 @@ export async function measureReferencePictureBox(
   }
   if (!isAside) chat.label(`${WHAT} wird gemessen…`)
   try {
-    const answer = await measure(path)
-    if (!answer.success) throw new Error(answer.error || 'unbekannter Fehler')
-    const { box, reason } = answer
+    const { box, reason } = orThrow(await measure(path), 'unbekannter Fehler')
     if (!box) {
       chat.notice(`${WHAT}: keine gefunden${reason ? ` — ${reason}` : ''}`)
       return null

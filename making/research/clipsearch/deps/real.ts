@@ -1,3 +1,4 @@
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { defaultFetchBytes, searchWikipedia } from '@/making/lookup'
 import {
@@ -34,9 +35,7 @@ function build(): WebSearchDeps {
     ...byFetching,
     youtube: (phrase) => searchVideos(phrase, fetchBytes),
     async ddgImages(phrase) {
-      const answer = await webSearch.images(phrase)
-      if (!answer.success) throw new Error(answer.error || 'DuckDuckGo-Bilder fehlgeschlagen')
-      return answer.images
+      return orThrow(await webSearch.images(phrase), 'DuckDuckGo-Bilder fehlgeschlagen').images
     },
     // Without a key a library has nothing to say, which is no fault.
     searchPexelsImages: async (...ask) => (hasApiKey('pexels') ? searchPexelsImages(...ask) : { images: [] }),

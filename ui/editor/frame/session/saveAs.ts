@@ -1,6 +1,7 @@
 import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import { type EditorState, timelineStateOf } from '@/common/project'
 import { inWords } from '@/common/reasons'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { whileNothingIsEdited } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -38,9 +39,7 @@ export async function saveAs({ getState, saver, view }: Work) {
   const begin = async () => {
     const { name, place } = wanted
     const options = { projectType: projectManifest?.project_type, fps: getState().fps, place }
-    const created = await projectAPI.create(name, { ...options, keepCurrentProject: true })
-    if (!created.success) throw new Error(created.error)
-    return created
+    return orThrow(await projectAPI.create(name, { ...options, keepCurrentProject: true }))
   }
   try {
     // What was edited meanwhile would stay behind in the old project.
@@ -49,8 +48,7 @@ export async function saveAs({ getState, saver, view }: Work) {
       const made = await (isThere ? projectAPI.duplicate({ projectPath, ...wanted }, watching) : begin())
       if (isSaved) return made
       const state = timelineStateOf({ ...getState(), projectName: wanted.name })
-      const saved = await timelineAPI.save(made.projectPath, state, true)
-      if (!saved.success) throw new Error(saved.error)
+      orThrow(await timelineAPI.save(made.projectPath, state, true))
       saver.markClean(getState())
       return made
     })
