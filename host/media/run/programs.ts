@@ -76,7 +76,7 @@ export function runFfmpeg(args: readonly string[], options?: RunOptions): Promis
   }
 }
 
-/** What it gives out; fails with its words. */
+/** What FFmpeg gives out; fails with its words. */
 export async function ffmpegOutput(args: readonly string[], options?: RunOptions): Promise<Buffer> {
   const result = await runFfmpeg(args, options)
   const failure = failureOf('FFmpeg', result)
