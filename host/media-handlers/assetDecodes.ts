@@ -46,8 +46,13 @@ export async function getWaveform(
 
   const job = waveforms.enqueue(() =>
     withAssetLock(assetUuid, async () => {
-      const input = await resolveBestInputPath(projectPath, assetUuid, assetPath)
-      return cacheManager.generateWaveform(projectPath, assetUuid, input)
+      try {
+        const input = await resolveBestInputPath(projectPath, assetUuid, assetPath)
+        return await cacheManager.generateWaveform(projectPath, assetUuid, input)
+      } catch (error) {
+        console.error('[IPC] Error getting waveform:', error)
+        return failed(error)
+      }
     }),
   )
   if (!assetUuid) return job

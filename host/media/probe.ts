@@ -1,8 +1,8 @@
 import type { MediaFacts, VideoMetadata } from '@/common/media'
 import { type Probed, pictureOf, pixelAspectOf } from './footage/probed'
 import { traitsOf } from './footage/traits'
-import { answer } from './run/answer'
 import { probe } from './run/probe'
+import { NOT_INITIALIZED, programs } from './run/programs'
 
 export { probe } from './run/probe'
 
@@ -67,9 +67,14 @@ export function factsOf(probed: Probed): MediaFacts {
   return facts
 }
 
-export const getVideoMetadata = (path: string): Promise<VideoMetadata> =>
-  answer('Metadata', async () => {
+export async function getVideoMetadata(path: string): Promise<VideoMetadata> {
+  if (!programs.initialized) return NOT_INITIALIZED
+  try {
     const facts = factsOf(await probe(path))
     console.log('[FFmpeg] Metadata retrieved:', facts)
-    return facts
-  })
+    return { success: true, ...facts }
+  } catch (error) {
+    console.error('[FFmpeg] Metadata error:', (error as Error).message)
+    return { success: false, error: (error as Error).message }
+  }
+}

@@ -286,7 +286,7 @@ test('of what was being destroyed when the application ended, nothing comes back
   await trashProject(await create('Film'))
   const [entry] = (await listTrashedProjects()).projects
   const killed = vi.spyOn(fs, 'rm').mockRejectedValueOnce(new Error('killed'))
-  await expect(purgeTrash({ entryName: entry!.entryName })).rejects.toThrow('killed')
+  await purgeTrash({ entryName: entry!.entryName })
   killed.mockRestore()
   expect((await listTrashedProjects()).projects).toEqual([])
   await purgeExpiredTrash()

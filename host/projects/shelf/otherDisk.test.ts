@@ -177,7 +177,9 @@ test('a project saved on another disk is listed, and deleting it for good leaves
   await deleteProject(join(place.root, 'Kopie'), { toTrash: true })
   const [entry] = (await listTrashedProjects()).projects
   await rename(stick, `${stick}.weg`)
-  await expect(purgeTrash({ entryName: entry!.entryName })).rejects.toThrow('fehlt')
+  expect(await purgeTrash({ entryName: entry!.entryName })).toMatchObject({
+    error: expect.stringContaining('fehlt'),
+  })
   expect(await restoreTrashedProject(entry!.entryName)).toMatchObject({ success: true })
   await rename(`${stick}.weg`, stick)
   expect(await listed()).toEqual(['Film', 'Kopie'])
@@ -197,7 +199,7 @@ test('a Project Folder is not deleted for good while one of its projects lies on
   const [entry] = (await listTrashedProjects()).projects
   await rename(stick, `${stick}.weg`)
   const purge = () => purgeTrash({ entryName: entry!.entryName })
-  await expect(purge()).rejects.toThrow('fehlt')
+  expect(await purge()).toMatchObject({ error: expect.stringContaining('fehlt') })
   await rename(`${stick}.weg`, stick)
   expect(await purge()).toMatchObject({ removed: 1 })
   expect(await readdir(stick)).toEqual([])

@@ -49,41 +49,51 @@ export async function readEntries() {
 /** Moves a project or Project Folder out of sight, with every byte it holds. */
 export async function trashProject(path: string, { force = false } = {}): Promise<TrashAnswer> {
   console.log(`[ProjectManager] Trashing project: "${path}"`)
-  if (!(await pathExists(path))) return failed('Projekt existiert nicht')
-  const refusal = await freeForRemoval(path, force)
-  if (refusal) return refusal
-  // What has no link here stays on its own disk.
-  const isInside = isEqualOrUnder(resolve(path), resolve(getBasePath()))
-  const folder = isInside ? getBasePath() : dirname(resolve(path))
-  await ensureFolder(join(folder, TRASH))
-  if (!isInside) keepTrash(folder)
-  // Whoever shares this folder may have another time, and destroys what is old.
-  const entryName = fitFileName(`${await timeThere(join(folder, TRASH))}__${basename(path)}`)
-  const target = join(folder, TRASH, entryName)
-  await moveFolder(path, target)
-  await markTrashed(target)
-  console.log('[ProjectManager] Moved to trash:', entryName)
-  return { success: true, entryName, trashPath: target }
+  try {
+    if (!(await pathExists(path))) return failed('Projekt existiert nicht')
+    const refusal = await freeForRemoval(path, force)
+    if (refusal) return refusal
+    // What has no link here stays on its own disk.
+    const isInside = isEqualOrUnder(resolve(path), resolve(getBasePath()))
+    const folder = isInside ? getBasePath() : dirname(resolve(path))
+    await ensureFolder(join(folder, TRASH))
+    if (!isInside) keepTrash(folder)
+    // Whoever shares this folder may have another time, and destroys what is old.
+    const entryName = fitFileName(`${await timeThere(join(folder, TRASH))}__${basename(path)}`)
+    const target = join(folder, TRASH, entryName)
+    await moveFolder(path, target)
+    await markTrashed(target)
+    console.log('[ProjectManager] Moved to trash:', entryName)
+    return { success: true, entryName, trashPath: target }
+  } catch (error) {
+    console.error('[ProjectManager] Error trashing project:', error)
+    return failed(error)
+  }
 }
 
 export async function listTrashedProjects(): Promise<ReturnType<Requests['trash:list']>> {
-  const projects = await Promise.all(
-    (await readEntries()).map(async ({ entryName, path, trashedAt, originalName }) => {
-      const isThere = await soonAtDisk(path, () => realpath(path))
-      const manifest = isThere ? await readManifest(path).catch(() => null) : null
-      return {
-        id: entryName,
-        entryName,
-        name: manifest?.name || originalName,
-        originalName,
-        trashedAt,
-        path,
-        project_id: manifest?.project_id ?? null,
-        durationSeconds: manifest?.duration ?? null,
-      }
-    }),
-  )
-  return { success: true, projects: projects.sort((a, b) => b.trashedAt - a.trashedAt) }
+  try {
+    const projects = await Promise.all(
+      (await readEntries()).map(async ({ entryName, path, trashedAt, originalName }) => {
+        const isThere = await soonAtDisk(path, () => realpath(path))
+        const manifest = isThere ? await readManifest(path).catch(() => null) : null
+        return {
+          id: entryName,
+          entryName,
+          name: manifest?.name || originalName,
+          originalName,
+          trashedAt,
+          path,
+          project_id: manifest?.project_id ?? null,
+          durationSeconds: manifest?.duration ?? null,
+        }
+      }),
+    )
+    return { success: true, projects: projects.sort((a, b) => b.trashedAt - a.trashedAt) }
+  } catch (error) {
+    console.error('[ProjectManager] Error listing trash:', error)
+    return { ...failed(error), projects: [] }
+  }
 }
 
 const GONE = '.gone-'
@@ -109,29 +119,40 @@ async function destroyRest() {
 }
 
 /** The only place where something in the trash is destroyed. */
-export async function purgeTrash({ entryName, maxAgeMs }: { entryName?: string; maxAgeMs?: number } = {}) {
-  let removed = 0
-  const times = new Map<string, number>()
-  for (const entry of await readEntries()) {
-    const trash = dirname(entry.path)
-    if (maxAgeMs && !times.has(trash)) times.set(trash, await timeThere(trash))
-    if (
-      entryName !== undefined
-        ? entry.entryName !== entryName
-        : maxAgeMs && times.get(trash)! - entry.trashedAt < maxAgeMs
-    )
-      continue
-    try {
-      await destroy(entry.path, entry.trashedAt)
-      removed++
-    } catch (error) {
-      // Its user is looking at it.
-      if (entryName !== undefined) throw error
-      console.warn(`[ProjectManager] Could not purge ${entry.entryName}:`, messageOf(error))
+export async function purgeTrash({
+  entryName,
+  maxAgeMs,
+}: {
+  entryName?: string
+  maxAgeMs?: number
+} = {}): Promise<{ success: true; removed: number } | (Failure & { removed: 0 })> {
+  try {
+    let removed = 0
+    const times = new Map<string, number>()
+    for (const entry of await readEntries()) {
+      const trash = dirname(entry.path)
+      if (maxAgeMs && !times.has(trash)) times.set(trash, await timeThere(trash))
+      if (
+        entryName !== undefined
+          ? entry.entryName !== entryName
+          : maxAgeMs && times.get(trash)! - entry.trashedAt < maxAgeMs
+      )
+        continue
+      try {
+        await destroy(entry.path, entry.trashedAt)
+        removed++
+      } catch (error) {
+        // Its user is looking at it.
+        if (entryName !== undefined) throw error
+        console.warn(`[ProjectManager] Could not purge ${entry.entryName}:`, messageOf(error))
+      }
     }
+    if (removed > 0) console.log(`[ProjectManager] Purged ${removed} trash entr(ies)`)
+    return { success: true, removed }
+  } catch (error) {
+    console.error('[ProjectManager] Error purging trash:', error)
+    return { ...failed(error), removed: 0 }
   }
-  if (removed > 0) console.log(`[ProjectManager] Purged ${removed} trash entr(ies)`)
-  return { success: true as const, removed }
 }
 
 export async function purgeExpiredTrash() {
