@@ -67,6 +67,8 @@ export function PreviewZoomMenu() {
   )
 }
 
+const COMPARE_MODES = [{ value: null, label: 'Aus', icon: 'block' }, ...COMPARISONS]
+
 export function CompareMenu() {
   const dispatch = useDispatch()
   const mode = useEditorSelector((state) => state.comparisonMode ?? null)
@@ -99,7 +101,7 @@ export function CompareMenu() {
       />
       <PopoverSurface popover={popover} width={224} role="menu" label="Vergleichsansicht">
         <MenuHeading>Vergleichsansicht</MenuHeading>
-        {[{ value: null, label: 'Aus', icon: 'block' }, ...COMPARISONS].map(({ value, label, icon }) => (
+        {COMPARE_MODES.map(({ value, label, icon }) => (
           <MenuRow
             key={label}
             icon={icon}
