@@ -1,5 +1,6 @@
 import { generateId, hundredths } from '@/common/basics'
 import {
+  clipAt,
   clipEnd,
   inTimeOrder,
   multicamAngles,
@@ -24,13 +25,14 @@ export const isOfCamera = (piece: TimelineClip, camera: TimelineClip): boolean =
 function besideCut(tracks: readonly TimelineTrack[], at: number) {
   const cameras = multicamAngles(tracks).flatMap(({ clips }) => clips)
   const cut = tracks.find((track) => track.isMulticamOutput)
+  const isFilmed = (clip: TimelineClip) =>
+    !clip.isFreezeFrame && cameras.some(({ mediaId }) => mediaId === clip.mediaId)
+  const seen = cut && clipAt(cut, at + SEAM_S)
   // A picture that stands, or that no camera took, leads on to what comes behind it.
-  const shown = inTimeOrder(cut?.clips ?? []).find(
-    (clip) =>
-      clipEnd(clip) > at + SEAM_S &&
-      !clip.isFreezeFrame &&
-      cameras.some(({ mediaId }) => mediaId === clip.mediaId),
-  )
+  const shown =
+    seen && isFilmed(seen)
+      ? seen
+      : inTimeOrder(cut?.clips ?? []).find((clip) => clipEnd(clip) > at + SEAM_S && isFilmed(clip))
   if (!shown) return { time: at, by: 0, pace: 1 }
   const time = Math.max(at, shown.start)
   const source = sourceWaysOf(shown).toSource(time - shown.start)
