@@ -27,6 +27,16 @@ test.each([
     { s: [{ n: 1 }, { n: 2 }, { n: 3 }] },
   ],
   ['an escaped quote in the cut text', '{"s": [{"t": "\\"}"}, {"t": "x\\"', { s: [{ t: '"}' }] }],
+  [
+    'formulas as they stand',
+    String.raw`{"t": "$\nu = \frac{c}{\lambda}$, \beta, \theta_0, \text{max}: wenn \nu steigt"}`,
+    { t: String.raw`$\nu = \frac{c}{\lambda}$, \beta, \theta_0, \text{max}: wenn \nu steigt` },
+  ],
+  [
+    'escapes beside them',
+    String.raw`{"t": "$\\nu$ \"f\u00fcr\"\nuns,\nu babci\r\n\tan der Wand"}`,
+    { t: '$\\nu$ "für"\nuns,\nu babci\r\n\tan der Wand' },
+  ],
   ['no JSON', 'Das weiß ich nicht.', null],
 ])('takes the JSON out of a text: %s', (_, text, value) => {
   expect(parseModelJson(text)).toEqual(value)
