@@ -253,6 +253,8 @@ export interface AutoVideoManifest {
   brief: AutoBrief
   engineId: string | null
   imageEngineId: string | null
+  /** The project's format when the price was told. */
+  projectRatioId?: string
   failures: RunFailure[]
   keyframesDrawn: number
   packViews: number

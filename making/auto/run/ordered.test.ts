@@ -135,6 +135,16 @@ test.each([
   },
 )
 
+test('a film whose project becomes upright while its price waits is upright', async () => {
+  const make = (from: ReturnType<typeof film>) => makeFilm(from, (request) => sampleAnswer(BAKERY, request))
+  const { kills } = await make(film({ ratioId: '16:9' }))
+  const asked = kills.find(({ steps }) => steps.done.at(-1) === 'plan')!
+  const canvasSettings = { ...asked.film.canvasSettings, width: 1080, height: 1920 }
+  const { film: whole, shapes } = await make({ ...asked, film: { ...asked.film, canvasSettings } })
+  expect(whole.canvasSettings).toMatchObject({ width: 1080, height: 1920 })
+  expect(new Set(shapes)).toEqual(new Set(['9:16']))
+})
+
 test('a square film whose engine fails goes on with another one, and one that was ordered with it is offered cut clips', async () => {
   vi.stubGlobal('desktopApi', { ...importer(), fs: asDesktopFs(filesInMemory({}).fs) })
   const make = (from: ReturnType<typeof film>) => makeFilm(from, (request) => sampleAnswer(BAKERY, request))

@@ -5,6 +5,7 @@ import { clips } from './clips'
 import { commit } from './commit'
 import { complete } from './complete'
 import { finish } from './finish'
+import { format } from './format'
 import { music } from './music'
 import { plan } from './plan'
 import { askMusic, askTextStyle, askTopic, askVoice, findQuestions } from './questions'
@@ -32,6 +33,7 @@ const STEPS: readonly (readonly [step: AutoStep, needed: 'film' | 'clip'])[] = [
   [askVoice, 'film'],
   [voices, 'film'],
   [plan, 'film'],
+  [format, 'film'],
   [speech, 'film'],
   [sounds, 'film'],
   [rooms, 'film'],

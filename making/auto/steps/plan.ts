@@ -13,6 +13,7 @@ import {
 import type { AutoStep, LocalVideoOptions } from '../deps'
 import { clipParallelism, factsOf, lineSeconds, plannedShots } from '../facts'
 import type { AutoEstimate, AutoVideoManifest } from '../records'
+import { shapeOf } from '../shape'
 import { wantsSheets } from '../sheets/mode'
 import { countPackImages } from '../sheets/needed'
 import { frameShotsForLips } from '../speech/lips'
@@ -81,7 +82,7 @@ export function withCosts(estimate: AutoEstimate, costs: AutoEstimate['costs'] &
 export const plan: AutoStep = {
   id: 'plan',
   label: () => 'Clips werden geplant',
-  async run(run, { tell, localVideoOptions, awaitReview }) {
+  async run(run, { tell, localVideoOptions, awaitReview, projectState }) {
     const { storyboard: written, brief, details } = run
     if (!written) throw new Error('Der Lauf hat kein Skript.')
     const { engine, seamless, speechInClip } = factsOf(run)
@@ -104,6 +105,7 @@ export const plan: AutoStep = {
     return {
       storyboard,
       estimate,
+      projectRatioId: shapeOf(await projectState()).ratioId,
       phase: 'video',
       speechMode: speechInClip ? 'in-clip' : 'tts',
       world: run.world ?? emptyWorldState(),

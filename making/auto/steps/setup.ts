@@ -60,7 +60,7 @@ export const setup: AutoStep = {
     if (run.storyboard && (run.engineId || missingShots(run).length === 0)) return ready
     const engine = chooseVideoEngine(ready, deps)
     const { hasOwnVoice, speechInClip } = factsOf({ ...ready, engineId: engine.id })
-    const isSilent = speechInClip || wantsNoWords(brief.prompt)
+    const isSilent = speechInClip || wantsNoWords(brief)
     const fault = isSilent ? null : voiceSourceFault(brief.voiceSource, deps.hasKey)
     if (fault) throw new RunFault(fault, { faultCode: 'no-voice' })
     if (hasOwnVoice && brief.voiceId !== null)
