@@ -5,6 +5,7 @@ import { stepDecimals, typedNumber } from './form/numberText'
 import { logSliderPosition, logSliderValue } from './form/sliderScale'
 import { throttle } from './form/useThrottledCallback'
 import { iconGlyphName } from './icons/names'
+import { typedIndex } from './popover/menuKeys'
 import { placePopover, popoverPosition } from './popover/placement'
 
 describe('a number field', () => {
@@ -61,6 +62,21 @@ describe('a popover', () => {
     expect(popoverPosition(trigger(10, 900), { width: 300, height: 100 }, 'left', page).left).toBe(692)
     expect(placePopover(trigger(10, 1200), 300, 100)).toMatchObject({ align: 'right', placement: 'below' })
   })
+})
+
+describe('letters typed in an open menu', () => {
+  const labels = ['linie', 'kreis', 'pfeil', 'spirale', 'kreuz', 'stern', 'audio gain']
+  it.each([
+    ['k', -1, 'kreis'],
+    ['kreis', 1, 'kreis'],
+    ['kreu', 1, 'kreuz'],
+    ['kk', 1, 'kreuz'],
+    ['k', 4, 'kreis'],
+    ['audio g', 6, 'audio gain'],
+    ['kx', 1, undefined],
+  ])('"%s" from entry %s leads to %s', (typed, current, label) =>
+    expect(labels[typedIndex(labels, current, typed)]).toBe(label),
+  )
 })
 
 describe('a throttled call', () => {

@@ -1,25 +1,32 @@
 import { type RefObject, useEffect } from 'react'
 import { listen } from '../events'
 
-const startsWith = (item: HTMLElement, letter: string) =>
-  (item.dataset.label ?? item.textContent ?? '').trim().toLowerCase().startsWith(letter)
+const LETTERS_BELONG_TOGETHER_MS = 1000
 
-function nextItem(items: HTMLElement[], current: number, key: string): HTMLElement | undefined {
+const labelOf = (item: HTMLElement) => (item.dataset.label ?? item.textContent ?? '').trim().toLowerCase()
+
+/** The entry that begins so; one letter again and again goes through all that begin with it. */
+export function typedIndex(labels: readonly string[], current: number, typed: string): number {
+  const begins = [...typed].every((letter) => letter === typed[0]) ? typed[0]! : typed
+  const from = begins.length > 1 ? Math.max(current, 0) : current + 1
+  const ordered = [...labels.keys()].map((index) => (from + index) % labels.length)
+  return ordered.find((index) => labels[index]!.startsWith(begins)) ?? -1
+}
+
+function nextItem(items: HTMLElement[], current: number, key: string, typed: string) {
   if (key === 'ArrowDown') return items[(current + 1) % items.length]
   if (key === 'ArrowUp') return items[current <= 0 ? items.length - 1 : current - 1]
   if (key === 'Home') return items[0]
   if (key === 'End') return items.at(-1)
-  if (key.length !== 1 || key === ' ') return undefined
-  const letter = key.toLowerCase()
-  return [...items.slice(current + 1), ...items.slice(0, current + 1)].find((item) =>
-    startsWith(item, letter),
-  )
+  return typed ? items[typedIndex(items.map(labelOf), current, typed)] : undefined
 }
 
-/** Arrow keys, Home, End and first letters, wherever the focus is while the menu is open. */
+/** Arrow keys, Home, End and the beginning of a name, wherever the focus is while the menu is open. */
 export function useMenuKeys(root: RefObject<HTMLElement | null>, open: boolean, close: () => void): void {
   useEffect(() => {
     if (!open) return
+    let typed = ''
+    let typedAt = 0
     const onKey = (event: KeyboardEvent) => {
       const outer = root.current?.querySelector('[role="menu"]') ?? root.current
       if (!outer || event.isComposing || event.ctrlKey || event.metaKey || event.altKey) return
@@ -49,7 +56,13 @@ export function useMenuKeys(root: RefObject<HTMLElement | null>, open: boolean, 
       )
       const isCurrent = (item: HTMLElement) =>
         inside ? item === inside : item.matches('[role="menuitemradio"][aria-checked="true"]')
-      const next = nextItem(items, items.findIndex(isCurrent), event.key)
+      if (event.timeStamp - typedAt > LETTERS_BELONG_TOGETHER_MS) typed = ''
+      const isLetter = event.key.length === 1 && (event.key !== ' ' || typed !== '')
+      if (isLetter) {
+        typed += event.key.toLowerCase()
+        typedAt = event.timeStamp
+      }
+      const next = nextItem(items, items.findIndex(isCurrent), event.key, isLetter ? typed : '')
       if (next) {
         done()
         next.focus()
