@@ -133,6 +133,11 @@ export function TimelineBody({ rows, tracks }: Props) {
               readableWidth={readableWidth}
             />
           ))}
+          {!rows.length && tracks.length > 0 && (
+            <p style={{ left: HEADER_WIDTH }} className="sticky w-max px-4 py-5 text-[13px] text-muted">
+              Filter oder Shy blenden alle Spuren aus.
+            </p>
+          )}
           {/* Below the headers, too, a playhead that has scrolled out stays out of sight. */}
           <div
             style={{ width: HEADER_WIDTH - 6 }}

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { counted } from '@/common/basics'
+import { counted, searchable } from '@/common/basics'
 import { clipIdsFrom, type TimelineTrack, type TrackType, trackKind } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
@@ -76,7 +76,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
   const bar = useOneStop()
   const selected = useEditorSelector((state) => state.selectedClipIds.length)
   const matches = useMemo(() => {
-    const text = filter.text.toLowerCase()
+    const text = searchable(filter.text)
     return text ? tracks.flatMap((track) => track.clips).filter((clip) => clipMatches(clip, text)).length : 0
   }, [tracks, filter.text])
   const clips = tracks.reduce((count, track) => count + track.clips.length, 0)
