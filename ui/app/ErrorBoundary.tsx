@@ -5,11 +5,13 @@ import { Button, copyToClipboard, SmallButton } from '@/ui/shell/kit'
 interface State {
   error: Error | null
   componentStack: string | null
+  /** What ends with this page, once that is told. */
+  lost: string
 }
 
 /** Stands in for the whole page when a screen can't be drawn. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
-  override state: State = { error: null, componentStack: null }
+  override state: State = { error: null, componentStack: null, lost: '' }
 
   static getDerivedStateFromError(error: unknown): Partial<State> {
     return { error: error instanceof Error ? error : new Error(String(error)) }
@@ -20,8 +22,15 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
     this.setState({ componentStack: info.componentStack ?? null })
   }
 
+  /** Runs go on behind a screen that can't be drawn. */
+  private reload = () => {
+    const lost = this.state.lost ? '' : globalThis.leavingNote?.()
+    if (lost) this.setState({ lost })
+    else location.reload()
+  }
+
   override render() {
-    const { error, componentStack } = this.state
+    const { error, componentStack, lost } = this.state
     if (!error) return this.props.children
     return (
       <main className="flex h-full flex-col items-start gap-4 overflow-y-auto p-10">
@@ -43,8 +52,9 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
             <pre className="mt-2 font-mono whitespace-pre-wrap select-text">{componentStack}</pre>
           </details>
         )}
-        <Button size="md" onClick={() => location.reload()}>
-          <Emoji of="🔄" /> Anwendung neu laden
+        {lost && <p role="alert">{lost}</p>}
+        <Button size="md" onClick={this.reload}>
+          <Emoji of="🔄" /> {lost ? 'Trotzdem neu laden' : 'Anwendung neu laden'}
         </Button>
       </main>
     )

@@ -1,5 +1,7 @@
+import type { ReactElement } from 'react'
 import { expect, it, vi } from 'vitest'
 import { toOriginPath } from '@/common/windowAddresses'
+import { ErrorBoundary } from './ErrorBoundary'
 import { backToHome, firstPage, openEditor, requestOpen } from './pageSwitch'
 import { fileBehind, isInFolder } from './releaseMedia'
 
@@ -27,4 +29,22 @@ it('lets go only of media inside of the deleted project', () => {
   expect(isInFolder(file, '/p/Film 1/')).toBe(true)
   expect(isInFolder(file, '/p/Film')).toBe(false)
   expect(fileBehind('https://example.com/a.mp4')).toBe('')
+})
+
+it('asks before a page is loaded anew behind which a film is still being made', () => {
+  const reload = vi.fn()
+  vi.stubGlobal('location', { reload })
+  vi.stubGlobal('leavingNote', () => 'Die KI arbeitet noch.')
+  const page = new ErrorBoundary({ children: null })
+  page.setState = (change) => void Object.assign(page.state, change)
+  page.state.error = new Error('broken screen')
+  const press = () =>
+    (page.render() as ReactElement<{ children: ReactElement<{ onClick(): void }>[] }>).props.children
+      .at(-1)
+      ?.props.onClick()
+  press()
+  expect(reload).not.toHaveBeenCalled()
+  expect(page.state.lost).toBe('Die KI arbeitet noch.')
+  press()
+  expect(reload).toHaveBeenCalledOnce()
 })

@@ -31,8 +31,9 @@ export async function openProject(
   projectPath: string,
   /** Whether the user only wants to look at what somebody else works on. */
   asksToLook: (why: string) => Promise<boolean> = async () => false,
+  force = false,
 ): Promise<OpenedProject> {
-  let opened = await api.projectAPI.open(projectPath)
+  let opened = await api.projectAPI.open(projectPath, { force })
   if (!opened.success && opened.locked && opened.lockInfo) {
     const { user, hostname } = opened.lockInfo
     const message = `Projekt ist bereits geöffnet von ${user} auf ${hostname}`

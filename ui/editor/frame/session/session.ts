@@ -217,7 +217,6 @@ export function createEditorSession(): EditorSession {
     history.clearHistory()
     saver.markClean(getState())
     phase.set({ kind: 'ready' })
-    stopFollowers()
     followers = featuresWith('follow').map((feature) => feature.follow(editor))
     const { currentProjectPath: path, projectId = null } = view.get()
     if (!path) return
@@ -232,8 +231,9 @@ export function createEditorSession(): EditorSession {
     currentProject.set(open)
   }
 
-  async function load(projectPath: string, leave: () => void) {
+  async function load(projectPath: string, leave: () => void, force = false) {
     const { signal } = ended
+    stopFollowers()
     phase.set({ kind: 'loading' })
     if (isCloudPath(projectPath)) {
       const project = takeCloudProject()
@@ -255,9 +255,14 @@ export function createEditorSession(): EditorSession {
       await withProjectAlone(projectPath, async () => {
         await left
         if (signal.aborted) return
-        const opened = await openProject(desktop(), projectPath, (text) =>
-          askConfirm({ title: 'Projekt ist schon offen', text, confirmLabel: 'Nur ansehen' }),
-        )
+        // A copy made by hand brings the lock of its original along.
+        const edit = { label: 'Trotzdem bearbeiten', run: () => void load(projectPath, leave, true) }
+        let wayOut: typeof edit | undefined
+        const asksToLook = (text: string) => {
+          wayOut = edit
+          return askConfirm({ title: 'Projekt ist schon offen', text, confirmLabel: 'Nur ansehen' })
+        }
+        const opened = await openProject(desktop(), projectPath, asksToLook, force)
         if (signal.aborted) return
         if (opened.kind === 'refused') return refuse(opened.message)
         showProject(opened.path, opened.manifest)
@@ -266,6 +271,7 @@ export function createEditorSession(): EditorSession {
             globalToast.info(
               'Dieses Projekt lässt sich nur ansehen. Mit „Datei“ › „Speichern unter…“ arbeitest du in einer Kopie weiter.',
               12_000,
+              wayOut && { ...wayOut, until: signal },
             )
           await showTimeline(opened.path, opened.timeline)
         } else phase.set({ kind: 'unreadable', error: opened.error, versions: opened.versions })
