@@ -101,10 +101,11 @@ test.each([
   ['Format: TikTok', 9 / 16],
   ['Format: Instagram Reel', 9 / 16],
   ['Format: 2,39:1', 16 / 9],
-])('%s gives the film its shape', (line, ratio) => {
-  const film = project([track('t1', [made('c', 0)])], { media })
+])('%s gives the film its shape, and leaves it in 4K', (line, ratio) => {
+  const canvasSettings = { ...defaultCanvasSettings(), width: 3840, height: 2160 }
+  const film = project([track('t1', [made('c', 0)])], { media, canvasSettings })
   const { width, height } = canvasOf(run(film, ...lower(line, {}, film).actions))
-  expect(width / height).toBeCloseTo(ratio, 3)
+  expect([width / height, Math.min(width, height)]).toEqual([expect.closeTo(ratio, 3), 2160])
 })
 
 test('music takes the place of what a run laid there', () => {

@@ -31,11 +31,10 @@ const KNOWN_RATIOS = ['16:9', '9:16', '1:1', '4:3', '4:5', '21:9']
 export const aspectRatioOf = ({ width, height }: { width: number; height: number }) =>
   KNOWN_RATIOS.find((ratio) => Math.abs(ratioOf(ratio) - width / height) < 0.01) ?? `${width}:${height}`
 
-/** The picture size for a ratio when only the ratio is known: 1080 pixels on the shorter side. */
-export function sizeOfRatio(aspectRatio: string): { width: number; height: number } {
+/** The picture size for a ratio, with as many pixels on the shorter side as another one has: a film in 4K stays that. */
+export function sizeOfRatio(aspectRatio: string, like = { width: 1920, height: 1080 }) {
   const ratio = ratioOf(aspectRatio)
+  const shorter = Math.min(like.width, like.height)
   const even = (value: number) => Math.round(value / 2) * 2
-  return ratio >= 1
-    ? { width: even(1080 * ratio), height: 1080 }
-    : { width: 1080, height: even(1080 / ratio) }
+  return { width: even(shorter * Math.max(1, ratio)), height: even(shorter / Math.min(1, ratio)) }
 }

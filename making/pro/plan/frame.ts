@@ -26,7 +26,8 @@ function mostOf<Value>(values: readonly Value[]): Value | undefined {
 export function frameActions(state: EditorState, sources: readonly MediaItem[]): EditorAction[] {
   if (clipsOfFilm(state).length > 0) return []
   const usual = createEditorState()
-  const isUsualShape = aspectRatioOf(canvasOf(state)) === aspectRatioOf(canvasOf(usual))
+  const canvas = canvasOf(state)
+  const isUsualShape = aspectRatioOf(canvas) === aspectRatioOf(canvasOf(usual))
   const rates = sources.flatMap(({ fps = 0 }) => (fps >= USUAL_FPS.from && fps <= USUAL_FPS.to ? [fps] : []))
   const shapes = sources.flatMap(({ width = 0, height = 0 }) =>
     width && height ? [aspectRatioOf({ width, height })] : [],
@@ -34,7 +35,7 @@ export function frameActions(state: EditorState, sources: readonly MediaItem[]):
   const [fps, aspectRatio] = [mostOf(rates), mostOf(shapes.filter((shape) => SHAPES.has(shape)))]
   const settings = {
     ...(fps && state.fps === usual.fps && { fps }),
-    ...(aspectRatio && isUsualShape && { aspectRatio, ...sizeOfRatio(aspectRatio) }),
+    ...(aspectRatio && isUsualShape && { aspectRatio, ...sizeOfRatio(aspectRatio, canvas) }),
   }
   return Object.keys(settings).length > 0 ? [actionWith('SET_CANVAS_SETTINGS', settings)] : []
 }

@@ -14,10 +14,12 @@ import { isFree, isInFrame, splitAnew } from '@/common/layout'
 import {
   type ClipPropertyName,
   type ClipProps,
+  canvasOf,
   type EditorState,
   FRAME_PLACES,
   type MediaItem,
   type PropsPatch,
+  sizeOfRatio,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -250,18 +252,11 @@ const inComposition = (compositionId: string, action: EditorAction): EditorActio
   payload: { compositionId, action },
 })
 
-/** As many pixels along its shorter side as the film has now: one in 4K stays that. */
-function asFine({ width, height }: Size, { canvasWidth, canvasHeight }: EditorState): Size {
-  const finer = Math.min(canvasWidth, canvasHeight) / Math.min(width, height)
-  const even = (pixels: number) => 2 * Math.round((pixels * finer) / 2)
-  return { width: even(width), height: even(height) }
-}
-
 type Editor = Pick<EditorContextValue, 'apply' | 'getState'>
 
 /** Gives the film another format, with everything in its place; one step of undo. */
-export function changeFormat(editor: Editor, { id: aspectRatio, ...ratio }: Size & { id: string }) {
-  const size = asFine(ratio, editor.getState())
+export function changeFormat(editor: Editor, { id: aspectRatio, width, height }: Size & { id: string }) {
+  const size = sizeOfRatio(`${width}:${height}`, canvasOf(editor.getState()))
   takeFormat(editor, { aspectRatio, ...size }, `Seitenverhältnis ${aspectRatio}`)
 }
 
