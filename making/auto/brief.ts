@@ -1,7 +1,6 @@
 import { isRecord, jsonOrNull } from '@/common/basics'
 import type { SubtitleStyle } from '@/common/captions'
 import { isOfferedImageEngine, isOfferedVideoEngine, styleById, videoEngineById } from '@/common/generation'
-import type { Reading } from '@/making/chat/reading'
 import type { BriefMix, ReferenceDescriptor } from '@/making/generation'
 import { DEFAULT_SCRIPT_BRIEF, type ScriptBrief } from '@/making/script'
 import { hasKey } from '@/making/world/proxy'
@@ -27,8 +26,6 @@ export interface AutoBrief extends ScriptBrief {
   chosen?: { fields: readonly (keyof AutoBrief)[]; request?: string }
   /** What the user wants to hear under the film; empty for nothing. */
   musicWord?: string
-  /** What the language model has read in the request; null while it gives no answer. */
-  reading?: Reading | null
   /** Nobody has ordered it in so many words: it is shown first, and waits for a yes also where it costs nothing. */
   needsYes?: boolean
   /** The runs of this film as it was ordered before: nobody who agrees to this one wants them as well. */

@@ -40,7 +40,7 @@ function askedFor(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): Recor
   return {
     // The run may have gone on from there already.
     topic: !run.steps?.done.includes('ask-topic'),
-    voice: brief.voiceId === null && !hasOwnVoice && !wantsNoWords(brief.prompt),
+    voice: brief.voiceId === null && !hasOwnVoice && !wantsNoWords(brief),
     text_style: brief.subtitles,
     // Clips that come with their own sound get no music.
     music: !isFilm(brief) && !engine?.nativeAudio && !engine?.ownSound,

@@ -1,4 +1,5 @@
 import type { StyleLook, VideoEngine } from '@/common/generation'
+import type { Reading } from '@/making/chat/reading'
 import type { AttemptListeners, QwenTransport } from '@/making/model'
 import type { ReferenceItem, RoomPlan, ShotLayout, ShotState } from './seen'
 
@@ -41,6 +42,8 @@ export interface ScriptBrief {
   styleLora: boolean
   styleHint?: string
   episodeNo?: number | string | null
+  /** What the language model has read in the request; null while it gives no answer. */
+  reading?: Reading | null
   /** Measured from a reference film. */
   referenceRhythm?: ReferenceStyleMeasure | null
 }

@@ -1,5 +1,6 @@
 import { isRecord, numberIn, textIn } from '@/common/basics'
 import { VIDEO_TYPES } from '@/common/generation'
+import { ASPECT_RATIOS } from '@/common/geometry'
 import { isScriptLanguage } from '@/common/speech'
 
 const WANTS = [
@@ -17,7 +18,6 @@ const WANTS = [
   'answer',
   'talk',
 ] as const
-const FORMATS = ['16:9', '9:16', '1:1'] as const
 const VOICES = ['woman', 'man', 'other'] as const
 
 /** What a message wants. A field is null where the message says nothing of it. */
@@ -41,10 +41,12 @@ export interface Reading {
   seconds: number | null
   /** Its code; also one that no film can be told in. */
   language: string | null
-  format: (typeof FORMATS)[number] | null
+  format: string | null
   /** Empty for a film without any. */
   music: string | null
   subtitles: boolean | null
+  /** Whether anybody speaks in it at all. */
+  spoken: boolean | null
   /** Who tells the film. */
   voice: (typeof VOICES)[number] | null
   kind: string | null
@@ -61,6 +63,11 @@ export const YOU_DECIDE = 'you decide'
 
 const oneOf = <Value>(values: readonly Value[], given: unknown): Value | null =>
   values.find((value) => value === given) ?? null
+const flagIn = (given: unknown) => (typeof given === 'boolean' ? given : null)
+
+const idIn = (rows: readonly { id: string }[], given: unknown) =>
+  rows.find(({ id }) => id === given)?.id ?? null
+
 const wholeIn = (given: unknown) => {
   const number = numberIn(given)
   return number === null ? null : Math.round(number)
@@ -89,14 +96,12 @@ export function readingIn(answer: unknown): Reading | null {
     seconds: seconds !== null && seconds > 0 ? seconds : null,
     language:
       isScriptLanguage(language.slice(0, 2)) || /^[a-z]{2}\b/.test(language) ? language.slice(0, 2) : null,
-    format: oneOf(FORMATS, answer.format),
+    format: idIn(ASPECT_RATIOS, answer.format),
     music: music?.toLowerCase() === 'none' ? '' : music,
-    subtitles: typeof answer.subtitles === 'boolean' ? answer.subtitles : null,
+    subtitles: flagIn(answer.subtitles),
+    spoken: flagIn(answer.spoken),
     voice: oneOf(VOICES, answer.voice),
-    kind: oneOf(
-      VIDEO_TYPES.map(({ id }) => id),
-      answer.kind,
-    ),
+    kind: idIn(VIDEO_TYPES, answer.kind),
     series: text('series'),
     episode: wholeIn(answer.episode),
   }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { normalizeProjectDetails } from '@/common/details'
 import { scriptedTransport } from '@/common/models/testing'
+import { readingIn } from '@/making/chat/reading'
 import { stoppable } from '@/making/model'
 import {
   ADVERT,
@@ -78,7 +79,19 @@ test.each([
   ['Wale, mit Sprecher\nDoch ohne Sprecher', true],
   ['Wale, ohne Sprecher\nAuf Englisch bitte', true],
 ])('"%s" asks for a film without words: %s', (prompt, expected) => {
-  expect(wantsNoWords(prompt)).toBe(expected)
+  expect(wantsNoWords({ ...briefOf(COMET), prompt })).toBe(expected)
+})
+
+test.each([
+  ['Zwei Schwestern, keiner redet', { reading: readingIn({ want: 'film', spoken: false }) }, true],
+  [
+    'Wale, ohne Sprecher\nÄnderung: da soll jetzt wer reden',
+    { reading: readingIn({ want: 'film', spoken: true }) },
+    false,
+  ],
+  ['Zwei Schwestern, ohne Erzähler', { videoTypeId: 'series' }, false],
+])('"%s", ordered with %j, is a film without words: %s', (prompt, order, expected) => {
+  expect(wantsNoWords({ ...briefOf(COMET), prompt, ...order })).toBe(expected)
 })
 
 test('nobody says a word in a film that is ordered without', async () => {

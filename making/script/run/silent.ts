@@ -1,5 +1,7 @@
 import { isRecord, recordsIn } from '@/common/basics'
 import { askModelJson, roomFor } from '@/making/model'
+import { videoTypeFor } from '../kinds'
+import type { ScriptBrief } from '../records'
 import { lastSaid } from '../words/lastSaid'
 import { type RowLine, rowPlace, type SceneRow } from '../words/sceneRows'
 import { cleanText } from '../words/values'
@@ -23,8 +25,12 @@ const SPOKEN = new RegExp(
 )
 
 /** "Ohne Sprecher, nur Bilder und Meeresrauschen": nothing is said in the film. */
-export const wantsNoWords = (prompt: string): boolean =>
-  lastSaid(prompt, (line) => (SPOKEN.test(line) ? false : SILENT.test(line) || null)) ?? false
+export function wantsNoWords({ prompt, reading, videoTypeId }: ScriptBrief): boolean {
+  if (typeof reading?.spoken === 'boolean') return !reading.spoken
+  // Without a narrator, the people of a series still talk.
+  if (videoTypeFor(videoTypeId).dialogue) return false
+  return lastSaid(prompt, (line) => (SPOKEN.test(line) ? false : SILENT.test(line) || null)) ?? false
+}
 
 /** How long one thing can be looked at. */
 const MOMENT_SECONDS = 4

@@ -92,7 +92,7 @@ export async function writeStoryboard(request: WriteRequest) {
     rows: plan.rows,
   }
   onProgress?.('prose', 0, 1)
-  const write = wantsNoWords(brief.prompt) ? writeMoments : writeWords
+  const write = wantsNoWords(brief) ? writeMoments : writeWords
   const words = await write({
     ...request,
     outline,
