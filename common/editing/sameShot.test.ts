@@ -4,6 +4,7 @@ import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime, withSourceRange } from '@/common/speed'
 import { mediumTime } from '@/common/timeline'
 import { actionWith, asMade, type EditorAction, newSourceOf, sameShot, takeIn } from '.'
+import { createEffectInstance } from './effects'
 import { clip, project, round, run, track } from './testing'
 
 const video = (id: string, duration: number, more = {}): MediaItem => {
@@ -38,6 +39,11 @@ const backwards = actionWith('UPDATE_CLIP_REVERSED', {
 const soundApart = actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipId: 'shot' })
 const quieter = actionWith('UPDATE_CLIP_AUDIO', { clipId: 'shot_audio', audio: { volume: 40 } })
 
+const keyed = actionWith('APPLY_EFFECT_STACK', {
+  clipId: 'shot',
+  effectInstances: [{ ...createEffectInstance('ultraKey')!, isOfSource: true }],
+})
+
 test.each<[string, EditorAction[], [from: number, to: number], object]>([
   ['in its colours', [edit({ saturation: 0 })], [22, 25], { saturation: 0 }],
   ['as slow', [speed({ rate: 0.5 })], [22, 25], { length: 6 }],
@@ -47,6 +53,8 @@ test.each<[string, EditorAction[], [from: number, to: number], object]>([
   ['as large as it was made', [plays('larger', 20)], [22, 25], { file: 'larger' }],
   ['so, where a plan has rounded', [plays('larger', 20)], [19.7, 25], { file: 'larger', from: 20 }],
   ['as it was filmed where most was never made larger', [plays('larger', 20)], [24, 40], { file: 'match' }],
+  ['before nothing', [soundApart, keyed, plays('larger', 20)], [22, 25], { effects: 1 }],
+  ['on its own ground where most was never cut out', [keyed, plays('larger', 20)], [24, 40], { effects: 0 }],
   ['as loud as its sound beside it', [soundApart, quieter], [22, 25], { volume: 40 }],
   [
     'without what was taken out of its picture',
@@ -73,6 +81,7 @@ test.each<[string, EditorAction[], [from: number, to: number], object]>([
       to: filmed(one.duration),
       length: round(one.duration),
       saturation: one.props?.saturation,
+      effects: one.effectInstances?.length,
       volume: muted ? 0 : volume,
       title: one.title,
     }

@@ -16,6 +16,7 @@ import { withEdges } from './ops/cut'
 import { allClips } from './ops/find'
 import { sourceLimitsOf } from './ops/limits'
 import { soundsOf } from './ops/links'
+import { withoutSourceEffects } from './ops/measured'
 import { playInstead } from './playInstead'
 import { changedAlone } from './reducer/reducer'
 import { actionWith, type EditorAction } from './reducer/table'
@@ -137,9 +138,10 @@ export function asMade(film: EditorState, clip: TimelineClip, was: TimelineClip)
     newOutPoint: then - later,
     sameTakeFrom: later,
   }
-  const alone = { ...emptyTrack({ id: 'alone', name: '', type: 'video' }), clips: [same] }
+  const isSilent = isSilentFile && isToolsFile && isThere
+  const clips = [isSilent ? same : withoutSourceEffects(same)]
+  const alone = { ...emptyTrack({ id: 'alone', name: '', type: 'video' }), clips }
   const { tracks } = changedAlone({ ...film, tracks: [alone] }, [actionWith('REPLACE_CLIP_SOURCE', playing)])
   const laid = tracks[0]!.clips[0]!
-  const isSilent = isSilentFile && isToolsFile && isThere
   return { clip: laid, actions: (isSilent && playInstead(film, laid, file!, { begins: -later })) || [] }
 }

@@ -81,7 +81,7 @@ test.each([
     stabilization: { status: 'applied', cropRect: null, corrections: [shift] },
     audio: { volume: 80, effects: { autoLevel: { enabled: true, offsetDb: 6 } } },
     paintStrokes: [painted(240, 270)],
-    effectInstances: ['ultraKey', 'blur'].map((effectId) => ({ effectId, instanceId: effectId }) as never),
+    effectInstances: [{ effectId: 'ultraKey', isOfSource: true }, { effectId: 'blur' }] as never,
     props: {
       enhancedAudioSrc: 'local-media:///voice.mp3',
       ...(cleaned && { enhancedAudioSpan: cleaned }),
@@ -90,7 +90,6 @@ test.each([
         autoReframe: { enabled: true, focusPath: [{ time: 9, x: 30, y: 50 }] },
         aiFoley: { mediaId: 'waves', begins: 7 },
         aiErase: { mediaId: 'free', begins: 7 },
-        aiBgRemove: { mediaId: 'm', effect: 'ultraKey' },
         aiCompress: { mediaId: 'small' },
         aiVoiceIsolate: { url: 'local-media:///voice.mp3', span: cleaned ?? null },
         aiVoiceClone: { voiceId: 'ada' },

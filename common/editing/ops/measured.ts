@@ -1,5 +1,5 @@
 import type { AutoExposure } from '@/common/colour'
-import type { ClipProps, EffectInstance, QualitySettings, TimelineClip } from '@/common/project'
+import type { ClipProps, QualitySettings, TimelineClip } from '@/common/project'
 
 /** Where something lies in the new file that the old one had at that second; without it, in none. */
 type Place = ((time: number) => number) | null
@@ -23,9 +23,6 @@ interface Made {
   begins?: number
   /** The seconds of the source that a cleaned voice has; null for all. */
   span?: { from: number; to: number } | null
-  mediaId?: string
-  /** What a clip that plays it needs to look right. */
-  effect?: string
 }
 /** With the names of their tools. */
 const MADE: Readonly<Record<string, string>> = {
@@ -45,6 +42,7 @@ const MADE: Readonly<Record<string, string>> = {
   aiVoiceIsolate: 'Stimme optimieren',
   // A cloned voice goes on speaking.
   aiVoiceClone: '',
+  aiOwnVoice: '',
 }
 /** Photos have tools of their own for some of it. */
 const MADE_OF_PHOTOS: typeof MADE = {
@@ -75,6 +73,12 @@ function madeByTools(clip: TimelineClip, place: Place, length: number): Timeline
   return withProp(clip, { quality: Object.fromEntries(moved) })
 }
 
+/** Such as the key for a ground that a tool has painted green: it would make holes in another picture. */
+export function withoutSourceEffects(clip: TimelineClip): TimelineClip {
+  const own = clip.effectInstances?.filter(({ isOfSource }) => !isOfSource)
+  return own?.length === clip.effectInstances?.length ? clip : { ...clip, effectInstances: own }
+}
+
 /** Each thing that is found out about a medium and kept in the clips that play it. What people chose for it stays. */
 const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => TimelineClip)[] = [
   function steadiness({ stabilization, ...clip }, place) {
@@ -89,13 +93,7 @@ const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => 
     return stabilizationKeyframes ? { ...clip, props } : clip
   },
   cleanedVoice,
-  function greenKey(clip, place) {
-    const made = Object.values((clip.props?.quality ?? {}) as Record<string, Made>)
-    const isOfMade = ({ effectId }: EffectInstance) =>
-      made.some((one) => one?.effect === effectId && one.mediaId === clip.mediaId)
-    if (place || !clip.effectInstances?.some(isOfMade)) return clip
-    return { ...clip, effectInstances: clip.effectInstances.filter((one) => !isOfMade(one)) }
-  },
+  (clip, place) => (place ? clip : withoutSourceEffects(clip)),
   madeByTools,
   function lightOfFaces(clip, place) {
     const { faces, ...settings } = (clip.props?.autoExposure ?? {}) as AutoExposure

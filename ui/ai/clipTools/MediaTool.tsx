@@ -30,6 +30,8 @@ export interface MediaTool extends ClipTool, Placing {
   isTranslation?: boolean
   /** Its results show something else than the clip. */
   isNewPicture?: boolean
+  /** A second try is made of what the first one was, not of its result. */
+  isAnew?: boolean
   /** Why it can't run for this clip. */
   blocked(clip: TimelineClip, media: MediaItem | null): string | null
   /** Makes the result. */
@@ -54,8 +56,10 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const { clip, signal, setPhase, throwIfCancelled } = task
   const project = inOneStep(task.project, tool.title)
   const heard = tool.isInstead ? ownSound(project, clip) : clip
+  const { translationOf, changeOf } = task.media ?? {}
   const madeOf =
-    (tool.isTranslation && task.media?.translationOf) ||
+    (tool.isTranslation && translationOf) ||
+    (changeOf?.tool === tool.id && changeOf) ||
     (tool.isInstead && recordedBeside(project.state(), clip)) ||
     undefined
   const { from, ...shown } = asRecorded(project.state().media, heard, task.media, madeOf)
@@ -81,9 +85,13 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   }
   const looks = tool.isNewPicture ? [] : sameLooks(media, { ...value, type: tool.kind })
   const notes = take ? markerAction(project, clip.id, tool.marker, value) : []
-  const translationOf = tool.isTranslation && media && { mediaId: media.id, from: marker?.begins ?? 0 }
-  const origin: EditorAction[] = translationOf
-    ? [{ type: 'UPDATE_MEDIA', payload: { mediaId: kept.mediaId, updates: { translationOf } } }]
+  const source = media && { mediaId: media.id, from: marker?.begins ?? 0 }
+  const updates = source && {
+    ...(tool.isTranslation && { translationOf: source }),
+    ...(tool.isAnew && { changeOf: { ...source, tool: tool.id } }),
+  }
+  const origin: EditorAction[] = updates
+    ? [{ type: 'UPDATE_MEDIA', payload: { mediaId: kept.mediaId, updates } }]
     : []
   project.apply([...looks, ...origin, ...notes])
   if (notes.length === 0)

@@ -8,7 +8,7 @@ import {
   SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
-import { everMadeOf, markerOf } from './results'
+import { everMadeOf, markerAction, markerOf } from './results'
 
 /** Whether a sound begins and ends with another one: only there it fades as that does. */
 const edgesShared = (sound: TimelineClip, old: TimelineClip) => [
@@ -80,7 +80,8 @@ export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] 
     (essentialSoundType ?? 'dialogue') === 'dialogue' &&
     (spoken.includes(mediaId) || made.every((item) => item.id !== mediaId))
   const voices = linked.filter(isVoice)
-  if (film.type !== 'video' || ![film, ...voices].every(isSilenced)) return voices
+  const isOpen = film.type === 'video' && !markerOf(film, 'aiOwnVoice') && [film, ...voices].every(isSilenced)
+  if (!isOpen) return voices
   const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
   const below = state.tracks.flatMap((track) =>
     track.clips.filter(
@@ -143,7 +144,10 @@ export function silence(project: OpenProject, film: TimelineClip, sounds: Timeli
     const isBelow = ({ start, duration }: TimelineClip) =>
       start + duration / 2 > film.start && start + duration / 2 < clipEnd(film)
     const below = isOwn ? [sound] : pieces().filter(isBelow)
-    project.apply(below.map((clip) => muteAction(clip, true)))
+    // Without its new voice, a picture would seem to speak through whatever lies below.
+    const spoken = isSilenced(sound) ? [] : withLinked(state, sound).filter(({ type }) => type === 'video')
+    const notes = spoken.flatMap(({ id }) => markerAction(project, id, 'aiOwnVoice', {}))
+    project.apply([...notes, ...below.map((clip) => muteAction(clip, true))])
   }
 }
 

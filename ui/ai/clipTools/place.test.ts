@@ -13,9 +13,10 @@ import { runScript } from '@/making/agent/testing'
 import { type MediaTool, runTool } from './MediaTool'
 import { addAIResultToTrack, placeBeside, placeResult } from './place'
 import { forgetActions, type MarkerKey, markerAction, markerOf, sameLooks } from './results'
+import { backgroundRemoval } from './tools/picture'
 import { missingSides } from './tools/pictureEdits'
 import { dubbing } from './tools/soundEdits'
-import { translation } from './tools/speech'
+import { lipSync, translation } from './tools/speech'
 
 const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.wav', duration: 4 }
 const film: MediaItem = { id: 'f', name: 'Frei', type: 'video', path: '/f.mp4', duration: 4 }
@@ -318,16 +319,19 @@ describe('a talk that gets another language', () => {
     expect(voice).toMatchObject({ start: picture!.start, inPoint: 15, duration: 50 })
   })
 
-  it('has the mix of the band below it under each version', () => {
-    const { project, heardAt } = open()
+  it.each([false, true])('has the mix of the band below it under each version, parted: %s', (isParted) => {
+    const { project, clips, heardAt } = open()
+    if (isParted) project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])
     const mix = { ...clip('mix', 0), mediaId: 's', duration: 80 }
     const track = { ...emptyTrack({ id: 'a', name: 'Audio 2', type: 'audio' }), clips: [mix] }
     project.apply([{ type: 'ADD_TRACK', payload: { track } }])
-    for (const mediaId of ['en', 'en2']) {
+    for (const mediaId of ['en', 'en2', 'en2']) {
       project.apply(markerAction(project, 'talk', 'aiVoiceSwap', { mediaId, earlier: ['en'] }))
       const now = findClip(project.state().tracks, 'talk')!.clip
       placeResult(project, now, markerOf(now, 'aiVoiceSwap')!, spoken)
-      expect(heardAt(30)).toEqual(['s 30', `${mediaId} 25`])
+      expect(heardAt(30).toSorted()).toEqual([`${mediaId} 25`, 's 30'])
+      const clipId = clips().find((one) => one.mediaId === 'en2')?.id
+      if (clipId) project.apply([{ type: 'DELETE_CLIP', payload: { clipId } }])
     }
   })
 
@@ -441,7 +445,11 @@ describe('a talk that gets another language', () => {
     expect(heardAt(30)).toEqual(['en 20'])
   })
 
-  it('is translated once more from what was recorded, not from the first translation', async () => {
+  it.each([
+    [translation, 'lips2 20'],
+    [lipSync, 'lips2 20'],
+    [backgroundRemoval, 'f 35'],
+  ])('$title is done once more from what was recorded, not from the first result', async (made, sound) => {
     const { project, clips, heardAt } = open()
     const sent: unknown[] = []
     async function translate(mediaId: string) {
@@ -454,11 +462,12 @@ describe('a talk that gets another language', () => {
           name: mediaId,
           url: mediaId,
           kept: { mediaId, url: mediaId, path: mediaId },
-          marker: { begins },
+          // At first somebody wants nothing behind her, then white.
+          marker: { begins, ...(made.isNewGround && mediaId === 'lips' && { effect: 'ultraKey' }) },
         }
       }
       const task = { clip, media: media.find(({ id }) => id === clip.mediaId)!, project }
-      const tool = { ...translation, work }
+      const tool = { ...made, work }
       const [signal, nothing] = [project.signal, () => {}]
       const context = {
         signal,
@@ -468,16 +477,19 @@ describe('a talk that gets another language', () => {
         step: nothing,
       }
       await runTool(tool, { ...task, ...context })
-      placeResult(project, clips()[0]!, markerOf(clips()[0]!, 'aiDubbing')!, tool)
+      placeResult(project, clips()[0]!, markerOf(clips()[0]!, made.marker)!, tool)
     }
     await translate('lips')
+    expect(clips()[0]!.effectInstances?.length ?? 0).toBe(made.isNewGround ? 1 : 0)
     project.apply([{ type: 'TRIM_CLIP_LEFT', payload: { clipId: 'talk', newStart: 20 } }])
     await translate('lips2')
     expect(sent).toEqual([
       ['f', 5],
       ['f', 15],
     ])
-    expect(heardAt(30)).toEqual(['lips2 20'])
+    expect(heardAt(30)).toEqual([sound])
+    expect(clips().find(({ type }) => type === 'video')).toMatchObject({ mediaId: 'lips2', inPoint: 0 })
+    expect(clips().flatMap(({ effectInstances = [] }) => effectInstances)).toEqual([])
   })
 
   it.each([

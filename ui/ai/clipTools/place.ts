@@ -81,12 +81,17 @@ export function addAIResultToTrack(
         placeMedium(isOfClip ? { ...state, linkedPairs: [] } : state, kind, state.playheadPosition ?? 0)
   const clip = clipOfMedium(item, place.start)
   const props = { ...clip.props, volume: kind === 'audio' || isHeard ? 100 : 0 }
-  const instance = effect ? createEffectInstance(effect) : null
-  const effectInstances = instance && [instance, ...looks].map((one, order) => ({ ...one, order }))
-  project.apply(layClip(place, { ...clip, props, ...(effectInstances && { effectInstances }) }), {
+  const effectInstances = ofSource(effect, looks)
+  project.apply(layClip(place, { ...clip, props, ...(effect && { effectInstances }) }), {
     label: 'KI-Ergebnis zur Timeline',
   })
   return place.start
+}
+
+/** What the picture of a medium needs, and after that the looks which it would have had itself. */
+function ofSource(effect: string | undefined, looks: readonly EffectInstance[]): EffectInstance[] {
+  const instance = effect && createEffectInstance(effect)
+  return instance ? [instance, ...looks].map((one, order) => ({ ...one, order, isOfSource: true })) : []
 }
 
 /** What a clip plays of a sound that goes with its source: the clip may begin anywhere in that. Null when nothing. */
@@ -135,13 +140,20 @@ export function placeBeside(
   return clip.start
 }
 
-/** Effects that the picture of a clip needs, before its own and those of the medium that it was made from. */
-function needed(project: OpenProject, clip: TimelineClip, effectId?: string): EditorAction[] {
-  const own = clip.effectInstances ?? []
-  const instance = effectId && own.every((one) => one.effectId !== effectId) && createEffectInstance(effectId)
-  if (!instance) return []
+/** Effects that the picture of a clip needs, before its own; a new ground does without those of the last one. */
+function needed(
+  project: OpenProject,
+  clip: TimelineClip,
+  { effect, isNewGround }: { effect?: string; isNewGround?: boolean },
+): EditorAction[] {
+  const { effectInstances: shown = [] } = clip
+  const isLaid = effect
+    ? shown.some(({ effectId }) => effectId === effect)
+    : !isNewGround || shown.every(({ isOfSource }) => !isOfSource)
+  if (isLaid) return []
   const { masterClipEffects: looks = [] } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
-  const effectInstances = [instance, ...looks, ...own].map((one, order) => ({ ...one, order }))
+  const own = shown.filter(({ isOfSource }) => !isOfSource)
+  const effectInstances = [...ofSource(effect, looks), ...own].map((one, order) => ({ ...one, order }))
   return [{ type: 'APPLY_EFFECT_STACK', payload: { clipId: clip.id, effectInstances } }]
 }
 
@@ -186,7 +198,7 @@ function playMade(
   project: OpenProject,
   whole: TimelineClip,
   marker: AiResultMarker,
-  { isHeard, isSpokenAnew, isFilling }: Placing,
+  { isHeard, isSpokenAnew, isFilling, isNewGround }: Placing,
 ): number | null {
   if (whole.mediaId === marker.mediaId) return whole.start
   const item = project.state().media.find(({ id }) => id === marker.mediaId)
@@ -201,7 +213,7 @@ function playMade(
     const filling: EditorAction[] = isFilling
       ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } }]
       : []
-    project.apply([...needed(project, clip, marker.effect), ...replace, ...filling])
+    project.apply([...needed(project, clip, { effect: marker.effect, isNewGround }), ...replace, ...filling])
     return clip.start
   }
   const sounds = state.tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
@@ -247,6 +259,8 @@ export interface Placing {
   isSpokenAnew?: boolean
   /** They fill the frame as they are. */
   isFilling?: boolean
+  /** What was behind somebody is another thing in them. */
+  isNewGround?: boolean
   /** They are sounds that belong under the clip. */
   isBeside?: boolean
   /** They are heard in place of the clip, which falls silent. */

@@ -43,6 +43,8 @@ export type MarkerKey =
   | 'aiDubbedSound'
   | 'aiSketch'
   | 'aiStems'
+  /** A tool has silenced what the clip itself said. */
+  | 'aiOwnVoice'
 
 const qualityOf = (clip: Pick<TimelineClip, 'props'>) =>
   (clip.props?.quality ?? {}) as Partial<Record<string, unknown>>

@@ -172,6 +172,7 @@ export const paintSketch: MediaTool = {
   marker: 'aiSketch',
   kind: 'image',
   isNewPicture: true,
+  isAnew: true,
   blocked,
   about: () => 'Macht aus einer Skizze das Bild, das du beschreibst. Sie geht dafür zu Stability AI.',
   async work(task) {
