@@ -18,8 +18,8 @@ export interface AutoBrief extends ScriptBrief {
   crafting: boolean
   /** Attached footage. */
   mix: BriefMix['mix'] | null
-  /** The voice that told the film before somebody asked for another one. */
-  unwantedVoice?: string
+  /** The voices that told the film before somebody asked for another one each time. */
+  unwantedVoices?: readonly string[]
   /** "recorded" keeps an engine from speaking the text itself. */
   speechSource?: string
   /** What the user has set in the form for the next film; once that is ordered, for its request alone. */

@@ -36,17 +36,17 @@ test.each([
   },
 )
 
-test('who wants somebody else to tell a film hears somebody else', () => {
+test('who wants somebody else to tell a film hears somebody else, also the second time', () => {
+  const voiceCatalogue = ['Alba', 'Bea', 'Cleo'].map((id) => ({ id, name: id, provider: 'openai' }))
   const tellerOf = (more: object) => {
     const brief = { prompt: 'Der Herbst', language: 'de', videoTypeId: 'story', ...more }
     const storyboard = { entities: [], scenes: [] }
-    const run = { brief, storyboard, voiceProviders: { piper: { ok: true } }, assets: {} }
-    return castFilm(run as unknown as AutoVideoManifest, { voiceCatalogue: [] }, new Set()).narrator!.voiceId
+    const run = { brief, storyboard, voiceProviders: { openai: { ok: true } }, assets: {} }
+    return castFilm(run as unknown as AutoVideoManifest, { voiceCatalogue }, new Set()).narrator!.voiceId
   }
-  const unwantedVoice = tellerOf({})
-  const other = tellerOf({ unwantedVoice, reading: { voice: 'other' } })
-  expect(other).toMatch(/^piper:/)
-  expect(other).not.toBe(unwantedVoice)
+  const heard: string[] = []
+  for (const _ of 'abc') heard.push(tellerOf({ unwantedVoices: heard, reading: { voice: 'other' } }))
+  expect(new Set(heard).size).toBe(3)
 })
 
 test.each([

@@ -77,8 +77,13 @@ function narratorOf(
   const [best] = voiceProviderOrder({ language, expressive, states, allowInstall: false })
   if (!best) return null
   const own = catalogue.filter((voice) => providerOfVoice(voice) === best)
-  const taken = brief.unwantedVoice ? [brief.unwantedVoice] : []
-  const voice = fallbackVoice({ entity: tellerOf(run, deps), catalogue: own, dead, language, taken })
+  const voice = fallbackVoice({
+    entity: tellerOf(run, deps),
+    catalogue: own,
+    dead,
+    language,
+    taken: brief.unwantedVoices,
+  })
   // Services have a voice for whoever names none.
   return voice ?? (isLocalProvider(best) ? null : { voiceId: '', provider: best })
 }

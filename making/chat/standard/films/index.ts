@@ -128,7 +128,10 @@ export async function filmTools(
           ...(unmade && {
             replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])],
             ...((reading?.voice ?? wantsOtherVoice(prompt)) && {
-              unwantedVoice: unmade.voices?.narrator?.voiceId,
+              unwantedVoices: [
+                ...(unmade.brief.unwantedVoices ?? []),
+                ...(unmade.voices?.narrator ? [unmade.voices.narrator.voiceId] : []),
+              ],
             }),
           }),
         }

@@ -67,7 +67,8 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
 
 interface Run {
   voices?: AutoVideoManifest['voices']
-  brief?: object & Pick<AutoBrief, 'replaces'> & { prompt?: string; voiceId?: string | null }
+  brief?: object &
+    Pick<AutoBrief, 'replaces' | 'unwantedVoices'> & { prompt?: string; voiceId?: string | null }
 }
 
 /** A disk with these runs. */
@@ -164,11 +165,14 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
 })
 
 test.each([
-  ['Ich kann die nicht mehr hören', 'other', null, 'kerstin'],
-  ['Auf Englisch bitte', null, 'anna', undefined],
-])('“%s” leaves of a stopped film the voice %s', async (prompt, voice, voiceId, unwantedVoice) => {
+  ['Ich kann die nicht mehr hören', 'other', null, ['thorsten', 'kerstin']],
+  ['Auf Englisch bitte', null, 'anna', ['thorsten']],
+])('“%s” leaves of a stopped film the voice %s', async (prompt, voice, voiceId, unwantedVoices) => {
   filesWith({
-    r1: { brief: { prompt: 'Wale', voiceId: 'anna' }, voices: { narrator: { voiceId: 'kerstin' } } },
+    r1: {
+      brief: { prompt: 'Wale', voiceId: 'anna', unwantedVoices: ['thorsten'] },
+      voices: { narrator: { voiceId: 'kerstin' } },
+    },
   })
   const chatId = `voice ${voice}`
   startChatRun({ chatId, mode: 'auto', prompt: 'Wale' })
@@ -183,7 +187,7 @@ test.each([
   )
   await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
   const { brief } = startChild.mock.calls[0]![0]
-  expect([brief.voiceId, brief.unwantedVoice]).toEqual([voiceId, unwantedVoice])
+  expect([brief.voiceId, brief.unwantedVoices]).toEqual([voiceId, unwantedVoices])
   vi.unstubAllGlobals()
 })
 

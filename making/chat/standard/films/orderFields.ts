@@ -65,7 +65,7 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   voiceId: null,
   voiceProvider: null,
   speechSource: null,
-  unwantedVoice: null,
+  unwantedVoices: null,
   subtitleStyle: null,
   reference: null,
   referenceRhythm: null,
