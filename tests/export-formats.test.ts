@@ -56,11 +56,14 @@ const streamsOf = (path: string) =>
 const SRT = '1\n00:00:00,500 --> 00:00:00,900\nHallo\n'
 
 test.each<[string, Partial<WysiwygExportRequest>, string[]]>([
-  ['a.webm', { subtitles: SRT }, ['vp9,yuv420p,30', 'opus', 'webvtt']],
+  ['a.webm', { subtitles: [{ text: SRT }] }, ['vp9,yuv420p,30', 'opus', 'webvtt']],
   [
     'b.mp4',
-    { encoder: { codecWord: 'h265', hdrMode: 'hdr10' }, subtitles: SRT },
-    ['hevc,yuv420p10le,30', 'aac', 'mov_text'],
+    {
+      encoder: { codecWord: 'h265', hdrMode: 'hdr10' },
+      subtitles: [{ text: SRT, language: 'de' }, { text: SRT }],
+    },
+    ['hevc,yuv420p10le,30', 'aac', 'mov_text', 'mov_text'],
   ],
   ['c.mov', { encoder: { codecWord: 'prores' } }, ['prores,yuv422p10le,30', 'pcm_s24le']],
   ['f.mxf', {}, ['mpeg2video,yuv422p,30', 'pcm_s24le']],
@@ -146,7 +149,7 @@ test('players are told the chapters of a film', async () => {
     { startMs: 0, endMs: 400, title: 'Am Meer' },
     { startMs: 400, endMs: 1000, title: 'Im Wald; danach' },
   ]
-  const film = await render('chapters.mp4', { chapters, subtitles: SRT })
+  const film = await render('chapters.mp4', { chapters, subtitles: [{ text: SRT }] })
   const found = ffprobe(film, 'chapter=start_time:chapter_tags=title')
   expect(found.split('\n')).toEqual(['0.000000,Am Meer', '0.400000,Im Wald; danach'])
 })

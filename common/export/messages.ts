@@ -44,8 +44,8 @@ export interface WysiwygExportRequest {
   transparent?: boolean
   /** Takes over what an earlier film of the same making already has. */
   smartRender?: boolean
-  /** SRT text that viewers can switch on. */
-  subtitles?: string | null
+  /** SRT texts that viewers can switch on, one for each language. */
+  subtitles?: readonly { text: string; language?: string }[]
 }
 
 /** A film that people are still choosing, as far as it is known. */

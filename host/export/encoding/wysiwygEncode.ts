@@ -206,27 +206,39 @@ export const buildGraphArgs = ({ graph, count, ...encode }: GraphEncode): string
   ...encoded(encode),
 ]
 
-interface Join {
+/** Films name languages by three letters. */
+const LANGUAGES = new Map(
+  'ar:ara bg:bul cs:cze da:dan de:ger el:gre en:eng es:spa fa:per fi:fin fr:fra he:heb hi:hin hr:hrv hu:hun id:ind it:ita ja:jpn ko:kor nb:nor nl:dut no:nor pl:pol pt:por ro:rum ru:rus sk:slo sl:slv sq:alb sr:srp sv:swe th:tha tr:tur uk:ukr vi:vie zh:chi'
+    .split(' ')
+    .map((row) => row.split(':') as [string, string]),
+)
+
+export interface Join {
   listPath: string
   dst: string
   /** Already encoded, and as long as the picture. */
   sound?: string | null
-  /** An SRT file whose texts viewers can switch on. */
-  subtitles?: string | null
+  /** SRT files whose texts viewers can switch on. */
+  subtitles?: readonly { path: string; language?: string }[]
   /** A file with chapters. */
   chapters?: string | null
   fps?: number
 }
 
 /** Puts finished pieces one after another and lays the sound under them; nothing is encoded again. */
-export function buildConcatArgs({ listPath, dst, sound, subtitles, chapters, fps }: Join): string[] {
-  const beside = [sound, subtitles, chapters].filter((path) => typeof path === 'string')
+export function buildConcatArgs({ listPath, dst, sound, subtitles = [], chapters, fps }: Join): string[] {
+  const beside = [sound, chapters, ...subtitles.map(({ path }) => path)].filter(
+    (path) => typeof path === 'string',
+  )
   return [
     ...['-y', '-f', 'concat', '-safe', '0', '-i', listPath, ...beside.flatMap((path) => ['-i', path])],
     ...['-map', '0:v:0', ...(sound ? ['-map', '1:a:0'] : [])],
-    ...(subtitles ? ['-map', `${beside.indexOf(subtitles) + 1}:s:0`] : []),
+    ...subtitles.flatMap(({ path, language = '' }, i) => [
+      ...['-map', `${beside.indexOf(path) + 1}:s:0`],
+      ...[`-metadata:s:s:${i}`, `language=${LANGUAGES.get(language.split('-')[0]!) ?? 'und'}`],
+    ]),
     ...(chapters ? ['-map_chapters', `${beside.indexOf(chapters) + 1}`] : []),
-    ...['-c', 'copy', ...(subtitles ? ['-c:s', isMovie(dst) ? 'mov_text' : 'webvtt'] : [])],
+    ...['-c', 'copy', '-c:s', isMovie(dst) ? 'mov_text' : 'webvtt'],
     // This kind of file holds only pictures of a known rate, and pieces don't tell theirs. Officially it has
     // no others than television.
     ...(fps && dst.endsWith('.mxf') ? ['-r', `${mediaFrameRate({ fps })}`, '-strict', 'unofficial'] : []),

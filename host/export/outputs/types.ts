@@ -1,10 +1,12 @@
+import type { Join } from '../encoding/wysiwygEncode'
+
 export interface FilmParts {
   /** In the order of the film; `duration` in seconds. */
   pieces: { path: string; duration: number }[]
   /** Encoded, and as long as the picture. */
   sound: string | null | undefined
-  /** An SRT file for viewers to switch on. */
-  subtitles?: string | null
+  /** SRT files for viewers to switch on. */
+  subtitles?: Join['subtitles']
   /** A file with chapters, as FFmpeg reads them. */
   chapters?: string | null
   /** "png", "tiff" and others, for files that hold single pictures. */

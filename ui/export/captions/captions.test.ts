@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { readCaptions } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
-import { captionFileText, captionFileWarnings, subtitleText } from '.'
+import { captionFileText, captionFileWarnings, subtitlesOf } from '.'
 import { complianceQuestion } from './compliance'
 import { captionCues, hasCaptions, withoutCaptions } from './cues'
 import { sccRows } from './line21Text'
@@ -68,7 +68,7 @@ test('a text is whole in a caption file, whatever was typed', () => {
 })
 
 test('a word in angle brackets is there when viewers switch the captions of a film on', () => {
-  const input = subtitleText(timeline({ start: 0, duration: 2, props: { text: '<lacht> Na <3!' } }))!
+  const input = subtitlesOf(timeline({ start: 0, duration: 2, props: { text: '<lacht> Na <3!' } }))[0]!.text
   const packed = execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-c:s', 'mov_text', '-f', 'ismv', '-'], {
     input,
   })
@@ -76,13 +76,13 @@ test('a word in angle brackets is there when viewers switch the captions of a fi
 })
 
 test('captions to switch on come in time after an hour without any, and after one that stays for an hour', () => {
-  const input = subtitleText(
+  const { text: input } = subtitlesOf(
     timeline(
       { start: 3600, duration: 2, props: { text: 'eins' } },
       { start: 3602, duration: 3600, props: { text: 'zwei' } },
       { start: 7202, duration: 2, props: { text: 'drei' } },
     ),
-  )!
+  )[0]!
   const folder = mkdtempSync(join(tmpdir(), 'captions-'))
   const film = join(folder, 'film.mp4')
   execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-c:s', 'mov_text', film], { input })

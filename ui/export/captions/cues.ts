@@ -102,7 +102,7 @@ const OWN_VERSION = /^(?:zh-(?:tw|hk|hant)|sr-latn|pt-br|es-(?:419|mx))$/
 /** Captions of one language leave as one file, on however many tracks they lie; of unknown ones those of each name. */
 export function captionFiles(tracks: readonly TimelineTrack[]) {
   const present = tracks.filter((track) => hasCaptions([track]))
-  if (present.length === 0) return [{ suffix: '', tracks: [...tracks] }]
+  if (present.length === 0) return [{ suffix: '', language: undefined, tracks: [...tracks] }]
   const known = new Set(present.map(languageOf).filter(Boolean))
   const suffixOf = (track: TimelineTrack) => {
     const language = languageOf(track)
@@ -114,6 +114,7 @@ export function captionFiles(tracks: readonly TimelineTrack[]) {
   }
   return [...new Set(present.map(suffixOf))].map((suffix) => ({
     suffix,
+    language: /^\.(.+)/.exec(suffix)?.[1],
     tracks: present.filter((track) => suffixOf(track) === suffix),
   }))
 }

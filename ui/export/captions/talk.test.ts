@@ -13,7 +13,7 @@ import { type ClipProps, type EditorState, sourceRange, type TimelineClip } from
 import { textOf } from '@/common/text'
 import { madeCaption, placeCaptions } from '@/ui/ai/subtitles/testing'
 import { captionClipActions } from '@/ui/editor/captions/testing'
-import { captionFiles, captionFileText, subtitleText } from '.'
+import { captionFiles, captionFileText, subtitlesOf } from '.'
 
 const GERMAN = [
   'Guten Abend Herr Maier.',
@@ -104,7 +104,7 @@ test('a film ends with its last picture, also where the last word is cut close',
   expect(renderRangeOf(state()).endSec).toBe(GERMAN.length * EACH)
 })
 
-test('captions of two languages stand at two places, and leave as two files and as one to switch on', () => {
+test('captions of two languages stand at two places, and leave as two files and two to switch on', () => {
   const { write, read, state } = talk()
   write(GERMAN, 'de')
   read(englishFile(), 'en')
@@ -113,12 +113,11 @@ test('captions of two languages stand at two places, and leave as two files and 
     ['.en', ENGLISH],
     ['.de', bare(GERMAN)],
   ])
-  const inside = readCaptions(subtitleText(state().tracks)!)
-  for (const text of [...bare(GERMAN), ...ENGLISH])
-    expect(
-      inside.filter((one) => one.text.split('\n').includes(text) && one.end - one.start > 0.5),
-      text,
-    ).not.toEqual([])
+  const inside = subtitlesOf(state().tracks).map(({ language, text }) => [
+    `.${language}`,
+    readCaptions(text).map((one) => one.text),
+  ])
+  expect(inside).toEqual(filesOf(state()))
 })
 
 test('each language leaves as one file, on however many tracks its speakers lie', () => {

@@ -16,7 +16,7 @@ import {
   captionFiles,
   captionFileText,
   captionFileWarnings,
-  subtitleText,
+  subtitlesOf,
   withoutCaptions,
 } from '../captions'
 import type { CaptionWish } from '../captions/modes'
@@ -94,7 +94,7 @@ export function filmRequest(
     transparent: controls.alpha && settings.alpha,
     smartRender: true,
     chapters: chaptersOf(state.markers, payload, baseName),
-    subtitles: captions.inside && controls.subtitles ? subtitleText(state.tracks, payload) : null,
+    subtitles: captions.inside && controls.subtitles ? subtitlesOf(state.tracks, payload) : [],
     sidecars: beside ? sidecarsOf(beside, state, fps, payload) : [],
   }
 }
