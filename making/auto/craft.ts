@@ -41,9 +41,10 @@ function askedFor(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): Recor
     // The run may have gone on from there already.
     topic: !run.steps?.done.includes('ask-topic'),
     voice: brief.voiceId === null && !hasOwnVoice && !wantsNoWords(brief),
-    text_style: brief.subtitles,
+    // What was answered for the film as it was ordered before still holds.
+    text_style: brief.subtitles && !brief.subtitleStyle.fontFamily,
     // Clips that come with their own sound get no music.
-    music: !isFilm(brief) && !engine?.nativeAudio && !engine?.ownSound,
+    music: brief.musicWord === undefined && !isFilm(brief) && !engine?.nativeAudio && !engine?.ownSound,
   }
 }
 
