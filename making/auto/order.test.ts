@@ -80,6 +80,8 @@ test('who changes the order of an episode still wants that one, and hears music 
   const changed = orderRead({ ...ordered, chosen: undefined }, change)
   expect(changed.reading).toMatchObject({ want: 'episode', episode: 3, seconds: 30 })
   expect([ordered.musicWord, changed.musicWord]).toEqual(['', undefined])
+  // "Ohne Musik, bitte", while nothing of it is made, may be taken for an edit.
+  expect(orderRead(changed, read({ want: 'edit' })).reading).toMatchObject({ want: 'episode', episode: 3 })
 })
 
 test('a film beside clips that are there has their shape, unless another one was said or chosen for it', async () => {

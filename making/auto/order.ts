@@ -2,7 +2,7 @@ import { videoTypeById } from '@/common/generation'
 import type { EditorState } from '@/common/project'
 import { getLanguage, isScriptLanguage } from '@/common/speech'
 import { wantsOtherVoice } from '@/common/voices'
-import { type Reading, readMessage } from '@/making/chat/reading'
+import { isNewFilm, type Reading, readMessage } from '@/making/chat/reading'
 import { contentWords, pickSeriesForPrompt } from '@/making/script'
 import { initKeyStatus } from '@/making/world/proxy'
 import {
@@ -49,7 +49,7 @@ function saidIn(reading: Reading, brief: AutoBrief): Partial<AutoBrief> {
 
 /** Who changes the order of an episode still wants that episode. */
 function together(before: Reading | null | undefined, now: Reading): Reading {
-  if (!before || now.want !== 'reorder') return now
+  if (!before || isNewFilm(now)) return now
   const said = Object.entries(now).filter(([, value]) => value !== null)
   return { ...before, ...Object.fromEntries(said), want: before.want }
 }
