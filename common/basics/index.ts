@@ -83,6 +83,12 @@ export function clipText(text: unknown, length: number): string {
   return line.length > length ? `${line.slice(0, length - 1)}…` : line
 }
 
+/** A long text without its middle: people add at its end what matters to them. */
+export function withBothEnds(text: string, length: number): string {
+  const line = text.replace(/\s+/g, ' ').trim()
+  return line.length > length ? `${line.slice(0, length * 0.7)} … ${line.slice(-length * 0.3)}` : line
+}
+
 /** A text as searches compare it: some computers store "ü" as two signs, and keyboards have another "µ" than Greek. */
 export const searchable = (text: string): string => text.normalize('NFKC').toLowerCase()
 

@@ -1,3 +1,5 @@
+import { withBothEnds } from '@/common/basics'
+
 /** What is there when somebody writes. */
 export interface Situation {
   place: keyof typeof PLACES
@@ -36,10 +38,7 @@ const PLACES = {
 /** More of an order would only hold up the model. */
 const MOST_CHARS = 300
 const MOST_CHARS_READ = 2000
-const inShort = (text: string, most = MOST_CHARS) => {
-  const line = text.replace(/\s+/g, ' ').trim()
-  return line.length > most ? `${line.slice(0, most * 0.7)} … ${line.slice(-most * 0.3)}` : line
-}
+const inShort = (text: string) => withBothEnds(text, MOST_CHARS)
 const listed = (names: readonly string[]) => `[${names.map((name) => inShort(name)).join(' | ')}]`
 
 /** The message with what is there, as the model gets it; a whole script would take it too long. */
@@ -64,6 +63,6 @@ export function asked(message: string, situation: Situation): string {
     ...(waiting.length > 0 ? [`Waits for its turn, not begun yet: ${listed(waiting)}`] : []),
     ...(series.length > 0 ? [`Series: ${listed(series)}`] : []),
     ...(said ? [`The assistant said last: ${inShort(said)}`] : []),
-    `MESSAGE: ${inShort(message, MOST_CHARS_READ)}`,
+    `MESSAGE: ${withBothEnds(message, MOST_CHARS_READ)}`,
   ].join('\n')
 }

@@ -4,6 +4,7 @@ import type { ClipEngine, ScriptBrief } from '../records'
 import { DEFAULT_SCRIPT_BRIEF, parseEntities, parseScenes } from '../storyboard'
 import type { SceneRow } from '../words/sceneRows'
 import { picturePromptForScene, writeShotsForScenes } from '.'
+import { pictureSystemPrompt } from './prompt'
 
 const entities = parseEntities(
   [
@@ -247,4 +248,9 @@ test('every sentence of a scene with many of them gets its picture', async () =>
   const room = ({ max_tokens = 0 }) => max_tokens
   expect(room(requests[0]!)).toBeGreaterThanOrEqual(16 * 400)
   expect(room(requests.at(-1)!)).toBe(4096)
+})
+
+test('whoever plans the pictures hears also what was changed of a long order last', () => {
+  const prompt = `Kinder im Bad. ${'Sie putzen. '.repeat(300)}\nÄnderung: ohne Kinder`
+  expect(pictureSystemPrompt({ ...DEFAULT_SCRIPT_BRIEF, prompt })).toMatch(/Kinder im Bad.+: ohne Kinder\n/)
 })

@@ -1,3 +1,4 @@
+import { withBothEnds } from '@/common/basics'
 import { videoFormFor, videoTypeFor } from '../kinds'
 import type { Entity, Scene, ScriptBrief, Shot } from '../records'
 import * as rules from './rules'
@@ -117,7 +118,7 @@ export function pictureSystemPrompt(brief: ScriptBrief): string {
     '',
     `The frame is ${brief.ratioId}: compose for it.`,
     // "Kein Text im Bild", "nur Nahaufnahmen": nothing else tells of it here.
-    `THE ORDER, whose wishes for the pictures hold for each of yours: ${brief.prompt.slice(0, LONGEST_ORDER)}`,
+    `THE ORDER, whose wishes for the pictures hold for each of yours: ${withBothEnds(brief.prompt, LONGEST_ORDER)}`,
     'Write every field in English, also when the sentences are not; names stay as they are. Output JSON only.',
   ].join('\n')
 }
