@@ -201,7 +201,7 @@ export function createEditorHistory(
   /** The step of work that began some time ago; answers where it stands. */
   function stepSince(begunAt: number, entry: Omit<Step, 'after' | 'timestamp'>): number {
     const isDone = (at: number) => at <= index
-    const known = entries.findIndex(({ partOf }, at) => isDone(at) && partOf === entry.partOf)
+    const known = entries.findIndex(({ partOf }, at) => isDone(at) && partOf && partOf === entry.partOf)
     if (known >= 0) return known
     const below = Math.max(
       0,

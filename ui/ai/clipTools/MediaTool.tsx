@@ -54,7 +54,7 @@ const NO_CHOICE = createStore<unknown>(null)
 /** Runs a tool and takes its result into the project; a stopped one leaves nothing. */
 export async function runTool(tool: MediaTool, task: ToolTask) {
   const { clip, signal, setPhase, throwIfCancelled } = task
-  const project = inOneStep(task.project, tool.title)
+  const project = inOneStep(task.project, tool.title, Date.now())
   const heard = tool.isInstead ? ownSound(project, clip) : clip
   const { translationOf, changeOf } = task.media ?? {}
   const madeOf =

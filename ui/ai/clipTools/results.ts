@@ -20,6 +20,8 @@ export interface AiResultMarker {
   /** The seconds of the source that a cleaned voice has. */
   span?: { from: number; to: number } | null
   voiceId?: string
+  /** Of the voice; its clip may get another one. */
+  name?: string
   /** The second of the clip's source with which a sound begins that was made for it; its first when absent. */
   begins?: number
   /** What its clips need to look right, such as a key for a green background. */
@@ -68,7 +70,10 @@ export function markerAction(
   key: MarkerKey,
   value?: Omit<AiResultMarker, 'at'>,
 ): EditorAction[] {
-  return piecesOf(project.state().tracks, clipId).map((clip) => {
+  const pieces = piecesOf(project.state().tracks, clipId)
+  // Whoever takes a cut back finds it, too.
+  const whole = pieces.slice(0, 1).map((clip) => ({ ...clip, id: clipId }))
+  return (pieces[0]?.id === clipId ? pieces : [...whole, ...pieces]).map((clip) => {
     const { [key]: _, ...others } = qualityOf(clip)
     const quality = value ? { ...others, [key]: { ...value, at: Date.now() } } : others
     return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property: 'quality', value: quality } }
@@ -99,11 +104,15 @@ export const sameLooks = (
       ]
     : []
 
-/** The project for a tool whose changes, made in a row, are one step of the history. */
+/**
+ * The project for a tool whose changes, made in a row, are one step of the history: below all that was done since
+ * `begunAt`.
+ */
 export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
   project: Project,
   label: string,
+  begunAt?: number,
 ): Project {
-  const step = { label, partOf: `${label}_${Date.now()}` }
+  const step = { label, begunAt, partOf: `${label}_${Date.now()}` }
   return { ...project, apply: (actions) => project.apply(actions, step) }
 }

@@ -43,20 +43,22 @@ const WAITING = 'aiVoiceIsolate'
 type Voice = Pick<AiResultMarker, 'url' | 'span'>
 
 /** Has the clip speak with its cleaned voice; of one that is locked by now, the voice waits with it. */
-function speakWith({ url, span }: Voice, { project, clip }: ToolTask) {
+function speakWith({ url, span }: Voice, { project, clip }: ToolTask, begunAt: number) {
   const { tracks } = project.state()
   const held = heldClips(tracks)
   const pieces = piecesOf(tracks, clip.id)
-  const free = pieces.filter(({ id }) => !held.has(id))
+  const free = pieces.flatMap(({ id }) => (held.has(id) ? [] : [id]))
   const waits = free.length < pieces.length
+  // Whoever takes a cut back hears it, too.
+  const speaking = new Set(waits ? free : [clip.id, ...free])
   const props = { enhancedAudioSrc: url, enhancedAudioSpan: span ?? null }
   const note = waits ? { url, span } : undefined
   project.apply(
     [
       ...(note || markerOf(clip, WAITING) ? markerAction(project, clip.id, WAITING, note) : []),
-      ...free.map(({ id }) => actionWith('UPDATE_CLIP_PROPS', { clipId: id, props })),
+      ...[...speaking].map((clipId) => actionWith('UPDATE_CLIP_PROPS', { clipId, props })),
     ],
-    { label: 'Stimme optimieren' },
+    { label: 'Stimme optimieren', begunAt },
   )
   if (waits)
     throw new Error(
@@ -83,8 +85,9 @@ async function orderVoice({ clip, media, signal, step }: ToolTask) {
 
 export async function isolateVoice(task: ToolTask) {
   const { project, clip, media, signal, throwIfCancelled } = task
+  const begunAt = Date.now()
   const waiting = markerOf(clip, WAITING)
-  if (waiting) return speakWith(waiting, task)
+  if (waiting) return speakWith(waiting, task, begunAt)
   const key = `${clip.id} ${clip.mediaId}`
   const voice = unsaved.get(key) ?? (await orderVoice(task))
   throwIfCancelled()
@@ -116,7 +119,7 @@ export async function isolateVoice(task: ToolTask) {
     })
   const { from, to } = voice.span ?? { from: 0, to: media?.duration || Number.MAX_SAFE_INTEGER }
   const span = take.later ? { from: from - take.later, to: to - take.later } : voice.span
-  speakWith({ url: kept.url, span }, task)
+  speakWith({ url: kept.url, span }, task, begunAt)
 }
 
 const ISOLATE = {
@@ -177,18 +180,26 @@ const DEFAULT_NAME = 'Geklonte Stimme'
 const SAMPLE = { longest: 55, mayBeAll: true }
 
 export async function cloneClipVoice({ project, clip, media, signal, throwIfCancelled, step }: ToolTask) {
+  const begunAt = Date.now()
+  const name = clip.title || DEFAULT_NAME
   step('Lade Audio', 20)
   // Others may speak in the rest of the recording.
   const clone = ({ recording }: { recording: Sendable }) => {
     step('Stimme klonen', 50)
-    return ElevenLabsClient.cloneVoice(clip.title || DEFAULT_NAME, [recording], { signal })
+    return ElevenLabsClient.cloneVoice(name, [recording], { signal })
   }
   const { voice_id: voiceId } = await withHeardPart(clip, media, clone, SAMPLE)
   throwIfCancelled()
   ElevenLabsClient.clearVoicesCache()
   await ElevenLabsClient.getVoices().catch(() => {})
   throwIfCancelled()
-  project.apply(markerAction(project, clip.id, 'aiVoiceClone', { voiceId }), { label: 'Voice Cloning' })
+  const isThere = piecesOfTake(project.state().tracks, clip).length > 0
+  if (!isThere)
+    throw new Error(
+      `Der Clip wurde inzwischen gelöscht oder zeigt etwas anderes. Seine Stimme heißt unter „Stimmen“ „${name}“.`,
+    )
+  const notes = markerAction(project, clip.id, 'aiVoiceClone', { voiceId, name })
+  project.apply(notes, { label: 'Voice Cloning', begunAt })
 }
 
 const CLONE = {
@@ -210,7 +221,7 @@ export function VoiceCloneSection({ clip, media }: ToolClip) {
     >
       <p className="text-muted text-xs">
         {marker?.voiceId
-          ? `Diese Stimme spricht jetzt auch andere Texte: Wähle „${clip.title || DEFAULT_NAME}“ unter „Stimmen“.`
+          ? `Diese Stimme spricht jetzt auch andere Texte: Wähle „${marker.name ?? clip.title ?? DEFAULT_NAME}“ unter „Stimmen“.`
           : 'Lädt die erste Minute dieses Clips zu ElevenLabs hoch, das die Stimme daraus lernt. Frage die Person, der sie gehört.'}
       </p>
     </AiToolSection>

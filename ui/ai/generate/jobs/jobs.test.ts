@@ -56,7 +56,7 @@ it('a film comes to the project that ordered it, whatever is open by then', asyn
   }
   await startJob('ki-video', 'Boot', input)
   expect(openBefore).toMatchObject([{ service: 'runway', job: { id: '7' }, projectPath: '/projects/Meer' }])
-  expect(stubs.kept).toEqual([
+  expect(stubs.kept).toMatchObject([
     [{ projectPath: '/projects/Meer', projectId: 'meer' }, film.url, 'video', 'Boot'],
   ])
   expect(generationJobs.get()['ki-video']).toMatchObject({ running: false, made: [{ mediaId: 'm' }] })
@@ -198,7 +198,7 @@ it('what was ordered before the application was closed arrives once, in its own 
   await resumeOrders()
   await resumeOrders()
   expect(stubs.resumed).toHaveLength(3)
-  expect(stubs.kept).toEqual([
+  expect(stubs.kept).toMatchObject([
     [{ projectPath: '/projects/Meer' }, 'https://service/old.mp4', 'video', 'Boot'],
     [{ projectPath: '/projects/Alt (2)', projectId: 'alt' }, 'https://service/old.mp4', 'video', 'Da'],
     [outside, 'https://service/old.mp4', 'video', 'Stand'],

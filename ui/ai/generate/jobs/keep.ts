@@ -14,9 +14,12 @@ export interface MadeMedium {
   isHeard?: boolean
 }
 
-/** Takes a result into the media of the project that ordered it, whether an editor has that open or not. */
+/**
+ * Takes a result into the media of the project that ordered it, whether an editor has that open or not. Whoever takes
+ * back what they did since the order doesn't lose it.
+ */
 export async function keepIn(
-  { projectPath, projectId = null }: Pick<Order, 'projectPath' | 'projectId'>,
+  { projectPath, projectId = null, at: begunAt }: Pick<Order, 'projectPath' | 'projectId' | 'at'>,
   address: string,
   type: MediaKind,
   title: string,
@@ -24,7 +27,7 @@ export async function keepIn(
 ): Promise<MadeMedium> {
   let written: Promise<unknown> = Promise.resolve()
   const apply: OpenProject['apply'] = (actions, options) => {
-    written = applyActionsToProjectOnDisk({ projectPath, projectId, actions, ...options })
+    written = applyActionsToProjectOnDisk({ projectPath, projectId, actions, ...options, begunAt })
   }
   const project = { path: projectPath, id: projectId, apply }
   const { mediaId, url } = await addAIResultToMediaLibrary(project, address, type, title, undefined, {

@@ -79,6 +79,7 @@ async function makeFor(
   running.set(toolId, controller)
   change(toolId, { ...IDLE, running: true })
   const tell = (part: Partial<GenerationJob>) => !signal.aborted && change(toolId, part)
+  const project = { projectPath, projectId, at: Date.now() }
   let isMade = false
   try {
     const onProgress: OnRunnerProgress = (percent, caption) => {
@@ -92,7 +93,6 @@ async function makeFor(
       throw new Error('Der Dienst hat kein Ergebnis geliefert. Versuche es noch einmal.')
     isMade = true
     const made: MadeMedium[] = []
-    const project = { projectPath, projectId }
     const { isHeard, spokenBy } = result
     for (const part of parts)
       made.push({

@@ -23,7 +23,7 @@ test('a text is spoken once, however often it is asked for, and comes to the pro
   finish({ path: '/tmp/a.wav', failures: [] })
   await first
   const meer = { projectPath: '/projects/Meer', projectId: 'meer' }
-  expect(stubs.kept).toEqual([[meer, expect.any(String), 'audio', 'Sprecher: Hallo']])
+  expect(stubs.kept).toMatchObject([[meer, expect.any(String), 'audio', 'Sprecher: Hallo']])
   expect(speaking.get()).toEqual({ share: null, error: null })
 })
 
