@@ -16,6 +16,8 @@ import { Unfit } from './unfit'
 
 /** So much longer or shorter than planned is told. */
 const NEAR_S = 0.75
+/** The same noise at the same moment is one noise. */
+export const SAME_MOMENT_S = 0.25
 
 /**
  * A new clip as somebody has made the shot or picture that it shows again, where that went with the cut of before or
@@ -65,16 +67,22 @@ export function transitionAgain(draft: Draft, clip: TimelineClip): EditorAction[
     : []
 }
 
-/** What is heard with the transitions that are there again. */
+/** What is heard with the shots and transitions that are there again. */
 export function noisesAgain({ before, placed, again, requests }: Draft): Effect {
   const noises = before.tracks.flatMap(({ clips }) => clips.filter((clip) => clip.sfxId && clip.sfxForClipId))
-  const sfxRequests = placed.flatMap(({ clip: { id: clipId, transitionIn } }) => {
+  const sfxRequests = placed.flatMap(({ clip: { id: clipId, start, transitionIn } }) => {
     const old = again.get(clipId)
-    const isAsked = requests.sfxRequests.some((request) => request.clipId === clipId)
-    if (!old || isAsked || !transitionIn || transitionIn.type !== old.transitionIn?.type) return []
+    const isAsked = requests.sfxRequests.some(
+      (request) => request.clipId === clipId || Math.abs((request.atS ?? -1) - start) < SAME_MOMENT_S,
+    )
+    if (!old || isAsked || transitionIn?.type !== old.transitionIn?.type) return []
     return noises
       .filter(({ sfxForClipId }) => sfxForClipId === old.id)
-      .map(({ sfxId }) => ({ sfx: sfxId!, gainDb: transitionIn.sfx?.gainDb, clipId }))
+      .map(({ sfxId, props }) => ({
+        sfx: sfxId!,
+        gainDb: 20 * Math.log10(Math.max(1, props?.volume ?? 100) / 100),
+        clipId,
+      }))
   })
   return { requests: { sfxRequests } }
 }

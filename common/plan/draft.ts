@@ -2,16 +2,17 @@ import { generateId } from '@/common/basics'
 import { changedAlone, type EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import {
-  clipEnd,
+  clipIs,
   type EditorState,
   isMainTrack,
+  isOpenTrack,
   listedMedia,
   type MediaItem,
   type RunPart,
   type TimelineClip,
   type TimelineTrack,
+  uncutId,
 } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
 import type { Box } from './box'
 import { PlanClock } from './clock'
 import { allNamed, allNamedIn, looseName } from './names'
@@ -58,17 +59,7 @@ export interface Placed {
   track: TimelineTrack
 }
 
-const NEAR_S = 0.01
-
 const THEIRS = new Set<RunPart | undefined>(['caption', 'ending'])
-const isFilmed = ({ type }: TimelineClip) => type === 'video' || type === 'image'
-
-/** Whether a clip was one with that before it: the film and its source go on there. */
-const goesOn = (before: Placed, { clip, track }: Placed) =>
-  before.track === track &&
-  before.clip.mediaId === clip.mediaId &&
-  Math.abs(clipEnd(before.clip) - clip.start) < NEAR_S &&
-  Math.abs(sourceRangeOf(before.clip).out - sourceRangeOf(clip).in) < NEAR_S
 
 /** The film as the lines of a plan have made it so far. */
 export class Draft {
@@ -167,7 +158,7 @@ export class Draft {
    * they changed over an ending are theirs.
    */
   isOfRuns = (clip: TimelineClip) => {
-    const isTheirs = clip.locked || (THEIRS.has(clip.runPart) && !isFilmed(clip))
+    const isTheirs = clip.locked || (THEIRS.has(clip.runPart) && !clipIs(clip, 'fitted'))
     const shots = this.shotsIn(clip)
     const isLaid = shots.length > 0 && shots.every((one) => one.planName !== undefined && !one.locked)
     return this.known.has(clip.id) && (!this.isUsers(clip) || (isLaid && !isTheirs))
@@ -201,8 +192,8 @@ export class Draft {
   /** The track that a plan means by a name: so called, usually called so, or with what usually lies there. */
   track = (name: string): TimelineTrack | null => {
     const { tracks } = this.state
-    const called = allNamed(tracks, (track) => track.name, name)[0]
-    if (called) return called
+    const called = allNamed(tracks, (track) => track.name, name)
+    if (called[0]) return called.find(isOpenTrack) ?? called[0]
     const usual = usualTrack(name)
     if (!usual) return null
     if (usual === 'Main Track')
@@ -229,10 +220,9 @@ export class Draft {
     const ofRuns = called(all.filter(({ clip }) => (clip.runId ?? clip.planName) !== undefined))
     const found = ofRuns.length > 0 ? ofRuns : allNamed(all, ({ clip }) => clip.title, name)
     if (found.length === 0) throw new Unfit('kein Clip heißt so')
-    const pieces = found.toSorted((a, b) => a.clip.start - b.clip.start)
-    if (!pieces.every((piece, index) => index === 0 || goesOn(pieces[index - 1]!, piece)))
+    if (new Set(found.map(({ clip }) => uncutId(clip.id))).size > 1)
       throw new Unfit('mehrere Clips heißen so')
-    return pieces.map((piece) => this.open(piece))
+    return found.toSorted((a, b) => a.clip.start - b.clip.start).map((piece) => this.open(piece))
   }
 
   private orderOf = ({ id }: TimelineClip) =>

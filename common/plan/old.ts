@@ -60,21 +60,32 @@ export function withoutTransitions(draft: Draft, names: readonly string[]): Edit
   ]
 }
 
-/** Whether a run drew how music gives way: who only turned it down since has drawn no curve of their own. */
-export const givesWayByRun = (clip: TimelineClip): boolean => {
-  const levels = new Set(clip.keyframes?.volume?.map(({ value }) => value))
-  return isDrawnLow(clip) && (clip.runId !== undefined || (clip.planName !== undefined && levels.size === 2))
-}
+/** Whether nobody has changed by hand how a sound gives way: each of its levels lasts for a while. */
+export const isDuckedOnly = (clip: TimelineClip): boolean =>
+  isDrawnLow(clip) &&
+  clip.keyframes!.volume!.every(
+    ({ value }, at, { [at - 1]: before, [at + 1]: next }) =>
+      !before || !next || value === before.value || value === next.value,
+  )
 
-/** Music that an earlier run let give way is as loud as ever. */
-export const withoutDucking = (draft: Draft): EditorAction[] =>
-  draft
-    .partsOf('music')
-    .filter((one) => givesWayByRun(one.clip) && !isLocked(one))
-    .flatMap(({ clip: { id: clipId } }) => [
-      actionWith('SET_KEYFRAMES', { clipId, property: 'volume', keyframes: [] }),
-      actionWith('UPDATE_CLIP_PROPS', { clipId, props: { duckAmount: undefined } }),
-    ])
+/** Music that gave way is as loud as ever. */
+export function withoutDucking(draft: Draft): Effect {
+  const low = draft.placed.filter(({ clip }) => isDrawnLow(clip) || clip.props?.isDuckable)
+  const open = low.filter((one) => !isLocked(one) && (isDuckedOnly(one.clip) || !isDrawnLow(one.clip)))
+  return {
+    actions: open.flatMap(({ clip }) => {
+      const { id: clipId } = clip
+      const props = { isDuckable: false, ...(isDrawnLow(clip) && { duckAmount: undefined }) }
+      return [
+        ...(isDrawnLow(clip)
+          ? [actionWith('SET_KEYFRAMES', { clipId, property: 'volume', keyframes: [] })]
+          : []),
+        actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
+      ]
+    }),
+    ...(open.length < low.length && { note: 'Eigenes und Gesperrtes bleibt' }),
+  }
+}
 
 /**
  * Takes away what an earlier run laid for the same purpose, wherever it lies by now. Refuses where clips of the user's

@@ -46,11 +46,14 @@ export function takeAway(
     if (!mayTake && !(name && rest)) continue
     const isOne = name !== undefined && kind in NAMED
     const part = (isOne ? NAMED : PARTS)[kind]
-    const { note, ...removal } = part ? withoutPart(draft, part, isOne ? name : undefined) : {}
+    const { note, ...removal } = part
+      ? withoutPart(draft, part, isOne ? name : undefined)
+      : kind === 'Auto-Ducking'
+        ? withoutDucking(draft)
+        : {}
     draft.take(removal, raw)
     if (note) draft.filmNotes.push(`${kind}: ${note}`)
     if (kind === 'Auf Box begrenzen') draft.take({ actions: withoutBox(draft, name) }, raw)
-    if (kind === 'Auto-Ducking') draft.take({ actions: withoutDucking(draft) }, raw)
     if (kind === 'Übergang' && !name) {
       draft.hasHardCuts = true
       draft.take({ actions: withoutTransitions(draft, []) }, raw)

@@ -1,4 +1,4 @@
-import { type EditorState, isMainTrack, type TimelineTrack } from '@/common/project'
+import { type EditorState, isMainTrack, isOpenTrack, type TimelineTrack } from '@/common/project'
 import { actionWith, type EditorAction } from '../reducer/table'
 
 const plain = (name: unknown) =>
@@ -11,11 +11,11 @@ export function trackByPlanName(
   { tracks }: Pick<EditorState, 'tracks'>,
   name: string | undefined,
 ): TimelineTrack | null {
-  const found =
-    plain(name) === 'main track'
-      ? (tracks.find(isMainTrack) ?? tracks.find(({ type }) => type === 'video'))
-      : tracks.find((track) => plain(track.name) === plain(name))
-  return found ?? null
+  if (plain(name) === 'main track')
+    return tracks.find(isMainTrack) ?? tracks.find(({ type }) => type === 'video') ?? null
+  const called = tracks.filter((track) => plain(track.name) === plain(name))
+  // Beside a song that somebody has muted, the new one lies on a track of the same name.
+  return called.find(isOpenTrack) ?? called[0] ?? null
 }
 
 interface MixerRequests {

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { tenths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { clip, track } from '@/common/editing/testing'
-import { clipEnd, type EditorState } from '@/common/project'
+import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import { byHand, carriedOut, faults, filmOf, MEDIA, mainOf, shown } from './testing'
 
 /** A run's film, weeks later: with titles, chapters, a song and a corrected caption of the user's own. */
@@ -228,6 +228,17 @@ test('what a narrator says is read in a longer cut, too, where a shorter one had
   expect(texts(await again(split, 'r3', ...pictures))).toEqual(['VON HAND HIER', ...texts(film).slice(1)])
 })
 
+const own = track('own', [clip('song', 0, 18, { type: 'audio', mediaId: 'own', title: 'Lied' })], {
+  name: 'Music',
+  type: 'audio',
+})
+const by = async (film: EditorState, ...plan: string[]) =>
+  (await carriedOut(film, { plan, runId: 'r3' })).state
+const film = await by(filmOf(), ...CUT)
+const withSong = await by(film, 'Musik: "jazz"', 'Clip-Typ [Music 1]: Musik', 'Clip-Typ [Mitte]: Dialog')
+const { id: songId } = withSong.tracks.find(({ name }) => name === 'Music')!.clips[0]!
+const turnedDown = actionWith('SET_CLIP_GAIN', { clipId: songId, gain: -3 })
+
 describe('music that gives way', () => {
   const drawnIn = ({ tracks }: EditorState) =>
     tracks
@@ -295,9 +306,37 @@ describe('music that gives way', () => {
     expect(lowFrom((await carriedOut(film, again)).state)).toEqual([5, 5])
   })
 
-  test('stops doing so when a plan says that', async () => {
-    const { state } = await carriedOut(await ducked(), { plan: 'Auto-Ducking: aus', runId: 'r3' })
-    expect(drawnIn(state)).toEqual([])
+  test.each([
+    ['of a run', withSong],
+    ['of a run that somebody has turned down', byHand(withSong, turnedDown)],
+    ['of the user’s', { ...film, tracks: [...film.tracks, own] }],
+  ])(
+    'does so as much as the latest plan says, and stops when one says that: a song %s',
+    async (_, before) => {
+      const low = await by(before, 'Auto-Ducking: 6 dB')
+      const lower = await by(byHand(low, turnedDown), 'Auto-Ducking: 12 dB')
+      expect(drawnIn(lower)[0]![1]).toBeCloseTo(drawnIn(low)[0]![1]! / 2, -1)
+      expect(drawnIn(lower)).not.toEqual(drawnIn(low))
+      for (const state of [before, lower]) {
+        const loud = await by(state, 'Auto-Ducking: aus')
+        const [{ props }] = loud.tracks.find(({ name }) => name === 'Music')!.clips as [TimelineClip]
+        expect([drawnIn(loud), Boolean(props?.isDuckable)]).toEqual([[], false])
+      }
+    },
+  )
+
+  test('is the new song, and not one of the same track name that somebody has muted', async () => {
+    const muted = { ...film, tracks: [...film.tracks, { ...own, muted: true }] }
+    const plan = ['Musik: "jazz"', 'Spur [Music]: -6 dB', 'Auto-Ducking [Music] [Main Track]: 9 dB']
+    const { tracks, trackControls } = await by(muted, ...plan)
+    expect(
+      tracks
+        .slice(1)
+        .map(({ id, clips }) => [trackControls[id]?.volume, clips[0]?.keyframes?.volume?.length]),
+    ).toEqual([
+      [undefined, undefined],
+      [50, 2],
+    ])
   })
 })
 

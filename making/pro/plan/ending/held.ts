@@ -5,6 +5,7 @@ import {
   type ClipAnimation,
   type ClipProps,
   clipEnd,
+  clipIs,
   type EditorState,
   type MediaItem,
   sourceRange,
@@ -21,9 +22,7 @@ export function lastMainClip(
   { talk = false } = {},
 ): { track: TimelineTrack; clip: TimelineClip } | null {
   const track = trackByPlanName(state, 'Main Track')
-  const clips = (track?.clips ?? []).filter(
-    ({ type, isEnding }) => (type === 'video' || type === 'image') && !(talk && isEnding),
-  )
+  const clips = (track?.clips ?? []).filter((one) => clipIs(one, 'fitted') && !(talk && one.isEnding))
   const latest = Math.max(...clips.map(clipEnd))
   const clip = clips.find((one) => clipEnd(one) === latest)
   return track && clip ? { track, clip } : null
@@ -53,6 +52,7 @@ export function heldClip(
     start: clipEnd(clip),
     duration: holdS,
     mediaId: clip.mediaId,
+    compositionId: clip.compositionId,
     url: clip.url,
     path: clip.path,
     thumbnail: clip.thumbnail,

@@ -1,5 +1,5 @@
 import { mixerRequestActions, outroLayerActions, trackByPlanName } from '@/common/editing'
-import { givesWayByRun } from '@/common/plan'
+import { isDuckedOnly } from '@/common/plan'
 import type { TimelineClip } from '@/common/project'
 import { speakingTrack } from '../ducked'
 import type { Pass } from './types'
@@ -13,7 +13,7 @@ export const mixer: Pass = {
     await project.change((state) => {
       const isDrawn = ({ musicTrack }: (typeof duckingRequest)[0]) =>
         trackByPlanName(state, musicTrack)?.clips.some(
-          (clip) => clip.runId === undefined && clip.keyframes?.volume?.length && !givesWayByRun(clip),
+          (clip) => clip.runId === undefined && clip.keyframes?.volume?.length && !isDuckedOnly(clip),
         ) ?? false
       const mayDuck = duckingRequest
         .filter((request) => !isDrawn(request))
