@@ -145,15 +145,15 @@ export function ownAlong(
   const notes: string[] = []
   const fixed = new Set<string>()
   const moves: { clipId: string; newStart: number }[] = []
-  if (film === now || film.length === 0) return { actions, notes }
+  if (film.length === 0) return { actions, notes }
   const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
     before.media.find(({ id }) => id === mediaId)
   const [voices, voicesNow] = [clipsOfPart(before, 'voice'), clipsOfPart(after, 'voice')]
   const end = Math.max(0, ...now.map(clipEnd), ...voicesNow.filter(({ runId }) => runId).map(clipEnd))
   const cut = { film: now, media: after.media }
-  const marks = markersInCut(before, cut, end + endingS)
-  actions.push(...marks.actions)
-  notes.push(...marks.notes)
+  const marks = film === now ? null : markersInCut(before, cut, end + endingS)
+  actions.push(...(marks?.actions ?? []))
+  notes.push(...(marks?.notes ?? []))
   const old = clipsById(before.tracks)
   /** Of the song under a film that was made shorter, little may be left. */
   const isShortSong = (clip: TimelineClip) => clip.start < 1 && isSong(clip, mediumOf(clip), JINGLE_S)

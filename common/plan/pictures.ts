@@ -82,13 +82,13 @@ const UNREAD =
 
 /** What clips of a plan can't have. */
 const TEMPO =
-  /(?<![\p{L}\d.,])(?!(?:1|100)\s?[x×%])\d+(?:[.,]\d+)?\s?(?:x|×|-?fach|%)(?![\p{L}\d])|[+-]?\d+(?:[.,]\d+)?\s?db(?!\p{L})|zeitlupe|slow[- ]?mo\p{L}*|zeitraffer|time[- ]?lapse|rückwärts|reversed?|so (?:schnell|langsam)|(?:schnell|langsam)er|geschwindigkeit|(?<!\p{L})(?:speed|faster|slower|stumm|muted?|ohne (?:original)?ton|without sound|no sound)(?!\p{L})/iu
+  /(?<![\p{L}\d.,])(?!(?:1|100)\s?[x×%])\d+(?:[.,]\d+)?\s?(?:x|×|-?fach|%)(?![\p{L}\d])|(?<![\d.,])[+-]?(?!0\s?db)\d+(?:[.,]\d+)?\s?db(?!\p{L})|zeitlupe|slow[- ]?mo\p{L}*|zeitraffer|time[- ]?lapse|rückwärts|reversed?|so (?:schnell|langsam)|(?:schnell|langsam)er|geschwindigkeit|(?<!\p{L})(?:speed|faster|slower|stumm|muted?|ohne (?:original)?ton|without sound|no sound)(?!\p{L})/iu
 
 /**
  * Words behind the file that say how it plays; behind a dash, in brackets or quotes they say what it shows, unless nothing
  * else stands there.
  */
-function tempoIn(text: string): string | undefined {
+export function tempoIn(text: string): string | undefined {
   const [said = '', ...remarks] = text.split(/\s—\s|[:(")]/)
   const alone = remarks.map((remark) => remark.trim().replace(/^(?:in|im|at|mit)\s+/i, ''))
   return TEMPO.exec(said)?.[0] ?? alone.find((remark) => TEMPO.exec(remark)?.[0] === remark)

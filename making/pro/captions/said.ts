@@ -1,6 +1,6 @@
 import { timedWords } from '@/common/captions'
 import { clipsOfPart } from '@/common/plan'
-import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { clipEnd, clipsById, type EditorState, isSameTime, type TimelineClip } from '@/common/project'
 import { clipWays, sourceRangeOf } from '@/common/speed'
 import { textOf, type WordProps, wordsIn } from '@/common/text'
 import type { SpokenWord } from './request'
@@ -21,12 +21,15 @@ function wordsOf(clip: TimelineClip): SpokenWord[] {
 
 type Film = Pick<EditorState, 'tracks' | 'media'>
 
-/** What the voices of a film say, by their media: its captions tell, and of what was cut off, what was written for it. */
-export function saidByVoices(film: Film) {
+/**
+ * What the voices of a film and of its next cut say, by their media: its captions tell, and of what was cut off, what was
+ * written for it.
+ */
+export function saidByVoices(film: Film, now: Film) {
   const words = clipsOfPart(film, 'caption').flatMap(wordsOf)
   const all = clipsOfPart(film, 'voice')
   return Object.fromEntries(
-    all.map(({ mediaId }): [string, SpokenWord[]] => {
+    [...all, ...clipsOfPart(now, 'voice')].map(({ mediaId }): [string, SpokenWord[]] => {
       const voices = all.filter((voice) => voice.mediaId === mediaId)
       const read = voices.flatMap((voice) => {
         const { toSource } = clipWays(voice)
@@ -47,15 +50,24 @@ export function saidByVoices(film: Film) {
   )
 }
 
-/** Captions of a run that show what a voice said which the film has lost. */
+/** Which second of their files the voices of a film say at a time. */
+const saidAt = (film: Film, time: number) =>
+  clipsOfPart(film, 'voice')
+    .filter((voice) => voice.start <= time && clipEnd(voice) > time)
+    .map((voice) => ({ mediaId: voice.mediaId, second: clipWays(voice).toSource(time - voice.start) }))
+
+/** Captions of a run that show what is no longer said there. */
 export function unsaidCaptions(film: Film, now: Film): string[] {
-  const heard = new Set(clipsOfPart(now, 'voice').map(({ mediaId }) => mediaId))
-  const lost = clipsOfPart(film, 'voice').filter(({ mediaId }) => !heard.has(mediaId))
+  const places = clipsById(now.tracks)
+  const middleOf = ({ start, duration }: TimelineClip) => start + duration / 2
   return clipsOfPart(film, 'caption')
     .filter(({ runPart }) => runPart !== undefined)
     .filter((clip) => {
-      const middle = clip.start + clip.duration / 2
-      return lost.some((voice) => voice.start <= middle && clipEnd(voice) > middle)
+      const there = saidAt(now, middleOf(places.get(clip.id) ?? clip))
+      return saidAt(film, middleOf(clip)).some(
+        ({ mediaId, second }) =>
+          !there.some((one) => one.mediaId === mediaId && isSameTime(one.second, second)),
+      )
     })
     .map(({ id }) => id)
 }

@@ -63,7 +63,7 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
       duckingRequest: [...(ducked ? earlierDucking(ducked, state) : []), ...lowering.duckingRequest],
       endingRequest,
       earlierCaptions: earlierCaptions(state),
-      saidBefore: saidByVoices(state),
+      saidBefore: saidByVoices(state, now),
       unsaid: unsaidCaptions(state, now),
       overEnding: laidOverEnding(state),
     },

@@ -219,3 +219,23 @@ test.each([true, false])(
     )
   },
 )
+
+test('a voice that begins elsewhere, or comes back, sounds as it was made and is read where it speaks', async () => {
+  const told = { plan: [...CUT, 'Sprecher [Sprecher.wav]: Voice at 0', 'Untertitel: {"words_per_line": 3}'] }
+  const { state: film } = await carriedOut(filmOf(), { ...told, voice: 'a1' })
+  const [, wrong] = film.tracks.find(({ name }) => name === 'Untertitel')!.clips
+  const worked = byHand(
+    film,
+    props(laidAs(film, 'voice'), { volume: 60 }),
+    props(wrong!, { text: 'VON ÄNNE GESAGT' }),
+  )
+  const voice = async (before: EditorState, line: string, id?: string) =>
+    (await carriedOut(before, { plan: `Sprecher ${line}`, voice: id, runId: line })).state
+  const later = await voice(worked, '[Sprecher.wav]: Voice at 6', 'a1')
+  expect([on(later, 'Voice'), laidAs(later, 'voice').props?.volume]).toEqual(['Voice: Sprecher.wav 6–18', 60])
+  const read = (state: EditorState) => shown(state).find((line) => line.startsWith('Untertitel'))
+  expect(read(later)).toMatch(/v1\.2 v1\.3 v1\.4 0\.1.* V0 v1 v2 6\.1.* VON ÄNNE GESAGT 9\.1/)
+  const other = await voice(later, '[Sprecher 2.wav]: Voice at 6', 'a2')
+  const back = await voice(other, '[Sprecher.wav]: Voice at 6')
+  expect(read(back)).toMatch(/ V0 v1 v2 6\.1.* v3 v4 v5 9\.1/)
+})

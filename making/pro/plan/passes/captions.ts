@@ -65,7 +65,7 @@ export const captions: Pass = {
     const again = isWished ? (input.captionRequestFallback ?? earlierCaptions) : null
     const reason = isEmpty(await project.state())
       ? 'der Plan dieser Welle hat die Untertitel-Spur geleert'
-      : unsaid.length > 0 && `${narration ? 'ein anderer' : 'kein'} Sprecher spricht`
+      : unsaid.length > 0 && 'dort wird etwas anderes gesagt'
     const isAgain = again && reason
     const request: Record<string, unknown> | null = lowering.captionRequest ?? (isAgain ? { ...again } : null)
     if (!request) return
