@@ -14,17 +14,20 @@ test.each([
   expect(orderSince(ordered, {} as AutoBrief, prompt)).toMatchObject({ voiceId })
 })
 
-test('“Doch ohne die Vorlage” leaves the reference of a stopped order out', () => {
+test('“Doch ohne die Vorlage” and “Lass das Referenzvideo weg” leave the reference of a stopped order out', () => {
   const ordered = { reference: { name: 'Spot.mp4' } } as AutoBrief
   const referenceAfter = (prompt: string) => orderSince(ordered, {} as AutoBrief, prompt).reference
-  expect([referenceAfter('Doch ohne die Vorlage'), referenceAfter('Auf Englisch')]).toEqual([
-    null,
-    ordered.reference,
-  ])
+  const said = ['Doch ohne die Vorlage', 'Lass das Referenzvideo bitte weg', 'Auf Englisch']
+  expect(said.map(referenceAfter)).toEqual([null, null, ordered.reference])
 })
 
 test('another look that is asked for goes before the style that was chosen', () => {
   const ordered = { chosen: { fields: ['styleId', 'ratioId'] } } as unknown as AutoBrief
-  expect(stillChosen(ordered, 'Lieber als Knetanimation')).toEqual(['ratioId'])
+  for (const look of [
+    'Lieber als Knetanimation',
+    'lieber gezeichnet',
+    'soll aussehen wie ein alter Stummfilm, im Look von früher',
+  ])
+    expect(stillChosen(ordered, look)).toEqual(['ratioId'])
   expect(stillChosen(ordered, 'Auf Englisch')).toEqual(['styleId', 'ratioId'])
 })

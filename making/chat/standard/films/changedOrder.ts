@@ -1,9 +1,9 @@
 import { wantsOtherVoice } from '@/common/voices'
 import type { AutoBrief } from '@/making/auto'
-import { wantsOwnLook } from '@/making/script'
+import { speaksOfLook, wantsOwnLook } from '@/making/script'
 
 const refusesReference =
-  /(?<!\p{L})(?:ohne|keine|without|no)\s+(?:\p{L}+\s+){0,2}(?:vorlage|referenz|reference)/iu
+  /(?<!\p{L})(?:ohne|keine|without|no)\s+(?:\p{L}+\s+){0,2}(?:vorlage|referenz|reference)|(?:vorlage|referenz)\p{L}*\s(?:\p{L}+\s){0,2}weg/iu
 
 /** The order of a film that was stopped, with what was set in the form since, and without what a request changes. */
 export function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBrief {
@@ -21,6 +21,8 @@ export function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string):
   }
 }
 
-/** What the user had chosen for that film and still wants: "Als Knetanimation" goes before its style. */
+/** What the user had chosen for that film and still wants: "Lieber gezeichnet" goes before its style. */
 export const stillChosen = ({ chosen }: AutoBrief, prompt: string): (keyof AutoBrief)[] =>
-  (chosen?.fields ?? []).filter((field) => field !== 'styleId' || !wantsOwnLook(prompt))
+  (chosen?.fields ?? []).filter(
+    (field) => field !== 'styleId' || !(wantsOwnLook(prompt) ?? speaksOfLook(prompt)),
+  )
