@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import type { EditorAction } from '@/common/editing'
 import { film, run } from '@/common/editing/anyEdit/testing'
-import type { MediaItem } from '@/common/project'
+import { findClip, type MediaItem } from '@/common/project'
 import { visibleClipsAt } from '@/common/timeline'
-import { clipFilmRequest } from './clipFilm'
+import { clipFilmRequest, isAsFilmed } from './clipFilm'
 
 test('the film of a clip on the main track sounds as the clip does, whatever is mixed around it', () => {
   const fade = { param: 'volume', time: 0, value: 30 }
@@ -43,4 +44,16 @@ test('the film of an HDR clip is as bright, where nothing has to be seen through
   )
   const bright = { codecWord: 'h265', hdrMode: 'hdr10', lightLevels: { maxCLL: 777 } }
   expect(encoders).toMatchObject([{ codecWord: 'prores', hdrMode: undefined }, bright, bright])
+})
+
+test.each<[string, boolean, EditorAction]>([
+  ['moved', true, { type: 'DELETE_CLIP', payload: { clipId: 'a' } }],
+  ['noted', true, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', props: { notes: 'Kürzer?' } } }],
+  ['trimmed', false, { type: 'TRIM_CLIP', payload: { clipId: 'b', newDuration: 1 } }],
+  ['locked', false, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', props: { locked: true } } }],
+  ['deleted', false, { type: 'DELETE_CLIP', payload: { clipId: 'b' } }],
+])('a clip that was %s while its film was rendered can have it: %s', (_, canHave, edit) => {
+  const before = film()
+  const clip = findClip(before.tracks, 'b')!.clip
+  expect(isAsFilmed(run(before, edit), clip)).toBe(canHave)
 })

@@ -1,12 +1,15 @@
-import { ledOutside } from '@/common/editing'
+import { isHeld, ledOutside } from '@/common/editing'
 import { clipParametersOf } from '@/common/effects'
 import type { QueuedExport } from '@/common/export'
+import { valuesEqual } from '@/common/graphics'
 import {
   clipFieldsWhere,
   dropFields,
   type EditorState,
+  findClip,
   holdsSounds,
   isMainTrack,
+  pickFields,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -48,6 +51,18 @@ const UNMIXED = { muted: false, solo: false, gauge: 100, automationKeyframes: un
 function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
   const bare = dropFields(clip, clipFieldsWhere('of', 'between', 'start', 'end'))
   return { ...track, ...UNMIXED, clips: [bare], hidden: false }
+}
+
+const FILMED = ['duration', 'mediaId', 'inPoint', ...clipFieldsWhere('of', 'inside')] as const
+
+/** Whether a clip can have its film: others may have changed, locked or deleted it while that was rendered. */
+export function isAsFilmed({ tracks }: EditorState, clip: TimelineClip): boolean {
+  const now = findClip(tracks, clip.id)
+  return (
+    now !== undefined &&
+    !isHeld(now.track, now.clip) &&
+    valuesEqual(pickFields(now.clip, FILMED), pickFields(clip, FILMED))
+  )
 }
 
 /** Its film shows nothing but the clip, so such an effect would find nothing. */

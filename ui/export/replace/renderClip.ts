@@ -4,7 +4,7 @@ import { importRender } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { exportInQueue } from '../queue/run'
-import { clipFilmRequest, type RenderFormat } from './clipFilm'
+import { clipFilmRequest, isAsFilmed, type RenderFormat } from './clipFilm'
 
 interface RenderOptions {
   format: RenderFormat
@@ -36,6 +36,8 @@ export async function renderAndReplace(
   }
   const medium = await importRender(editor, render)
   if (!medium) throw new Error('Der gerenderte Clip konnte nicht ins Projekt übernommen werden.')
+  if (!isAsFilmed(editor.getState(), clip))
+    throw new Error('Der Clip wurde inzwischen geändert oder gesperrt. Sein Film liegt bei den Medien.')
   editor.dispatch({
     type: 'REPLACE_WITH_RENDER',
     payload: { clipId: clip.id, mediaId: medium.id, format: extension },
