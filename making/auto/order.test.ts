@@ -41,6 +41,8 @@ test.each<[request: string, answer: object, order: Partial<AutoBrief>]>([
   ['Fais une vidéo sur les baleines', { language: 'fr' }, { language: 'fr' }],
   ['Ein Hochkantvideo über Bienen', { format: '9:16' }, { ratioId: '9:16' }],
   ['Ein Video darüber, warum TikTok süchtig macht', {}, {}],
+  ['Ein Flug durch den Wald, alles ohne Schnitt', { cuts: false }, { cuts: false }],
+  ['Ein Reel im Format 4:5', { format: '4:5' }, { ratioId: '4:5' }],
   ['Wale, ohne Untertitel', { subtitles: false }, { subtitles: false }],
   ['Ein Film über Füchse. Ohne Musik!', { music: 'none' }, { musicWord: '' }],
   ['Ein Leben ohne Musik', {}, {}],

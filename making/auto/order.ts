@@ -35,13 +35,15 @@ const kindIn = ({ want, kind }: Reading, { videoTypeId, projectFolder }: AutoBri
 
 /** What a reading says of an order's fields. */
 function saidIn(reading: Reading, brief: AutoBrief): Partial<AutoBrief> {
-  const { seconds, format, language, subtitles, music } = reading
+  const { seconds, format, language, subtitles, cuts, music } = reading
   const videoTypeId = kindIn(reading, brief)
   return {
     ...(seconds !== null && { targetSeconds: Math.max(Math.round(seconds), SHORTEST_FILM_S) }),
     ...(format && { ratioId: format }),
     ...(language && isScriptLanguage(language) && { language }),
     ...(subtitles !== null && { subtitles }),
+    // Earlier versions didn't read it.
+    ...(typeof cuts === 'boolean' && { cuts }),
     ...(videoTypeId && { videoTypeId }),
     ...(music !== null && { musicWord: music === 'any' ? undefined : music }),
   }

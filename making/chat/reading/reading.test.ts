@@ -19,6 +19,7 @@ const NOTHING = {
   format: null,
   music: null,
   subtitles: null,
+  cuts: null,
   spoken: null,
   voice: null,
   kind: null,

@@ -45,6 +45,8 @@ export interface Reading {
   /** Empty for a film without any. */
   music: string | null
   subtitles: boolean | null
+  /** False for one shot from beginning to end. */
+  cuts: boolean | null
   /** Whether anybody speaks in it at all. */
   spoken: boolean | null
   /** Who tells the film. */
@@ -99,6 +101,7 @@ export function readingIn(answer: unknown): Reading | null {
     format: idIn(ASPECT_RATIOS, answer.format),
     music: music?.toLowerCase() === 'none' ? '' : music,
     subtitles: flagIn(answer.subtitles),
+    cuts: flagIn(answer.cuts),
     spoken: flagIn(answer.spoken),
     voice: oneOf(VOICES, answer.voice),
     kind: idIn(VIDEO_TYPES, answer.kind),
