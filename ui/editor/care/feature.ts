@@ -7,7 +7,7 @@ import { menuItem } from '@/ui/shell/kit'
 import { followProxies } from './media/autoProxies'
 import { followFiles } from './media/files'
 import { pathOf } from './media/places'
-import { linkedAgain, relink } from './media/relink'
+import { followLinks, linkedAgain, relink } from './media/relink'
 import { chosenMedia } from './options/chosenMedia'
 import { keepUnsavedWork, workWasSaved } from './unsaved/journal'
 
@@ -66,7 +66,7 @@ export const careFeature: EditorFeature = {
       editor.setShowAutomateToSequence(true)
     }
     followRecordings(editor)
-    return endingAll(followFiles(editor), followProxies(editor), keepUnsavedWork(editor))
+    return endingAll(followFiles(editor), followLinks(editor), followProxies(editor), keepUnsavedWork(editor))
   },
   saved: workWasSaved,
 }

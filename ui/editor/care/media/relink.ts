@@ -1,9 +1,9 @@
 import { toLocalMediaUrl, withSlashes } from '@/common/media'
-import { type MediaItem, mediaItemOfAsset } from '@/common/project'
+import { type AssetRecord, type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { createStore } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
-import { endClipsWithFile, reversedAnew } from '@/ui/editor/media'
+import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
@@ -45,13 +45,45 @@ export async function movedAlong(
   return Object.fromEntries((await Promise.all(found)).flat())
 }
 
-type Editor = Pick<EditorContextValue, 'absorb' | 'apply' | 'dispatch' | 'getState' | 'view'>
+/** What was found out about the file that a medium had before, or was made of it. */
+const OF_FORMER_FILE = {
+  conformedPath: undefined,
+  conformStatus: undefined,
+  interpretation: undefined,
+  interpretedFrom: undefined,
+  isVFR: undefined,
+  missingFrom: undefined,
+  originalPath: undefined,
+} satisfies Partial<MediaItem>
 
-/**
- * Points a medium to another file, or to what lies in its place now, with all that is made of that; also for the next time
- * that the project is opened.
- */
-export async function relink(editor: Editor, before: MediaItem, chosenPath: string) {
+/** The files that media have had since the project was opened, the present one first. */
+const files = new Map<string, readonly (string | null | undefined)[]>()
+
+/** Has a medium be what its file says, also for the next time that the project is opened. */
+function takeFacts(
+  editor: EditorContextValue,
+  folder: string,
+  mediaId: string,
+  metadata: AssetRecord,
+  isSame: boolean,
+) {
+  const known = editor.getState().media.find(({ id }) => id === mediaId)
+  const item = mediaItemOfAsset(mediaId, metadata, folder, known)
+  const { status: _, fileMark: __, duration, ...facts } = item
+  const updates = {
+    ...facts,
+    // Pictures last as long as people want.
+    ...(item.type !== 'image' && { duration }),
+    ...(!isSame && OF_FORMER_FILE),
+  }
+  editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
+  forgetWaveform(mediaId)
+  if (!isSame) examine(globalThis.desktopApi!, editor, item, item.path!)
+  return item
+}
+
+/** Points a medium to another file, or to what lies in its place now, with all that is made of that. */
+export async function relink(editor: EditorContextValue, before: MediaItem, chosenPath: string) {
   const { dispatch, getState, view } = editor
   const mediaId = before.id
   const folder = view.get().currentProjectPath
@@ -63,18 +95,28 @@ export async function relink(editor: Editor, before: MediaItem, chosenPath: stri
   const answer = await api.assetAPI.relink(folder, mediaId, chosenPath, isSame)
   if (!answer.success)
     return globalToast.error(`„${before.name}“ bleibt ohne Datei: ${inWords(answer.error)}`)
-  const known = getState().media.find(({ id }) => id === mediaId)
-  const item = mediaItemOfAsset(mediaId, answer.metadata, folder, known)
-  if (!isSame) globalThis.zerquillWindow?.noteChange(item.path!)
-  point(item.path!)
-  const { status: _, fileMark: __, duration, ...facts } = item
-  // Pictures last as long as people want.
-  const updates = { ...facts, ...(item.type !== 'image' && { duration }) }
-  dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
-  forgetWaveform(mediaId)
+  const path = mediaItemOfAsset(mediaId, answer.metadata, folder, before).path!
+  if (!isSame) globalThis.zerquillWindow?.noteChange(path)
+  files.set(mediaId, [path, before.path, ...(files.get(mediaId) ?? [])])
+  point(path)
+  const item = takeFacts(editor, folder, mediaId, answer.metadata, isSame)
   if (isSame) return
-  const copies = await reversedAnew(getState(), item, { path: item.path!, pace: 1 }, folder)
+  const copies = await reversedAnew(getState(), item, { path, pace: 1 }, folder)
   if (Object.keys(copies).length > 0)
-    dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path: item.path!, copies } })
+    dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
   endClipsWithFile(editor, item)
 }
+
+/** Undo and redo point media to files that they had before: the project's folder has to know that, too. */
+export const followLinks = (editor: EditorContextValue) =>
+  editor.subscribe(() => {
+    const folder = editor.view.get().currentProjectPath
+    for (const [mediaId, places] of files) {
+      const path = editor.getState().media.find(({ id }) => id === mediaId)?.path
+      if (!folder || !path || path === places[0] || !places.includes(path)) continue
+      files.set(mediaId, [path, ...places.filter((other) => other !== path)])
+      void globalThis
+        .desktopApi!.assetAPI.relink(folder, mediaId, path, false)
+        .then((answer) => answer.success && takeFacts(editor, folder, mediaId, answer.metadata, false))
+    }
+  })

@@ -218,7 +218,7 @@ async function tellWhatIsMissing(
 }
 
 /** Tests that take their time run behind the import, so that many files are there at once. */
-function examine(api: DesktopApi, editor: EditorContextValue, item: MediaItem, path: string) {
+export function examine(api: DesktopApi, editor: EditorContextValue, item: MediaItem, path: string) {
   const report = (error: unknown) => console.warn(`[MediaInputPanel] Examining ${item.name} failed:`, error)
   tellWhatIsMissing(api, editor, item, path).catch(report)
   if (item.type === 'image') return
