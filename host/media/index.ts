@@ -1,6 +1,7 @@
 export { failureOf, killRunningPrograms, type RunOptions, runProgram } from '@/host/ground/process'
 export * from './cache'
 export { leastShownBytes } from './conversions/analysis'
+export { lastingEncoder, lastingPictures } from './conversions/encoder'
 export { buildCodecOutputOptions } from './encode/codecOptions'
 export { concatList } from './encode/join'
 export { mixTimelineAudio } from './extract/timelineMix'

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { mean } from '@/common/basics'
+import { readTraits } from '@/host/media'
 import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { fillHole } from './index'
 
@@ -114,18 +115,21 @@ test.each([
   300_000,
 )
 
-test('who speaks into the second microphone of a camera is heard where something was taken out', async () => {
-  const [path, output] = [join(folder, 'camera.mov'), join(folder, 'camera.mp4')] as const
+test('where something was taken out a second microphone is heard, and no colour shifts', async () => {
+  const [path, output] = [join(folder, 'camera.mkv'), join(folder, 'camera.mp4')] as const
   const sounds = ['aevalsrc=0:d=2', 'aevalsrc=0.3*sin(3000*t):d=2'].flatMap((sound) => [
     '-f',
     'lavfi',
     '-i',
     sound,
   ])
-  const streams = ['-map', '0', '-map', '1', '-map', '2', '-c:v', 'copy', '-c:a', 'pcm_s16le']
-  ffmpeg('-i', join(folder, 'logo.mp4'), ...sounds, ...streams, path)
+  const streams = ['-map', '0', '-map', '1', '-map', '2', '-c:a', 'pcm_s16le']
+  // Pages take its colours for old ones, and those of its copy for new ones.
+  const picture = ['-vf', 'scale=1280:720', '-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-cpu-used', '8']
+  ffmpeg('-i', join(folder, 'logo.mp4'), ...sounds, ...streams, ...picture, path)
   const hole = [70, 88].flatMap((x) => [10, 25].map((y) => ({ x, y })))
   await fillHole({ path, start: 0, end: 0.5, from: 0, hole, output }, job)
   const heard = ffmpeg('-i', output, '-vn', '-ac', '1', '-f', 'f32le', '-')
   expect(Math.max(...new Float32Array(Uint8Array.from(heard).buffer))).toBeGreaterThan(0.1)
+  expect((await readTraits(output)).colours).toEqual((await readTraits(path)).colours)
 }, 120_000)

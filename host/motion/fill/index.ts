@@ -3,11 +3,14 @@ import type { Point } from '@/common/project'
 import {
   factsOf,
   ffmpegOutput,
+  lastingEncoder,
+  lastingPictures,
   probe,
-  type Reading,
   readFrom,
+  readTraits,
   soundArgs,
   streamsOf,
+  wholePictures,
   writeWhole,
 } from '@/host/media'
 import type { MotionJob } from '../camera'
@@ -51,7 +54,7 @@ export async function fillHole(
   { output, hole, from, ...stretch }: FillJob,
   { signal, progress }: MotionJob,
 ): Promise<{ start: number; seconds: number }> {
-  const { width, height, fps } = factsOf(await probe(stretch.path))
+  const { width, height, fps, pixelFormat } = factsOf(await probe(stretch.path))
   if (!width || !height || !fps) throw new Error('Die Datei enthält kein Bild, das sich untersuchen lässt.')
   const film = { width, height }
   const share = (from: number, to: number) => (percent: number) =>
@@ -71,6 +74,14 @@ export async function fillHole(
   const seconds = seen.length / fps
   const step = Math.max(1, Math.floor(seen.length / LOOKED_AT))
   const reading = await readFrom(stretch.path, start, undefined, 0.5 / fps)
+  // It takes the place of its source, with pixels of the same shape.
+  const traits = { ...(await readTraits(stretch.path)), hasAlpha: false, isStretched: false }
+  const picture = [
+    ...reading.picture,
+    ...wholePictures({ fields: traits.fields }),
+    ...lastingPictures(traits),
+  ]
+  const encoder = lastingEncoder(traits, pixelFormat)
   const input = [...reading.seek, '-i', stretch.path, '-map', '0:V:0']
   let index = 0
   const wanted = `eq(mod(n,${step}),0)+eq(n,${chosenAt})`
@@ -78,7 +89,7 @@ export async function fillHole(
   await readPictures(
     [
       ...[...input, '-frames:v', `${looked.length}`, '-fps_mode', 'passthrough', '-vf'],
-      [...reading.picture, `select='${wanted}'`, `scale=in_color_matrix=${MATRIX}`].join(),
+      [...picture, `select='${wanted}'`, `scale=in_color_matrix=${MATRIX}`].join(),
     ],
     { ...film, format: 'rgb24' },
     (data) => {
@@ -95,7 +106,10 @@ export async function fillHole(
   const heard = sound ? soundArgs(microphones, reading.sound) : []
   await writeWhole(output, (partial) =>
     write(
-      { partial, film, fps, reading, heard, seconds, path: stretch.path, seen, backs, ground, margin },
+      {
+        ...{ partial, film, fps, picture, encoder, heard, seconds, seen, backs, ground, margin },
+        source: [...reading.seek, '-i', stretch.path],
+      },
       signal,
       share(62, 100),
     ),
@@ -105,10 +119,13 @@ export async function fillHole(
 
 interface Writing {
   partial: string
-  path: string
+  /** What FFmpeg reads. */
+  source: string[]
   film: { width: number; height: number }
   fps: number
-  reading: Reading
+  /** The filters that come first. */
+  picture: string[]
+  encoder: string[]
   /** What FFmpeg hears of it. */
   heard: string[]
   seconds: number
@@ -122,7 +139,7 @@ const even = (value: number) => 2 * Math.floor(value / 2)
 
 /** Lays the ground over the thing, picture by picture, softly at its edge. */
 async function write(
-  { partial, path, film, fps, reading, heard, seconds, seen, backs, ground, margin }: Writing,
+  { partial, source, film, fps, picture, encoder, heard, seconds, seen, backs, ground, margin }: Writing,
   signal: AbortSignal,
   progress: (percent: number) => void,
 ) {
@@ -157,19 +174,19 @@ async function write(
         patch[at + 3] = Math.round(255 * Math.min(1, (2 * (margin - away)) / margin))
       }
   }
+  const pixels = encoder[encoder.indexOf('-pix_fmt') + 1]!
   const overlay = [
     `[1:v]scale=out_color_matrix=${MATRIX}:out_range=tv,format=yuva420p[patch]`,
-    `[0:V:0]${[...reading.picture, 'setpts=PTS-STARTPTS', `fps=${fps}`, 'format=yuv420p'].join()}[film]`,
-    `[film][patch]overlay=${left}:${top}:format=yuv420:eof_action=repeat[out]`,
+    `[0:V:0]${[...picture, 'setpts=PTS-STARTPTS', `fps=${fps}`, `format=${pixels}`].join()}[film]`,
+    `[film][patch]overlay=${left}:${top}:format=auto:eof_action=repeat[out]`,
   ]
   await ffmpegOutput(
     [
-      ...['-v', 'error', '-y', ...reading.seek, '-i', path],
+      ...['-v', 'error', '-y', ...source],
       ...['-f', 'rawvideo', '-pix_fmt', 'rgba', '-video_size', `${size.width}x${size.height}`],
       ...['-framerate', `${fps}`, '-i', 'pipe:0', '-filter_complex', overlay.join(';')],
       ...['-map', '[out]', ...heard, '-t', seconds.toFixed(6)],
-      ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '14', '-pix_fmt', 'yuv420p'],
-      ...['-c:a', 'aac', '-b:a', '256k', partial],
+      ...[...encoder, '-c:a', 'aac', '-b:a', '256k', partial],
     ],
     {
       signal,
