@@ -447,3 +447,18 @@ test('a long film gets another format as fast as a short one, and what is locked
   const now = history.getState().tracks[0]!.clips
   expect(now.every(({ props, locked }, i) => props!.posX !== 100 && locked === (i % 2 === 0))).toBe(true)
 })
+
+test('lines that somebody laid over the picture stay in it, and stand as before in the former format', () => {
+  const lines = [
+    { id: 'a', orientation: 'vertical' as const, position: 1440 },
+    { id: 'b', orientation: 'horizontal' as const, position: 270 },
+  ]
+  const history = createEditorHistory({ ...createEditorHistory().getState(), guides: lines })
+  const placesIn = (size: { width: number; height: number }) => {
+    takeFormat(history as never, size)
+    return history.getState().guides!.map(({ position }) => position)
+  }
+  expect(placesIn(upright)).toEqual([810, 480])
+  expect(placesIn({ width: 3840, height: 2160 })).toEqual([2880, 540])
+  expect(placesIn(wide)).toEqual([1440, 270])
+})

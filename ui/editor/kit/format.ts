@@ -267,6 +267,13 @@ export function takeFormat(
   label = 'Projektformat',
 ) {
   const { width, height } = format
-  const places = width && height ? placesInFormat(getState(), { width, height }) : []
-  apply([{ type: 'SET_CANVAS_SETTINGS', payload: format }, ...places], { label })
+  const state = getState()
+  const places = width && height ? placesInFormat(state, { width, height }) : []
+  const now = { ...canvasOf(state), ...format }
+  const guides = state.guides?.map((line) => {
+    const side = line.orientation === 'vertical' ? 'width' : 'height'
+    return { ...line, position: (line.position / canvasOf(state)[side]) * now[side] }
+  })
+  const lines: EditorAction[] = guides ? [{ type: 'SET_GUIDES', payload: guides }] : []
+  apply([{ type: 'SET_CANVAS_SETTINGS', payload: format }, ...places, ...lines], { label })
 }
