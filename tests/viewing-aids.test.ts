@@ -12,8 +12,12 @@ const choose = async (menu: string, entry: string) => {
   await click(app.page, `[role^=menuitem]::-p-text(${entry})`)
 }
 
-test('a region is drawn on the picture, and everything outside of it is dimmed', async () => {
+test('a region is drawn on the picture, unless Escape ends that, and everything outside of it is dimmed', async () => {
   const { page } = app
+  await choose('Zoomstufe des Programmmonitors', 'Bereich eingrenzen')
+  await page.waitForSelector('[data-testid=region-drawing]')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[data-testid=region-drawing]', { hidden: true })
   await choose('Zoomstufe des Programmmonitors', 'Bereich eingrenzen')
   await page.waitForSelector('[data-testid=region-drawing]')
   await page.mouse.move(...(await onPicture(page, 75, 75)))

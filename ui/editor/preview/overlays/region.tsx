@@ -6,6 +6,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { holdPointer, type Spot } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { useEscape } from '../tools/useToolKeys'
 
 /** Percent of the frame. */
 type RegionOfInterest = Rect
@@ -54,6 +55,7 @@ export function RegionOverlay({ unit }: { unit: number }) {
   const dispatch = useDispatch()
   const region = useEditorSelector((state) => state.regionOfInterest)
   const isDrawing = useStoreSelector(drawsRegion)
+  useEscape(() => drawsRegion.set(false), isDrawing)
 
   const startRegionDrag = (event: PointerEvent<HTMLElement>) => {
     event.preventDefault()
