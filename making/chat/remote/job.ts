@@ -1,9 +1,10 @@
 import type { StoredAttachment } from '../messages'
 import type { ChatModeId, ChatTypeId } from '../modes'
 
+const ORDER_KEY = 'videoeditor_auto_brief'
 /** Choices of this device that a run on the PC follows. */
 export const REMOTE_JOB_STORED_KEYS = [
-  'videoeditor_auto_brief',
+  ORDER_KEY,
   'videoeditor_full_analysis',
   'videoeditor_analysis_engine',
   'videoeditor_agent_review',
@@ -13,12 +14,18 @@ export const REMOTE_JOB_STORED_KEYS = [
 export const remoteJobSettings = ({
   chatType,
   aiVideos,
+  order,
 }: {
   chatType?: ChatTypeId | null
   aiVideos: boolean
+  /** Of a film: the form may serve another one by now. */
+  order: object | null
 }) => ({
   chat: { chatType: chatType ?? null, aiVideos },
-  stored: Object.fromEntries(REMOTE_JOB_STORED_KEYS.map((key) => [key, localStorage.getItem(key)])),
+  stored: {
+    ...Object.fromEntries(REMOTE_JOB_STORED_KEYS.map((key) => [key, localStorage.getItem(key)])),
+    ...(order && { [ORDER_KEY]: JSON.stringify(order) }),
+  } as Record<string, string | null>,
 })
 
 export type RemoteSource = { path: string; name: string | null } | { url: string; name: null }

@@ -13,6 +13,7 @@ import {
   sendsJobsToPc,
 } from '@/making/chat/remote'
 import { holdQueuedChatMessages } from '../../queue'
+import { orderNow } from '../auto'
 import type { Chat } from '../chat'
 import { tellFailure } from '../failure'
 import { projectOf } from '../project'
@@ -43,8 +44,9 @@ const gone = (missing: readonly unknown[]) =>
 export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChatInputs) {
   const { state, patch } = chat
 
-  const jobFor = (request: Request, mode: ChatModeId): RemoteJob => {
+  const jobFor = async (request: Request, mode: ChatModeId): Promise<RemoteJob> => {
     const { text, chatId, chatType, aiVideos, attachments } = request
+    const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType, text))) : null
     const sources = attachments.map((one) => ({ slot: one.slot, source: remoteSourceOf(one) }))
     return {
       prompt: text,
@@ -53,7 +55,7 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
       chatKey: chatKeyOf(chatId),
       reference: sources.find(({ slot }) => slot === 'reference')?.source ?? null,
       targets: sources.flatMap(({ slot, source }) => (slot === 'target' && source) || []),
-      settings: remoteJobSettings({ chatType, aiVideos }),
+      settings: remoteJobSettings({ chatType, aiVideos, order }),
     }
   }
 
@@ -107,6 +109,7 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
       tellFailure(chat, chatId, 'Der PC arbeitet noch an der letzten Anfrage dieses Chats.', text)
       return false
     }
+    const job = await jobFor(request, mode)
     const message = userMessage(text, attachments)
     chat.say(chatId, message)
     let hasTaken = false
@@ -114,7 +117,7 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
     await follow({
       chatId,
       requestId: message.id,
-      job: jobFor(request, mode),
+      job,
       onTaken: () => void (hasTaken = true),
       onFailed: () => void (hasFailed = true),
     })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
 import { readingModel } from '@/making/chat/reading/testing'
-import { loadChatMessages, projectChatId, saveChatMessages } from '@/making/chat/storage'
+import { loadChatMessages, projectChatId, saveChatMessages, storeAiVideos } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { runRegistry } from '@/making/runs'
 import { createAttachments } from '../attachments/operations'
@@ -129,6 +129,27 @@ test('a project that comes back has its chat shown, and the next request goes on
   const keys = pc.submit.mock.calls.map(([job]) => (job as { chatKey: string }).chatKey)
   expect(keys).toEqual([here, here])
   await again
+})
+
+test('what the form says is that of one film: the PC gets it as it was then, and the next one goes by its words', async () => {
+  const pc = pcThatSays()
+  storeAiVideos(here!, true)
+  const { sendPrompt } = open()
+  const { chooseForNextFilm, storedAutoBrief } = await import('@/making/auto')
+  chooseForNextFilm({ targetSeconds: 90 })
+  pc.say({ type: 'done', result: {} })
+  await sendPrompt('Wale')
+  await sendPrompt('Haie, 30 Sekunden')
+  const orders = pc.submit.mock.calls.map(([job]) => {
+    const { settings } = job as { settings: { stored: Record<string, string> } }
+    const { targetSeconds, chosen } = JSON.parse(settings.stored.videoeditor_auto_brief!)
+    return [targetSeconds, chosen.fields]
+  })
+  expect(orders).toEqual([
+    [90, ['targetSeconds']],
+    [90, []],
+  ])
+  expect(storedAutoBrief().chosen?.request).toBe('Wale')
 })
 
 test('videos stay beside the field until the PC has them; links go as they are', async () => {
