@@ -17,6 +17,7 @@ const keyWith = (medium: Partial<MediaItem>) => {
 
 test.each<[string, Partial<MediaItem>, boolean]>([
   ['another file', { url: 'local-media://b' }, true],
+  ['a new version of its file', { fileMark: { size: 1, time: 1, looks: 'b' } }, true],
   ['effects', { masterClipEffects: [{ effectId: 'sepia' }] as MediaItem['masterClipEffects'] }, true],
   ['a thumbnail', { thumbnail: 'data:' }, false],
 ])('a kept picture is old when its medium gets %s: %s', (_name, medium, isOld) => {

@@ -19,7 +19,10 @@ const LEFT_OUT = new Set<string>([
 ])
 
 /** What can change of a medium while its clips stay as they are. */
-const lookOf = ({ url, path, masterClipEffects }: MediaItem) => [url, path, masterClipEffects]
+const lookOf = ({ url, path, fileMark, masterClipEffects }: MediaItem) => [
+  ...[url, path, fileMark?.looks],
+  masterClipEffects,
+]
 
 const written = (member: string, value: unknown) => {
   if (member === 'mediaItem') return value ? lookOf(value as MediaItem) : undefined
