@@ -114,8 +114,11 @@ export const toTheNewEnd = ({ before, partsOf, isNew, mediumOf }: Draft, end: nu
 
 const NAMED: readonly (RunPart | null)[] = ['cut', 'insert', 'sticker', 'sound']
 
-/** For the user: what the old cut had, and the new one has no place for. */
-export function goneWithCut({ before, placed, partIn, shotsIn, mediumOf }: Draft): string[] {
+/** For the user: what the old cut had, and the new one has no place for; of one that stays, only files of their own. */
+export function goneWithCut(
+  { before, placed, partIn, shotsIn, mediumOf }: Draft,
+  isNewCut: boolean,
+): string[] {
   const nameOf = ({ planName, title }: TimelineClip) => planName ?? title
   const there = new Set(placed.flatMap(({ clip }) => [clip.id, nameOf(clip)]))
   const film = placed.flatMap(({ clip, track }) => (isMainTrack(track) ? clip : []))
@@ -129,7 +132,7 @@ export function goneWithCut({ before, placed, partIn, shotsIn, mediumOf }: Draft
       .flatMap((clip) => (clip.compositionId ? [clip, ...shotsIn(clip)] : clip))
       .filter((clip) => clip.compositionId ?? clip.planName ?? clip.runId)
       .filter((clip) => NAMED.includes(partIn({ clip, track })))
-      .filter((clip) => !isLeft(clip))
+      .filter((clip) => !isLeft(clip) && (isNewCut || there.has(nameOf(clip))))
       .filter((clip) => !(isMainTrack(track) && film.some((one) => sameShot(one, [clip], before.media))))
       .map((clip) => {
         // Another file that somebody has put in its place.

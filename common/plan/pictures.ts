@@ -30,7 +30,8 @@ const NEIGHBOURS_S = 0.05
 /** How long a picture stands when the plan doesn't say. */
 const STILL_S = 3
 
-const isPicture = ({ type }: MediaItem) => type === 'video' || type === 'image'
+const isStill = ({ type }: MediaItem) => type === 'image'
+const isPicture = (medium: MediaItem) => medium.type === 'video' || isStill(medium)
 
 export const placeOf = (draft: Draft, rest: string, more: { isFile?: boolean } = {}): Place =>
   placeIn(rest, { ...more, fps: draft.state.fps, isTrack: (name) => draft.track(name) !== null })
@@ -69,6 +70,8 @@ function sourceOf(draft: Draft, name: string, hasTimes: boolean): MediaItem {
   try {
     return draft.medium(name, ({ type }) => type === 'video')
   } catch (error) {
+    const [photo] = allNamed(draft.state.media.filter(isStill), (one) => one.name, name)
+    if (photo) return photo
     // With one video, words behind the dash that name no file say what it shows.
     if (isAlone && (hasTimes || WHOLE.test(name)) && !/\.\p{L}\w{1,3}\b/u.test(name)) return medium
     if (error instanceof Unfit) error.isUnreadable = true
@@ -144,8 +147,8 @@ export function clipLine(line: PlanLine, draft: Draft): Effect {
   const hasTimes = place.from !== undefined || place.length !== undefined
   const medium = sourceOf(draft, isTrack ? place.text : place.track, hasTimes)
   if (place.length === undefined && hasNumbers) throw unreadable()
-  const from = place.from ?? 0
-  const end = medium.duration || Number.POSITIVE_INFINITY
+  const from = isStill(medium) ? 0 : (place.from ?? 0)
+  const end = medium.duration || (isStill(medium) && !place.length ? STILL_S : Number.POSITIVE_INFINITY)
   const wanted = place.length ?? end - from
   const length = Math.min(wanted, end - from)
   if (!Number.isFinite(length)) throw unreadable()

@@ -293,6 +293,11 @@ test('of two clips with one title, none is meant; an id names one', () => {
   expect(lower('- Auf Box begrenzen [b]: 0,0,50,100', {}, twins).actions).toHaveLength(1)
 })
 
+test('a photo follows the film by its name, also beside the only video', () =>
+  expect(lower('Clip [A]: Main Track from 2 for 4 s — Mond', { sources: ['v1'] }).actions).toMatchObject([
+    { payload: { clip: { mediaId: 'i1', start: 7, duration: 4 } } },
+  ]))
+
 test.each<[string, string[] | undefined]>([
   ['Clip [A]: Main Track — das ganze Video', undefined],
   ['Clip [A]: Main Track from 2 for 3 s — um 12.30 Uhr', undefined],

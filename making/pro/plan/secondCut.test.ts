@@ -239,3 +239,13 @@ test('a voice that begins elsewhere, or comes back, sounds as it was made and is
   const back = await voice(other, '[Sprecher.wav]: Voice at 6')
   expect(read(back)).toMatch(/ V0 v1 v2 6\.1.* v3 v4 v5 9\.1/)
 })
+
+test('who put another picture into an insert hears when a plan takes it out again', async () => {
+  const { state } = await carriedOut(first, { plan: 'Insert [Mond]: Inserts at 4 for 3 s', runId: 'r2' })
+  const film = byHand(
+    state,
+    actionWith('REPLACE_CLIP_SOURCE', { clipId: laidAs(state, 'insert').id, newMediaId: 'i2' }),
+  )
+  const { told } = await carriedOut(film, { plan: 'Insert [Mond]: Inserts at 8 for 3 s', runId: 'r3' })
+  expect(told).toEqual(['Nicht mehr im Film: „Mond“ (Mühle)'])
+})
