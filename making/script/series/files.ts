@@ -1,7 +1,8 @@
 import { createLine } from '@/common/async'
-import { isRecord, jsonOrNull, messageOf } from '@/common/basics'
+import { isRecord, jsonOrNull, messageOf, searchable } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import { spokenOf } from '../words/characters'
+import { wholeWords } from '../words/values'
 import { SERIES_SCHEMA_VERSION, type SeriesBible } from './bible'
 
 /** Access to files; a write is whole or not at all. */
@@ -167,15 +168,23 @@ export function pickSeriesForPrompt(
 ): { row: SeriesRow; chosenBy: 'title' | 'people' | 'newest' } | null {
   const isForeign = (row: SeriesRow) => Number(Boolean(language && row.language && row.language !== language))
   const known = rows.filter(({ id }) => id).toSorted((a, b) => isForeign(a) - isForeign(b))
-  const words = new Set(wordsOf(prompt))
+  const said = searchable(prompt)
+  /** "Die WG" has no word that says something by itself. */
+  const isNamed = ({ title }: SeriesRow) =>
+    title && wholeWords([searchable(title)]).test(said) ? title.length : 0
+  const words = new Set(wordsOf(said))
   const inTitle = ({ title }: SeriesRow) =>
-    new Set(wordsOf(title ?? '').filter((word) => words.has(word))).size
+    new Set(wordsOf(searchable(title ?? '')).filter((word) => words.has(word))).size
   const inCast = ({ people = [] }: SeriesRow) =>
     spokenOf(
       prompt,
       people.map((name) => ({ id: name, name, kind: 'character' as const })),
     ).length
-  for (const [chosenBy, countIn] of [['title', inTitle] as const, ['people', inCast] as const]) {
+  for (const [chosenBy, countIn] of [
+    ['title', isNamed] as const,
+    ['title', inTitle] as const,
+    ['people', inCast] as const,
+  ]) {
     const counts = known.map(countIn)
     const most = Math.max(0, ...counts)
     if (most > 0) return { row: known[counts.indexOf(most)]!, chosenBy }

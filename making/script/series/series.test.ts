@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { withoutFilms } from '@/common/details'
 import { parseEntities, storyboardFromModel } from '../storyboard'
+import { contentWords } from '../words/sameness'
 import { addEpisodeToSeries, createSeriesBible, episodeNumberOf, type SeriesBible } from './bible'
 import { seriesContextText, stillOpen } from './context'
 import { listSeries, loadSeriesBible, pickSeriesForPrompt, saveSeriesBible, seriesFilePath } from './files'
@@ -198,6 +199,12 @@ test('a series is found again, once in the list and the newest first', async () 
     chosenBy: 'title',
   })
   expect(pickSeriesForPrompt('mehr', rows, split)).toMatchObject({ row: { id: b.id }, chosenBy: 'newest' })
+  // Short words say nothing by themselves, and some computers write "ä" as two signs.
+  const named = ['Der Turm', 'Die WG', 'Bäckerei'.normalize('NFD')].map((title) => ({ ...rows[0]!, title }))
+  for (const title of ['Die WG', 'Bäckerei'])
+    expect(pickSeriesForPrompt(`Nächste Folge: ${title}`, named, contentWords)?.row.title?.normalize()).toBe(
+      title,
+    )
   // The newest has nobody of that name; a list of an older version doesn't know who plays where.
   const written = JSON.parse(files.content.get('/u/autovideo/series/index.json')!)
   for (const row of written.series) delete row.people
