@@ -20,6 +20,7 @@ test.each([
     label('bt709', 'bt709', 'bt709'),
     [192, 32, 32],
   ],
+  ['silent.mp4', 'color=0x20c020:s=1280x720:r=25:d=1,scale=out_color_matrix=bt709', [], [32, 192, 32]],
   ['screen.mov', 'color=0xc02020:s=1280x720:r=25:d=1', ['-c:v', 'qtrle', '-pix_fmt', 'rgb24'], [192, 32, 32]],
   // A white sheet in the light of an HDR film.
   [

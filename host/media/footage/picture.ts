@@ -30,7 +30,8 @@ export const screenPictures = ({ hdr, isRgb, isStretched }: PictureTraits) => [
 /** For JPEGs, whose colours are always stored in one way. */
 export const photographed = (traits: PictureTraits) => [
   ...screenPictures({ ...traits, isRgb: false }),
-  'scale=out_color_matrix=bt601:out_range=pc',
+  // Of a large film that says nothing FFmpeg would guess other colours than players.
+  `scale=in_color_matrix=${traits.colours.matrix === 'bt709' ? 'bt709' : 'auto'}:out_color_matrix=bt601:out_range=pc`,
 ]
 
 /** A copy may have another size, so that players would guess anew. */

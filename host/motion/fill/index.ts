@@ -82,13 +82,13 @@ export async function fillHole(
     ...lastingPictures(traits),
   ]
   const encoder = lastingEncoder(traits, pixelFormat)
-  const input = [...reading.seek, '-i', stretch.path, '-map', '0:V:0']
+  const source = [...reading.seek, '-i', stretch.path]
   let index = 0
   const wanted = `eq(mod(n,${step}),0)+eq(n,${chosenAt})`
   const looked = seen.flatMap((_, i) => (i % step === 0 || i === chosenAt ? [i] : []))
   await readPictures(
     [
-      ...[...input, '-frames:v', `${looked.length}`, '-fps_mode', 'passthrough', '-vf'],
+      ...[...source, '-map', '0:V:0', '-frames:v', `${looked.length}`, '-fps_mode', 'passthrough', '-vf'],
       [...picture, `select='${wanted}'`, `scale=in_color_matrix=${MATRIX}`].join(),
     ],
     { ...film, format: 'rgb24' },
@@ -104,16 +104,8 @@ export async function fillHole(
   heal(ground)
   const { sound, microphones } = await streamsOf(stretch.path)
   const heard = sound ? soundArgs(microphones, reading.sound) : []
-  await writeWhole(output, (partial) =>
-    write(
-      {
-        ...{ partial, film, fps, picture, encoder, heard, seconds, seen, backs, ground, margin },
-        source: [...reading.seek, '-i', stretch.path],
-      },
-      signal,
-      share(62, 100),
-    ),
-  )
+  const writing = { source, film, fps, picture, encoder, heard, seconds, seen, backs, ground, margin }
+  await writeWhole(output, (partial) => write({ ...writing, partial }, signal, share(62, 100)))
   return { start, seconds }
 }
 
