@@ -17,6 +17,8 @@ export interface QueuedExport extends Omit<WysiwygExportRequest, 'jobId'> {
 
 export interface ExportQueueJob {
   id: string
+  /** The project that was open when it was ordered. */
+  projectPath: string | null
   outputPath: string
   status: 'queued' | 'processing' | 'complete' | 'error'
   percent: number

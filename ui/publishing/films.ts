@@ -30,16 +30,20 @@ async function rendersIn(folder: string): Promise<string[]> {
   return listing?.success ? listing.entries.map((name) => `${folder}/${name}`) : []
 }
 
-/** Films that were exported since the application started, wherever they went. */
-async function exportedFilms(): Promise<string[]> {
+/** Films that were exported since the application started, wherever they went: of one project, or of all. */
+async function exportedFilms(project: string | null, ofAll: boolean): Promise<string[]> {
   const jobs = (await globalThis.desktopApi?.exportAPI.getQueue().catch(() => null)) ?? []
-  return jobs.filter(({ status }) => status === 'complete').map(({ outputPath }) => outputPath)
+  return jobs
+    .filter(({ status, projectPath }) => status === 'complete' && (ofAll || projectPath === project))
+    .map(({ outputPath }) => outputPath)
 }
 
 /** Finished films that people may mean, the newest first. */
-async function filmsToPublish(projectPath: string | null): Promise<PublishedFilm[]> {
+async function filmsToPublish(projectPath: string | null, ofAll: boolean): Promise<PublishedFilm[]> {
   const renders = projectPath ? await rendersIn(`${projectPath}/Renders`) : []
-  const paths = [...new Set([...(await exportedFilms()), ...renders])].filter((path) => FILMS.test(path))
+  const paths = [...new Set([...(await exportedFilms(projectPath, ofAll)), ...renders])].filter((path) =>
+    FILMS.test(path),
+  )
   const films = await Promise.all(
     paths.map(async (outputPath) => {
       // A newer render may have taken its place.
@@ -52,11 +56,15 @@ async function filmsToPublish(projectPath: string | null): Promise<PublishedFilm
 }
 
 /** Tells them, and as long as there are none also those that are finished meanwhile. */
-export function followFilms(projectPath: string | null, tell: (films: PublishedFilm[]) => void) {
+export function followFilms(
+  projectPath: string | null,
+  ofAll: boolean,
+  tell: (films: PublishedFilm[]) => void,
+) {
   let isKnown = false
   const look = async () => {
     if (isKnown) return
-    const films = await filmsToPublish(projectPath)
+    const films = await filmsToPublish(projectPath, ofAll)
     isKnown = films.length > 0
     tell(films)
   }

@@ -15,8 +15,11 @@ test.each([
   [{ downloadName: '2026-11-02_10-20-30_Tag am See.mp4' }, 'Tag am See'],
 ])('%j proposes the title "%s"', (film, title) => expect(runResultProjectName(film)).toBe(title))
 
-test('a film that is finished while somebody wants to post it can be posted', async () => {
-  const queue = [{ status: 'processing', outputPath: '/p/Renders/film.mp4' }]
+test('a film that is finished while somebody wants to post it can be posted, and none of another project in its place', async () => {
+  const queue = [
+    { status: 'processing', projectPath: '/p', outputPath: '/p/Renders/film.mp4' },
+    { status: 'complete', projectPath: '/q', outputPath: '/Filme/Hochzeit der Nachbarn.mp4' },
+  ]
   let entries = ['film.partial.mp4']
   let change = (_: typeof queue) => {}
   vi.stubGlobal('desktopApi', {
@@ -30,7 +33,7 @@ test('a film that is finished while somebody wants to post it can be posted', as
     },
   })
   const told = vi.fn()
-  followFilms('/p', told)
+  followFilms('/p', false, told)
   await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith([]))
   entries = ['film.mp4']
   queue[0]!.status = 'complete'
@@ -38,6 +41,8 @@ test('a film that is finished while somebody wants to post it can be posted', as
   await vi.waitFor(() =>
     expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/p/Renders/film.mp4' }]),
   )
+  followFilms('/p', true, told)
+  await vi.waitFor(() => expect(told.mock.lastCall![0]).toHaveLength(2))
 })
 
 test('nothing is public that nobody wanted public', () => {

@@ -7,8 +7,8 @@ export function useFilms(multiple: boolean) {
   const projectPath = useEditorView((view) => view.currentProjectPath)
   const [films, setFilms] = useState<readonly PublishedFilm[] | null>(null)
   useEffect(
-    () => followFilms(projectPath, (found) => setFilms((known) => (known?.length ? known : found))),
-    [projectPath],
+    () => followFilms(projectPath, multiple, (found) => setFilms((known) => (known?.length ? known : found))),
+    [projectPath, multiple],
   )
   /** Answers the added ones, which stand first from then on. */
   async function choose(): Promise<readonly PublishedFilm[]> {

@@ -12,7 +12,7 @@ import {
 import type { HandlerResult } from '@/common/results'
 import { failed, isEqualOrUnder, messageOf } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
-import { keepWhile } from '@/host/projects'
+import { getCurrentProjectPath, keepWhile } from '@/host/projects'
 import { tellDesktop } from '@/platform/notifications'
 import { filesIn } from '../outputs/outputPath'
 import { changedAt, writeSidecars } from './captions'
@@ -86,7 +86,8 @@ export function enqueueExport(order: QueuedExport, makeFilm: MakeFilm): HandlerR
   // Its file may not be there yet, so nobody was asked whether to replace it.
   if (entries.some(({ job }) => isUnfinished(job) && resolve(job.outputPath) === resolve(outputPath)))
     return failed(`„${basename(outputPath)}“ wird dort schon exportiert: Wähle einen anderen Namen.`)
-  const job: ExportQueueJob = { id, outputPath, status: 'queued', percent: 0, step: 'Wartet…' }
+  const projectPath = getCurrentProjectPath()
+  const job: ExportQueueJob = { id, projectPath, outputPath, status: 'queued', percent: 0, step: 'Wartet…' }
   entries.push({ job, order, makeFilm, stop: new AbortController() })
   notifyPages('export:queueChanged', getExportQueue())
   void processQueue()
