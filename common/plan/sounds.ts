@@ -21,6 +21,7 @@ import { getSfxById } from '@/common/sfx'
 import { asMadeBefore, SAME_MOMENT_S } from './again'
 import type { Draft, Effect } from './draft'
 import { adding, isOver, planClip } from './lay'
+import { seconds } from './look'
 import { allNamed } from './names'
 import { isYes, UNSUNG } from './nothing'
 import { makingRoom, removing } from './old'
@@ -194,8 +195,10 @@ export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Dra
       `Musik wird in der Bibliothek gesucht: „${own}“ lässt sich selbst auf die Timeline ziehen`,
     )
   if (!search) throw unreadable()
+  const isBefore = draft.partsOf('music').some(({ clip }) => clip.start < startS && draft.isOfRuns(clip))
   return {
     actions: makingRoom(draft, 'music', { track: draft.track(track), place: { start: startS, duration } }),
+    ...(isBefore && { note: `vor ${seconds(startS)} s spielt keine Musik mehr` }),
     music: {
       search,
       ...(searches.length > 0 && { searches }),

@@ -20,7 +20,7 @@ function heightOf({ at, position, earlier }: CaptionRequest, height: number | nu
   const point = captionAnchorFromPoint(at)
   if (point) return point
   if (height !== null) return { anchorY: 'top', marginY: Math.round(height * 1000) / 10, ...CENTRED }
-  if (earlier?.place) return earlier.place
+  if (earlier?.place && !position) return earlier.place
   const word = String(position ?? '').toLowerCase()
   if (word === 'center') return { anchorY: 'center', marginY: 0, ...CENTRED }
   if (word.startsWith('top')) return { anchorY: 'top', marginY: 14, ...CENTRED }

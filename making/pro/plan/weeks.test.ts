@@ -89,6 +89,22 @@ test('a transition that is written between its clips is in the film', async () =
   expect(told).toEqual([])
 })
 
+test.each([
+  ['{"words_per_line": 2}', { color: '#ffee00', responsive: { anchorY: 'top' } }],
+  ['{"position": "bottom", "color_hex": "#ff0000"}', { color: '#ff0000', responsive: { anchorY: 'bottom' } }],
+])('captions that are to have %s are as before in all else', async (wish, look) => {
+  const { state } = await carriedOut(first.state, { plan: `Untertitel: ${wish}`, runId: 'r2' })
+  const [{ props }] = captionsOf(state) as [TimelineClip]
+  expect(props).toMatchObject(look)
+  expect(String(props!.text).split(' ')).toHaveLength(wish.includes('2}') ? 2 : 3)
+})
+
+test('a song that begins later takes the place of the whole one before, and that is told', async () => {
+  const { state } = await carriedOut(first.state, { plan: 'Musik: "jazz"', runId: 'r2' })
+  const { told } = await carriedOut(state, { plan: 'Musik [Music 2]: Music at 12 — "epic"', runId: 'r3' })
+  expect(told.join()).toContain('vor 12 s spielt keine Musik mehr')
+})
+
 test('a chapter that lies behind the film or over its ending does so in a longer cut, too', async () => {
   const again = async (film: EditorState, runId: string, ...plan: string[]) =>
     (await carriedOut(film, { plan: ['clear track [Main Track]', ...plan], runId, shorten: true })).state

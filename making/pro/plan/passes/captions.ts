@@ -43,6 +43,13 @@ function earlier(film: EditorState, unsaid: readonly string[]) {
   }
 }
 
+/** Who wishes for shorter lines has not said a word about their colour. */
+const lookBeside = (wish: CaptionRequest, earlier: CaptionRequest | null | undefined): CaptionRequest => ({
+  ...earlier,
+  ...(wish.words_per_line && { chars_per_line: undefined }),
+  ...(wish.color_hex && { speaker_colors: undefined }),
+})
+
 /** Why there are none, for the report. */
 function missingWords({ sources, spoken, input }: PassWork): string {
   if (spoken.error) return `die Wörter konnten nicht geladen werden (${spoken.error})`
@@ -67,7 +74,11 @@ export const captions: Pass = {
       ? 'der Plan dieser Welle hat die Untertitel-Spur geleert'
       : unsaid.length > 0 && 'dort wird etwas anderes gesagt'
     const isAgain = again && reason
-    const request: Record<string, unknown> | null = lowering.captionRequest ?? (isAgain ? { ...again } : null)
+    const request: Record<string, unknown> | null = wished
+      ? { ...(!lowering.isNewCut && lookBeside(wished, earlierCaptions)), ...wished }
+      : isAgain
+        ? { ...again }
+        : null
     if (!request) return
     let cues = 0
     let keptOut = 0
