@@ -37,6 +37,12 @@ test('the sound of a clip gets a track of its own and stays linked', () => {
   expect(run(split, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } })).toBe(split)
 })
 
+test('nothing is taken out of a film that was recorded without sound', () => {
+  const media = [{ id: 'drone', name: 'Drohne', type: 'video' as const, hasAudio: false }]
+  const film = project([track('t1', [clip('V', 0, 5, { mediaId: 'drone' })])], { media })
+  expect(run(film, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } })).toBe(film)
+})
+
 test('of a recording with several sounds each lies beside its picture, cut as that is', () => {
   const pieces = [
     clip('A', 0, 3, { mediaId: 'm' }),

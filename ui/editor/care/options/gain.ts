@@ -7,7 +7,8 @@ import { dbToVolumePercent, volumePercentToDb } from './rules'
 /** What is heard of the chosen clips: for a picture whose sound lies beside it, that one. */
 export function heardClips(state: EditorState): TimelineClip[] {
   const chosen = selectedClipIdsOf(state).flatMap((id) => findClip(state.tracks, id)?.clip ?? [])
-  const heard = chosen.filter((clip) => clipIs(clip, 'heard'))
+  const silent = new Set(state.media.flatMap(({ id, hasAudio }) => (hasAudio === false ? id : [])))
+  const heard = chosen.filter((clip) => clipIs(clip, 'heard') && !silent.has(clip.mediaId ?? ''))
   return [...new Set(heard.map((clip) => soundBeside(state, clip) ?? clip))]
 }
 

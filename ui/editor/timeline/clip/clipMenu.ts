@@ -1,4 +1,4 @@
-import { type ActionType, actionWith, isHeld, soundBeside } from '@/common/editing'
+import { type ActionType, actionWith, hasSoundInside, isHeld } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
 import {
   clipIs,
@@ -140,7 +140,7 @@ function ownEntries(context: Context): MenuEntry[] {
       editAll(extractSounds, {
         label: 'Extract Audio',
         icon: 'audio',
-        disabled: soundBeside(state, clip) !== undefined,
+        disabled: !hasSoundInside(state, clip),
       }),
     remove('Delete', 'delete', 'edit.delete'),
     remove('Ripple Delete', 'delete_sweep', 'timeline.rippleDelete', true),
