@@ -175,6 +175,8 @@ test('a cleaned voice and a remix belong to the project', async () => {
   expect(remixed.path).toMatch(/Testfilm\/assets\/media\/audio\/.*\.wav$/)
   expect(remixed.duration).not.toBe(long)
   expect(remixed.outPoint).toBeCloseTo(remixed.duration, 2)
+  // The film may get another length.
+  await app.page.waitForSelector('[aria-label="Auto-Remix starten"]:not([disabled])')
 })
 
 test('a mouth follows another recording, which is then heard on the timeline', async () => {

@@ -239,10 +239,18 @@ it('a made sentence lies at the playhead under a song, and the next one of its v
     type: 'ADD_MEDIA',
     payload: { ...sound, id, duration: 2, spokenBy },
   })
-  project.apply([say('one', 'Anna'), say('two', 'Anna'), say('other', 'Ben'), say('steps')])
-  project.apply([{ type: 'SET_PLAYHEAD', payload: 1 }])
-  const starts = ['one', 'two', 'other', 'steps'].map((id) => addAIResultToTrack(project, id))
-  expect(starts).toEqual([1, 3, 1, 1])
+  project.apply([
+    say('late', 'Anna'),
+    say('one', 'Anna'),
+    say('two', 'Anna'),
+    say('other', 'Ben'),
+    say('steps'),
+  ])
+  const starts = ['late', 'one', 'two', 'other', 'steps'].map((id) => {
+    project.apply([{ type: 'SET_PLAYHEAD', payload: id === 'late' ? 20 : 1 }])
+    return addAIResultToTrack(project, id)
+  })
+  expect(starts).toEqual([20, 1, 3, 1, 1])
 })
 
 describe('a talk that gets another language', () => {

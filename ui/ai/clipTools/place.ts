@@ -15,12 +15,11 @@ import {
   type EditorState,
   type EffectInstance,
   emptyTrack,
+  inTimeOrder,
   isOpenTrack,
   type MediaItem,
   sourceRange,
   type TimelineClip,
-  type TimelineTrack,
-  trackEnd,
 } from '@/common/project'
 import { clipWays, sourceRangeOf } from '@/common/speed'
 import { clipOfMedium, placeMedium, runsForwards } from '@/common/timeline'
@@ -42,17 +41,21 @@ import { type AiResultMarker, everMadeOf, inOneStep, mediaOf } from './results'
 /** Seconds that nobody misses of a clip. */
 const SHORT_S = 0.1
 
-/** A sound lies at the playhead, unless a track ends with what the same voice has said before. */
+/** A sound lies at the playhead, or behind what the same voice says there already. */
 function placeSound(state: EditorState, item: MediaItem) {
   const time = state.playheadPosition ?? 0
-  const isSentence = ({ mediaId }: TimelineClip) =>
-    item.spokenBy !== undefined && state.media.find(({ id }) => id === mediaId)?.spokenBy === item.spokenBy
-  const endsWithSentence = (track: TimelineTrack) =>
-    track.clips.some((clip) => clipEnd(clip) === trackEnd(track) && isSentence(clip))
-  const track = state.tracks.find((one) => one.type === 'audio' && isOpenTrack(one) && endsWithSentence(one))
-  return track
-    ? { track, isNew: false, start: Math.max(time, trackEnd(track)) }
-    : placeMedium(state, 'audio', time, clipOfMedium(item, time).duration)
+  const { duration } = clipOfMedium(item, time)
+  const isFree = (start: number) => (clip: TimelineClip) =>
+    clipEnd(clip) <= start || clip.start >= start + duration
+  const isSaidThere = (clip: TimelineClip) =>
+    item.spokenBy !== undefined &&
+    !isFree(time)(clip) &&
+    state.media.find(({ id }) => id === clip.mediaId)?.spokenBy === item.spokenBy
+  const track = state.tracks.find((one) => isOpenTrack(one) && one.clips.some(isSaidThere))
+  if (!track) return placeMedium(state, 'audio', time, duration)
+  const ends = inTimeOrder(track.clips).map(clipEnd)
+  const start = ends.find((end) => end > time && track.clips.every(isFree(end)))!
+  return { track, isNew: false, start }
 }
 
 /**

@@ -22,7 +22,8 @@ export function AutoRemixSection({ clip, media }: ToolClip) {
   return (
     <AiToolSection
       {...frame}
-      hasResult={marker !== null}
+      hasResult={Boolean(marker?.duration)}
+      again
       blockedReason={needsSource(clip, media) ?? (target > 0 ? null : 'Keine Zieldauer — Video fehlt')}
       onStart={() => void start((context) => remixClip({ ...context, clip, media }))}
       onDelete={forget}

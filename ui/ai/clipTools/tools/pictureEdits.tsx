@@ -49,8 +49,8 @@ export const replaceInPicture: MediaTool = {
   },
 }
 
-/** What was painted over, and in which clip. */
-const painted = createStore<{ clipId: string; mask: File } | null>(null)
+/** What was painted over, and in which picture. */
+const painted = createStore<{ src: string; mask: File } | null>(null)
 
 function Brush() {
   const [isOpen, setOpen] = useState(false)
@@ -63,14 +63,14 @@ function Brush() {
       <IconButton
         icon="brush"
         size="xs"
-        active={mask?.clipId === chosen.clip.id}
+        active={mask?.src === src}
         title="Übermalen"
         onClick={() => setOpen(true)}
       />
       {isOpen && (
         <MaskPainter
           src={src}
-          onDone={(file) => painted.set({ clipId: chosen.clip.id, mask: file })}
+          onDone={(file) => painted.set({ src, mask: file })}
           onClose={() => setOpen(false)}
         />
       )}
@@ -88,7 +88,9 @@ export const eraseInPicture: MediaTool = {
   Leading: Brush,
   blocked: (clip, media) =>
     blocked(clip, media) ??
-    (painted.get()?.clipId === clip.id ? null : 'Zuerst übermalen, was weg soll (Pinsel-Symbol)'),
+    (painted.get()?.src === clipSourceAddress(clip, media)
+      ? null
+      : 'Zuerst übermalen, was weg soll (Pinsel-Symbol)'),
   about: () => 'Nimmt das Übermalte weg, oder malt etwas anderes dorthin. Das Bild geht zu Stability AI.',
   async work(task) {
     const { mask } = painted.get()!
@@ -100,7 +102,8 @@ export const eraseInPicture: MediaTool = {
     if (said === null) throw new JobCancelled()
     const { file, stability, words } = await begin(task, 'Radieren', said.trim())
     const { url } = await (words[0] ? stability.inpaint(file, mask, words[0]) : stability.erase(file, mask))
-    painted.set(null)
+    // Another picture may have been painted over meanwhile.
+    painted.set((now) => (now?.mask === mask ? null : now))
     return { url, name: nameOf(task, said.trim() || 'radiert') }
   },
 }
