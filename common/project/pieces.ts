@@ -4,8 +4,8 @@ const CUT = /^(_(?!audio(_|$))[a-z]+)+$/i
 export const isPieceOf = (id: string, wholeId: string): boolean =>
   id.startsWith(wholeId) && CUT.test(id.slice(wholeId.length))
 
-/** The id that a clip had before it was cut in two. */
-export const uncutId = (id: string) => id.replace(/(_[ab])+$/, '')
+/** The id that a clip had before it was cut in two, or something was taken out of it or put into it. */
+export const uncutId = (id: string) => id.replace(/(_([ab]|(lift|ins)[LR]))+$/, '')
 
 export const areOfOneClip = (one: string, other: string): boolean =>
   isPieceOf(one, other) || isPieceOf(other, one)

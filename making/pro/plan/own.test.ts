@@ -262,19 +262,17 @@ test('a sticker that nobody finds gives its half to what it was beside, and to n
 })
 
 test('a shot out of which somebody has cut a word is still meant by its name', async () => {
-  const { id } = mainOf(first).clips[1]!
   const cut = byHand(
     first,
-    actionWith('SPLIT_CLIP', { clipId: id, splitTime: 8 }),
-    actionWith('SPLIT_CLIP', { clipId: `${id}_b`, splitTime: 9 }),
-    actionWith('DELETE_SELECTED_CLIPS', { clipIds: [`${id}_b_a`], forceRipple: true }),
+    actionWith('SPLIT_CLIP', { clipId: mainOf(first).clips[1]!.id, splitTime: 7 }),
+    actionWith('EXTRACT_RANGE', { inTime: 8, outTime: 9 }),
   )
   const { state, told } = await carriedOut(cut, {
     plan: ['Clip-Typ [Mitte]: Dialog', 'Sound [pop]: at [Mitte]'],
   })
   const types = mainOf(state).clips.map(({ essentialSoundType }) => essentialSoundType)
   expect([types, told.join()]).toEqual([
-    [undefined, 'dialogue', 'dialogue', undefined],
+    [undefined, 'dialogue', 'dialogue', 'dialogue', undefined],
     expect.not.stringContaining('Clips heißen so'),
   ])
 })
