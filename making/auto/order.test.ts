@@ -168,6 +168,8 @@ test.each<
   [{}, '/films/Hof/folder-gone', {}, [undefined, 'folder-gone', 'de', 'series']],
   [{ language: 'de' }, '/films/Hof/pirates', {}, [undefined, 'pirates', 'de', 'series']],
   [{ series: 'Bäckerei' }, '/films/Hof/pirates', {}, ['f', null, 'de', 'series']],
+  // By the name of its folder.
+  [{ series: 'Hof' }, '/films/Hof/pirates', {}, ['f', null, 'de', 'series']],
   [{ series: 'Der Detektiv' }, '/films/Hof/other', {}, [undefined, null, 'de', 'series']],
   [{}, '/films/Krimi/new', {}, ['narrated', null, 'de', 'story']],
 ])(

@@ -156,7 +156,7 @@ export async function readOrder(
   how?: Parameters<typeof readMessage>[2],
 ): Promise<Reading | null> {
   if (!request.trim()) return null
-  const series = (await allSeries()).flatMap(({ title }) => title ?? [])
+  const series = (await allSeries()).flatMap(({ title }) => title || [])
   return readMessage(request, { place: 'empty', series }, how)
 }
 

@@ -108,14 +108,21 @@ async function ofFolder(run: AutoVideoManifest, deps: Files) {
   return { series: { ...series, title: series.title || run.details?.title || '' }, chosenBy: 'folder' }
 }
 
-/** Those of folders, too, as long as these are there, or a project of its `own` goes on with one. */
+/**
+ * Those of folders, too, as long as these are there, or a project of its `own` goes on with one: people call them by their
+ * folder as well.
+ */
 export async function allSeries(
   own: readonly string[] = [],
 ): Promise<Awaited<ReturnType<typeof listSeries>>> {
   const library = await globalThis.desktopApi?.system?.getPath('userData').catch(() => null)
   const [all, folders] = await Promise.all([listSeries(createDefaultFs(), library), listedFolders()])
   const there = folders && [...folders.map(seriesIdOf), ...own]
-  return all.filter((series) => isLoose(series) || !there || there.includes(series.id))
+  const named = (folders ?? []).flatMap((folder) => {
+    const series = all.find(({ id }) => id === seriesIdOf(folder))
+    return series && series.title !== folder.name ? { ...series, title: folder.name } : []
+  })
+  return [...all.filter((series) => isLoose(series) || !there || there.includes(series.id)), ...named]
 }
 
 const isLoose = ({ id }: { id: string }) => !id.startsWith(OF_FOLDER)
