@@ -236,7 +236,7 @@ test.each([
 })
 
 test.each([
-  ['Stern', ['star-5', 'starburst', 'spiky-circle']],
+  ['Sterne', ['star-5', 'starburst', 'spiky-circle']],
   ['star ratings', ['star-5']],
   ['xyz', []],
 ])('%s finds ready-made shapes', (query, ids) => {

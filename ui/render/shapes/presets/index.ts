@@ -6,12 +6,12 @@ import type { ShapePreset } from './types'
 /** Ready-made shapes with their look and, for some, how they may move. */
 export const SHAPE_PRESETS: readonly ShapePreset[] = [...SIMPLE_SHAPES, ...DRAWN_SHAPES, ...ORNAMENTS]
 
-/** The presets that have every word of a query in their texts. */
+/** The presets that have every word of a query in their texts, also one that means several. */
 export function searchShapePresets(query: string): readonly ShapePreset[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   return SHAPE_PRESETS.filter(({ name, german, description }) => {
     const text = `${name} ${description} ${german}`.toLowerCase()
-    return words.every((word) => text.includes(word))
+    return words.every((word) => text.includes(word.replace(/(?<=.{4})(en|e|n)$/, '')))
   })
 }
 
