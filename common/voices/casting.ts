@@ -286,7 +286,7 @@ const LOCAL_VOICES = localVoiceCatalog({
   models: Object.fromEntries(LOCAL_VOICE_PROVIDERS.map((provider) => [provider, { ready: true }])),
 })
 
-const canSpeak = ({ voiceId, provider }: CastEntry, language: string): boolean =>
+export const canSpeak = ({ voiceId, provider }: CastEntry, language: string): boolean =>
   speaks(LOCAL_VOICES.find(({ id }) => id === voiceId) ?? { provider }, language)
 
 interface Usable {

@@ -115,6 +115,13 @@ test.each<[request: string, answer: object, order: Partial<AutoBrief>, voiceId: 
   ['Wale, bloß keine Frau, die redet', { voice: 'man' }, {}, null],
   ['Ein Film mit einer Männerstimme', {}, { chosen: { fields: ['voiceId'] } }, 'anna'],
   ['Make a video about whales', { language: 'en' }, { chosen: { fields: ['language'] } }, 'anna'],
+  ['Wale, auf Englisch', { language: 'en' }, { chosen: { fields: ['voiceId'] } }, 'anna'],
+  [
+    'Wale, auf Englisch',
+    { language: 'en' },
+    { voiceId: 'piper:de_DE-kerstin-low', chosen: { fields: ['voiceId'] } },
+    null,
+  ],
 ])(
   '“%s”, read as %j and ordered with %j, is told by the voice %s',
   async (request, answer, order, voiceId) => {

@@ -1,7 +1,7 @@
 import { videoTypeById } from '@/common/generation'
 import type { EditorState } from '@/common/project'
 import { getLanguage, isScriptLanguage } from '@/common/speech'
-import { wantsOtherVoice } from '@/common/voices'
+import { canSpeak, wantsOtherVoice } from '@/common/voices'
 import { isNewFilm, type Reading, readMessage } from '@/making/chat/reading'
 import { contentWords, pickSeriesForPrompt } from '@/making/script'
 import { initKeyStatus } from '@/making/world/proxy'
@@ -74,12 +74,20 @@ export function orderRead(brief: AutoBrief, read: Reading | null, project?: Edit
     // Videos that come along leave it so.
     chosen: { fields: [...chosen, ...said.map(([field]) => field as keyof AutoBrief)] },
   }
-  const isSpokenOtherwise = getLanguage(order.language) !== getLanguage(brief.language)
-  return isSpokenOtherwise ? withOpenVoice(order) : order
+  return spokenAfter(brief, order)
 }
 
+const OPEN_VOICE = { voiceId: null, voiceProvider: null }
 const withOpenVoice = (order: AutoBrief): AutoBrief =>
-  order.chosen?.fields.includes('voiceId') ? order : { ...order, voiceId: null, voiceProvider: null }
+  order.chosen?.fields.includes('voiceId') ? order : { ...order, ...OPEN_VOICE }
+
+/** In another language than before, a voice that was chosen stays only if it speaks that one. */
+function spokenAfter(before: AutoBrief, order: AutoBrief): AutoBrief {
+  const { language, voiceId, voiceProvider } = order
+  if (getLanguage(language) === getLanguage(before.language)) return order
+  const isAble = canSpeak({ voiceId: voiceId ?? '', provider: voiceProvider ?? undefined }, language)
+  return isAble ? withOpenVoice(order) : { ...order, ...OPEN_VOICE }
+}
 
 /**
  * The series that an episode goes on with: the chosen one, the named one, the project's `own`, the folder's, or the
@@ -130,7 +138,7 @@ async function placed(order: AutoBrief, request: string, projectPath?: string | 
       : null,
     chosen: { fields: [...fields, 'projectFolder'] },
   }
-  return getLanguage(episode.language) === getLanguage(order.language) ? episode : withOpenVoice(episode)
+  return spokenAfter(order, episode)
 }
 
 /**
