@@ -27,6 +27,7 @@ export function useMenuKeys(root: RefObject<HTMLElement | null>, open: boolean, 
     if (!open) return
     let typed = ''
     let typedAt = 0
+    let typedIn: Element | null = null
     const onKey = (event: KeyboardEvent) => {
       const outer = root.current?.querySelector('[role="menu"]') ?? root.current
       if (!outer || event.isComposing || event.ctrlKey || event.metaKey || event.altKey) return
@@ -56,11 +57,12 @@ export function useMenuKeys(root: RefObject<HTMLElement | null>, open: boolean, 
       )
       const isCurrent = (item: HTMLElement) =>
         inside ? item === inside : item.matches('[role="menuitemradio"][aria-checked="true"]')
-      if (event.timeStamp - typedAt > LETTERS_BELONG_TOGETHER_MS) typed = ''
+      if (menu !== typedIn || event.timeStamp - typedAt > LETTERS_BELONG_TOGETHER_MS) typed = ''
       const isLetter = event.key.length === 1 && (event.key !== ' ' || typed !== '')
       if (isLetter) {
         typed += event.key.toLowerCase()
         typedAt = event.timeStamp
+        typedIn = menu
       }
       const next = nextItem(items, items.findIndex(isCurrent), event.key, isLetter ? typed : '')
       if (next) {
