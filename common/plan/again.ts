@@ -116,11 +116,12 @@ const NAMED: readonly (RunPart | null)[] = ['cut', 'insert', 'sticker', 'sound']
 
 /** For the user: what the old cut had, and the new one has no place for; of one that stays, only files of their own. */
 export function goneWithCut(
-  { before, placed, partIn, shotsIn, mediumOf }: Draft,
+  { before, placed, partIn, shotsIn, mediumOf, requests }: Draft,
   isNewCut: boolean,
 ): string[] {
   const nameOf = ({ planName, title }: TimelineClip) => planName ?? title
   const there = new Set(placed.flatMap(({ clip }) => [clip.id, nameOf(clip)]))
+  const drawn = new Set<string | undefined>(requests.grafikRequests.map(({ name }) => name))
   const film = placed.flatMap(({ clip, track }) => (isMainTrack(track) ? clip : []))
   const takeOf = (clip: TimelineClip) => takeIn(clip, before.media).id
   // The last picture of a shot may stand on behind it, and of one that somebody has split, a piece may be left.
@@ -132,7 +133,7 @@ export function goneWithCut(
       .flatMap((clip) => (clip.compositionId ? [clip, ...shotsIn(clip)] : clip))
       .filter((clip) => clip.compositionId ?? clip.planName ?? clip.runId)
       .filter((clip) => NAMED.includes(partIn({ clip, track })))
-      .filter((clip) => !isLeft(clip) && (isNewCut || there.has(nameOf(clip))))
+      .filter((clip) => !isLeft(clip) && !drawn.has(nameOf(clip)) && (isNewCut || there.has(nameOf(clip))))
       .filter((clip) => !(isMainTrack(track) && film.some((one) => sameShot(one, [clip], before.media))))
       .map((clip) => {
         // Another file that somebody has put in its place.

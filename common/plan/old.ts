@@ -29,10 +29,10 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
 const isLocked = ({ clip, track }: Placed) => isHeld(track, clip)
 
 /** What an earlier run laid of one sort goes, or the one of them that a plan names, where nobody holds it. */
-export function withoutPart(draft: Draft, part: RunPart, name?: string): Effect {
-  const all = draft.partsOf(part)
+export function withoutPart(draft: Draft, all: readonly Placed[], name?: string): Effect {
   const meant = name ? allNamed(all, ({ clip }) => clip.planName ?? clip.title, name) : all
   const open = meant.filter((one) => draft.isOfRuns(one.clip) && !isLocked(one))
+  if (name && meant.length === 0) return { note: `kein Clip heißt „${name}“` }
   return {
     actions: removing(open),
     ...(open.length < meant.length && { note: 'Eigenes und Gesperrtes bleibt' }),

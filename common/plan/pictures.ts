@@ -172,7 +172,7 @@ export function clipLine(line: PlanLine, draft: Draft): Effect {
 const PLACE_PROPS = [...clipPropertiesOf('place'), 'fitMode', 'fitX', 'fitY', 'clipRect', 'fitContain']
 
 /** A picture that is laid again keeps its place in the frame. */
-const placeProps = (clip: TimelineClip | undefined): ClipProps =>
+export const placeProps = (clip: TimelineClip | undefined): ClipProps =>
   Object.fromEntries(
     PLACE_PROPS.flatMap((name) => (clip?.props?.[name] === undefined ? [] : [[name, clip.props[name]]])),
   )

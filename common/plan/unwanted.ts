@@ -1,5 +1,5 @@
 import type { RunPart } from '@/common/project'
-import type { Draft } from './draft'
+import type { Draft, Placed } from './draft'
 import type { PlanKind } from './kinds'
 import { withoutDucking, withoutPart, withoutTransitions } from './old'
 import type { PlanLine } from './read'
@@ -13,19 +13,14 @@ const PARTS: Partial<Record<PlanKind, RunPart>> = {
   Untertitel: 'caption',
   Ende: 'ending',
   Insert: 'insert',
-  Sticker: 'sticker',
-  Sprecher: 'voice',
-  Sound: 'sound',
-}
-/** "Insert [Mond]: aus" takes that one away. */
-const NAMED: typeof PARTS = {
-  Insert: 'insert',
   Grafik: 'insert',
   Sticker: 'sticker',
   Sprecher: 'voice',
   Sound: 'sound',
 }
-const ADDING = new Set<PlanKind>(['Clip', 'Grafik', ...(Object.keys(PARTS) as PlanKind[])])
+/** "Insert [Mond]: aus" takes that one away. */
+const NAMED = new Set<PlanKind>(['Insert', 'Grafik', 'Sticker', 'Sprecher', 'Sound'])
+const ADDING = new Set<PlanKind>(['Clip', ...(Object.keys(PARTS) as PlanKind[])])
 
 /**
  * Takes away what a plan says no to, where it cuts the film anew or says nothing else: one that only adds something wants
@@ -44,10 +39,12 @@ export function takeAway(
     if (!name && PARTS[kind] && known.some((other) => other.kind === kind))
       draft.notes.push(`${raw} — der Plan will es in einer anderen Zeile doch`)
     if (!mayTake && !(name && rest)) continue
-    const isOne = name !== undefined && kind in NAMED
-    const part = (isOne ? NAMED : PARTS)[kind]
+    const isOne = name !== undefined && NAMED.has(kind)
+    const part = PARTS[kind]
+    // Pictures that were found are no graphics.
+    const fits = ({ clip }: Placed) => isOne || kind !== 'Grafik' || !draft.mediumOf(clip)
     const { note, ...removal } = part
-      ? withoutPart(draft, part, isOne ? name : undefined)
+      ? withoutPart(draft, draft.partsOf(part).filter(fits), isOne ? name : undefined)
       : kind === 'Auto-Ducking'
         ? withoutDucking(draft)
         : {}

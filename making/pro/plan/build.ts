@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import { faultsOf, laidBehind, laidByRuns, laidOverEnding, lookAtFilm, lowerPlan } from '@/common/plan'
-import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { earlierCaptions, saidByVoices, unsaidCaptions } from '@/making/pro/captions'
 import { world } from '@/making/world'
 import type { DrawnGraphics } from './assets'
@@ -96,7 +96,8 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
     add(music.actions)
   }
   add(effectActions(state, lowering.sfxRequests, sounds.effects))
-  if (graphics) add(graphics.actionsFor(state))
+  const places = world.editor.placesInFormat(before, canvasOf(state))
+  if (graphics) add(graphics.actionsFor(state, reduced(before, places)))
   add(musicToTheEnd(before, state))
   const isOfRun = ({ id, runId }: TimelineClip) => runId !== undefined || !old.has(id)
   const { endingRequest } = lowering

@@ -249,3 +249,19 @@ test('who put another picture into an insert hears when a plan takes it out agai
   const { told } = await carriedOut(film, { plan: 'Insert [Mond]: Inserts at 8 for 3 s', runId: 'r3' })
   expect(told).toEqual(['Nicht mehr im Film: „Mond“ (Mühle)'])
 })
+
+test.each([
+  [['Grafik: keine'], ['Mond 4–7'], []],
+  [['Insert [Mund]: aus'], ['Mond 4–7, Preis 8–11'], ['Insert: kein Clip heißt „Mund“']],
+  // It is being drawn anew.
+  [[CLEAR, ...CUT, 'Grafik [Preis]: Inserts at 4 for 3 s — 5 €'], [], ['Nicht mehr im Film: „Mond“']],
+])('of a graphic and a picture over the film, %s leaves what it should', async (plan, left, notes) => {
+  const { state } = await carriedOut(filmOf(), { plan: [...CUT, 'Insert [Mond]: Inserts at 4 for 3 s'] })
+  const marks = { runId: 'r1', runPart: 'insert', planName: 'Preis' } as const
+  const price = clip('price', 8, 3, { ...marks, type: 'graphic', title: 'Preis', mediaId: null })
+  const tracks = state.tracks.map((one) =>
+    one.name === 'Inserts' ? { ...one, clips: [...one.clips, price] } : one,
+  )
+  const after = await carriedOut({ ...state, tracks }, { plan, runId: 'r2' })
+  expect([on(after.state, 'Inserts'), after.told]).toEqual([left[0] && `Inserts: ${left[0]}`, notes])
+})

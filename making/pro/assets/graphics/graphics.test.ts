@@ -71,7 +71,7 @@ test.each([
     const { actionsFor, missed, report } = await drawGraphics(wish())
     expect(missed).toEqual([])
     expect(report).toEqual([`Grafik „Preis“: gezeichnet (${layers} Ebene(n))`])
-    const after = run(film, ...actionsFor(film))
+    const after = run(film, ...actionsFor(film, film))
     expect(titlesOf(after)).toEqual([
       ...expected.map((one) => expect.stringContaining(one)),
       expect.stringContaining('Main Track'),
@@ -83,20 +83,22 @@ test.each([
 
 test('a graphic that a later plan draws anew takes the place of the old one, and of no caption and nothing of the user’s', async () => {
   const earlier = { planName: 'Preis', runId: 'r1' }
-  const moved = clip('moved', 9, 3, { planName: 'Preis' })
+  const moved = clip('moved', 9, 3, { type: 'graphic', planName: 'Preis', props: { scale: 30, posX: 600 } })
   const inserts = [clip('old', 2, 3, earlier), clip('own', 6, 2, { title: 'Preis' }), moved]
   const said = clip('said', 4, 1, { ...earlier, type: 'text', runPart: 'caption' })
   const captions = track('c', [said], { type: 'text' })
   const state = { ...film, tracks: [captions, track('i', inserts, { name: 'Inserts' }), ...film.tracks] }
   const { drawGraphics } = graphicAssets({ transport: drawing(/graphic project/) })
   const { actionsFor } = await drawGraphics(wish({ state }))
-  const left = run(state, ...actionsFor(state)).tracks.flatMap(({ clips }) => clips)
+  const left = run(state, ...actionsFor(state, state)).tracks.flatMap(({ clips }) => clips)
   expect(left.map(({ type, id }) => (type === 'graphic' ? 'new' : id)).toSorted()).toEqual([
     'a',
     'new',
     'own',
     'said',
   ])
+  // It was moved into a corner, and stays there.
+  expect(left.find(({ type }) => type === 'graphic')?.props).toMatchObject({ scale: 30, posX: 600 })
 })
 
 test('a ready script has the pictures of the film, and what it lacks is told', async () => {
@@ -135,7 +137,7 @@ test('what can’t be drawn is looked for, and missed with both reasons', async 
   ])
   expect(report).toEqual([expect.stringMatching(/^Grafik „Preis“: nicht gezeichnet .* gesuchtes Bild$/)])
   expect(missed).toEqual([{ name: 'Kurve', raw: '', error: expect.stringMatching(/; kein Netz$/) }])
-  expect(titlesOf(run(film, ...actionsFor(film)))[0]).toBe('Inserts: image Preis')
+  expect(titlesOf(run(film, ...actionsFor(film, film)))[0]).toBe('Inserts: image Preis')
 })
 
 test('a line and a slot of one name are one graphic', () => {

@@ -1,11 +1,11 @@
 import { messageOf } from '@/common/basics'
-import { type EditorAction, syncedReducer } from '@/common/editing'
+import { actionWith, type EditorAction, syncedReducer } from '@/common/editing'
 import { canvasOf, type EditorState, type MediaItem } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { createQwenTransport, isCancel, type QwenTransport } from '@/making/model'
 import type { PlanAssets } from '../../plan/assets'
 import { type Drawer, drawClips, drawDocument, filmOf } from './draw'
-import { clipActions, documentActions, pictureActions, withoutEarlier } from './lay'
+import { clipActions, documentActions, earlierDrawing, pictureActions, placedAgain } from './lay'
 import { type GrafikLine, grafikFallbackSlot, mergeGraphicSlots } from './line'
 
 type Lay = (state: EditorState) => EditorAction[]
@@ -81,14 +81,17 @@ export const graphicAssets = ({
     })
     const missed = failed.filter(({ line }) => !filled.some((one) => one.line === line))
     return {
-      actionsFor(now) {
+      actionsFor(now, before) {
         const actions = [...media]
         let film = now
         for (const { line, lay } of [...drawn, ...filled]) {
-          const old = withoutEarlier(film, line)
-          const laid = [...old, ...lay(old.reduce(syncedReducer, film))]
-          film = laid.reduce(syncedReducer, film)
-          actions.push(...laid)
+          const clipIds = earlierDrawing(film, line).map(({ id }) => id)
+          const gone =
+            clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []
+          const laid = lay(gone.reduce(syncedReducer, film))
+          const all = [...gone, ...laid, ...placedAgain(laid, earlierDrawing(before, line))]
+          film = all.reduce(syncedReducer, film)
+          actions.push(...all)
         }
         return actions
       },

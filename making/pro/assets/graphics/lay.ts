@@ -7,7 +7,7 @@ import {
   syncedReducer,
 } from '@/common/editing'
 import { findComp, findGraphicTrack, graphicTrackInsertIndex } from '@/common/graphics'
-import { allNamed, partOf } from '@/common/plan'
+import { allNamed, partOf, placeProps } from '@/common/plan'
 import {
   canvasOf,
   clipEnd,
@@ -32,15 +32,24 @@ function laid(state: EditorState, { track, atS, seconds }: GrafikLine, clip: Tim
   ]
 }
 
-/** Takes away what an earlier plan has laid by this name: a new price would lie over the old one. */
-export function withoutEarlier({ tracks }: EditorState, { name }: GrafikLine): EditorAction[] {
+/** What an earlier plan has laid by this name: a new price would lie over the old one. */
+export function earlierDrawing({ tracks }: EditorState, { name }: GrafikLine): TimelineClip[] {
   const isOpen = (clip: TimelineClip, track: TimelineTrack) =>
     (clip.runId ?? clip.planName) !== undefined && !clip.locked && partOf(clip, track, undefined) === 'insert'
   const open = tracks
     .filter((track) => !track.locked && !isMainTrack(track))
     .flatMap((track) => track.clips.filter((clip) => isOpen(clip, track)))
-  const clipIds = allNamed(open, ({ planName, title }) => planName ?? title, name).map(({ id }) => id)
-  return clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []
+  return allNamed(open, ({ planName, title }) => planName ?? title, name)
+}
+
+/** A drawing stands where somebody has moved the one of before. */
+export function placedAgain(laid: readonly EditorAction[], old: readonly TimelineClip[]): EditorAction[] {
+  const moved = old.find(({ type, runId }) => type === 'graphic' && runId === undefined)
+  const clips = laid.flatMap(({ payload }) => (payload as { clip?: TimelineClip }).clip ?? [])
+  // A ground of its own fills the frame.
+  return moved && clips.length === 1
+    ? [actionWith('UPDATE_CLIP_PROPS', { clipId: clips[0]!.id, props: placeProps(moved) })]
+    : []
 }
 
 /** An arrow lies over the film; what has a ground of its own takes its place. */
