@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import type { EditorAction } from '@/common/editing'
 import { ANIMATION_CATEGORIES } from '@/common/panels'
-import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
+import type { ClipAnimation, ClipLoopAnimation, TimelineClip } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { useDispatch, useEditor } from '@/ui/editor/state'
 import { CategoryTabs, Icon, SearchField } from '@/ui/shell/kit'
@@ -22,23 +23,18 @@ import { AnimationTimelineSlider, LoopTimelineSlider } from './TimingBars'
 
 const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
 
-function useAnimationSlots() {
-  const { clip } = useClip()
-  const dispatch = useDispatch()
-  const set = (animation: ClipAnimation) =>
-    dispatch({ type: 'UPDATE_CLIP_ANIMATION', payload: { clipId: clip.id, animation } })
-  return {
-    set,
-    apply: (slot: AnimationSlot, value: ClipLoopAnimation | null) =>
-      set(withSlot(clip.animation, slot, value)),
-  }
-}
+const animated = ({ id: clipId }: TimelineClip, animation: ClipAnimation): EditorAction => ({
+  type: 'UPDATE_CLIP_ANIMATION',
+  payload: { clipId, animation },
+})
 
 /** How long the chosen animations last. */
 export function AnimationTimingSection() {
   const { clip } = useClip()
-  const { apply } = useAnimationSlots()
+  const dispatch = useDispatch()
   const { animation, duration } = clip
+  const apply = (slot: AnimationSlot, value: ClipLoopAnimation | null) =>
+    dispatch(animated(clip, withSlot(animation, slot, value)))
   // Always there, so that the cards below stay where they were clicked.
   return (
     <FixedSection title="Zeitverlauf" icon="clock">
@@ -66,18 +62,24 @@ interface PresetGridProps {
 }
 
 function PresetGrid({ kind, search, textMode }: PresetGridProps) {
-  const { clip } = useClip()
+  const { clip, meant, applyEach } = useClip()
   const editor = useEditor()
-  const { set } = useAnimationSlots()
   const current = currentPresetFor(kind, clip.animation)
+  /** Each of the chosen clips has a length and other animations of its own. */
+  const set = (animationOf: (one: TimelineClip) => ClipAnimation) =>
+    applyEach(meant().map((one) => animated(one, animationOf(one))))
   const choose = (preset: CatalogPreset) => {
-    const animation = withPreset(clip.animation, kind, preset, clip.duration)
-    set(animation)
-    playOnce(editor, { ...clip, animation }, slotOf(kind))
+    const animationOf = (one: TimelineClip) => withPreset(one.animation, kind, preset, one.duration)
+    set(animationOf)
+    playOnce(editor, { ...clip, animation: animationOf(clip) }, slotOf(kind))
   }
   return (
     <div className="grid grid-cols-2 gap-2">
-      <CardFrame label="Keine" isSelected={!current} onClick={() => set(withoutPreset(clip.animation, kind))}>
+      <CardFrame
+        label="Keine"
+        isSelected={!current}
+        onClick={() => set((one) => withoutPreset(one.animation, kind))}
+      >
         <Icon name="block" size={24} className="text-muted" />
       </CardFrame>
       {presetsFor(kind, search).map((preset) => (

@@ -11,6 +11,7 @@ import { shallowEqual } from '@/common/store'
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ErrorBanner, SegmentedControl, SmallButton, useTask } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
 import {
   type AutoLevel,
   canMeasureClip,
@@ -35,7 +36,8 @@ function selectedAudioClips(state: EditorState): TimelineClip[] {
 const decibels = (value: number) => `${value > 0 ? '+' : ''}${value.toFixed(1)} dB`
 
 export function ClipTypeSection() {
-  const { apply, getState } = useEditor()
+  const { getState } = useEditor()
+  const { applyEach } = useClip()
   const clip = useHeardClip()
   const clips = useEditorSelector(selectedAudioClips, shallowEqual)
   const media = useEditorSelector((state) => state.media)
@@ -50,7 +52,7 @@ export function ClipTypeSection() {
   const shown = clips.find(({ id }) => id === clip.id) ?? clips[0]!
   const level = shown.audio?.effects?.autoLevel as AutoLevel | undefined
 
-  const setType = (soundType: EssentialSoundType | null) => apply(soundTypeActions(clips, soundType))
+  const setType = (soundType: EssentialSoundType | null) => applyEach(soundTypeActions(clips, soundType))
   const match = () =>
     run(async () => {
       const { targetLUFS, truePeakLimit: maxPeak } = target
@@ -99,7 +101,9 @@ export function ClipTypeSection() {
           <CheckRow
             label="Ausgleich aktiv"
             checked={Boolean(level.enabled)}
-            onChange={(enabled) => apply(clips.flatMap(({ id }) => levelAction(getState(), id, { enabled })))}
+            onChange={(enabled) =>
+              applyEach(clips.flatMap(({ id }) => levelAction(getState(), id, { enabled })))
+            }
           />
         </>
       )}

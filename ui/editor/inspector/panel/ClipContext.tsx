@@ -18,6 +18,8 @@ import { planKeyframeToggle } from './propertyEdit'
 
 interface ClipServices {
   clip: TimelineClip
+  /** The clip, and all others that get what it gets. */
+  meant(): readonly TimelineClip[]
   editClipProperty(property: string, value: unknown): void
   toggleKeyframeAtPlayhead(property: string, time: number, value: unknown): void
   setClipPropDirect(property: string, value: unknown): void
@@ -27,13 +29,13 @@ interface ClipServices {
   changeProps(values: PropsPatch): void
   openExpressionEditor(property: string, expression: ClipExpression | null): void
   goToClipTime(time: number): void
+  /** Changes that a section has worked out for each clip that is meant. */
+  applyEach: EditorContextValue['apply']
 }
 
-interface ForAll {
+interface ForAll extends Pick<ClipServices, 'meant'> {
   /** Does to the others what it does to the clip. */
   editor: Pick<EditorContextValue, 'dispatch'>
-  /** The clip, and all others that get what it gets. */
-  meant(): readonly TimelineClip[]
 }
 
 export function createClipServices(
@@ -70,6 +72,8 @@ export function createClipServices(
   }
   return {
     clip,
+    meant,
+    applyEach: apply,
     openExpressionEditor,
     editClipProperties,
     editClipProperty: (property, value) => editClipProperties({ [property]: value }),

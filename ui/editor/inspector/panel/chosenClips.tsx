@@ -1,14 +1,13 @@
 import { soundBeside } from '@/common/editing'
 import type { EditorState, PropsPatch, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditorSelector } from '@/ui/editor/state'
 import { useClip } from './ClipContext'
 import { meantWith, together } from './forAll'
 
 /** For sections that work out for each of the chosen clips of some types, or what is heard of them, what it gets. */
 export function useChosenClips(types: readonly TimelineClip['type'][], { heard = false } = {}) {
-  const { clip: shown } = useClip()
-  const { apply } = useEditor()
+  const { clip: shown, applyEach } = useClip()
   const meant = (state: EditorState, clip: TimelineClip) => (heard && soundBeside(state, clip)) || clip
   const clip = useEditorSelector((state) => meant(state, shown))
   const clips = useEditorSelector((state) => {
@@ -19,7 +18,7 @@ export function useChosenClips(types: readonly TimelineClip['type'][], { heard =
     clip,
     clips,
     changeProps: (props: PropsPatch) =>
-      apply(
+      applyEach(
         together(clips.map(({ id: clipId }) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }))),
         { merge: `props|${clips.map(({ id }) => id)}|${Object.keys(props)}` },
       ),

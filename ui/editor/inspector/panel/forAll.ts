@@ -224,9 +224,6 @@ export function editorOfAll(
     if (others.length === 0) return actions
     const heard = (clip: TimelineClip) => soundBeside(state, clip) ?? clip
     const idOf = ({ payload }: EditorAction) => (isRecord(payload) ? payload.clipId : undefined)
-    const named = new Set(actions.map(idOf))
-    // Some sections work out themselves what the others need.
-    if (others.some((clip) => named.has(clip.id) || named.has(heard(clip).id))) return actions
     const all = actions.flatMap((action) => {
       const copy = COPIES[action.type] as Copies['UPDATE_CLIP_PROPS']
       const from = clipById(state, idOf(action) as string)

@@ -20,9 +20,9 @@ const FRAMES = choicesOf({ canvas: 'Ganzes Bild', clip: 'Sichtbarer Teil des Fil
 
 /** Holds a clip at a place of the picture, whatever format the film gets. */
 export function AnchorSection() {
-  const { clip, changeProps } = useClip()
+  const { clip, changeProps, applyEach } = useClip()
   const { clips } = useChosenClips(PLACED)
-  const { apply, getState, playhead } = useEditor()
+  const { getState, playhead } = useEditor()
   const stored = clip.props?.responsive as ResponsivePlacement | undefined
   const placement = { ...DEFAULT_PLACEMENT, ...stored }
   const change = (patch: ResponsivePlacement) => changeProps({ responsive: { ...placement, ...patch } })
@@ -59,7 +59,7 @@ export function AnchorSection() {
                 const state = getState()
                 const canvas = canvasOf(state)
                 const place = { anchorX, anchorY, pin, label }
-                apply(
+                applyEach(
                   clips.flatMap((one) => {
                     const medium = state.media.find(({ id }) => id === one.mediaId)
                     const drawn = clipBounds(one, medium, canvas)

@@ -1,6 +1,6 @@
 import { type ClipRect, normalizeClipRect } from '@/common/frame'
 import { transformToClipRect } from '@/common/layout'
-import { canvasOf } from '@/common/project'
+import { canvasOf, type TimelineClip } from '@/common/project'
 import { FixedSection, NumberRow } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { Toggle } from '@/ui/shell/kit'
@@ -15,14 +15,16 @@ const CLIP_RECT_FIELDS = [
 
 /** Shows a clip only inside of a rectangle of the canvas, which may have round corners. */
 export function ClipRectSection() {
-  const { clip, changeProps } = useClip()
+  const { clip, changeProps, editClipProperties } = useClip()
   const { getState, playhead } = useEditor()
   const rect = normalizeClipRect(clip.props?.clipRect)
   const store = (clipRect: ClipRect | undefined) => changeProps({ clipRect })
-  const aroundPicture = () => {
+  const holdPictures = () => {
     const state = getState()
-    const medium = state.media.find(({ id }) => id === clip.mediaId)
-    return transformToClipRect(clip, medium, canvasOf(state), playhead.getTime())
+    const mediumOf = ({ mediaId }: TimelineClip) => state.media.find(({ id }) => id === mediaId)
+    editClipProperties((one) => ({
+      clipRect: transformToClipRect(one, mediumOf(one), canvasOf(state), playhead.getTime()),
+    }))
   }
   const field = (label: string, value: number, onChange: (value: number) => void, min?: number) => (
     <NumberRow key={label} label={label} value={value} unit="%" step={0.1} min={min} onChange={onChange} />
@@ -38,7 +40,7 @@ export function ClipRectSection() {
           title="Clip auf ein festes Rechteck der Leinwand begrenzen"
           ariaLabel="Auf Box begrenzen"
           checked={Boolean(rect)}
-          onChange={(on) => store(on ? aroundPicture() : undefined)}
+          onChange={(on) => (on ? holdPictures() : store(undefined))}
         />
       }
     >

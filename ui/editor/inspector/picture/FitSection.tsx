@@ -17,7 +17,8 @@ const PICTURES = clipTypesThatAre('fitted')
 
 /** Fits the chosen pictures into the frame; of compositions those that they are made of. */
 function useFit(clips: readonly TimelineClip[]) {
-  const { apply, getState } = useEditor()
+  const { getState } = useEditor()
+  const { applyEach } = useClip()
   const compositions = useEditorSelector((state) => state.compositions)
   const pictures = clips.flatMap((clip) =>
     clip.type === 'precomp' ? picturesInside(clip, compositions) : [{ clip }],
@@ -39,7 +40,7 @@ function useFit(clips: readonly TimelineClip[]) {
       globalToast.info('Das Bild füllt seinen Teil des Rahmens schon aus.')
       return
     }
-    apply(
+    applyEach(
       meant.map(({ clip, compositionId }) => ({
         type: 'UPDATE_CLIP_PROPS',
         payload: {

@@ -1,5 +1,6 @@
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { OfOneNote } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -60,6 +61,7 @@ export function MatteRow() {
           onChange={(value) => set(current, value)}
         />
       )}
+      <OfOneNote>Die Schablone gilt nur für diesen Clip.</OfOneNote>
     </>
   )
 }

@@ -4,6 +4,7 @@ import { SHAPE_TYPES } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, leaveBeforePress } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
 import { meantWith } from '../panel/forAll'
 import { SelectRow, ShapeNumberRow } from './rows'
 import { kindAction } from './shapeEdits'
@@ -92,11 +93,12 @@ function PathText() {
 
 export function GeometrySection() {
   const { clip, props } = useShape()
-  const { apply, getState } = useEditor()
+  const { getState } = useEditor()
+  const { applyEach } = useClip()
   const kind = props.shape?.shapeType || 'rectangle'
   const choose = (shapeType: string) => {
     const meant = meantWith(getState(), clip, ({ type }) => type === 'shape')
-    apply(meant.map((one) => kindAction(one, shapeType)))
+    applyEach(meant.map((one) => kindAction(one, shapeType)))
   }
   return (
     <SearchableSection title="Form" icon="category">

@@ -4,7 +4,7 @@ import { canvasOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { lineBreaksOf } from '@/common/titles'
 import { askText, SearchableSection } from '@/ui/editor/kit'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, SearchField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
@@ -42,8 +42,7 @@ function stylesShown(styles: readonly TextStylePreset[], category: string, searc
 
 /** Ready-made looks, and those that the user has kept. */
 export function TextStyleSection() {
-  const { clip } = useClip()
-  const { apply } = useEditor()
+  const { clip, applyEach } = useClip()
   const titles = useChosenClips(TEXTS).clips.filter(({ captionData }) => !captionData)
   const frame = useEditorSelector(canvasOf, shallowEqual)
   const [own, setOwn] = useState(loadUserTextStyles)
@@ -53,7 +52,7 @@ export function TextStyleSection() {
 
   const choose = ({ id: presetId, config }: TextStylePreset) => {
     const styleProps = textStyleToStyleProps(config)
-    apply(
+    applyEach(
       titles.map((clip) => {
         const look = { ...styleProps, ...scaleInFrame(clip, frame) }
         const breaks = lineBreaksOf({ ...clip, props: { ...clip.props, ...look } }, frame.width)

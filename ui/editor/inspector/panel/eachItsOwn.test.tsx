@@ -1,0 +1,92 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
+import { evaluateClipAnimation } from '@/common/animations'
+import { createEditorHistory } from '@/common/editing'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
+import type { TimelineClip } from '@/common/project'
+import { EditorContext } from '@/ui/editor/state'
+import { PictureAnimationSection } from '../animation/TextAnimationSection'
+import { ClipRectSection } from '../picture/ClipRectSection'
+import { FitSection } from '../picture/FitSection'
+import { ClipContext, createClipServices } from './ClipContext'
+import { editorOfAll, meantWith } from './forAll'
+
+interface Choice {
+  label: string
+  value: string
+}
+
+const presses = vi.hoisted(() => new Map<string, () => void>())
+vi.mock('@/ui/shell/kit', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/kit')>()),
+  Toggle: ({ ariaLabel, onChange }: { ariaLabel: string; onChange: (isOn: boolean) => void }) => {
+    presses.set(ariaLabel, () => onChange(true))
+    return null
+  },
+  SegmentedControl: ({ options, onChange }: { options: Choice[]; onChange: (value: string) => void }) => {
+    for (const { label, value } of options) presses.set(label, () => onChange(value))
+    return null
+  },
+}))
+vi.mock('@/ui/shell/store', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/store')>()),
+  useStoreSelector: (store: { get(): unknown }, choose: (state: unknown) => unknown) => choose(store.get()),
+}))
+vi.mock('../animation/AnimationCard', () => ({
+  CardFrame: () => null,
+  AnimationCard: ({ preset, onClick }: { preset: { nameDe: string }; onClick: (preset: object) => void }) => {
+    presses.set(preset.nameDe, () => onClick(preset))
+    return null
+  },
+}))
+vi.mock('../animation/playOnce', () => ({ playOnce: () => {} }))
+
+/** Two photos beside each other, both chosen. */
+function photos(more: Partial<TimelineClip>, scale = 40) {
+  const photo = (id: string, posX: number) =>
+    clip(id, 0, 4, { type: 'image', mediaId: 'm', props: { scale, posX }, ...(id === 'B' && more) })
+  const media = [
+    { id: 'm', name: 'm', type: 'image', width: 1600, height: 1200 },
+    { id: 'upright', name: 'u', type: 'image', width: 1080, height: 1920 },
+  ] as never
+  const film = project([track('v1', [photo('A', -480)]), track('v2', [photo('B', 480)])], { media })
+  const history = createEditorHistory({ ...film, selectedClipIds: ['A', 'B'], selectedClipId: 'A' })
+  const now = (id: string) => clipOf(history.getState(), id)
+  const own = { ...history, playhead: { getTime: () => 1 } } as never
+  const editor = editorOfAll(own, 'A')
+  const meant = () => meantWith(history.getState(), now('A'))
+  const services = createClipServices(own, now('A'), () => {}, { editor, meant })
+  renderToStaticMarkup(
+    <EditorContext value={editor}>
+      <ClipContext value={services}>
+        <ClipRectSection />
+        <FitSection />
+        <PictureAnimationSection />
+      </ClipContext>
+    </EditorContext>,
+  )
+  return now
+}
+
+test('photos beside each other that are limited to their boxes together stay in sight', () => {
+  const now = photos({})
+  presses.get('Auf Box begrenzen')!()
+  expect(['A', 'B'].map((id) => now(id).props?.clipRect)).toMatchObject([{ x: 10 }, { x: 60 }])
+})
+
+test('a way in that several clips get is seen in each, also where one came and went by another', () => {
+  const now = photos({ duration: 1, animation: { combo: { presetId: 'combo-zoom', durationMs: 400 } } })
+  presses.get('Einblenden')!()
+  const [long, short] = ['A', 'B'].map((id) => now(id).animation)
+  expect(short).toEqual({ in: { ...long?.in, durationMs: 333 } })
+  expect(evaluateClipAnimation(short, 0, 0, 1).opacity).toBe(0)
+})
+
+test('an upright photo that fills its half stays as it is when another one is to fill the frame', () => {
+  const right = SPLIT_LAYOUTS.find(({ id }) => id === 'split-right')!
+  const props = splitLayoutProps(right, { width: 1920, height: 1080 }, { width: 607.5, height: 1080 })
+  const now = photos({ mediaId: 'upright', props }, 120)
+  presses.get('Ausfüllen')!()
+  expect(now('B').props).toEqual(props)
+})
