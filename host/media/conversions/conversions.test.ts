@@ -164,6 +164,10 @@ test('transparent footage stays so, unless its transparency is to be ignored', a
     expect(await interpretFootage(source, media.path(name), { alphaMode })).toMatchObject({ success: true })
     expect(await alphaOf(media.path(name))).toBe(alpha)
   }
+  const seen = media.path('linear.webm')
+  await interpretFootage(source, seen, { inputColorSpace: 'linear' })
+  const mask = ['-c:v', 'libvpx-vp9', '-i', seen, '-vf', 'alphaextract', '-frames:v', '1']
+  expect(Math.abs((await greyIn(await media.make('mask.png', ...mask))) - 128)).toBeLessThan(8)
 }, 300_000)
 
 test('footage that says HDR by mistake is ordinary once it is read as Rec. 709', async () => {

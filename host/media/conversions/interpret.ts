@@ -12,7 +12,7 @@ import { lastingEncoder, lastingPictures, lastingSound } from './encoder'
 
 const toRec709 = (transfer: string, primaries: string) => [
   'scale=out_color_matrix=bt709:out_range=tv',
-  'format=yuv444p10le',
+  'format=yuva444p10le|yuv444p10le',
   `zscale=tin=${transfer}:pin=${primaries}:min=bt709:rin=tv:p=bt709:t=bt709:m=bt709:r=tv`,
 ]
 
@@ -23,7 +23,7 @@ const FROM: Record<string, readonly string[]> = {
   'dci-p3': toRec709('iec61966-2-1', 'smpte432'),
   linear: toRec709('linear', 'bt709'),
   acescg: [
-    'format=gbrp16le',
+    'format=gbrap16le|gbrp16le',
     `colorchannelmixer=${[1.70505, -0.62179, -0.08326, 0, -0.13026, 1.1408, -0.01055, 0, -0.024, -0.12897, 1.15297].join(':')}`,
     ...toRec709('linear', 'bt709'),
   ],
