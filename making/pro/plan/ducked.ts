@@ -26,11 +26,12 @@ function voiceBeside(state: EditorState, musicTrack: string): TimelineTrack | un
   )
 }
 
-/** Who is meant where plans name the film: in one that is silent itself, whoever is heard beside its music. */
+/** Who is meant where plans name a voice, or a film that is silent itself: whoever is heard beside its music. */
 export function speakingTrack(state: EditorState, { dialogTrack, musicTrack }: PlanDucking): string {
   const film = trackByPlanName(state, dialogTrack)
-  if (!film || !isMainTrack(film) || clipsWithSounds(state, film).some(isAudibleClip)) return dialogTrack
-  return voiceBeside(state, musicTrack)?.name ?? dialogTrack
+  const isSilent = film && isMainTrack(film) && !clipsWithSounds(state, film).some(isAudibleClip)
+  const isVoice = !film && dialogTrack === 'Voice'
+  return ((isSilent || isVoice) && voiceBeside(state, musicTrack)?.name) || dialogTrack
 }
 
 /** Seconds that music stays low beside who speaks. */

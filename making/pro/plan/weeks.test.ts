@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { tenths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { clip, track } from '@/common/editing/testing'
-import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { byHand, carriedOut, faults, filmOf, MEDIA, mainOf, shown } from './testing'
 
 /** A run's film, weeks later: with titles, chapters, a song and a corrected caption of the user's own. */
@@ -341,18 +341,32 @@ describe('music that gives way', () => {
     },
   )
 
-  test('is the new song, and not one of the same track name that somebody has muted', async () => {
-    const muted = { ...film, tracks: [...film.tracks, { ...own, muted: true }] }
-    const plan = ['Musik: "jazz"', 'Spur [Music]: -6 dB', 'Auto-Ducking [Music] [Main Track]: 9 dB']
-    const { tracks, trackControls } = await by(muted, ...plan)
-    expect(
-      tracks
-        .slice(1)
-        .map(({ id, clips }) => [trackControls[id]?.volume, clips[0]?.keyframes?.volume?.length]),
-    ).toEqual([
-      [undefined, undefined],
-      [50, 2],
-    ])
+  test.each([
+    [
+      'a muted one lies on a track of that name',
+      'Music',
+      { muted: true },
+      [
+        [undefined, undefined],
+        [50, 2],
+      ],
+    ],
+    ['it takes the place of one on another track', 'Audio 1', {}, [[50, 2]]],
+  ])('is the new song where %s', async (_, song, more, mixed) => {
+    const before = { ...film, tracks: [...film.tracks, { ...own, name: song, ...more }] }
+    for (const name of ['Music', 'Music 1']) {
+      const plan = [
+        'Musik: Music at 0 — "jazz"',
+        `Spur [${name}]: -6 dB`,
+        `Auto-Ducking [${name}] [Main Track]: 9 dB`,
+      ]
+      const { state } = await carriedOut(before, { plan, runId: 'r3', replace: true })
+      const of = ({ id, clips }: TimelineTrack) => [
+        state.trackControls[id]?.volume,
+        clips[0]?.keyframes?.volume?.length,
+      ]
+      expect(state.tracks.slice(1).map(of)).toEqual(mixed)
+    }
   })
 })
 

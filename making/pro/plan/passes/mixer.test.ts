@@ -21,19 +21,23 @@ test('what the user has laid at the end of a film keeps its own way out', async 
   expect(changed).toEqual(['made'])
 })
 
-test('music under photos gives way to a voice that somebody has laid there', async () => {
-  const sound = (id: string, start: number, duration: number) => clip(id, start, duration, { type: 'audio' })
-  let state = project([
-    track('main', [clip('print', 0, 30, { type: 'image' })], { name: 'Main Track' }),
-    track('a1', [sound('door', 1, 1)], { name: 'SFX', type: 'audio' }),
-    track('a2', [sound('granny', 5, 12)], { name: 'Audio 2', type: 'audio' }),
-    track('a3', [sound('waltz', 0, 30)], { name: 'Music', type: 'audio' }),
-  ])
-  const change = async (actionsFor: (now: EditorState) => readonly EditorAction[]) => {
-    state = run(state, ...actionsFor(state))
-  }
-  const lowering = lowerPlan(state, 'Auto-Ducking [Music] [Main Track]: 9 dB')
-  await mixer.run({ project: { change }, lowering, unapplied: [] } as unknown as PassWork)
-  const low = clipOf(state, 'waltz').keyframes?.volume?.filter(({ value }) => Number(value) < 40)
-  expect(low?.map(({ time }) => round(time))).toEqual([5, 17.3])
-})
+test.each(['Main Track', 'Voice'])(
+  'music under photos gives way to somebody’s own voice there: [%s]',
+  async (name) => {
+    const sound = (id: string, start: number, duration: number) =>
+      clip(id, start, duration, { type: 'audio' })
+    let state = project([
+      track('main', [clip('print', 0, 30, { type: 'image' })], { name: 'Main Track' }),
+      track('a1', [sound('door', 1, 1)], { name: 'SFX', type: 'audio' }),
+      track('a2', [sound('granny', 5, 12)], { name: 'Audio 2', type: 'audio' }),
+      track('a3', [sound('waltz', 0, 30)], { name: 'Music', type: 'audio' }),
+    ])
+    const change = async (actionsFor: (now: EditorState) => readonly EditorAction[]) => {
+      state = run(state, ...actionsFor(state))
+    }
+    const lowering = lowerPlan(state, `Auto-Ducking [Music] [${name}]: 9 dB`)
+    await mixer.run({ project: { change }, lowering, unapplied: [] } as unknown as PassWork)
+    const low = clipOf(state, 'waltz').keyframes?.volume?.filter(({ value }) => Number(value) < 40)
+    expect(low?.map(({ time }) => round(time))).toEqual([5, 17.3])
+  },
+)
