@@ -65,6 +65,20 @@ const redrawn = (picture: ImageBitmap, size: Size, name: string) =>
 
 const isSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
 
+const TAKEN = /^(image\/(png|jpeg|webp))?$/
+/** The note by which a camera says that it was held on its side, in either order of bytes. */
+const TURNED = [2, 3, 4, 5, 6, 7, 8].flatMap((turn) => [
+  String.fromCharCode(0x12, 1, 3, 0, 1, 0, 0, 0, turn, 0),
+  String.fromCharCode(1, 0x12, 0, 3, 0, 0, 0, 1, 0, turn),
+])
+const NOTES_WITHIN = 65_536
+
+/** Whether the service sees a file as people do: it reads few kinds, and no notes of cameras. */
+export async function isSeenAsItIs(image: Blob): Promise<boolean> {
+  const notes = new TextDecoder('latin1').decode(await image.slice(0, NOTES_WITHIN).arrayBuffer())
+  return TAKEN.test(image.type) && !TURNED.some((turned) => notes.includes(turned))
+}
+
 /** The picture in a size that the service takes, and its mask in the same; `largest` is the most of its own size. */
 export async function fitPicture(image: File, mask?: File | null, largest = 1) {
   const picture = await decode(image)
@@ -73,7 +87,7 @@ export async function fitPicture(image: File, mask?: File | null, largest = 1) {
     height: Math.round(picture.height * largest),
   })
   const scale = size.width / picture.width
-  const isFitting = isSize(size, picture) && image.size <= MOST_BYTES
+  const isFitting = isSize(size, picture) && image.size <= MOST_BYTES && (await isSeenAsItIs(image))
   const fitted = isFitting ? image : await redrawn(picture, size, image.name || 'image.png')
   picture.close()
   if (!mask) return { image: fitted, mask: null, size, scale }

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { imageEngineById } from '@/common/generation'
-import { fittedSize } from './fitPicture'
+import { fittedSize, isSeenAsItIs } from './fitPicture'
 import { generateStill, generateStillById, sizeForRatio } from './imageEngine'
 import { withReferenceInstruction } from './referenceText'
 
@@ -21,6 +21,16 @@ it.each([
   [10, 1000, 10, 1000],
 ])('fits a picture of %d × %d into %d × %d', (width, height, fitWidth, fitHeight) => {
   expect(fittedSize({ width, height })).toEqual({ width: fitWidth, height: fitHeight })
+})
+
+it.each([
+  ['a photo', 'image/jpeg', 1, true],
+  ['one whose camera was held on its side', 'image/jpeg', 6, false],
+  ['an old scan', 'image/bmp', 1, false],
+])('whether a service sees %s as people do', async (_, type, turn, isSeen) => {
+  const notes = [0xff, 0xd8, 0xff, 0xe1, 0, 34, ...Buffer.from('Exif\0\0MM\0*\0\0\0\b\0\x01')]
+  const held = [1, 0x12, 0, 3, 0, 0, 0, 1, 0, turn, 0, 0]
+  expect(await isSeenAsItIs(new Blob([Uint8Array.from([...notes, ...held])], { type }))).toBe(isSeen)
 })
 
 describe('what a model is told of attached pictures', () => {

@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import { hasKey, serializeFormData } from '@/making/world/proxy'
 import { ServiceError } from '@/making/world/services'
-import { drawPicture } from './fitPicture'
+import { drawPicture, isSeenAsItIs } from './fitPicture'
 import { pollJob } from './pollJob'
 import { blobOf, inMemory, type MediaResult } from './service'
 import { detailOf, stability } from './stability'
@@ -26,7 +26,7 @@ async function fitToOneMegapixel(file: File): Promise<File> {
   })
   try {
     const pixels = picture.width * picture.height
-    if (pixels <= MOST_PIXELS) return file
+    if (pixels <= MOST_PIXELS && (await isSeenAsItIs(file))) return file
     if (pixels >= MOST_MADE)
       throw new Error('Das Bild hat schon mehr Pixel, als Stability AI daraus machen würde.')
     const size = oneMegapixel(picture)
