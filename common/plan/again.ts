@@ -10,6 +10,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import type { Draft, Effect } from './draft'
+import { isOver } from './lay'
 import { seconds } from './look'
 import { endOfCut, isWithAll, mainClips } from './parts'
 import { Unfit } from './unfit'
@@ -31,12 +32,15 @@ export function asMadeBefore(
 ): ReturnType<typeof asMade> {
   const { before, state, again } = draft
   const isSide = (track: TimelineTrack) => isMainTrack(track) === isMain
-  const now = state.tracks.filter(isSide).flatMap(({ clips }) => clips)
-  const there = new Set(now.map(({ id }) => id))
+  const now = state.tracks.filter(isSide)
+  const there = new Set(now.flatMap(({ clips }) => clips.map(({ id }) => id)))
   const left = before.tracks.filter(isSide).flatMap(({ clips }) => clips.filter(({ id }) => !there.has(id)))
   const gone = left.flatMap(draft.shotsIn).filter(({ isEnding }) => !isEnding)
-  // What somebody has locked stays beside a new cut.
-  const locked = gone.length > 0 ? now.filter((one) => one.locked && !draft.isNew(one) && one.planName) : []
+  // What somebody has locked stays beside a new cut, and is covered by no second one.
+  const isInPlace = (one: TimelineClip) => one.planName && (gone.length > 0 || isOver(one, clip))
+  const locked = now.flatMap((track) =>
+    track.clips.filter((one) => isHeld(track, one) && !draft.isNew(one) && isInPlace(one)),
+  )
   const kept = sameShot(clip, locked, before.media)
   if (kept) throw new Unfit(`„${kept.title}“ ist gesperrt und liegt schon im Film`, kept)
   const old = sameShot(clip, [...going, ...gone], before.media)

@@ -265,3 +265,15 @@ test.each([
   const after = await carriedOut({ ...state, tracks }, { plan, runId: 'r2' })
   expect([on(after.state, 'Inserts'), after.told]).toEqual([left[0] && `Inserts: ${left[0]}`, notes])
 })
+
+test('a picture that somebody has locked is covered by no second one of it', async () => {
+  const plan = 'Insert [Mond]: Inserts at 4 for 3 s'
+  const { state } = await carriedOut(first, { plan, runId: 'r2' })
+  const track = state.tracks.find(({ name }) => name === 'Inserts')!
+  const film = byHand(state, actionWith('UPDATE_TRACK', { trackId: track.id, updates: { locked: true } }))
+  const { state: after, told } = await carriedOut(film, { plan, runId: 'r3' })
+  expect([shown(after), told]).toEqual([
+    shown(film),
+    [`${plan} — „Mond“ ist gesperrt und liegt schon im Film`],
+  ])
+})
