@@ -73,6 +73,6 @@ export { createShadow, isOffScreen, markOffScreen, type ShadowProject } from './
 export { asMade, sameShot, takeIn, takenSound } from './sameShot'
 export { withWholeScenes } from './scenes'
 export { keyframeAction, propertyActions } from './setProperty'
-export { soundTypeActions } from './soundType'
+export { mixedAs, soundTypeActions } from './soundType'
 export { keepFound, piecesOfTake } from './takes'
 export { textAbovePlates } from './textAbovePlates'

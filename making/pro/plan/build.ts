@@ -91,7 +91,7 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
   const filmNotes = [...(lowering.filmNotes ?? [])]
   let unapplied = lowering.recognizedUnapplied
   if (sounds.music && lowering.musicRequest) {
-    const music = musicActions(state, sounds.music, lowering)
+    const music = musicActions(state, sounds.music, lowering, before)
     unapplied = music.unapplied
     add(music.actions)
   }

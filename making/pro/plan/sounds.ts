@@ -1,5 +1,5 @@
 import { generateId, withComma } from '@/common/basics'
-import { actionWith, type EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction, mixedAs } from '@/common/editing'
 import { clipsOfPart, type PlanLowering, type PlanMusic } from '@/common/plan'
 import {
   clipEnd,
@@ -121,10 +121,14 @@ export async function findSounds(
 export function musicActions(
   state: EditorState,
   found: FoundMusic,
-  { musicRequests, recognizedUnapplied }: PlanLowering,
+  { musicRequests, recognizedUnapplied, without }: PlanLowering,
+  before: EditorState,
 ): { actions: EditorAction[]; unapplied: string[] } {
   const [request, ...further] = musicRequests
-  const pieces = seamless([...found.clips, ...continuedMusic(found.clips, further)])
+  const [old] = without?.has('Auto-Ducking') ? [] : clipsOfPart(before, 'music')
+  const pieces = seamless([...found.clips, ...continuedMusic(found.clips, further)]).map((clip) =>
+    old ? mixedAs(clip, old) : clip,
+  )
   const [clips, later] = [pieces.slice(0, found.clips.length), pieces.slice(found.clips.length)]
   const bed = layMusic({ ...found, clips }, { state, track: request?.track })
   const adding = later.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: bed.trackId, clip }))
