@@ -243,6 +243,20 @@ describe('a timeline as a graphic', () => {
         props: { backgroundColor: '#f00', shadowEnabled: true, extrusionDepth: 9 },
       }),
     ],
+    [
+      'Textformatierungen (Aussehen einzelner Wörter, Wörter nacheinander, Abspann-Bewegungen, Pfade)',
+      clip('text', {
+        title: 'P',
+        props: {
+          wordStyles: [{ from: 0, color: '#f00' }],
+          wordTimes: [0, 1],
+          rollCrawl: { type: 'roll' },
+          textPath: { pathData: 'M0 0L9 9' },
+        },
+      }),
+    ],
+    ['Effekte', shape('star', { effects: [{ type: 'dropShadow', params: {} }] })],
+    ['Partikel', shape('star', { particleEmitter: { emitterType: 'point' } })],
     ['Weitere Animationen (fontSize)', clip('text', { title: 'W', keyframes: { fontSize: line('linear') } })],
   ])('says when it loses: %s', (what, subject) => {
     expect(convert([subject]).warnings).toEqual([

@@ -23,7 +23,7 @@ const COMMON: Rows = {
     animation?.loop ||
     isOther(props.animation, 'none'),
   Übergänge: (clip) => clip.transitionIn || clip.transitionOut || clip.transition,
-  Effekte: (clip) => filled(clip.effects) || filled(clip.effectInstances),
+  Effekte: (clip, props) => [clip.effects, clip.effectInstances, props.effects].some(filled),
   'Farbkorrekturen und Filter': (clip, props) =>
     hasColorAdjustments(clip) ||
     ['brightness', 'contrast', 'saturation'].some((key) => isNumber(props[key]) && props[key] !== 100) ||
@@ -64,6 +64,7 @@ const SHAPE: Rows = {
   'Gestrichelte und verjüngte Konturen': (clip) => analyseShape(clip).hasLostStroke,
   Wiederholungen: (clip) => (shapePropsOf(clip).repeater?.copies ?? 0) > 1 && !analyseShape(clip).repeater,
   'Pfad-Modifikatoren': PATH_CHANGES,
+  Partikel: (_, { particleEmitter }) => particleEmitter,
   'Mehrfache Pfad-Kürzungen': (clip) =>
     analyseShape(clip).hasActiveExtraTrims && !analyseShape(clip).extraTrims,
   Neigungen: (clip, { skew }) => (isNumber(skew) && skew !== 0) || isKeyed(clip, 'skew'),
@@ -102,9 +103,11 @@ const TEXT: Rows = {
     !textFrameOf(props) &&
     (props.textBoxWidth || (props.paragraphMode && props.textBox) || (props.wrapToWidth && props.textWidth)),
   'Textrahmen-Modi (Fester Rahmen, Auto-Zeilen, Auto-Größe)': (_, props) => isFitted(props),
-  Wortgrößen: (_, { wordStyles }) =>
-    Array.isArray(wordStyles) && wordStyles.some(({ scale }) => isNumber(scale) && scale !== 1),
-  'Abspann-Bewegungen': (_, { titleMode }) => titleMode === 'roll' || titleMode === 'crawl',
+  'Aussehen einzelner Wörter': (_, { wordStyles, wordActive }) => filled(wordStyles) || wordActive,
+  'Wörter nacheinander': (_, { wordTimes }) => filled(wordTimes),
+  'Abspann-Bewegungen': (_, { titleMode, rollCrawl }) =>
+    titleMode === 'roll' || titleMode === 'crawl' || rollCrawl?.type,
+  Pfade: (_, { textPath }) => textPath?.pathData,
 }
 
 const lostOf = (rows: Rows, clip: TimelineClip): string[] =>
