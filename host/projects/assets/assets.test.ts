@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import fs, { access, mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssetIndex } from '@/common/project'
@@ -347,7 +347,10 @@ test('a medium that gets another file loses what was made of the old one, the sa
     proxy_available: true,
     proxy_path: `assets/proxies/${uuid}_720p30.mp4`,
   })
-  for (const file of [made, proxy]) await writeFile(file, 'x')
+  const analysis = join(project, `analysis/${uuid}/vdm2.json`)
+  await mkdir(dirname(analysis), { recursive: true })
+  const all = [made, proxy, analysis]
+  for (const file of all) await writeFile(file, 'x')
   const relinked = async (file: string, isSame: boolean) => {
     const answer = await relinkMedium(project, uuid, file, isSame)
     if (!answer.success) throw new Error(answer.error)
@@ -362,10 +365,10 @@ test('a medium that gets another file loses what was made of the old one, the sa
     filename: 'a.wav',
     proxy_available: true,
   })
-  expect([existsSync(made), existsSync(proxy)]).toEqual([true, true])
+  expect(all.map((file) => existsSync(file))).toEqual([true, true, true])
   const other = await relinked(await tone('b.wav', 2), false)
   expect(other).toMatchObject({ duration: 2, proxy_available: false, proxy_path: null })
-  expect([existsSync(made), existsSync(proxy)]).toEqual([false, false])
+  expect(all.map((file) => existsSync(file))).toEqual([false, false, false])
   expect(await relinkMedium(project, uuid, await source('Bild.png'), false)).toMatchObject({ success: false })
 })
 

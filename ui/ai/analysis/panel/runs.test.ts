@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { MediaItem } from '@/common/project'
-import { startAnalysis, useAnalysisRun } from './runs'
+import { loadEarlierAnalysis, startAnalysis, useAnalysisRun } from './runs'
 
 const [analyse, noted] = vi.hoisted(() => [vi.fn(), vi.fn()])
 vi.mock('react', () => ({ useSyncExternalStore: (_subscribe: unknown, read: () => unknown) => read() }))
@@ -36,4 +36,13 @@ test('an analysis builds on that of an earlier session, also before anybody has 
   analyse.mockResolvedValueOnce({ record: {} })
   await startAnalysis({ id: 'wood', path: '/media/wood.mp4' } as MediaItem, '/p', ORDER)
   expect(analyse.mock.lastCall?.[0]).toMatchObject({ baseRecord: RECORD })
+})
+
+test('an analysis is none of the file that its medium was given since', async () => {
+  const item = { id: 'sea', path: '/media/sea.mp4' } as MediaItem
+  analyse.mockResolvedValueOnce({ record: {} })
+  await startAnalysis(item, '/p', ORDER)
+  expect(useAnalysisRun('sea').record).toBeDefined()
+  await loadEarlierAnalysis({ ...item, path: '/media/other.mp4' }, '/p')
+  expect(useAnalysisRun('sea').record).toBeUndefined()
 })

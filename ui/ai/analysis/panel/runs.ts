@@ -117,8 +117,8 @@ async function earlierAnalysis({ id }: MediaItem, projectPath: string | null) {
   return { status: 'done', record, reportPath: `${folder}/vdm2-report.md`, keptPath: jsonPath } as const
 }
 
+/** What lies in the project counts: with another file for its medium, an analysis is gone. */
 export async function loadEarlierAnalysis(item: MediaItem, projectPath: string | null) {
-  if (runs.has(item.id)) return
   const found = await earlierAnalysis(item, projectPath)
-  if (found && !runs.has(item.id)) change(item.id, found)
+  if (projectPath && !controllers.has(item.id)) change(item.id, found ?? IDLE)
 }

@@ -74,7 +74,7 @@ function takeFacts(
     ...facts,
     // Pictures last as long as people want.
     ...(item.type !== 'image' && { duration }),
-    ...(!isSame && OF_FORMER_FILE),
+    ...(!isSame && { ...OF_FORMER_FILE, metadata: { ...item.metadata, vdm2: undefined } }),
   }
   editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
   forgetWaveform(mediaId)
