@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
+import { readingIn } from '@/making/chat/reading'
 import { getChatRun, pendingAutoOf } from '@/making/chat/records'
 import { upsertProjectChatEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
@@ -20,7 +21,7 @@ vi.mock('@/making/auto', async (original) => ({
   ...(await original<object>()),
   // The film's project has been moved since it was ordered.
   loadManifest: async (_: unknown, path: string) =>
-    path === '/serie/film' ? { brief: { language: 'en', targetSeconds: 20 } } : null,
+    path === '/serie/film' ? { brief: { language: 'en', targetSeconds: 20, voiceId: 'anna' } } : null,
   async runBackgroundAuto({ job, io, brief }: Parameters<Runner>[0]) {
     io.onRunId?.(`r${orders.push({ ...brief, prompt: job.prompt })}`)
     return { outcome: 'cancelled' }
@@ -87,13 +88,17 @@ test('a film that is stopped can be changed in its chat, and goes on there', asy
   // With a reference that was forgotten before.
   const reference = { kind: 'video', name: 'Spot.mp4' }
   const again = { kind: 'auto', chatId: fromChatId, projectPath: '/serie/film' } as const
-  const brief = { reference, mix: { sources: [], saved: null }, targetSeconds: 60 }
+  const reading = readingIn({ want: 'reorder', voice: 'man', spoken: true })
+  const brief = { reference, mix: { sources: [], saved: null }, targetSeconds: 60, reading }
   await runRegistry.startRun({ ...again, prompt: 'Nimm das als Vorlage', brief })!.finished
   const prompt = 'Wale\nÄnderung: Nimm das als Vorlage'
   expect(orders).toMatchObject([
     { prompt: 'Wale' },
     { prompt: 'Wale', replaces: ['r1'] },
-    { prompt, reference, language: 'en', targetSeconds: 20, replaces: ['r2'] },
+    {
+      ...{ prompt, reference, language: 'en', targetSeconds: 20, replaces: ['r2'] },
+      ...{ reading: { voice: 'man', spoken: true }, voiceId: null },
+    },
   ])
   expect(pendingAutoOf(getChatRun(fromChatId))).toMatchObject({ autoRunId: 'r3', prompt })
 })

@@ -19,20 +19,21 @@ export async function orderOf({ job, brief, resume }: RunnerArguments): Promise<
   // "Nimm das als Vorlage" wants the same film, made after what came along.
   const bringsReference = form.mix?.sources.length === 0
   if (!bringsReference || isNewFilm(form.reading)) return { prompt, brief }
-  const { createDefaultFs, loadManifest } = await import('@/making/auto')
+  const { createDefaultFs, loadManifest, orderRead } = await import('@/making/auto')
   const ordered = (await loadManifest(createDefaultFs(), projectPath, autoRunId))?.brief
   if (!ordered) return { prompt, brief }
   const { orderSince, stillChosen } = await import('@/making/chat/standard')
-  const { reference, mix, pipeline, crafting, chosen } = form
+  const { reference, mix, pipeline, crafting, reading = null } = form
+  const changed = orderRead(orderSince(ordered, form, prompt), reading)
   return {
     prompt: `${before}\nÄnderung: ${prompt}`,
     brief: {
-      ...orderSince(ordered, form, prompt),
+      ...changed,
       reference,
       mix,
       pipeline,
       crafting,
-      chosen: { fields: [...stillChosen(ordered, prompt), ...(chosen?.fields ?? [])] },
+      chosen: { fields: [...stillChosen(ordered, prompt), ...(changed.chosen?.fields ?? [])] },
       replaces: [autoRunId, ...(ordered.replaces ?? [])],
     },
   }
