@@ -3,6 +3,7 @@ import type { SpeedSettings } from '@/common/project'
 import { sourceTimeAt } from '@/common/timeline'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
+import { originalForFrame } from './rendered'
 
 const heavy = { ...clip('A', 3, 4), inPoint: 1, sourceIn: 1, outPoint: 5, sourceOut: 5, mediaId: 'm' }
 const original = {
@@ -107,6 +108,20 @@ test.each<[string, EditorAction[], EditorAction[]]>([
       expect(Math.abs(sourceTimeAt(original, time) - wanted), `at ${share}`).toBeLessThan(0.02)
     }
   }
+})
+
+test('what a tool has made of a part of the film stays in another frame, and goes back to that part', () => {
+  const filled = run(
+    rendered,
+    { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: original.start + 1 } },
+    {
+      type: 'REPLACE_CLIP_SOURCE',
+      payload: { clipId: 'A', newMediaId: 'filled', newInPoint: 0, newOutPoint: 1, sameTakeFrom: 1 },
+    },
+  )
+  expect(originalForFrame(clipOf(filled, 'A'), false)).toBeNull()
+  const back = run(filled, { type: 'RESTORE_RENDERED_CLIP', payload: { clipId: 'A' } })
+  expect(sourceTimeAt(clipOf(back, 'A'), 0)).toBeCloseTo(sourceTimeAt(original, 1))
 })
 
 test('an original is silent where the sound of its film lies beside it', () => {

@@ -96,12 +96,13 @@ function playedAs(shown: TimelineClip, film: TimelineClip): TimelineClip {
 
 /** The original where its film lies now; of a film that was cut, the same part. */
 export function originalOf(clip: TimelineClip): TimelineClip | null {
-  const { renderedFrom: original, id, start } = clip
+  const { renderedFrom: original, id, start, takeFrom = 0 } = clip
   if (!original) return null
   // Its film may have been drawn out; there is no more than the original.
   const played = isRemapped(original) ? playedPiece(clip) : sourceRangeOf(clip)
   const length = Math.min(played.out - played.in, original.duration)
-  const from = Math.min(played.in, original.duration - length)
+  // A tool may have made a file of a part of its film.
+  const from = Math.min(played.in + takeFrom, original.duration - length)
   const isWhole = from < 1e-6 && original.duration - length < 1e-6
   const shown = isWhole ? original : pieceOf(original, from, from + length, id)
   const asFast = playedAs(shown, clip)
@@ -115,8 +116,8 @@ export function originalOf(clip: TimelineClip): TimelineClip | null {
  * where the film fills any frame as well, or somebody has gone on working on it.
  */
 export function originalForFrame(clip: TimelineClip, fillsFrame: boolean): TimelineClip | null {
-  const { renderedFrom: original, locked } = clip
-  if (!original || locked || clip.type === 'audio') return null
+  const { renderedFrom: original, locked, takeOf } = clip
+  if (!original || locked || takeOf || clip.type === 'audio') return null
   if (fillsFrame && isUntouched(withoutColours(original))) return null
   const { isRendered, originalMediaId, renderFormat, ...props } = clip.props ?? {}
   return isUntouched({ ...dropFields(clip, OUTER), props }) ? originalOf(clip) : null

@@ -53,6 +53,22 @@ test('a new recording is brought to the loudness of the old one, and what a serv
   )
 })
 
+test('a rendered clip gets the new recording with its own looks, and not the old one back', async () => {
+  const media = ['alt', 'film', 'neu'].map((id) => ({ ...recording(id, 9), type: 'video' as const }))
+  const old = clip('a', 0, 4, { mediaId: 'alt', props: { scale: 70 } })
+  const { history } = openEditor('/p', project([track('t', [old])], { media }))
+  history.dispatch({
+    type: 'REPLACE_WITH_RENDER',
+    payload: { clipId: 'a', mediaId: 'film', format: 'mp4' },
+  })
+  const now = () => clipOf(history.getState(), 'a')
+  await replaceSource({ ...history, view: { get: () => ({}) } } as never, [now()], media[2]!)
+  expect(now()).toMatchObject({ mediaId: 'neu', props: { scale: 70 } })
+  expect(now().renderedFrom).toBeUndefined()
+  history.undo()
+  expect(now()).toMatchObject({ mediaId: 'film', renderedFrom: old })
+})
+
 test('a shorter recording in three places says each of its sentences once, and goes in one step', async () => {
   const places = [30, 40, 50]
   const pieces = places.map((from, i) =>
