@@ -15,11 +15,18 @@ const PART = 'analysis'
 export function SaveAnalysis({ item, record }: { item: MediaItem; record: Vdm2Record }) {
   const [state, setState] = useState<'idle' | 'saving' | 'saved'>('idle')
   const { id, name } = item
+  const { createdAt } = record
   useEffect(() => {
     void listSaved('target_analysis').then((items) => {
-      if (items.some(({ source }) => source.requestId === id && source.part === PART)) setState('saved')
+      // One that was made anew can be saved, too.
+      const isOlder = (savedAt: string) => Date.parse(savedAt) < Date.parse(createdAt ?? '')
+      const isSaved = items.some(
+        ({ source, createdAt: savedAt }) =>
+          source.requestId === id && source.part === PART && !isOlder(savedAt),
+      )
+      setState(isSaved ? 'saved' : 'idle')
     })
-  }, [id])
+  }, [id, createdAt])
   const path = filePathOf(item.path || item.url)
   if (!path) return null
   const save = async () => {
