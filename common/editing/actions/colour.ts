@@ -7,7 +7,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { findClip, mapAllClips, updateClipById } from '../ops/find'
-import { type Grade, gradeOf, usedTables, withGrade } from '../ops/grade'
+import { type Grade, gradeOf, hasGrade, usedTables, withGrade } from '../ops/grade'
 import { withKeyframes } from '../ops/keyframes'
 import { withoutHeld } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
@@ -62,7 +62,9 @@ function applyLut(state: EditorState, { clipId, lutFilename, lutIntensity, lutTa
 function copyGrade(state: EditorState, { clipId }: { clipId: string }): EditorState {
   const clip = findClip(state.tracks, clipId)?.clip
   if (!clip) return state
-  return { ...state, colorClipboard: gradeOf(clip) }
+  // A rendered film has its clip's colours in it.
+  const graded = hasGrade(clip) ? clip : (clip.renderedFrom ?? clip)
+  return { ...state, colorClipboard: gradeOf(graded) }
 }
 
 function pasteGrade(state: EditorState): EditorState {

@@ -60,6 +60,15 @@ test('a grade of an older project takes the place of another one, too', () => {
     { type: 'PASTE_COLOR_GRADE' },
   )
   expect(clipOf(copied, 'to').props).toEqual({ saturation: 0, vignette: 40, scale: 80 })
+  const film: EditorAction = {
+    type: 'REPLACE_WITH_RENDER',
+    payload: { clipId: 'from', mediaId: 'film', format: 'mp4' },
+  }
+  const fromFilm = run(project([track('v', row)]), film, {
+    type: 'COPY_COLOR_GRADE',
+    payload: { clipId: 'from' },
+  })
+  expect(fromFilm.colorClipboard).toEqual(copied.colorClipboard)
   expect(hasGrade(clipOf(copied, 'to'))).toBe(true)
   // As earlier versions made each clip.
   expect(hasGrade({ props: { saturation: 100, hue: 0, lutPreset: 'none' } })).toBe(false)
