@@ -31,16 +31,20 @@ test('a silent film has no sound in other programs either, also when it was take
     removed: true,
   }))
   const size = { width: 1920, height: 1080 }
-  await exportDocument('edl', {
+  const order = {
     state: { ...createEditorState(), tracks, media },
     settings: { format: 'edl', fps: 25, quality: 80, resolution: '', presetId: '' },
     baseName: 'Schnitt',
     size,
     onProgress() {},
-  } as Partial<FilmOrder> as FilmOrder)
+  } as Partial<FilmOrder> as FilmOrder
+  await exportDocument('edl', order)
   expect(written[0]!.match(/^\d{3} .*/gm)!.map((line) => line.split(/\s+/).slice(1, 5).join(' '))).toEqual([
     'LOUD V C 14:00:00:00',
     'SILENT V C 14:00:00:00',
     'LOUD A C 14:00:00:00',
   ])
+  order.state.tracks = tracks.map((track) => ({ ...track, muted: true }))
+  for (const format of ['omf', 'adm'] as const)
+    await expect(exportDocument(format, order)).rejects.toThrow('nichts zu hören')
 })

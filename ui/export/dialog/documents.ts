@@ -1,6 +1,7 @@
 import { type DocumentFormat, findFormat } from '@/common/export'
 import {
   documentGaps,
+  heardTracks,
   type InterchangeProject,
   stretchOf,
   tracksInFilm,
@@ -116,6 +117,8 @@ export async function exportDocument(format: DocumentFormat, order: FilmOrder): 
     throw new Error(
       'Ein Grafik-Projekt hat keine Schnitte: Exportiere es als Video, Bildsequenz, Lottie oder MOGRT.',
     )
+  if ((format === 'omf' || format === 'adm') && heardTracks(projectOf(order)).length === 0)
+    throw new Error('Auf der Timeline ist nichts zu hören.')
   onProgress({ percent: 0, status: 'Wähle Speicherort...' })
   const path = await askSavePath(`${label} exportieren nach...`, baseName, extension, label)
   if (!path) return null
