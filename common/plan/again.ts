@@ -1,4 +1,4 @@
-import { actionWith, asMade, type EditorAction, isHeld, sameShot, takeIn } from '@/common/editing'
+import { actionWith, asMade, type EditorAction, isHeld, mixedAs, sameShot, takeIn } from '@/common/editing'
 import {
   clipEnd,
   isFreeDurationClip,
@@ -46,7 +46,7 @@ export function asMadeBefore(
   const old = sameShot(clip, [...going, ...gone], before.media)
   if (!old) return { clip, actions: [] }
   again.set(clip.id, old)
-  if (old.runId !== undefined) return { clip, actions: [] }
+  if (old.runId !== undefined) return { clip: mixedAs(clip, old), actions: [] }
   // The sound of a nested shot lies in there with it.
   const tracks = [before, ...before.compositions].flatMap((one) => one.tracks)
   const { clip: made, actions } = asMade({ ...before, tracks }, clip, old)

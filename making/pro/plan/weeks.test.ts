@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { speechSpansOf } from '@/common/audio'
 import { tenths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { clip, track } from '@/common/editing/testing'
@@ -340,6 +341,15 @@ describe('music that gives way', () => {
       }
     },
   )
+
+  test('is so by itself under the same shots in another order, and another song likewise', async () => {
+    const plan = ['clear track [Main Track]', ...CUT.toReversed(), 'Musik: "rock"']
+    const { tracks, trackControls } = await by(withSong, ...plan)
+    expect(speechSpansOf(tracks, trackControls)).toEqual([{ from: 6, to: 12 }])
+    expect(tracks.find(({ name }) => name === 'Music')!.clips).toMatchObject([
+      { props: { isDuckable: true } },
+    ])
+  })
 
   test.each([
     [
