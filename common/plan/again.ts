@@ -1,12 +1,12 @@
 import { actionWith, asMade, type EditorAction, isHeld, mixedAs, sameShot, takeIn } from '@/common/editing'
 import {
   clipEnd,
+  clipsById,
   isFreeDurationClip,
   isMainTrack,
   isSameTime,
   type RunPart,
   type TimelineClip,
-  type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import type { Draft, Effect } from './draft'
@@ -20,6 +20,16 @@ const NEAR_S = 0.75
 /** The same noise at the same moment is one noise. */
 export const SAME_MOMENT_S = 0.25
 
+/** The shots, or the pictures over them, that are no longer in the film. */
+export function leftFilm({ before, state, shotsIn }: Draft, isMain: boolean): TimelineClip[] {
+  const there = clipsById(state.tracks)
+  return before.tracks
+    .filter((track) => isMainTrack(track) === isMain)
+    .flatMap(({ clips }) => clips.filter(({ id }) => !there.has(id)))
+    .flatMap(shotsIn)
+    .filter(({ isEnding }) => !isEnding)
+}
+
 /**
  * A new clip as somebody has made the shot or picture that it shows again, where that went with the cut of before or
  * goes now; with what is left to do once it lies there.
@@ -30,17 +40,13 @@ export function asMadeBefore(
   isMain: boolean,
   going: readonly TimelineClip[] = [],
 ): ReturnType<typeof asMade> {
-  const { before, state, again } = draft
-  const isSide = (track: TimelineTrack) => isMainTrack(track) === isMain
-  const now = state.tracks.filter(isSide)
-  const there = new Set(now.flatMap(({ clips }) => clips.map(({ id }) => id)))
-  const left = before.tracks.filter(isSide).flatMap(({ clips }) => clips.filter(({ id }) => !there.has(id)))
-  const gone = left.flatMap(draft.shotsIn).filter(({ isEnding }) => !isEnding)
+  const { before, again } = draft
+  const gone = leftFilm(draft, isMain)
   // What somebody has locked stays beside a new cut, and is covered by no second one.
   const isInPlace = (one: TimelineClip) => one.planName && (gone.length > 0 || isOver(one, clip))
-  const locked = now.flatMap((track) =>
-    track.clips.filter((one) => isHeld(track, one) && !draft.isNew(one) && isInPlace(one)),
-  )
+  const locked = draft.placed
+    .filter(({ clip: one, track }) => isMainTrack(track) === isMain && isHeld(track, one))
+    .flatMap(({ clip: one }) => (!draft.isNew(one) && isInPlace(one) ? one : []))
   const kept = sameShot(clip, locked, before.media)
   if (kept) throw new Unfit(`„${kept.title}“ ist gesperrt und liegt schon im Film`, kept)
   const old = sameShot(clip, [...going, ...gone], before.media)

@@ -277,3 +277,20 @@ test('a picture that somebody has locked is covered by no second one of it', asy
     [`${plan} — „Mond“ ist gesperrt und liegt schon im Film`],
   ])
 })
+
+test.each([[], [CLEAR, ...CUT]])(
+  'a found clip shows the piece that somebody has chosen again: %s',
+  async (...cut) => {
+    const plan = (seconds: number) => [...cut, `Insert [Mühle]: Inserts at 4 for ${seconds} s`]
+    const { state } = await carriedOut(first, { plan: plan(3), runId: 'r2' })
+    const slip = actionWith('SLIP_CLIP', { clipId: laidAs(state, 'insert').id, slipAmount: 5 })
+    const film = byHand(state, slip)
+    for (const [seconds, inPoint] of [
+      [3, 5],
+      [9, 3],
+    ] as const) {
+      const after = await carriedOut(film, { plan: plan(seconds), runId: 'r3' })
+      expect(laidAs(after.state, 'insert')).toMatchObject({ inPoint, duration: seconds })
+    }
+  },
+)
