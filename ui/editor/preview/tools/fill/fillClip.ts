@@ -1,16 +1,13 @@
-import { compositionWith, heldClips } from '@/common/editing'
-import { findClip, isRemapped, type Point, type TimelineClip } from '@/common/project'
+import { compositionWith } from '@/common/editing'
+import { isRemapped, type Point, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { importRender } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { filledSourceActions } from './filledSource'
+import { filledPieces } from './filledSource'
 
 const CHANGED = 'Der Clip wurde inzwischen geändert oder gesperrt. Der neue Film liegt bei den Medien.'
-
-/** Seconds by which a clip may show more than when the work began. */
-const ROUNDING_S = 0.1
 
 interface Hole {
   /** Source seconds of the picture in which it was drawn. */
@@ -38,19 +35,13 @@ export async function fillClip(
   const place = await desktop().exportAPI.renderPath(name, projectPath)
   if (!place.success) throw new Error(place.error)
   const output = place.path
-  const { start, seconds } = await desktop().motion.fill(
+  const part = await desktop().motion.fill(
     { ...stretch, from, hole: outline, output },
     { signal, onProgress },
   )
   const filled = await importRender(editor, { path: output, name: `${name}.mp4`, type: 'video/mp4' })
   if (!filled) throw new Error('Der fertige Film konnte nicht ins Projekt übernommen werden.')
-  // It may have been trimmed meanwhile.
-  const { tracks } = project.state()
-  const now = findClip(tracks, clip.id)?.clip
-  const shown = now && now.mediaId === clip.mediaId && sourceStretchOf(now, medium)
-  const isCovered = shown && shown.start > found.start - ROUNDING_S && shown.end < found.end + ROUNDING_S
-  if (!isCovered || heldClips(tracks).has(now.id)) throw new Error(CHANGED)
-  project.apply(filledSourceActions(now, medium, filled, { start, seconds }), {
-    label: 'Aus dem Bild entfernen',
-  })
+  const { actions, isWhole } = filledPieces(project.state().tracks, clip, medium, filled, part)
+  project.apply(actions, { label: 'Aus dem Bild entfernen' })
+  if (!isWhole) throw new Error(CHANGED)
 }

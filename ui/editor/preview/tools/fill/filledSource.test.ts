@@ -2,16 +2,17 @@ import { expect, test } from 'vitest'
 import { editorReducer } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
-import { filledSourceActions } from './filledSource'
+import { filledPieces } from './filledSource'
 
 const medium = (id: string, more?: Partial<MediaItem>): MediaItem => ({
   id,
   name: id,
   type: 'video',
+  path: `/${id}.mp4`,
   ...more,
 })
 
-test('a clip from which something was removed keeps the looks of its medium and stays steady', () => {
+test('a clip from which something was removed, also when it was cut meanwhile, keeps the looks of its medium and stays steady', () => {
   const masterClipEffects = [createEffectInstance('sepia')!]
   const shaky = { translateX: 5, translateY: 0, rotation: 0, scaleX: 1, scaleY: 1 }
   const clip: TimelineClip = {
@@ -31,17 +32,19 @@ test('a clip from which something was removed keeps the looks of its medium and 
     tracks: [{ ...emptyTrack({ id: 't', name: 'V1', type: 'video' }), clips: [clip] }],
   }
 
-  const after = filledSourceActions(clip, film, filled, { start: 2.5, seconds: 3 }).reduce(
-    editorReducer,
-    state,
-  )
+  const cut = editorReducer(state, { type: 'SPLIT_CLIP', payload: { clipId: 'c', splitTime: 11 } })
+  const part = { start: 2.5, seconds: 3 }
+  const { actions, isWhole } = filledPieces(cut.tracks, clip, film, filled, part)
+  const after = actions.reduce(editorReducer, cut)
 
+  expect(isWhole).toBe(true)
   expect(after.media.find(({ id }) => id === 'filled')).toMatchObject({ masterClipEffects })
-  expect(after.tracks[0]!.clips[0]).toMatchObject({
-    mediaId: 'filled',
-    inPoint: 0.5,
-    outPoint: 2.5,
-    duration: 2,
-    stabilization: { status: 'applied', corrections: [{ time: 1.5, translateX: 5 }] },
-  })
+  const stabilization = { status: 'applied', corrections: [{ time: 1.5, translateX: 5 }] }
+  expect(after.tracks[0]!.clips).toMatchObject([
+    { mediaId: 'filled', inPoint: 0.5, outPoint: 1.5, duration: 1, stabilization },
+    { mediaId: 'filled', inPoint: 1.5, outPoint: 2.5, duration: 1, stabilization },
+  ])
+  const span = { clipId: 'c', newStart: 10, newDuration: 4, newInPoint: 3, newOutPoint: 7 }
+  const longer = editorReducer(state, { type: 'TRIM_CLIP_FULL', payload: span }).tracks
+  expect(filledPieces(longer, clip, film, filled, part)).toEqual({ actions: [], isWhole: false })
 })

@@ -1,5 +1,6 @@
-import { type EditorAction, newSourceOf } from '@/common/editing'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { type EditorAction, heldClips, newSourceOf, piecesOf } from '@/common/editing'
+import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { sourceStretchOf } from '@/common/timeline'
 
 /** Where a filled copy begins in its film, and how long it is; both in seconds. */
 interface FilledPart {
@@ -7,8 +8,36 @@ interface FilledPart {
   seconds: number
 }
 
-/** The changes by which a clip plays a filled copy of its film, as steady, clean and with the same looks as before. */
-export function filledSourceActions(
+/** Seconds by which a clip may show more than its copy has. */
+const ROUNDING_S = 0.1
+
+/**
+ * The changes by which a clip plays a filled copy of its film, in all pieces that it was cut into meanwhile; one that
+ * was trimmed longer, changed or locked stays as it is.
+ */
+export function filledPieces(
+  tracks: readonly TimelineTrack[],
+  clip: TimelineClip,
+  medium: MediaItem | undefined,
+  filled: MediaItem,
+  part: FilledPart,
+) {
+  const held = heldClips(tracks)
+  const pieces = piecesOf(tracks, clip.id)
+  const open = pieces.filter((piece) => {
+    const shown = !held.has(piece.id) && piece.mediaId === clip.mediaId && sourceStretchOf(piece, medium)
+    return (
+      shown && shown.start > part.start - ROUNDING_S && shown.end < part.start + part.seconds + ROUNDING_S
+    )
+  })
+  return {
+    actions: open.flatMap((piece) => filledSourceActions(piece, medium, filled, part)),
+    isWhole: pieces.length > 0 && open.length === pieces.length,
+  }
+}
+
+/** It is as steady, clean and has the same looks as before. */
+function filledSourceActions(
   clip: TimelineClip,
   medium: Pick<MediaItem, 'masterClipEffects'> | undefined,
   filled: MediaItem,
