@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { withoutFilms } from '@/common/details'
 import { project } from '@/common/editing/testing'
+import { readingIn } from '@/making/chat/reading'
 import { runSteps } from '@/making/runs'
 import {
   allShots,
@@ -192,4 +193,13 @@ test('who asks for a part of nothing gets the first one', async () => {
   const { brief: fitted } = (await series.run(run, deps as never, {} as never)) as AutoVideoManifest
   expect(fitted.episodeNo).toBe(1)
   expect(warnings.join()).toContain('es gibt noch keine Serie')
+})
+
+test('a series that was given a name has it, and is found by it', async () => {
+  const ordered = (answer: object) => ({ reading: readingIn({ series: 'Die WG', ...answer }) })
+  const first = await makeEpisode('w1', 'Neue Serie: Die WG', 'Vier Schlüssel', ordered({ want: 'series' }))
+  await makeEpisode('w2', 'Ein Kapitän an Land', 'Der Kapitän')
+  const next = await makeEpisode('w3', 'Nächste Folge Die WG', 'Der Abwasch', ordered({ want: 'episode' }))
+  expect(first.state.series?.title).toBe('Die WG')
+  expect(next.state.brief).toMatchObject({ episodeNo: 2, seriesId: first.state.brief.seriesId })
 })

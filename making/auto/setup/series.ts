@@ -94,6 +94,10 @@ const load = ({ fs, libraryPath, tell }: Files, id: string) =>
 type Folder = NonNullable<AutoVideoManifest['brief']['projectFolder']>
 export const seriesIdOf = ({ id, name }: Pick<Folder, 'id' | 'name'>) => `${OF_FOLDER}${id || name}`
 
+/** A series that begins, under the name that was said. */
+const beginning = ({ reading }: AutoVideoManifest['brief'], known: { id?: string; premise: string }) =>
+  createSeriesBible({ ...known, title: reading?.series ?? '' })
+
 /** What a series is about, without what was said of its first episode's number or length. */
 const ideaOf = ({ prompt, reading }: AutoVideoManifest['brief']) =>
   (reading?.about || prompt).slice(0, PREMISE_LETTERS)
@@ -102,7 +106,7 @@ const ideaOf = ({ prompt, reading }: AutoVideoManifest['brief']) =>
 async function ofFolder(run: AutoVideoManifest, deps: Files) {
   const seriesId = seriesIdOf(run.brief.projectFolder!)
   const known =
-    (await load(deps, seriesId)) ?? createSeriesBible({ id: seriesId, premise: ideaOf(run.brief) })
+    (await load(deps, seriesId)) ?? beginning(run.brief, { id: seriesId, premise: ideaOf(run.brief) })
   const premise = run.details?.overview.premise || known.premise
   const series = afterReference({ ...known, premise }, run)
   return { series: { ...series, title: series.title || run.details?.title || '' }, chosenBy: 'folder' }
@@ -151,7 +155,7 @@ async function ofRequest(run: AutoVideoManifest, deps: Files) {
   if (begun) return { series: begun, chosenBy: 'newest' }
   if (story)
     return {
-      series: afterReference(createSeriesBible({ premise }), run),
+      series: afterReference(beginning(brief, { premise }), run),
       chosenBy: wish ? 'reference' : null,
     }
   // An episode of a folder's series has that folder by now.
@@ -165,7 +169,7 @@ async function ofRequest(run: AutoVideoManifest, deps: Files) {
       message:
         'Der Prompt verlangt eine Fortsetzung, aber es gibt noch keine Serie — das wird Folge 1 einer neuen Serie.',
     })
-  return { series: createSeriesBible({ premise }), chosenBy: null }
+  return { series: beginning(brief, { premise }), chosenBy: null }
 }
 
 /** Whether an episode goes on with its series, and only looks like the film that it is ordered with. */
