@@ -26,6 +26,12 @@ export function ratioOf(aspectRatio: string): number {
   return width && height ? width / height : 1
 }
 
+/** The one whose shape comes nearest to another's; of the same, the first. */
+export function nearestRatio(ratios: readonly string[], wished: string): string | undefined {
+  const distance = (one: string) => Math.abs(Math.log(ratioOf(one) / ratioOf(wished)))
+  return ratios.toSorted((one, other) => distance(one) - distance(other))[0]
+}
+
 const KNOWN_RATIOS = ['16:9', '9:16', '1:1', '4:3', '4:5', '21:9']
 
 export const aspectRatioOf = ({ width, height }: { width: number; height: number }) =>

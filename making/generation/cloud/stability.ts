@@ -1,4 +1,5 @@
 import { jsonOrNull } from '@/common/basics'
+import { nearestRatio } from '@/common/project'
 import { serializeFormData } from '@/making/world/proxy'
 import { bytesToText } from '@/making/world/services'
 import { drawPicture, fitPicture } from './fitPicture'
@@ -46,17 +47,6 @@ const amount = (value?: number) => (value ? String(value) : undefined)
 
 const RATIOS = ['1:1', '5:4', '4:5', '3:2', '2:3', '16:9', '9:16', '21:9', '9:21']
 
-const shapeOf = (ratio: string) => {
-  const [width = 1, height = 1] = ratio.split(':').map(Number)
-  return Math.log(width / height)
-}
-
-/** The shape that the service draws and that comes nearest. */
-const drawnRatio = (wished: string): string =>
-  RATIOS.reduce((best, ratio) =>
-    Math.abs(shapeOf(ratio) - shapeOf(wished)) < Math.abs(shapeOf(best) - shapeOf(wished)) ? ratio : best,
-  )
-
 interface DrawOptions {
   aspectRatio?: string
   negativePrompt?: string
@@ -70,7 +60,7 @@ export async function generateImage(
   const { headers, ...result } = await send('/stable-image/generate/sd3', 'Stability AI error', {
     prompt,
     negative_prompt: negativePrompt,
-    aspect_ratio: drawnRatio(aspectRatio || '1:1'),
+    aspect_ratio: nearestRatio(RATIOS, aspectRatio || '1:1'),
     output_format: 'png',
     seed: amount(seed),
   })

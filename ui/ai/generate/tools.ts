@@ -28,7 +28,7 @@ export interface GenerationToolSpec {
   placeholder: string
   attach?: { types: readonly MediaKind[]; icon: string; title: string; required?: boolean }
   model?: { label: string; options: readonly ModelOption[]; default: string; dynamic?: 'voices' | 'avatars' }
-  ratio?: { title: string; options: readonly RatioOption[]; default: string }
+  ratio?: { title: string; options: readonly RatioOption[] }
   duration?: { title: string }
   promptOptional?: boolean
   /** People speak in its results. */
@@ -77,7 +77,7 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     placeholder: 'Beschreibe das Video…',
     attach: { types: ['image', 'video'], icon: 'add_photo_alternate', title: 'Referenz wählen' },
     model: { label: 'Modell', options: [AUTOMATIC_MODEL, ...VIDEO_MODEL_OPTIONS], default: 'ltx-2.5-local' },
-    ratio: { title: 'Seitenverhältnis', options: ratioOptions('9:16', '16:9', '1:1'), default: '9:16' },
+    ratio: { title: 'Seitenverhältnis', options: ratioOptions('9:16', '16:9', '1:1') },
     duration: { title: 'Dauer' },
   },
   {
@@ -90,7 +90,6 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     ratio: {
       title: 'Seitenverhältnis',
       options: ratioOptions('9:16', '16:9', '1:1', '4:3', '3:4'),
-      default: '9:16',
     },
   },
   {
@@ -107,7 +106,6 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     ratio: {
       title: 'Größe',
       options: THUMBNAIL_SIZES.map(({ id, label }) => ({ id, label })),
-      default: 'youtube',
     },
     promptOptional: true,
   },
@@ -117,7 +115,7 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     icon: 'account_circle',
     placeholder: 'Skript eingeben — der Avatar spricht diesen Text…',
     model: { label: 'Figur', options: [], default: '', dynamic: 'avatars' },
-    ratio: { title: 'Seitenverhältnis', options: ratioOptions('9:16', '16:9'), default: '16:9' },
+    ratio: { title: 'Seitenverhältnis', options: ratioOptions('9:16', '16:9') },
     isHeard: true,
   },
   {

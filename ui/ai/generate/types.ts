@@ -59,8 +59,6 @@ export interface GenerationResult {
   /** Offered for saving. */
   downloadName?: string
   tracks?: MusicTaskTrack[]
-  /** Somebody speaks in it. */
-  isHeard?: boolean
   /** The voice that speaks, and nothing else is heard. */
   spokenBy?: string
 }

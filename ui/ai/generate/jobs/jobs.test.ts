@@ -147,20 +147,23 @@ it('what was stopped brings nothing any more', async () => {
 
 it('a paid film whose wait was stopped is fetched when the same is asked for again', async () => {
   let orders = 0
+  const recording = { name: 'Anna', file: new File(['Ahoi'], 'Anna.wav') }
+  const spoken = { ...input, recording } as RunnerInput
   stubs.runner = ({ onOrdered }) => {
     onOrdered!({ service: 'runway', job: { id: String(++orders) } })
     return new Promise(() => {})
   }
-  const job = startJob('ki-video', 'Boot', input)
+  const job = startJob('ki-video', 'Boot', spoken)
   await vi.waitFor(() => expect(openOrders()).toHaveLength(1))
   dropJob('ki-video')
   await job
   expect(openOrders()).toMatchObject([{ isStopped: true }])
   await resumeOrders()
   expect([stubs.resumed, stubs.kept], 'not by itself').toEqual([[], []])
-  await startJob('ki-video', 'Boot', input)
+  await startJob('ki-video', 'Boot', spoken)
   expect([orders, stubs.resumed, stubs.kept.length]).toMatchObject([1, [{ job: { id: '1' } }], 1])
   expect(openOrders()).toEqual([])
+  expect(generationJobs.get()['ki-video']?.made).toMatchObject([{ isHeard: true }])
 })
 
 it('what was ordered before the application was closed arrives once, in its own project', async () => {

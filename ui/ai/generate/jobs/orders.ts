@@ -19,6 +19,8 @@ export interface Order extends ServiceJob {
   projectId?: string | null
   type: MediaKind
   title: string
+  /** Somebody speaks in it. */
+  isHeard?: boolean
   /** All that was asked for, to be known again. */
   request?: string
   /** Milliseconds. */

@@ -55,7 +55,7 @@ const partsOf = ({ type, url, tracks = [] }: GenerationResult, title: string) =>
       ? [{ url, type, title }]
       : []
 
-type Place = Pick<Order, 'toolId' | 'projectPath' | 'projectId' | 'title'>
+type Place = Pick<Order, 'toolId' | 'projectPath' | 'projectId' | 'title' | 'isHeard'>
 
 type Work = (onProgress: OnRunnerProgress, signal: AbortSignal) => Promise<GenerationResult>
 
@@ -70,7 +70,7 @@ const carryOut = (place: Place, work: Work, isOrdered: () => boolean): Promise<O
   whileAtWork(place.projectPath, () => makeFor(place, work, isOrdered))
 
 async function makeFor(
-  { toolId, projectPath, projectId, title }: Place,
+  { toolId, projectPath, projectId, title, isHeard }: Place,
   work: Work,
   isOrdered: () => boolean,
 ): Promise<Outcome> {
@@ -93,10 +93,9 @@ async function makeFor(
       throw new Error('Der Dienst hat kein Ergebnis geliefert. Versuche es noch einmal.')
     isMade = true
     const made: MadeMedium[] = []
-    const { isHeard, spokenBy } = result
     for (const part of parts)
       made.push({
-        ...(await keepIn(project, part.url, part.type, part.title, spokenBy)),
+        ...(await keepIn(project, part.url, part.type, part.title, result.spokenBy)),
         ...(isHeard && { isHeard }),
       })
     tell({ made, downloadName: result.downloadName })
@@ -164,7 +163,8 @@ export async function startJob(toolId: string, title: string, input: RunnerInput
   const runner = runnerForTool(toolId)
   const open = currentProject.get()
   if (!runner || !open || running.has(toolId)) return
-  const place = { toolId, projectPath: open.path, projectId: open.id, title }
+  const isHeard = input.recording ? { isHeard: true } : {}
+  const place = { toolId, projectPath: open.path, projectId: open.id, title, ...isHeard }
   const request = requestOf(input)
   const left = openOrders().find(
     (one) => one.toolId === toolId && isSameProject(one, place) && one.request === request,

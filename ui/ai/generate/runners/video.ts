@@ -82,5 +82,5 @@ export const runVideoGeneration: Runner = async (input, onProgress) => {
       ? await fromVideo(cloud, { ...input, prompt }, onProgress, onJob)
       : await fromWords(cloud, engine, { ...input, prompt }, onProgress)
   onProgress(100)
-  return { type: 'video', url: url ?? '', ...(input.recording && { isHeard: true }) }
+  return { type: 'video', url: url ?? '' }
 }
