@@ -3,6 +3,7 @@ import type { Draft, Placed } from './draft'
 import type { PlanKind } from './kinds'
 import { withoutDucking, withoutPart, withoutTransitions } from './old'
 import type { PlanLine } from './read'
+import { soundNamed } from './sounds'
 import { withoutBox } from './unboxed'
 
 type Line = PlanLine & { kind: PlanKind }
@@ -40,11 +41,12 @@ export function takeAway(
       draft.notes.push(`${raw} — der Plan will es in einer anderen Zeile doch`)
     if (!mayTake && !(name && rest)) continue
     const isOne = name !== undefined && NAMED.has(kind)
+    const called = (name && kind === 'Sound' && soundNamed(name)?.nameDe) || name
     const part = PARTS[kind]
     // Pictures that were found are no graphics.
     const fits = ({ clip }: Placed) => isOne || kind !== 'Grafik' || !draft.mediumOf(clip)
     const { note, ...removal } = part
-      ? withoutPart(draft, draft.partsOf(part).filter(fits), isOne ? name : undefined)
+      ? withoutPart(draft, draft.partsOf(part).filter(fits), isOne ? called : undefined)
       : kind === 'Auto-Ducking'
         ? withoutDucking(draft)
         : {}
