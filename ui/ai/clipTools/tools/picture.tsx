@@ -11,7 +11,7 @@ import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
 import { filmOfShown } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
-import { clipSource, clipSourceAddress, loadClipSourceFile } from '../source'
+import { clipSource, clipSourceAddress, loadClipSourceFile, withFilm } from '../source'
 
 export const needsKey = (service: string, label: string): string | null =>
   hasKey(service) ? null : `${label}-API-Key fehlt (Einstellungen)`
@@ -156,7 +156,8 @@ export const compression: MediaTool = {
   icon: 'archive',
   marker: 'aiCompress',
   kind: 'video',
-  blocked: needsSource,
+  blocked: (clip, media) =>
+    needsSource(clip, media) ?? (media?.traits?.hasAlpha ? 'Durchsichtige Stellen gingen verloren' : null),
   about: () => 'Macht die Datei kleiner. Das Video geht dafür zu Cloudinary.',
   async work({ clip, media, signal, step }) {
     await setUpCloudinary()
@@ -164,13 +165,17 @@ export const compression: MediaTool = {
     const file = await clipSource(clip, media)
     step('Komprimieren')
     const { cloudinary } = await loadCloud()
-    const { url, originalSize, compressedSize } = await cloudinary.compressVideo(file, {
-      preset: 'web-optimal',
-      isUpright: (media?.height ?? 0) > (media?.width ?? 0),
-      signal,
-      onProgress: ({ phase, progress }) => step(PHASES[phase] ?? null, progress),
-    })
-    const marker = { savedBytes: originalSize - compressedSize }
+    const { url, compressedSize } = await withFilm(
+      { file, seconds: media?.duration, traits: media?.traits },
+      (film) =>
+        cloudinary.compressVideo(film, {
+          preset: 'web-optimal',
+          isUpright: (media?.height ?? 0) > (media?.width ?? 0),
+          signal,
+          onProgress: ({ phase, progress }) => step(PHASES[phase] ?? null, progress),
+        }),
+    )
+    const marker = { savedBytes: file.size - compressedSize }
     return { url, name: `${media?.name ?? 'Video'} (komprimiert)`, marker }
   },
   note: ({ savedBytes = 0 }) => savedBytes > 0 && `${formatBytes(savedBytes, '.')} gespart`,
