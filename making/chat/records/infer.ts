@@ -43,7 +43,6 @@ export function inferChatRun(messages: readonly ChatMessage[] | null | undefined
     conversation: null,
     autoRunId: null,
     pendingAuto: null,
-    projectPath: null,
     detachedProject: null,
     summary: null,
     error: null,

@@ -5,7 +5,6 @@ import type { ChatModeId } from '@/making/chat/modes'
 export interface PendingAutoRef {
   autoRunId: string
   prompt: string
-  projectPath: string | null
 }
 
 /** A cut that an earlier request left unfinished; its videos stand in the chat. */
@@ -26,7 +25,6 @@ export interface ChatRunRecord {
   pendingPro?: PendingProRef | null
   /** Nobody wanted to pay for its film. */
   isDeclined?: boolean
-  projectPath: string | null
   /** A project that the run made for itself. */
   detachedProject: { path: string; id: string; name: string } | null
   summary: { contextNote?: string; [more: string]: unknown } | null
@@ -36,7 +34,7 @@ export interface ChatRunRecord {
 }
 
 export type RunContinuePlan =
-  | { action: 'auto'; runId: string | null; prompt: string; projectPath: string | null }
-  | { action: 'pro'; prompt: string; projectPath: string | null }
+  | { action: 'auto'; runId: string | null; prompt: string }
+  | { action: 'pro'; prompt: string }
   | { action: 'standard'; conversation: readonly ModelMessage[] | null; prompt: string }
   | { action: 'notice'; reason: 'no_run' | 'still_running' | 'finished' }

@@ -47,7 +47,7 @@ export async function runBackgroundStandard(
   const conversation =
     turn?.conversation ?? (previous?.mode === 'standard' ? previous.conversation : null) ?? null
   const contextNote = contextNoteFor(messages, previous)
-  startChatRun({ chatId, mode: 'standard', prompt: prompt || instruction, projectPath: job.projectPath })
+  startChatRun({ chatId, mode: 'standard', prompt: prompt || instruction })
   if (contextNote) patchChatRun(chatId, { summary: { contextNote } })
 
   const reviewMode = readAgentReviewMode()
