@@ -43,6 +43,7 @@ export function inferChatRun(messages: readonly ChatMessage[] | null | undefined
     conversation: null,
     autoRunId: null,
     pendingAuto: null,
+    projectPath: null,
     detachedProject: null,
     summary: null,
     error: null,

@@ -4,14 +4,20 @@ const notice = <Reason extends string>(reason: Reason) => ({ action: 'notice', r
 
 export function planRunContinue(record: ChatRunRecord | null): RunContinuePlan {
   if (!record) return notice('no_run')
-  const { status, mode, autoRunId, pendingAuto, pendingPro, prompt, conversation, isDeclined } = record
+  const { status, mode, autoRunId, pendingAuto, pendingPro, prompt, projectPath, conversation, isDeclined } =
+    record
   if (status === 'running') return notice('still_running')
   if (pendingPro && !autoRunId) return { action: 'pro', ...pendingPro }
   if (pendingAuto?.autoRunId && mode === 'standard')
-    return { action: 'auto', runId: pendingAuto.autoRunId, prompt: pendingAuto.prompt }
+    return {
+      action: 'auto',
+      runId: pendingAuto.autoRunId,
+      prompt: pendingAuto.prompt,
+      projectPath: pendingAuto.projectPath ?? projectPath ?? null,
+    }
   if (status === 'done' || (isDeclined && !autoRunId)) return notice('finished')
-  if (mode === 'pro') return { action: 'pro', prompt }
-  if (mode === 'auto' || autoRunId) return { action: 'auto', runId: autoRunId, prompt }
+  if (mode === 'pro') return { action: 'pro', prompt, projectPath }
+  if (mode === 'auto' || autoRunId) return { action: 'auto', runId: autoRunId, prompt, projectPath }
   return { action: 'standard', conversation, prompt }
 }
 

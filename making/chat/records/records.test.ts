@@ -35,11 +35,11 @@ test('“weiter” finds a cut that was stopped also after a question, and no cu
     startChatRun({ chatId: 'p', mode: 'standard', prompt: 'Was kostet das?' })
     finishChatRun('p')
   }
-  startChatRun({ chatId: 'p', mode: 'pro', prompt: 'Schneide das' })
+  startChatRun({ chatId: 'p', mode: 'pro', prompt: 'Schneide das', projectPath: '/p' })
   finishChatRun('p', { status: 'stopped' })
   ask()
   ask()
-  const plan = { action: 'pro', prompt: 'Schneide das' }
+  const plan = { action: 'pro', prompt: 'Schneide das', projectPath: '/p' }
   expect([planRunContinue(getChatRun('p')), isUnmade(getChatRun('p'))]).toEqual([plan, true])
   startChatRun({ chatId: 'p', mode: 'pro', prompt: 'Schneide das' })
   finishChatRun('p')

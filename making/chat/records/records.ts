@@ -45,27 +45,28 @@ function keep(record: ChatRunRecord): ChatRunRecord {
 /** An interrupted automatic video stays within reach through any number of other requests. */
 export function pendingAutoOf(record?: ChatRunRecord | null): PendingAutoRef | null {
   if (!record) return null
-  const { autoRunId, mode, status, prompt, pendingAuto } = record
+  const { autoRunId, mode, status, prompt, projectPath, pendingAuto } = record
   // The assistant's own film stands there with its whole order.
   if (!autoRunId || status === 'done' || mode === 'standard') return pendingAuto ?? null
-  return { autoRunId, prompt: prompt || '' }
+  return { autoRunId, prompt: prompt || '', projectPath: projectPath || null }
 }
 
 /** An interrupted cut stays as well, as long as nothing but the assistant is asked for something. */
 function pendingProOf(record: ChatRunRecord | null): PendingProRef | null {
   if (record?.mode === 'standard') return record.autoRunId ? null : (record.pendingPro ?? null)
   if (record?.mode !== 'pro' || record.status === 'done') return null
-  return { prompt: record.prompt }
+  return { prompt: record.prompt, projectPath: record.projectPath }
 }
 
 interface NewRun {
   chatId: string
   mode: ChatModeId
   prompt: string
+  projectPath?: string | null
 }
 
 export function startChatRun(run: NewRun): ChatRunRecord {
-  const { chatId, mode, prompt } = run
+  const { chatId, mode, prompt, projectPath = null } = run
   const now = Date.now()
   const last = getChatRun(chatId)
   return keep({
@@ -80,6 +81,7 @@ export function startChatRun(run: NewRun): ChatRunRecord {
     autoRunId: null,
     pendingAuto: mode === 'auto' ? null : pendingAutoOf(last),
     pendingPro: mode === 'standard' ? pendingProOf(last) : null,
+    projectPath,
     detachedProject: null,
     summary: null,
     error: null,

@@ -5,6 +5,7 @@ import type { ChatModeId } from '@/making/chat/modes'
 export interface PendingAutoRef {
   autoRunId: string
   prompt: string
+  projectPath: string | null
 }
 
 /** A cut that an earlier request left unfinished; its videos stand in the chat. */
@@ -25,6 +26,7 @@ export interface ChatRunRecord {
   pendingPro?: PendingProRef | null
   /** Nobody wanted to pay for its film. */
   isDeclined?: boolean
+  projectPath: string | null
   /** A project that the run made for itself. */
   detachedProject: { path: string; id: string; name: string } | null
   summary: { contextNote?: string; [more: string]: unknown } | null
@@ -34,7 +36,7 @@ export interface ChatRunRecord {
 }
 
 export type RunContinuePlan =
-  | { action: 'auto'; runId: string | null; prompt: string }
-  | { action: 'pro'; prompt: string }
+  | { action: 'auto'; runId: string | null; prompt: string; projectPath: string | null }
+  | { action: 'pro'; prompt: string; projectPath: string | null }
   | { action: 'standard'; conversation: readonly ModelMessage[] | null; prompt: string }
   | { action: 'notice'; reason: 'no_run' | 'still_running' | 'finished' }

@@ -47,7 +47,7 @@ export async function runBackgroundStandard(
   const conversation =
     turn?.conversation ?? (previous?.mode === 'standard' ? previous.conversation : null) ?? null
   const contextNote = contextNoteFor(messages, previous)
-  startChatRun({ chatId, mode: 'standard', prompt: prompt || instruction })
+  startChatRun({ chatId, mode: 'standard', prompt: prompt || instruction, projectPath: job.projectPath })
   if (contextNote) patchChatRun(chatId, { summary: { contextNote } })
 
   const reviewMode = readAgentReviewMode()

@@ -141,14 +141,14 @@ export async function filmTools(
           : isNew || reading === null
             ? [prompt]
             : []
-        const film = joined([...own, about])
+        const film = { prompt: joined([...own, about]), projectPath: project.path }
         const earlier = getChatRun(chatId)?.pendingAuto ?? null
         const child = ctl.startChild({
-          prompt: film,
+          prompt: film.prompt,
           brief,
           // "Weiter" and further changes mean this one from now on.
           onRunId: (autoRunId) =>
-            void patchChatRun(chatId, { autoRunId, pendingAuto: { prompt: film, autoRunId } }),
+            void patchChatRun(chatId, { autoRunId, pendingAuto: { ...film, autoRunId } }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
         if (outcome.declined) patchChatRun(chatId, { isDeclined: true })

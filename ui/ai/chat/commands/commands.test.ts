@@ -58,7 +58,7 @@ test('an automatic video that was interrupted long ago goes on after a question'
       describeResume: async () => '3 von 5 Clips fertig',
     })
   expect((await after({})).started).toEqual([{ prompt: 'Wale', resume: manifest, needsYes: true }])
-  const pendingAuto = { autoRunId: 'a1', prompt: 'Wale' }
+  const pendingAuto = { autoRunId: 'a1', prompt: 'Wale', projectPath: '/p' }
   // Something else was done since.
   expect((await after({ pendingAuto })).started).toEqual([
     { prompt: 'Wale', resume: manifest, needsYes: true },
@@ -91,7 +91,7 @@ test.each([
   ['goes on as it was', 'script', 'r1'],
   ['is left', 'done', undefined],
 ] as const)('“weiter” after the changed order of a film was declined: that film %s', async (_, phase, id) => {
-  const pendingAuto = { autoRunId: 'r2', prompt: 'Wale\nAuf Englisch' }
+  const pendingAuto = { autoRunId: 'r2', prompt: 'Wale\nAuf Englisch', projectPath: '/p' }
   const films = [
     { runId: 'r1', phase, brief: { prompt: 'Wale' } },
     { runId: 'r2', phase: 'done', brief: { prompt: pendingAuto.prompt } },

@@ -107,7 +107,7 @@ test.each([
   const { chat, sendPrompt } = open([clip('a', 0, 4)].slice(0, count))
   const attachments = [target('a.mp4')]
   chat.say(pinnedChatId, { id: 'm', role: 'user', text: 'Schneide das', attachments })
-  startChatRun({ chatId: pinnedChatId, mode: 'pro', prompt: 'Schneide das' })
+  startChatRun({ chatId: pinnedChatId, mode: 'pro', prompt: 'Schneide das', projectPath: path })
   finishChatRun(pinnedChatId, { status: 'stopped' })
   await sendPrompt(text)
   expect(started.map(({ job }) => [job.kind, job.prompt])).toEqual([[kind, prompt]])
