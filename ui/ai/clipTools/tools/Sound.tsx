@@ -37,8 +37,8 @@ export function AutoRemixSection({ clip, media }: ToolClip) {
   )
 }
 
-/** Seconds cleaned before and behind a clip, for crossfades and for small trims. */
-const AROUND_S = 2
+/** Seconds cleaned before and behind a clip, for crossfades and trims; the service takes none shorter than this. */
+const AROUND_S = 5
 
 const WAITING = 'aiVoiceIsolate'
 type Voice = Pick<AiResultMarker, 'url' | 'span'>

@@ -11,6 +11,7 @@ import type { Sendable } from '@/making/world/media'
 import { keyStatus } from '@/making/world/proxy'
 import { JobFailedError } from '@/making/world/services'
 import { followLocalServer } from '@/ui/ai/backends'
+import { useEditorSelector } from '@/ui/editor/state'
 import { MenuButton, useLoaded } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { bringHome } from '../bringHome'
@@ -28,6 +29,8 @@ function LocalServer() {
 }
 
 const MAKING = 'Geräusche entstehen'
+/** The engine makes no more at once. */
+const LONGEST_S = 60
 
 export const foley: MediaTool = {
   id: 'foley',
@@ -38,7 +41,12 @@ export const foley: MediaTool = {
   isBeside: true,
   choice: looks,
   Leading: LocalServer,
-  blocked: (clip, media) => needsSource(clip, media) ?? whyNotLocal('foley'),
+  blocked: (clip, media) =>
+    needsSource(clip, media) ??
+    whyNotLocal('foley') ??
+    (playedSourceLength(clip) > LONGEST_S
+      ? 'Geht für höchstens eine Minute: Schneide den Clip zuerst'
+      : null),
   about: () =>
     'Macht Geräusche zu dem, was man sieht: für Clips ohne Ton. Das geschieht auf diesem Computer.',
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress, step }) {
@@ -81,7 +89,10 @@ async function accountVoices(): Promise<{ voices: readonly Choice[]; why: string
 }
 
 function VoiceChoice() {
-  const { voices = [], why } = useLoaded(accountVoices, useStoreSelector(keyStatus)) ?? {}
+  const hasAccount = useStoreSelector(keyStatus, ElevenLabsClient.isAvailable)
+  // Since the last clip, a voice may have been cloned.
+  const clipId = useEditorSelector(({ selectedClipId }) => selectedClipId)
+  const { voices = [], why } = useLoaded(accountVoices, `${hasAccount} ${clipId}`) ?? {}
   const chosen = useStoreSelector(newVoice)
   const entries = voices.map(({ id, name }) => ({
     label: name,
