@@ -59,9 +59,9 @@ export function arePartners(a: Box, b: Box): boolean {
   )
 }
 
-/** Whether a clip fills this part of the frame already. */
+/** Whether a plan has put a clip into this part of the frame already. */
 export function isInBox({ props }: Pick<TimelineClip, 'props'>, box: Box): boolean {
-  const own = props?.clipRect as Box | undefined
+  const own = (props?.planBox ?? props?.clipRect) as Box | undefined
   return own !== undefined && (['x', 'y', 'w', 'h'] as const).every((side) => isSame(own[side], box[side]))
 }
 
@@ -102,7 +102,8 @@ export function boxProps(
     scale: Math.ceil((zoom / whole) * 10_000) / 100,
     posX: Math.round(((box.x + box.w / 2) / 100 - 0.5) * canvas.width - seen.x * cos + seen.y * sin),
     posY: Math.round(((box.y + box.h / 2) / 100 - 0.5) * canvas.height - seen.x * sin - seen.y * cos),
-    ...(isWhole ? { fitContain: true } : { clipRect: box }),
+    // Nothing else tells later where a picture was that nothing is cut off.
+    ...(isWhole ? { fitContain: true, planBox: box } : { clipRect: box }),
   }
 }
 

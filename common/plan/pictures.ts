@@ -267,7 +267,7 @@ export function insertLine(line: PlanLine, draft: Draft): Effect {
 export function boxLine({ names: [name], rest }: PlanLine, draft: Draft): Effect {
   const box = boxIn(rest, canvasOf(draft.state))
   try {
-    // Somebody may have moved a picture within its part of the frame.
+    // Somebody may have moved a picture since.
     const others = draft.clips(name).filter(({ clip }) => !(draft.again.has(clip.id) && isInBox(clip, box)))
     return { actions: others.flatMap(({ clip }) => intoBox(draft.state, clip, draft.mediumOf(clip), box)) }
   } catch (error) {

@@ -294,3 +294,16 @@ test.each([[], [CLEAR, ...CUT]])(
     }
   },
 )
+
+test('a sticker that somebody has moved out of its box stays there in the next cut, until that wants it elsewhere', async () => {
+  const plan = (box: string) => ['Sticker [Ada]: Stickers at 2 for 3 s', `- Auf Box begrenzen [Ada]: ${box}`]
+  const { state } = await carriedOut(first, { plan: plan('70%,60%,30%,40%'), runId: 'r2' })
+  const film = byHand(state, props(laidAs(state, 'sticker'), { posX: -700 }))
+  for (const [box, posX] of [
+    ['70%,60%,30%,40%', -700],
+    ['0%,60%,30%,40%', -672],
+  ] as const) {
+    const after = await carriedOut(film, { plan: [CLEAR, ...CUT, ...plan(box)], runId: 'r3' })
+    expect(laidAs(after.state, 'sticker').props?.posX).toBe(posX)
+  }
+})
