@@ -1,12 +1,6 @@
 import { AUDIO_ROLES } from '@/common/audio'
 import { clamp } from '@/common/basics'
-import {
-  actionWith,
-  clipsWithSounds,
-  type EditorAction,
-  soundsMeant,
-  soundTypeActions,
-} from '@/common/editing'
+import { actionWith, clipsWithSounds, soundsMeant, soundTypeActions } from '@/common/editing'
 import {
   clipIs,
   computeTracksDuration,
@@ -22,10 +16,10 @@ import { asMadeBefore, SAME_MOMENT_S } from './again'
 import type { Draft, Effect, Placed } from './draft'
 import { adding, isOver, planClip } from './lay'
 import { seconds } from './look'
-import { allNamed } from './names'
+import { allNamed, looseName } from './names'
 import { isYes, UNSUNG } from './nothing'
 import { makingRoom, removing } from './old'
-import { usualTrack } from './parts'
+import { partOfTrack, usualTrack } from './parts'
 import { beginningIn, isTrackName, momentOf, placeOf, tempoIn } from './pictures'
 import type { Place } from './place'
 import type { PlanLine } from './read'
@@ -307,32 +301,50 @@ function mixedTrack(draft: Draft, name: string): string {
   )
 }
 
-export function trackLine({ names: [name], rest }: PlanLine, draft: Draft): Effect {
-  if (!name) throw unreadable()
+/** The tracks so called that are there: "SFX 2" is another one for what has no room on "SFX", as for two songs. */
+function mixedTracks(draft: Draft, name: string): TimelineTrack[] {
   const called = mixedTrack(draft, name)
   const found = draft.track(called)
   // New music is laid beside what nobody hears.
-  const track = found && isNewSong(draft, name) && !isOpenTrack(found) ? null : found
-  const set = (
-    wish: { volume?: number; muted?: boolean },
-    actionFor: (id: string) => EditorAction,
-  ): Effect =>
-    track
-      ? { actions: [actionFor(track.id)], ...heardElsewhere(draft, track) }
-      : { requests: { trackRequests: [{ track: called, ...wish }] } }
-  const level = decibelsIn(rest)
-  const share = shareIn(rest)
+  if (!found || (isNewSong(draft, name) && !isOpenTrack(found))) return []
+  const part = usualTrack(name)
+  const isMore = (track: TimelineTrack) =>
+    looseName(track.name).replace(/ \d+$/, '') === looseName(called) ||
+    (part &&
+      track.clips.length > 0 &&
+      track.clips.every((clip) => draft.partIn({ clip, track }) === partOfTrack(part)))
+  return draft.state.tracks.filter(
+    (track) => track === found || (holdsSounds(found) && holdsSounds(track) && isMore(track)),
+  )
+}
+
+export function trackLine({ names: [name], rest }: PlanLine, draft: Draft): Effect {
+  if (!name) throw unreadable()
+  const [level, share] = [decibelsIn(rest), shareIn(rest)]
+  const muted = MUTED.test(rest) ? true : HEARD.test(rest) || isYes(rest) ? false : undefined
   // "3 oder 4 dB leiser", "-3 dB ab 12:05"
-  if (level && /\d/.test(level.rest)) throw unreadable()
-  if (!level && !share) {
-    const muted = MUTED.test(rest) ? true : HEARD.test(rest) || isYes(rest) ? false : undefined
-    if (muted === undefined) throw unreadable()
-    return set({ muted }, (trackId) => actionWith('UPDATE_TRACK', { trackId, updates: { muted } }))
+  if (level ? /\d/.test(level.rest) : !share && muted === undefined) throw unreadable()
+  const volumeFrom = (now = 100) => {
+    const wished = level ? now * 10 ** (level.value / 20) : share!.factor * (share!.isChange ? now : 100)
+    return clamp(Math.round(wished), 0, 200)
   }
-  const now = (track && draft.state.trackControls[track.id]?.volume) ?? 100
-  const wished = level ? now * 10 ** (level.value / 20) : share!.factor * (share!.isChange ? now : 100)
-  const volume = Math.min(200, Math.max(0, Math.round(wished)))
-  return set({ volume }, (trackId) => actionWith('SET_TRACK_VOLUME', { trackId, volume }))
+  const isVolume = level !== null || share !== null
+  const tracks = mixedTracks(draft, name)
+  if (tracks.length === 0) {
+    const wish = isVolume ? { volume: volumeFrom() } : { muted }
+    return { requests: { trackRequests: [{ track: mixedTrack(draft, name), ...wish }] } }
+  }
+  return {
+    actions: tracks.map(({ id: trackId }) =>
+      isVolume
+        ? actionWith('SET_TRACK_VOLUME', {
+            trackId,
+            volume: volumeFrom(draft.state.trackControls[trackId]?.volume),
+          })
+        : actionWith('UPDATE_TRACK', { trackId, updates: { muted } }),
+    ),
+    ...heardElsewhere(draft, tracks[0]!),
+  }
 }
 
 export function duckingLine({ names, rest }: PlanLine, draft: Draft): Effect {
@@ -345,10 +357,12 @@ export function duckingLine({ names, rest }: PlanLine, draft: Draft): Effect {
   // Nobody means that the film gives way to its music.
   const isTurned = film && isMainTrack(film) && usualTrack(second) === 'Music'
   const called = isTurned ? [second, first] : said
-  const [musicTrack, dialogTrack = 'Main Track'] = [called[0] ?? 'Music', ...called.slice(1)].map((name) =>
-    mixedTrack(draft, name),
-  ) as [string, string?]
+  const [music = 'Music', dialog = 'Main Track'] = called
+  const dialogTrack = mixedTrack(draft, dialog)
+  const songs = new Set([mixedTrack(draft, music), ...mixedTracks(draft, music).map(({ name }) => name)])
   const amount = level?.value ?? (plain ? numberIn(plain) : undefined)
   const params = { ...DUCKING, ...(amount !== undefined && { duckAmount: -Math.abs(amount) }) }
-  return { requests: { duckingRequest: [{ musicTrack, dialogTrack, params }] } }
+  return {
+    requests: { duckingRequest: [...songs].map((musicTrack) => ({ musicTrack, dialogTrack, params })) },
+  }
 }

@@ -351,6 +351,21 @@ describe('music that gives way', () => {
     ])
   })
 
+  test('is all of it where it lies on several tracks, as noises do at one moment', async () => {
+    const other = { ...own, id: 'own2', name: 'Music 2', clips: [{ ...own.clips[0]!, id: 'song2' }] }
+    const noises = ['Sound [whoosh-long]: at 4', 'Sound [boom]: at 4']
+    const noisy = await by({ ...film, tracks: [...film.tracks, own, other] }, ...noises)
+    const mixed = await by(noisy, 'Spur [Music]: -6 dB', 'Spur [SFX]: 50 %', 'Auto-Ducking: 9 dB')
+    const [, ...sounds] = mixed.tracks
+    expect(sounds.map(({ id }) => mixed.trackControls[id]?.volume)).toEqual([50, 50, 50, 50])
+    expect(sounds.map(({ clips }) => Boolean(clips[0]!.keyframes?.volume))).toEqual([
+      true,
+      true,
+      false,
+      false,
+    ])
+  })
+
   test.each([
     [
       'a muted one lies on a track of that name',
