@@ -294,6 +294,8 @@ function transitionIn(text: string) {
   // "push" alone leaves its direction to us.
   const found =
     WORDS.find(({ word }) => all.startsWith(word)) ??
+    // "langsame Überblendung"
+    WORDS.find(({ word }) => all.endsWith(word)) ??
     WORDS.findLast(({ word }) => all && word.startsWith(all))
   return called ? TRANSITION_CATALOGUE.find(({ id }) => id === called) : found?.entry
 }

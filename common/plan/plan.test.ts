@@ -204,6 +204,7 @@ test.each([
   ['fade to black', 'dip-black'],
   ['Weißblende', 'dip-white'],
   ['push', 'push-left'],
+  ['langsame Kreuzblende', 'crossfade'],
   ['hard cut', undefined],
 ])('a transition "%s" is %s', (words, id) => {
   const { actions } = lower(`Übergang [old]: ${words}`)
