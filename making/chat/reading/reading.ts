@@ -65,6 +65,10 @@ export const YOU_DECIDE = 'you decide'
 
 const oneOf = <Value>(values: readonly Value[], given: unknown): Value | null =>
   values.find((value) => value === given) ?? null
+const NO_MUSIC = /^(?:none|no|keine?|ohne|without)(?: (?:music|musik))?$/i
+/** What a model calls the music of a film; empty for none, however it says that. */
+export const musicIn = (said: string): string => (NO_MUSIC.test(said) ? '' : said)
+
 const flagIn = (given: unknown) => (typeof given === 'boolean' ? given : null)
 
 const idIn = (rows: readonly { id: string }[], given: unknown) =>
@@ -99,7 +103,7 @@ export function readingIn(answer: unknown): Reading | null {
     language:
       isScriptLanguage(language.slice(0, 2)) || /^[a-z]{2}\b/.test(language) ? language.slice(0, 2) : null,
     format: idIn(ASPECT_RATIOS, answer.format),
-    music: music?.toLowerCase() === 'none' ? '' : music,
+    music: music && musicIn(music),
     subtitles: flagIn(answer.subtitles),
     cuts: flagIn(answer.cuts),
     spoken: flagIn(answer.spoken),

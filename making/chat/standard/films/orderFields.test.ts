@@ -8,6 +8,7 @@ test.each<[string, object, object, object?]>([
     { musicWord: 'none', subtitles: false },
     { musicWord: '', subtitles: false },
   ],
+  ['without music, as some models say it', { musicWord: 'No music' }, { musicWord: '' }],
   [
     'in another language, whose voices are others',
     { language: 'en' },

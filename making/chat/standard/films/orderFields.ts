@@ -4,6 +4,7 @@ import { ASPECT_RATIOS } from '@/common/geometry'
 import { SCRIPT_LANGUAGES } from '@/common/speech'
 import { type FieldSchema, RATIO_WORDS } from '@/making/agent'
 import type { AutoBrief } from '@/making/auto'
+import { musicIn } from '@/making/chat/reading'
 
 interface OrderField<Value> {
   /** What the assistant is told of the field. */
@@ -55,7 +56,7 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
       description: 'Music in one or two English words, such as "quiet piano"; "none" = no music.',
     },
     // Models leave a field empty that nobody spoke of.
-    change: (musicWord) => (musicWord ? { musicWord: musicWord === 'none' ? '' : musicWord } : {}),
+    change: (musicWord) => (musicWord ? { musicWord: musicIn(musicWord) } : {}),
   },
   styleLora: { asked: { type: 'boolean', description: 'Film look: grain and colours of a cinema film.' } },
 
