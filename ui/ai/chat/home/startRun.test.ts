@@ -96,8 +96,13 @@ test('a film that is stopped can be changed in its chat, and goes on there', asy
     { prompt: 'Wale' },
     { prompt: 'Wale', replaces: ['r1'] },
     {
-      ...{ prompt, reference, language: 'en', targetSeconds: 20, replaces: ['r2'] },
-      ...{ reading: { voice: 'man', spoken: true }, voiceId: null },
+      prompt,
+      reference,
+      language: 'en',
+      targetSeconds: 20,
+      replaces: ['r2'],
+      reading: { voice: 'man', spoken: true },
+      voiceId: null,
     },
   ])
   expect(pendingAutoOf(getChatRun(fromChatId))).toMatchObject({ autoRunId: 'r3', prompt })
