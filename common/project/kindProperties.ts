@@ -34,7 +34,17 @@ const HEARD: Rows = {
 /** A composition is as loud as its clips, and has no sides of its own. */
 const { pan: _, ...NESTED_SOUND } = HEARD
 
-const CROP = ['cropTop', 'cropRight', 'cropBottom', 'cropLeft', 'cropX', 'cropY', 'cropW', 'cropH']
+const CROP = [
+  'cropTop',
+  'cropRight',
+  'cropBottom',
+  'cropLeft',
+  'frameAspect',
+  'cropX',
+  'cropY',
+  'cropW',
+  'cropH',
+]
 const CORNERS = ['TL', 'TR', 'BL', 'BR'].flatMap((corner) => [`cornerPin${corner}X`, `cornerPin${corner}Y`])
 /** As older projects hold them. */
 const FILTERS = ['hue', 'brightness', 'contrast', 'saturation', 'tint', 'lutPreset']
@@ -55,6 +65,8 @@ const PLACED: Rows = {
   },
   ...records('Expressions', 'expressions'),
   ...records('Bewegungspfad', 'motionPath', 'autoOrient'),
+  ...records('Bewegungsunschärfe', 'motionBlur'),
+  ...records('Platz im Rahmen', 'responsive', 'narrowed'),
   ...records('Ecken', ...CORNERS, 'cornerPinSize'),
   ...records('Maske', 'mask', 'bezierMasks'),
   ...records('Effekte', 'effectInstances'),
@@ -80,7 +92,6 @@ const litAs = (isModel: boolean): Rows => ({
 const LIT = litAs(false)
 
 const TEXT_LAYOUT: Rows = {
-  ...records('Platz im Rahmen', 'responsive', 'narrowed'),
   ...records('Textrahmen', 'textFit', 'paragraphMode', 'textBox', 'textBoxWidth', 'textBoxHeight'),
   ...records('Textbreite', 'textWidth', 'textHeight', 'wrapToWidth', 'overflowBehavior'),
   ...records('Absatz', 'justification', 'paragraphJustification', 'indent', 'columns', 'verticalAlign'),

@@ -133,6 +133,20 @@ test('a look that is tried on several films and taken away leaves each its own l
   expect(adjusted()).toMatchObject(own)
 })
 
+test('a film and a photo that are chosen together both smear where they move, and keep a new distance to the side', () => {
+  const motionBlur = { enabled: true }
+  const responsive = { anchorX: 'left', marginX: 5 } as const
+  const photo = clip('photo', 6, 4, { type: 'image', props: { responsive: { ...responsive, marginX: 8 } } })
+  const history = createEditorHistory({
+    ...project([track('v', [clip('film', 0, 6), photo])]),
+    selectedClipIds: ['film', 'photo'],
+  })
+  const editor = { ...history, playhead: { getTime: () => 0 } } as unknown as EditorContextValue
+  const props = { motionBlur, responsive }
+  editorOfAll(editor, 'film').dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'film', props } })
+  expect(clipOf(history.getState(), 'photo').props).toMatchObject(props)
+})
+
 test('what a sound gets, the sounds beside chosen films get too', () => {
   const { forAll, of } = open(['film', 'sound', 'music'], 'music')
   const audio = withAudioEffect(of('music').audio ?? {}, 'channelFill', { mode: 'mono-mix' })
