@@ -130,6 +130,12 @@ test.each<[request: string, answer: object, order: Partial<AutoBrief>, voiceId: 
   },
 )
 
+test('who shall speak counts also where nobody could read it before the film began', async () => {
+  const { transport } = scriptedTransport(() => ({ want: 'film', voice: 'man' }))
+  const order = { ...DEFAULT_AUTO_BRIEF, prompt: 'Wale, ein Kerl soll reden', voiceId: 'anna' }
+  expect((await readLate(order, { transport }, null)).voiceId).toBeNull()
+})
+
 test('what was chosen for one film gives way to the words of the next request, and stays without any', async () => {
   changeAutoBrief({ targetSeconds: 90, chosen: { fields: ['targetSeconds', 'ratioId'] } })
   const order = (request: string, answer: object) => orderFor(request, undefined, undefined, read(answer))

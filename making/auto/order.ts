@@ -74,7 +74,8 @@ export function orderRead(brief: AutoBrief, read: Reading | null, project?: Edit
     // Videos that come along leave it so.
     chosen: { fields: [...chosen, ...said.map(([field]) => field as keyof AutoBrief)] },
   }
-  return spokenAfter(brief, order)
+  const spoken = spokenAfter(brief, order)
+  return read?.voice ? withOpenVoice(spoken) : spoken
 }
 
 const OPEN_VOICE = { voiceId: null, voiceProvider: null }
@@ -156,7 +157,7 @@ export async function orderFor(
   const reading = read === undefined ? await readOrder(request) : read
   const asked = { ...brief, reading: reading && together(brief.reading, reading) }
   const order = orderRead(await placed(asked, request, projectPath), reading, project)
-  return reading?.voice || wantsOtherVoice(request) ? withOpenVoice(order) : order
+  return wantsOtherVoice(request) ? withOpenVoice(order) : order
 }
 
 export async function readOrder(

@@ -15,7 +15,7 @@ export function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string):
     referenceRhythm: null,
     speechSource: undefined,
     ...(refusesReference.test(prompt) && { reference: null }),
-    ...((form.reading?.voice || wantsOtherVoice(prompt)) && { voiceId: null, voiceProvider: null }),
+    ...(wantsOtherVoice(prompt) && { voiceId: null, voiceProvider: null }),
     ...set,
     chosen,
   }
