@@ -307,3 +307,14 @@ test('a sticker that somebody has moved out of its box stays there in the next c
     expect(laidAs(after.state, 'sticker').props?.posX).toBe(posX)
   }
 })
+
+test('a piece of the footage over the film is there once, in its part of the frame, when it is laid again', async () => {
+  const near = 'Clip [Nah]: Inserts at 3 from 20 for 4 s — target 1.mp4'
+  const box = (name: string, x: number) => `- Auf Box begrenzen [${name}]: ${x}%,0%,50%,100%`
+  const split = [near, box('Nah', 0), box('Anfang', 50)]
+  const { state } = await carriedOut(first, { plan: split, runId: 'r2' })
+  const film = byHand(state, props(laidAs(state, 'insert'), { saturation: 0 }))
+  const { state: after } = await carriedOut(film, { plan: near, runId: 'r3' })
+  expect(shown(after)).toEqual(shown(film))
+  expect(laidAs(after, 'insert').props).toEqual(laidAs(film, 'insert').props)
+})
