@@ -41,7 +41,7 @@ const quieter = actionWith('UPDATE_CLIP_AUDIO', { clipId: 'shot_audio', audio: {
 
 const keyed = actionWith('APPLY_EFFECT_STACK', {
   clipId: 'shot',
-  effectInstances: [{ ...createEffectInstance('ultraKey')!, isOfSource: true }],
+  effectInstances: [{ ...createEffectInstance('ultraKey')!, madeFor: 'larger' }],
 })
 
 test.each<[string, EditorAction[], [from: number, to: number], object]>([

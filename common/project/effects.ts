@@ -12,8 +12,8 @@ export interface EffectInstance {
   order?: number
   /** Seconds that it had run before a cut; it goes on from there. */
   headStart?: number
-  /** The picture of the clip's medium asks for it; another one does without. */
-  isOfSource?: boolean
+  /** The medium whose picture asks for it; another one does without. */
+  madeFor?: string
   /** The clip's masks that limit the effect; none for the whole picture. */
   maskIds?: string[]
 }

@@ -97,7 +97,7 @@ export interface MediaItem {
   soundOf?: { mediaId: string; title: string }
   /** The recording that it says in another language, and the second with which it begins there. */
   translationOf?: { mediaId: string; from: number }
-  /** What a tool made it of, and the second with which it begins there: that tool's next try begins there, too. */
+  /** What a tool made its picture of, and the second with which it begins there. */
   changeOf?: { mediaId: string; from: number; tool: string }
   /** The voice that says what was written for it. */
   spokenBy?: string

@@ -81,7 +81,7 @@ test.each([
     stabilization: { status: 'applied', cropRect: null, corrections: [shift] },
     audio: { volume: 80, effects: { autoLevel: { enabled: true, offsetDb: 6 } } },
     paintStrokes: [painted(240, 270)],
-    effectInstances: [{ effectId: 'ultraKey', isOfSource: true }, { effectId: 'blur' }] as never,
+    effectInstances: [{ effectId: 'ultraKey', madeFor: 'm' }, { effectId: 'blur' }] as never,
     props: {
       enhancedAudioSrc: 'local-media:///voice.mp3',
       ...(cleaned && { enhancedAudioSpan: cleaned }),

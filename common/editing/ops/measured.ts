@@ -75,7 +75,7 @@ function madeByTools(clip: TimelineClip, place: Place, length: number): Timeline
 
 /** Such as the key for a ground that a tool has painted green: it would make holes in another picture. */
 export function withoutSourceEffects(clip: TimelineClip): TimelineClip {
-  const own = clip.effectInstances?.filter(({ isOfSource }) => !isOfSource)
+  const own = clip.effectInstances?.filter(({ madeFor }) => !madeFor)
   return own?.length === clip.effectInstances?.length ? clip : { ...clip, effectInstances: own }
 }
 

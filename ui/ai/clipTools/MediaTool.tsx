@@ -59,7 +59,7 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const { translationOf, changeOf } = task.media ?? {}
   const madeOf =
     (tool.isTranslation && translationOf) ||
-    (changeOf?.tool === tool.id && changeOf) ||
+    (tool.isAnew && changeOf?.tool === tool.id && changeOf) ||
     (tool.isInstead && recordedBeside(project.state(), clip)) ||
     undefined
   const { from, ...shown } = asRecorded(project.state().media, heard, task.media, madeOf)
@@ -88,7 +88,7 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const source = media && { mediaId: media.id, from: marker?.begins ?? 0 }
   const updates = source && {
     ...(tool.isTranslation && { translationOf: source }),
-    ...(tool.isAnew && { changeOf: { ...source, tool: tool.id } }),
+    ...(tool.kind !== 'audio' && { changeOf: { ...source, tool: tool.id } }),
   }
   const origin: EditorAction[] = updates
     ? [{ type: 'UPDATE_MEDIA', payload: { mediaId: kept.mediaId, updates } }]

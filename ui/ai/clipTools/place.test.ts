@@ -223,6 +223,19 @@ describe('what was made of a clip is shown in its place', () => {
     expect(now().effectInstances?.map(({ effectId }) => effectId)).toEqual(['ultraKey', 'sepia', 'sharpen'])
   })
 
+  it('another film made of the same one has no holes where the first one is painted green', () => {
+    const { project, now } = open()
+    const changeOf = { mediaId: 'street', from: 20, tool: 'x' }
+    project.apply([
+      { type: 'ADD_MEDIA', payload: { ...film, id: 'small', changeOf } },
+      { type: 'UPDATE_MEDIA', payload: { mediaId: 'f', updates: { changeOf } } },
+    ])
+    placeResult(project, now(), { at: 0, mediaId: 'f', begins: 20, effect: 'ultraKey' }, {})
+    placeResult(project, now(), { at: 0, mediaId: 'small', begins: 0 }, { isHeard: true })
+    expect(now().mediaId).toBe('small')
+    expect(now().effectInstances?.map(({ effectId }) => effectId)).toEqual(['sharpen'])
+  })
+
   it('a photo that was cropped, laid on its side and painted further fills the frame, as long as before', () => {
     const props = { scale: 180, posX: 40, opacity: 50, cropLeft: 30, flipH: true, rotation: 92 }
     const { project, now } = open({}, { type: 'image', mediaId: 'old', props })
@@ -471,7 +484,7 @@ describe('a talk that gets another language', () => {
           url: mediaId,
           kept: { mediaId, url: mediaId, path: mediaId },
           // At first somebody wants nothing behind her, then white.
-          marker: { begins, ...(made.isNewGround && mediaId === 'lips' && { effect: 'ultraKey' }) },
+          marker: { begins, ...(made === backgroundRemoval && mediaId === 'lips' && { effect: 'ultraKey' }) },
         }
       }
       const task = { clip, media: media.find(({ id }) => id === clip.mediaId)!, project }
@@ -488,7 +501,7 @@ describe('a talk that gets another language', () => {
       placeResult(project, clips()[0]!, markerOf(clips()[0]!, made.marker)!, tool)
     }
     await translate('lips')
-    expect(clips()[0]!.effectInstances?.length ?? 0).toBe(made.isNewGround ? 1 : 0)
+    expect(clips()[0]!.effectInstances?.length ?? 0).toBe(made === backgroundRemoval ? 1 : 0)
     project.apply([{ type: 'TRIM_CLIP_LEFT', payload: { clipId: 'talk', newStart: 20 } }])
     await translate('lips2')
     expect(sent).toEqual([

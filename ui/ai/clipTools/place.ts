@@ -84,7 +84,7 @@ export function addAIResultToTrack(
         placeMedium(isOfClip ? { ...state, linkedPairs: [] } : state, kind, state.playheadPosition ?? 0)
   const clip = clipOfMedium(item, place.start)
   const props = { ...clip.props, volume: kind === 'audio' || isHeard ? 100 : 0 }
-  const effectInstances = ofSource(effect, looks)
+  const effectInstances = neededBy(item, effect, looks)
   project.apply(layClip(place, { ...clip, props, ...(effect && { effectInstances }) }), {
     label: 'KI-Ergebnis zur Timeline',
   })
@@ -92,9 +92,9 @@ export function addAIResultToTrack(
 }
 
 /** What the picture of a medium needs, and after that the looks which it would have had itself. */
-function ofSource(effect: string | undefined, looks: readonly EffectInstance[]): EffectInstance[] {
+function neededBy({ id }: MediaItem, effect?: string, looks: readonly EffectInstance[] = []) {
   const instance = effect && createEffectInstance(effect)
-  return instance ? [instance, ...looks].map((one, order) => ({ ...one, order, isOfSource: true })) : []
+  return instance ? [instance, ...looks].map((one, order) => ({ ...one, order, madeFor: id })) : []
 }
 
 /** What a clip plays of a sound that goes with its source: the clip may begin anywhere in that. Null when nothing. */
@@ -143,20 +143,22 @@ export function placeBeside(
   return clip.start
 }
 
-/** Effects that the picture of a clip needs, before its own; a new ground does without those of the last one. */
+/** Effects that the picture of a clip needs, before its own; those of another picture of the same film go. */
 function needed(
-  project: OpenProject,
+  { media }: EditorState,
   clip: TimelineClip,
-  { effect, isNewGround }: { effect?: string; isNewGround?: boolean },
+  item: MediaItem,
+  effect: string | undefined,
 ): EditorAction[] {
+  const find = (wanted?: string | null) => media.find(({ id }) => id === wanted)
   const { effectInstances: shown = [] } = clip
-  const isLaid = effect
-    ? shown.some(({ effectId }) => effectId === effect)
-    : !isNewGround || shown.every(({ isOfSource }) => !isOfSource)
+  const own = shown.filter(
+    ({ madeFor }) => !madeFor || find(madeFor)?.changeOf?.mediaId !== item.changeOf?.mediaId,
+  )
+  const isLaid = effect ? shown.some(({ effectId }) => effectId === effect) : own.length === shown.length
   if (isLaid) return []
-  const { masterClipEffects: looks = [] } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
-  const own = shown.filter(({ isOfSource }) => !isOfSource)
-  const effectInstances = [...ofSource(effect, looks), ...own].map((one, order) => ({ ...one, order }))
+  const looks = find(clip.mediaId)?.masterClipEffects
+  const effectInstances = [...neededBy(item, effect, looks), ...own].map((one, order) => ({ ...one, order }))
   return [{ type: 'APPLY_EFFECT_STACK', payload: { clipId: clip.id, effectInstances } }]
 }
 
@@ -201,7 +203,7 @@ function playMade(
   project: OpenProject,
   whole: TimelineClip,
   marker: AiResultMarker,
-  { isHeard, isSpokenAnew, isFilling, isNewGround }: Placing,
+  { isHeard, isSpokenAnew, isFilling }: Placing,
 ): number | null {
   if (whole.mediaId === marker.mediaId) return whole.start
   const item = project.state().media.find(({ id }) => id === marker.mediaId)
@@ -209,14 +211,15 @@ function playMade(
   const { begins = 0 } = marker
   const clip = shownPiece(project, whole, begins, item)
   const state = project.state()
-  const replace = playInstead(state, clip, item, { begins, hasSound: isHeard })
-  if (!replace) return null
+  const played = playInstead(state, clip, item, { begins, hasSound: isHeard })
+  if (!played) return null
+  const replace = [...needed(state, clip, item, marker.effect), ...played]
   if (!isSpokenAnew) {
     const props = { ...FILLING, rotation: numberOr(clip.props?.rotation) - 90 * quarterTurns(clip.props) }
     const filling: EditorAction[] = isFilling
       ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } }]
       : []
-    project.apply([...needed(project, clip, { effect: marker.effect, isNewGround }), ...replace, ...filling])
+    project.apply([...replace, ...filling])
     return clip.start
   }
   const sounds = state.tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
@@ -262,8 +265,6 @@ export interface Placing {
   isSpokenAnew?: boolean
   /** They fill the frame as they are. */
   isFilling?: boolean
-  /** What was behind somebody is another thing in them. */
-  isNewGround?: boolean
   /** They are sounds that belong under the clip. */
   isBeside?: boolean
   /** They are heard in place of the clip, which falls silent. */

@@ -93,7 +93,6 @@ export const backgroundRemoval: MediaTool = {
   marker: 'aiBgRemove',
   kind: 'video',
   isAnew: true,
-  isNewGround: true,
   blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
   Leading: RotoChoice,
   about: () => 'Lässt vom Video nur das, was du wählst. Es geht dafür zu Runway.',
