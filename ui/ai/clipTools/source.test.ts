@@ -65,6 +65,8 @@ it('a service gets pictures that any program shows right, also of a whole film',
   }
   expect(await withFilm({ ...attached, traits }, async (sent) => sent)).toEqual(file)
   expect(await withFilm(attached, async (sent) => sent)).toBe(attached.file)
+  const part = { ...attached, from: 600, seconds: 6 }
+  expect(await withFilm(part, async (sent) => sent)).toMatchObject({ path: '/tmp/film-600-606.mp4' })
 })
 
 it.each([

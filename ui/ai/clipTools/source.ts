@@ -9,7 +9,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { clipFile, type SoundSpan, sourceStretchOf } from '@/common/timeline'
+import { clipFile, type SoundSpan, sourceStretchOf, stretchOfMedium } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { fileOnDisk, inPage, isOnDisk, type Sendable } from '@/making/world/media'
 import { markerOf } from './results'
@@ -61,7 +61,9 @@ export function asRecorded(
   const original = pool.find(({ id }) => id === mediaId)
   if (!original) return { clip, media, from: 0 }
   const played = sourceRangeOf(clip)
-  const range = sourceRange(played.in + from, played.out + from)
+  // What lies beside such a film may be the recording's own sound.
+  const later = clip.mediaId === mediaId ? 0 : from
+  const range = sourceRange(played.in + later, played.out + later)
   return { clip: { ...clip, mediaId, ...range }, media: original, from }
 }
 
@@ -134,13 +136,18 @@ export async function withShownPart<Result>(
   return withPiece(part, nameOf(clip, media), (file) => use({ file, from, seconds: end - from }))
 }
 
-/** Lends a whole film; one whose pictures or microphones others than players would take wrong is made anew for it. */
+/** Lends a film, or its part that begins at `from`; one whose pictures or microphones others than players would take wrong is made anew for it. */
 export const withFilm = <Result>(
-  { file, seconds, traits }: { file: Sendable; seconds?: number; traits?: MediaItem['traits'] },
+  {
+    file,
+    from,
+    seconds,
+    traits,
+  }: { file: Sendable; from?: number; seconds?: number; traits?: MediaItem['traits'] },
   use: (film: Sendable) => Promise<Result>,
 ): Promise<Result> =>
-  isOnDisk(file) && seconds && !isPlayedByPages({ traits })
-    ? withPiece({ path: file.path, start: 0, end: seconds }, file.name, use)
+  isOnDisk(file) && seconds && (from !== undefined || !isPlayedByPages({ traits }))
+    ? withPiece({ path: file.path, start: from ?? 0, end: (from ?? 0) + seconds }, file.name, use)
     : use(file)
 
 const SOUND = { sampleRate: 44_100, channels: 2 }
@@ -212,9 +219,10 @@ export async function heardBeside(
       }
     })
   const address = clipSourceAddress(null, media)
-  const [filePath, { duration }] = [filePathOf(address), media]
+  const filePath = filePathOf(address)
+  const { from: sourceIn, length: duration } = stretchOfMedium(media)
   const isOnDisk = duration && filePath !== (address ?? '')
-  const whole = isOnDisk ? [{ filePath, startTime: begins, sourceIn: 0, duration }] : []
+  const whole = isOnDisk ? [{ filePath, startTime: begins, sourceIn, duration }] : []
   const heard = spans.length > 0 ? spans : whole
   return heard.length > 0 ? withSound(heard, media.name, inPage, seconds) : loadAudioSource(null, media)
 }

@@ -8,6 +8,8 @@ export interface GenerationAttachment {
   file: Sendable
   name: string
   type: MediaKind
+  /** Of a part of a film: its first second. */
+  from?: number
   seconds?: number
   traits?: MediaItem['traits']
   previewUrl: string | null

@@ -150,7 +150,7 @@ async function fetchOrder(order: Order): Promise<void> {
 
 /** Pictures that were made from the same words have one name. */
 const markOf = (given: RunnerInput['attachment'] | undefined) =>
-  given ? `${given.name} ${given.file.size}` : ''
+  given ? [given.name, given.file.size, given.from].join(' ').trim() : ''
 
 const requestOf = ({ prompt, model, ratio, duration, avatarVoice, ...files }: RunnerInput) =>
   JSON.stringify([

@@ -1,5 +1,6 @@
 import { filePathOf } from '@/common/media'
 import type { MediaItem } from '@/common/project'
+import { stretchOfMedium } from '@/common/timeline'
 import { fileOnDisk, type Sendable } from '@/making/world/media'
 import { typeByName } from '@/ui/ai/clipTools'
 import type { GenerationAttachment } from '../types'
@@ -21,6 +22,8 @@ async function fileOf(item: MediaItem): Promise<Sendable> {
 /** A medium of the project as a file that can be sent. */
 export async function mediaItemToAttachment(item: MediaItem): Promise<GenerationAttachment> {
   const previewUrl = item.thumbnail ?? (item.type === 'audio' ? null : (item.url ?? null))
-  const { name, type, duration: seconds, traits } = item
-  return { file: await fileOf(item), name: name || 'Medien', type, previewUrl, seconds, traits }
+  const { name, type, traits, isSubclip } = item
+  const { from, length: seconds } = stretchOfMedium(item)
+  const file = await fileOf(item)
+  return { file, name: name || 'Medien', type, previewUrl, seconds, traits, ...(isSubclip && { from }) }
 }
