@@ -11,7 +11,7 @@ import { filmOfShown } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
 import { heardBeside, recordedBeside } from '../source'
 import { LanguageChoice } from './LanguageChoice'
-import { needsKey, needsSource } from './picture'
+import { needsKey, needsSound, needsSource } from './picture'
 
 /** The recording that the next lip sync takes. */
 const chosenAudio = createStore<string | null>(null)
@@ -95,7 +95,7 @@ export const translation: MediaTool = {
   isHeard: true,
   isSpokenAnew: true,
   isTranslation: true,
-  blocked: (clip, media) => needsKey('heygen', 'HeyGen') ?? needsSource(clip, media),
+  blocked: (clip, media) => needsKey('heygen', 'HeyGen') ?? needsSound(clip, media),
   choice: targetLanguage,
   Leading: () => <LanguageChoice title="Sprache" store={targetLanguage} />,
   about: () =>
