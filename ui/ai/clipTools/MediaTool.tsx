@@ -105,7 +105,11 @@ export function MediaToolSection({ tool, clip, media }: ToolClip & { tool: Media
   const { job, frame, marker, remove, start, place } = useClipTool(tool, clip)
   useStoreSelector(tool.choice ?? NO_CHOICE)
   const isInStep = tool.isBeside || tool.kind === 'video'
-  const blocked = tool.blocked(clip, media) ?? (isInStep && !runsForwards(clip) ? NOT_FORWARDS : null)
+  const losesAlpha = tool.kind === 'video' && media?.traits?.hasAlpha
+  const blocked =
+    tool.blocked(clip, media) ??
+    (losesAlpha ? 'Durchsichtige Stellen gingen verloren' : null) ??
+    (isInStep && !runsForwards(clip) ? NOT_FORWARDS : null)
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
   const note = marker?.mediaId && tool.note?.(marker)
   // While its last step is written, the section still changes its height under the pointer.

@@ -155,8 +155,7 @@ export const compression: MediaTool = {
   icon: 'archive',
   marker: 'aiCompress',
   kind: 'video',
-  blocked: (clip, media) =>
-    needsSource(clip, media) ?? (media?.traits?.hasAlpha ? 'Durchsichtige Stellen gingen verloren' : null),
+  blocked: needsSource,
   about: () => 'Macht die Datei kleiner. Das Video geht dafür zu Cloudinary.',
   async work({ clip, media, signal, step }) {
     await setUpCloudinary()

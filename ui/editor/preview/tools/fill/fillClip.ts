@@ -26,6 +26,7 @@ export async function fillClip(
   const project = compositionWith(currentProject.get()!, clip.id)
   const medium = editor.getState().media.find(({ id }) => id === clip.mediaId)
   const found = sourceStretchOf(clip, medium)
+  if (medium?.traits?.hasAlpha) throw new Error('Durchsichtige Stellen gingen dabei verloren.')
   if (!found) throw new Error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
   // Times that were drawn freely mean the whole film.
   const stretch = isRemapped(clip) ? { ...found, start: 0 } : found
