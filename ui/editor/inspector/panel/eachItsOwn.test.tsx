@@ -9,6 +9,7 @@ import { EditorContext } from '@/ui/editor/state'
 import { PictureAnimationSection } from '../animation/TextAnimationSection'
 import { ClipRectSection } from '../picture/ClipRectSection'
 import { FitSection } from '../picture/FitSection'
+import { useClipSpeed } from '../speed/useClipSpeed'
 import { ClipContext, createClipServices } from './ClipContext'
 import { editorOfAll, meantWith } from './forAll'
 
@@ -42,7 +43,13 @@ vi.mock('../animation/AnimationCard', () => ({
 }))
 vi.mock('../animation/playOnce', () => ({ playOnce: () => {} }))
 
-/** Two photos beside each other, both chosen. */
+function Slower() {
+  const { change } = useClipSpeed()
+  presses.set('Halbes Tempo', () => change({ rate: 0.5 }))
+  return null
+}
+
+/** Two photos beside each other, both chosen, and one that follows. */
 function photos(more: Partial<TimelineClip>, scale = 40) {
   const photo = (id: string, posX: number) =>
     clip(id, 0, 4, { type: 'image', mediaId: 'm', props: { scale, posX }, ...(id === 'B' && more) })
@@ -50,7 +57,9 @@ function photos(more: Partial<TimelineClip>, scale = 40) {
     { id: 'm', name: 'm', type: 'image', width: 1600, height: 1200 },
     { id: 'upright', name: 'u', type: 'image', width: 1080, height: 1920 },
   ] as never
-  const film = project([track('v1', [photo('A', -480)]), track('v2', [photo('B', 480)])], { media })
+  const film = project([track('v1', [photo('A', -480)]), track('v2', [photo('B', 480), clip('C', 4, 4)])], {
+    media,
+  })
   const history = createEditorHistory({ ...film, selectedClipIds: ['A', 'B'], selectedClipId: 'A' })
   const now = (id: string) => clipOf(history.getState(), id)
   const own = { ...history, playhead: { getTime: () => 1 } } as never
@@ -63,6 +72,7 @@ function photos(more: Partial<TimelineClip>, scale = 40) {
         <ClipRectSection />
         <FitSection />
         <PictureAnimationSection />
+        <Slower />
       </ClipContext>
     </EditorContext>,
   )
@@ -89,4 +99,13 @@ test('an upright photo that fills its half stays as it is when another one is to
   const now = photos({ mediaId: 'upright', props }, 120)
   presses.get('Ausfüllen')!()
   expect(now('B').props).toEqual(props)
+})
+
+test('clips on two tracks that are slowed down together cover nothing that follows on either', () => {
+  vi.useFakeTimers()
+  const now = photos({ type: 'video' })
+  presses.get('Halbes Tempo')!()
+  vi.runAllTimers()
+  vi.useRealTimers()
+  expect([now('B').duration, now('C').start]).toEqual([8, 8])
 })

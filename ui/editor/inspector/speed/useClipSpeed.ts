@@ -1,14 +1,11 @@
 import type { SpeedSettings, SpeedTransition } from '@/common/project'
 import { DEFAULT_SPEED, playedSourceLength } from '@/common/speed'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
 
 export function useClipSpeed() {
-  const { clip } = useClip()
-  const { apply } = useEditor()
-  const trackId = useEditorSelector(
-    ({ tracks }) => tracks.find(({ clips }) => clips.some(({ id }) => id === clip.id))?.id,
-  )
+  const { clip, meant } = useClip()
+  const { apply, getState } = useEditor()
   const speed: SpeedSettings = {
     ...DEFAULT_SPEED,
     ...clip.speed,
@@ -25,7 +22,9 @@ export function useClipSpeed() {
         merge: `speed|${clip.id}`,
         anew: true,
         // A clip that lasts longer pushes the next ones away instead of covering them.
-        settle: [{ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } }],
+        settle: getState()
+          .tracks.filter(({ clips }) => clips.some(({ id }) => meant().some((one) => one.id === id)))
+          .map(({ id: trackId }) => ({ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } })),
       }),
     changeEffect: (transition: SpeedTransition | null) =>
       apply([{ type: 'UPDATE_SPEED_TRANSITION', payload: { clipId: clip.id, transition } }], {
