@@ -140,6 +140,18 @@ test('a closing text of their own words stays with the ending, also with that of
   }
 })
 
+test('an own song plays out with the ending, as long as there is one', async () => {
+  let film = having(first, song('Musik'))
+  for (const [ending, end] of [
+    ['{"holdS": 2}', 20],
+    ['{"holdS": 1}', 19],
+    ['keins', 18],
+  ]) {
+    film = (await carriedOut(film, { plan: `Ende: ${ending}`, runId: `r${end}` })).state
+    expect(on(film, 'Musik')).toEqual([`Musik: Lied 0–${end}`])
+  }
+})
+
 test('a noise beside the music goes with its picture; what is locked stays, and is named', async () => {
   const noise = (more = {}) =>
     track('n', [clip('n', 7, 1, { type: 'audio', mediaId: 'own', title: 'Knall' })], {

@@ -365,11 +365,11 @@ test('on a locked main track nothing changes, and the paid plan waits', async ()
   expect(shown(state)).toEqual(shown(before))
 })
 
-test('a shorter ending leaves music that was changed by hand its pictures', async () => {
+test('a shorter ending is as short as wished, with its music, also where that was changed by hand', async () => {
   const song = first.tracks.flatMap(({ clips }) => clips).find(({ title }) => title === 'Music 1')!
   const before = byHand(first, actionWith('UPDATE_CLIP_PROPS', { clipId: song.id, props: { volume: 30 } }))
   const { state } = await carriedOut(before, { plan: 'Ende: {"holdS": 0.5}', runId: 'r2' })
-  expect([lengthOf(state), faults(state)]).toEqual([19, []])
+  expect([lengthOf(state), faults(state)]).toEqual([18.5, []])
 })
 
 test('clips of the user’s end with the film as they agreed, also on a locked track', async () => {

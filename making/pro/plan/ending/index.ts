@@ -28,19 +28,20 @@ interface Ending {
   endsAt: number | null
 }
 
-/** Music of runs that ends with the film plays out over the ending. */
-function longerMusic({ tracks, media }: EditorState, end: number, holdS: number) {
-  const near = clipsOfPart({ tracks: tracks.filter(({ locked }) => !locked), media }, 'music')
-    .filter(
-      (clip) => (clip.runId ?? clip.planName) !== undefined && Math.abs(clipEnd(clip) - end) <= MUSIC_NEAR_S,
-    )
-    // A piece that another one follows would be heard beside it.
-    .filter(
-      (clip, _, all) =>
-        !all.some(({ start }) => start > clip.start && start >= clipEnd(clip) - LEAST_MUSIC_S),
-    )
+/** Music that ends about then, and may change. */
+const musicUntil = ({ tracks, media }: EditorState, end: number) =>
+  clipsOfPart({ tracks: tracks.filter(({ locked }) => !locked), media }, 'music').filter(
+    (clip) => !clip.locked && Math.abs(clipEnd(clip) - end) <= MUSIC_NEAR_S,
+  )
+
+/** Music that ends with the film plays out over the ending. */
+function longerMusic(state: EditorState, end: number, holdS: number) {
+  // A piece that another one follows would be heard beside it.
+  const near = musicUntil(state, end).filter(
+    (clip, _, all) => !all.some(({ start }) => start > clip.start && start >= clipEnd(clip) - LEAST_MUSIC_S),
+  )
   return near.flatMap((clip) => {
-    const length = media.find(({ id }) => id === clip.mediaId)?.duration
+    const length = state.media.find(({ id }) => id === clip.mediaId)?.duration
     const more = length ? Math.max(0, Math.min(holdS, length - sourceRangeOf(clip).out)) : holdS
     if (more <= LEAST_MUSIC_S) return []
     const payload = { clipId: clip.id, newStart: clip.start, newDuration: clip.duration + more }
@@ -62,8 +63,10 @@ function withoutEnding(state: EditorState): EditorAction[] {
     ...state.tracks.filter(isLeft).map(({ id }) => actionWith('DELETE_TRACK', { trackId: id })),
   ]
   if (endings.length === 0) return removing
-  const shorter = changedAlone(state, removing)
-  return [...removing, ...lookAtFilm(shorter, { isOfRun: ({ runId }) => runId !== undefined }).actions]
+  const end = Math.max(...endings.map(clipEnd))
+  const mayShorten = musicUntil(state, end).map(({ id }) => id)
+  const isOfRun = ({ runId }: TimelineClip) => runId !== undefined
+  return [...removing, ...lookAtFilm(changedAlone(state, removing), { isOfRun, mayShorten }).actions]
 }
 
 /** What the user has changed or locked and went out with an earlier ending keeps pictures to its end. */
