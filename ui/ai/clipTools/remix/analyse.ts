@@ -8,6 +8,8 @@ const FASTEST = 200
 const BEATS_PER_BAR = 4
 const PHASES = 20
 const LEAST_BEATS = 8
+/** By how much something new is louder than what sounds around it. */
+const SENSITIVITY = 0.4
 /** Beats after which the tempo is measured once more. */
 const FAR = 32
 
@@ -15,20 +17,19 @@ const FAR = 32
 export interface Section {
   start: number
   end: number
-  label: string
   barCount?: number
 }
 
 /** How much louder the music gets, over time. */
-function onsetEnvelope(samples: Float32Array, hop = HOP, frame = FRAME): Float32Array {
-  const frames = Math.max(0, Math.floor((samples.length - frame) / hop))
+function onsetEnvelope(samples: Float32Array): Float32Array {
+  const frames = Math.max(0, Math.floor((samples.length - FRAME) / HOP))
   const envelope = new Float32Array(frames)
-  let previous = new Float32Array(hop)
-  let current = new Float32Array(hop)
+  let previous = new Float32Array(HOP)
+  let current = new Float32Array(HOP)
   for (let index = 0; index < frames; index++) {
-    const from = index * hop
+    const from = index * HOP
     let rise = 0
-    for (let at = 0; at < hop; at++) {
+    for (let at = 0; at < HOP; at++) {
       const place = from + 2 * at
       const value = Math.abs(samples[place] ?? 0) + Math.abs(samples[place + 1] ?? 0)
       current[at] = value
@@ -41,22 +42,22 @@ function onsetEnvelope(samples: Float32Array, hop = HOP, frame = FRAME): Float32
 }
 
 /** When something new begins to sound, in seconds. */
-function detectOnsets(envelope: Float32Array, sampleRate: number, hop = HOP, sensitivity = 0.5): number[] {
-  const reach = Math.floor((sampleRate / hop) * 0.1)
+function detectOnsets(envelope: Float32Array, sampleRate: number): number[] {
+  const reach = Math.floor((sampleRate / HOP) * 0.1)
   const onsets: number[] = []
   for (let at = 1; at < envelope.length - 1; at++) {
     const value = envelope[at]!
     if (value <= envelope[at - 1]! || value <= envelope[at + 1]!) continue
     const around = envelope.subarray(Math.max(0, at - reach), Math.min(envelope.length, at + reach))
     const mean = around.reduce((sum, other) => sum + other, 0) / around.length
-    if (value > mean * (1 + sensitivity)) onsets.push((at * hop) / sampleRate)
+    if (value > mean * (1 + SENSITIVITY)) onsets.push((at * HOP) / sampleRate)
   }
   return onsets
 }
 
 /** How fast the beat goes, by how well the music fits onto itself when it is shifted. */
-function estimateTempo(envelope: Float32Array, sampleRate: number, hop = HOP) {
-  const rate = sampleRate / hop
+function estimateTempo(envelope: Float32Array, sampleRate: number): number {
+  const rate = sampleRate / HOP
   const shortest = Math.floor((rate * 60) / FASTEST)
   const longest = Math.floor((rate * 60) / SLOWEST)
   const mostAlike = (from: number, to: number) => {
@@ -74,11 +75,7 @@ function estimateTempo(envelope: Float32Array, sampleRate: number, hop = HOP) {
   const beats = Math.min(FAR, best.lag - 1, Math.floor(envelope.length / (2 * best.lag)))
   const far = beats * best.lag
   const exact = beats > 1 ? mostAlike(far - (beats >> 1), far + (beats >> 1) + 1).lag / beats : best.lag
-  const power = envelope.reduce((sum, value) => sum + value * value, 0) / (envelope.length || 1)
-  return {
-    bpm: clamp((rate * 60) / exact, SLOWEST, FASTEST),
-    confidence: power > 0 ? Math.min(1, best.value / power) : 0,
-  }
+  return clamp((rate * 60) / exact, SLOWEST, FASTEST)
 }
 
 /** Lays an even beat so that it meets as many onsets as it can. */
@@ -107,16 +104,11 @@ function fitBeatGrid(bpm: number, onsets: readonly number[], duration: number): 
 }
 
 /** Cuts where the music gets much louder or quieter from one bar to the next. */
-function segmentSections(
-  samples: Float32Array,
-  sampleRate: number,
-  beats: readonly number[],
-  perBar = BEATS_PER_BAR,
-): Section[] {
+function segmentSections(samples: Float32Array, sampleRate: number, beats: readonly number[]): Section[] {
   const duration = samples.length / sampleRate
   const bars: { start: number; end: number; energy: number }[] = []
-  for (let at = 0; at + perBar < beats.length; at += perBar) {
-    const [start, end] = [beats[at]!, beats[at + perBar]!]
+  for (let at = 0; at + BEATS_PER_BAR < beats.length; at += BEATS_PER_BAR) {
+    const [start, end] = [beats[at]!, beats[at + BEATS_PER_BAR]!]
     const heard = samples.subarray(Math.floor(start * sampleRate), Math.floor(end * sampleRate))
     bars.push({
       start,
@@ -124,13 +116,12 @@ function segmentSections(
       energy: heard.reduce((sum, value) => sum + value * value, 0) / (heard.length || 1),
     })
   }
-  if (beats.length < LEAST_BEATS || bars.length === 0) return [{ start: 0, end: duration, label: 'A' }]
+  if (beats.length < LEAST_BEATS || bars.length === 0) return [{ start: 0, end: duration }]
   const sections: Section[] = []
   for (const [index, { start, end, energy }] of bars.entries()) {
     const ratio = index > 0 ? energy / (bars[index - 1]!.energy || 0.001) : Infinity
     const last = sections.at(-1)
-    if (!last || ratio > 1.5 || ratio < 0.67)
-      sections.push({ start, end, label: String.fromCharCode(65 + (sections.length % 26)), barCount: 1 })
+    if (!last || ratio > 1.5 || ratio < 0.67) sections.push({ start, end, barCount: 1 })
     else Object.assign(last, { end, barCount: last.barCount! + 1 })
   }
   return sections
@@ -140,15 +131,7 @@ export function analyzeMusic(samples: Float32Array, sampleRate: number) {
   if (samples.length < FRAME) throw new Error('Die Musik ist zu kurz.')
   const envelope = onsetEnvelope(samples)
   const duration = samples.length / sampleRate
-  const { bpm, confidence } = estimateTempo(envelope, sampleRate)
-  const beats = fitBeatGrid(bpm, detectOnsets(envelope, sampleRate, HOP, 0.4), duration)
-  const sections = segmentSections(samples, sampleRate, beats)
-  return {
-    bpm,
-    confidence,
-    beats,
-    bars: beats.filter((_, beat) => beat % BEATS_PER_BAR === 0),
-    sections,
-    duration,
-  }
+  const bpm = estimateTempo(envelope, sampleRate)
+  const beats = fitBeatGrid(bpm, detectOnsets(envelope, sampleRate), duration)
+  return { bpm, sections: segmentSections(samples, sampleRate, beats), duration }
 }

@@ -5,8 +5,8 @@ import { targetLength } from './remixClip'
 import { encodeWav16, renderSections } from './render'
 import { fittingSections } from './retime'
 
-const section = (label: string, start: number, end: number): Section => ({ label, start, end })
-const piece = [section('A', 0, 4), section('B', 4, 12), section('C', 12, 20), section('D', 20, 30)]
+const section = (start: number, end: number): Section => ({ start, end })
+const piece = [section(0, 4), section(4, 12), section(12, 20), section(20, 30)]
 
 it.each([
   ['a film that is much shorter', 30, 1],
@@ -14,12 +14,12 @@ it.each([
   ['a film that is longer', 240, 1],
   ['one of ten minutes', 600, 3],
 ])('music ends with %s, bar by bar, and leaps as seldom as it can', (_, target, leaps) => {
-  const bars = (label: string, start: number, barCount: number) => ({
-    ...section(label, start, start + 2 * barCount),
+  const bars = (start: number, barCount: number) => ({
+    ...section(start, start + 2 * barCount),
     barCount,
   })
   // Its last note rings on for a second.
-  const song = [bars('A', 0, 10), bars('B', 20, 60), bars('C', 140, 20)]
+  const song = [bars(0, 10), bars(20, 60), bars(140, 20)]
   const fitting = fittingSections(song, 181, target)
   const track = renderSections({ sampleRate: 100, channels: [new Float32Array(18_100)] }, fitting)
   const length = track.channels[0]!.length / 100
@@ -32,8 +32,8 @@ it.each([
 })
 
 it('music without a beat is refused, not called remixed', () => {
-  expect(() => fittingSections([section('A', 0, 60)], 60, 15)).toThrow('wegfallen können, um sie auf 15,0 s')
-  expect(() => fittingSections([section('A', 0, 4)], 4, 60)).toThrow('wiederholen lassen, um sie auf 60,0 s')
+  expect(() => fittingSections([section(0, 60)], 60, 15)).toThrow('wegfallen können, um sie auf 15,0 s')
+  expect(() => fittingSections([section(0, 4)], 4, 60)).toThrow('wiederholen lassen, um sie auf 60,0 s')
   expect(fittingSections(piece, 30, 30.3)).toEqual(piece)
 })
 

@@ -45,9 +45,9 @@ export function fittingSections(sections: readonly Section[], duration: number, 
   while (missing !== 0) {
     const by = clamp(missing, 2 - bars, bars - 2)
     const { leave, enter } = bestLeap(bars, by, parts)
-    fitting.push({ start, end: starts[leave]!, label: 'A' })
+    fitting.push({ start, end: starts[leave]! })
     start = starts[enter]!
     missing = missing < 0 ? 0 : missing - by
   }
-  return [...fitting, { start, end, label: 'B' }]
+  return [...fitting, { start, end }]
 }

@@ -14,6 +14,9 @@ import { withHeardPart } from '../source'
 import { type ToolClip, useClipTool } from '../useClipTool'
 import { needsKey, needsSound, needsSource } from './picture'
 
+const needsToSound = ({ audio }: ToolClip['clip']) =>
+  audio?.muted ? 'Der Clip ist stumm: Sein Ton liegt auf einer Tonspur, oder er ist aus' : null
+
 const REMIX = { id: 'remix', title: 'Auto-Remix', icon: 'music_note', marker: 'aiRemix' } as const
 
 export function AutoRemixSection({ clip, media }: ToolClip) {
@@ -24,7 +27,11 @@ export function AutoRemixSection({ clip, media }: ToolClip) {
       {...frame}
       hasResult={Boolean(marker?.duration)}
       again
-      blockedReason={needsSource(clip, media) ?? (target > 0 ? null : 'Keine Zieldauer — Video fehlt')}
+      blockedReason={
+        needsSource(clip, media) ??
+        needsToSound(clip) ??
+        (target > 0 ? null : 'Keine Zieldauer — Video fehlt')
+      }
       onStart={() => void start((context) => remixClip({ ...context, clip, media }))}
       onDelete={forget}
     >
@@ -151,7 +158,7 @@ export function VoiceIsolateSection({ clip, media }: ToolClip) {
     needsKey('elevenlabs', 'ElevenLabs') ??
     needsSound(clip, media) ??
     (clip.isReversed ? 'Rückwärts ist keine Stimme zu verstehen' : null) ??
-    (clip.audio?.muted ? 'Der Clip ist stumm: Sein Ton liegt auf einer Tonspur, oder er ist aus' : null)
+    needsToSound(clip)
   return (
     <AiToolSection
       {...frame}
