@@ -56,7 +56,9 @@ export function partOf(
     // It gives way to speech as music does.
     if (clip.essentialSoundType === 'ambience') return null
     const isMusic =
-      clip.props?.isDuckable || medium?.source === 'jamendo' || usualTrack(track.name) === 'Music'
+      clip.props?.isDuckable ||
+      medium?.source === 'jamendo' ||
+      usualTrack(track.name.replace(/ \d+$/, '')) === 'Music'
     return isMusic || isSong(clip, medium) ? 'music' : null
   }
   if (medium?.sticker || clip.type === 'sticker') return 'sticker'

@@ -94,6 +94,7 @@ test('a second ending takes the place of the first, and music plays it out', () 
     'Ende: Text „Bis bald“',
     'Ende: Effekt „Funken“ #ffaa00',
     'Ende: Musik läuft 1,5 s weiter',
+    'Ende: Musik läuft 1,5 s weiter',
   ])
   const marked = (from: EditorState) => ({
     ...from,
@@ -103,7 +104,7 @@ test('a second ending takes the place of the first, and music plays it out', () 
     })),
   })
   const after = marked(run(state, ...first.actions))
-  expect([layout(after, 'a'), layout(after, 'b')]).toEqual(['m0 0–6.3, m1 6.3–8', 'm2 0–6.8'])
+  expect([layout(after, 'a'), layout(after, 'b')]).toEqual(['m0 0–6.3, m1 6.3–8', 'm2 0–8.3'])
   const text = clipsOf(after).find(({ type }) => type === 'text')!
   // A long one breaks within an upright film.
   expect(text.props).toMatchObject({
