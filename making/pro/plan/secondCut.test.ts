@@ -318,3 +318,13 @@ test('a piece of the footage over the film is there once, in its part of the fra
   expect(shown(after)).toEqual(shown(film))
   expect(laidAs(after, 'insert').props).toEqual(laidAs(film, 'insert').props)
 })
+
+test('a clip that somebody has put aside behind the film leaves no black in front of the next one', async () => {
+  const aside = clip('aside', 30, 4, { mediaId: 'v2', title: 'Reserve' })
+  const film = byHand(first, actionWith('ADD_CLIP_TO_TRACK', { trackId: mainOf(first).id, clip: aside }))
+  const { state } = await carriedOut(film, { plan: [CLEAR, ...CUT], runId: 'r2' })
+  expect([on(state, 'Main Track'), faults(state)]).toEqual([
+    'Main Track: Anfang 0–6, Mitte 6–12, Schluss 12–18, Reserve 18–22, Reserve · Ende 22–23.5',
+    [],
+  ])
+})

@@ -145,8 +145,8 @@ const MUSIC_NEAR_S = 0.75
 export function musicToTheEnd(before: EditorState, now: EditorState): EditorAction[] {
   const [film, end] = [before.tracks.find(isMainTrack)?.clips ?? [], filmEnd(now)]
   if (film.length === 0 || film === now.tracks.find(isMainTrack)?.clips) return []
-  const own = film.filter(({ runId, planName }) => (runId ?? planName) === undefined)
-  const old = endOf(film) - own.reduce((sum, { duration }) => sum + duration, 0)
+  const laid = film.filter(({ runId, planName }) => (runId ?? planName) !== undefined)
+  const old = laid.reduce((sum, { duration }) => sum + duration, 0)
   const known = clipsById(before.tracks)
   return now.tracks.flatMap((track) => {
     if (track.locked) return []
