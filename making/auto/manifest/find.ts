@@ -5,7 +5,7 @@ import { loadManifest } from './save'
 const RUN_FILE = /^run_(.+)\.json$/
 
 /** The runs of a project, the newest first. */
-async function loadManifests(
+export async function loadManifests(
   fs: RunStateFs | null,
   projectPath: string | null,
 ): Promise<AutoVideoManifest[]> {

@@ -3,6 +3,7 @@ import { readingIn } from '@/making/chat/reading'
 import { EMPTY_STYLE, type ReferenceStory } from '@/making/script'
 import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
 import type { AutoBrief } from '../brief'
+import { manifestPath } from '../manifest'
 import type { ReferenceStyle } from '../records'
 import { importer, makeFilm, ordered } from './testing'
 
@@ -102,3 +103,18 @@ test.each([
     }
   },
 )
+
+test('the next episode goes on with its series also on a computer that only has the project', async () => {
+  const make = (runId: string, prompt: string, files: Record<string, string | Uint8Array>) => {
+    const { run, ...from } = ordered({ ...order, prompt, reading: readAs(prompt) })
+    return makeFilm({ ...from, files, run: { ...run, runId } }, (request) => sampleAnswer(BAKERY, request))
+  }
+  const first = await make('e1', 'Zwei Schwestern backen', {})
+  const inProject = Object.entries(first.kills.at(-1)!.files).filter(([path]) =>
+    path.startsWith('/projects/'),
+  )
+  const files = Object.fromEntries(inProject)
+  files[manifestPath('/projects/film', 'e1')] = JSON.stringify(first.state)
+  const next = await make('e2', 'Nächste Folge: Der Käufer', files)
+  expect(next.state.brief).toMatchObject({ episodeNo: 2, seriesId: first.state.brief.seriesId })
+})

@@ -2,12 +2,14 @@ import { germanName, isScriptLanguage } from '@/common/speech'
 import { isSameReference } from '@/making/generation'
 import { wantsNoWords } from '@/making/script'
 import { voiceSourceFault } from '@/making/voices'
+import { takeInSeries } from '../chronicle/moved'
 import type { AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, missingShots } from '../facts'
 import { readLate } from '../order'
 import { readDetails, withPhotosDescribed } from '../setup/details'
 import { chooseImageEngine, chooseVideoEngine } from '../setup/engines'
+import { wishedEpisode } from '../setup/episode'
 import { fitBrief } from '../setup/form'
 import { hasOwnLook } from '../setup/look'
 import { readMix, readReference, withMix } from '../setup/reference'
@@ -23,6 +25,7 @@ export const setup: AutoStep = {
   label: () => 'Wird vorbereitet',
   async run(run, deps, ctl) {
     const transport = runTransport(deps, ctl)
+    if (!run.storyboard && wishedEpisode(run.brief)) await takeInSeries(transport, deps, ctl)
     const ordered =
       run.storyboard || !transport
         ? run.brief
