@@ -3,24 +3,7 @@ import type { StepControl } from '@/making/runs'
 import { loadSeriesBible } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { loadManifests } from '../manifest'
-import type { AutoVideoManifest } from '../records'
 import { addEpisode } from './series'
-
-/** Nobody else on this computer has the pictures that the film had found in its series. */
-const withOwnPictures = ({ references, ...film }: AutoVideoManifest): AutoVideoManifest => ({
-  ...film,
-  references: {
-    ...references,
-    packs: Object.fromEntries(
-      Object.entries(references.packs).map(([id, pack]) => [
-        id,
-        Object.fromEntries(
-          Object.entries(pack).map(([view, sheet]) => [view, { ...sheet, inherited: undefined }]),
-        ),
-      ]),
-    ),
-  },
-})
 
 /** A series whose film came to this computer with its project goes on from that film, which knows all before it. */
 export async function takeInSeries(
@@ -35,6 +18,9 @@ export async function takeInSeries(
     if (!libraryPath || !series || !summary || seen.has(series.id)) continue
     seen.add(series.id)
     if (await loadSeriesBible(fs, libraryPath, series.id)) continue
-    await addEpisode(withOwnPictures(film), transport, { ...deps, tell() {} }, ctl)
+    // What it had found in the series is nowhere else on this computer.
+    for (const pack of Object.values(film.references.packs))
+      for (const sheet of Object.values(pack)) delete sheet.inherited
+    await addEpisode(film, transport, { ...deps, tell() {} }, ctl)
   }
 }
