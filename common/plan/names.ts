@@ -7,13 +7,16 @@ const bare = (name: string) =>
     .trim()
 const UMLAUTS: Readonly<Record<string, string>> = { ä: 'ae', ö: 'oe', ü: 'ue', ß: 'ss' }
 
+/** Of a file; "Aufnahme 14.05.22" has none. */
+const ENDING = /\.(?!v?\d+$)\w{2,4}$/
+
 /** How alike two names have to be, from the strictest on. */
 const FORMS: readonly ((name: string) => string)[] = [
   bare,
   (name) => bare(name).toLowerCase(),
   (name) => looseName(name),
-  (name) => looseName(name.replace(/^.*[/\\]/, '').replace(/\.\w{2,4}$/, '')),
-  (name) => looseName(name.replace(/\.\w{2,4}$/, '')).replaceAll(' ', ''),
+  (name) => looseName(name.replace(/^.*[/\\]/, '').replace(ENDING, '')),
+  (name) => looseName(name.replace(ENDING, '')).replaceAll(' ', ''),
 ]
 
 /** What stays the same however people type a name. */
@@ -47,7 +50,7 @@ export function allNamedIn<Item>(
   const all = looseName(text)
   const lengthIn = (item: Item) => {
     const whole = looseName(nameOf(item) ?? '')
-    const names = [whole, whole.replace(/\.\w{2,4}$/, '')].filter((name) => name.length > 1)
+    const names = [whole, whole.replace(ENDING, '')].filter((name) => name.length > 1)
     return Math.max(
       0,
       ...names.map((name) => {

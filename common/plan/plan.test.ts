@@ -354,6 +354,14 @@ test("somebody's own logo lies whole in its box as a sticker, whichever keyboard
   expect(props?.clipRect).toBeUndefined()
 })
 
+test('a recording that is called by its time is found without the ending of its file', () => {
+  const film = project([track('t1', [clip('c', 0, 4, { title: 'Aufnahme 2026-12-31 um 14.05.22.mov' })])], {
+    media,
+  })
+  const { recognizedUnapplied } = lower('Clip-Typ [Aufnahme 2026-12-31 um 14.05.22]: Dialog', {}, film)
+  expect(recognizedUnapplied).toEqual([])
+})
+
 test('a clip that was cut by hand is still one to a plan', () => {
   const cut = run(withClips, { type: 'SPLIT_CLIP', payload: { clipId: 'own', splitTime: 1 } })
   expect(lower('- Auf Box begrenzen [Eigener]: 0,0,50,100', {}, cut).actions).toHaveLength(2)
