@@ -1,3 +1,4 @@
+import { captionTitle } from '@/common/captions'
 import { actionWith, type EditorAction, isDrawnLow, isHeld } from '@/common/editing'
 import {
   clipEnd,
@@ -9,7 +10,7 @@ import {
 } from '@/common/project'
 import type { Draft, Effect, Placed } from './draft'
 import { isOver, locking } from './lay'
-import { allNamed } from './names'
+import { allNamed, looseName } from './names'
 import { Unfit } from './unfit'
 
 /** Edits that take clips away; on the main track the next ones move up, also those that are locked. */
@@ -28,10 +29,20 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
 
 const isLocked = ({ clip, track }: Placed) => isHeld(track, clip)
 
+/** What a plan may take away; also captions of which somebody has changed all looks, and no words. */
+function mayGo(draft: Draft): (one: Placed) => boolean {
+  const isMade = ({ runPart, planName }: TimelineClip) => runPart === 'caption' && planName !== undefined
+  const isRestyled = !draft.placed.some(({ clip }) => isMade(clip) && clip.runId !== undefined)
+  const isAsSaid = ({ props, planName = '' }: TimelineClip) =>
+    looseName(captionTitle(String(props?.text ?? ''))) === looseName(planName)
+  return ({ clip }) =>
+    draft.isOfRuns(clip) || (isRestyled && isMade(clip) && !draft.isNew(clip) && isAsSaid(clip))
+}
+
 /** What an earlier run laid of one sort goes, or the one of them that a plan names, where nobody holds it. */
 export function withoutPart(draft: Draft, all: readonly Placed[], name?: string): Effect {
   const meant = name ? allNamed(all, ({ clip }) => clip.planName ?? clip.title, name) : all
-  const open = meant.filter((one) => draft.isOfRuns(one.clip) && !isLocked(one))
+  const open = meant.filter(mayGo(draft)).filter((one) => !isLocked(one))
   if (name && meant.length === 0) return { note: `kein Clip heißt „${name}“` }
   return {
     actions: removing(open),
@@ -115,7 +126,7 @@ export function makingRoom(
     throw new Unfit(`auf „${names.join('“ und „')}“ liegen eigene Clips`)
   }
   const old = [...new Map([...same, ...onTrack].map((one) => [one.clip.id, one])).values()].filter(
-    ({ clip }) => draft.isOfRuns(clip),
+    mayGo(draft),
   )
   const fixed = old.find(isLocked)
   if (fixed) throw new Unfit(`„${fixed.track.name}“ ist gesperrt, und was dort liegt, bleibt`)

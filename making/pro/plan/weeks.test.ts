@@ -100,6 +100,20 @@ test.each([
   expect(String(props!.text).split(' ')).toHaveLength(wish.includes('2}') ? 2 : 3)
 })
 
+test('captions that somebody has coloured all at once are cut anew in that colour, or taken away', async () => {
+  const colouring = captionsOf(first.state).map(({ id: clipId }) =>
+    actionWith('UPDATE_CLIP_PROPS', { clipId, props: { color: '#ff0000' } }),
+  )
+  const after = async (plan: string) => {
+    const { state } = await carriedOut(byHand(first.state, ...colouring), { plan, runId: 'r2' })
+    return captionsOf(state).map(({ props }) => [props!.color, String(props!.text).split(' ').length])
+  }
+  expect(new Set((await after('Untertitel: {"words_per_line": 1}')).map(String))).toEqual(
+    new Set(['#ff0000,1']),
+  )
+  expect(await after('Untertitel: keine')).toEqual([])
+})
+
 test('a song that begins later takes the place of the whole one before, and that is told', async () => {
   const { state } = await carriedOut(first.state, { plan: 'Musik: "jazz"', runId: 'r2' })
   const { told } = await carriedOut(state, { plan: 'Musik [Music 2]: Music at 12 — "epic"', runId: 'r3' })
