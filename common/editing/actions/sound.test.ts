@@ -10,6 +10,7 @@ import {
 import type { EditorState, TimelineTrack } from '@/common/project'
 import { planSounds } from '@/common/timeline'
 import { linkPair } from '../ops/links'
+import { soundBeside } from '../ops/sound'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, round, run, track } from '../testing'
 
@@ -41,6 +42,20 @@ test('nothing is taken out of a film that was recorded without sound', () => {
   const media = [{ id: 'drone', name: 'Drohne', type: 'video' as const, hasAudio: false }]
   const film = project([track('t1', [clip('V', 0, 5, { mediaId: 'drone' })])], { media })
   expect(run(film, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } })).toBe(film)
+})
+
+test.each([
+  ['picture: its sound is still the one beside it', { muted: true }, 'V_audio'],
+  ['speaking film: that is heard itself', { muted: false }, undefined],
+])('a tool has given a clip another %s', (_, audio, expected) => {
+  const replace = { clipId: 'V', newMediaId: 'made', newInPoint: 0, newOutPoint: 5, sameTakeFrom: 2 }
+  const changed = run(
+    project([track('t1', [clip('V', 0, 5, { inPoint: 2, outPoint: 7 })])]),
+    { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } },
+    { type: 'REPLACE_CLIP_SOURCE', payload: replace },
+    { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'V', audio } },
+  )
+  expect(soundBeside(changed, clipOf(changed, 'V'))?.id).toBe(expected)
 })
 
 test('of a recording with several sounds each lies beside its picture, cut as that is', () => {

@@ -9,6 +9,7 @@ import {
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
+  takeOf,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { likeVideoTrack } from './asLoud'
@@ -141,13 +142,19 @@ export function withFreeSoundTrack(
   }
 }
 
-export const soundBeside = (
+/**
+ * The sound that was taken out of a picture, also where a tool has given that another film since, unless this one speaks
+ * itself.
+ */
+export function soundBeside(
   state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
-  { id, mediaId }: TimelineClip,
-): TimelineClip | undefined =>
-  soundsOf(state, id)
+  clip: TimelineClip,
+): TimelineClip | undefined {
+  const isSilent = isSilenced(clip.renderedFrom ?? clip)
+  return soundsOf(state, clip.id)
     .map((soundId) => findClip(state.tracks, soundId)?.clip)
-    .find((sound) => sound?.mediaId === mediaId)
+    .find((sound) => sound?.mediaId === clip.mediaId || (isSilent && sound && takeOf(sound) === takeOf(clip)))
+}
 
 /** Whether a film has a sound of its own that doesn't lie beside it yet. */
 export const hasSoundInside = (state: EditorState, clip: TimelineClip): boolean =>

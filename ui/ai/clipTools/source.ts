@@ -64,7 +64,7 @@ export function asRecorded(
   // What lies beside such a film may be the recording's own sound.
   const later = clip.mediaId === mediaId ? 0 : from
   const range = sourceRange(played.in + later, played.out + later)
-  return { clip: { ...clip, mediaId, ...range }, media: original, from }
+  return { clip: { ...clip, mediaId, ...range }, media: original, from: later }
 }
 
 /** The recording that goes on beside a film which a tool has made of its picture: that one is silent. */

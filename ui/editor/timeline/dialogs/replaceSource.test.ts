@@ -190,6 +190,20 @@ test.each([
   },
 )
 
+test('a picture that a tool has made of another one still brings the sound of its new recording', () => {
+  const media = ['alt', 'made', 'neu'].map((id): MediaItem => ({ ...recording(id, 60), type: 'video' }))
+  const picture = clip('P', 0, 4, { mediaId: 'alt', title: 'alt', ...sourceRange(10, 14) })
+  const made = { clipId: 'P', newMediaId: 'made', newInPoint: 0, newOutPoint: 4, sameTakeFrom: 10 }
+  const film = run(
+    project([track('v', [picture])], { media }),
+    { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'P' } },
+    { type: 'REPLACE_CLIP_SOURCE', payload: made },
+  )
+  const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'P'), media[2]!))
+  const now = ['P', 'P_audio'].map((id) => clipOf(replaced, id))
+  expect(now).toMatchObject(now.map(() => ({ mediaId: 'neu', inPoint: 0, duration: 4 })))
+})
+
 test('next week’s recording brings its own microphone beside its picture', () => {
   const source = { ...sourceRange(2, 6), originalDuration: 60 }
   const sound = (id: string, mediaId: string) =>

@@ -22,6 +22,7 @@ import {
   SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
+  takeOf,
 } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
@@ -70,12 +71,13 @@ const OUT_OF_STEP_S = 0.1
 type Film = Pick<EditorState, 'tracks' | 'linkedPairs' | 'media' | 'canvasWidth' | 'canvasHeight'>
 
 /** The sounds beside a picture: its own, further tracks of them by their titles, and those of recorders. */
-function soundsBeside({ tracks, linkedPairs, media }: Film, { id, mediaId }: TimelineClip) {
+function soundsBeside({ tracks, linkedPairs, media }: Film, clip: TimelineClip) {
+  const take = takeOf(clip)
   return linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
-    const sound = videoClipId === id && findClip(tracks, audioClipId)?.clip
+    const sound = videoClipId === clip.id && findClip(tracks, audioClipId)?.clip
     const track = sound && mediaOf(media, sound)?.soundOf
-    const title = track && track.mediaId === mediaId ? track.title : null
-    return sound ? [{ sound, title, isOwn: title !== null || sound.mediaId === mediaId }] : []
+    const title = track && track.mediaId === take ? track.title : null
+    return sound ? [{ sound, title, isOwn: title !== null || takeOf(sound) === take }] : []
   })
 }
 
@@ -140,9 +142,11 @@ export function replaceSourceActions(
     const played = title === null ? item : soundTracks.find((one) => one.title === title)?.medium
     if (!played) continue
     const heard = sourceStretch(sound)
-    const wanted = heard.in + start - source.in
+    // A tool may have given either of them a file that begins elsewhere in the old recording.
+    const later = start - source.in + (sound.takeFrom ?? 0) - (clip.takeFrom ?? 0)
+    const wanted = heard.in + later
     const newInPoint = Math.max(0, wanted)
-    const newOutPoint = Math.min(heard.out + start - source.in, length || Number.POSITIVE_INFINITY)
+    const newOutPoint = Math.min(heard.out + later, length || Number.POSITIVE_INFINITY)
     if (newOutPoint <= newInPoint) continue
     const payload = {
       clipId: sound.id,
@@ -158,7 +162,7 @@ export function replaceSourceActions(
       heardToo.push({ type: 'TRIM_CLIP_LEFT', payload: { clipId: sound.id, newStart } })
     }
     // Tracks of a recording are called as they are there.
-    if (sound.title === `Audio - ${medium?.name}`)
+    if (sound.title === `Audio - ${clip.title}`)
       heardToo.push({
         type: 'UPDATE_CLIP_PROPS',
         payload: { clipId: sound.id, props: { title: `Audio - ${item.name}` } },
