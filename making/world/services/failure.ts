@@ -45,6 +45,9 @@ const IS_UNPAID =
   /^(?!.*(refund|credits?\b.{0,20}\breturned)).*(quota|billing|credit|\bfunds\b|(?<!(white|colou?r) )balance)/is
 const unpaid = (label: string) => `Das Guthaben bei ${label} ist aufgebraucht.`
 
+/** "Your subscription has no access to …", "… maximum amount of custom voices (3 / 3). You can upgrade …" */
+const IS_BEYOND_PLAN = /\b(subscription|upgrade|your (current )?plan)\b/i
+
 /** A picture that can be read may still have a size that nobody takes. */
 const IS_UNREADABLE =
   /^(?!.*(video|audio|ratio|resolution|dimension|width|height|pixel|size|auflösung)).*(image|picture|bild|decode)/is
@@ -67,6 +70,11 @@ const RULES: readonly Rule[] = [
   // Whoever has a fault of its own has looked at no account, key or picture.
   [(status) => status >= 500, (label) => `${label} antwortet gerade nicht. Versuche es später noch einmal.`],
   [(status, text) => status === 402 || IS_UNPAID.test(text), unpaid],
+  [
+    (status, text) => status !== 429 && IS_BEYOND_PLAN.test(text),
+    (label) =>
+      `Dein Tarif bei ${label} lässt das nicht zu. Ändere ihn dort, oder lösche dort, was du nicht mehr brauchst.`,
+  ],
   [(_status, text) => IS_TOO_LONG.test(text), tooLong],
   [
     (status, text) => status === 401 || status === 403 || /api.?key/i.test(text),

@@ -62,6 +62,13 @@ it.each([
     { message: 'ElevenLabs isolation error (401)', cause: new Error('This request exceeds your quota') },
     'Guthaben bei ElevenLabs',
   ],
+  [
+    {
+      message: 'ElevenLabs clone error (401)',
+      cause: new Error('Your subscription has no access to use instant voice cloning, please upgrade.'),
+    },
+    'Dein Tarif bei ElevenLabs',
+  ],
   [{ message: 'ElevenLabs dubbing error (413)' }, 'nimmt so große Dateien nicht an'],
 ])('says in German what a voice was refused for: %o', (fault, words) => {
   const said = services.explainFailure(Object.assign(new Error(), fault))
