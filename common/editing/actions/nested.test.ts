@@ -127,8 +127,8 @@ test.each<[string, Partial<TimelineClip>, Partial<TimelineClip> | null]>([
   ],
   [
     'quieter and hidden',
-    { disabled: true, audio: { volume: 50 } },
-    { disabled: true, audio: expect.objectContaining({ volume: 50 }) },
+    { disabled: true, guideLayer: true, audio: { volume: 50 } },
+    { disabled: true, guideLayer: true, audio: expect.objectContaining({ volume: 50 }) },
   ],
   ['half transparent with several layers', { inPoint: 8, outPoint: 12, props: { opacity: 50 } }, null],
   ['smaller around a tilted clip', { inPoint: 12, outPoint: 16, props: { scale: 50 } }, null],

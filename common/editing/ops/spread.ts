@@ -63,6 +63,7 @@ export function spreadOver(
   const heard = {
     ...(volume === 100 ? clip : changed(clip, 'volume', quieter)),
     ...(whole.disabled && { disabled: true }),
+    ...(whole.guideLayer && { guideLayer: true }),
     ...((volume !== 100 || muted) && {
       audio: { ...own, volume: quieter(own.volume), muted: muted || own.muted },
     }),

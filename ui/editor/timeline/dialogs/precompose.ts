@@ -29,6 +29,6 @@ export function dissolveComposition(editor: EditorContextValue, place: { clipId:
   const found = findClip(tracks, place.clipId)
   if (editor.getState().tracks === tracks && found && !isHeld(found.track, found.clip))
     globalToast.warning(
-      'Diese Komposition hat als Ganzes Masken, Keyframes, Animationen, eine Drehung, ein wechselndes Tempo, eine Deckkraft für mehrere Ebenen, einen eigenen Platz für gekippte Clips oder Clips, die ihr folgen. Einzeln können ihre Clips das nicht haben. Entferne es dort, dann lässt sie sich auflösen.',
+      'Diese Komposition hat als Ganzes Masken, Keyframes, Animationen, eine Drehung, ein wechselndes Tempo, eine Deckkraft für mehrere Ebenen, Blenden oder Effekte im Ton, einen eigenen Platz für gekippte Clips oder Clips, die ihr folgen. Einzeln können ihre Clips das nicht haben. Entferne es dort, dann lässt sie sich auflösen.',
     )
 }
