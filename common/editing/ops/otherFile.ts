@@ -57,7 +57,9 @@ export function followFile(state: EditorState, mediaId: string, file: OtherFile)
   const point = (clip: TimelineClip): TimelineClip => {
     const original = clip.renderedFrom && point(clip.renderedFrom)
     const next = original === clip.renderedFrom ? clip : { ...clip, renderedFrom: original }
-    return clip.mediaId === mediaId ? { ...playing(next, file, state.fps), path, url } : next
+    if (clip.mediaId !== mediaId) return next
+    // Its small picture is that of the old file.
+    return { ...playing(next, file, state.fps), path, url, thumbnail: undefined }
   }
   return mapClipsEverywhere(state, point)
 }

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
-import { clip, layout, project, track } from '@/common/editing/testing'
+import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
 import { givenCards } from '@/tests/fixtures/cards'
 import { endClipsWithFile } from '@/ui/editor/media'
@@ -111,7 +111,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
     },
   })
   const film = { ...medium(CLIP), duration: 10, missingFrom: 9, interpretedFrom: '/p/a.mp4' }
-  const clips = [clip('film', 0, 10, { mediaId: CLIP })]
+  const clips = [clip('film', 0, 10, { mediaId: CLIP, thumbnail: 'data:wedding' })]
   const history = createEditorHistory({ ...project([track('v1', clips)]), media: [film] })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
@@ -127,6 +127,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   }
   await relink(editor, film, other)
   expect(now()).toEqual([other, 4, undefined, 'film 0–4'])
+  expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()
   history.undo()
   history.undo()
   await vi.waitFor(() => expect(now()).toEqual([old, 10, undefined, 'film 0–10']))
