@@ -4,7 +4,7 @@ import { createStore } from '@/common/store'
 import { loadCloud, ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from '@/making/generation'
 import { inEnglish } from '@/making/model'
 import { hasKey } from '@/making/world/proxy'
-import { explainFailure } from '@/making/world/services'
+import { explainFailure, ServiceError } from '@/making/world/services'
 import { setUpCloudinary } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -38,6 +38,8 @@ export const imageUpscale: MediaTool = {
     let reason: string | undefined
     const { url } = await upscaler.upscaleImage(file, { signal }).catch((error) => {
       throwIfCancelled()
+      // Of a large photo this computer would work for minutes, and nobody would see more in it.
+      if (!(error instanceof ServiceError)) throw error
       console.warn('[Upscaler] API failed, falling back to local upscale:', error)
       reason = explainFailure(error)
       return upscaler.localUpscale(file, 2)
