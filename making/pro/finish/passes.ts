@@ -160,6 +160,8 @@ export async function finishProject({
   const { video } = finished
   const unapplied: string[] = []
   const thumbnail =
-    thumbnailRequest && video ? await writeThumbnail(video, thumbnailRequest.file, unapplied) : null
+    thumbnailRequest && video
+      ? await writeThumbnail(video, thumbnailRequest.file, { ...finished, unapplied })
+      : null
   return { ...finished, unapplied, thumbnail }
 }

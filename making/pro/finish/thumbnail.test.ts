@@ -12,9 +12,9 @@ test('a thumbnail that a plan calls cover.jpg is one, beside that of an earlier 
       writeFile: async (path: string, bytes: ArrayBuffer) => ({ success: Boolean(files.set(path, bytes)) }),
     },
   })
-  const unapplied: string[] = []
-  const made = await writeThumbnail({ outputPath: '/p/Renders/film.mp4' }, 'cover.jpg', unapplied)
-  expect(unapplied).toEqual([])
+  const told: Record<'report' | 'unapplied', string[]> = { report: [], unapplied: [] }
+  const made = await writeThumbnail({ outputPath: '/p/Renders/film.mp4' }, 'cover.jpg', told)
+  expect(told).toEqual({ report: [expect.stringMatching(/cover\D+2\D*\.jpg/)], unapplied: [] })
   expect(made!.path).toMatch(/cover\D+2\D*\.jpg$/)
   expect(files.get(made!.path)).toEqual(await jpeg.arrayBuffer())
 })

@@ -20,11 +20,11 @@ async function thumbnailOf(videoPath: string, extension: string) {
     : (await canvasRasterize(jpeg, found.mimeType || 'image/jpeg')).bytes
 }
 
-/** Writes a picture of a film beside it, under a name of its own; a failure becomes a line for the user. */
+/** Writes a picture of a film beside it, under a name of its own, and tells the user of it or why there is none. */
 export async function writeThumbnail(
   { outputPath }: Pick<RenderedVideo, 'outputPath'>,
   wished: string | undefined,
-  unapplied: string[],
+  { report, unapplied }: { report: string[]; unapplied: string[] },
 ): Promise<{ path: string } | null> {
   const file = (wished || 'thumbnail.png').replace(/[\\/]/g, '_')
   try {
@@ -36,6 +36,7 @@ export async function writeThumbnail(
     const name = await findFreeName(base!, isTaken, { extension })
     const written = await fs.writeFile(`${folder}/${name}`, (await thumbnailOf(outputPath, extension)).buffer)
     if (!written.success) throw new Error(written.error || 'nicht gespeichert')
+    report.push(`Thumbnail: „${name}“ liegt neben dem Film`)
     return { path: `${folder}/${name}` }
   } catch (error) {
     unapplied.push(`Thumbnail: (${file}) — ${inWords(error)}`)
