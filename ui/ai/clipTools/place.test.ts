@@ -340,6 +340,17 @@ describe('a talk that gets another language', () => {
     expect(voice).toMatchObject({ start: picture!.start, inPoint: 15, duration: 50 })
   })
 
+  it.each([
+    ['another voice', 'en', spoken],
+    ['another film', 'lips', { isHeard: true, isSpokenAnew: true }],
+  ])('is left as it is while it is locked, and that is told: %s', (_, mediaId, how) => {
+    const { project, heardAt } = open()
+    project.apply([{ type: 'UPDATE_TRACK', payload: { trackId: 'v', updates: { locked: true } } }])
+    const clip = project.state().tracks[0]!.clips[0]!
+    expect(() => placeResult(project, clip, { at: 0, mediaId }, how)).toThrow('gesperrt')
+    expect(heardAt(30)).toEqual(['f 25'])
+  })
+
   it.each([false, true])('has the mix of the band below it under each version, parted: %s', (isParted) => {
     const { project, clips, heardAt } = open()
     if (isParted) project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])

@@ -2,6 +2,7 @@ import { isSilenced } from '@/common/audio'
 import { generateId, numberOr } from '@/common/basics'
 import {
   type EditorAction,
+  heldClips,
   layClip,
   type OpenProject,
   piecesOf,
@@ -274,6 +275,12 @@ export interface Placing {
 /** Puts all that was made for a clip onto the timeline, as one step, and answers where it begins. */
 export function placeResult(project: OpenProject, clip: TimelineClip, marker: AiResultMarker, how: Placing) {
   const { isHeard = false, isBeside, isInstead } = how
+  // Without its earlier voice, a silent picture would seem to speak through whatever lies below.
+  const heard = isInstead ? heardOf(project.state(), clip, isHeard) : []
+  const held = heldClips(project.state().tracks)
+  const givesWay = isBeside ? heard.filter((sound) => !isSilenced(sound)) : [clip]
+  if (givesWay.some(({ id }) => held.has(id)))
+    throw new Error('Der Clip ist gesperrt. Entsperre ihn, dann kommt das Ergebnis an seine Stelle.')
   const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
   const played = runsForwards(clip) ? playMade(step, clip, marker, how) : null
   if (played !== null) return played
@@ -283,8 +290,6 @@ export function placeResult(project: OpenProject, clip: TimelineClip, marker: Ai
   const isThere = media.some((item) => made.includes(item.id) && soundFor(replaced, item, marker.begins ?? 0))
   const goesAlong = isBeside && runsForwards(clip) && isThere
   const { masterClipEffects: looks } = media.find(({ id }) => id === clip.mediaId) ?? {}
-  // Without its earlier voice, a silent picture would seem to speak through whatever lies below.
-  const heard = isInstead ? heardOf(project.state(), clip, isHeard) : []
   if (goesAlong) {
     // A translation of the picture and one of its recorder say the same.
     const spoken = isHeard ? withLinked(project.state(), clip) : [clip]

@@ -1,3 +1,4 @@
+import { messageOf } from '@/common/basics'
 import { clipsOfFilm, findClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { keyStatus } from '@/making/world/proxy'
@@ -80,10 +81,14 @@ export function useClipTool({ id, title, icon, marker: key }: ClipTool, clip: Ti
     place(how: Placing = {}) {
       const project = currentProject.get()
       if (!project || !marker?.mediaId) return
-      const start = placeResult(project, clip, marker, how)
-      if (start !== null) return editor.zoom.bringIntoView(start)
-      globalToast.info('Das Ergebnis liegt nicht mehr in den Medien.')
-      forget()
+      try {
+        const start = placeResult(project, clip, marker, how)
+        if (start !== null) return editor.zoom.bringIntoView(start)
+        globalToast.info('Das Ergebnis liegt nicht mehr in den Medien.')
+        forget()
+      } catch (error) {
+        globalToast.info(messageOf(error))
+      }
     },
   }
 }
