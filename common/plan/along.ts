@@ -5,14 +5,13 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
-  type MediaItem,
   SAME_TIME_S,
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
 import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { isOver } from './lay'
-import { clipsOfPart, isSong, isWithAll, JINGLE_S, mainClips, partOf } from './parts'
+import { clipsOfPart, isSong, isWithAll, JINGLE_S, mainClips, mediumIn, partOf } from './parts'
 
 const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
@@ -146,8 +145,7 @@ export function ownAlong(
   const fixed = new Set<string>()
   const moves: { clipId: string; newStart: number }[] = []
   if (film.length === 0) return { actions, notes }
-  const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
-    before.media.find(({ id }) => id === mediaId)
+  const mediumOf = (clip: TimelineClip) => mediumIn(before, clip)
   const [voices, voicesNow] = [clipsOfPart(before, 'voice'), clipsOfPart(after, 'voice')]
   const end = Math.max(0, ...now.map(clipEnd), ...voicesNow.filter(({ runId }) => runId).map(clipEnd))
   const cut = { film: now, media: after.media }

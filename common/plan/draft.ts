@@ -16,7 +16,7 @@ import {
 import type { Box } from './box'
 import { PlanClock } from './clock'
 import { allNamed, allNamedIn, looseName } from './names'
-import { partOf, partOfTrack, usualTrack } from './parts'
+import { mediumIn, partOf, partOfTrack, usualTrack } from './parts'
 import type { OwnClip, PlanMusic, PlanRequests } from './types'
 import { locked, Unfit } from './unfit'
 
@@ -185,7 +185,7 @@ export class Draft {
       (one) => (parts as (RunPart | null)[]).includes(this.partIn(one)) && !this.behind.has(one.clip.id),
     )
 
-  partIn = ({ clip, track }: Placed) => partOf(clip, track, this.mediumOf(clip))
+  partIn = ({ clip, track }: Placed) => partOf(clip, track, mediumIn(this.state, clip))
 
   mediumOf = ({ mediaId }: TimelineClip) => this.state.media.find(({ id }) => id === mediaId)
 

@@ -66,16 +66,19 @@ export function partOf(
   return 'cut'
 }
 
+type Film = Pick<EditorState, 'tracks' | 'media'> & Partial<Pick<EditorState, 'linkedPairs'>>
+
+/** What a clip plays. Beside a picture that it belongs to lies no song, however long its recording is. */
+export function mediumIn({ media, linkedPairs = [] }: Film, { id, type, mediaId }: TimelineClip) {
+  const medium = media.find((one) => one.id === mediaId)
+  const isOfPicture = type === 'audio' && linkedPairs.some(({ audioClipId }) => audioClipId === id)
+  return medium && isOfPicture ? { ...medium, duration: 0 } : medium
+}
+
 /** All clips of one sort in a film, wherever they lie. */
-export const clipsOfPart = (
-  { tracks, media }: Pick<EditorState, 'tracks' | 'media'>,
-  part: RunPart,
-): TimelineClip[] =>
-  tracks.flatMap((track) =>
-    track.clips.filter((clip) => {
-      const medium = media.find(({ id }) => id === clip.mediaId)
-      return partOf(clip, track, medium) === part
-    }),
+export const clipsOfPart = (film: Film, part: RunPart): TimelineClip[] =>
+  film.tracks.flatMap((track) =>
+    track.clips.filter((clip) => partOf(clip, track, mediumIn(film, clip)) === part),
   )
 
 interface UsualTrack {

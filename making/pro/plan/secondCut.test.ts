@@ -328,3 +328,22 @@ test('a clip that somebody has put aside behind the film leaves no black in fron
     [],
   ])
 })
+
+test('a recorder beside an interview goes along with its pictures, however long its file is', async () => {
+  const talk = (id: string, start: number, inPoint: number): TimelineClip[] => {
+    const place = { mediaId: 'v1', inPoint, outPoint: inPoint + 14, originalDuration: 95 }
+    const sound = { ...place, type: 'audio', mediaId: 'own', title: `ZOOM ${id}` } as const
+    return [clip(id, start, 14, { ...place, props: { volume: 0 } }), clip(`s${id}`, start, 14, sound)]
+  }
+  const [[a, sa], [b, sb]] = [talk('A', 0, 0), talk('B', 14, 20)] as [TimelineClip[], TimelineClip[]]
+  const film = [a!, b!].reduce(
+    (state, { id }) => byHand(state, actionWith('LINK_CLIPS', { clipId1: id, clipId2: `s${id}` })),
+    filmOf([
+      track('t1', [a!, b!], { name: 'Main Track' }),
+      track('r', [sa!, sb!], { name: 'Audio 1', type: 'audio' }),
+    ]),
+  )
+  const plan = [CLEAR, piece('B', 20, 14), piece('A', 0, 14)]
+  const { state } = await carriedOut(film, { plan, replace: true })
+  expect([on(state, 'Audio 1'), faults(state)]).toEqual(['Audio 1: ZOOM B 0–14, ZOOM A 14–28', []])
+})

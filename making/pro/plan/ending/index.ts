@@ -29,8 +29,8 @@ interface Ending {
 }
 
 /** Music that ends about then, and may change. */
-const musicUntil = ({ tracks, media }: EditorState, end: number) =>
-  clipsOfPart({ tracks: tracks.filter(({ locked }) => !locked), media }, 'music').filter(
+const musicUntil = (film: EditorState, end: number) =>
+  clipsOfPart({ ...film, tracks: film.tracks.filter(({ locked }) => !locked) }, 'music').filter(
     (clip) => !clip.locked && Math.abs(clipEnd(clip) - end) <= MUSIC_NEAR_S,
   )
 
