@@ -458,6 +458,9 @@ describe('a talk that gets another language', () => {
     const marker = { at: 0, mediaId: 'lips', begins: 5 }
     placeResult(project, film, marker, speaks ? { isHeard: true, isSpokenAnew: true } : {})
     expect(heardAt(30)).toEqual([speaks ? 'lips 20' : 'f 25'])
+    // The result of a second try isn't shown yet.
+    if (!speaks)
+      project.apply(markerAction(project, 'talk', 'aiErase', { mediaId: 'lips2', earlier: ['lips'] }))
     const clip = findClip(project.state().tracks, 'talk')!.clip
     const sent: unknown[] = []
     const work: MediaTool['work'] = async (task) => {

@@ -12,7 +12,7 @@ import { sourceRangeOf } from '@/common/speed'
 import { clipFile, type SoundSpan, sourceStretchOf, stretchOfMedium } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { fileOnDisk, inPage, isOnDisk, type Sendable } from '@/making/world/media'
-import { markerOf } from './results'
+import { everMadeOf, markerOf } from './results'
 
 type Source = Partial<Pick<TimelineClip, 'path' | 'url' | 'src' | 'title'>>
 type Medium = Partial<Pick<MediaItem, 'path' | 'url' | 'name' | 'duration' | 'traits'>> | null | undefined
@@ -73,8 +73,8 @@ export function recordedBeside(
   clip: TimelineClip,
 ): MediaItem['translationOf'] {
   const sound = takenSound(state, clip)
-  const isSilent = (['aiErase', 'aiBgRemove'] as const).some(
-    (key) => markerOf(clip, key)?.mediaId === clip.mediaId,
+  const isSilent = (['aiErase', 'aiBgRemove'] as const).some((key) =>
+    everMadeOf(markerOf(clip, key)).includes(clip.mediaId!),
   )
   if (!sound?.mediaId || sound.mediaId === clip.mediaId || !isSilent) return undefined
   const from = takeIn(clip, state.media).begins - takeIn(sound, state.media).begins
