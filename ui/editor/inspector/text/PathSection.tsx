@@ -4,6 +4,7 @@ import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { frameOfLetters } from './frameEdits'
 import { beginningOn, PATHS } from './paths'
 
 const NONE = 'none'
@@ -13,7 +14,7 @@ export function TextPathSection() {
   const { clip, editClipProperties, changeProps } = useClip()
   const editor = useEditor()
   const path = clip.props?.textPath ?? {}
-  const { width, height } = canvasOf(editor.getState())
+  const { width, height } = frameOfLetters(canvasOf(editor.getState()))
   const pathOf = (id: string) => PATHS[id]?.make(width, height)
   const change = (patch: typeof path) => changeProps({ textPath: { ...path, ...patch } })
   const rows = rowsOf(path, change)

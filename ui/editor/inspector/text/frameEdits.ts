@@ -1,4 +1,4 @@
-import type { Size } from '@/common/geometry'
+import { finerThanHd, type Size } from '@/common/geometry'
 import type { ClipProps } from '@/common/project'
 import { isFittedText } from '@/common/text'
 import { numberOf } from './TextProps'
@@ -31,14 +31,16 @@ export const textBoxProps = ({ textFit }: ClipProps, box: Size | null): ClipProp
         indent: null,
       }
 
+/** The picture as letters are measured, which are larger in a finer film than in HD. */
+export function frameOfLetters(canvas: Size): Size {
+  const finer = finerThanHd(canvas)
+  return { width: canvas.width / finer, height: canvas.height / finer }
+}
+
 /** A frame as large as it was, or as most of the picture. */
 export function fixedFrame({ textFit }: ClipProps, canvas: Size): TextFit {
-  const { w, h } = textFit ?? {}
-  return {
-    fixed: true,
-    w: w || Math.round(0.8 * canvas.width),
-    h: h || Math.round(0.3 * canvas.height),
-  }
+  const { width, height } = frameOfLetters(canvas)
+  return { fixed: true, w: textFit?.w || Math.round(0.8 * width), h: textFit?.h || Math.round(0.3 * height) }
 }
 
 /** How a text fits itself; a paragraph does so in the frame that its box was. */
