@@ -65,6 +65,15 @@ test('the second screen plays what the first one plays, in step and silently', a
   await page.locator('button[title^="Pause"]').click()
   await page.keyboard.press('Home')
   await expect.poll(async () => (await filmTime(screen)).time, { timeout: PATIENCE }).toBeLessThan(0.1)
+
+  // A new version of the film has taken the place of its file.
+  await page.$eval('[data-preview-container] video', (video) => {
+    const path = decodeURIComponent((video as HTMLVideoElement).src.replace('local-media://', ''))
+    globalThis.zerquillWindow!.noteChange(path)
+  })
+  const loadsAnew = () =>
+    screen.evaluate(() => performance.getEntriesByType('resource').some(({ name }) => name.endsWith('?v=1')))
+  await expect.poll(loadsAnew, { timeout: PATIENCE }).toBe(true)
   await toggle()
   await expect
     .poll(() => app.browser.targets().some((one) => one.url().includes('second-screen')))

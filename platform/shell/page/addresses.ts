@@ -4,13 +4,20 @@ import { facts } from './env'
 
 const changes = new Map<string, number>()
 
-/** From now on, addresses of this file load its new content; an open page keeps pictures and films otherwise. */
-export function noteChange(filePath: string) {
+function loadAnew(filePath: string) {
   changes.set(filePath, (changes.get(filePath) ?? 0) + 1)
   for (const shown of document.querySelectorAll<HTMLImageElement | HTMLMediaElement>('img, video, audio')) {
     const { src } = shown
     if (pathOf(src) === filePath) shown.src = src
   }
+}
+
+const windows = new BroadcastChannel('zerquill-changed-files')
+
+/** From now on, addresses of this file load its new content in all windows; open pages keep pictures and films otherwise. */
+export function noteChange(filePath: string) {
+  loadAnew(filePath)
+  windows.postMessage(filePath)
 }
 
 const pathOf = (address: string): string | undefined =>
@@ -53,6 +60,7 @@ function patchProperty(owner: Owner, name: string) {
 const ADDRESS_ATTRIBUTES = new Set(['src', 'href', 'poster', 'xlink:href'])
 
 export function resolveLocalAddresses() {
+  windows.onmessage = ({ data }) => loadAnew(data)
   const properties: [Owner, string[]][] = [
     [HTMLMediaElement, ['src', 'currentSrc']],
     [HTMLVideoElement, ['poster']],
