@@ -151,6 +151,8 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
   if (media?.fps) item.fps = media.fps
   if (media?.thumbnail) item.thumbnail = media.thumbnail
   if (media?.masterClipEffects) item.masterClipEffects = media.masterClipEffects
+  const { start } = spanOf(clip, media)
+  if (media?.changeOf) item.changeOf = { ...media.changeOf, from: media.changeOf.from + start }
   return [
     { type: 'ADD_MEDIA', payload: item },
     {
@@ -160,7 +162,7 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
         ...newSourceOf(item),
         newInPoint: 0,
         newOutPoint: length,
-        sameTakeFrom: spanOf(clip, media).start,
+        sameTakeFrom: start,
       },
     },
     ...(slice

@@ -282,10 +282,14 @@ it('finds its results after the project was copied, and keeps the look of the me
     persist: async () => ({ id: 'a', path: '/alt/film/assets/a.mp4', url: 'local-media://a' }),
   })
   const masterClipEffects = [{ instanceId: 'e', effectId: 'sepia' }] as MediaItem['masterClipEffects']
-  const media = { ...mediumOf(1280, 720), masterClipEffects }
+  const changeOf = { mediaId: 'filmed', from: 2, tool: 'bg-remove' }
+  const media = { ...mediumOf(1280, 720), masterClipEffects, changeOf }
   const run = (projectPath: string) => upscaleTimeline(timelineOf([clipOf()], [media]), { projectPath, deps })
   const { actions } = await run('/alt/film')
-  expect(actions[0]).toMatchObject({ type: 'ADD_MEDIA', payload: { masterClipEffects } })
+  expect(actions[0]).toMatchObject({
+    type: 'ADD_MEDIA',
+    payload: { masterClipEffects, changeOf: { ...changeOf, from: 7 } },
+  })
   files.set('/neu/film/assets/a.mp4', { size: 1, time: 1, looks: 'c' })
   files.set('/film.mp4', { size: 1, time: 9, looks: 'a' })
   expect((await run('/neu/film')).done).toMatchObject([{ reused: true }])

@@ -445,10 +445,21 @@ describe('a talk that gets another language', () => {
     expect(clips().find(({ mediaId }) => mediaId === 'en')!.audio).toMatchObject({ volume: 40, fadeIn: 0 })
   })
 
-  it.each([
+  const changeOf = { mediaId: 'f', from: 5, tool: 'object-remove' }
+  const larger = { clipId: 'talk', newMediaId: 'lips2', newInPoint: 0, newOutPoint: 60, sameTakeFrom: 0 }
+  it.each<[string, boolean, unknown[], EditorAction[]?]>([
     ['beside a picture that a service has changed', false, ['f', 5]],
+    [
+      'beside one that was made larger since',
+      false,
+      ['f', 5],
+      [
+        { type: 'UPDATE_MEDIA', payload: { mediaId: 'lips2', updates: { changeOf } } },
+        { type: 'REPLACE_CLIP_SOURCE', payload: larger },
+      ],
+    ],
     ['in a film whose lips speak anew', true, ['lips', 0]],
-  ])('is translated from what is heard %s', async (_, speaks, recording) => {
+  ])('is translated from what is heard %s', async (_, speaks, recording, since = []) => {
     const { project, clips, heardAt } = open()
     project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])
     project.apply(
@@ -461,6 +472,7 @@ describe('a talk that gets another language', () => {
     // The result of a second try isn't shown yet.
     if (!speaks)
       project.apply(markerAction(project, 'talk', 'aiErase', { mediaId: 'lips2', earlier: ['lips'] }))
+    project.apply(since)
     const clip = findClip(project.state().tracks, 'talk')!.clip
     const sent: unknown[] = []
     const work: MediaTool['work'] = async (task) => {

@@ -73,8 +73,9 @@ export function recordedBeside(
   clip: TimelineClip,
 ): MediaItem['translationOf'] {
   const sound = takenSound(state, clip)
-  const isSilent = (['aiErase', 'aiBgRemove'] as const).some((key) =>
-    everMadeOf(markerOf(clip, key)).includes(clip.mediaId!),
+  const { changeOf } = state.media.find(({ id }) => id === clip.mediaId) ?? {}
+  const isSilent = [['aiErase', 'object-remove'] as const, ['aiBgRemove', 'bg-remove'] as const].some(
+    ([key, tool]) => changeOf?.tool === tool || everMadeOf(markerOf(clip, key)).includes(clip.mediaId!),
   )
   if (!sound?.mediaId || sound.mediaId === clip.mediaId || !isSilent) return undefined
   const from = takeIn(clip, state.media).begins - takeIn(sound, state.media).begins
