@@ -1,8 +1,8 @@
 import { jsonOrNull } from '@/common/basics'
 import { closedJson, openIn } from '@/common/text'
 
-/** The words of formulas that begin like a line break or a tab; people go on with "u" in a new line, too. */
-const FORMULA = String.raw`n(?:u|abla|eq|eg|ot(?:in)?)(?![a-zA-Z]|(?<![\s"$]\\n[a-z]+) [a-z])|r[a-zA-Z]|t(?:heta|au|imes|ilde|o|ext(?=\{))(?![a-zA-Z])`
+/** The words of formulas that begin like a line break or a tab; people also go on with "u" in a new line. */
+const FORMULA = String.raw`(?<=[\s"$({=+*/-]\\)n(?:u|abla|eq|eg|ot(?:in)?)(?![a-zA-Z])|r[a-zA-Z]|t(?:heta|au|imes|ilde|o|ext(?=\{))(?![a-zA-Z])`
 const BACKSLASH = new RegExp(String.raw`\\(["\\/]|u[\da-fA-F]{4}|(?!${FORMULA})[nrt])?`, 'g')
 
 /** JSON by a model, which copies formulas as they stand. */

@@ -34,8 +34,8 @@ test.each([
   ],
   [
     'escapes beside them',
-    String.raw`{"t": "$\\nu$ \"f\u00fcr\"\nuns,\nu babci\r\n\tan der Wand"}`,
-    { t: '$\\nu$ "für"\nuns,\nu babci\r\n\tan der Wand' },
+    String.raw`{"t": "$\\nu$ \"f\u00fcr\"\nuns,\nu babci;\nu = 2;\r\n\tan der Wand"}`,
+    { t: '$\\nu$ "für"\nuns,\nu babci;\nu = 2;\r\n\tan der Wand' },
   ],
   ['no JSON', 'Das weiß ich nicht.', null],
 ])('takes the JSON out of a text: %s', (_, text, value) => {
