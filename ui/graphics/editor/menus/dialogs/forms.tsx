@@ -1,5 +1,13 @@
 import { useState } from 'react'
-import { type GraphicDocument, nextPrecompName, SEQUENCE_MODES, STRETCH_ANCHORS } from '@/common/graphics'
+import { counted } from '@/common/basics'
+import {
+  applyGraphicCommand,
+  findComp,
+  type GraphicDocument,
+  nextPrecompName,
+  SEQUENCE_MODES,
+  STRETCH_ANCHORS,
+} from '@/common/graphics'
 import { ChoiceRow, InlineNumberField, inputClass, LabeledRow } from '@/ui/shell/kit'
 import { CommandDialog, type CommandRunner } from './CommandDialog'
 
@@ -47,19 +55,23 @@ export function StretchDialog({ start, doc: _, ...runner }: CommandFormProps) {
   )
 }
 
-export function SequenceLayersDialog({ start, doc: _, ...runner }: CommandFormProps) {
-  const { compId, layerIds } = start
+export function SequenceLayersDialog({ start, doc, ...runner }: CommandFormProps) {
+  const { compId, layerIds = [] } = start
   const [mode, setMode] = useState('end')
   const [offsetFrames, setOffset] = useState(0)
   const [overlapFrames, setOverlap] = useState(0)
   const overlaps = mode === 'end'
+  const params = { compId, layerIds, mode, offsetFrames, overlapFrames }
+  // New layers last as long as their composition.
+  const comp = findComp(applyGraphicCommand(doc, { id: 'layer.sequence', params }), compId)
+  const unseen = comp?.layers.filter(({ id, inPoint }) => layerIds.includes(id) && inPoint >= comp.duration)
   return (
     <CommandDialog
       {...runner}
       title="Ebenen sequenzieren"
       subtitle="In der Reihenfolge der Auswahl"
       commandId="layer.sequence"
-      params={{ compId, layerIds, mode, offsetFrames, overlapFrames }}
+      params={params}
     >
       <ChoiceRow
         label="Modus"
@@ -76,6 +88,12 @@ export function SequenceLayersDialog({ start, doc: _, ...runner }: CommandFormPr
           onChange={overlaps ? setOverlap : setOffset}
         />
       </LabeledRow>
+      {unseen && unseen.length > 0 && (
+        <p className="text-warning text-xs">
+          {counted(unseen.length, 'Ebene begänne', 'Ebenen begännen')} erst nach dem Ende der Komposition.
+          Kürze die Ebenen zuerst, um alle zu sehen.
+        </p>
+      )}
     </CommandDialog>
   )
 }
