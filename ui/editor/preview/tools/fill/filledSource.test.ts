@@ -13,6 +13,7 @@ const medium = (id: string, more?: Partial<MediaItem>): MediaItem => ({
 })
 
 test('a clip from which something was removed, also when it was cut meanwhile, keeps the looks of its medium and stays steady', () => {
+  const changeOf = { mediaId: 'street', from: 20, tool: 'object-remove' }
   const masterClipEffects = [createEffectInstance('sepia')!]
   const shaky = { translateX: 5, translateY: 0, rotation: 0, scaleX: 1, scaleY: 1 }
   const clip: TimelineClip = {
@@ -25,7 +26,7 @@ test('a clip from which something was removed, also when it was cut meanwhile, k
     outPoint: 5,
     stabilization: { status: 'applied', cropRect: null, corrections: [{ ...shaky, time: 4 }] },
   }
-  const [film, filled] = [medium('film', { masterClipEffects }), medium('filled')]
+  const [film, filled] = [medium('film', { masterClipEffects, changeOf }), medium('filled')]
   const state = {
     ...createEditorState(),
     media: [film, filled],
@@ -38,7 +39,10 @@ test('a clip from which something was removed, also when it was cut meanwhile, k
   const after = actions.reduce(editorReducer, cut)
 
   expect(isWhole).toBe(true)
-  expect(after.media.find(({ id }) => id === 'filled')).toMatchObject({ masterClipEffects })
+  expect(after.media.find(({ id }) => id === 'filled')).toMatchObject({
+    masterClipEffects,
+    changeOf: { ...changeOf, from: 22.5 },
+  })
   const stabilization = { status: 'applied', corrections: [{ time: 1.5, translateX: 5 }] }
   expect(after.tracks[0]!.clips).toMatchObject([
     { mediaId: 'filled', inPoint: 0.5, outPoint: 1.5, duration: 1, stabilization },

@@ -39,18 +39,19 @@ export function filledPieces(
 /** It is as steady, clean and has the same looks as before. */
 function filledSourceActions(
   clip: TimelineClip,
-  medium: Pick<MediaItem, 'masterClipEffects'> | undefined,
+  medium: Pick<MediaItem, 'masterClipEffects' | 'changeOf'> | undefined,
   filled: MediaItem,
   { start, seconds }: FilledPart,
 ): EditorAction[] {
   const inPoint = clip.inPoint ?? clip.sourceIn ?? 0
   const outPoint = clip.outPoint ?? clip.sourceOut
-  const { masterClipEffects } = medium ?? {}
-  const looks: EditorAction[] = masterClipEffects?.length
-    ? [{ type: 'UPDATE_MEDIA', payload: { mediaId: filled.id, updates: { masterClipEffects } } }]
-    : []
+  const { masterClipEffects, changeOf } = medium ?? {}
+  const updates = {
+    masterClipEffects,
+    changeOf: changeOf && { ...changeOf, from: changeOf.from + start },
+  }
   return [
-    ...looks,
+    { type: 'UPDATE_MEDIA', payload: { mediaId: filled.id, updates } },
     {
       type: 'REPLACE_CLIP_SOURCE',
       payload: {
