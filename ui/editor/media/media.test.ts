@@ -238,6 +238,7 @@ describe('a film that is read at another rate', () => {
     })
     vi.stubGlobal('desktopApi', {
       ...disk.api,
+      fs: { exists: async () => ({ exists: false }) },
       ffmpegEncodeAPI: {
         onConformVFRProgress: () => () => {},
         interpretFootage: interpret,
@@ -285,6 +286,19 @@ describe('a film that is read at another rate', () => {
       expect(updates.at(-1)?.[1]).toMatchObject({ traits })
     },
   )
+
+  test('at a steady rate takes the place of no file that lies there already', async () => {
+    const { history } = open()
+    const played = async (exists: boolean) => {
+      vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: { exists: async () => ({ exists }) } })
+      await convertFrameRate(history as unknown as EditorContextValue, film)
+      return history.getState().media[0]!.path
+    }
+    expect([await played(false), await played(true)]).toEqual([
+      expect.stringMatching(/_cfr30\.mp4$/),
+      expect.not.stringMatching(/_cfr30\.mp4$/),
+    ])
+  })
 
   test('gets a new small picture only when the old one is gone', async () => {
     const { history } = open()

@@ -1,4 +1,4 @@
-import { filePathOf } from '@/common/media'
+import { filePathOf, readingPath } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { askText } from '@/ui/editor/kit'
@@ -28,7 +28,11 @@ async function convert(editor: Editor, item: MediaItem) {
 
   const mediaId = item.id
   const stop = followConversion(editor, project, mediaId, source)
-  const output = constantRatePath(source, targetFps, copyEnding(item.traits?.hasAlpha))
+  const ending = copyEnding(item.traits?.hasAlpha)
+  const wanted = constantRatePath(source, targetFps, ending)
+  // It may be the user's own, or the copy of a film beside it that has another ending.
+  const { exists: isTaken } = await api.fs.exists(wanted)
+  const output = isTaken ? readingPath(source, ending) : wanted
   const answer = await api.ffmpegEncodeAPI
     .conformVFR(source, output, targetFps)
     .then(async (made) => (made.success ? { ...made, facts: await writtenFacts(item, output) } : made))
