@@ -108,6 +108,12 @@ test.each([
   expect([width / height, Math.min(width, height)]).toEqual([expect.closeTo(ratio, 3), 2160])
 })
 
+test.each(['9:16, 4K', '2160x3840'])('a film gets the pixels that "Format: %s" asks for', (format) => {
+  const film = project([track('t1', [made('c', 0)])], { media })
+  const shape = canvasOf(run(film, ...lower(`Format: ${format}`, {}, film).actions))
+  expect(shape).toMatchObject({ width: 2160, height: 3840 })
+})
+
 test('music takes the place of what a run laid there', () => {
   const { film, musicRequest } = lower('* MUSIK [Neu]: Music at 0:02 — "jazz"')
   expect(film.join()).not.toContain('Music')
