@@ -59,6 +59,8 @@ interface PropsChange {
   property?: string
   value?: unknown
   props?: PropsPatch
+  /** What a tool notes among its settings of the quality, which others may change meanwhile; null takes it away. */
+  notes?: Record<string, unknown>
   /** Seconds after its start at which a text is written that changes over time. */
   time?: number
   /** Whether the box of the frame that a small picture is limited to goes along with its place. */
@@ -89,15 +91,19 @@ function withOthers(state: EditorState, others: PropsChange['others']): EditorSt
 }
 
 function changeProps(state: EditorState, payload: PropsChange): EditorState {
-  const { clipId, compositionId } = payload
-  const patch = patchOf(payload)
+  const { clipId, compositionId, notes } = payload
+  const given = patchOf(payload)
   const change = (clip: TimelineClip) => {
+    const noted = Object.entries({ ...(clip.props?.quality as object), ...notes }).filter(
+      ([, value]) => value !== null,
+    )
+    const patch = notes ? { ...given, quality: Object.fromEntries(noted) } : given
     const along = payload.withBox && boxWithPicture(clip, patch, state)
     return laidOutIn(state, clip, withProps(clip, { ...patch, ...along }, payload.time), patch)
   }
   const changed = (open: EditorState) => {
     const next = withOthers(updateClipById(open, clipId, change), payload.others)
-    return [{ clipId, props: patch }, ...(payload.others ?? [])]
+    return [{ clipId, props: given }, ...(payload.others ?? [])]
       .filter(({ props }) => props.isSpeech === true)
       .flatMap((voice) => findClip(next.tracks, voice.clipId)?.track.id ?? [])
       .reduce((state, trackId) => updateTrack(state, trackId, withSyncLock), next)

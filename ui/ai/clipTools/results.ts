@@ -70,14 +70,11 @@ export function markerAction(
   key: MarkerKey,
   value?: Omit<AiResultMarker, 'at'>,
 ): EditorAction[] {
-  const pieces = piecesOf(project.state().tracks, clipId)
+  const pieces = piecesOf(project.state().tracks, clipId).map(({ id }) => id)
+  const notes = { [key]: value ? { ...value, at: Date.now() } : null }
   // Whoever takes a cut back finds it, too.
-  const whole = pieces.slice(0, 1).map((clip) => ({ ...clip, id: clipId }))
-  return (pieces[0]?.id === clipId ? pieces : [...whole, ...pieces]).map((clip) => {
-    const { [key]: _, ...others } = qualityOf(clip)
-    const quality = value ? { ...others, [key]: { ...value, at: Date.now() } } : others
-    return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property: 'quality', value: quality } }
-  })
+  const all = pieces.length > 0 ? new Set([clipId, ...pieces]) : []
+  return [...all].map((id) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, notes } }))
 }
 
 /** The changes that let a clip forget a result; what plays of it goes on giving way to the next one. */
