@@ -52,6 +52,25 @@ test('of two titles that overlap in a sequence one fades into the other', () => 
   ])
 })
 
+test('laid one after another again without an overlap, clips fade no more, but as somebody wants it', () => {
+  const own = [{ time: 1.5, value: 40, easing: 'linear' as const }]
+  const titles = ['a', 'b', 'c'].map((id, i) =>
+    track(`v${id}`, [
+      clip(id, 5 * i, 3, { type: 'text', ...(id === 'b' && { keyframes: { opacity: own } }) }),
+    ]),
+  )
+  const laid = [0.5, 0].reduce((film, overlap) => {
+    const settings = { overlap, addTransition: overlap > 0 }
+    return run(film, ...sequenceActions(film.tracks, ['a', 'b', 'c'], settings, 30))
+  }, project(titles))
+  const clips = laid.tracks.flatMap((row) => row.clips)
+  expect(clips.map(({ start, keyframes }) => [start, keyframes?.opacity])).toEqual([
+    [0, []],
+    [3, own],
+    [6, []],
+  ])
+})
+
 test('clips of the main track get their overlap as transitions on their cuts', () => {
   const tracks = [track('t1', [clip('a', 0, 3), clip('b', 3, 3), clip('c', 6, 2)])]
   const [fade, ...more] = sequenceActions(tracks, ['a', 'b'], { overlap: 0.7, addTransition: true }, 30)

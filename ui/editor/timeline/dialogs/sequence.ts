@@ -5,6 +5,7 @@ import {
   findClip,
   findCutPoints,
   isMainTrack,
+  type Keyframe,
   type LinkedPair,
   type TimelineClip,
   type TimelineTrack,
@@ -101,6 +102,26 @@ function fade(before: Placed, after: Placed, overlap: number, fps: number): Edit
     })
 }
 
+/** Takes away what an earlier sequence has laid where clips overlapped: they lie otherwise now. */
+function withoutOldFades(selected: readonly TimelineClip[], fps: number): EditorAction[] {
+  const isAt = (time: number) => (keyframe: Keyframe) => Math.abs(keyframe.time - time) < 1 / fps
+  return selected.flatMap((clip, i): EditorAction[] => {
+    const [before, after] = [selected[i - 1], selected[i + 1]]
+    const list = clip.keyframes?.opacity ?? []
+    const fadeBetween = (gone: number, whole: number) => {
+      const ends = [list.find(isAt(gone)), list.find(isAt(whole))]
+      return ends[0]?.value === 0 && ends[1] ? ends : []
+    }
+    const fades = [
+      ...(before && clipEnd(before) > clip.start ? fadeBetween(0, clipEnd(before) - clip.start) : []),
+      ...(after && clipEnd(clip) > after.start ? fadeBetween(clip.duration, after.start - clip.start) : []),
+    ]
+    const keyframes = list.filter((keyframe) => !fades.includes(keyframe))
+    const payload = { clipId: clip.id, property: 'opacity', keyframes }
+    return fades.length > 0 ? [{ type: 'SET_KEYFRAMES', payload }] : []
+  })
+}
+
 /** Clips of the main track follow one another already: there an overlap is a transition on their cuts. */
 function cutFades(
   tracks: readonly TimelineTrack[],
@@ -161,6 +182,10 @@ export function sequenceActions(
   const moved = placed.slice(1)
   const lifted = new Set(moved.filter(isTaken))
   return [
+    ...withoutOldFades(
+      selected.map(({ clip }) => clip),
+      fps,
+    ),
     ...moved.filter((entry) => !lifted.has(entry)).map(place),
     ...liftActions(tracks, [...lifted]),
     ...fades,
