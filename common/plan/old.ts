@@ -29,10 +29,13 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
 
 const isLocked = ({ clip, track }: Placed) => isHeld(track, clip)
 
-/** What a plan may take away; also captions of which somebody has changed all looks, and no words. */
-function mayGo(draft: Draft): (one: Placed) => boolean {
+/**
+ * What a plan may take away, also captions of which somebody has changed no words; new ones leave room for those that look
+ * unlike the others.
+ */
+function mayGo(draft: Draft, isForGood = false): (one: Placed) => boolean {
   const isMade = ({ runPart, planName }: TimelineClip) => runPart === 'caption' && planName !== undefined
-  const isRestyled = !draft.placed.some(({ clip }) => isMade(clip) && clip.runId !== undefined)
+  const isRestyled = isForGood || !draft.placed.some(({ clip }) => isMade(clip) && clip.runId !== undefined)
   const isAsSaid = ({ props, planName = '' }: TimelineClip) =>
     looseName(captionTitle(String(props?.text ?? ''))) === looseName(planName)
   return ({ clip }) =>
@@ -42,7 +45,7 @@ function mayGo(draft: Draft): (one: Placed) => boolean {
 /** What an earlier run laid of one sort goes, or the one of them that a plan names, where nobody holds it. */
 export function withoutPart(draft: Draft, all: readonly Placed[], name?: string): Effect {
   const meant = name ? allNamed(all, ({ clip }) => clip.planName ?? clip.title, name) : all
-  const open = meant.filter(mayGo(draft)).filter((one) => !isLocked(one))
+  const open = meant.filter(mayGo(draft, true)).filter((one) => !isLocked(one))
   if (name && meant.length === 0) return { note: `kein Clip heißt „${name}“` }
   return {
     actions: removing(open),

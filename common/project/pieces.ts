@@ -5,7 +5,7 @@ export const isPieceOf = (id: string, wholeId: string): boolean =>
   id.startsWith(wholeId) && CUT.test(id.slice(wholeId.length))
 
 /** The id that a clip had before it was cut in two, or something was taken out of it or put into it. */
-export const uncutId = (id: string) => id.replace(/(_([ab]|(lift|ins)[LR]))+$/, '')
+export const uncutId = (id: string) => id.replace(/(_([ab]|(lift|ins|ov)[LR]))+$/, '')
 
 export const areOfOneClip = (one: string, other: string): boolean =>
   isPieceOf(one, other) || isPieceOf(other, one)

@@ -1,4 +1,6 @@
 import { type EditorState, isMainTrack, isOpenTrack, type TimelineTrack } from '@/common/project'
+import { isAudibleClip } from '../ops/ducking'
+import { clipsWithSounds } from '../ops/links'
 import { actionWith, type EditorAction } from '../reducer/table'
 
 const plain = (name: unknown) =>
@@ -19,7 +21,7 @@ export function trackByPlanName(
 }
 
 interface MixerRequests {
-  state: Pick<EditorState, 'tracks'>
+  state: Pick<EditorState, 'tracks' | 'linkedPairs'>
   trackRequests?: readonly { track: string; muted?: unknown; volume?: unknown }[]
   duckingRequest?: readonly { musicTrack?: string; dialogTrack?: string; params?: object }[]
 }
@@ -45,6 +47,8 @@ export function mixerRequestActions({ state, trackRequests = [], duckingRequest 
     const [music, dialog] = [musicTrack, dialogTrack].map((name) => trackByPlanName(state, name))
     if (!music || !dialog)
       missed.push(`Auto-Ducking [${musicTrack}] [${dialogTrack}] — Spur nicht auf der Timeline`)
+    else if (!clipsWithSounds(state, dialog).some(isAudibleClip))
+      missed.push(`Auto-Ducking [${musicTrack}] [${dialogTrack}] — dort ist niemand zu hören`)
     else
       actions.push(
         actionWith('APPLY_AUDIO_DUCKING', {

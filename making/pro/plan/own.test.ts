@@ -304,6 +304,14 @@ test('a noise at a shot is heard with it in another order, as loud as somebody h
   }
 })
 
+test('a closing text that somebody has locked has a picture under it in the next cut, too', async () => {
+  const { state: ended } = await carriedOut(first, { plan: 'Ende: {"holdS": 2, "text": "Danke"}' })
+  const { id: clipId } = ended.tracks.find(({ name }) => name === 'Ende-Text')!.clips[0]!
+  const locked = byHand(ended, actionWith('UPDATE_CLIP_PROPS', { clipId, props: { locked: true } }))
+  const { state } = await carriedOut(locked, { plan: AGAIN, runId: 'r2' })
+  expect(faults(state)).toEqual(faults(ended))
+})
+
 test('a film ends with its last picture, also where somebody has nested that', async () => {
   const [, , { id }] = mainOf(first).clips as [unknown, unknown, { id: string }]
   const nested = byHand(first, actionWith('PRECOMPOSE_CLIPS', { clipIds: [id], name: 'Gruß' }))

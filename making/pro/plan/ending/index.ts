@@ -104,7 +104,9 @@ export function endingActions(
   )
   const own = endings.filter(({ clip }) => clip.runId === undefined)
   if (own.some(({ isMain }) => isMain)) return stays('es wurde von Hand geändert')
-  if (lastMainClip(before)!.track.locked || endings.some(({ isLocked }) => isLocked))
+  // Over black, a closing text that somebody has locked gets a picture again.
+  const isWhole = endings.some(({ isMain }) => isMain)
+  if (lastMainClip(before)!.track.locked || (isWhole && endings.some(({ isLocked }) => isLocked)))
     return stays('es ist gesperrt')
   const removing = withoutEnding(before)
   const state = changedAlone(before, removing)
