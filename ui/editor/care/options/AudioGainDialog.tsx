@@ -7,7 +7,10 @@ import { HELD_BY_PEAKS, levelClips } from '@/ui/editor/inspector'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { gainAction, gainOf, heardClips } from './gain'
+import { gainAction, gainOf, heardClips, isBeyond } from './gain'
+
+const LOUDEST_SO =
+  'Lauter als +12 dB geht es so nicht. „Normalize Average to“ hebt leise Aufnahmen noch weiter an.'
 
 const GAIN_MODES = [
   { key: 'set', label: 'Set Gain to', unit: 'dB', value: 0 },
@@ -36,7 +39,9 @@ export function AudioGainDialog({ onClose }: DialogProps) {
   const confirm = async () => {
     const wanted = Number(value.replace(',', '.')) || 0
     if (mode === 'set' || mode === 'adjust') {
-      apply(clips.map((one) => gainAction(one, mode === 'set' ? wanted : gainOf(one) + wanted)))
+      const gains = clips.map((one) => (mode === 'set' ? wanted : gainOf(one) + wanted))
+      apply(clips.map((one, i) => gainAction(one, gains[i]!)))
+      if (clips.some((one, i) => isBeyond(one, gains[i]!))) globalToast.info(LOUDEST_SO)
       onClose()
       return
     }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import { editorReducer } from '@/common/editing'
 import { createEditorState, emptyTrack, type TimelineClip } from '@/common/project'
-import { gainAction, gainOf, heardClips, setVolumeOf, volumeAction } from './gain'
+import { gainAction, gainOf, heardClips, isBeyond, setVolumeOf, volumeAction } from './gain'
 
 const drawn = [100, 30, 100].map((value, time) => ({ time, value }))
 
@@ -35,6 +35,7 @@ test('a quiet speaker who was levelled is as loud as recorded again at 0 dB', ()
   const tracks = [{ ...emptyTrack({ id: 't', name: 't', type: 'audio' }), clips: [clip] }]
   const next = editorReducer({ ...createEditorState(), tracks }, gainAction(clip, 0))
   expect(gainOf(next.tracks[0]!.clips[0]!)).toBeCloseTo(0)
+  expect([26, 27].map((gain) => isBeyond(clip, gain))).toEqual([false, true])
 })
 
 test('of chosen films those that are heard are meant: the sound beside a silent picture, once', () => {

@@ -37,6 +37,12 @@ export function volumeAction(clip: TimelineClip, volume: number): EditorAction {
 
 export const gainOf = (clip: TimelineClip): number => volumePercentToDb(setVolumeOf(clip)) + levelledBy(clip)
 
+const volumeFor = (clip: TimelineClip, gain: number) => dbToVolumePercent(gain - levelledBy(clip))
+const LOUDEST = 400
+
+/** Whether a clip can't get that loud by its volume alone. */
+export const isBeyond = (clip: TimelineClip, gain: number) => volumeFor(clip, gain) > LOUDEST + 1
+
 /** The edit that gives a clip a gain in decibels: at 0 it is as loud as it was recorded, also after it was levelled. */
 export const gainAction = (clip: TimelineClip, gain: number): EditorAction =>
-  volumeAction(clip, clamp(dbToVolumePercent(gain - levelledBy(clip)), 0, 400))
+  volumeAction(clip, clamp(volumeFor(clip, gain), 0, LOUDEST))
