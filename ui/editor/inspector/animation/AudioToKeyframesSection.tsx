@@ -16,7 +16,7 @@ import { ExtractedSounds } from '@/ui/render/audio'
 import { ChoiceRow, choicesOf, IconButton, Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
-import { heardParts } from './heardParts'
+import { heardParts, moveWithSound } from './heardParts'
 import { type SoundRange, usualRange } from './soundRange'
 
 const BANDS = choicesOf({
@@ -94,7 +94,7 @@ export function AudioToKeyframesSection() {
     try {
       const levels = await levelsDuring(clip, item, { tracks: getState().tracks, fps, band })
       const keyframes = audioKeyframes(levels, fps, range.minimum, range.maximum)
-      project.apply([{ type: 'AUDIO_TO_KEYFRAMES', payload: { clipId: clip.id, property, keyframes } }])
+      project.apply(moveWithSound(project.state().tracks, clip, property, keyframes))
     } catch (error) {
       console.error('Audio to Keyframes conversion failed:', error)
       globalToast.error(`„${item.name}“ konnte nicht gelesen werden: ${(error as Error).message}`)

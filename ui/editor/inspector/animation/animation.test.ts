@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { evaluateClipAnimation } from '@/common/animations'
+import { clip, clipOf, project, run, track } from '@/common/editing/testing'
+import { keyframeValueAt } from '@/common/keyframes'
 import { PlayheadClock } from '@/ui/editor/state'
-import { heardParts } from './heardParts'
+import { heardParts, moveWithSound } from './heardParts'
 import { playOnce, playWhenLoaded } from './playOnce'
 import {
   type AnimationSlot,
@@ -162,4 +164,18 @@ test.each([
   ['opacity', { opacity: 80 }, { minimum: 0, maximum: 100 }],
 ])('%s of a clip with %j moves with a sound from where it stands', (property, props, range) => {
   expect(usualRange({ props }, property)).toEqual(range)
+})
+
+test('a clip that is cut while its sound is measured moves with it in both pieces', () => {
+  const whole = project([track('v', [clip('A', 2, 4)])])
+  const cut = run(whole, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 3 } })
+  const beats = [0, 1, 2, 3].map((time) => ({
+    id: `${time}`,
+    time,
+    value: 100 + time,
+    easing: 'linear' as const,
+  }))
+  const moved = run(cut, ...moveWithSound(cut.tracks, clipOf(whole, 'A'), 'scale', beats))
+  const scales = moved.tracks[0]!.clips.map(({ keyframes }) => keyframeValueAt(keyframes, 'scale', 0.5))
+  expect(scales).toEqual([100.5, 101.5])
 })

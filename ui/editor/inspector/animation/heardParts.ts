@@ -1,4 +1,11 @@
-import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { type EditorAction, piecesOf } from '@/common/editing'
+import {
+  clipEnd,
+  type Keyframe,
+  type MediaItem,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { clipSourceRate, sourceTimeAt } from '@/common/timeline'
 
 interface HeardPart {
@@ -30,3 +37,17 @@ export function heardParts(
     })
   return parts.length ? parts : [{ from: 0, length: duration, source: 0, rate: 1 }]
 }
+
+/** Lets a clip move with what was heard, also when it was cut or trimmed while that was measured. */
+export const moveWithSound = (
+  tracks: readonly TimelineTrack[],
+  was: TimelineClip,
+  property: string,
+  keyframes: readonly Keyframe<number>[],
+): EditorAction[] =>
+  piecesOf(tracks, was.id).map(({ id: clipId, start, duration }) => {
+    // One that is as long as before was moved at most.
+    const later = duration === was.duration ? 0 : start - was.start
+    const moved = keyframes.map((keyframe) => ({ ...keyframe, time: keyframe.time - later }))
+    return { type: 'AUDIO_TO_KEYFRAMES', payload: { clipId, property, keyframes: moved } }
+  })
