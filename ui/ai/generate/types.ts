@@ -46,21 +46,12 @@ export interface RunnerInput {
   onOrdered?: (job: ServiceJob) => void
 }
 
-export interface MusicTaskTrack {
-  id: string
-  audioUrl: string
-  title: string
-  /** Seconds. */
-  duration: number
-}
-
 export interface GenerationResult {
-  type: 'image' | 'video' | 'audio' | 'audio-tracks'
+  type: MediaKind
   /** Empty when the service gave none. */
   url: string
   /** Offered for saving. */
   downloadName?: string
-  tracks?: MusicTaskTrack[]
   /** The voice that speaks, and nothing else is heard. */
   spokenBy?: string
 }
