@@ -293,6 +293,8 @@ test('a noise at a shot is heard with it in another order, as loud as somebody h
   const { state: film } = await carriedOut(first, { plan: 'Sound [pop]: at [Schluss], -6 dB' })
   const { id: clipId } = film.tracks.find(({ name }) => name === 'SFX')!.clips[0]!
   const quiet = byHand(film, actionWith('UPDATE_CLIP_PROPS', { clipId, props: { volume: 20 } }))
+  const muted = await carriedOut(quiet, { plan: [...AGAIN, 'Spur [SFX]: stumm'] })
+  expect(muted.state.tracks.filter(({ name }) => name.startsWith('SFX'))).toMatchObject([{ clips: [] }])
   for (const [more, volume] of [
     [[], 20],
     [['Sound [pop]: at 0'], 100],
