@@ -202,6 +202,10 @@ test('a picture that a tool has made of another one still brings the sound of it
   const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'P'), media[2]!))
   const now = ['P', 'P_audio'].map((id) => clipOf(replaced, id))
   expect(now).toMatchObject(now.map(() => ({ mediaId: 'neu', inPoint: 0, duration: 4 })))
+  // Who doesn't want it takes the old one again.
+  const back = run(film, ...replaceSourceActions(film, clipOf(film, 'P'), media[0]!))
+  const then = ['P', 'P_audio'].map((id) => clipOf(back, id))
+  expect(then).toMatchObject(then.map(() => ({ mediaId: 'alt', inPoint: 10, duration: 4 })))
 })
 
 test('next week’s recording brings its own microphone beside its picture', () => {

@@ -2,7 +2,10 @@ import { allClips } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { sourceStretch } from '../gestures/source'
 
-/** Where another recording shows the moment with which a clip begins: a recorder that was heard beside both tells it. */
+/**
+ * Where another recording shows the moment with which a clip begins: a recorder that was heard beside both tells it, and
+ * a file that a tool has made of that recording knows it.
+ */
 export function sameMomentIn(
   { tracks, linkedPairs }: Pick<EditorState, 'tracks' | 'linkedPairs'>,
   mediaId: string,
@@ -18,7 +21,9 @@ export function sameMomentIn(
     return [{ picture, recorder: sound.mediaId, seen: seen.in, heard: at, rate: seen.rate / heard.rate }]
   })
   const known = moments.filter(({ picture }) => picture.mediaId === mediaId)
-  return ({ id }) => {
+  return (clip) => {
+    const { id, takeOf, takeFrom } = clip
+    if (takeOf === mediaId && takeFrom !== undefined) return sourceStretch(clip).in + takeFrom
     const found = moments
       .filter(({ picture }) => picture.id === id)
       .flatMap(({ recorder, heard }) =>
