@@ -4,18 +4,13 @@ import { openOrders } from './jobs/orders'
 
 const Panel = lazy(async () => ({ default: (await import('./panel/AiGenerationPanel')).AiGenerationPanel }))
 
-const Video = () => <Panel toolId="ki-video" />
-const Picture = () => <Panel toolId="ki-bild" />
-const Thumbnails = () => <Panel toolId="thumbnail-tab" />
-const Avatars = () => <Panel toolId="avatar-videos" />
-const Speech = () => <Panel toolId="ki-tts" />
-const Music = () => <Panel toolId="ki-musik-tab" />
+const showing = (toolId: string) => () => <Panel toolId={toolId} />
 
-const tab = (id: string, label: string, icon: string, Content: MediaPanelTab['Content']): MediaPanelTab => ({
+const tab = (id: string, label: string, icon: string): MediaPanelTab => ({
   id,
   label,
   icon,
-  Content,
+  Content: showing(id),
   group: 'ai',
 })
 
@@ -23,12 +18,12 @@ const tab = (id: string, label: string, icon: string, Content: MediaPanelTab['Co
 export const generateFeature: EditorFeature = {
   id: 'generate',
   mediaTabs: [
-    tab('ki-video', 'KI-Video', 'movie', Video),
-    tab('ki-bild', 'KI-Bild', 'image', Picture),
-    tab('thumbnail-tab', 'Thumbnails', 'photo_library', Thumbnails),
-    tab('avatar-videos', 'Avatar-Videos', 'account_circle', Avatars),
-    tab('ki-tts', 'Text-zu-Sprache', 'record_voice_over', Speech),
-    tab('ki-musik-tab', 'KI-Musik', 'music_note', Music),
+    tab('ki-video', 'KI-Video', 'movie'),
+    tab('ki-bild', 'KI-Bild', 'image'),
+    tab('thumbnail-tab', 'Thumbnails', 'photo_library'),
+    tab('avatar-videos', 'Avatar-Videos', 'account_circle'),
+    tab('ki-tts', 'Text-zu-Sprache', 'record_voice_over'),
+    tab('ki-musik-tab', 'KI-Musik', 'music_note'),
   ],
   // What was ordered before the application was closed arrives now.
   follow() {
