@@ -329,7 +329,8 @@ export function trackLine({ names: [name], rest }: PlanLine, draft: Draft): Effe
     return clamp(Math.round(wished), 0, 200)
   }
   const isVolume = level !== null || share !== null
-  const tracks = mixedTracks(draft, name)
+  // A new song would be laid beside its muted track.
+  const tracks = muted && isNewSong(draft, name) ? [] : mixedTracks(draft, name)
   if (tracks.length === 0) {
     const wish = isVolume ? { volume: volumeFrom() } : { muted }
     return { requests: { trackRequests: [{ track: mixedTrack(draft, name), ...wish }] } }

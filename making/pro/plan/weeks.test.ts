@@ -114,6 +114,13 @@ test('captions that somebody has coloured all at once are cut anew in that colou
   expect(await after('Untertitel: keine')).toEqual([])
 })
 
+test('a song that its plan mutes is not heard, also in place of another one', async () => {
+  const by = async (film: EditorState, ...plan: string[]) =>
+    (await carriedOut(film, { plan, runId: plan.join() })).state
+  const { tracks } = await by(await by(first.state, 'Musik: "jazz"'), 'Musik: "rock"', 'Spur [Music]: stumm')
+  expect(tracks.filter(({ name }) => name === 'Music')).toMatchObject([{ muted: true, clips: [{}] }])
+})
+
 test('a song that begins later takes the place of the whole one before, and that is told', async () => {
   const { state } = await carriedOut(first.state, { plan: 'Musik: "jazz"', runId: 'r2' })
   const { told } = await carriedOut(state, { plan: 'Musik [Music 2]: Music at 12 — "epic"', runId: 'r3' })
