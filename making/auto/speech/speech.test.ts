@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { project } from '@/common/editing/testing'
 import type { AudioVerdict } from '@/common/media'
 import type { ProviderStates } from '@/common/voices'
 import { runSteps } from '@/making/runs'
@@ -84,6 +85,7 @@ async function record({ states, speak, run, deps: more }: Voices) {
   let kept = 0
   const deps = {
     tell() {},
+    projectState: async () => project([]),
     hasKey: () => true,
     localVideoOptions: { voiceLora: true } as AutoDeps['localVideoOptions'],
     voiceCatalogue: [{ id: 'nova', name: 'Nova', gender: 'female', provider: 'openai' }],
