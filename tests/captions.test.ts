@@ -216,10 +216,10 @@ test('fifty captions are handled by mouse, the talk is cut, and both languages s
     de: ({ german: text }: Sentence) => (better.has(text) ? `${text} gern` : text),
     en: ({ english }: Sentence) => english,
   }
-  const inside = join(folder, 'inside.srt')
-  ffmpeg('-i', film, '-map', '0:s', inside)
-  const switched = readCaptions(readFileSync(inside, 'utf8'))
+  const inside = { de: 'ger', en: 'eng' }
   for (const [language, textOf] of Object.entries(texts)) {
+    const stream = `0:s:m:language:${inside[language as keyof typeof inside]}`
+    const switched = readCaptions(`${ffmpeg('-i', film, '-map', stream, '-f', 'srt', '-')}`)
     const lines = readCaptions(readFileSync(join(folder, `Film.${language}.srt`), 'utf8'))
     const half = textOf(sentences[27]!)
     expect(lines.map(({ text }) => text).filter((text) => text !== half)).toEqual(said.map(textOf))
@@ -227,7 +227,7 @@ test('fifty captions are handled by mouse, the talk is cut, and both languages s
       const middle = (sentence.from + sentence.to) / 2
       const isThen = ({ start, end }: { start: number; end: number }) => start <= middle && middle < end
       expect(lines.filter(isThen).map(({ text }) => text)).toEqual([textOf(sentence)])
-      expect(switched.find(isThen)?.text.split('\n')).toContain(textOf(sentence))
+      expect(switched.find(isThen)?.text).toBe(textOf(sentence))
     }
   }
 }, 1_500_000)

@@ -109,13 +109,18 @@ const inShortSteps = (cues: readonly Cue[]): Cue[] =>
   ])
 
 /**
- * The texts for viewers to switch on, by language. FFmpeg takes words in angle brackets for marks of their look, and
- * drops them.
+ * The texts for viewers to switch on, by language; those of unknown ones with each. FFmpeg takes words in angle brackets
+ * for marks of their look, and drops them.
  */
-export const subtitlesOf = (tracks: readonly TimelineTrack[], range?: ExportRange) =>
-  captionFiles(tracks).flatMap(({ language, tracks: own }) => {
+export function subtitlesOf(tracks: readonly TimelineTrack[], range?: ExportRange) {
+  const files = captionFiles(tracks)
+  const languages = new Set(files.map(({ language }) => language))
+  if (languages.size > 1) languages.delete(undefined)
+  return [...languages].flatMap((language) => {
+    const own = files.flatMap((file) => (file.language && file.language !== language ? [] : file.tracks))
     // Players show one at a time.
     const cues = oneAtATime(captionCues(own, range))
     const text = srtText(inShortSteps(cues)).replace(/<(?=[a-z/])/gi, '<\u200b')
     return text ? [{ text, language }] : []
   })
+}

@@ -136,6 +136,12 @@ test('each language leaves as one file, on however many tracks its speakers lie'
     ['.en', ENGLISH],
     ['.de', bare(GERMAN)],
   ])
+  // Nobody knows to which of them the others belong, and a film is to lack none.
+  const inside = subtitlesOf(state().tracks)
+  expect(inside.map(({ language, text }) => [language, text.includes('Mikrofon 2')])).toEqual([
+    ['en', true],
+    ['de', true],
+  ])
 })
 
 test('two versions of a language leave as two files, and what is only named more closely as one', () => {
