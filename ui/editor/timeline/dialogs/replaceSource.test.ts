@@ -206,6 +206,10 @@ test('a picture that a tool has made of another one still brings the sound of it
   const back = run(film, ...replaceSourceActions(film, clipOf(film, 'P'), media[0]!))
   const then = ['P', 'P_audio'].map((id) => clipOf(back, id))
   expect(then).toMatchObject(then.map(() => ({ mediaId: 'alt', inPoint: 10, duration: 4 })))
+  const known = { ...media[1]!, duration: 9, changeOf: { mediaId: 'alt', from: 8, tool: 'fill' } }
+  const again = { ...back, media: [media[0]!, known] }
+  const forth = run(again, ...replaceSourceActions(again, clipOf(again, 'P'), known))
+  expect(clipOf(forth, 'P')).toMatchObject({ mediaId: 'made', inPoint: 2, duration: 4 })
 })
 
 test('next week’s recording brings its own microphone beside its picture', () => {

@@ -4,10 +4,10 @@ import { sourceStretch } from '../gestures/source'
 
 /**
  * Where another recording shows the moment with which a clip begins: a recorder that was heard beside both tells it, and
- * a file that a tool has made of that recording knows it.
+ * so does what a tool has made one of them of.
  */
 export function sameMomentIn(
-  { tracks, linkedPairs }: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  { tracks, linkedPairs, media }: Pick<EditorState, 'tracks' | 'linkedPairs' | 'media'>,
   mediaId: string,
 ): (clip: TimelineClip) => number | undefined {
   const clips = new Map(allClips(tracks).map((clip) => [clip.id, clip]))
@@ -20,10 +20,15 @@ export function sameMomentIn(
     const at = heard.toSource(picture.start - sound.start)
     return [{ picture, recorder: sound.mediaId, seen: seen.in, heard: at, rate: seen.rate / heard.rate }]
   })
+  const { changeOf } = media.find((item) => item.id === mediaId) ?? {}
   const known = moments.filter(({ picture }) => picture.mediaId === mediaId)
   return (clip) => {
     const { id, takeOf, takeFrom } = clip
-    if (takeOf === mediaId && takeFrom !== undefined) return sourceStretch(clip).in + takeFrom
+    const begins = takeOf ? takeFrom : 0
+    const filmed = begins === undefined ? undefined : sourceStretch(clip).in + begins
+    if (filmed !== undefined && takeOf === mediaId) return filmed
+    if (filmed !== undefined && changeOf && changeOf.mediaId === (takeOf ?? clip.mediaId))
+      return filmed - changeOf.from
     const found = moments
       .filter(({ picture }) => picture.id === id)
       .flatMap(({ recorder, heard }) =>
