@@ -34,17 +34,7 @@ const HEARD: Rows = {
 /** A composition is as loud as its clips, and has no sides of its own. */
 const { pan: _, ...NESTED_SOUND } = HEARD
 
-const CROP = [
-  'cropTop',
-  'cropRight',
-  'cropBottom',
-  'cropLeft',
-  'frameAspect',
-  'cropX',
-  'cropY',
-  'cropW',
-  'cropH',
-]
+const CROP = ['cropTop', 'cropRight', 'cropBottom', 'cropLeft', 'cropX', 'cropY', 'cropW', 'cropH']
 const CORNERS = ['TL', 'TR', 'BL', 'BR'].flatMap((corner) => [`cornerPin${corner}X`, `cornerPin${corner}Y`])
 /** As older projects hold them. */
 const FILTERS = ['hue', 'brightness', 'contrast', 'saturation', 'tint', 'lutPreset']
@@ -70,7 +60,7 @@ const PLACED: Rows = {
   ...records('Ecken', ...CORNERS, 'cornerPinSize'),
   ...records('Maske', 'mask', 'bezierMasks'),
   ...records('Effekte', 'effectInstances'),
-  ...records('Beschnitt', ...CROP, 'splitLayout', 'clipRect'),
+  ...records('Beschnitt', ...CROP, 'frameAspect', 'splitLayout', 'clipRect'),
   ...records('Farbkorrektur', 'simpleColor', 'vignette', ...FILTERS),
   ...records('Bildqualität', 'quality', 'fineTuning', 'noiseReduction', 'flickerReduction', 'autoExposure'),
   ...records('Verformung', 'liquifyMesh'),

@@ -2,10 +2,8 @@ import { type ComponentProps, useState } from 'react'
 import { type ClipShape, parseSvgPathData } from '@/common/graphics'
 import { SHAPE_TYPES } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
-import { useEditor } from '@/ui/editor/state'
 import { cx, leaveBeforePress } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { meantWith } from '../panel/forAll'
 import { SelectRow, ShapeNumberRow } from './rows'
 import { kindAction } from './shapeEdits'
 import { useShape } from './useShape'
@@ -92,14 +90,11 @@ function PathText() {
 }
 
 export function GeometrySection() {
-  const { clip, props } = useShape()
-  const { getState } = useEditor()
-  const { applyEach } = useClip()
+  const { props } = useShape()
+  const { applyEach, meant } = useClip()
   const kind = props.shape?.shapeType || 'rectangle'
-  const choose = (shapeType: string) => {
-    const meant = meantWith(getState(), clip, ({ type }) => type === 'shape')
-    applyEach(meant.map((one) => kindAction(one, shapeType)))
-  }
+  const choose = (shapeType: string) =>
+    applyEach(meant().flatMap((one) => (one.type === 'shape' ? kindAction(one, shapeType) : [])))
   return (
     <SearchableSection title="Form" icon="category">
       <SelectRow label="Art" value={kind} options={KINDS} onChange={choose} />
