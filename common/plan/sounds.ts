@@ -6,12 +6,15 @@ import {
   computeTracksDuration,
   emptyTrack,
   holdsSounds,
+  inTimeOrder,
   isMainTrack,
   isOpenTrack,
   type MediaItem,
+  SAME_TIME_S,
   type TimelineTrack,
 } from '@/common/project'
 import { SFX_LIBRARY, type SfxEntry } from '@/common/sfx'
+import { sourceRangeOf } from '@/common/speed'
 import { asMadeBefore, SAME_MOMENT_S } from './again'
 import type { Draft, Effect, Placed } from './draft'
 import { adding, isOver, planClip } from './lay'
@@ -36,6 +39,23 @@ function soundTrack(draft: Draft, name: string, usual: string, isSure = true): s
   return usualTrack(name) ?? (name && isSure ? name : usual)
 }
 
+/** A voice keeps the pauses that somebody has made, and lacks the words that they have cut, from another time on, too. */
+function cutByHand(draft: Draft, { id }: MediaItem, start: number): Effect | null {
+  const old = draft.partsOf('voice').filter(({ clip, track }) => draft.isOfRuns(clip) && isOpenTrack(track))
+  const said = inTimeOrder(old.flatMap(({ clip }) => (clip.mediaId === id ? clip : [])))
+  const [first] = said
+  if (!first || said.every(({ runId }) => runId !== undefined)) return null
+  const by = start - first.start + sourceRangeOf(first).in / (first.speed?.rate || 1)
+  const moves = said.map((clip) => ({ clipId: clip.id, newStart: Math.max(0, clip.start + by) }))
+  for (const clip of said) draft.again.set(clip.id, clip)
+  return {
+    actions: [
+      ...removing(old.filter(({ clip }) => !said.includes(clip))),
+      ...(Math.abs(by) > SAME_TIME_S ? [actionWith('MOVE_ALONG', { moves })] : []),
+    ],
+  }
+}
+
 /** The narration, marked as speech, where it is heard. */
 export function layVoice(
   draft: Draft,
@@ -44,6 +64,8 @@ export function layVoice(
   start: number,
   { from = 0, length: wished }: Pick<Place, 'from' | 'length'> = {},
 ): Effect {
+  const made = from || wished ? null : cutByHand(draft, medium, start)
+  if (made) return made
   const left = medium.duration ? medium.duration - from : (wished ?? 0)
   const length = Math.min(wished ?? Number.POSITIVE_INFINITY, left)
   const place = { start, duration: length }

@@ -347,3 +347,25 @@ test('a recorder beside an interview goes along with its pictures, however long 
   const { state } = await carriedOut(film, { plan, replace: true })
   expect([on(state, 'Audio 1'), faults(state)]).toEqual(['Audio 1: ZOOM B 0–14, ZOOM A 14–28', []])
 })
+
+test.each([
+  [0, CUT, 'Sprecher.wav 0–6, Sprecher.wav 8–14'],
+  [2, [], 'Sprecher.wav 2–8, Sprecher.wav 10–16'],
+  // Its last picture stands until everything is said.
+  [0, [CUT[0]!], 'Sprecher.wav 0–6, Sprecher.wav 8–14'],
+])(
+  'a pause that somebody has made in a voice is there when it begins at %s s of %s',
+  async (at, cut, said) => {
+    const line = (start: number) => `Sprecher [Sprecher.wav]: Voice at ${start}`
+    const { state } = await carriedOut(filmOf(), { plan: [...CUT, line(0)], voice: 'a1' })
+    const half = byHand(state, actionWith('SPLIT_CLIP', { clipId: laidAs(state, 'voice').id, splitTime: 6 }))
+    const { id: clipId } = half.tracks
+      .flatMap(({ clips }) => clips)
+      .find(({ type, start }) => type === 'audio' && start === 6)!
+    const film = byHand(half, actionWith('MOVE_CLIP', { clipId, newStart: 8 }))
+    const plan = [...(cut.length > 0 ? [CLEAR, ...cut] : []), line(at)]
+    const after = await carriedOut(film, { plan, voice: 'a1', runId: 'r2' })
+    expect(on(after.state, 'Voice')).toBe(`Voice: ${said}`)
+    expect(faults(after.state).join()).not.toContain('black')
+  },
+)
