@@ -1,4 +1,5 @@
 export * from './exportPayload'
+export { madeFilms } from './queue/made'
 export * from './wysiwygClient'
 
 /** The host opens this page in windows of its own, to draw a film. */

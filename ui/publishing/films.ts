@@ -1,5 +1,6 @@
 import { desktop } from '@/host/bridge'
 import type { MessageOf } from '@/making/chat/messages'
+import { madeFilms } from '@/ui/export'
 
 /** A finished film, as the cards of chats have it. */
 export type PublishedFilm = Pick<
@@ -30,12 +31,12 @@ async function rendersIn(folder: string): Promise<string[]> {
   return listing?.success ? listing.entries.map((name) => `${folder}/${name}`) : []
 }
 
-/** Films that were exported since the application started, wherever they went: of one project, or of all. */
+/** Films of a project that were exported, wherever they went; of all others those since the application started. */
 async function exportedFilms(project: string | null, ofAll: boolean): Promise<string[]> {
   const jobs = (await globalThis.desktopApi?.exportAPI.getQueue().catch(() => null)) ?? []
-  return jobs
-    .filter(({ status, projectPath }) => status === 'complete' && (ofAll || projectPath === project))
-    .map(({ outputPath }) => outputPath)
+  const isOwn = ({ projectPath }: Pick<(typeof jobs)[number], 'projectPath'>) => projectPath === project
+  const recent = jobs.filter((job) => job.status === 'complete' && (ofAll || isOwn(job)))
+  return [...madeFilms().filter(isOwn), ...recent].map(({ outputPath }) => outputPath)
 }
 
 /** Finished films that people may mean, the newest first. */

@@ -43,6 +43,14 @@ test('a film that is finished while somebody wants to post it can be posted, and
   )
   followFilms('/p', true, told)
   await vi.waitFor(() => expect(told.mock.lastCall![0]).toHaveLength(2))
+
+  // The application forgets its queue when it ends, and no film.
+  const films = JSON.stringify([{ projectPath: '/p', outputPath: '/Filme/Urlaub.mp4' }])
+  vi.stubGlobal('localStorage', { getItem: () => films })
+  queue.length = 0
+  entries = []
+  followFilms('/p', false, told)
+  await vi.waitFor(() => expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/Filme/Urlaub.mp4' }]))
 })
 
 test('nothing is public that nobody wanted public', () => {

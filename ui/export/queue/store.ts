@@ -3,6 +3,7 @@ import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
 import { globalToast } from '@/ui/shell/toast'
 import { fileNameOf } from '../fileName'
+import { rememberFilm } from './made'
 
 /** The films that the host makes one after another, of all projects. */
 export const exportQueue = createStore<readonly ExportQueueJob[]>([])
@@ -34,7 +35,10 @@ function take(jobs: readonly ExportQueueJob[]) {
   for (const job of jobs) {
     const known = before.get(job.id)
     if (!known || !isUnfinished(known) || isUnfinished(job)) continue
-    if (job.status === 'complete') globalToast.hasWorked(job.outputPath)
+    if (job.status === 'complete') {
+      rememberFilm(job)
+      globalToast.hasWorked(job.outputPath)
+    }
     if (!watched.has(job.id)) tellEnd(job)
   }
 }
