@@ -36,6 +36,12 @@ export const isAtTop = ({ captionData, props }: TimelineClip) =>
 export const captionLanguage = ({ captionData, props }: TimelineClip): string | undefined =>
   captionData?.language ?? props?.language
 
+/** The language of most captions on a track. */
+export function languageOfTrack(track: Pick<TimelineTrack, 'name' | 'clips'>): string | undefined {
+  const all = captionsOn(track).map((clip) => captionLanguage(clip)?.toLowerCase())
+  return all.find((one) => one && 2 * all.filter((other) => other === one).length >= all.length)
+}
+
 export function newCaptionTrack(tracks: readonly Pick<TimelineTrack, 'name'>[]): TimelineTrack {
   const count = tracks.filter(isNamedForCaptions).length
   const name = count > 0 ? `Untertitel ${count + 1}` : 'Untertitel'

@@ -77,19 +77,26 @@ function renamed({ title }: TimelineClip, before: string, text: string): Partial
   return title && title === captionTitle(before) ? { title: captionTitle(text) } : {}
 }
 
+/** Who writes other words altogether has translated a caption, and nobody knows into which language. */
+function languageAfter(before: string, text: string): { language?: undefined } {
+  const old = wordsIn(before.toLowerCase())
+  return wordsIn(text.toLowerCase()).some((word) => old.includes(word)) ? {} : { language: undefined }
+}
+
 function withCaption(clip: TimelineClip, text: string): TimelineClip {
-  const { words } = clip.captionData ?? {}
+  const { words, text: before = '' } = clip.captionData ?? {}
   const said = timedWords(text, clip.duration, words)
   // What is written after it was emptied is lit again.
   const times = words?.length && {
     words: said.length > 0 ? said : [{ text: '', start: 0, end: clip.duration }],
   }
-  return { ...clip, captionData: { ...clip.captionData, text, ...times } }
+  return { ...clip, captionData: { ...clip.captionData, text, ...times, ...languageAfter(before, text) } }
 }
 
 function withOwnText(clip: TimelineClip, text: string): TimelineClip {
   const before = String(clip.props?.text ?? '')
-  return { ...clip, props: { ...clip.props, text, ...forWords(clip, before, text) } }
+  const language = clip.props?.language && languageAfter(before, text)
+  return { ...clip, props: { ...clip.props, text, ...forWords(clip, before, text), ...language } }
 }
 
 function withMoments(clip: TimelineClip, change: (moment: Moment, index: number) => unknown): TimelineClip {

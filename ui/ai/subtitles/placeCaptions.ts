@@ -1,13 +1,13 @@
 import {
   CAPTION_POSITIONS,
   captionAt,
-  captionLanguage,
   captionLike,
   captionNear,
   captionsOn,
   isAtTop,
   isForCaptions,
   isFromSpeech,
+  languageOfTrack,
   newCaptionTrack,
   type Transcript,
   type TranscriptWord,
@@ -33,9 +33,8 @@ const KNOWN_WORDS = 0.3
 
 /** Whether the captions of a track say what is heard now, or the same in another language. */
 function languageOn(track: TimelineTrack, said: Said, language?: string) {
-  const named = track.clips.map(captionLanguage).filter((one) => one !== undefined)
-  if (named.length > 0 && language)
-    return named.some((one) => codeOf(one) === codeOf(language)) ? 'same' : 'other'
+  const named = languageOfTrack(track)
+  if (named && language) return codeOf(named) === codeOf(language) ? 'same' : 'other'
   const heard = new Set(
     utterancesOf(said).flatMap(({ words }) => words.flatMap(({ text }) => wordsIn(plain(text)))),
   )
@@ -47,12 +46,14 @@ function languageOn(track: TimelineTrack, said: Said, language?: string) {
 const isOpen = (track: TimelineTrack) =>
   track.type === 'text' && isForCaptions(track) && !track.locked && !track.hidden
 
-/** Whether there are captions made from speech that don't say their language, and seem to be of another one. */
-export const areInDoubt = (tracks: readonly TimelineTrack[], said: Said, language?: string) =>
-  tracks.some(
-    (track) =>
-      isOpen(track) && track.clips.some(isFromSpeech) && languageOn(track, said, language) === 'seems other',
-  )
+/** Tracks of captions made from speech that seem to be of another language and don't say so, where none are of this one. */
+function doubtfulTracks(tracks: readonly TimelineTrack[], said: Said, language?: string) {
+  const written = tracks.filter((track) => isOpen(track) && track.clips.some(isFromSpeech))
+  const speaks = written.map((track) => languageOn(track, said, language))
+  return speaks.includes('same') ? [] : written.filter((_, i) => speaks[i] === 'seems other')
+}
+
+export const areInDoubt = (...heard: Parameters<typeof doubtfulTracks>) => doubtfulTracks(...heard).length > 0
 
 /** Whether all captions came from elsewhere, as from a file: what they say already is not written once more. */
 export function areFromElsewhere(tracks: readonly TimelineTrack[]): boolean {
@@ -132,17 +133,15 @@ export function placeCaptions(
   tracks: readonly TimelineTrack[],
   { said, language, keepsDoubtful, write }: Heard,
 ) {
-  const isOwn = (track: TimelineTrack) => {
-    if (!isOpen(track)) return false
-    const speaks = languageOn(track, said, language)
-    return speaks === 'same' || (speaks === 'seems other' && !keepsDoubtful && track.clips.some(isFromSpeech))
-  }
-  const own = tracks.filter(isOwn)
+  const doubtful = keepsDoubtful ? [] : doubtfulTracks(tracks, said, language)
+  const own = tracks.filter(
+    (track) => doubtful.includes(track) || (isOpen(track) && languageOn(track, said, language) === 'same'),
+  )
   const present = own.flatMap(captionsOn)
   const made = present.filter(isFromSpeech)
   const spoken = utterancesOf(said).flatMap(({ words }) => words)
   const plainly = spoken.map((word) => ({ ...word, text: plain(word.text) }))
-  const corrected = correctedCaptions(made, plainly)
+  const corrected = correctedCaptions(doubtful.length > 0 ? [] : made, plainly)
   const moved = oneByOne(corrected.clips.filter((clip) => !made.includes(clip)))
   const kept = [...corrected.clips.filter((clip) => made.includes(clip)), ...moved]
   const old = made.filter((clip) => !kept.includes(clip))

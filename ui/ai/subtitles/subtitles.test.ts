@@ -267,16 +267,19 @@ it('corrected captions whose words are said faster by now each stand where their
     return placeCaptions(state.tracks, { said: { words }, write }).actions.reduce(editorReducer, state)
   }
   const first = make(createEditorState(), 'a', 1, 1)
-  const corrected = ['cap_a_0000', 'cap_a_0001', 'cap_a_0002'].reduce(
-    (state, clipId, i) =>
-      editorReducer(state, { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { text: `Wort ${i}` } } }),
+  const corrected = ['Guten 0', 'Abend 1', 'Maier 2'].reduce(
+    (state, text, i) =>
+      editorReducer(state, {
+        type: 'UPDATE_CLIP_PROPS',
+        payload: { clipId: `cap_a_000${i}`, props: { text } },
+      }),
     first,
   )
   const captions = make(corrected, 'b', 10, 0.5).tracks.flatMap(({ clips }) => clips)
   expect(captions.map(({ start, props }) => [props?.text, start]).sort()).toEqual([
-    ['Wort 0', 10],
-    ['Wort 1', 10.5],
-    ['Wort 2', 11],
+    ['Abend 1', 10.5],
+    ['Guten 0', 10],
+    ['Maier 2', 11],
   ])
 })
 

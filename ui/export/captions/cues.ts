@@ -1,4 +1,4 @@
-import { type Cue, captionLanguage, captionsOn } from '@/common/captions'
+import { type Cue, captionsOn, languageOfTrack } from '@/common/captions'
 import type { ExportRange } from '@/common/export'
 import {
   clipEnd,
@@ -93,9 +93,6 @@ export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec
     .filter(({ start, end, text }) => text && end > start)
 }
 
-const languageOf = (track: TimelineTrack) =>
-  captionsOn(track).map(captionLanguage).find(Boolean)?.toLowerCase()
-
 /** Says the same in words or letters of its own: in one file with the others each line would stand twice. */
 const OWN_VERSION = /^(?:zh-(?:tw|hk|hant)|sr-latn|pt-br|es-(?:419|mx))$/
 
@@ -103,9 +100,9 @@ const OWN_VERSION = /^(?:zh-(?:tw|hk|hant)|sr-latn|pt-br|es-(?:419|mx))$/
 export function captionFiles(tracks: readonly TimelineTrack[]) {
   const present = tracks.filter((track) => hasCaptions([track]))
   if (present.length === 0) return [{ suffix: '', language: undefined, tracks: [...tracks] }]
-  const known = new Set(present.map(languageOf).filter(Boolean))
+  const known = new Set(present.map(languageOfTrack).filter(Boolean))
   const suffixOf = (track: TimelineTrack) => {
-    const language = languageOf(track)
+    const language = languageOfTrack(track)
     // "en-us" is the "en" of another track.
     const [code] = language?.split('-') ?? []
     if (language) return `.${known.has(code) && !OWN_VERSION.test(language) ? code : language}`

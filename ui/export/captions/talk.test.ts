@@ -144,6 +144,25 @@ test('each language leaves as one file, on however many tracks its speakers lie'
   ])
 })
 
+test('copies that somebody translates are no German ones any more, in no file and when these are made again', () => {
+  const { write: hear, read, apply, state } = talk()
+  hear(GERMAN, 'de')
+  const copies = captionsIn(state()).map((one, i) => ({ ...one, id: `${one.id}_copy${i}` }))
+  apply({ type: 'ADD_TRACK', payload: { track: track('copies', copies, { type: 'text' }), position: 0 } })
+  apply(...copies.map((one, i) => write(one, ENGLISH[i]!)))
+  const files = [
+    [' - copies', ENGLISH],
+    ['.de', bare(GERMAN)],
+  ]
+  expect(filesOf(state())).toEqual(files)
+  hear(GERMAN, 'de')
+  expect(filesOf(state())).toEqual(files)
+  // Nor does a file whose name says no language belong to either.
+  read(englishFile())
+  const inside = subtitlesOf(state().tracks).map(({ text }) => readCaptions(text).map((one) => one.text))
+  expect(inside).toEqual([ENGLISH, ENGLISH, bare(GERMAN)])
+})
+
 test('two versions of a language leave as two files, and what is only named more closely as one', () => {
   const { read, state } = talk()
   for (const language of ['zh', 'zh-tw', 'de', 'de-de'])
