@@ -1,8 +1,9 @@
 import { isNumber, isRecord } from '@/common/basics'
 import { isFiniteThroughout } from '@/common/graphics'
-import { clipIs, clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
+import { clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { allClips } from './ops/find'
+import { isEndless, sourceLengthOf } from './ops/limits'
 
 /** No film lasts longer than a day; beyond it somebody has mistaken their unit. */
 export const LONGEST_S = 86_400
@@ -36,17 +37,16 @@ function faultOfClip(clip: TimelineClip): string | null {
 /** Seconds that the length of a file may be off. */
 const ROUGHLY_S = 0.05
 
-/** A clip that goes on behind the end of its file, where there is nothing to see or hear. */
-function faultOfRange(
-  clip: TimelineClip,
-  before: TimelineClip | undefined,
-  { media }: EditorState,
-): string | null {
-  const length =
-    clipIs(clip, 'medium') && clip.type !== 'image' && media.find(({ id }) => id === clip.mediaId)?.duration
+/** A clip that goes on behind the end of what it plays, where there is nothing to see or hear, as none did before. */
+function faultOfRange(clip: TimelineClip, old: readonly TimelineClip[], state: EditorState): string | null {
+  const length = isEndless(clip) ? 0 : sourceLengthOf(state, clip)
   const end = length ? sourceRangeOf(clip).out : 0
-  if (!length || end <= length + ROUGHLY_S || (before && sourceRangeOf(before).out >= end)) return null
-  return `clip ${clip.id} would play up to ${end}s of a medium that is ${length}s long — make it shorter, or begin earlier in the medium`
+  const { mediaId, compositionId } = clip
+  const isAsLong = (one: TimelineClip) =>
+    one.mediaId === mediaId && one.compositionId === compositionId && sourceRangeOf(one).out >= end
+  if (!length || end <= length + ROUGHLY_S || old.some(isAsLong)) return null
+  const what = compositionId ? 'composition' : 'medium'
+  return `clip ${clip.id} would play up to ${end}s of a ${what} that is ${length}s long — make it shorter, or begin earlier in the ${what}`
 }
 
 /** Why changes would break the timeline; null when they don't. What was wrong before is nobody's fault now. */
@@ -56,13 +56,12 @@ export function faultOfChanges(before: EditorState, after: EditorState): string 
   if (after.tracks === before.tracks) return null
   const old = allClips(before.tracks)
   const known = new Set(old)
-  const byId = new Map(old.map((clip) => [clip.id, clip]))
   const counts = new Map<string, number>()
   const clips = allClips(after.tracks)
   for (const clip of clips) counts.set(clip?.id, (counts.get(clip?.id) ?? 0) + 1)
   for (const clip of clips) {
     if (known.has(clip)) continue
-    const fault = faultOfClip(clip) ?? faultOfRange(clip, byId.get(clip.id), after)
+    const fault = faultOfClip(clip) ?? faultOfRange(clip, old, after)
     if (fault) return fault
     if (counts.get(clip.id)! > 1)
       return `clip id ${clip.id} already exists — leave the id out to get a new one`

@@ -144,10 +144,16 @@ function endsMeant(
   given: { newDuration?: number; newInPoint?: number; newOutPoint?: number },
 ) {
   const range = sourceRangeOf(clip)
-  const isEndKept = Math.abs(newStart + (given.newDuration ?? 0) - clipEnd(clip)) < CUT_TOLERANCE_S
+  const isSame = (one: number, other: number) => Math.abs(one - other) < CUT_TOLERANCE_S
+  const isEndKept = isSame(newStart + (given.newDuration ?? 0), clipEnd(clip))
   const isBeginning = isEndKept && !isGiven(given.newOutPoint) && ['video', 'audio'].includes(clip.type)
-  const cutOff = isBeginning ? (newStart - clip.start) * paceOf(clip) : 0
-  const newInPoint = given.newInPoint ?? range.in + cutOff
+  // Whoever cuts off the beginning of a faster or slower clip often counts as many seconds of its source.
+  const shorter = clip.duration - (given.newDuration ?? clip.duration)
+  const isCounted =
+    isSame((given.newInPoint ?? range.in) - range.in, shorter) &&
+    isSame(given.newOutPoint ?? range.out, range.out)
+  const cutOff = (isCounted ? shorter : isBeginning ? newStart - clip.start : 0) * paceOf(clip)
+  const newInPoint = (isCounted ? null : given.newInPoint) ?? range.in + cutOff
   const length = ((given.newOutPoint ?? range.out) - newInPoint) / paceOf(clip)
   const newDuration = given.newDuration ?? length
   return {
@@ -155,18 +161,6 @@ function endsMeant(
     newInPoint,
     newOutPoint: given.newOutPoint ?? newInPoint + newDuration * paceOf(clip),
   }
-}
-
-/** Whoever cuts off the beginning of a faster or slower clip often counts as many seconds of its source. */
-function inPointMeant(
-  clip: TimelineClip,
-  ends: { newDuration: number; newInPoint: number; newOutPoint: number },
-) {
-  const range = sourceRangeOf(clip)
-  const cutOff = clip.duration - ends.newDuration
-  const isSame = (one: number, other: number) => Math.abs(one - other) < CUT_TOLERANCE_S
-  const isBeginning = isSame(ends.newOutPoint, range.out) && isSame(ends.newInPoint - range.in, cutOff)
-  return isBeginning ? range.in + cutOff * paceOf(clip) : ends.newInPoint
 }
 
 /** As by mouse on the main track: first the beginning, then the end, and what lies behind follows. */
@@ -203,8 +197,7 @@ const trimClip: AgentTool = {
   run(project, { clipId, newStart: wantedStart, ...wanted }) {
     const { clip, track } = clipNamed(project.state(), clipId)
     const newStart = wantedStart ?? clip.start
-    const { newDuration, newOutPoint, ...ends } = endsMeant(clip, newStart, wanted)
-    const newInPoint = inPointMeant(clip, { newDuration, newOutPoint, ...ends })
+    const { newDuration, newInPoint, newOutPoint } = endsMeant(clip, newStart, wanted)
     const isAsLong = Math.abs(newDuration - clip.duration) < CUT_TOLERANCE_S
     const isMove = isMainTrack(track) && isAsLong && newStart !== clip.start && !isGiven(wanted.newInPoint)
     if (isMove || ![wantedStart, ...Object.values(wanted)].some(isGiven))

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
-import type { EditorState } from '@/common/project'
+import { type EditorState, sourceRange } from '@/common/project'
 import { transitionOver } from '@/common/timeline'
 import { beach, callTool } from '../../testing'
 import type { ToolInput } from '../../types'
@@ -402,12 +402,30 @@ describe('trim_clip on the main track', () => {
     expect([inPoint, outPoint].map((time) => Number(time!.toFixed(6)))).toEqual(ends)
   })
 
-  test.each(['t1', 'music'])('cuts as many seconds off a fast clip as were meant, on %s', async (id) => {
+  test.each([
+    ['t1', { newOutPoint: 10 }],
+    ['music', { newOutPoint: 10 }],
+    ['t1', {}],
+  ])('cuts as many seconds off a fast clip as were meant, on %s', async (id, end) => {
     const speed = { mode: 'standard', rate: 2 } as const
     const fast = clip('f', 0, 5, { mediaId: 'm', inPoint: 0, outPoint: 10, speed })
-    const input = { clipId: 'f', newStart: 0, newDuration: 3, newInPoint: 2, newOutPoint: 10 }
+    const input = { clipId: 'f', newStart: 0, newDuration: 3, newInPoint: 2, ...end }
     const { after } = await callTool('trim_clip', input, project([track(id, [fast])]))
     expect(clipOf(after, 'f')).toMatchObject({ start: 0, duration: 3, inPoint: 4, outPoint: 10 })
+  })
+
+  test('a composition ends where it has nothing more to show, but one that was longer before is still cut', async () => {
+    const nested = (length: number) =>
+      clip('n', 0, length, { type: 'precomp', compositionId: 'i', ...sourceRange(0, length) })
+    const film = (length: number) => {
+      const state = project([track('t1', [nested(length)])])
+      const inner = { ...state.compositions[0]!, id: 'i', tracks: [track('i1', [clip('in', 0, 6)])] }
+      return { ...state, compositions: [...state.compositions, inner] }
+    }
+    const longer = await callTool('trim_clip', { clipId: 'n', newDuration: 10 }, film(6))
+    expect(longer.result.error).toContain('up to 10s of a composition that is 6s long')
+    const cut = await callTool('split_clip', { clipId: 'n', splitTime: 4 }, film(10))
+    expect(layout(cut.after, 't1')).toBe('n_a 0–4, n_b 4–10')
   })
 })
 
