@@ -5,12 +5,11 @@ import { findClip, findTrack, mapTrackClips, updateClipById, updateTrack } from 
 import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyframes'
 import { clipsWithSounds } from '../ops/links'
 import { merging, step } from '../reducer/definition'
-import { putting } from './clipField'
+import { clipStep, onClip, putting } from './clipField'
 import { withProps } from './props'
 import { setControl } from './tracks'
 
 interface AudioKeyframeChange {
-  clipId: string
   property: string
   index?: number
   keyframeId?: string
@@ -20,21 +19,16 @@ interface AudioKeyframeChange {
 }
 
 /** A point that is dragged stops at its neighbours, so that its index means the same one all the way. */
-function moveAudioKeyframe(state: EditorState, payload: AudioKeyframeChange): EditorState {
-  const { clipId, property, index: keyframeIndex, keyframeId } = payload
-  return updateClipById(state, clipId, (clip) => {
-    const list = keyframesOf(clip, property)
-    const index = keyframeIndexOf(list, { keyframeIndex, keyframeId })
-    const old = list[index]
-    if (!old) return clip
-    const wanted = payload.updates?.time ?? payload.time ?? old.time
-    const time = Math.min(
-      list[index + 1]?.time ?? clip.duration,
-      Math.max(list[index - 1]?.time ?? 0, wanted),
-    )
-    const value = payload.updates?.value ?? payload.value ?? old.value
-    return withKeyframes(clip, property, list.with(index, { ...old, time, value }))
-  })
+function moveAudioKeyframe(clip: TimelineClip, payload: AudioKeyframeChange): TimelineClip {
+  const { property, index: keyframeIndex, keyframeId } = payload
+  const list = keyframesOf(clip, property)
+  const index = keyframeIndexOf(list, { keyframeIndex, keyframeId })
+  const old = list[index]
+  if (!old) return clip
+  const wanted = payload.updates?.time ?? payload.time ?? old.time
+  const time = Math.min(list[index + 1]?.time ?? clip.duration, Math.max(list[index - 1]?.time ?? 0, wanted))
+  const value = payload.updates?.value ?? payload.value ?? old.value
+  return withKeyframes(clip, property, list.with(index, { ...old, time, value }))
 }
 
 type AddCrossfade = { clipId1: string; clipId2: string } & Omit<AudioCrossfade, 'linkedClipId'>
@@ -110,24 +104,15 @@ function withWholeFades({ audio: before, duration }: TimelineClip, audio: ClipAu
 
 export const audioActions = {
   UPDATE_CLIP_AUDIO: merging(
-    (state, { clipId, audio }: { clipId: string; audio: ClipAudio }) =>
-      updateClipById(state, clipId, (clip) => ({ ...clip, audio: withWholeFades(clip, audio) })),
+    onClip((clip, { audio }: { audio: ClipAudio }) => ({ ...clip, audio: withWholeFades(clip, audio) })),
     'Audio',
   ),
-  SET_CLIP_GAIN: step(
-    (state, { clipId, gain }: { clipId: string; gain: number }) =>
-      updateClipById(state, clipId, (clip) => withAudio(clip, { clipGain: gain })),
-    'Pegel',
-  ),
-  UPDATE_AUDIO_KEYFRAME: merging(moveAudioKeyframe, 'Audio-Keyframe'),
-  DELETE_AUDIO_KEYFRAME: step(
-    (state, { clipId, property, index }: { clipId: string; property: string; index: number }) =>
-      updateClipById(state, clipId, (clip) => {
-        const list = keyframesOf(clip, property)
-        return index in list ? withKeyframes(clip, property, list.toSpliced(index, 1)) : clip
-      }),
-    'Audio-Keyframe entfernen',
-  ),
+  SET_CLIP_GAIN: clipStep((clip, { gain }: { gain: number }) => withAudio(clip, { clipGain: gain }), 'Pegel'),
+  UPDATE_AUDIO_KEYFRAME: merging(onClip(moveAudioKeyframe), 'Audio-Keyframe'),
+  DELETE_AUDIO_KEYFRAME: clipStep((clip, { property, index }: { property: string; index: number }) => {
+    const list = keyframesOf(clip, property)
+    return index in list ? withKeyframes(clip, property, list.toSpliced(index, 1)) : clip
+  }, 'Audio-Keyframe entfernen'),
   SET_ESSENTIAL_SOUND_TYPE: step(putting('essentialSoundType', 'soundType'), 'Essential Sound'),
 
   ADD_AUDIO_CROSSFADE: step(addCrossfade, 'Audio-Blende'),

@@ -1,25 +1,18 @@
 import { type CaptionData, captionTitle } from '@/common/captions'
 import { withText } from '@/common/text'
-import { updateClipById } from '../ops/find'
 import { merging } from '../reducer/definition'
+import { onClip } from './clipField'
 
 export const captionActions = {
   /** A style is changed by its parts. */
   UPDATE_CAPTION: merging(
-    (state, { clipId, caption }: { clipId: string; caption: CaptionData }) =>
-      updateClipById(state, clipId, (found) => {
-        const { text, style } = caption
-        const clip = { ...found, captionData: found.captionData ?? {} }
-        const said = text === undefined ? clip : { ...withText(clip, text), title: captionTitle(text) }
-        return {
-          ...said,
-          captionData: {
-            ...said.captionData,
-            ...caption,
-            ...(style && { style: { ...clip.captionData.style, ...style } }),
-          },
-        }
-      }),
+    onClip((found, { caption }: { caption: CaptionData }) => {
+      const { text, style } = caption
+      const clip = { ...found, captionData: found.captionData ?? {} }
+      const said = text === undefined ? clip : { ...withText(clip, text), title: captionTitle(text) }
+      const styled = style && { style: { ...clip.captionData.style, ...style } }
+      return { ...said, captionData: { ...said.captionData, ...caption, ...styled } }
+    }),
     'Untertitel',
   ),
 }

@@ -1,5 +1,20 @@
 import type { EditorState, TimelineClip } from '@/common/project'
 import { updateClipById } from '../ops/find'
+import { step } from '../reducer/definition'
+
+export interface OfClip {
+  clipId: string
+}
+
+type ClipChange<More> = (clip: TimelineClip, payload: OfClip & More, state: EditorState) => TimelineClip
+
+/** Changes the clip that the payload names. */
+export const onClip =
+  <More>(change: ClipChange<More>) =>
+  (state: EditorState, payload: OfClip & More) =>
+    updateClipById(state, payload.clipId, (clip) => change(clip, payload, state))
+
+export const clipStep = <More>(change: ClipChange<More>, label?: string) => step(onClip(change), label)
 
 /** Puts a value of the payload into a field of a clip; it has the field's name, unless another one is given. */
 export const putting =
@@ -7,10 +22,8 @@ export const putting =
     field: Field,
     name = field as string as Name,
   ) =>
-  (state: EditorState, payload: { clipId: string } & Record<Name, TimelineClip[Field]>) =>
+  (state: EditorState, payload: OfClip & Record<Name, TimelineClip[Field]>) =>
     updateClipById(state, payload.clipId, { [field]: payload[name] })
 
-export const flipping =
-  (field: 'disabled' | 'shy' | 'guideLayer' | 'continuouslyRasterize') =>
-  (state: EditorState, { clipId }: { clipId: string }) =>
-    updateClipById(state, clipId, (clip) => ({ ...clip, [field]: !clip[field] }))
+export const flipping = (field: 'disabled' | 'shy' | 'guideLayer' | 'continuouslyRasterize') =>
+  onClip((clip) => ({ ...clip, [field]: !clip[field] }))

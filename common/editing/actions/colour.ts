@@ -11,7 +11,7 @@ import { type Grade, gradeOf, hasGrade, usedTables, withGrade } from '../ops/gra
 import { withKeyframes } from '../ops/keyframes'
 import { withoutHeld } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
-import { putting } from './clipField'
+import { clipStep, putting } from './clipField'
 import { withProps } from './props'
 
 type Nested = Record<string, unknown>
@@ -22,25 +22,17 @@ function changeGrade(clip: TimelineClip, change: (grade: Nested) => Nested): Tim
 }
 
 interface ColourMatch {
-  clipId: string
   adjustments: { exposure: number; contrast: number; saturation: number; temperature: number }
 }
 
-const applyMatch = (state: EditorState, { clipId, adjustments }: ColourMatch) =>
-  updateClipById(state, clipId, (clip) =>
-    changeGrade(clip, (grade) => {
-      const { exposure, contrast, saturation, temperature } = adjustments
-      const adjust = (grade.adjust as Nested) ?? {}
-      return {
-        ...grade,
-        adjust: {
-          ...adjust,
-          light: { ...(adjust.light as Nested), exposure, contrast },
-          color: { ...(adjust.color as Nested), richness: saturation, temperature },
-        },
-      }
-    }),
-  )
+const withMatch = (clip: TimelineClip, { adjustments }: ColourMatch) =>
+  changeGrade(clip, (grade) => {
+    const { exposure, contrast, saturation, temperature } = adjustments
+    const adjust = (grade.adjust as Nested) ?? {}
+    const light = { ...(adjust.light as Nested), exposure, contrast }
+    const color = { ...(adjust.color as Nested), richness: saturation, temperature }
+    return { ...grade, adjust: { ...adjust, light, color } }
+  })
 
 interface AppliedLut {
   clipId: string
@@ -74,24 +66,20 @@ function pasteGrade(state: EditorState): EditorState {
   return mapAllClips(state, (clip) => (ids.has(clip.id) ? withGrade(clip, grade) : clip))
 }
 
-const changeQualifier = (state: EditorState, clipId: string, fields: Nested) =>
-  updateClipById(state, clipId, (clip) => {
-    const hsl = clip.simpleColor?.hsl
-    const qualifier = { ...hsl?.qualifier, ...fields }
-    return { ...clip, simpleColor: { ...clip.simpleColor, hsl: { ...hsl, qualifier } } }
-  })
+function withQualifier(clip: TimelineClip, fields: Nested): TimelineClip {
+  const hsl = clip.simpleColor?.hsl
+  const qualifier = { ...hsl?.qualifier, ...fields }
+  return { ...clip, simpleColor: { ...clip.simpleColor, hsl: { ...hsl, qualifier } } }
+}
 
 export const colourActions = {
-  APPLY_COLOR_MATCH: step(applyMatch, 'Farbanpassung'),
+  APPLY_COLOR_MATCH: clipStep(withMatch, 'Farbanpassung'),
   APPLY_LUT: step(applyLut, 'LUT'),
   COPY_COLOR_GRADE: silent(copyGrade),
   PASTE_COLOR_GRADE: step(pasteGrade, 'Farbkorrektur einfügen'),
-  SET_HSL_QUALIFIER: step((state, { clipId, qualifier }: { clipId: string; qualifier: Nested }) =>
-    changeQualifier(state, clipId, qualifier),
-  ),
-  SAMPLE_HSL_QUALIFIER_COLOR: step(
-    (state, { clipId, h, s, l }: { clipId: string; h: number; s: number; l: number }) =>
-      changeQualifier(state, clipId, { centerHue: h, centerSat: s, centerLum: l }),
+  SET_HSL_QUALIFIER: clipStep((clip, { qualifier }: { qualifier: Nested }) => withQualifier(clip, qualifier)),
+  SAMPLE_HSL_QUALIFIER_COLOR: clipStep((clip, { h, s, l }: Record<'h' | 's' | 'l', number>) =>
+    withQualifier(clip, { centerHue: h, centerSat: s, centerLum: l }),
   ),
 }
 

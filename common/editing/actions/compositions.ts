@@ -225,13 +225,19 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     )
     return { ...heard, id, name, isMainTrack: false, isMainAudioTrack: false }
   }
+  const above = pictures.filter((layer) => layer !== base).map(fresh)
+  const sounds = layers.filter(holdsSounds).map(fresh)
+  // Those that its clips left empty when it was made.
+  const isBack = ({ clips, isMainAudioTrack, name, type }: TimelineTrack) =>
+    !clips.length &&
+    !isMainAudioTrack &&
+    [...above, ...sounds].some((track) => track.name === name && track.type === type)
   const tracks = state.tracks.flatMap((track) => {
-    if (track.id !== home.id) return [track]
+    if (track.id !== home.id) return isBack(track) ? [] : [track]
     const emptied = { ...track, clips: track.clips.filter((other) => other !== clip) }
     const filled = withEdgesOf(clip, lowestClips).reduce(placeClip, emptied)
-    return [...pictures.filter((layer) => layer !== base).map(fresh), filled]
+    return [...above, filled]
   })
-  const sounds = layers.filter(holdsSounds).map(fresh)
   const flat = {
     ...(isShownOnce ? withNewNames(state, composition) : state),
     tracks: [...tracks, ...sounds],

@@ -14,7 +14,7 @@ import { mapList, updateClipById, withEntry, withoutEntry } from '../ops/find'
 import { withEffects } from '../ops/grade'
 import { setKeyframeAt } from '../ops/keyframes'
 import { merging, silent, step } from '../reducer/definition'
-import { putting } from './clipField'
+import { clipStep, onClip, putting } from './clipField'
 
 const RECENT_EFFECTS = 10
 
@@ -51,7 +51,7 @@ const changeInstance = (
     ),
   )
 
-function reorder(clip: TimelineClip, instanceIds: string[]): TimelineClip {
+function reorder(clip: TimelineClip, { instanceIds }: { instanceIds: string[] }): TimelineClip {
   const place = (effect: EffectInstance) => {
     const index = instanceIds.indexOf(effect.instanceId)
     return index < 0 ? instanceIds.length : index
@@ -119,25 +119,16 @@ export const effectActions = {
       })),
     'Effekt-Parameter',
   ),
-  REMOVE_EFFECT_INSTANCE: step(
-    (state, { clipId, instanceId }: InstanceTarget) =>
-      updateClipById(state, clipId, (clip) =>
-        clip.effectInstances?.some((effect) => effect.instanceId === instanceId)
-          ? {
-              ...clip,
-              effectInstances: clip.effectInstances.filter((effect) => effect.instanceId !== instanceId),
-            }
-          : clip,
-      ),
-    'Effekt entfernen',
-  ),
+  REMOVE_EFFECT_INSTANCE: clipStep((clip, { instanceId }: { instanceId: string }) => {
+    const effectInstances = clip.effectInstances?.filter((effect) => effect.instanceId !== instanceId)
+    return effectInstances?.length === clip.effectInstances?.length ? clip : { ...clip, effectInstances }
+  }, 'Effekt entfernen'),
   /** Of a clip that lays a look over the film. */
   UPDATE_LOOK_PARAMS: merging(
-    (state, { clipId, params }: { clipId: string; params: Record<string, unknown> }) =>
-      updateClipById(state, clipId, (clip) => ({
-        ...clip,
-        effectParams: { ...clip.effectParams, ...params },
-      })),
+    onClip((clip, { params }: { params: Record<string, unknown> }) => ({
+      ...clip,
+      effectParams: { ...clip.effectParams, ...params },
+    })),
     'Overlay',
   ),
   TOGGLE_EFFECT: step(
@@ -145,17 +136,12 @@ export const effectActions = {
       changeInstance(state, payload, (effect) => ({ ...effect, enabled: !effect.enabled })),
     'Effekt umschalten',
   ),
-  REORDER_EFFECTS: step(
-    (state, { clipId, instanceIds }: { clipId: string; instanceIds: string[] }) =>
-      updateClipById(state, clipId, (clip) => reorder(clip, instanceIds)),
-    'Effekte umsortieren',
-  ),
+  REORDER_EFFECTS: clipStep(reorder, 'Effekte umsortieren'),
   APPLY_EFFECT_STACK: step((state, { clipId, ...stack }: { clipId: string } & Stack) =>
     stackOnto(state, clipId, stack),
   ),
-  ADD_EFFECT_TO_CLIP: step(
-    (state, { clipId, effect }: { clipId: string; effect: ClipEffect }) =>
-      updateClipById(state, clipId, (clip) => withEntry(clip, 'effects', effect)),
+  ADD_EFFECT_TO_CLIP: clipStep(
+    (clip, { effect }: { effect: ClipEffect }) => withEntry(clip, 'effects', effect),
     'Effekt',
   ),
   ADD_EFFECT_KEYFRAME: step(

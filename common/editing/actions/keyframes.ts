@@ -26,7 +26,7 @@ import {
 } from '../ops/keyframes'
 import { withRemap } from '../ops/remapSwitch'
 import { leaving, merging, silent, step } from '../reducer/definition'
-import { putting } from './clipField'
+import { clipStep, putting } from './clipField'
 import { laidOutIn, withProps } from './props'
 
 interface PropertyTarget {
@@ -139,6 +139,11 @@ function applySketch(state: EditorState, { clipId, samples }: { clipId: string; 
   return { ...drawn, motionSketchActive: false }
 }
 
+interface SourceText {
+  time: number
+  value: string
+}
+
 type ByIndex = PropertyTarget & { keyframeIndex: number }
 
 export const keyframeActions = {
@@ -202,40 +207,27 @@ export const keyframeActions = {
     changeList(state, payload, () => payload.keyframes),
   ),
   UPDATE_CLIP_KEYFRAMES: merging(putting('keyframes'), 'Keyframes'),
-  ADD_SOURCE_TEXT_KEYFRAME: step(
-    (state, { clipId, time, value }: { clipId: string; time: number; value: string }) =>
-      updateClipById(state, clipId, (clip) =>
-        laidOutIn(state, clip, {
-          ...clip,
-          sourceTextKeyframes: setKeyframeAt(clip.sourceTextKeyframes, { time, value }),
-        }),
-      ),
-  ),
+  ADD_SOURCE_TEXT_KEYFRAME: clipStep((clip, { time, value }: SourceText, state) => {
+    const sourceTextKeyframes = setKeyframeAt(clip.sourceTextKeyframes, { time, value })
+    return laidOutIn(state, clip, { ...clip, sourceTextKeyframes })
+  }),
   /** All words that follow each other in a title, in place of those before. */
-  SET_SOURCE_TEXTS: step(
-    (state, { clipId, texts }: { clipId: string; texts: { time: number; value: string }[] }) =>
-      updateClipById(state, clipId, (clip) => {
-        const { content: _, ...keyframes } = clip.keyframes ?? {}
-        return laidOutIn(state, clip, { ...clip, keyframes, sourceTextKeyframes: texts.toSorted(byTime) })
-      }),
-  ),
+  SET_SOURCE_TEXTS: clipStep((clip, { texts }: { texts: SourceText[] }, state) => {
+    const { content: _, ...keyframes } = clip.keyframes ?? {}
+    return laidOutIn(state, clip, { ...clip, keyframes, sourceTextKeyframes: texts.toSorted(byTime) })
+  }),
   SET_TIME_REMAP: leaving(
-    step(
-      (
-        state,
-        { clipId, enabled, keyframes }: { clipId: string; enabled: boolean; keyframes: Keyframe<number>[] },
-      ) => updateClipById(state, clipId, (clip) => withRemap(clip, enabled, keyframes)),
+    clipStep((clip, { enabled, keyframes }: { enabled: boolean; keyframes: Keyframe<number>[] }) =>
+      withRemap(clip, enabled, keyframes),
     ),
   ),
-  SET_EXPRESSION: step(
-    (state, payload: { clipId: string; propertyName: string; expression: ClipExpression | null }) =>
-      updateClipById(state, payload.clipId, (clip) => {
-        const { [payload.propertyName]: _, ...others } = clip.props?.expressions ?? {}
-        const expressions = payload.expression
-          ? { ...others, [payload.propertyName]: payload.expression }
-          : others
-        return withProps(clip, { expressions })
-      }),
+  SET_EXPRESSION: clipStep(
+    (clip, { propertyName, expression }: { propertyName: string; expression: ClipExpression | null }) => {
+      const { [propertyName]: _, ...others } = clip.props?.expressions ?? {}
+      return withProps(clip, {
+        expressions: { ...others, ...(expression && { [propertyName]: expression }) },
+      })
+    },
   ),
   UPDATE_CLIP_ANIMATION: merging(putting('animation'), 'Animation'),
   APPLY_MOTION_SKETCH: step(applySketch, 'Gezeichnete Bewegung'),
@@ -244,10 +236,8 @@ export const keyframeActions = {
     motionSketchActive: Boolean(active),
   })),
   SET_FRAME_BLENDING: step(putting('frameBlending', 'mode'), 'Frame-Mischung'),
-  APPLY_TEXT_STYLE_PRESET: step(
-    (state, { clipId, presetId, styleProps }: { clipId: string; presetId: string; styleProps: ClipProps }) =>
-      updateClipById(state, clipId, (clip) =>
-        withProps(clip, { ...styleProps, appliedStylePresetId: presetId }),
-      ),
+  APPLY_TEXT_STYLE_PRESET: clipStep(
+    (clip, { presetId, styleProps }: { presetId: string; styleProps: ClipProps }) =>
+      withProps(clip, { ...styleProps, appliedStylePresetId: presetId }),
   ),
 }

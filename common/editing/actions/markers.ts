@@ -1,8 +1,9 @@
 import { generateId } from '@/common/basics'
 import type { ClipMarker, EditorState, Marker, MarkerCategory } from '@/common/project'
 import { composeHistoryLabel, formatMinSec } from '../history/names'
-import { changeEntry, updateClipById, withEntry, withoutEntry } from '../ops/find'
+import { changeEntry, withEntry, withoutEntry } from '../ops/find'
 import { merging, step } from '../reducer/definition'
+import { clipStep, type OfClip } from './clipField'
 
 const updateMarker = (state: EditorState, markerId: string, updates: Partial<Marker>) =>
   changeEntry(state, 'markers', markerId, (marker) => ({ ...marker, ...updates }))
@@ -27,25 +28,14 @@ export const markerActions = {
   REMOVE_MARKER: step(removeMarker, 'Marker löschen'),
   DELETE_MARKER: step(removeMarker, 'Marker löschen'),
   CLEAR_ALL_MARKERS: step((state) => (state.markers.length ? { ...state, markers: [] } : state)),
-  ADD_CLIP_MARKER: step((state, { clipId, ...marker }: { clipId: string } & Omit<ClipMarker, 'id'>) =>
-    updateClipById(state, clipId, (clip) =>
-      withEntry(clip, 'markers', { ...marker, id: generateId('marker') }),
-    ),
+  ADD_CLIP_MARKER: clipStep((clip, { clipId: _, ...marker }: OfClip & Omit<ClipMarker, 'id'>) =>
+    withEntry(clip, 'markers', { ...marker, id: generateId('marker') }),
   ),
-  UPDATE_CLIP_MARKER: step(
-    (
-      state,
-      {
-        clipId,
-        markerId,
-        ...updates
-      }: { clipId: string; markerId: string } & Partial<Pick<ClipMarker, 'label' | 'color'>>,
-    ) =>
-      updateClipById(state, clipId, (clip) =>
-        changeEntry(clip, 'markers', markerId, (marker) => ({ ...marker, ...updates })),
-      ),
+  UPDATE_CLIP_MARKER: clipStep(
+    (clip, { clipId: _, markerId, ...updates }: OfClip & { markerId: string } & Partial<ClipMarker>) =>
+      changeEntry(clip, 'markers', markerId, (marker) => ({ ...marker, ...updates })),
   ),
-  REMOVE_CLIP_MARKER: step((state, { clipId, markerId }: { clipId: string; markerId: string }) =>
-    updateClipById(state, clipId, (clip) => withoutEntry(clip, 'markers', markerId)),
+  REMOVE_CLIP_MARKER: clipStep((clip, { markerId }: { markerId: string }) =>
+    withoutEntry(clip, 'markers', markerId),
   ),
 }

@@ -20,7 +20,7 @@ import {
 } from '../ops/find'
 import { keyframesOf, setKeyframeAt } from '../ops/keyframes'
 import { merging, step } from '../reducer/definition'
-import { flipping, putting } from './clipField'
+import { clipStep, flipping, putting } from './clipField'
 import { withProps } from './props'
 
 interface MaskTarget {
@@ -98,7 +98,7 @@ const withoutMask = (clip: TimelineClip, maskId: string) =>
 const isRoto = (id: string) => id.startsWith('roto-')
 
 /** The roto brush goes on with the clip's last mask; a new try takes the place of the one before, for effects too. */
-function withRotoMask(clip: TimelineClip, mask: BezierMask): TimelineClip {
+function withRotoMask(clip: TimelineClip, { mask }: { mask: BezierMask }): TimelineClip {
   const others = (clip.bezierMasks ?? []).filter(({ id }) => !isRoto(id))
   const effectInstances = clip.effectInstances?.map((effect) =>
     effect.maskIds?.some(isRoto)
@@ -118,17 +118,20 @@ const changePin = (state: EditorState, { clipId, pinId }: PinTarget, updates: Pa
     changeEntry(clip, 'puppetPins', pinId, (pin) => ({ ...pin, ...updates })),
   )
 
+interface TrackMatte {
+  sourceClipId: string | null
+  type?: TimelineClip['trackMatteType']
+}
+
 export const maskActions = {
-  ADD_BEZIER_MASK: step((state, { clipId, mask }: { clipId: string; mask: BezierMask }) =>
-    updateClipById(state, clipId, (clip) => withEntry(clip, 'bezierMasks', mask)),
-  ),
+  ADD_BEZIER_MASK: clipStep((clip, { mask }: { mask: BezierMask }) => withEntry(clip, 'bezierMasks', mask)),
   UPDATE_BEZIER_MASK: merging(
     (state, payload: MaskTarget & { updates: Partial<BezierMask> }) =>
       changeMask(state, payload, (mask) => ({ ...mask, ...payload.updates })),
     'Bezier-Maske',
   ),
-  REMOVE_BEZIER_MASK: step((state, { clipId, maskId }: MaskTarget) =>
-    updateClipById(state, clipId, (clip) => withoutMask(withoutEntry(clip, 'bezierMasks', maskId), maskId)),
+  REMOVE_BEZIER_MASK: clipStep((clip, { maskId }: MaskTarget) =>
+    withoutMask(withoutEntry(clip, 'bezierMasks', maskId), maskId),
   ),
   UPDATE_BEZIER_MASK_VERTEX: merging(
     (state, payload: VertexTarget & { updates: Partial<MaskVertex> }) =>
@@ -144,21 +147,14 @@ export const maskActions = {
     changeMask(state, payload, (mask) => withPath(mask, payload.time, payload.vertices)),
   ),
   LINK_MASK_TO_TRACKER: step(linkToTracker, 'Maske mit Tracking verknüpfen'),
-  SET_ROTO_MASK: step((state, { clipId, mask }: { clipId: string; mask: BezierMask }) =>
-    updateClipById(state, clipId, (clip) => withRotoMask(clip, mask)),
-  ),
+  SET_ROTO_MASK: clipStep(withRotoMask),
 
-  ADD_PAINT_STROKE: step((state, { clipId, stroke }: { clipId: string; stroke: PaintStroke }) =>
-    updateClipById(state, clipId, (clip) =>
-      withEntry(clip, 'paintStrokes', { durationType: 'all', ...stroke }),
-    ),
+  ADD_PAINT_STROKE: clipStep((clip, { stroke }: { stroke: PaintStroke }) =>
+    withEntry(clip, 'paintStrokes', { durationType: 'all', ...stroke }),
   ),
-  CLEAR_PAINT_STROKES: step(
-    (state, { clipId }: { clipId: string }) => updateClipById(state, clipId, { paintStrokes: undefined }),
-    'Gemaltes entfernt',
-  ),
-  ADD_PUPPET_PIN: step((state, { clipId, pin }: { clipId: string; pin: Omit<PuppetPin, 'id'> }) =>
-    updateClipById(state, clipId, (clip) => withEntry(clip, 'puppetPins', { ...pin, id: generateId('pin') })),
+  CLEAR_PAINT_STROKES: clipStep((clip) => ({ ...clip, paintStrokes: undefined }), 'Gemaltes entfernt'),
+  ADD_PUPPET_PIN: clipStep((clip, { pin }: { pin: Omit<PuppetPin, 'id'> }) =>
+    withEntry(clip, 'puppetPins', { ...pin, id: generateId('pin') }),
   ),
   MOVE_PUPPET_PIN: {
     ...merging((state, { x, y, ...target }: PinTarget & { x: number; y: number }) =>
@@ -166,39 +162,22 @@ export const maskActions = {
     ),
     mergeKey: ({ clipId, pinId }: PinTarget) => `MOVE_PUPPET_PIN|clip:${clipId}|pin:${pinId}`,
   },
-  REMOVE_PUPPET_PIN: step((state, { clipId, pinId }: PinTarget) =>
-    updateClipById(state, clipId, (clip) => withoutEntry(clip, 'puppetPins', pinId)),
-  ),
+  REMOVE_PUPPET_PIN: clipStep((clip, { pinId }: PinTarget) => withoutEntry(clip, 'puppetPins', pinId)),
   UPDATE_PUPPET_PIN: step((state, payload: PinTarget & { updates: Partial<PuppetPin> }) =>
     changePin(state, payload, payload.updates),
   ),
-  SET_RESPONSIVE_PIN: step(
-    (state, { clipId, pin }: { clipId: string; pin: string }) =>
-      updateClipById(state, clipId, (clip) => withProps(clip, { responsivePin: pin })),
+  SET_RESPONSIVE_PIN: clipStep(
+    (clip, { pin }: { pin: string }) => withProps(clip, { responsivePin: pin }),
     'Ankerpunkt',
   ),
   SET_GUIDE_LAYER: step(putting('guideLayer'), 'Hilfsebene'),
   TOGGLE_GUIDE_LAYER: step(flipping('guideLayer'), 'Hilfsebene umschalten'),
   /** Another clip's picture cuts this one out; without one it is whole again. */
-  SET_TRACK_MATTE: step(
-    (
-      state,
-      {
-        clipId,
-        sourceClipId,
-        type = 'alpha',
-      }: {
-        clipId: string
-        sourceClipId: string | null
-        type?: NonNullable<TimelineClip['trackMatteType']>
-      },
-    ) =>
-      clipId === sourceClipId
-        ? state
-        : updateClipById(state, clipId, {
-            trackMatteSource: sourceClipId,
-            trackMatteType: sourceClipId ? type : undefined,
-          }),
+  SET_TRACK_MATTE: clipStep(
+    (clip, { sourceClipId, type = 'alpha' }: TrackMatte) =>
+      clip.id === sourceClipId
+        ? clip
+        : { ...clip, trackMatteSource: sourceClipId, trackMatteType: sourceClipId ? type : undefined },
     'Schablone',
   ),
   SET_PRESERVE_TRANSPARENCY: step(putting('preserveTransparency', 'enabled'), 'Transparenz erhalten'),

@@ -22,7 +22,7 @@ import { setKeyframeAt } from '../ops/keyframes'
 import { splitSide } from '../ops/splitSide'
 import { withSyncLock } from '../ops/syncLock'
 import { merging, step } from '../reducer/definition'
-import { flipping, putting } from './clipField'
+import { clipStep, flipping, onClip, putting } from './clipField'
 
 /** The clip with other values; `time` is that after its start at which it says them. */
 export function withProps(clip: TimelineClip, { text, ...others }: PropsPatch, time?: number): TimelineClip {
@@ -145,18 +145,18 @@ export function withPropsAt(
   return withProps(moved, { ...fixed, ...boxWithPicture(moved, props, state) })
 }
 
-const changeOnCanvas = (
-  state: EditorState,
-  { clipId, props, currentTime }: { clipId: string; props: PropsPatch; currentTime?: number },
-): EditorState =>
-  updateClipById(state, clipId, (clip) =>
+const changeOnCanvas = onClip(
+  (clip, { props, currentTime }: { props: PropsPatch; currentTime?: number }, state) =>
     currentTime === undefined ? withProps(clip, props) : withPropsAt(state, clip, props, currentTime),
-  )
+)
 
-const setParent = (state: EditorState, clipId: string, parentClipId: string | null) =>
-  updateClipById(state, clipId, (clip) =>
-    (clip.parentClipId || null) === parentClipId ? clip : { ...clip, parentClipId, parentPieces: undefined },
-  )
+interface Direction {
+  isReversed: boolean
+  reversedMediaPath?: string | null
+  /** The stretch of the source that the copy holds. */
+  reversedSourceIn?: number
+  reversedSourceOut?: number
+}
 
 /** A piece of a clip that ran backwards shows the same stretch of its medium when it runs forwards again. */
 function forwardRange(clip: TimelineClip): Partial<TimelineClip> {
@@ -170,36 +170,19 @@ function forwardRange(clip: TimelineClip): Partial<TimelineClip> {
 export const propsActions = {
   UPDATE_CLIP_PROPS: merging(changeProps, propsLabel),
   UPDATE_CLIP_PROPS_BATCH: step(changeOnCanvas, propsLabel),
-  UPDATE_CLIP_REVERSED: step(
-    (
-      state,
-      {
-        clipId,
-        isReversed,
-        reversedMediaPath,
-        reversedSourceIn,
-        reversedSourceOut,
-      }: {
-        clipId: string
-        isReversed: boolean
-        reversedMediaPath?: string | null
-        /** The stretch of the source that the copy holds. */
-        reversedSourceIn?: number
-        reversedSourceOut?: number
-      },
-    ) =>
-      updateClipById(state, clipId, (clip) => ({
-        ...clip,
-        ...(!isReversed && forwardRange(clip)),
-        isReversed,
-        reversedMediaPath: reversedMediaPath ?? null,
-        reversedSourceIn,
-        reversedSourceOut,
-      })),
-  ),
+  UPDATE_CLIP_REVERSED: clipStep((clip, payload: Direction) => ({
+    ...clip,
+    ...(!payload.isReversed && forwardRange(clip)),
+    isReversed: payload.isReversed,
+    reversedMediaPath: payload.reversedMediaPath ?? null,
+    reversedSourceIn: payload.reversedSourceIn,
+    reversedSourceOut: payload.reversedSourceOut,
+  })),
   SET_CLIP_LABEL_COLOR: step(putting('labelColor', 'color'), 'Label-Farbe'),
-  SET_PARENT_CLIP: step((state, { clipId, parentClipId }: { clipId: string; parentClipId: string | null }) =>
-    isAncestor(state, clipId, parentClipId) ? state : setParent(state, clipId, parentClipId),
+  SET_PARENT_CLIP: clipStep((clip, { parentClipId }: { parentClipId: string | null }, state) =>
+    (clip.parentClipId || null) === parentClipId || isAncestor(state, clip.id, parentClipId)
+      ? clip
+      : { ...clip, parentClipId, parentPieces: undefined },
   ),
   TOGGLE_CLIP_VISIBILITY: step(flipping('disabled'), 'Clip ein-/ausblenden'),
   TOGGLE_CLIP_SHY: step(flipping('shy'), 'Clip zurückhaltend'),

@@ -8,10 +8,11 @@ import {
 import { DEFAULT_SPEED, keepsCurve } from '@/common/speed'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
-import { coverClips, findClip, mapTrackClips, updateClipById } from '../ops/find'
+import { coverClips, findClip, mapTrackClips } from '../ops/find'
 import { atSpeed } from '../ops/retime'
 import { rippleTrack } from '../ops/ripple'
 import { step } from '../reducer/definition'
+import { clipStep } from './clipField'
 
 interface SpeedChange {
   clipId: string
@@ -41,11 +42,8 @@ export const speedActions = {
     const change = propertyChangeLabel('speed', speed?.rate ?? 1)
     return change && labelled(change.label, clipTitle(clipId, after, before), change.value)
   }),
-  UPDATE_SPEED_TRANSITION: step(
-    (state, { clipId, transition }: { clipId: string; transition: SpeedTransition | null }) =>
-      updateClipById(state, clipId, (clip) => ({
-        ...clip,
-        speed: { ...DEFAULT_SPEED, ...clip.speed, transition },
-      })),
-  ),
+  UPDATE_SPEED_TRANSITION: clipStep((clip, { transition }: { transition: SpeedTransition | null }) => ({
+    ...clip,
+    speed: { ...DEFAULT_SPEED, ...clip.speed, transition },
+  })),
 }
