@@ -96,14 +96,16 @@ test('a transition is made between no other clips than those that the assistant 
   expect(['a', 'b', 'c'].map((id) => Boolean(clipOf(after, id).transitionIn))).toEqual([false, false, true])
 })
 
-test('titles stay in the picture when the assistant makes a film upright', async () => {
+test('titles and guide lines stay in the picture when the assistant makes a film upright', async () => {
   const title = clip('t', 0, 4, { type: 'text', locked: true, props: { text: 'Hallo', posX: 800 } })
-  const wide = project([track('t', [title])])
+  const guides = [{ id: 'g', orientation: 'vertical' as const, position: 1440 }]
+  const wide = project([track('t', [title])], { guides })
   const { result, after } = await callTool('set_canvas', { width: 1080, height: 1920 }, wide)
   expect(result.ok).toBe(true)
   const { locked, props } = after.tracks[0]!.clips[0]!
   expect(locked).toBe(true)
   expect(props!.posX).toBeLessThan(500)
+  expect(after.guides![0]!.position).toBe(810)
 })
 
 test('a picture that was enlarged doesn’t grow once more when the assistant fills an upright film', async () => {

@@ -36,7 +36,7 @@ import { swingsAsFine } from './swings'
 import { titleAsFine, titleInside } from './titleInside'
 
 type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
-type Film = Frame & Partial<Pick<EditorState, 'compositions' | 'activeCompositionId' | 'media'>>
+type Film = Frame & Partial<Pick<EditorState, 'compositions' | 'activeCompositionId' | 'media' | 'guides'>>
 
 /** How many times as many pixels a frame has along its shorter side; formats are rounded to even sizes. */
 function finerBy(frame: Size, { canvasWidth, canvasHeight }: Frame): number {
@@ -241,7 +241,12 @@ export function placesInFormat(
     return own.flatMap((track) => inTrack(track, film))
   }
   const others = compositions.filter(({ id }) => id !== activeCompositionId)
+  const lines = (state.guides ?? []).map((line) => {
+    const side = line.orientation === 'vertical' ? 'width' : 'height'
+    return { ...line, position: (line.position / frame[side]) * size[side] }
+  })
   return [
+    ...(lines.length > 0 ? [{ type: 'SET_GUIDES', payload: lines } as const] : []),
     ...inFilm(tracks),
     ...others.flatMap(({ id, tracks }) => inFilm(tracks).map((action) => inComposition(id, action))),
   ]
@@ -269,11 +274,5 @@ export function takeFormat(
   const { width, height } = format
   const state = getState()
   const places = width && height ? placesInFormat(state, { width, height }) : []
-  const now = { ...canvasOf(state), ...format }
-  const guides = state.guides?.map((line) => {
-    const side = line.orientation === 'vertical' ? 'width' : 'height'
-    return { ...line, position: (line.position / canvasOf(state)[side]) * now[side] }
-  })
-  const lines: EditorAction[] = guides ? [{ type: 'SET_GUIDES', payload: guides }] : []
-  apply([{ type: 'SET_CANVAS_SETTINGS', payload: format }, ...places, ...lines], { label })
+  apply([{ type: 'SET_CANVAS_SETTINGS', payload: format }, ...places], { label })
 }
