@@ -40,12 +40,12 @@ const itemOf = (payload: AddMedia): MediaItem & { fileName?: string } =>
 
 function relink(
   state: EditorState,
-  { mediaId, newPath }: { mediaId: string; newPath: string; newUrl?: string },
+  { mediaId, newPath, pace }: { mediaId: string; newPath: string; newUrl?: string; pace?: number },
 ): EditorState {
   const url = toLocalMediaUrl(newPath)
   const relinked = updateMedium(state, mediaId, { path: newPath, url })
   if (relinked === state) return state
-  const pointed = followFile(relinked, mediaId, { path: newPath })
+  const pointed = followFile(relinked, mediaId, { path: newPath, pace })
   const { canvasSettings } = pointed
   const before = state.media.find(({ id }) => id === mediaId)?.url
   const isGround = Boolean(before) && canvasSettings?.backgroundImage === before

@@ -369,6 +369,8 @@ test('a medium that gets another file loses what was made of the old one, the sa
   const other = await relinked(await tone('b.wav', 2), false)
   expect(other).toMatchObject({ duration: 2, proxy_available: false, proxy_path: null })
   expect(all.map((file) => existsSync(file))).toEqual([false, false, false])
+  await relinked(copy, false)
+  expect(all.map((file) => existsSync(file))).toEqual([false, false, true])
   expect(await relinkMedium(project, uuid, await source('Bild.png'), false)).toMatchObject({ success: false })
 })
 

@@ -1,4 +1,6 @@
-import { basename, relative } from 'node:path'
+import { rename } from 'node:fs/promises'
+import { basename, join, relative } from 'node:path'
+import { safeId } from '@/common/analysis'
 import type { AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, isPlainFileName } from '@/host/ground'
@@ -39,7 +41,13 @@ export async function relinkMedium(
     // Whoever imports that file again already has it.
     ...(isInPlace && { original_path: before.original_path }),
   }
-  if (before && !isSame) await removeMade(projectPath, mediaId)
+  if (before && !isSame) {
+    // An analysis may have taken hours: whoever goes back to the former file has it again.
+    const analysis = join(projectPath, 'analysis', safeId(mediaId))
+    await rename(analysis, `${analysis}.${before.size}`).catch(() => {})
+    await removeMade(projectPath, mediaId)
+    await rename(`${analysis}.${metadata.size}`, analysis).catch(() => {})
+  }
   const filename = before?.filename ?? metadata.filename
   const record = await changeIndex(projectPath, (index) => {
     index.assets[mediaId] = { ...metadata, ...place, ...kept, ...removedAs(before), filename }

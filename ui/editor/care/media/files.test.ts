@@ -106,12 +106,13 @@ test('a medium that was given another file, and its own one back by undo, is wha
   Object.assign(assetAPI, {
     relink: async (_: string, uuid: string, path: string) => {
       onDisk.push(path)
-      const duration = path === old ? 10 : 4
-      return { success: true, metadata: { uuid, type: 'video', original_path: path, duration } }
+      const facts = path === old ? { duration: 10, fps: 25 } : { duration: 4, fps: 50 }
+      return { success: true, metadata: { uuid, type: 'video', original_path: path, ...facts } }
     },
   })
-  const film = { ...medium(CLIP), duration: 10, missingFrom: 9, interpretedFrom: '/p/a.mp4' }
-  const clips = [clip('film', 0, 10, { mediaId: CLIP, thumbnail: 'data:wedding' })]
+  const slow = { interpretation: { conformFrameRate: 25 }, interpretedFrom: '/p/a.mp4' }
+  const film = { ...medium(CLIP), duration: 10, missingFrom: 9, ...slow }
+  const clips = [clip('film', 0, 8, { mediaId: CLIP, inPoint: 2, outPoint: 10, thumbnail: 'data:wedding' })]
   const history = createEditorHistory({ ...project([track('v1', clips)]), media: [film] })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
@@ -122,15 +123,16 @@ test('a medium that was given another file, and its own one back by undo, is wha
       item!.path,
       item!.duration,
       item!.missingFrom ?? item!.interpretedFrom,
+      clipOf(history.getState(), 'film').inPoint,
       layout(history.getState(), 'v1'),
     ]
   }
   await relink(editor, film, other)
-  expect(now()).toEqual([other, 4, undefined, 'film 0–4'])
+  expect(now()).toEqual([other, 4, undefined, 1, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()
   history.undo()
   history.undo()
-  await vi.waitFor(() => expect(now()).toEqual([old, 10, undefined, 'film 0–10']))
+  await vi.waitFor(() => expect(now()).toEqual([old, 10, '/p/a.mp4', 2, 'film 0–8']))
   history.redo()
   await vi.waitFor(() => expect(now()[1]).toBe(4))
   expect(onDisk).toEqual([other, old, other])

@@ -49,32 +49,36 @@ export async function movedAlong(
 const OF_FORMER_FILE = {
   conformedPath: undefined,
   conformStatus: undefined,
-  interpretation: undefined,
-  interpretedFrom: undefined,
   isVFR: undefined,
   missingFrom: undefined,
-  originalPath: undefined,
 } satisfies Partial<MediaItem>
 
-/** The files that media have had since the project was opened, the present one first. */
-const files = new Map<string, readonly (string | null | undefined)[]>()
+/** Media as they were with each file that they have had since the project was opened, the present one first. */
+const files = new Map<string, readonly Partial<MediaItem>[]>()
 
 /** Has a medium be what its file says, also for the next time that the project is opened. */
 function takeFacts(
   editor: EditorContextValue,
   folder: string,
   mediaId: string,
-  metadata: AssetRecord,
+  record: AssetRecord,
   isSame: boolean,
+  { interpretation, interpretedFrom, originalPath, metadata }: Partial<MediaItem> = {},
 ) {
   const known = editor.getState().media.find(({ id }) => id === mediaId)
-  const item = mediaItemOfAsset(mediaId, metadata, folder, known)
+  const item = mediaItemOfAsset(mediaId, record, folder, known)
   const { status: _, fileMark: __, duration, ...facts } = item
   const updates = {
     ...facts,
     // Pictures last as long as people want.
     ...(item.type !== 'image' && { duration }),
-    ...(!isSame && { ...OF_FORMER_FILE, metadata: { ...item.metadata, vdm2: undefined } }),
+    ...(!isSame && {
+      ...OF_FORMER_FILE,
+      interpretation,
+      interpretedFrom,
+      originalPath,
+      metadata: { ...item.metadata, vdm2: metadata?.vdm2 },
+    }),
   }
   editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
   forgetWaveform(mediaId)
@@ -87,8 +91,8 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   const { dispatch, getState, view } = editor
   const mediaId = before.id
   const folder = view.get().currentProjectPath
-  const point = (newPath: string) =>
-    dispatch({ type: 'RELINK_MEDIA', payload: { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)! } })
+  const point = (newPath: string, pace?: number) =>
+    dispatch({ type: 'RELINK_MEDIA', payload: { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)!, pace } })
   const api = globalThis.desktopApi
   if (!folder || !api) return point(chosenPath)
   const isSame = await holdsFileOf(api, before, chosenPath)
@@ -97,8 +101,15 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
     return globalToast.error(`„${before.name}“ bleibt ohne Datei: ${inWords(answer.error)}`)
   const path = mediaItemOfAsset(mediaId, answer.metadata, folder, before).path!
   if (!isSame) globalThis.zerquillWindow?.noteChange(path)
-  files.set(mediaId, [path, before.path, ...(files.get(mediaId) ?? [])])
-  point(path)
+  files.set(mediaId, [{ path }, before, ...(files.get(mediaId) ?? [])])
+  // The new file runs as fast as it was filmed.
+  const rate = !isSame && before.interpretedFrom && before.interpretation?.conformFrameRate
+  const pace = rate ? (answer.metadata.fps || rate) / rate : 1
+  point(path, pace)
+  if (pace !== 1)
+    globalToast.info(
+      `„${before.title || before.name}“ läuft wieder so schnell wie gefilmt. „Interpret Footage“ ändert das.`,
+    )
   const item = takeFacts(editor, folder, mediaId, answer.metadata, isSame)
   if (isSame) return
   const copies = await reversedAnew(getState(), item, { path, pace: 1 }, folder)
@@ -113,10 +124,13 @@ export const followLinks = (editor: EditorContextValue) =>
     const folder = editor.view.get().currentProjectPath
     for (const [mediaId, places] of files) {
       const path = editor.getState().media.find(({ id }) => id === mediaId)?.path
-      if (!folder || !path || path === places[0] || !places.includes(path)) continue
-      files.set(mediaId, [path, ...places.filter((other) => other !== path)])
+      const former = places.find((file) => file.path === path)
+      if (!folder || !former || former === places[0]) continue
+      files.set(mediaId, [former, ...places.filter((other) => other !== former)])
       void globalThis
-        .desktopApi!.assetAPI.relink(folder, mediaId, path, false)
-        .then((answer) => answer.success && takeFacts(editor, folder, mediaId, answer.metadata, false))
+        .desktopApi!.assetAPI.relink(folder, mediaId, path!, false)
+        .then(
+          (answer) => answer.success && takeFacts(editor, folder, mediaId, answer.metadata, false, former),
+        )
     }
   })
