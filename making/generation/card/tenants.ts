@@ -5,25 +5,14 @@ import { freeMemory } from '../server'
 /** As people write it: 8,0. */
 export const gigabytes = (megabytes: number): string => (megabytes / 1024).toFixed(1).replace('.', ',')
 
-type Rule = (tenant: GpuTenant, everything: string) => string | null
-
-/** How a process is called, by the first rule that fits. */
-const LABELS: readonly Rule[] = [
-  ({ name }) => (/comfyui/i.test(name) ? 'ComfyUI' : null),
-  ({ name, pid }) => (/vllm/i.test(name) ? `vLLM (PID ${pid})` : null),
-  (_tenant, everything) => (/ollama/i.test(everything) ? 'Qwen (Ollama)' : null),
-  (_tenant, everything) => (/voice_engine|voices[/\\]venv/i.test(everything) ? 'Stimmen' : null),
-  ({ name, pid }) => `${name.split(/[/\\]/).at(-1) || 'Prozess'} (PID ${pid})`,
-]
-
-function labelOf(tenant: GpuTenant): string {
-  const known = { ...tenant, name: tenant.name ?? '' }
-  const everything = `${known.name} ${known.cmd ?? ''}`
-  for (const rule of LABELS) {
-    const label = rule(known, everything)
-    if (label) return label
-  }
-  return ''
+/** How a process is called. */
+function labelOf({ name = '', cmd, pid }: GpuTenant): string {
+  const everything = `${name} ${cmd ?? ''}`
+  if (/comfyui/i.test(name)) return 'ComfyUI'
+  if (/vllm/i.test(name)) return `vLLM (PID ${pid})`
+  if (/ollama/i.test(everything)) return 'Qwen (Ollama)'
+  if (/voice_engine|voices[/\\]venv/i.test(everything)) return 'Stimmen'
+  return `${name.split(/[/\\]/).at(-1) || 'Prozess'} (PID ${pid})`
 }
 
 /** Who holds the card's memory, the largest first. */

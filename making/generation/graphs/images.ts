@@ -6,6 +6,7 @@ import {
   encodeText,
   FRAME,
   from,
+  type GraphPreset,
   loadImage,
   loadModel,
   loadVae,
@@ -42,16 +43,11 @@ export const fluxTextToImage = {
 }
 
 /** An engine that draws with up to so many pictures beside the text. */
-export interface ReferencePreset {
-  SHORT_EDGE: number
-  DEFAULT_STEPS: number
-  DEFAULT_CFG: number
-  DEFAULT_NEGATIVE: string
+export interface ReferencePreset extends Omit<GraphPreset, 'FPS'> {
   MAX_REFERENCES: number
   /** With references the first pass works in about so many pixels. */
   EDIT_PIXELS?: number
   templateFor(references: number): WorkflowGraph
-  template: WorkflowGraph
 }
 
 const whole = (count: number) => Math.max(0, Math.round(Number(count) || 0))

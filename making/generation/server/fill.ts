@@ -5,18 +5,9 @@ const WHOLE = /^\{\{([A-Z0-9_]+)\}\}$/
 
 export type FillValues = Readonly<Record<string, unknown>>
 
-function eachText(value: unknown, visit: (text: string) => void) {
-  if (typeof value === 'string') visit(value)
-  else if (typeof value === 'object' && value !== null)
-    for (const member of Object.values(value)) eachText(member, visit)
-}
-
 export function workflowPlaceholders(graph: WorkflowGraph): string[] {
-  const names = new Set<string>()
-  eachText(graph, (text) => {
-    for (const [, name] of text.matchAll(PLACEHOLDER)) names.add(name!)
-  })
-  return [...names].sort()
+  const names = JSON.stringify(graph).matchAll(PLACEHOLDER)
+  return [...new Set(Array.from(names, ([, name]) => name!))].sort()
 }
 
 /** A new graph with the values in their places; a number stays a number where it stands alone. */
