@@ -1,4 +1,4 @@
-import { thousandths } from '@/common/basics'
+import { clamp, thousandths } from '@/common/basics'
 import {
   type Box,
   type BoxLike,
@@ -47,8 +47,7 @@ const isChoice = (subject: CropOptions['subject']): subject is SubjectChoice =>
 
 function centredOn(keep: Box, w: number, h: number, width: number, height: number): Box {
   const { x, y } = middle(keep)
-  const inside = (start: number, most: number) => Math.max(0, Math.min(most, start))
-  return { x: inside(x - w / 2, width - w), y: inside(y - h / 2, height - h), w, h }
+  return { x: clamp(x - w / 2, 0, width - w), y: clamp(y - h / 2, 0, height - h), w, h }
 }
 
 /** Chooses the part of a frame for an insert: on the subject, out of the way of logos and texts. */

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { type Box, bottom, middle, overlap, right } from './boxes'
 
@@ -13,9 +14,6 @@ export interface Placed {
 const HEAD_ROOM = 0.12
 const FACE_ROOM = 0.35
 const FACE_DOWN = 1.15
-
-const within = (value: number, [least, most]: readonly [number, number]) =>
-  Math.max(least, Math.min(most, value))
 
 /** Where a window may begin so that it lies in the frame and holds the part to keep. */
 const rangeOf = (frame: number, window: number, keepStart = 0, keepEnd = window): [number, number] => {
@@ -53,8 +51,8 @@ export function placeOnSubject(
 ): Box {
   const ranges = rangesOf(frame, w, h, keep)
   const centre = subject ? middle(subject.box).x : frame.width / 2
-  let x = within(centre - w / 2, ranges.x)
-  let y = within(subject ? topFor(subject, h) : (frame.height - h) / 2, ranges.y)
+  let x = clamp(centre - w / 2, ...ranges.x)
+  let y = clamp(subject ? topFor(subject, h) : (frame.height - h) / 2, ...ranges.y)
   const near = subject?.near
   if (near) {
     x = towards(x, w, near.x, right(near), ranges.x)
@@ -79,7 +77,7 @@ export function clearWindow(
   const target = placeOnSubject(frame, w, h, subject, keep)
   const ranges = rangesOf(frame, w, h, keep)
   const starts = (at: number, middleAt: number, range: [number, number], besides: number[]) => [
-    ...new Set([at, middleAt, ...range, ...besides].map((one) => within(one, range))),
+    ...new Set([at, middleAt, ...range, ...besides].map((one) => clamp(one, ...range))),
   ]
   const xs = starts(
     target.x,

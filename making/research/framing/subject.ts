@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import {
   area,
   asList,
@@ -42,17 +43,13 @@ function readFace(value: FaceInput): Face[] {
   return box ? [{ box, sharp }] : []
 }
 
-function headOf({ x, y, w, h }: Box): Box {
+function headOf(face: Box): Box {
+  const { x, y, w, h } = face
   const centre = x + w / 2
-  const clamp = (share: number) => Math.min(1, Math.max(0, share))
-  return (
-    between(clamp(centre - 0.8 * w), clamp(y - 0.6 * h), clamp(centre + 0.8 * w), clamp(y + 2.2 * h)) ?? {
-      x,
-      y,
-      w,
-      h,
-    }
+  const [left, top, right, bottom] = [centre - 0.8 * w, y - 0.6 * h, centre + 0.8 * w, y + 2.2 * h].map(
+    clamp01,
   )
+  return between(left!, top!, right!, bottom!) ?? face
 }
 
 /** Large, sharp faces weigh most, and those that lie in the area. */

@@ -28,9 +28,6 @@ export async function resolveNamed(
   return { ...found, pictures }
 }
 
-const tellsSomething = (found: NamedResearch | null | undefined) =>
-  Boolean(found && (found.title || found.picture?.url || found.pictures?.length))
-
 /** Looks up the list item or the subject that a slot names. */
 export async function researchSlot(
   slot: InsertSlot,
@@ -51,23 +48,14 @@ export async function researchSlot(
       )
     session.research.set(key, asked)
     const found = await asked
-    if (tellsSomething(found)) return found
+    if (found?.title || found?.picture?.url || found?.pictures.length) return found
   }
   return null
 }
 
 export function withResearch(slot: InsertSlot, found: NamedResearch | null): InsertSlot {
   if (!found) return slot
-  const research = {
-    named: oneLine(slot.named),
-    kind: oneLine(slot.named_kind),
-    title: found.title ?? '',
-    summary: found.summary ?? '',
-    language: found.language || 'en',
-    matched: found.matched !== false,
-    picture: found.picture ?? null,
-    pictures: found.pictures ?? [],
-  }
+  const research = { named: oneLine(slot.named), kind: oneLine(slot.named_kind), ...found }
   const title = research.title.trim()
   const queries = research.matched && title ? unique([title, ...slotQueries(slot)]) : slot.queries
   return { ...slot, research, queries }

@@ -1,4 +1,5 @@
 import { createGate } from '@/common/async'
+import { getOrMake } from '@/common/basics'
 
 export type Lanes = Map<string, ReturnType<typeof createGate>>
 
@@ -23,7 +24,5 @@ const USUAL_SIZE = 4
 
 /** Runs a task as soon as its lane has room; first come, first served. */
 export function inLane<T>(lanes: Lanes, name: string, task: () => Promise<T>): Promise<T> {
-  const lane = lanes.get(name) ?? createGate(SITE_LANES[name] ?? USUAL_SIZE)
-  lanes.set(name, lane)
-  return lane(task)
+  return getOrMake(lanes, name, () => createGate(SITE_LANES[name] ?? USUAL_SIZE))(task)
 }
