@@ -197,6 +197,8 @@ test('an upright film is filled by the clips that would leave black bars, and th
   ]
   const state = project([track('t1', film)], { media })
   const phone = { width: 1080, height: 1920 }
+  const finer = await callTool('set_canvas', { width: 3840, height: 2160 }, state)
+  expect(finer.result).not.toHaveProperty('note')
   const { result, after } = await callTool('set_canvas', phone, state)
   expect(result.note).toMatch(/^1 of the film's pictures .* fill true/)
   const { result: filled, after: then } = await callTool('set_canvas', { ...phone, fill: true }, after)

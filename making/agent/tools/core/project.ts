@@ -150,6 +150,7 @@ const setCanvas: AgentTool = {
     const comp = graphic && findComp(graphic.doc, graphic.compId)
     const before = comp ?? state.canvasSettings
     const [width, height] = [even(askedWidth), even(askedHeight)]
+    const aspectRatio = aspectRatioOf({ width, height })
     const params = { compId: graphic?.compId, width, height }
     const sized: EditorAction = { type: 'SET_CANVAS_SETTINGS', payload: { width, height } }
     const places = graphic ? [] : world.editor.placesInFormat(state, { width, height })
@@ -176,12 +177,13 @@ const setCanvas: AgentTool = {
         'The layers keep their places in pixels: call list_graphic and move those that now stand outside or off the middle.',
       !fill &&
         bare.length > 0 &&
+        aspectRatio !== (before && aspectRatioOf(before)) &&
         `${bare.length} of the film's pictures now leave black bars: call set_canvas again with fill true, or to show all of them set their blurredBackground to true, unless the user wants the bars.`,
     ].filter(Boolean)
     return {
       width,
       height,
-      aspectRatio: aspectRatioOf({ width, height }),
+      aspectRatio,
       previous: { width: before?.width ?? null, height: before?.height ?? null },
       ...(notes.length > 0 && { note: notes.join(' ') }),
     }
