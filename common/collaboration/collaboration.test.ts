@@ -155,7 +155,7 @@ test('roles limit by name and by what is touched', () => {
   expect(
     ['owner', 'editor', 'reviewer', 'viewer', 'guest'].map((role) => canPerform(role, 'MOVE_CLIP')),
   ).toEqual([...[true, true, false, false, false]])
-  expect(canPerform('editor', 'RESTORE_FULL_STATE')).toBe(false)
+  expect(canPerform('editor', 'LOAD_PROJECT')).toBe(false)
   expect(mayChange('reviewer', 'ADD_MARKER', markers)).toBe(true)
   const onClip = changeBy(start(), { type: 'ADD_CLIP_MARKER', payload: { clipId: 'a', time: 1 } as never })
   expect(mayChange('reviewer', 'ADD_CLIP_MARKER', onClip)).toBe(true)

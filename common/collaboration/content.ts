@@ -135,11 +135,10 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
 
 /** What changes of somebody else make of the present state and of those of the past; only what is shared is taken. */
 export function remoteChange(present: EditorState, change: Change): (state: EditorState) => EditorState {
-  const inside = Object.fromEntries(
-    Object.entries(change.inside ?? {}).filter(([field]) => SHARED.includes(field as StateField)),
-  )
-  const { compositions, ...others } = inside
-  if (!compositions) return (state) => changed(state, { inside })
+  const shared = withoutFields(change, (field) => !SHARED.includes(field as StateField))
+  const { compositions, ...inside } = shared?.inside ?? {}
+  const others = { inside, removed: shared?.removed }
+  if (!compositions) return (state) => changed(state, others)
   const here = wholeCompositions(present)
   const now = changed(here, compositions)
   const edit = { inside: { compositions } }
@@ -166,7 +165,7 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   }
   let inPast: ReturnType<typeof forPast> | undefined
   return (state) => {
-    const rest = changed(state, { inside: others })
+    const rest = changed(state, others)
     const past = () => (inPast ??= forPast())(wholeCompositions(state), rest)
     const next = { ...rest, compositions: state === present ? now : past() }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)

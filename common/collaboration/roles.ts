@@ -4,12 +4,7 @@ import { CLIPS } from './clips'
 export type CollaborationRole = 'owner' | 'editor' | 'reviewer' | 'viewer'
 
 /** Replace the project, or say what it is: the owner's alone. */
-const OWNERS_ALONE: ReadonlySet<string> = new Set([
-  'LOAD_PROJECT',
-  'RESTORE_FULL_STATE',
-  'SET_PROJECT_NAME',
-  'SET_CANVAS_SETTINGS',
-])
+const OWNERS_ALONE: ReadonlySet<string> = new Set(['LOAD_PROJECT', 'SET_PROJECT_NAME', 'SET_CANVAS_SETTINGS'])
 const REVIEW: ReadonlySet<string> = new Set([
   'ADD_MARKER',
   'UPDATE_MARKER',

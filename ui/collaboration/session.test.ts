@@ -141,6 +141,31 @@ test('whoever holds a clip is left alone, and a role allows what it says', async
   await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(false), { timeout: 60_000 })
 })
 
+test('what was paid for a clip arrives while somebody else holds it, and each takes back what they had made', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+  await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(true), { timeout: 60_000 })
+  const before = ben.editor.getState()
+  const guides = [{ id: 'g', orientation: 'vertical' as const, position: 960 }]
+  ben.editor.dispatch({ type: 'SET_GUIDES', payload: guides })
+  await vi.waitFor(() => expect(ada.editor.getState().guides).toEqual(guides), { timeout: 60_000 })
+  ben.editor.undo()
+  await vi.waitFor(() => expect(ada.editor.getState().guides).toBeUndefined(), { timeout: 60_000 })
+
+  ben.editor.dispatch({ type: 'ADD_MEDIA', payload: { id: 'n', name: 'n', type: 'video' } })
+  const notes = { aiUpscale: { mediaId: 'n' } }
+  ben.editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', notes } })
+  await vi.waitFor(() => expect(clips(ada)[0]!.props?.quality).toEqual(notes), { timeout: 60_000 })
+  expect(ada.editor.getState().media).toHaveLength(2)
+
+  // As a chat does with what its assistant has made.
+  ben.editor.dispatch({ type: 'RESTORE_FULL_STATE', payload: before })
+  await vi.waitFor(() => expect(ada.editor.getState().media).toHaveLength(1), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect(warnings).toEqual([])
+})
+
 test('a clip is held as long as somebody works on it, and not for a click on the way to another one', async () => {
   const ada = await join('ada')
   const ben = await join('ben')

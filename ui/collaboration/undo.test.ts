@@ -117,7 +117,10 @@ test('who comments marks a clip, takes the mark back and holds up nobody', async
   expect([clips(rita)[0]!.props?.opacity, warnings]).toEqual([40, []])
 })
 
-test('a deleted clip that comes back does not hide what others have put in its place', async () => {
+test.each<[string, (editor: Person['editor']) => void]>([
+  ['by undo', (editor) => editor.undo()],
+  ['by the list of steps', (editor) => editor.jumpToHistory(0)],
+])('a deleted clip that comes back %s does not hide what others have put in its place', async (_, goBack) => {
   const ada = await join('ada')
   const ben = await join('ben')
   const film = [clip('first', 0, 4), clip('last', 4, 4)]
@@ -130,7 +133,7 @@ test('a deleted clip that comes back does not hide what others have put in its p
     payload: { trackId: 't1', clip: clip('theirs', 4, 5) },
   })
   await vi.waitFor(() => expect(clips(ben)).toHaveLength(2), { timeout: 60_000 })
-  ben.editor.undo()
+  goBack(ben.editor)
   const places = () => Object.fromEntries(clips(ada).map(({ id, start }) => [id, start]))
   await vi.waitFor(() => expect(places()).toEqual({ first: 0, last: 4, theirs: 8 }), { timeout: 60_000 })
   await agree(ada, ben)

@@ -316,6 +316,7 @@ export function createEditorHistory(
   function goTo(target: number) {
     const undone = entries.slice(target + 1, index + 1)
     const left = past.stateOf(entries[index]!.after)
+    latest = target < index ? 'UNDO' : 'REDO'
     index = target
     state = restoreState(past.stateOf(undone[0]?.before ?? entries[target]!.after), state, left)
     shown = undefined
@@ -342,14 +343,12 @@ export function createEditorHistory(
     latestEdit: () => latest,
     undo() {
       if (isDragging()) return
-      latest = 'UNDO'
       closeWaiting()
       if (index > 0) goTo(index - 1)
       notify()
     },
     redo() {
       if (isDragging()) return
-      latest = 'REDO'
       closeWaiting()
       if (index < entries.length - 1) goTo(index + 1)
       notify()
