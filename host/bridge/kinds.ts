@@ -6,12 +6,6 @@
 // biome-ignore lint/suspicious/noExplicitAny: every signature must fit
 type Signature = (...args: any[]) => any
 
-interface JobTypes {
-  input: unknown
-  progress: unknown
-  result: unknown
-}
-
 type Unsubscribe = () => void
 
 export interface JobOptions<Progress> {
@@ -39,7 +33,7 @@ interface PageSides<Type> {
   /** `onX(callback)` for the life of the page: it cannot be ended. */
   pageNotice: (callback: Callback<Type>) => void
   /** Long work: one input, progress on the way, one result. It can be cancelled, and ends with its page. */
-  job: Type extends JobTypes
+  job: Type extends { input: unknown; progress: unknown; result: unknown }
     ? (input: Type['input'], options?: JobOptions<Type['progress']>) => Promise<Type['result']>
     : never
   /** Answered inside the page, without the host or with several messages. */

@@ -14,8 +14,6 @@ interface DisplayRecord {
   isOwn: boolean
 }
 
-type Bounds = Omit<DisplayRecord, 'id' | 'label'>
-
 const ASK = `getScreenDetails().then(({ screens, currentScreen }) =>
   screens.map((screen) => ({
     width: screen.width, height: screen.height, x: screen.left, y: screen.top, isPrimary: screen.isPrimary,
@@ -24,7 +22,7 @@ const ASK = `getScreenDetails().then(({ screens, currentScreen }) =>
 
 /** The system's displays, in its own order. */
 export async function listDisplays(window: Pick<ShellWindow, 'evaluate'>): Promise<DisplayRecord[]> {
-  const screens = await window.evaluate<Bounds[]>(ASK)
+  const screens = await window.evaluate<Omit<DisplayRecord, 'id' | 'label'>[]>(ASK)
   return screens.map((screen, index) => ({
     id: index + 1,
     label: `${screen.width}x${screen.height}${screen.isPrimary ? ' (Primary)' : ''}`,

@@ -2,15 +2,10 @@ import type { GatewayNews, Jobs } from '@/host/bridge'
 import { connectionFailure, send, textPieces } from '@/host/ground/http'
 import { gatewayAddress, keyOf, streamForm } from '@/host/keys'
 
-interface Control {
-  progress(news: GatewayNews): void
-  signal: AbortSignal
-}
-
 /** Sends a form to the gateway with its key, and hands on what it says while it still works. */
 export async function postForm(
   { endpoint, form }: Jobs['gateway:post']['input'],
-  { progress, signal }: Control,
+  { progress, signal }: { progress(news: GatewayNews): void; signal: AbortSignal },
 ): Promise<Jobs['gateway:post']['result']> {
   const base = gatewayAddress()
   if (!base) throw new Error('VITE_MGW_BASE_URL not set')

@@ -6,8 +6,6 @@ import type { FormDataField, SentShare } from '@/host/bridge'
 import { messageOf, openFile } from '@/host/ground'
 import { buildMultipartHead } from './multipart'
 
-type Range = { from: number; to: number }
-
 /** A file of the form is gone or damaged: the service has no part in it. */
 export class UnreadableFile extends Error {}
 
@@ -16,7 +14,7 @@ const unreadable = (error: unknown): never => {
 }
 
 /** The bytes of a file as it was when the form was measured: a server waits for exactly so many. */
-async function* bytesOf(path: string, { from, to }: Range): AsyncGenerator<Buffer> {
+async function* bytesOf(path: string, { from, to }: { from: number; to: number }): AsyncGenerator<Buffer> {
   if (from === to) return
   let read = 0
   const file = await openFile(path).catch(unreadable)

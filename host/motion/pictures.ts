@@ -2,16 +2,10 @@ import { ffmpegOutput } from '@/host/media'
 
 const BYTES = { gray: 1, rgb24: 3 }
 
-interface PictureKind {
-  width: number
-  height: number
-  format: keyof typeof BYTES
-}
-
 /** Reads pictures of one size, one after the other. The filter comes last among the arguments. */
 export async function readPictures(
   reading: readonly string[],
-  { width, height, format }: PictureKind,
+  { width, height, format }: { width: number; height: number; format: keyof typeof BYTES },
   take: (picture: Uint8Array) => void,
   signal: AbortSignal,
   onError?: (text: string) => void,

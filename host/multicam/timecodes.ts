@@ -1,17 +1,11 @@
 import { runFfprobe } from '@/host/media'
 
-interface Probed {
-  format?: { tags?: Record<string, string> }
-  streams?: { tags?: Record<string, string>; sample_rate?: string }[]
-}
-
 /** When a recording began: by the camera's own clock, or in seconds of the day by a recorder's; null where it has none. */
 async function timecodeOf(path: string): Promise<string | number | null> {
-  const { format, streams = [] } = await runFfprobe<Probed>([
-    '-show_entries',
-    'format_tags=timecode,time_reference:stream=sample_rate:stream_tags=timecode',
-    path,
-  ])
+  const { format, streams = [] } = await runFfprobe<{
+    format?: { tags?: Record<string, string> }
+    streams?: { tags?: Record<string, string>; sample_rate?: string }[]
+  }>(['-show_entries', 'format_tags=timecode,time_reference:stream=sample_rate:stream_tags=timecode', path])
   const label = [format, ...streams].map((part) => part?.tags?.timecode).find(Boolean)
   // Recorders count samples since midnight; those without a clock write 0.
   const samples = Number(format?.tags?.time_reference) || 0

@@ -16,17 +16,12 @@ interface LastLine {
   code?: string
 }
 
-interface InvokeOptions {
-  onNotice?: (notice: PcNotice) => void
-  signal?: AbortSignal
-}
-
 /** Has the PC answer an operation of the bridge. It may take hours. */
 export async function invokeAt(
   pc: PcPlace,
   operation: string,
   args: readonly unknown[],
-  { onNotice, signal }: InvokeOptions = {},
+  { onNotice, signal }: { onNotice?: (notice: PcNotice) => void; signal?: AbortSignal } = {},
 ): Promise<unknown> {
   const { body } = await askPc(pc, `/ipc/${encodeURIComponent(operation)}`, { json: { args }, signal })
   let last: LastLine = { error: 'Der PC hat die Verbindung abgebrochen.' }

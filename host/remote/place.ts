@@ -16,17 +16,12 @@ export interface PcPlace {
 /** What is relayed to the program on the PC, as it is reached from elsewhere. */
 export const HOST_RELAY = '/v1/relay/host'
 
-interface HostFile {
-  port: number
-  token: string
-}
-
 /** The program that works for other devices on this PC, when it runs. */
 export async function pcHostHere(): Promise<PcPlace | null> {
   if (process.env.ZQ_PC_HOST === '1') return null
   const file = process.env.ZQ_PC_HOST_FILE || join(systemFolder('userData'), 'pc-host.json')
   try {
-    const { port, token } = JSON.parse(await readFile(file, 'utf8')) as HostFile
+    const { port, token } = JSON.parse(await readFile(file, 'utf8')) as { port: number; token: string }
     return { base: `http://127.0.0.1:${port}`, key: token, role: 'pc' }
   } catch {
     return null

@@ -18,13 +18,7 @@ interface Surroundings {
   quit(): unknown
 }
 
-interface WaitingUpdate {
-  version: string
-  newApp: string
-  reopen: boolean
-}
-
-let waiting: WaitingUpdate | null = null
+let waiting: { version: string; newApp: string; reopen: boolean } | null = null
 let isChecking = false
 
 const log = (...words: string[]) => console.log('[AutoUpdate]', ...words)

@@ -4,14 +4,6 @@ import { compareNames } from '@/common/names'
 
 export type SortKey = 'name' | 'size' | 'modifiedAt'
 
-interface ListView {
-  filter?: FileFilter
-  search: string
-  sortBy: SortKey
-  descending: boolean
-  foldersOnly: boolean
-}
-
 export function fitsFilter(name: string, filter?: FileFilter): boolean {
   if (!filter || filter.extensions.includes('*') || filter.extensions.length === 0) return true
   const lower = name.toLowerCase()
@@ -19,7 +11,10 @@ export function fitsFilter(name: string, filter?: FileFilter): boolean {
 }
 
 /** What the list shows: folders first, always all of them, then the files that fit. */
-export function visibleEntries(entries: readonly FolderEntry[], view: ListView): FolderEntry[] {
+export function visibleEntries(
+  entries: readonly FolderEntry[],
+  view: { filter?: FileFilter; search: string; sortBy: SortKey; descending: boolean; foldersOnly: boolean },
+): FolderEntry[] {
   const { filter, search, sortBy, descending, foldersOnly } = view
   const wanted = searchable(search.trim())
   const direction = descending ? -1 : 1

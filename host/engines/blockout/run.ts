@@ -13,14 +13,10 @@ const MARK = 'BLOCKOUT '
 const SILENT_MS = 10 * 60_000
 const LONGEST_LINE = 1024 ** 2
 
-interface Event {
-  type: 'progress' | 'result' | 'error'
-  data?: OpenRecord
-  error?: string
-}
-
 /** Null for a line that Blender's own words have fallen into. */
-const eventOf = (text: string): Event | null => jsonOrNull(text)
+const eventOf = (
+  text: string,
+): { type: 'progress' | 'result' | 'error'; data?: OpenRecord; error?: string } | null => jsonOrNull(text)
 
 interface RunSteps {
   onProgress?: (progress: OpenRecord) => void

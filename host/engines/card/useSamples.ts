@@ -1,14 +1,8 @@
 const KEEP_MS = 6 * 60 * 60_000
 
-interface Sample {
-  t: number
-  util: number
-  memMb: number
-}
-
 /** How much of the card was used, from the lines of a program that measures once a second. */
 export function createUtilSampler() {
-  let samples: Sample[] = []
+  let samples: { t: number; util: number; memMb: number }[] = []
   let rest = ''
   return {
     feed(chunk: string, t = Date.now()) {

@@ -37,7 +37,7 @@ export function openPicture({ path, offset, rowBytes, width, height }: PictureFi
       return { bytes, pieces: rows.flatMap((row) => [row, margin]) }
     },
     /** Waits until the frame has come on the screen and copies it whole. */
-    async take(frame: number, { pieces }: Picture, timeoutMs: number) {
+    async take(frame: number, { pieces }: { pieces: Buffer[] }, timeoutMs: number) {
       // This clock stands still while the computer sleeps, and nobody sets it.
       const until = performance.now() + timeoutMs
       for (;;) {
@@ -51,9 +51,4 @@ export function openPicture({ path, offset, rowBytes, width, height }: PictureFi
       }
     },
   }
-}
-
-interface Picture {
-  bytes: Buffer
-  pieces: Buffer[]
 }

@@ -37,18 +37,13 @@ function joined(times: readonly number[]): Span[] {
   return spans
 }
 
-interface LookedAt {
-  name: string
-  probe: SourceProbe
-}
-
 const nameOf = async (source: string, spans: readonly Span[]) => {
   const { mtimeMs, size } = await stat(source)
   return JSON.stringify([source, mtimeMs, size, spans])
 }
 
 /** What was found out while people were still choosing what they want of a film, by its source. */
-let expected = new Map<string, Promise<LookedAt | null>>()
+let expected = new Map<string, Promise<{ name: string; probe: SourceProbe } | null>>()
 
 /** Looks at the sources of a film that is probably asked for soon; null: of none. */
 export function expectProbes(film: { payload: ExportTimelinePayload; meta: ExportSurfaceMeta } | null) {

@@ -3,14 +3,9 @@ import { type ProbedStream, runFfprobe } from '@/host/media'
 import { TRANSFERS } from '../encoding/filmLight'
 import type { PlainStretch } from './frames'
 
-interface Packet {
-  pts_time?: string
-  flags?: string
-}
-
 export interface SourceProbe {
   streams?: Partial<ProbedStream>[]
-  packets?: Packet[]
+  packets?: { pts_time?: string; flags?: string }[]
 }
 
 const FIELDS = [

@@ -19,20 +19,16 @@ interface EncodedFilm {
   encoderArgs?: string[]
 }
 
-interface Packet {
-  pts_time: string
-  flags: string
-}
-
 /**
  * Frames at which a film can be cut without encoding it again, in its order, and how many frames its picture begins later
  * than the file.
  */
 async function keyframesOf(path: string, fps: number) {
   const entries = ['-select_streams', 'v:0', '-show_entries', 'format=start_time:packet=pts_time,flags']
-  const { packets = [], format } = await runFfprobe<{ packets?: Packet[]; format?: { start_time?: string } }>(
-    [...entries, path],
-  )
+  const { packets = [], format } = await runFfprobe<{
+    packets?: { pts_time: string; flags: string }[]
+    format?: { start_time?: string }
+  }>([...entries, path])
   /** The earliest picture that is still to come. */
   let next = Infinity
   const cuts: number[] = []

@@ -16,15 +16,9 @@ export interface PageSurface {
   release(): Promise<void>
 }
 
-interface SurfaceOptions {
-  width: number
-  height: number
-  log(message: string): void
-}
-
 export async function openSurface(
   page: RenderWindow,
-  { width, height, ...options }: SurfaceOptions,
+  { width, height, ...options }: { width: number; height: number; log(message: string): void },
 ): Promise<PageSurface> {
   let { log } = options
   let isReleased = false

@@ -4,9 +4,7 @@ import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
 import { ensureFolder, isOwnPlace, messageOf } from '@/host/ground'
 
-type CacheKind = 'thumbnails' | 'waveforms' | 'render'
-
-const FOLDERS: { kind: CacheKind | null; folder: string; name: string }[] = [
+const FOLDERS: { kind: 'thumbnails' | 'waveforms' | 'render' | null; folder: string; name: string }[] = [
   { kind: 'thumbnails', folder: 'thumbnails', name: 'thumbnails' },
   { kind: 'waveforms', folder: 'waveforms', name: 'waveforms' },
   { kind: 'render', folder: 'render_cache', name: 'render cache' },

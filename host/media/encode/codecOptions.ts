@@ -1,12 +1,7 @@
-interface Quality {
-  crf: number
-  preset: string
-}
-
 const NVENC_PRESETS: Record<string, string> = { slow: 'p7', medium: 'p5', ultrafast: 'p1' }
 
 /** How each family of hardware encoders is told speed and quality. */
-const FAMILIES: Record<string, (quality: Quality) => string[]> = {
+const FAMILIES: Record<string, (quality: { crf: number; preset: string }) => string[]> = {
   nvenc: ({ crf, preset }) => ['-rc', 'vbr', '-cq', `${crf}`, '-preset', NVENC_PRESETS[preset] ?? 'p4'],
   qsv: ({ crf, preset }) => ['-global_quality', `${crf}`, '-preset', preset === 'slow' ? 'veryslow' : preset],
   amf: ({ crf }) => ['-quality', 'balanced', '-rc', 'vbr_latency', '-qp_i', `${crf}`, '-qp_p', `${crf}`],

@@ -115,17 +115,11 @@ async function fieldsSeen(path: string, { format }: Probed): Promise<FieldOrder 
   return isMost(seen.tff) ? 'upper-first' : isMost(seen.bff) ? 'lower-first' : null
 }
 
-interface LightNote {
-  side_data_type?: string
-  max_content?: number
-  max_average?: number
-}
-
 /** Some files say it beside their pictures, most within the first of them. */
 async function lightLevelsOf(path: string): Promise<PictureTraits['lightLevels']> {
   const entries = ['-show_entries', 'stream=index:stream_side_data:frame=pts:frame_side_data']
   const first = ['-select_streams', 'V:0', '-read_intervals', '%+#1', ...entries, path]
-  type Noted = { side_data_list?: LightNote[] }
+  type Noted = { side_data_list?: { side_data_type?: string; max_content?: number; max_average?: number }[] }
   const { streams = [], frames = [] } = await runFfprobe<{ streams?: Noted[]; frames?: Noted[] }>(first)
   const note = [...streams, ...frames]
     .flatMap(({ side_data_list = [] }) => side_data_list)

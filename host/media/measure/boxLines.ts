@@ -5,11 +5,6 @@ export interface Line {
   score: number
 }
 
-interface Span {
-  from: number
-  to: number
-}
-
 /** Grey levels between the neighbours of a pixel across a border. */
 const EDGE = 28
 /** Share of a row or column that a border must run along. */
@@ -66,7 +61,7 @@ function peaks(counts: Uint32Array, least: number): Line[] {
 }
 
 /** Places far enough apart to be two sides of a box. */
-export function spansOf(places: readonly number[], side: number): Span[] {
+export function spansOf(places: readonly number[], side: number): { from: number; to: number }[] {
   return places.flatMap((from, i) =>
     places
       .slice(i + 1)

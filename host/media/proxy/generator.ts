@@ -28,20 +28,13 @@ interface ProxyJob extends ProxySource {
   isLater?: boolean
 }
 
-interface ProxyProgressEvent {
-  jobId: string
-  progress: number
-}
-
 interface ProxyEvents {
   'queue-updated': [ProxyJob[]]
   'job-started': [ProxyJob]
-  progress: [ProxyProgressEvent]
+  progress: [{ jobId: string; progress: number }]
   'job-completed': [ProxyJob]
   'job-failed': [ProxyJob]
 }
-
-type Queued = HandlerResult<{ jobId: string; alreadyQueued?: true }>
 
 const REPLACED = 'replaced'
 const CANCELLED = 'cancelled'
@@ -64,7 +57,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     profile = '720p',
     isLater = false,
     isOtherFile = false,
-  ): Queued {
+  ): HandlerResult<{ jobId: string; alreadyQueued?: true }> {
     if (!projectPath || !isAbsolute(projectPath)) return failed('proxy needs an absolute project path')
     if (!assetUuid || !assetPath) return failed('proxy needs an asset id and source path')
     if (!isPlainFileName(assetUuid)) return failed('proxy needs a plain asset id')

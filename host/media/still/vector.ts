@@ -15,9 +15,7 @@ export async function lacksSize(path: string): Promise<boolean> {
   return root !== '' && !/\sviewBox\s*=/i.test(root) && sizes.length < 2
 }
 
-type Box = readonly [x: number, y: number, width: number, height: number]
-
-const showing = (text: string, box: Box) =>
+const showing = (text: string, box: readonly [x: number, y: number, width: number, height: number]) =>
   text.replace(ROOT, (root) =>
     root
       .replace(SIZE, '')

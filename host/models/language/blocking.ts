@@ -18,11 +18,6 @@ type Fault = Pick<ModelCallFailure, 'code' | 'status'>
 const connectionFault = (error: unknown): Fault =>
   AWAY.has((error as NodeJS.ErrnoException).code ?? '') ? { code: 'away' } : {}
 
-interface Records {
-  log: LogFile
-  transcript: { append(call: ModelCall): void }
-}
-
 const optional = ({ response_format, tools, tool_choice }: ModelCallRequest) => ({
   ...(response_format ? { response_format } : {}),
   ...(Array.isArray(tools) && tools.length > 0 && { tools }),
@@ -33,7 +28,7 @@ const optional = ({ response_format, tools, tool_choice }: ModelCallRequest) => 
 export async function chatBlocking(
   call: ModelCallRequest,
   signal: AbortSignal,
-  { log, transcript }: Records,
+  { log, transcript }: { log: LogFile; transcript: { append(call: ModelCall): void } },
 ) {
   const refuse = (error: string, fault: Fault = {}) => ({ ok: false as const, error, ...fault })
   const { baseUrl, apiKey, model: configured } = getConfig()

@@ -52,17 +52,11 @@ async function answerOf(body: AsyncIterable<Uint8Array>, watchLoops: boolean) {
   return { answer, last }
 }
 
-interface Failed {
-  success: false
-  error: string
-  missing: string[]
-}
-
 /** One question to a model of this computer, with pictures that are loaded here. */
 export async function askLocally(
   question: LocalQuestion,
   signal?: AbortSignal,
-): Promise<({ success: true } & LocalAnswer) | Failed> {
+): Promise<({ success: true } & LocalAnswer) | { success: false; error: string; missing: string[] }> {
   const { prompt, imageUrls = [], imageKeys, format, numCtx, watchLoops = false } = question
   const loaded = await Promise.all(imageUrls.map(pictureForModel))
   const isThere = (_: unknown, index: number) => loaded[index] !== null

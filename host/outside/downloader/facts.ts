@@ -7,12 +7,6 @@ const FACTS_WITHIN_MS = 60_000
 const KEPT_MS = 10 * 60_000
 const MOST_KEPT = 30
 
-interface Picture {
-  url: string
-  width?: number
-  preference?: number
-}
-
 interface SheetFormat {
   format_id?: string
   format_note?: string
@@ -34,7 +28,7 @@ export interface Page {
   url?: string
   original_url?: string
   thumbnail?: string
-  thumbnails?: Picture[]
+  thumbnails?: { url: string; width?: number; preference?: number }[]
   width?: number
   height?: number
   channel?: string

@@ -1,14 +1,12 @@
 import path from 'node:path'
 
-type AssetDest = { target: string; error?: undefined } | { error: string; outside?: string }
-
 /** Where a download may be written: anywhere below the `assets` folder of a project. */
 export function resolveAssetDest(
   wanted: string,
   namedProject?: string | null,
   openProject?: string | null,
   platform: NodeJS.Platform = process.platform,
-): AssetDest {
+): { target: string; error?: undefined } | { error: string; outside?: string } {
   const root = typeof namedProject === 'string' && namedProject.trim() ? namedProject : openProject
   if (!root) return { error: 'No project is open' }
   const paths = platform === 'win32' ? path.win32 : path.posix

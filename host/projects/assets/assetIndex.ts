@@ -26,10 +26,8 @@ export async function loadIndex(projectPath: string): Promise<AssetIndex> {
   return (await readIndex(projectPath)).index
 }
 
-type Change = (index: AssetIndex) => unknown
-
 interface Waiting {
-  change: Change
+  change: (index: AssetIndex) => unknown
   resolve(result: never): void
   reject(error: unknown): void
 }

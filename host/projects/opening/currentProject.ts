@@ -6,13 +6,8 @@ import { isHeldByOther, keepLockFresh } from '../disk/lock'
 import { keepLastState } from '../timeline/timelineManager'
 import { closeProject } from './openProject'
 
-interface OpenProject {
-  path: string
-  readOnly: boolean
-}
-
 /** The one project that the editor shows. */
-let current: OpenProject | null = null
+let current: { path: string; readOnly: boolean } | null = null
 
 export const getCurrentProjectPath = (): string | null => current?.path ?? null
 

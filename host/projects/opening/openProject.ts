@@ -28,8 +28,6 @@ import { openRoot } from '../disk/root'
 import { takeInMedia, takeInRecords } from '../disk/takeIn'
 import { loadManifest } from '../manifest/manifestFile'
 
-type OpenAnswer = ReturnType<Requests['project:open']>
-
 /** What a disk says that takes nothing. */
 const PROTECTED = new Set(['EROFS', 'EACCES', 'EPERM', 'ENOSPC', 'EDQUOT'])
 
@@ -39,7 +37,7 @@ const GONE = 'Dieses Projekt gibt es nicht mehr — der Ordner wurde gelöscht o
 export async function openProject(
   projectPath: string,
   { readOnly: isWanted = false, force = false }: { readOnly?: boolean; force?: boolean } = {},
-): Promise<OpenAnswer> {
+): Promise<ReturnType<Requests['project:open']>> {
   let readOnly = isWanted
   console.log(`[ProjectManager] Opening project: "${projectPath}"`)
   try {

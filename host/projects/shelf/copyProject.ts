@@ -23,8 +23,6 @@ import { isListed } from './contents'
 import { copyTree } from './copyTree'
 import { linkedMedia, takeAlong } from './linkedMedia'
 
-type CopyAnswer = ReturnType<Requests['project:copy']>
-
 /** What belongs to the original alone. Edits that it has not saved yet are offered there. */
 const LEFT_BEHIND = new Set([
   LOCK,
@@ -53,7 +51,7 @@ export async function copyProject(
   projectPath: string,
   name: string,
   { place, withLinked = false, onProgress, signal }: CopyOptions = {},
-): Promise<CopyAnswer> {
+): Promise<ReturnType<Requests['project:copy']>> {
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
   try {

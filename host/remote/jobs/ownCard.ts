@@ -14,11 +14,6 @@ interface Wish {
   body?: string
 }
 
-interface Wishes {
-  wishes: Wish[]
-  hasEnded: boolean
-}
-
 const WITHIN_MS = 40_000
 const AGAIN_AFTER_MS = 3000
 
@@ -61,13 +56,13 @@ export async function lendCard(pc: PcPlace, job: string, engines: LocalEngineSto
   lent.add(job)
   try {
     for (let hasEnded = false; !hasEnded; ) {
-      const news = await askPcJson<Wishes>(pc, `${job}/wishes`, { within: WITHIN_MS }).catch(
-        async (error) => {
-          if (!(error instanceof PcAway)) throw error
-          await sleep(AGAIN_AFTER_MS, undefined, { ref: false })
-          return { wishes: [], hasEnded: false }
-        },
-      )
+      const news = await askPcJson<{ wishes: Wish[]; hasEnded: boolean }>(pc, `${job}/wishes`, {
+        within: WITHIN_MS,
+      }).catch(async (error) => {
+        if (!(error instanceof PcAway)) throw error
+        await sleep(AGAIN_AFTER_MS, undefined, { ref: false })
+        return { wishes: [], hasEnded: false }
+      })
       hasEnded = news.hasEnded
       for (const wish of news.wishes)
         void grant(pc, job, engines.get().comfyUrl, wish).catch((error) =>

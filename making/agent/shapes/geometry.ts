@@ -10,8 +10,6 @@ import {
 } from '@/common/graphics'
 import type { ShapeSpec } from './spec'
 
-type Box = Pick<ShapeSpec, 'w' | 'h'>
-
 interface Span {
   middle: number
   size: number
@@ -41,7 +39,7 @@ export function clipShapeOf(spec: ShapeSpec): ClipShape {
 const BESIDE = 0.25
 
 /** A path with places of its own, such as an icon or an arrow that begins at 0,0, fitted into the box that was asked for. */
-export function pathInBox(pathData: string, { w, h }: Box): string {
+export function pathInBox(pathData: string, { w, h }: Pick<ShapeSpec, 'w' | 'h'>): string {
   const paths = parseSvgPathData(pathData) ?? []
   const points = paths.flatMap((path) => flattenPath(path, 0.1))
   if (points.length === 0) return pathData

@@ -64,16 +64,11 @@ export const mediumNamed = ({ media }: Pick<EditorState, 'media'>, wanted: strin
   media.find(({ id }) => id === wanted) ??
   oneNamed(listedMedia(media), wanted, 'media', 'see list_state.media')
 
-interface Range {
-  min?: number
-  max?: number
-}
-
 /** A number within its range; notes when it had to be brought there. */
 export function clampToRange(
   value: unknown,
   name: string,
-  { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY }: Range,
+  { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY }: { min?: number; max?: number },
   notes: string[],
 ): number {
   if (!isNumber(value)) return refuse(`${name} must be a number`)

@@ -10,7 +10,6 @@ const LEFT = {
   locked:
     'Der Clip ist inzwischen gesperrt und bleibt, wie er ist. Das neue Video liegt bei den Medien: Entsperre den Clip und starte noch einmal, dann bekommt er es gleich.',
 } as const
-type Reason = keyof typeof LEFT
 
 /** Seconds that a file may be shorter than what it was made of. */
 const ROUNDING_S = 0.05
@@ -44,7 +43,7 @@ const shownPart = (state: EditorState, clip: TimelineClip) =>
  */
 export function forClipsOfNow(actions: readonly EditorAction[], before: EditorState, now: EditorState) {
   const isPlaced = actions.some(({ type, payload }) => type === 'UPDATE_CLIP_PROPS' && 'props' in payload)
-  const dropped = new Map<string, Reason>()
+  const dropped = new Map<string, keyof typeof LEFT>()
   const held = heldClips(now.tracks)
   const swapped = (action: Swap, was: TimelineClip | undefined, is: TimelineClip): EditorAction[] => {
     const swap = { ...action.payload, clipId: is.id }

@@ -55,14 +55,12 @@ export function heardNow(transcript: Transcript, sent: SpokenSound, now: SpokenS
   }
 }
 
-type Placed = TranscriptWord & { section: number }
-
 /** Brings words from the times of the sound that was sent to those of the timeline, in its order. */
 export function wordsOnTimeline(
   transcript: Transcript,
   { placeOf }: Pick<SpokenSound, 'placeOf'>,
 ): Pick<Transcript, 'words' | 'utterances'> {
-  const place = (word: TranscriptWord): Placed[] => {
+  const place = (word: TranscriptWord): (TranscriptWord & { section: number })[] => {
     const start = placeOf(word.start / 1000)
     if (!start) return []
     const end = placeOf(word.end / 1000)

@@ -39,8 +39,6 @@ export function useGrading() {
   }
 }
 
-type Grading = NonNullable<ReturnType<typeof useGrading>>
-
 export interface GradingProps {
-  grading: Grading
+  grading: NonNullable<ReturnType<typeof useGrading>>
 }

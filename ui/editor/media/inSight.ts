@@ -1,11 +1,9 @@
 import type { EditOptions, EditorAction } from '@/common/editing'
 import type { EditorContextValue } from '@/ui/editor/state'
 
-type Editor = Pick<EditorContextValue, 'apply' | 'getState' | 'zoom'>
-
 /** Adds a clip and shows where it landed: behind others on its track, it may be far from the playhead. */
 export function addInSight(
-  { apply, getState, zoom }: Editor,
+  { apply, getState, zoom }: Pick<EditorContextValue, 'apply' | 'getState' | 'zoom'>,
   actions: readonly EditorAction[],
   options?: EditOptions,
 ) {

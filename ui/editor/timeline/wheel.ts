@@ -1,7 +1,5 @@
-type WheelKind = 'zoom' | 'horizontal' | 'vertical' | 'none'
-
 interface WheelResult {
-  kind: WheelKind
+  kind: 'zoom' | 'horizontal' | 'vertical' | 'none'
   delta: number
 }
 

@@ -11,14 +11,12 @@ import {
   type PassOption,
 } from './modules'
 
-type PassId = PassOption['id']
-
 /** One part of a project, written in one or several ways. Its place is where that lay when it was started. */
 export interface RenderQueueJob extends ProjectPlace {
   id: string
   preset: OutputPreset
   outputModules: OutputModule[]
-  renderPasses: PassId[]
+  renderPasses: PassOption['id'][]
   /** Null for the timeline that is open. */
   compositionId: string | null
   compositionName: string

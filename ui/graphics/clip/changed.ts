@@ -13,14 +13,12 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { hasOnlyFilm, refreshGraphic } from './edit'
 import { findGraphicProject } from './project'
 
-type Film = Pick<EditorContextValue, 'getState'>
-
 /** All that the picture of a composition is made of. */
 const looksOf = (doc: GraphicDocument, compId: string) =>
   JSON.parse(JSON.stringify([compId, ...compsWithin(doc, compId)].map((id) => findComp(doc, id))))
 
 /** One clip of each graphic whose project was saved with another look of what a clip shows since it came into the film. */
-async function changedGraphics({ getState }: Film): Promise<GraphicClip[]> {
+async function changedGraphics({ getState }: Pick<EditorContextValue, 'getState'>): Promise<GraphicClip[]> {
   const clips = wholeCompositions(getState()).flatMap(({ tracks }) => tracks.flatMap((track) => track.clips))
   const projects = new Map<string, GraphicDocument | null>()
   const found = new Map<string, GraphicClip>()

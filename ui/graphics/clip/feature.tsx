@@ -32,9 +32,7 @@ async function tellOnce(editor: EditorContextValue, signal: AbortSignal) {
   globalToast.info(changed.message, 15_000, { label: 'Neu laden', run, until: signal })
 }
 
-type Edit = 'editGraphic' | 'refreshGraphic'
-
-const run = (name: Edit, editor: EditorContextValue, clip: GraphicClip) =>
+const run = (name: 'editGraphic' | 'refreshGraphic', editor: EditorContextValue, clip: GraphicClip) =>
   void import('./edit')
     .then((edits) => edits[name](editor, clip))
     .catch((error) => globalToast.error(`Grafik: ${inWords(error)}`))

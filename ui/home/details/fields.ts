@@ -72,12 +72,10 @@ export const ENTITIES: readonly EntityBox[] = [
   },
 ]
 
-type Level = Record<string, unknown>
-
 /** A copy with another value at the path; levels that are missing become empty records. */
 export function withValue<Value extends object>(record: Value, path: string, value: unknown): Value {
   const [name, ...rest] = path.split('.')
-  const inner = (record as Level)[name!] as object | undefined
+  const inner = (record as Record<string, unknown>)[name!] as object | undefined
   return { ...record, [name!]: rest.length > 0 ? withValue(inner ?? {}, rest.join('.'), value) : value }
 }
 

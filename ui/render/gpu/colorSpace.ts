@@ -5,9 +5,7 @@ import { MATRICES, TONE_MAPS } from './shaders/gamuts'
 type ColorSpace = 'srgb' | 'rec709' | 'rec2020' | 'dci-p3' | 'acescg' | 'linear'
 type ToneMap = 'none' | 'aces-filmic' | 'reinhard'
 
-type Gamut = 'narrow' | 'wide' | 'aces'
-
-const GAMUTS: Partial<Record<ColorSpace, Gamut>> = {
+const GAMUTS: Partial<Record<ColorSpace, 'narrow' | 'wide' | 'aces'>> = {
   srgb: 'narrow',
   rec709: 'narrow',
   rec2020: 'wide',

@@ -5,14 +5,12 @@ export type TexturePixels = { width: number; height: number; data: Uint8ClampedA
 /** A picture for a shader. */
 export type TextureSource = TexImageSource | TexturePixels
 
-type GlUniformType = 'float' | 'int' | 'vec2' | 'vec3' | 'float[]'
-
 /** Feeds a parameter to a shader; entries that the shader doesn't declare are skipped. */
 export interface GlEffectUniform {
   name: string
   /** Key of the value in an instance's `params` and `keyframes`. */
   paramName: string
-  type: GlUniformType
+  type: 'float' | 'int' | 'vec2' | 'vec3' | 'float[]'
   default: number | readonly number[]
 }
 

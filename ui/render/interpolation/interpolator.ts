@@ -7,8 +7,6 @@ const FLOW_CACHE_LIMIT = 20
 /** A film doesn't wait for ever for one picture. */
 const LONGEST_WAIT_MS = 10_000
 
-type InterpolationMode = 'nearest' | 'blend' | 'opticalFlow'
-
 /** The part of a worker that is needed here. */
 export interface FlowWorker {
   postMessage(message: FlowRequest, transfer: Transferable[]): void
@@ -64,7 +62,7 @@ export class FrameInterpolator {
     a: Pixels,
     b: Pixels,
     t: number,
-    mode: InterpolationMode,
+    mode: 'nearest' | 'blend' | 'opticalFlow',
     cacheKey: string,
   ): Promise<Pixels> {
     if (mode === 'nearest') return t < 0.5 ? a : b

@@ -1,13 +1,11 @@
 import { useLayoutEffect, useRef } from 'react'
 
-type Paint = (context: CanvasRenderingContext2D, width: number, height: number) => void
-
 interface PaintedProps {
   /** Of the film. */
   frame: { width: number; height: number }
   /** Pixels of the film that one drawn pixel covers. */
   coarseness: number
-  paint: Paint
+  paint: (context: CanvasRenderingContext2D, width: number, height: number) => void
 }
 
 /** Many marks on one canvas: the page then mixes a single layer with the film instead of each of them. */

@@ -8,8 +8,6 @@ import { askFolderPlan, folderPlanEntries, MOST_FOLDERS } from './plan'
 /** A request that may be about folders of projects. */
 export const FOLDER_REQUEST_PATTERN = /(?<![\p{L}\p{N}])(?:folders?(?![\p{L}\p{N}])|ordner|projekt-?ordner)/iu
 
-type Folder = ProjectFolderRecord | ListedProjectFolder
-
 const MOST_TRIES = 50
 
 async function createFolderWithFreeName(name: string, kind: 'series' | 'style') {
@@ -30,7 +28,7 @@ export async function organizeProjectFolders(text: string, onCreate: () => void,
 
   const entries = folderPlanEntries(plan)
   const moves = recordsIn(plan.move)
-  const created: Folder[] = []
+  const created: (ProjectFolderRecord | ListedProjectFolder)[] = []
   const moved: string[] = []
   const errors: string[] = []
   if (entries.length > 0) onCreate()

@@ -17,12 +17,6 @@ const TASK = [
 /** Forms of address that say it in every text, whatever a small model answers. */
 const ADDRESSES = { female: /^(frau|mrs|ms)\b/i, male: /^(herr|mr)\b/i }
 
-interface Named {
-  label?: unknown
-  voice?: unknown
-  age?: unknown
-}
-
 /** Somebody who speaks in a text, whose label is as it is written there. */
 export interface Role extends CastEntity {
   label: string
@@ -40,7 +34,7 @@ export async function speakersOf(text: string, signal: AbortSignal) {
   // Nobody waits for a late answer.
   transport.stop()
   // Small models write the label alone.
-  const named: Named[] | null = Array.isArray(answer?.speakers)
+  const named: { label?: unknown; voice?: unknown; age?: unknown }[] | null = Array.isArray(answer?.speakers)
     ? answer.speakers.map((one: unknown) => (isRecord(one) ? one : { label: one }))
     : null
   const roles = labels.flatMap((label): Role[] => {

@@ -18,7 +18,6 @@ const GAIN_MODES = [
   { key: 'normalizePeak', label: 'Normalize Max Peak to', unit: 'dBFS', value: -1 },
   { key: 'normalizeAvg', label: 'Normalize Average to', unit: 'LUFS', value: -14 },
 ] as const
-type GainMode = (typeof GAIN_MODES)[number]['key']
 
 export function AudioGainDialog({ onClose }: DialogProps) {
   const { apply, getState } = useEditor()
@@ -26,7 +25,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
   const [clip] = clips
   const level = clip ? gainOf(clip) : 0
   const rounded = tenths(level)
-  const [mode, setMode] = useState<GainMode>('set')
+  const [mode, setMode] = useState<(typeof GAIN_MODES)[number]['key']>('set')
   const [value, setValue] = useState(String(Number.isFinite(rounded) ? rounded : 0))
   const [busy, setBusy] = useState(false)
   if (!clip)

@@ -1,7 +1,5 @@
 import type { TextStyleConfig, TextStylePreset } from './styles'
 
-type Row = [id: string, name: string, config: TextStyleConfig]
-
 const shadow = (x: number, y: number, blur: number, opacity: number, color = '#000000'): TextStyleConfig => ({
   shadowEnabled: true,
   shadowX: x,
@@ -36,7 +34,7 @@ const font = (fontFamily: string, fontWeight: number, fontSize: number, color = 
   lineHeight: 1.2,
 })
 
-const STYLES: Record<string, Row[]> = {
+const STYLES: Record<string, [id: string, name: string, config: TextStyleConfig][]> = {
   trending: [
     [
       'bold-pop',

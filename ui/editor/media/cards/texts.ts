@@ -10,8 +10,6 @@ export function formatListDuration(duration: number | null | undefined): string 
   return `${Math.floor(minutes / 60)}:${padded(minutes % 60)}:${padded(seconds % 60)}`
 }
 
-type Loose = MediaItem & { codec?: string; videoCodec?: string }
-
 export function formatListResolution(item: MediaItem): string {
   const metadata = item.metadata as { width?: number; height?: number } | undefined
   const width = item.width || metadata?.width
@@ -29,7 +27,7 @@ export function formatListFps(item: MediaItem): string {
 }
 
 export function formatListCodec(item: MediaItem): string {
-  const { codec, videoCodec } = item as Loose
+  const { codec, videoCodec } = item as MediaItem & { codec?: string; videoCodec?: string }
   const name = codec || videoCodec || item.metadata?.codec
   return name ? String(name).toUpperCase() : '—'
 }

@@ -27,12 +27,10 @@ export const FILTER_CATEGORIES = [
   ...EFFECT_CATEGORIES.filter(({ id }) => offeredCategories.has(id)),
 ]
 
-type EffectLists = Pick<EditorState, 'effectFavorites' | 'effectRecent'>
-
 export function shownEffects(
   category: string,
   search: string,
-  { effectFavorites, effectRecent }: EffectLists,
+  { effectFavorites, effectRecent }: Pick<EditorState, 'effectFavorites' | 'effectRecent'>,
 ): EffectDefinition[] {
   const found = searchEffects(search).filter(isOffered)
   if (category === 'all') return found

@@ -20,8 +20,6 @@ interface AddressChoice {
 const isAddress = (text: string | null | undefined): text is string =>
   /^(http|blob:|data:|local-media:\/\/)/.test(text ?? '')
 
-type SourceClip = Pick<TimelineClip, 'url' | 'path' | 'src' | 'isReversed' | 'reversedMediaPath'>
-
 export const playsReversedCopy = (clip: Pick<TimelineClip, 'isReversed' | 'reversedMediaPath'>) =>
   Boolean(clip.isReversed && clip.reversedMediaPath)
 
@@ -36,7 +34,7 @@ function displayCopyOf({ type, displayUrl, path, url }: MediaItem, exportMode = 
 /** Which file a clip shows and sounds from, as an address that the page can load. */
 export function mediaAddress(
   media: MediaItem | null | undefined,
-  clip: SourceClip | null | undefined,
+  clip: Pick<TimelineClip, 'url' | 'path' | 'src' | 'isReversed' | 'reversedMediaPath'> | null | undefined,
   { exportMode, proxyMode = 'full', blobOf }: AddressChoice = {},
 ): string | null {
   // The reversed copy comes first: the proxy of the original would play forwards.

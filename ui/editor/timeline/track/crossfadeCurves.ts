@@ -1,8 +1,6 @@
 import type { CrossfadeType } from '@/common/project'
 
-type Gains = (progress: number) => [fadeOut: number, fadeIn: number]
-
-const GAINS: Record<CrossfadeType, Gains> = {
+const GAINS: Record<CrossfadeType, (progress: number) => [fadeOut: number, fadeIn: number]> = {
   constantPower: (p) => [Math.cos((p * Math.PI) / 2), Math.sin((p * Math.PI) / 2)],
   exponential: (p) => [(1 - p) ** 2, p ** 2],
   sCurve(p) {

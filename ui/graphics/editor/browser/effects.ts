@@ -33,12 +33,10 @@ function matches({ label, description, tags }: GraphicEffectSpec, search: string
     .every((word) => text.includes(word))
 }
 
-type Lists = Partial<Pick<EditorState, 'effectFavorites' | 'effectRecent'>>
-
 export function browsedEffects(
   category: string,
   search: string,
-  { effectFavorites = [], effectRecent = [] }: Lists,
+  { effectFavorites = [], effectRecent = [] }: Partial<Pick<EditorState, 'effectFavorites' | 'effectRecent'>>,
 ): GraphicEffectSpec[] {
   const found = supportedGraphicEffects().filter((effect) => matches(effect, search.trim()))
   switch (category) {

@@ -4,8 +4,6 @@ import type { GraphicEditor } from '../editing'
 import { type GraphicViewState, graphicViewStore } from '../view'
 import type { KeyPress } from './shortcut'
 
-type Selection = Pick<GraphicViewState, 'selectedKeyIds' | 'selectedLayerIds'>
-
 export const existingLayerIds = (comp: GraphicCompBody, ids: readonly string[]): string[] =>
   ids.filter((id) => findLayer(comp, id))
 
@@ -13,7 +11,7 @@ export const existingLayerIds = (comp: GraphicCompBody, ids: readonly string[]):
 function selectionDeleteCommand(
   comp: GraphicCompBody | null,
   compId: string | null,
-  { selectedKeyIds, selectedLayerIds }: Selection,
+  { selectedKeyIds, selectedLayerIds }: Pick<GraphicViewState, 'selectedKeyIds' | 'selectedLayerIds'>,
 ) {
   if (!comp || !compId) return null
   const keyRefs = keyRefsOf(comp, selectedKeyIds)

@@ -57,16 +57,11 @@ export const toolLabel = (id: GraphicTool): string | undefined => ALL.find((tool
 export const toolKey = ({ id, key }: ToolEntry): string | undefined =>
   key === 'Q' && id !== 'rect' ? 'Umschalt+Q' : key
 
-interface KeyPress {
-  code: string
-  ctrlKey: boolean
-  metaKey: boolean
-  altKey: boolean
-  shiftKey: boolean
-}
-
 /** The tool that a key takes in hand; the key of the tool in hand puts it away. */
-export function toolOfKey(press: KeyPress, current: GraphicTool): GraphicTool | null {
+export function toolOfKey(
+  press: Pick<KeyboardEvent, 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>,
+  current: GraphicTool,
+): GraphicTool | null {
   if (press.ctrlKey || press.metaKey || press.altKey || !press.code.startsWith('Key')) return null
   const key = press.code.slice(3)
   const found = ALL.filter((tool) => tool.key === key)

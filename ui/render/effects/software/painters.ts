@@ -45,9 +45,7 @@ const sharpen: Painter<{ amount: number; radius: number }> = (
   return paintedAnew(source, sharpened(readPixels(source, width, height), amount * part, radius))
 }
 
-type Shadow = ParamsOf<'dropShadow'>
-
-const dropShadow: Painter<Shadow> = (source, width, height, params) => {
+const dropShadow: Painter<ParamsOf<'dropShadow'>> = (source, width, height, params) => {
   const { offsetX: x, offsetY: y, blur, color, opacity } = params
   const shadow = surface('light', width, height)
   drawSoftened(shadow, source, varianceOf(blur), { x, y })

@@ -5,8 +5,6 @@ import { colourEffect } from './glsl'
 
 const CHANNELS = ['redPoints', 'greenPoints', 'bluePoints', 'masterPoints'] as const
 
-type ToneCurves = Partial<Record<(typeof CHANNELS)[number], unknown>>
-
 function curvePoints(value: unknown): Point[] {
   const points = (Array.isArray(value) ? value : []) as Point[]
   return points
@@ -15,7 +13,7 @@ function curvePoints(value: unknown): Point[] {
 }
 
 /** One texel for each code: the curves of red, green and blue, and the one for all as alpha. */
-function curvePicture(curves: ToneCurves): TexturePixels {
+function curvePicture(curves: Partial<Record<(typeof CHANNELS)[number], unknown>>): TexturePixels {
   const data = new Uint8ClampedArray(256 * 4)
   for (const [c, channel] of CHANNELS.entries()) {
     const table = pixelTable(curveTableValues(curvePoints(curves[channel])))

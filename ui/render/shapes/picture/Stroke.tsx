@@ -52,9 +52,6 @@ function AlongPath({ piece, dashes, ...props }: StrokeProps & { piece: Piece; da
   })
 }
 
-type Cap = SVGAttributes<SVGElement>['strokeLinecap']
-type Join = SVGAttributes<SVGElement>['strokeLinejoin']
-
 /** One stroke of a shape: plain, dashed, trimmed, tapering or coloured on its way, on its line or inside of it. */
 export function Stroke(props: StrokeProps) {
   const { id, stroke, width, outline, trim, dashOffset } = props
@@ -96,8 +93,8 @@ export function Stroke(props: StrokeProps) {
         fill="none"
         stroke={colour}
         strokeWidth={width}
-        strokeLinecap={(stroke.lineCap ?? 'round') as Cap}
-        strokeLinejoin={(stroke.lineJoin ?? 'round') as Join}
+        strokeLinecap={(stroke.lineCap ?? 'round') as SVGAttributes<SVGElement>['strokeLinecap']}
+        strokeLinejoin={(stroke.lineJoin ?? 'round') as SVGAttributes<SVGElement>['strokeLinejoin']}
         opacity={opacity}
         clipPath={isInside ? `url(#${clip})` : undefined}
       >

@@ -10,11 +10,9 @@ import {
   type Vec2,
 } from '@/common/graphics'
 
-type PathPart = 'vertex' | 'in' | 'out'
-
 export interface PathHit {
   index: number
-  part: PathPart
+  part: 'vertex' | 'in' | 'out'
 }
 
 const NONE: Vec2 = [0, 0]

@@ -10,8 +10,6 @@ import {
   type Vec2,
 } from '@/common/graphics'
 
-type Size = Pick<Rect, 'w' | 'h'>
-
 const SMALLEST = 10
 
 /** The sides of a handle: −1 is the left or upper edge, 1 the right or lower one. */
@@ -30,7 +28,7 @@ interface BoxResize {
   comp: GraphicCompBody
   layer: GraphicLayer
   /** As it was when the drag began, like the layer. */
-  box: Size
+  box: Pick<Rect, 'w' | 'h'>
   t: number
   handle: BoxHandle
   /** In the composition. */

@@ -9,14 +9,7 @@ import type { GraphDesk } from './GraphDesk'
 
 const MODES = choicesOf({ value: 'Wert', speed: 'Geschwindigkeit' })
 
-interface KeyAction {
-  title: string
-  id: string
-  params?: object
-  icon: React.ReactNode
-}
-
-const ACTIONS: readonly KeyAction[] = [
+const ACTIONS: readonly { title: string; id: string; params?: object; icon: React.ReactNode }[] = [
   {
     title: 'Sanft beschleunigen (F9)',
     id: 'keys.easyEase',

@@ -15,13 +15,11 @@ export interface ParamRow {
   toggleValues?: PropertyRow['toggleValues']
 }
 
-type Editor = Pick<PropertyRow, 'paramKind' | 'field' | 'options'>
-
 export const paramRow = (
   leaf: GraphicLeaf,
   path: string,
   label: string,
-  { paramKind = 'value', field, options }: Editor,
+  { paramKind = 'value', field, options }: Pick<PropertyRow, 'paramKind' | 'field' | 'options'>,
 ): ParamRow => ({
   name: leaf.matchName,
   label,

@@ -20,11 +20,9 @@ function glyphKind({ held, heldKeys }: PropertyRow, key: GraphicKey): KeyGlyphKi
   return key.inInterp === 'bezier' || key.outInterp === 'bezier' ? 'bezier' : 'linear'
 }
 
-type MovingDesk = Pick<TimelineDesk, 'compId' | 'fps' | 'run' | 'begin' | 'getComp'>
-
 function dragSelectedKeys(
   event: PointerEvent,
-  desk: MovingDesk,
+  desk: Pick<TimelineDesk, 'compId' | 'fps' | 'run' | 'begin' | 'getComp'>,
   keyId: string,
   selected: readonly string[],
   wasSelected: boolean,

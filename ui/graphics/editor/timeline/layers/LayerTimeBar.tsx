@@ -9,8 +9,6 @@ import { useDesk } from '../desk'
 import { layerSelectionAfter } from '../keys/selection'
 import { labelColor } from './labels'
 
-type Part = 'body' | 'in' | 'out'
-
 /** How much a layer must be stretched to get another length; never shorter than a frame. */
 export function stretchForLength(
   layer: Pick<GraphicLayer, 'inPoint' | 'outPoint' | 'stretch'>,
@@ -42,7 +40,7 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
       if (can('layer.shift', { compId, layerId, delta }) === true)
         run('layer.shift', { compId, layerId, delta }, { coalesceKey })
   }
-  const press = (part: Part) => (event: PointerEvent) => {
+  const press = (part: 'body' | 'in' | 'out') => (event: PointerEvent) => {
     if (event.button !== 0) return
     event.stopPropagation()
     graphicViewStore.set({

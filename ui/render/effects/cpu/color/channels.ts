@@ -3,9 +3,7 @@ import { rgbToHsl } from '../../colours'
 import { copyPixels, luma, mapColours } from '../../pixels'
 import type { EffectOf, Pixels } from '../../types'
 
-type Reader = (r: number, g: number, b: number, a: number) => number
-
-const SOURCES: Record<string, Reader> = {
+const SOURCES: Record<string, (r: number, g: number, b: number, a: number) => number> = {
   red: (r) => r,
   green: (_, g) => g,
   blue: (_r, _g, b) => b,

@@ -10,13 +10,11 @@ const PASSES: Record<string, ('min' | 'max')[]> = {
   'max-then-min': ['max', 'min'],
 }
 
-type Pick = (a: number, b: number) => number
-
 /**
  * Leaves in each place the outermost of the next `width` values. The stretch that a value stands for doubles from
  * pass to pass, so that wide stretches cost little more than narrow ones.
  */
-function spread(line: Uint8Array, width: number, pick: Pick) {
+function spread(line: Uint8Array, width: number, pick: (a: number, b: number) => number) {
   let covered = 1
   const widen = (step: number) => {
     for (let i = 0; i + step < line.length; i++) line[i] = pick(line[i]!, line[i + step]!)

@@ -7,8 +7,6 @@ import { addGlow, eachPixelAround, layColour } from '../../marks'
 import { seenAt } from '../../ownPicture'
 import type { EffectIn } from '../../types'
 
-type Births = Pick<ParamsOf<'particleWorld'>, 'birthRate' | 'longevity'>
-
 interface LivingParticle {
   /** When it was born; how it started depends on what was set then. */
   born: number
@@ -19,7 +17,7 @@ interface LivingParticle {
 }
 
 function eachParticle(
-  { birthRate, longevity }: Births,
+  { birthRate, longevity }: Pick<ParamsOf<'particleWorld'>, 'birthRate' | 'longevity'>,
   time: number,
   seed: number,
   visit: (particle: LivingParticle) => void,
