@@ -46,15 +46,13 @@ interface ModelQuestion<T extends object> extends AttemptListeners {
 
 let requests = 0
 
-const nextRequestId = (): string => `autovideo_${Date.now()}_${++requests}`
-
 /** One call within its time limit; gives the answer or raises what went wrong. */
 export async function callModel(
   transport: QwenTransport,
   request: Omit<ModelCallRequest, 'requestId'>,
   onRequestId?: AttemptListeners['onRequestId'],
 ): Promise<ModelCallSuccess> {
-  const requestId = nextRequestId()
+  const requestId = `autovideo_${Date.now()}_${++requests}`
   onRequestId?.(requestId)
   const answer = await withCallTimeout(
     transport.chatBlocking({ ...request, requestId }),

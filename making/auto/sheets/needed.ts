@@ -5,9 +5,6 @@ import { PACK_VIEWS, type PackView, TURNAROUND_FIGURES } from './views'
 type Board = Pick<Storyboard, 'entities' | 'scenes'>
 type Framed = Pick<Shot, 'framing' | 'facing' | 'viewpoint'>
 
-const isOf = <View extends PackView>(views: readonly View[], value: string): value is View =>
-  (views as readonly string[]).includes(value)
-
 const isTurned = ({ facing }: Framed) => facing === 'back' || facing === 'profile'
 const isWhole = ({ framing }: Framed) => framing === 'wide' || framing === 'full'
 /** Clothes are seen from the front. */
@@ -18,7 +15,7 @@ export function packViewForShot(shot: Framed, entity?: Pick<Entity, 'kind' | 'he
   const isNear = framing === 'close' || framing === 'detail'
   switch (entity?.kind) {
     case 'environment':
-      return isOf(PACK_VIEWS.environment, viewpoint) ? viewpoint : 'master'
+      return PACK_VIEWS.environment.find((view) => view === viewpoint) ?? 'master'
     case 'object':
       return isNear ? 'detail' : 'master'
     case 'character':

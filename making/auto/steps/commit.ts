@@ -49,19 +49,18 @@ export const commit: AutoStep = {
     ctl.throwIfStopped()
 
     const made = materialOf(ctl.state())
-    let summary: CommitSummary | null = null
-    let warnings: string[] = []
+    const told: { summary: CommitSummary | null; warnings: string[] } = { summary: null, warnings: [] }
     await deps.applyToProject((baseState) => {
       const plan = buildAutoCommit({ ...made, baseState })
-      summary = plan.summary
-      warnings = plan.warnings
+      told.summary = plan.summary
+      told.warnings = plan.warnings
       if (standsThere(baseState, ctl.state())) return null
       const bed = ctl.state().music?.bed
       const state = bed && plan.actions.reduce(editorReducer, baseState)
       if (!bed || !state) return plan.actions
       const { startS, totalSeconds } = plan.summary
       if (hasOwnSong(baseState, startS, startS + totalSeconds)) {
-        warnings.push('Unter dem Film läuft deine eigene Musik; andere kommt nicht dazu.')
+        told.warnings.push('Unter dem Film läuft deine eigene Musik; andere kommt nicht dazu.')
         return plan.actions
       }
       // The film may have become shorter than its clips.
@@ -74,15 +73,15 @@ export const commit: AutoStep = {
         }))
       return [...plan.actions, ...layMusic({ ...bed, clips }, { state, track: 'Musik' }).actions]
     })
-    const { title } = made.storyboard
-    deps.tell({ phase: 'commit', status: 'done', title, summary: describe(summary) })
+    const { summary, warnings } = told
+    deps.tell({
+      phase: 'commit',
+      status: 'done',
+      title: made.storyboard.title,
+      summary: summary
+        ? `${counted(summary.shotCount, 'Clip', 'Clips')}, ${clock(summary.totalSeconds)}`
+        : '',
+    })
     return { warnings: closingWarnings(ctl.state(), warnings), summary }
   },
-}
-
-/** Number of clips and length, as people read them. */
-function describe(summary: CommitSummary | null): string {
-  if (!summary) return ''
-  const { shotCount, totalSeconds } = summary as CommitSummary
-  return `${counted(shotCount, 'Clip', 'Clips')}, ${clock(totalSeconds)}`
 }

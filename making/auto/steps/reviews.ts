@@ -9,8 +9,6 @@ import { scriptItems } from '../review/scriptItems'
 import { sheetItems } from '../review/sheetItems'
 import { applyDeletions, applySheetNotes, forgetOldVoices } from '../review/sheetsAnswer'
 
-const sheetsIntro = (hasSamples: boolean) =>
-  `Jeder Bogen zeigt eine Figur, einen Gegenstand oder einen Ort aus mehreren Blickwinkeln${hasSamples ? ', sprechende Figuren mit einer Hörprobe ihrer Stimme' : ''}. Markiere, was nicht stimmt, und schreib dazu, was falsch ist — nur diese Bögen werden neu gemacht.`
 const SCRIPT_INTRO =
   'Jeder Satz und jedes Bild der Folge, dazu die grobe 3D-Skizze jeder Szene. Markiere Sätze, Bilder oder Szenen, die nicht stimmen, und schreib dazu, was anders sein soll.'
 
@@ -38,7 +36,7 @@ export const reviewSheets = wholeAgain({
     const shown = {
       stage: 'sheets' as const,
       title: 'Schritt 1 von 2: Figuren-, Objekt- und Ortsbögen',
-      intro: sheetsIntro(!factsOf(run).speechInClip),
+      intro: `Jeder Bogen zeigt eine Figur, einen Gegenstand oder einen Ort aus mehreren Blickwinkeln${factsOf(run).speechInClip ? '' : ', sprechende Figuren mit einer Hörprobe ihrer Stimme'}. Markiere, was nicht stimmt, und schreib dazu, was falsch ist — nur diese Bögen werden neu gemacht.`,
       items: sheetItems(ctl.state()),
     }
     const { answer, isReleased } = await askForReview(shown, deps, ctl)

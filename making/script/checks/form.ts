@@ -54,8 +54,6 @@ function tooFew(context: FormContext, share: number | undefined, isWanted: (shot
   return count < min ? { count, min, total: context.shots.length } : null
 }
 
-const endsOnProduct = (shot: Shot, context: FormContext) => showsProduct(shot, context) && isClose(shot)
-
 const FORM_CHECKS: readonly Check<FormContext>[] = [
   check({
     when: ({ products }) => products.length > 0,
@@ -87,7 +85,7 @@ const FORM_CHECKS: readonly Check<FormContext>[] = [
       const isRight = rules.closesWithCreator
         ? creator && people.includes(creator.id) && talksToCamera(last, context)
         : people.length === 0
-      return endsOnProduct(last, context) && isRight ? null : last
+      return showsProduct(last, context) && isClose(last) && isRight ? null : last
     },
     text: (shot, context) =>
       context.rules.closesWithCreator

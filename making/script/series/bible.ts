@@ -102,14 +102,11 @@ interface FinishedEpisode {
   madeLike?: string
 }
 
-const withPath = (pack: SheetPack): SheetPack =>
-  Object.fromEntries(Object.entries(pack).filter(([, sheet]) => sheet?.path))
-
 function mergedPacks(stored: SeriesBible['packs'], added: SeriesBible['packs'] = {}): SeriesBible['packs'] {
   const packs = { ...stored }
   for (const [id, pack] of Object.entries(added)) {
-    const sheets = withPath(pack)
-    if (Object.keys(sheets).length > 0) packs[id] = { ...packs[id], ...sheets }
+    const drawn = Object.entries(pack).filter(([, sheet]) => sheet?.path)
+    if (drawn.length > 0) packs[id] = { ...packs[id], ...Object.fromEntries(drawn) }
   }
   return packs
 }

@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, sum } from '@/common/basics'
 
 export const TINY = 0.000001
 
@@ -8,13 +8,11 @@ interface Limited {
   max: number
 }
 
-const sum = (items: readonly Limited[]) => items.reduce((total, { seconds }) => total + seconds, 0)
-
 /** Brings lengths to a total, by equal steps of those that can still grow or shrink. */
 export function balanced(items: readonly Limited[], total: number, rounds: number): number[] {
   const lengths = items.map((item) => ({ ...item, seconds: clamp(item.seconds, item.min, item.max) }))
   for (let round = 0; round < rounds; round++) {
-    const missing = total - sum(lengths)
+    const missing = total - sum(lengths.map(({ seconds }) => seconds))
     if (Math.abs(missing) <= TINY) break
     const movable = lengths.filter(({ seconds, min, max }) =>
       missing > 0 ? seconds < max - TINY : seconds > min + TINY,

@@ -19,15 +19,13 @@ export function bytesToText(value: unknown): string | null {
   return bytes && new TextDecoder().decode(bytes)
 }
 
-const parsed = (text: string): unknown => attempt(() => JSON.parse(text))
-
 /** What a service said, in whichever form it said it. */
 export function apiBodyText(body: unknown): string {
   if (body === null || body === undefined || body === '') return ''
   if (typeof body === 'string') return body.slice(0, MOST)
   const text = bytesToText(body)?.trim()
   if (text !== undefined) {
-    const value = text ? parsed(text) : ''
+    const value: unknown = text ? attempt(() => JSON.parse(text)) : ''
     return value === undefined ? text.slice(0, MOST) : apiBodyText(value)
   }
   if (typeof body !== 'object') return String(body)

@@ -11,8 +11,6 @@ type LoadedMedia = { ok: true; blob: Blob } | Refused
 /** What a service has made was paid for: a line that breaks gets further chances. */
 const AGAIN_AFTER_MS = [1000, 4000]
 
-const isRefusal = (status: number | string) => typeof status === 'number' && status < 500
-
 function refused(error: string): Refused {
   const status = /HTTP (\d+)/.exec(error)?.[1]
   return { ok: false, status: status ? Number(status) : error }
@@ -23,7 +21,7 @@ async function patiently<Loaded extends { ok: true }>(
 ): Promise<Loaded | Refused> {
   for (const pause of AGAIN_AFTER_MS) {
     const loaded = await load()
-    if (loaded.ok || isRefusal(loaded.status)) return loaded
+    if (loaded.ok || Number(loaded.status) < 500) return loaded
     await sleep(pause)
   }
   return load()

@@ -1,14 +1,11 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { count, duration, filled, list, measured, number, parts, size, table, text, timecode } from '../forms'
 
-const pair = (width: unknown, height: unknown, between: string) =>
-  width && height ? `${width}${between}${height}` : undefined
-
 function pictureRows({ video = {} }: NonNullable<Vdm2Record['media']>) {
   const colours = [video.color_space, video.color_primaries, video.color_transfer].filter(Boolean)
   return [
     ['Video', `${text(video.codec)} ${text(video.profile)}`.trim()],
-    ['Resolution', pair(video.width, video.height, ' × ')],
+    ['Resolution', video.width && video.height ? `${video.width} × ${video.height}` : undefined],
     ['Frame rate', video.fps ? `${video.fps} fps` : undefined],
     ['Frames', video.frames],
     ['Pixel format', video.pix_fmt],

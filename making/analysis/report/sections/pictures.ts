@@ -15,8 +15,6 @@ import {
 
 type Body = (stages: AnalysisStages) => string
 
-const stopped = (sentence: string) => `> ⚠️ ${sentence}`
-
 export const shots: Body = ({ shots: { shots: all = [], agreement } = {} }) => {
   if (all.length === 0)
     return '_No shot boundaries were detected — the clip appears to be a single continuous take._'
@@ -80,8 +78,7 @@ export const objects: Body = ({ track, detect }) => {
     headed('Class census', table(['Class', 'Detections', 'Tracks', 'First seen', 'Peak confidence'], census)),
     filled(engines) &&
       `_Detectors: ${list(engines)}, sampled at ${detect?.sample_fps ?? '?'} fps, confidence ≥ ${detect?.min_confidence ?? '?'}._`,
-    detect?.truncated &&
-      stopped('Detection stopped early — later footage was not scanned. See the appendix.'),
+    detect?.truncated && '> ⚠️ Detection stopped early — later footage was not scanned. See the appendix.',
   )
   return found || '_No objects were detected._'
 }

@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import { canDraw, decode, draw } from './canvas'
 
@@ -6,12 +7,11 @@ export type PersonBox = readonly [x0: number, y0: number, x1: number, y1: number
 
 const BESIDE = 0.9
 const ABOVE = 0.4
-const within = (value: number) => Math.min(1, Math.max(0, value))
 
 /** A box is found around what is seen of somebody: hair, arms and legs go beyond it. */
 export const widenedBox = ([x0, y0, x1, y1]: PersonBox): PersonBox => {
   const side = BESIDE * (x1 - x0)
-  return [within(x0 - side), within(y0 - ABOVE * (y1 - y0)), within(x1 + side), 1]
+  return [clamp01(x0 - side), clamp01(y0 - ABOVE * (y1 - y0)), clamp01(x1 + side), 1]
 }
 
 /** Paints people over, so that only their room is left; the same picture where there is nobody to hide. */

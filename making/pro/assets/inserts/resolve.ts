@@ -18,16 +18,6 @@ interface Resolve extends AssetSearch {
   removals?: Removals
 }
 
-const itemOf = (slot: Slot, media: OutsideMedia, source: string): MediaItem => ({
-  ...outsideItem(slot.name!, media, source),
-  thumbnail: media.thumbnail ?? undefined,
-  attribution: media.attribution,
-  outsideClip: true,
-  outsideQuery: queryKey(slot),
-  ...(media.sourceUrl && { sourceUrl: media.sourceUrl }),
-  ...(media.fit && { fitContain: true }),
-})
-
 interface Told {
   /** What the web search says of the slot. */
   web: string
@@ -111,11 +101,20 @@ export async function resolveOutsideClips(wish: Resolve): Promise<FoundMedia<Slo
       continue
     }
     onStatus?.(line)
-    const item = itemOf(slot, fit.media, source)
+    const { media } = fit
+    const item: MediaItem = {
+      ...outsideItem(slot.name!, media, source),
+      thumbnail: media.thumbnail ?? undefined,
+      attribution: media.attribution,
+      outsideClip: true,
+      outsideQuery: queryKey(slot),
+      ...(media.sourceUrl && { sourceUrl: media.sourceUrl }),
+      ...(media.fit && { fitContain: true }),
+    }
     added.push(item)
     answer.actions.push(actionWith('ADD_MEDIA', item))
-    const label = fit.media.webSource ?? SOURCES[source].label
-    answer.found.push({ ...slot, source: label, title: fit.media.title ?? '', asked })
+    const label = media.webSource ?? SOURCES[source].label
+    answer.found.push({ ...slot, source: label, title: media.title ?? '', asked })
   }
   removals?.add(added)
   await deps.saveDecisions(projectPath, decisions).catch((error) => {

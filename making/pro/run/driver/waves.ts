@@ -1,7 +1,7 @@
 import type { SavedPlan } from '@/making/chat/saved'
 import { cancelError } from '@/making/model'
 import { proRunExists } from '@/making/pro/gateway'
-import type { PlanMaterial, Reply } from '../checkpoint/types'
+import type { Reply } from '../checkpoint/types'
 import { answersFromBoard } from '../craft'
 import { isStop } from '../progress'
 import { compilationTurn } from '../turns/clips'
@@ -69,20 +69,6 @@ const rewritten = (
     parentRequestId: requestId ?? input.parentRequestId,
   })
 
-const materialOf = ({
-  sourceFiles,
-  sourceUrls,
-  uploadNames,
-  narrationMedia,
-  captionRequestFallback,
-}: ProWaveInput): PlanMaterial => ({
-  sourceFiles,
-  sourceUrls,
-  uploadNames,
-  narrationMedia,
-  captionRequestFallback,
-})
-
 /** Asks for cuts and builds them until one is the film. */
 export async function runWaves(
   first: ProWaveInput,
@@ -117,10 +103,12 @@ export async function runWaves(
   if (reply && !input.replay && (await proRunExists(reply.parentRequestId)) !== false)
     input = withReply(input, reply)
   /** Whatever ends the run now, the next one goes on with this plan and pays for no other. */
-  const keepPlan = (plan: SavedPlan | null) =>
-    direction
-      ? noteProgress(direction, 'planned', { waveNo: wave, built: stands, plan })
-      : work.notes.note('planned', { plan, material: materialOf(input) })
+  const keepPlan = (plan: SavedPlan | null) => {
+    if (direction) return noteProgress(direction, 'planned', { waveNo: wave, built: stands, plan })
+    const { sourceFiles, sourceUrls, uploadNames, narrationMedia, captionRequestFallback } = input
+    const material = { sourceFiles, sourceUrls, uploadNames, narrationMedia, captionRequestFallback }
+    return work.notes.note('planned', { plan, material })
+  }
   // A saved one comes from no gateway that would tell of it.
   if (!direction && input.replay && !input.laying) await keepPlan(input.replay)
 

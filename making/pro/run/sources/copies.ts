@@ -17,8 +17,6 @@ interface Videos {
   uploadNames: readonly string[]
 }
 
-const megabytes = ({ size }: { size: number }) => `${(size / MIB).toFixed(1)} MB`
-
 /** Makes what is too large to travel small. Beside other work it leaves the run's status alone. */
 export async function transcodeUploads(
   { reference, targets, uploadNames }: Videos,
@@ -30,7 +28,7 @@ export async function transcodeUploads(
     ...targets.map((file, index) => ({ name: nameAt(index), file })),
   ]
   const sizes = (files: readonly { size: number }[]) =>
-    files.map((file, index) => `${videos[index]!.name} ${megabytes(file)}`).join(' · ')
+    files.map(({ size }, index) => `${videos[index]!.name} ${(size / MIB).toFixed(1)} MB`).join(' · ')
   const all = videos.reduce((sum, { file }) => sum + file.size, 0)
   if (all <= SMALL_BYTES) {
     const detail = [
