@@ -23,7 +23,7 @@ import { sourceTimeAt } from '@/common/timeline'
 import { dissolvedTrack } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
-import { allClips, changeEntry, findClip, withEntry } from '../ops/find'
+import { allClips, changeEntry, findClip, mapClipsEverywhere, withEntry } from '../ops/find'
 import { carryOver } from '../ops/links'
 import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
@@ -252,9 +252,13 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
 
 export const compositionActions = {
   CREATE_COMPOSITION: step(create, 'Komposition erstellen'),
-  RENAME_COMPOSITION: step((state, { compositionId, name }: Target & { name: string }) =>
-    changeEntry(state, 'compositions', compositionId, (composition) => ({ ...composition, name })),
-  ),
+  RENAME_COMPOSITION: step((state, { compositionId, name }: Target & { name: string }) => {
+    const old = state.compositions.find(({ id }) => id === compositionId)?.name
+    const renamed = changeEntry(state, 'compositions', compositionId, (found) => ({ ...found, name }))
+    // Those that nobody has named otherwise.
+    const isCalledSo = (clip: TimelineClip) => clip.compositionId === compositionId && clip.title === old
+    return mapClipsEverywhere(renamed, (clip) => (isCalledSo(clip) ? { ...clip, title: name } : clip))
+  }),
   DELETE_COMPOSITION: step(remove, 'Komposition löschen'),
   SET_ACTIVE_COMPOSITION: step((state, { compositionId }: Target) => goTo(state, compositionId)),
   CLOSE_COMPOSITION_TAB: step(closeTab, 'Komposition schließen'),

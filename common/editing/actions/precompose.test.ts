@@ -390,3 +390,18 @@ test.each([['talk'], ['talk', 'music'], ['bed', 'music']])(
     ])
   },
 )
+
+test('clips of a composition that gets another name are called so, too, but for those with one of their own', () => {
+  const start = createEditorState()
+  const nest = { ...clip('P', 0, 4), type: 'precomp' as const, compositionId: 'x' }
+  const tracks = [
+    track('v1', [
+      { ...nest, title: 'Szene' },
+      { ...nest, id: 'Q', start: 4, title: 'Ende' },
+    ]),
+  ]
+  const compositions = [...start.compositions, { ...start.compositions[0]!, id: 'x', name: 'Szene' }]
+  const payload = { compositionId: 'x', name: 'Anfang' }
+  const renamed = run({ ...start, tracks, compositions }, { type: 'RENAME_COMPOSITION', payload })
+  expect(renamed.tracks[0]!.clips.map(({ title }) => title)).toEqual(['Anfang', 'Ende'])
+})

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { counted } from '@/common/basics'
 import { findClip } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
+import { offerFormat } from '@/ui/editor/media'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { ChoiceRow, inputClass, LabeledRow, Modal, NumberInput, SelectField, Toggle } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -25,7 +26,8 @@ const numberOf = (text: string, otherwise: number) => {
 }
 
 export function AutomateToSequenceDialog({ onClose }: DialogProps) {
-  const { apply, getState, zoom } = useEditor()
+  const editor = useEditor()
+  const { apply, getState, zoom } = editor
   const { items, onPlaced } = useStoreSelector(chosenMedia)
   const [order, setOrder] = useState('selection')
   const [placement, setPlacement] = useState<(typeof PLACEMENTS)[number]['value']>('sequential')
@@ -35,6 +37,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   const [ignoreAudio, setIgnoreAudio] = useState(false)
   const clipOverlap = numberOf(overlap, 0)
   const confirm = () => {
+    const before = getState()
     apply([
       {
         type: 'ADD_CLIPS_BATCH',
@@ -49,6 +52,8 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
         },
       },
     ])
+    const film = items.find(({ type }) => type === 'video')
+    if (film) offerFormat(editor, before, film)
     const { tracks, selectedClipId } = getState()
     const short = placement === 'atMarkers' ? shorterThanBeat(getState()) : 0
     if (short > 0)
