@@ -3,7 +3,7 @@ import { getGraphicExportMeta } from '../clip/timing'
 import { valuesEqual } from '../model/checks'
 import { type CompSettings, createGraphicDocument, findComp, makeComp } from '../model/document'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
-import { checkComp, firstRefusal } from './guards'
+import { checkComp } from './guards'
 import { command } from './registry'
 import { areCompSettingsValid, COMP_FIELDS, INVALID_SETTINGS, isNewComp } from './settings'
 import { updateItem } from './updates'
@@ -75,12 +75,11 @@ const changeSettings = command<Settings>({
   id: 'comp.settings',
   label: 'Kompositionseinstellungen',
   menu: ['Komposition'],
-  enabled: (doc, _view, params) =>
-    firstRefusal(
-      () => checkComp(doc, params.compId),
-      () => areCompSettingsValid(params) || INVALID_SETTINGS,
-      () => hasFrames(findComp(doc, params.compId as string)!, params as Settings) || TOO_SHORT,
-    ),
+  enabled: (doc, _view, params) => [
+    () => checkComp(doc, params.compId),
+    () => areCompSettingsValid(params) || INVALID_SETTINGS,
+    () => hasFrames(findComp(doc, params.compId as string)!, params as Settings) || TOO_SHORT,
+  ],
   run: (doc, params) =>
     updateItem(params.name ? renamedLayers(doc, params.compId, params.name) : doc, params.compId, (item) => {
       const changed = COMP_FIELDS.filter(

@@ -1,8 +1,8 @@
 import { findComp, findLayer } from '../model/document'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer, GraphicLeaf } from '../model/types'
-import { checkLayers, firstRefusal, layerIdsOf, REFUSALS } from './guards'
+import { checkLayers, layerIdsOf, REFUSALS } from './guards'
 import { isPseudoPropertyPath, resolveCommandProperty, resolveUidPath } from './properties'
-import { command, type GraphicCommand, type GraphicView, type Unchecked, type Verdict } from './registry'
+import { command, type GraphicCommand, type GraphicView, type Needs, type Unchecked } from './registry'
 import { updateLayer, updateLayers } from './updates'
 
 export interface OneLayer {
@@ -29,7 +29,7 @@ interface Place {
 
 interface LayerChange<Params> extends Omit<GraphicCommand, 'enabled' | 'run'> {
   /** What has to hold besides that its layers are there and nobody has locked them. */
-  needs?(params: Unchecked<Params>, place: Place & { layers: readonly GraphicLayer[] }): Verdict | boolean
+  needs?(params: Unchecked<Params>, place: Place & { layers: readonly GraphicLayer[] }): Needs
   change(layer: GraphicLayer, params: Params, place: Place): GraphicLayer
 }
 
@@ -38,15 +38,14 @@ const onLayers =
   <More extends object = object>({ needs, change, ...frame }: LayerChange<Address & More>): GraphicCommand =>
     command<Address & More>({
       ...frame,
-      enabled: (doc, view, params) =>
-        firstRefusal(
-          () => checkLayers(doc, params.compId, idsOf(params)),
-          () => {
-            const comp = findComp(doc, params.compId)!
-            const layers = idsOf(params).map((id) => findLayer(comp, id)!)
-            return needs?.(params, { doc, comp, view, layers }) ?? true
-          },
-        ),
+      enabled: (doc, view, params) => [
+        () => checkLayers(doc, params.compId, idsOf(params)),
+        () => {
+          const comp = findComp(doc, params.compId)!
+          const layers = idsOf(params).map((id) => findLayer(comp, id)!)
+          return needs?.(params, { doc, comp, view, layers }) ?? true
+        },
+      ],
       run: (doc, params, view) =>
         updateLayers(doc, params.compId, idsOf(params) as string[], (layer, comp) =>
           change(layer, params, { doc, comp, view }),
@@ -62,7 +61,7 @@ export const layersCommand = onLayers<SomeLayers>(layerIdsOf)
 interface PropertyChange<Params> extends Omit<GraphicCommand, 'enabled' | 'run' | 'menu'> {
   /** Works on values, too, that can't have keys. */
   takesStill?: boolean
-  needs?(leaf: GraphicLeaf, params: Unchecked<Params>, place: Place): Verdict | boolean
+  needs?(leaf: GraphicLeaf, params: Unchecked<Params>, place: Place): Needs
   change(layer: GraphicLayer, params: Params, place: Place): GraphicLayer
 }
 
@@ -81,9 +80,7 @@ export const propertyCommand = <More extends object = object>({
       const leaf = resolveCommandProperty(doc, params)
       if (typeof leaf === 'string') return leaf
       if (!takesStill && isPseudoPropertyPath(params.path as string)) return REFUSALS.still
-      return firstRefusal(
-        () => needs?.(leaf, params, { doc, comp: findComp(doc, params.compId)!, view }) ?? true,
-      )
+      return needs?.(leaf, params, { doc, comp: findComp(doc, params.compId)!, view }) ?? true
     },
     run(doc, given, view) {
       const params = resolveUidPath(doc, given)

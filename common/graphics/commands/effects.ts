@@ -14,8 +14,7 @@ import {
 } from '../model/tree'
 import type { GraphicGroup, GraphicLayer, GraphicValue } from '../model/types'
 import { layerCommand, layersCommand } from './define'
-import { firstRefusal } from './guards'
-import type { Verdict } from './registry'
+import type { Needs } from './registry'
 import { isCompatibleValue, setStaticValue } from './values'
 
 const MENU = ['Effekt']
@@ -50,14 +49,13 @@ const addEffect = layersCommand<{
   id: 'effect.add',
   label: 'Effekt hinzufügen',
   menu: MENU,
-  needs: ({ effectId, index, params, instanceId }, { layers }) =>
-    firstRefusal(
-      () => findGraphicEffect(effectId) !== null || (effectLabel(String(effectId)) ?? 'Unbekannter Effekt'),
-      () => (index === undefined || Number.isInteger(index)) && (params === undefined || isRecord(params)),
-      () => instanceId === undefined || (isFilledText(instanceId) && layers.length === 1),
-      () => layers.every(takesEffects) || NO_EFFECTS,
-      () => !layers.some((layer) => hasInstance(layer, instanceId)) || 'ID bereits vergeben',
-    ),
+  needs: ({ effectId, index, params, instanceId }, { layers }) => [
+    () => findGraphicEffect(effectId) !== null || (effectLabel(String(effectId)) ?? 'Unbekannter Effekt'),
+    () => (index === undefined || Number.isInteger(index)) && (params === undefined || isRecord(params)),
+    () => instanceId === undefined || (isFilledText(instanceId) && layers.length === 1),
+    () => layers.every(takesEffects) || NO_EFFECTS,
+    () => !layers.some((layer) => hasInstance(layer, instanceId)) || 'ID bereits vergeben',
+  ],
   change(layer, { effectId, index, params = {}, instanceId }) {
     const spec = findGraphicEffect(effectId)!
     const made = mapLeaves(makeEffectGroup(spec, instanceId), (leaf) => {
@@ -75,7 +73,7 @@ const addEffect = layersCommand<{
 /** Presets and assistants may give a point as a list. */
 const storedPoint = (value: unknown) => (Array.isArray(value) ? { x: value[0], y: value[1] } : value)
 
-const hasInstances = (ids: unknown, [layer]: readonly GraphicLayer[]): Verdict | boolean =>
+const hasInstances = (ids: unknown, [layer]: readonly GraphicLayer[]): Needs =>
   isIdList(ids) && (ids.every((id) => hasInstance(layer!, id)) || 'Effekt nicht gefunden')
 
 /** A command on chosen effects of one layer. */
@@ -100,11 +98,10 @@ const toggleEffects = layerCommand<Instances & { enabled: boolean }>({
   id: 'effect.toggle',
   label: 'Effekt ein- oder ausschalten',
   menu: MENU,
-  needs: ({ instanceIds, enabled }, { layers }) =>
-    firstRefusal(
-      () => hasInstances(instanceIds, layers),
-      () => typeof enabled === 'boolean',
-    ),
+  needs: ({ instanceIds, enabled }, { layers }) => [
+    () => hasInstances(instanceIds, layers),
+    () => typeof enabled === 'boolean',
+  ],
   change: (layer, { instanceIds, enabled }) =>
     changeEffects(layer, (instances) =>
       instances.map((instance) =>
@@ -135,11 +132,10 @@ const reorderEffect = layerCommand<{ instanceId: string; toIndex: number }>({
   id: 'effect.reorder',
   label: 'Effekt anordnen',
   menu: MENU,
-  needs: ({ instanceId, toIndex }, { layers }) =>
-    firstRefusal(
-      () => hasInstances([instanceId], layers),
-      () => Number.isInteger(toIndex),
-    ),
+  needs: ({ instanceId, toIndex }, { layers }) => [
+    () => hasInstances([instanceId], layers),
+    () => Number.isInteger(toIndex),
+  ],
   change: (layer, { instanceId, toIndex }) =>
     changeEffects(layer, (instances) => movedTo(instances, instanceId, toIndex)),
 })

@@ -1,25 +1,16 @@
 import { findComp, findLayer, layerMap, lineageOf } from '../model/document'
 import type { GraphicCompBody, GraphicDocument } from '../model/types'
-import type { Verdict } from './registry'
+import { INVALID_VALUE, type Verdict } from './registry'
 
 export const REFUSALS = {
   comp: 'Komposition nicht gefunden',
   layer: 'Ebene nicht gefunden',
   locked: 'Ebene ist gesperrt',
   property: 'Eigenschaft nicht gefunden',
-  value: 'Ungültiger Wert',
+  value: INVALID_VALUE,
   circle: 'Zirkuläre Verknüpfung',
   still: 'Diese Eigenschaft kann nicht animiert werden',
 } as const
-
-/** The first reason against it, or yes; later checks run only when the earlier ones passed. */
-export function firstRefusal(...checks: readonly (() => Verdict | boolean)[]): Verdict {
-  for (const check of checks) {
-    const verdict = check()
-    if (verdict !== true) return verdict || REFUSALS.value
-  }
-  return true
-}
 
 export const checkComp = (doc: GraphicDocument, compId: unknown): Verdict =>
   findComp(doc, compId) ? true : REFUSALS.comp

@@ -16,9 +16,9 @@ import type {
   KeyEase,
 } from '../model/types'
 import { propertyCommand } from './define'
-import { checkLayers, firstRefusal } from './guards'
+import { checkLayers } from './guards'
 import { copyLinkedPaths, layerForPath, writePropertyWithCopies } from './properties'
-import { command, type GraphicCommand, type Unchecked, type Verdict } from './registry'
+import { command, type GraphicCommand, type Needs, type Unchecked } from './registry'
 import { updateComp, withLayers } from './updates'
 import { commandTick, setValueAtTime } from './values'
 
@@ -39,13 +39,13 @@ const NO_KEYS = 'Keine Keyframes ausgewählt'
 function checkRefs(
   doc: GraphicDocument,
   { compId, keyRefs }: { compId?: unknown; keyRefs?: unknown },
-): Verdict {
+): Needs {
   const isRef = (ref: unknown) => isRecord(ref) && [ref.layerId, ref.path, ref.keyId].every(isFilledText)
-  return firstRefusal(
+  return [
     () => Array.isArray(keyRefs) && keyRefs.every(isRef),
     () => (keyRefs as KeyRef[]).length > 0 || NO_KEYS,
     () => checkLayers(doc, compId, [...new Set((keyRefs as KeyRef[]).map(({ layerId }) => layerId))]),
-  )
+  ]
 }
 
 type KeyEdit = (leaf: GraphicLeaf, chosen: ReadonlySet<string>, fps: FrameRate) => GraphicLeaf
@@ -92,11 +92,7 @@ function keyCommand<More extends object>(
     label,
     menu: MENU,
     ...more,
-    enabled: (doc, _view, params) =>
-      firstRefusal(
-        () => checkRefs(doc, params),
-        () => isValid(params),
-      ),
+    enabled: (doc, _view, params) => [() => checkRefs(doc, params), () => isValid(params)],
     run: (doc, params) =>
       updateComp(doc, params.compId, (comp) => {
         const edit = editOf(params)
@@ -177,7 +173,7 @@ const setRoving = propertyCommand<{ keyIds: readonly string[]; roving: boolean }
     const has = (id: string) => keys.some((key) => key.id === id)
     const ends = [keys[0]?.id, keys.at(-1)?.id]
     const layer = comp.layers.find(({ id }) => id === layerId)
-    return firstRefusal(
+    return [
       () => (isIdList(keyIds) && keyIds.length > 0 && keyIds.every(has)) || 'Keyframe nicht gefunden',
       () => typeof roving === 'boolean',
       () =>
@@ -188,7 +184,7 @@ const setRoving = propertyCommand<{ keyIds: readonly string[]; roving: boolean }
         !roving ||
         !(keyIds as string[]).some((id) => ends.includes(id)) ||
         'Der erste und der letzte Keyframe können nicht gleiten',
-    )
+    ]
   },
   change(layer, { layerId, path, keyIds, roving }, { comp }) {
     const refs = keyIds.map((keyId) => ({ layerId, path, keyId }))

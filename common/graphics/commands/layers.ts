@@ -6,7 +6,7 @@ import { makeGraphicId } from '../model/ids'
 import { withFreshIds } from '../model/tree'
 import type { GraphicLayer, LayerSwitches, MatteMode, TrackMatte } from '../model/types'
 import { layerCommand, type SomeLayers } from './define'
-import { checkLayers, firstRefusal, layerIdsOf, REFUSALS } from './guards'
+import { checkLayers, layerIdsOf, REFUSALS } from './guards'
 import { reparentLayer } from './parenting'
 import { command } from './registry'
 import { updateComp, updateLayers, withLayers } from './updates'
@@ -64,11 +64,10 @@ const reorderLayer = command<SomeLayers & { toIndex: number }>({
   id: 'layer.reorder',
   label: 'Ebene anordnen',
   menu: ['Ebene'],
-  enabled: (doc, _view, { compId, toIndex, ...params }) =>
-    firstRefusal(
-      () => checkLayers(doc, compId, layerIdsOf(params)),
-      () => Number.isInteger(toIndex),
-    ),
+  enabled: (doc, _view, { compId, toIndex, ...params }) => [
+    () => checkLayers(doc, compId, layerIdsOf(params)),
+    () => Number.isInteger(toIndex),
+  ],
   run: (doc, { compId, toIndex, ...params }) =>
     updateComp(doc, compId, (comp) => {
       const ids = new Set(layerIdsOf(params))
@@ -100,12 +99,11 @@ const switchLayer = command<SomeLayers & { switch: keyof LayerSwitches; value: b
   id: 'layer.switch',
   label: 'Ebenenschalter',
   menu: ['Ebene', 'Schalter'],
-  enabled: (doc, _view, params) =>
-    firstRefusal(
-      // A locked layer must be unlocked, and may be hidden.
-      () => checkLayers(doc, params.compId, layerIdsOf(params), true),
-      () => SWITCHES.includes(params.switch as 'visible') && typeof params.value === 'boolean',
-    ),
+  enabled: (doc, _view, params) => [
+    // A locked layer must be unlocked, and may be hidden.
+    () => checkLayers(doc, params.compId, layerIdsOf(params), true),
+    () => SWITCHES.includes(params.switch as 'visible') && typeof params.value === 'boolean',
+  ],
   run: (doc, { compId, switch: name, value, ...params }) =>
     updateLayers(doc, compId, layerIdsOf(params), (layer) =>
       (layer.switches[name] ?? false) === value

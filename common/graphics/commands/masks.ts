@@ -12,7 +12,6 @@ import {
 } from '../model/tree'
 import type { BezierPath, GraphicLayer, GraphicValue } from '../model/types'
 import { layerCommand, layersCommand } from './define'
-import { firstRefusal } from './guards'
 import type { Unchecked } from './registry'
 import { commandTick, isOptionalFiniteNumber, setValueAtTime } from './values'
 
@@ -77,11 +76,10 @@ const updateMask = layerCommand<{ maskId: string; patch: object; t?: number }>({
   id: 'mask.update',
   label: 'Maske ändern',
   menu: ['Ebene'],
-  needs: ({ maskId, patch, t }, { layers }) =>
-    firstRefusal(
-      () => hasMask(maskId, layers),
-      () => maskPatch(patch) !== null && isOptionalFiniteNumber(t),
-    ),
+  needs: ({ maskId, patch, t }, { layers }) => [
+    () => hasMask(maskId, layers),
+    () => maskPatch(patch) !== null && isOptionalFiniteNumber(t),
+  ],
   change(layer, { maskId, patch, t }, { comp, view }) {
     const tick = commandTick(comp, t, view)
     return (maskPatch(patch) ?? []).reduce(

@@ -16,8 +16,8 @@ import { buildShapeContents, leavesOfSpec, type ShapeSpec } from '../shapes/buil
 import { SHAPE_KINDS } from '../shapes/kinds'
 import { withContents } from '../shapes/legacy'
 import { isValidTextSource } from '../text/fields'
-import { checkComp, firstRefusal, layerExists } from './guards'
-import { command, type GraphicCommand, type Unchecked, type Verdict } from './registry'
+import { checkComp, layerExists } from './guards'
+import { command, type GraphicCommand, type Needs, type Unchecked } from './registry'
 import { insertLayer } from './updates'
 
 interface NewLayerParams {
@@ -27,7 +27,7 @@ interface NewLayerParams {
   position?: readonly number[]
 }
 
-type Check<Params> = (doc: GraphicDocument, params: Unchecked<NewLayerParams & Params>) => Verdict | boolean
+type Check<Params> = (doc: GraphicDocument, params: Unchecked<NewLayerParams & Params>) => Needs
 
 const isMissingOr = (check: (value: unknown) => boolean, value: unknown) => value == null || check(value)
 
@@ -93,14 +93,13 @@ function newLayer<Params extends object>(
     id: `layer.new.${kind}`,
     label,
     menu: ['Ebene', 'Neu'],
-    enabled: (doc, _view, params) =>
-      firstRefusal(
-        () => checkComp(doc, params.compId),
-        () => params.layerId === undefined || isFilledText(params.layerId),
-        () => !layerExists(doc, params.layerId) || 'ID bereits vergeben',
-        () => isMissingOr(isFilledText, params.name) && isMissingOr(isPair, params.position),
-        () => check(doc, params),
-      ),
+    enabled: (doc, _view, params) => [
+      () => checkComp(doc, params.compId),
+      () => params.layerId === undefined || isFilledText(params.layerId),
+      () => !layerExists(doc, params.layerId) || 'ID bereits vergeben',
+      () => isMissingOr(isFilledText, params.name) && isMissingOr(isPair, params.position),
+      () => check(doc, params),
+    ],
     run(doc, params) {
       const comp = findComp(doc, params.compId)!
       const id = params.layerId ?? makeGraphicId('layer')
@@ -174,13 +173,12 @@ const newText = newLayer<{ text?: TextSource }>(
 const newPrecomp = newLayer<{ sourceCompId: string }>(
   'precomp',
   'Neue Ebene aus Komposition',
-  (doc, { compId, sourceCompId }) =>
-    firstRefusal(
-      () => checkComp(doc, sourceCompId),
-      () =>
-        (sourceCompId !== compId && !compsWithin(doc, sourceCompId as string).has(compId as string)) ||
-        'Eine Komposition kann sich nicht selbst enthalten',
-    ),
+  (doc, { compId, sourceCompId }) => [
+    () => checkComp(doc, sourceCompId),
+    () =>
+      (sourceCompId !== compId && !compsWithin(doc, sourceCompId as string).has(compId as string)) ||
+      'Eine Komposition kann sich nicht selbst enthalten',
+  ],
   (comp, { sourceCompId }, _id, doc) =>
     makeGraphicLayer('precomp', {
       comp,

@@ -19,7 +19,7 @@ import type {
   Vec2,
 } from '../model/types'
 import { layerCommand } from './define'
-import { firstRefusal, REFUSALS, wouldCreateParentCycle } from './guards'
+import { REFUSALS, wouldCreateParentCycle } from './guards'
 import { setStaticValue, viewTime } from './values'
 
 /** Turns and divisions leave traces far behind the point; nobody wants to see them in a field. */
@@ -96,14 +96,13 @@ const setParent = layerCommand<{ parentId?: string | null }>({
   label: 'Übergeordnete Ebene setzen',
   menu: ['Ebene'],
   needs: ({ layerId, parentId }, { comp, view }) =>
-    !parentId ||
-    firstRefusal(
+    !parentId || [
       () => !wouldCreateParentCycle(comp, layerId as string, parentId as string) || REFUSALS.circle,
       () => findLayer(comp, parentId) !== null || REFUSALS.layer,
       () =>
         mat3InvertAffine(layerWorldMatrix(comp, parentId as string, viewTime(view))) !== null ||
         'Übergeordnete Ebene hat keine gültige Transformation',
-    ),
+    ],
   change: (layer, { parentId }, { comp, view }) =>
     reparentLayer(comp, layer, parentId || null, viewTime(view)),
 })

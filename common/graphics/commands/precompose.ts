@@ -7,7 +7,7 @@ import { nextNumbered } from '../model/ids'
 import { findGroup, leavesOf } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 import type { SomeLayers } from './define'
-import { checkLayers, firstRefusal, layerIdsOf } from './guards'
+import { checkLayers, layerIdsOf } from './guards'
 import { reparentLayer } from './parenting'
 import { command } from './registry'
 import { updateComp } from './updates'
@@ -53,7 +53,7 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
   shortcut: 'Mod+Shift+C',
   enabled(doc, _view, params) {
     const ids = layerIdsOf(params)
-    return firstRefusal(
+    return [
       () => checkLayers(doc, params.compId, ids),
       () => params.mode === undefined || params.mode === 'moveAll',
       () => params.name === undefined || isFilledText(params.name),
@@ -64,7 +64,7 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
           !findComp(doc, params.compId)!.layers.some(isApart) || 'Spurmatte verweist über die Auswahl hinaus'
         )
       },
-    )
+    ]
   },
   run(doc, params, view) {
     const comp = findComp(doc, params.compId)

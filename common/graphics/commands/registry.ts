@@ -20,6 +20,21 @@ export const graphicViewAt = (activeCompId: string | null, time = 0): GraphicVie
 /** Yes, or the reason why not, for people. */
 export type Verdict = true | string
 
+/** What has to hold for a command; later checks run only when the earlier ones passed. */
+export type Needs = Verdict | boolean | readonly (() => Needs)[]
+
+export const INVALID_VALUE = 'Ungültiger Wert'
+
+/** The first reason against it, or yes. */
+function verdictOf(needs: Needs): Verdict {
+  if (!Array.isArray(needs)) return (needs as Verdict | boolean) || INVALID_VALUE
+  for (const check of needs) {
+    const verdict = verdictOf(check())
+    if (verdict !== true) return verdict
+  }
+  return true
+}
+
 /** Parameters as they come in: from menus, but also from an assistant. */
 export type Unchecked<Params> = { readonly [Name in keyof Params]?: unknown }
 
@@ -38,9 +53,16 @@ export interface GraphicCommand<Params = object> {
   run(doc: GraphicDocument, params: Params, view: GraphicView): GraphicDocument
 }
 
+interface Definition<Params> extends Omit<GraphicCommand<Params>, 'enabled'> {
+  enabled(doc: GraphicDocument, view: GraphicView, params: Unchecked<Params>): Needs
+}
+
 /** Lets a command of a list state its own parameters. */
-export const command = <Params>(definition: GraphicCommand<Params>): GraphicCommand =>
-  definition as GraphicCommand
+export const command = <Params>(definition: Definition<Params>) =>
+  ({
+    ...definition,
+    enabled: (doc, view, params) => verdictOf(definition.enabled(doc, view, params as Unchecked<Params>)),
+  }) as GraphicCommand
 
 const commands = new Map<string, GraphicCommand>()
 

@@ -19,7 +19,6 @@ import {
 import { PATH_CONVERTIBLE_KINDS, SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
 import { findItem, itemIdsOfPath, updateItemList } from '../shapes/paths'
 import { layerCommand } from './define'
-import { firstRefusal } from './guards'
 import { isShapeDescription, isShapeSpec } from './newLayers'
 import {
   areShapes,
@@ -56,18 +55,17 @@ const toPath = layerCommand<{ itemPath: string; t?: number }>({
   id: 'shape.toPath',
   label: 'In Bézierpfad konvertieren',
   menu: ['Ebene'],
-  needs: ({ itemPath, t }, { layers }) =>
-    firstRefusal(
-      () => checkItems(layers, [itemPath]),
-      () => t === undefined || isNumber(t),
-      () => {
-        const item = findItem(itemContents(layers[0]!), itemIdsOfPath(itemPath)!)
-        return (
-          PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!) ||
-          'Nur Rechteck, Ellipse, Stern und Polygon lassen sich konvertieren'
-        )
-      },
-    ),
+  needs: ({ itemPath, t }, { layers }) => [
+    () => checkItems(layers, [itemPath]),
+    () => t === undefined || isNumber(t),
+    () => {
+      const item = findItem(itemContents(layers[0]!), itemIdsOfPath(itemPath)!)
+      return (
+        PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!) ||
+        'Nur Rechteck, Ellipse, Stern und Polygon lassen sich konvertieren'
+      )
+    },
+  ],
   change: (layer, { itemPath, t }, { view }) =>
     updateContents(layer, (contents) => {
       const ids = itemIdsOfPath(itemPath)!
@@ -138,17 +136,16 @@ const addTrim = layerCommand<{ itemId: string; parentPath?: string; copyGroupId?
   id: 'shape.trim.add',
   label: 'Pfade trimmen hinzufügen',
   menu: SHAPE_MENU,
-  needs: ({ itemId, parentPath, copyGroupId }, { layers }) =>
-    firstRefusal(
-      () => areShapes(layers),
-      () => isFilledText(itemId) && (copyGroupId === undefined || isFilledText(copyGroupId)),
-      () => isGroupPath(itemContents(layers[0]!), parentPath) || NO_GROUP,
-      () => {
-        const contents = itemContents(layers[0]!)
-        const isTaken = isItemIdTaken(contents, itemId) || copyGroupId === itemId
-        return !(isTaken || (copyGroupId !== undefined && isItemIdTaken(contents, copyGroupId))) || TAKEN_ITEM
-      },
-    ),
+  needs: ({ itemId, parentPath, copyGroupId }, { layers }) => [
+    () => areShapes(layers),
+    () => isFilledText(itemId) && (copyGroupId === undefined || isFilledText(copyGroupId)),
+    () => isGroupPath(itemContents(layers[0]!), parentPath) || NO_GROUP,
+    () => {
+      const contents = itemContents(layers[0]!)
+      const isTaken = isItemIdTaken(contents, itemId) || copyGroupId === itemId
+      return !(isTaken || (copyGroupId !== undefined && isItemIdTaken(contents, copyGroupId))) || TAKEN_ITEM
+    },
+  ],
   change: (layer, { itemId, parentPath, copyGroupId = newShapeItemId() }) =>
     updateContents(layer, (contents) => {
       const trim = makeShapeItem('trim', { id: itemId })
@@ -167,12 +164,11 @@ const addDrawn = layerCommand<ShapeSpec>({
   id: 'shape.addDrawn',
   label: 'Form zeichnen',
   menu: SHAPE_MENU,
-  needs: (params, { layers }) =>
-    firstRefusal(
-      () => areShapes(layers),
-      () => isShapeDescription(params.shape) || 'Ungültige Form',
-      () => isShapeSpec(params),
-    ),
+  needs: (params, { layers }) => [
+    () => areShapes(layers),
+    () => isShapeDescription(params.shape) || 'Ungültige Form',
+    () => isShapeSpec(params),
+  ],
   change: (layer, spec) =>
     updateContents(layer, (contents) =>
       updateItemList(contents, [], (items) => [shapeItemFromSpec(spec), ...items.filter(isShapeItem)]),

@@ -7,8 +7,7 @@ import { GROUP_TRANSFORM, isShapeItemKind, SHAPE_KINDS, type ShapeItemKind } fro
 import { contentsOf, withContents, withMigratedContents } from '../shapes/legacy'
 import { findItem, type ItemIds, itemIdsOfPath, updateItemList, walkItems } from '../shapes/paths'
 import { layerCommand, layersCommand } from './define'
-import { firstRefusal } from './guards'
-import type { Verdict } from './registry'
+import type { Needs } from './registry'
 
 export const SHAPE_MENU = ['Ebene', 'Inhalt hinzufügen']
 export const NO_GROUP = 'Gruppe nicht gefunden'
@@ -17,21 +16,20 @@ const NO_ITEM = 'Inhalt nicht gefunden'
 
 type Layers = readonly GraphicLayer[]
 
-export const areShapes = (layers: Layers): Verdict =>
+export const areShapes = (layers: Layers): Needs =>
   layers.every(({ kind }) => kind === 'shape') || 'Nur Formebenen haben Inhalte'
 
 export const itemContents = (layer: GraphicLayer) => contentsOf(withMigratedContents(layer))!
 
-export const checkItems = (layers: Layers, itemPaths: unknown): Verdict =>
-  firstRefusal(
-    () => areShapes(layers),
-    () => Array.isArray(itemPaths) && itemPaths.every((path) => typeof path === 'string'),
-    () =>
-      (itemPaths as string[]).every((path) => {
-        const ids = itemIdsOfPath(path)
-        return ids && findItem(itemContents(layers[0]!), ids)
-      }) || NO_ITEM,
-  )
+export const checkItems = (layers: Layers, itemPaths: unknown): Needs => [
+  () => areShapes(layers),
+  () => Array.isArray(itemPaths) && itemPaths.every((path) => typeof path === 'string'),
+  () =>
+    (itemPaths as string[]).every((path) => {
+      const ids = itemIdsOfPath(path)
+      return ids && findItem(itemContents(layers[0]!), ids)
+    }) || NO_ITEM,
+]
 
 export const isItemIdTaken = (contents: GraphicGroup, id: unknown): boolean =>
   [...walkItems(contents)].some(({ item }) => item.matchName === id)
@@ -106,14 +104,13 @@ const addItem = layersCommand<{
   id: 'shape.item.add',
   label: 'Inhalt hinzufügen',
   menu: SHAPE_MENU,
-  needs: ({ kind, index, parentPath, itemId }, { layers }) =>
-    firstRefusal(
-      () => areShapes(layers),
-      () => isShapeItemKind(kind) && (index === undefined || Number.isInteger(index)),
-      () => layers.every((layer) => isGroupPath(itemContents(layer), parentPath)) || NO_GROUP,
-      () => itemId === undefined || (isFilledText(itemId) && new Set(layers).size === 1),
-      () => itemId === undefined || !isItemIdTaken(itemContents(layers[0]!), itemId) || TAKEN_ITEM,
-    ),
+  needs: ({ kind, index, parentPath, itemId }, { layers }) => [
+    () => areShapes(layers),
+    () => isShapeItemKind(kind) && (index === undefined || Number.isInteger(index)),
+    () => layers.every((layer) => isGroupPath(itemContents(layer), parentPath)) || NO_GROUP,
+    () => itemId === undefined || (isFilledText(itemId) && new Set(layers).size === 1),
+    () => itemId === undefined || !isItemIdTaken(itemContents(layers[0]!), itemId) || TAKEN_ITEM,
+  ],
   change: (layer, { kind, index, parentPath, itemId }) =>
     updateContents(layer, (contents) =>
       updateItemList(contents, parentPath ? itemIdsOfPath(parentPath)! : [], (items) => {
@@ -147,11 +144,10 @@ const reorderItem = layerCommand<{ itemPath: string; toIndex: number }>({
   id: 'shape.item.reorder',
   label: 'Inhalt anordnen',
   menu: SHAPE_MENU,
-  needs: ({ itemPath, toIndex }, { layers }) =>
-    firstRefusal(
-      () => checkItems(layers, [itemPath]),
-      () => Number.isInteger(toIndex),
-    ),
+  needs: ({ itemPath, toIndex }, { layers }) => [
+    () => checkItems(layers, [itemPath]),
+    () => Number.isInteger(toIndex),
+  ],
   change: (layer, { itemPath, toIndex }) =>
     changeItems(layer, [itemPath], (items, [name]) => movedTo(items, name!, toIndex)),
 })
@@ -185,17 +181,16 @@ const group = layerCommand<SomeItems & { groupId?: string }>({
   id: 'shape.group',
   label: 'Gruppieren',
   menu: SHAPE_MENU,
-  needs: ({ itemPaths: paths, groupId }, { layers }) =>
-    firstRefusal(
-      () => checkItems(layers, paths),
-      () => (isIdList(paths) && paths.length > 0) || NO_ITEM,
-      () => {
-        const parents = (paths as string[]).map((path) => parentOf(itemIdsOfPath(path)!).join('/'))
-        return new Set(parents).size === 1 || 'Die Inhalte müssen in derselben Gruppe liegen'
-      },
-      () => groupId === undefined || isFilledText(groupId),
-      () => groupId === undefined || !isItemIdTaken(itemContents(layers[0]!), groupId) || TAKEN_ITEM,
-    ),
+  needs: ({ itemPaths: paths, groupId }, { layers }) => [
+    () => checkItems(layers, paths),
+    () => (isIdList(paths) && paths.length > 0) || NO_ITEM,
+    () => {
+      const parents = (paths as string[]).map((path) => parentOf(itemIdsOfPath(path)!).join('/'))
+      return new Set(parents).size === 1 || 'Die Inhalte müssen in derselben Gruppe liegen'
+    },
+    () => groupId === undefined || isFilledText(groupId),
+    () => groupId === undefined || !isItemIdTaken(itemContents(layers[0]!), groupId) || TAKEN_ITEM,
+  ],
   change: (layer, { itemPaths, groupId }) =>
     changeItems(layer, itemPaths, (items, chosen) => {
       const inside = items.filter(({ matchName }) => chosen.has(matchName))
@@ -220,12 +215,12 @@ const ungroup = layerCommand<SomeItems>({
   needs({ itemPaths }, { layers }) {
     const items = () =>
       (itemPaths as string[]).map((path) => findItem(itemContents(layers[0]!), itemIdsOfPath(path)!)!)
-    return firstRefusal(
+    return [
       () => checkItems(layers, itemPaths),
       () => items().every((item) => itemKind(item) === 'group') || NO_GROUP,
       () => items().every(isActiveItem) || 'Eine ausgeschaltete Gruppe kann nicht aufgelöst werden',
       () => items().every(isUntransformed) || 'Eine transformierte Gruppe kann nicht aufgelöst werden',
-    )
+    ]
   },
   change: (layer, { itemPaths }) =>
     changeItems(layer, itemPaths, (items, chosen) =>

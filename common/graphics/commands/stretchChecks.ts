@@ -3,7 +3,7 @@ import { layerWithoutTiming } from '../layers/stretch'
 import { valuesEqual } from '../model/checks'
 import { leavesOf } from '../model/tree'
 import type { GraphicLayer } from '../model/types'
-import type { Verdict } from './registry'
+import type { Needs } from './registry'
 
 type Span = Pick<GraphicLayer, 'inPoint' | 'outPoint'>
 
@@ -23,7 +23,7 @@ const hasFiniteTimes = (layer: GraphicLayer) =>
   )
 
 /** Whether a layer, as it was when a drag began, still is the layer of now. */
-export function isSameButForTiming(from: unknown, layer: GraphicLayer): Verdict | boolean {
+export function isSameButForTiming(from: unknown, layer: GraphicLayer): Needs {
   if (!isRecord(from) || from.id !== layer.id || !isRecord(from.root)) return false
   const old = from as unknown as GraphicLayer
   if (!valuesEqual(layerWithoutTiming(old), layerWithoutTiming(layer)))

@@ -18,7 +18,6 @@ import {
 } from '../styles/styles'
 import { layersCommand } from './define'
 import { withDefaults } from './effects'
-import { firstRefusal } from './guards'
 
 interface OfStyle {
   style: LayerStyleName
@@ -55,11 +54,7 @@ const enableStyle = layersCommand<OfStyle & { enabled: boolean }>({
   id: 'style.enable',
   label: 'Ebenenstil ein- oder ausschalten',
   menu: ['Ebene', 'Ebenenstile'],
-  needs: (params) =>
-    firstRefusal(
-      () => isStyle(params),
-      () => typeof params.enabled === 'boolean',
-    ),
+  needs: (params) => [() => isStyle(params), () => typeof params.enabled === 'boolean'],
   change(layer, { style, enabled }) {
     if (!takesLayerStyles(layer.kind) || (!enabled && !hasStyle(layer, style))) return layer
     return changeStyle(layer, style, (group) => withSwitch(group, enabled ? 1 : 0))

@@ -21,26 +21,24 @@ import {
 import { makeTextAnimator, makeTextSelector, nextAnimatorName } from '../text/create'
 import { type SelectorKind, TEXT_SELECTOR_KIND_LABELS } from '../text/selectors'
 import { layerCommand, layersCommand } from './define'
-import { firstRefusal } from './guards'
-import type { Verdict } from './registry'
+import type { Needs } from './registry'
 
 const MENU = ['Animation', 'Text animieren']
 const TAKEN = 'ID bereits vergeben'
 
 type Layers = readonly GraphicLayer[]
 
-export const areTexts = (layers: Layers): Verdict =>
+export const areTexts = (layers: Layers): Needs =>
   layers.every(({ kind }) => kind === 'text') || 'Nur Textebenen haben Textanimatoren'
 
 const animatorOf = ([layer]: Layers, animatorId: unknown) =>
   textAnimatorGroups(layer!).find(({ matchName }) => matchName === animatorId)
 
-const hasAnimator = (layers: Layers, animatorId: unknown): Verdict =>
-  firstRefusal(
-    () => areTexts(layers),
-    () => isFilledText(animatorId),
-    () => animatorOf(layers, animatorId) !== undefined || 'Animator nicht gefunden',
-  )
+const hasAnimator = (layers: Layers, animatorId: unknown): Needs => [
+  () => areTexts(layers),
+  () => isFilledText(animatorId),
+  () => animatorOf(layers, animatorId) !== undefined || 'Animator nicht gefunden',
+]
 
 const isPropertyList = (value: unknown) =>
   Array.isArray(value) && value.every((name) => TEXT_ANIMATOR_PROPERTIES.some((known) => known.name === name))
@@ -79,13 +77,12 @@ const addAnimator = layersCommand<{ properties: readonly string[]; animatorId?: 
   id: 'text.animator.add',
   label: 'Animator hinzufügen',
   menu: MENU,
-  needs: ({ properties, animatorId }, { layers }) =>
-    firstRefusal(
-      () => areTexts(layers),
-      () => isPropertyList(properties),
-      () => animatorId === undefined || (isFilledText(animatorId) && new Set(layers).size === 1),
-      () => !animatorOf(layers, animatorId) || TAKEN,
-    ),
+  needs: ({ properties, animatorId }, { layers }) => [
+    () => areTexts(layers),
+    () => isPropertyList(properties),
+    () => animatorId === undefined || (isFilledText(animatorId) && new Set(layers).size === 1),
+    () => !animatorOf(layers, animatorId) || TAKEN,
+  ],
   change: (layer, { properties, animatorId }) =>
     appendAnimator(layer, makeTextAnimator(nextAnimatorName(layer), properties, animatorId)),
 })
@@ -94,11 +91,7 @@ const removeAnimators = layerCommand<{ animatorIds: readonly string[] }>({
   id: 'text.animator.remove',
   label: 'Animator entfernen',
   menu: MENU,
-  needs: ({ animatorIds }, { layers }) =>
-    firstRefusal(
-      () => areTexts(layers),
-      () => isIdList(animatorIds),
-    ),
+  needs: ({ animatorIds }, { layers }) => [() => areTexts(layers), () => isIdList(animatorIds)],
   change: (layer, { animatorIds }) => updateAnimators(layer, (group) => withoutChildren(group, animatorIds)),
 })
 
@@ -106,11 +99,10 @@ const addProperties = layerCommand<{ animatorId: string; properties: readonly st
   id: 'text.animator.addProperty',
   label: 'Eigenschaft hinzufügen',
   menu: MENU,
-  needs: ({ animatorId, properties }, { layers }) =>
-    firstRefusal(
-      () => hasAnimator(layers, animatorId),
-      () => isPropertyList(properties),
-    ),
+  needs: ({ animatorId, properties }, { layers }) => [
+    () => hasAnimator(layers, animatorId),
+    () => isPropertyList(properties),
+  ],
   change: (layer, { animatorId, properties }) =>
     updateAnimator(layer, animatorId, (animator) => {
       const known = animatorProperties(animator)?.children ?? []
@@ -129,11 +121,10 @@ const reorderAnimator = layerCommand<{ animatorId: string; toIndex: number }>({
   id: 'text.animator.reorder',
   label: 'Animator anordnen',
   menu: MENU,
-  needs: ({ animatorId, toIndex }, { layers }) =>
-    firstRefusal(
-      () => hasAnimator(layers, animatorId),
-      () => Number.isInteger(toIndex),
-    ),
+  needs: ({ animatorId, toIndex }, { layers }) => [
+    () => hasAnimator(layers, animatorId),
+    () => Number.isInteger(toIndex),
+  ],
   change: (layer, { animatorId, toIndex }) =>
     updateAnimators(layer, (group) => withChildren(group!, movedTo(group!.children, animatorId, toIndex))),
 })
@@ -142,16 +133,15 @@ const addSelector = layerCommand<{ animatorId: string; kind: SelectorKind; selec
   id: 'text.selector.add',
   label: 'Auswahl hinzufügen',
   menu: MENU,
-  needs: ({ animatorId, kind, selectorId }, { layers }) =>
-    firstRefusal(
-      () => hasAnimator(layers, animatorId),
-      () => Object.hasOwn(TEXT_SELECTOR_KIND_LABELS, String(kind)),
-      () => selectorId === undefined || isFilledText(selectorId),
-      () => {
-        const selectors = childGroups(animatorSelectors(animatorOf(layers, animatorId)!))
-        return !selectors.some(({ matchName }) => matchName === selectorId) || TAKEN
-      },
-    ),
+  needs: ({ animatorId, kind, selectorId }, { layers }) => [
+    () => hasAnimator(layers, animatorId),
+    () => Object.hasOwn(TEXT_SELECTOR_KIND_LABELS, String(kind)),
+    () => selectorId === undefined || isFilledText(selectorId),
+    () => {
+      const selectors = childGroups(animatorSelectors(animatorOf(layers, animatorId)!))
+      return !selectors.some(({ matchName }) => matchName === selectorId) || TAKEN
+    },
+  ],
   change: (layer, { animatorId, kind, selectorId = makeGraphicId('ts') }) =>
     updateSelectors(layer, animatorId, (old) =>
       withMore(old, 'selectors', 'Auswahlen', [makeTextSelector(kind, selectorId)]),
@@ -162,11 +152,10 @@ const removeSelectors = layerCommand<{ animatorId: string; selectorIds: readonly
   id: 'text.selector.remove',
   label: 'Auswahl entfernen',
   menu: MENU,
-  needs: ({ animatorId, selectorIds }, { layers }) =>
-    firstRefusal(
-      () => hasAnimator(layers, animatorId),
-      () => isIdList(selectorIds),
-    ),
+  needs: ({ animatorId, selectorIds }, { layers }) => [
+    () => hasAnimator(layers, animatorId),
+    () => isIdList(selectorIds),
+  ],
   change: (layer, { animatorId, selectorIds }) =>
     updateSelectors(layer, animatorId, (group) => withoutChildren(group, selectorIds)),
 })

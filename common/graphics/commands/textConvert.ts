@@ -9,7 +9,6 @@ import type { GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
 import { TEXT_ALIGNS, type TextAlign } from '../text/fields'
 import { textStyleAt } from '../text/style'
 import { layersCommand } from './define'
-import { firstRefusal } from './guards'
 import { layerForPath } from './properties'
 import { areTexts } from './textAnimators'
 import { commandTick, setValueAtTime } from './values'
@@ -89,19 +88,17 @@ const convertText = layersCommand<{
   id: 'text.convert',
   label: 'Text konvertieren',
   menu: ['Ebene'],
-  needs: ({ to, t, plans }, { comp, view, layers }) =>
-    firstRefusal(
-      () => areTexts(layers),
-      () => to === 'box' || to === 'point',
-      () => t === undefined || (Number.isInteger(t) && (t as number) >= 0),
-      () =>
-        plans === undefined || (isRecord(plans) && Object.values(plans).every((plan) => isPlan(plan, to))),
-      () => {
-        const tick = commandTick(comp, t as number | undefined, view)
-        const isOther = (layer: GraphicLayer) => Boolean(textStyleAt(layer, tick).box) !== (to === 'box')
-        return layers.some(isOther) || (to === 'box' ? 'Bereits Absatztext' : 'Bereits Punkttext')
-      },
-    ),
+  needs: ({ to, t, plans }, { comp, view, layers }) => [
+    () => areTexts(layers),
+    () => to === 'box' || to === 'point',
+    () => t === undefined || (Number.isInteger(t) && (t as number) >= 0),
+    () => plans === undefined || (isRecord(plans) && Object.values(plans).every((plan) => isPlan(plan, to))),
+    () => {
+      const tick = commandTick(comp, t as number | undefined, view)
+      const isOther = (layer: GraphicLayer) => Boolean(textStyleAt(layer, tick).box) !== (to === 'box')
+      return layers.some(isOther) || (to === 'box' ? 'Bereits Absatztext' : 'Bereits Punkttext')
+    },
+  ],
   change(layer, { to, t, plans }, { comp, view }) {
     const tick = commandTick(comp, t, view)
     if (Boolean(textStyleAt(layer, tick).box) === (to === 'box')) return layer

@@ -8,7 +8,7 @@ import { findComp, findLayer } from '../model/document'
 import { makeGraphicId } from '../model/ids'
 import type { FrameRate, GraphicDocument, GraphicLayer } from '../model/types'
 import { layerCommand, layersCommand } from './define'
-import { checkLayers, firstRefusal, layerIdsOf } from './guards'
+import { checkLayers, layerIdsOf } from './guards'
 import { command, type GraphicCommand } from './registry'
 import { isSameButForTiming, STRETCH_ANCHORS, type StretchAnchor } from './stretchChecks'
 import { updateComp, withLayers } from './updates'
@@ -73,13 +73,12 @@ const stretch = layersCommand<{ stretch: number; anchor?: StretchAnchor; from?: 
   id: 'layer.stretch',
   label: 'Dehnung',
   menu: ['Ebene', 'Zeit'],
-  needs: (params, { layers }) =>
-    firstRefusal(
-      () => isNumber(params.stretch),
-      () => params.stretch !== 0 || 'Die Dehnung darf nicht 0 % sein',
-      () => params.from === undefined || (layers.length === 1 && isSameButForTiming(params.from, layers[0]!)),
-      () => params.anchor === undefined || Object.hasOwn(STRETCH_ANCHORS, params.anchor as string),
-    ),
+  needs: (params, { layers }) => [
+    () => isNumber(params.stretch),
+    () => params.stretch !== 0 || 'Die Dehnung darf nicht 0 % sein',
+    () => params.from === undefined || (layers.length === 1 && isSameButForTiming(params.from, layers[0]!)),
+    () => params.anchor === undefined || Object.hasOwn(STRETCH_ANCHORS, params.anchor as string),
+  ],
   change(layer, params, { comp, view }) {
     // A drag always begins from the same layer, so that its steps add up to nothing by themselves.
     const given = params.from ?? layer
@@ -147,12 +146,12 @@ const sequence = command<{
   menu: ['Ebene', 'Zeit'],
   enabled(doc, _view, params) {
     const ids = layerIdsOf(params)
-    return firstRefusal(
+    return [
       () => checkLayers(doc, params.compId, ids),
       () => new Set(ids).size > 1 || 'Mindestens zwei Ebenen auswählen',
       () => params.mode === undefined || Object.hasOwn(SEQUENCE_MODES, params.mode as string),
       () => isWholeOrMissing(params.offsetFrames) && isWholeOrMissing(params.overlapFrames),
-    )
+    ]
   },
   run: (doc, { compId, layerIds, mode = 'end', offsetFrames = 0, overlapFrames = 0 }) =>
     updateComp(doc, compId, (comp) => {
