@@ -172,11 +172,15 @@ export async function generateStillById(id: string, options: StillOptions): Prom
   return generateStill({ ...options, engine })
 }
 
-export async function imageToReference({
-  url,
-  blob,
-}: StillResult): Promise<(Picture & { url: string | null }) | null> {
-  const loaded = !blob && url ? await loadMedia(url) : null
-  const picture = blob ?? (loaded?.ok ? loaded.blob : null)
+export async function imageToReference(
+  { url, blob }: StillResult,
+  { fetchImpl }: { fetchImpl?: (address: string) => Promise<Response> } = {},
+): Promise<(Picture & { url: string | null }) | null> {
+  const load = async (address: string) => {
+    if (fetchImpl) return (await fetchImpl(address)).blob()
+    const loaded = await loadMedia(address)
+    return loaded.ok ? loaded.blob : null
+  }
+  const picture = blob ?? (url ? await load(url) : null)
   return picture?.size ? { ...(await pictureIn(picture)), url: url ?? null } : null
 }

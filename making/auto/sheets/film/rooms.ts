@@ -23,8 +23,11 @@ const momentsOf = ({ start, end, frames = [] }: ReferenceStory['shots'][number])
     : [{ t: (start + end) / 2, boxes: [] }]
 
 /** One moment of each shot, those with the fewest people and faces first. */
-const emptiestShotFrames = ({ shots }: Pick<ReferenceStory, 'shots'>): Moment[] =>
-  shots
+function emptiestShotFrames(
+  { shots }: Pick<ReferenceStory, 'shots'>,
+  { count }: { count: number },
+): Moment[] {
+  return shots
     .filter(({ size }) => size !== 'ECU')
     .map((shot) => ({
       moment: momentsOf(shot).reduce((best, one) =>
@@ -33,8 +36,9 @@ const emptiestShotFrames = ({ shots }: Pick<ReferenceStory, 'shots'>): Moment[] 
       faces: sum(Object.values(shot.faces ?? {})),
     }))
     .sort((a, b) => a.faces - b.faces)
-    .slice(0, MOST_LOOKED_AT)
+    .slice(0, count)
     .map(({ moment }) => moment)
+}
 
 const sameRoomQuestion = ({ name }: Pick<Entity, 'name'>): string =>
   [
@@ -67,7 +71,7 @@ export async function pickRoomViews(question: RoomQuestion): Promise<RoomView[]>
         Math.abs(one.t - wished!) < Math.abs(best.t - wished!) ? one : best,
       )
     : undefined
-  const candidates = emptiestShotFrames(story)
+  const candidates = emptiestShotFrames(story, { count: MOST_LOOKED_AT })
   const main = wished === undefined ? candidates[0] : (nearest ?? { t: wished, boxes: [] })
   const master = main && (await frameAt(main.t))
   if (!master) return []

@@ -14,29 +14,31 @@ async function pictureAt(address: string): Promise<ImageBitmap | null> {
   return answer?.ok ? world.media.decode(await answer.blob()) : null
 }
 
-/** The places of pictures on a sheet: as many columns as rows, or one more. */
-function placesOn({ width, height, gap }: typeof SHEET, count: number) {
+/** As many columns as rows, or one more. */
+function sheetLayout(count: number) {
+  const { width, height, gap } = SHEET
   const cols = Math.max(1, Math.ceil(Math.sqrt(count)))
   const rows = Math.max(1, Math.ceil(count / cols))
   const [cellW, cellH] = [Math.floor(width / cols), Math.floor(height / rows)]
-  return Array.from({ length: count }, (_, at) => ({
+  const tiles = Array.from({ length: count }, (_, at) => ({
     x: (at % cols) * cellW + gap / 2,
     y: Math.floor(at / cols) * cellH + gap / 2,
     w: cellW - gap,
     h: cellH - gap,
   }))
+  return { cols, rows, width, height, tiles }
 }
 
 /** Pictures side by side, each with its label in the corner. One that doesn't load leaves its place empty. */
 export async function canvasContactSheet(tiles: readonly SheetTile[]): Promise<string> {
-  const places = placesOn(SHEET, tiles.length)
-  const canvas = new OffscreenCanvas(SHEET.width, SHEET.height)
+  const layout = sheetLayout(tiles.length)
+  const canvas = new OffscreenCanvas(layout.width, layout.height)
   const context = canvas.getContext('2d')!
   context.fillStyle = '#222'
-  context.fillRect(0, 0, SHEET.width, SHEET.height)
+  context.fillRect(0, 0, layout.width, layout.height)
   const pictures = await Promise.all(tiles.map(({ url }) => pictureAt(url)))
   tiles.forEach(({ label }, at) => {
-    const { x, y, w, h } = places[at]!
+    const { x, y, w, h } = layout.tiles[at]!
     const picture = pictures[at]
     if (picture) {
       const scale = Math.min(w / picture.width, h / picture.height)

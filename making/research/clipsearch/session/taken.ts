@@ -24,6 +24,15 @@ export const candidateAddress = ({ mediaUrl, url }: Pick<ClipCandidate, 'mediaUr
 export const isUnused = (taken: TakenState | null, candidate: ClipCandidate): boolean =>
   !taken?.keys.has(candidateAddress(candidate))
 
+/** Those that no insert has come first. */
+export const unusedFirst = (
+  candidates: readonly ClipCandidate[],
+  taken: TakenState | null,
+): ClipCandidate[] => [
+  ...candidates.filter((one) => isUnused(taken, one)),
+  ...candidates.filter((one) => !isUnused(taken, one)),
+]
+
 const isSameList = (a: ListInfo | null, b: ListInfo | null) =>
   a !== null && b !== null && (a.id || b.id ? a.id === b.id : a.category === b.category)
 

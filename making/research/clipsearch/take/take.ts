@@ -3,7 +3,7 @@ import { isCancel } from '@/making/model'
 import type { SearchDeps } from '../deps/types'
 import { NOT_RELEVANT, refusalOf, relevantToSlot } from '../fit/usable'
 import type { Looked } from '../look'
-import { candidateAddress, isUnused, settleShown } from '../session'
+import { candidateAddress, isUnused, settleShown, unusedFirst } from '../session'
 import type { ClipCandidate, SlotPick } from '../types'
 import { type Imported, importCandidate } from './import'
 import { nothingTaken, type Search, takenPick } from './report'
@@ -44,7 +44,7 @@ export async function takeForSlot(
 
   let left = [...ordered]
   while (left.length > 0) {
-    const candidate = left.find((one) => isUnused(taken, one)) ?? left[0]!
+    const candidate = unusedFirst(left, taken)[0]!
     left = left.filter((one) => one !== candidate)
     const isNew = isUnused(taken, candidate)
     const address = candidateAddress(candidate)

@@ -14,13 +14,14 @@ const MOMENT_EDGE = 0.04
 const BEFORE_S = 1
 
 /** Pictures from all over a video, as its preview has them. */
-export function momentFrames({ count, cols, rows, intervalS, sheets }: Omit<Storyboard, 'tileW' | 'tileH'>) {
+export function momentFrames(board: Omit<Storyboard, 'tileW' | 'tileH'>, max = MOMENT_FRAMES) {
+  const { count, cols, rows, intervalS, sheets } = board
   const all = Math.floor(count)
   const perSheet = cols * rows
   if (!(all >= 1 && perSheet >= 1 && intervalS > 0 && sheets.length > 0)) return []
   const first = Math.min(all - 1, Math.ceil(all * MOMENT_EDGE))
   const last = Math.max(first, Math.floor(all * (1 - MOMENT_EDGE)) - 1)
-  const most = Math.min(MOMENT_FRAMES, last - first + 1)
+  const most = Math.min(max, last - first + 1)
   const places = Array.from({ length: most }, (_, at) =>
     Math.round(most === 1 ? (first + last) / 2 : first + (at * (last - first)) / (most - 1)),
   )
