@@ -11,7 +11,8 @@ import {
   type SmartBin,
 } from '@/common/project'
 import { composeHistoryLabel } from '../history/names'
-import { changeEntry, mapKeeping, mapList, withEntry, withoutEntry } from '../ops/find'
+import { changeEntry, mapClipsEverywhere, mapKeeping, mapList, withEntry, withoutEntry } from '../ops/find'
+import { withoutMeasured } from '../ops/measured'
 import { followFile, type OtherFile } from '../ops/otherFile'
 import { silent, step } from '../reducer/definition'
 
@@ -38,14 +39,24 @@ type AddMedia = MediaItem | { media: MediaItem } | { item: MediaItem }
 const itemOf = (payload: AddMedia): MediaItem & { fileName?: string } =>
   'media' in payload ? payload.media : 'item' in payload ? payload.item : payload
 
-function relink(
-  state: EditorState,
-  { mediaId, newPath, pace }: { mediaId: string; newPath: string; newUrl?: string; pace?: number },
-): EditorState {
+interface Relink {
+  mediaId: string
+  newPath: string
+  newUrl?: string
+  /** How many times as fast as the old one the file runs. */
+  pace?: number
+  /** It is none of the same content. */
+  isOther?: boolean
+}
+
+function relink(state: EditorState, { mediaId, newPath, pace, isOther }: Relink): EditorState {
   const url = toLocalMediaUrl(newPath)
   const relinked = updateMedium(state, mediaId, { path: newPath, url })
   if (relinked === state) return state
-  const pointed = followFile(relinked, mediaId, { path: newPath, pace })
+  const followed = followFile(relinked, mediaId, { path: newPath, pace })
+  const pointed = isOther
+    ? mapClipsEverywhere(followed, (clip) => (clip.mediaId === mediaId ? withoutMeasured(clip) : clip))
+    : followed
   const { canvasSettings } = pointed
   const before = state.media.find(({ id }) => id === mediaId)?.url
   const isGround = Boolean(before) && canvasSettings?.backgroundImage === before

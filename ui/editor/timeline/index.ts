@@ -1,5 +1,6 @@
 export { PreComposeSelection } from './dialogs/PreComposeSelection'
 export { dissolveComposition } from './dialogs/precompose'
+export { measureAnew } from './dialogs/replaceSource'
 export { TimelinePanel, type TimelinePanelProps } from './panel/TimelinePanel'
 export { Timeline } from './timeline'
 export { TimelineToolbar } from './toolbar/TimelineToolbar'

@@ -112,7 +112,9 @@ test('a medium that was given another file, and its own one back by undo, is wha
   })
   const slow = { interpretation: { conformFrameRate: 25 }, interpretedFrom: '/p/a.mp4' }
   const film = { ...medium(CLIP), duration: 10, missingFrom: 9, ...slow }
-  const clips = [clip('film', 0, 8, { mediaId: CLIP, inPoint: 2, outPoint: 10, thumbnail: 'data:wedding' })]
+  const props = { enhancedAudioSrc: '/p/Rede.wav' }
+  const played = { mediaId: CLIP, inPoint: 2, outPoint: 10, thumbnail: 'data:wedding', props }
+  const clips = [clip('film', 0, 8, played)]
   const history = createEditorHistory({ ...project([track('v1', clips)]), media: [film] })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
@@ -124,15 +126,16 @@ test('a medium that was given another file, and its own one back by undo, is wha
       item!.duration,
       item!.missingFrom ?? item!.interpretedFrom,
       clipOf(history.getState(), 'film').inPoint,
+      clipOf(history.getState(), 'film').props?.enhancedAudioSrc,
       layout(history.getState(), 'v1'),
     ]
   }
   await relink(editor, film, other)
-  expect(now()).toEqual([other, 4, undefined, 1, 'film 0–3'])
+  expect(now()).toEqual([other, 4, undefined, 1, undefined, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()
   history.undo()
   history.undo()
-  await vi.waitFor(() => expect(now()).toEqual([old, 10, '/p/a.mp4', 2, 'film 0–8']))
+  await vi.waitFor(() => expect(now()).toEqual([old, 10, '/p/a.mp4', 2, '/p/Rede.wav', 'film 0–8']))
   history.redo()
   await vi.waitFor(() => expect(now()[1]).toBe(4))
   expect(onDisk).toEqual([other, old, other])

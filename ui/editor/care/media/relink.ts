@@ -5,6 +5,7 @@ import { createStore } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
 import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { measureAnew } from '@/ui/editor/timeline'
 import { forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 import { pathOf } from './places'
@@ -91,8 +92,12 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   const { dispatch, getState, view } = editor
   const mediaId = before.id
   const folder = view.get().currentProjectPath
-  const point = (newPath: string, pace?: number) =>
-    dispatch({ type: 'RELINK_MEDIA', payload: { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)!, pace } })
+  const state = getState()
+  const point = (newPath: string, how = {}) =>
+    dispatch({
+      type: 'RELINK_MEDIA',
+      payload: { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)!, ...how },
+    })
   const api = globalThis.desktopApi
   if (!folder || !api) return point(chosenPath)
   const isSame = await holdsFileOf(api, before, chosenPath)
@@ -105,7 +110,7 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   // The new file runs as fast as it was filmed.
   const rate = !isSame && before.interpretedFrom && before.interpretation?.conformFrameRate
   const pace = rate ? (answer.metadata.fps || rate) / rate : 1
-  point(path, pace)
+  point(path, { pace, isOther: !isSame })
   if (pace !== 1)
     globalToast.info(
       `„${before.title || before.name}“ läuft wieder so schnell wie gefilmt. „Interpret Footage“ ändert das.`,
@@ -116,6 +121,7 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   if (Object.keys(copies).length > 0)
     dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
   endClipsWithFile(editor, item)
+  measureAnew(state, getState(), item, mediaId)
 }
 
 /** Undo and redo point media to files that they had before: the project's folder has to know that, too. */

@@ -14,6 +14,7 @@ import { filePathOf } from '@/common/media/address'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
+  clipsOfFilm,
   type EditorState,
   findClip,
   isCutBetween,
@@ -183,11 +184,16 @@ export function leftBehind(
   return type !== 'image' && wasWhole ? Math.max(0, duration - out) : 0
 }
 
-/** What was found out of the old source is found out of the new one; what cost something is only named. */
-function measureAnew(before: EditorState, now: EditorState, item: MediaItem) {
-  const changed = allClips(now.tracks).flatMap((clip) => {
-    const old = findClip(before.tracks, clip.id)?.clip
-    return old && old.mediaId !== clip.mediaId ? [[old, clip] as const] : []
+/**
+ * What was found out of the old source is found out of the new one; what cost something is only named. A medium can have
+ * another file, too.
+ */
+export function measureAnew(before: EditorState, now: EditorState, item: MediaItem, relinkedId?: string) {
+  const known = new Map(clipsOfFilm(before).map((clip) => [clip.id, clip]))
+  const changed = clipsOfFilm(now).flatMap((clip) => {
+    const old = known.get(clip.id)
+    const isOther = old?.mediaId !== clip.mediaId || clip.mediaId === relinkedId
+    return old && isOther ? [[old, clip] as const] : []
   })
   for (const { measureAnew } of featuresWith('measureAnew'))
     for (const [old, clip] of changed)
