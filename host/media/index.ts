@@ -24,7 +24,7 @@ export {
   runFfprobe,
 } from './run/programs'
 export { inTempFolder, tempPath } from './run/temp'
-export { listenTo, soundInTime, streamsOf } from './sound/channels'
+export { listenTo, soundInTime, streamsOf, toMono } from './sound/channels'
 export { cleaningFilters } from './sound/cleaning'
 export { audioConformer } from './sound/conformer'
 export { heardFrom, soundArgs } from './sound/microphones'

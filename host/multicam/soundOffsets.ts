@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads'
 import { withStop } from '@/common/async'
 import type { SyncOffset } from '@/common/project'
-import { failureOf, listenTo, runFfmpeg, soundArgs, soundInTime, streamsOf } from '@/host/media'
+import { failureOf, listenTo, runFfmpeg, soundArgs, soundInTime, streamsOf, toMono } from '@/host/media'
 import { clockSteps } from './clockSteps'
 import type { SoundPlace } from './correlate'
 import { SAMPLE_RATE } from './outline'
@@ -13,9 +13,10 @@ interface Recording {
 
 /** As its clips count: from the first picture. */
 async function soundOf(path: string, signal: AbortSignal): Promise<Int16Array> {
-  const { microphones, pictureDelay } = await streamsOf(path)
-  const input = ['-v', 'error', ...listenTo(path), ...soundArgs(microphones, [soundInTime(pictureDelay)])]
-  const output = ['-ac', '1', '-ar', `${SAMPLE_RATE}`, '-f', 's16le', 'pipe:1']
+  const { microphones, pictureDelay, sound } = await streamsOf(path)
+  const filters = [soundInTime(pictureDelay), toMono(sound?.channels)]
+  const input = ['-v', 'error', ...listenTo(path), ...soundArgs(microphones, filters)]
+  const output = ['-ar', `${SAMPLE_RATE}`, '-f', 's16le', 'pipe:1']
   const result = await runFfmpeg([...input, ...output], { signal })
   if (/does not contain any stream/.test(result.stderr)) return new Int16Array()
   const failure = failureOf('FFmpeg', result)

@@ -145,6 +145,14 @@ test('sounds of the timeline lie at their times, equally loud, and a silent or m
   })
 })
 
+test('who writes down what is said also hears a microphone that was wired the wrong way round', async () => {
+  const opposite = "aevalsrc='0.3*sin(3000*t)|-0.3*sin(3000*t)':d=2"
+  const filePath = await media.make('opposite.wav', '-f', 'lavfi', '-i', opposite)
+  const path = await keep(await ffmpegHandler.extractTimelineAudio([{ filePath, startTime: 0, duration: 2 }]))
+  expect((await listen(media, path)).level(0.5, 1.5)).toBeGreaterThan(0.03)
+  await rm(path)
+})
+
 test('behind the end of a sound there is silence, and no file that nobody can read', async () => {
   const mono = await media.make('mono.wav', '-f', 'lavfi', '-i', "aevalsrc='0.3*sin(3000*t)':d=9")
   const path = await keep(

@@ -9,7 +9,7 @@ import { mixFilter } from '../encode/mix'
 import { runJob } from '../run/job'
 import { timeArg } from '../run/seek'
 import { inTempFolder } from '../run/temp'
-import { listenTo, soundInTime, streamsOf, toStereo } from '../sound/channels'
+import { listenTo, soundInTime, streamsOf, toMono, toStereo } from '../sound/channels'
 import { cleaningFilters } from '../sound/cleaning'
 import { heardFrom } from '../sound/microphones'
 import { tempoFilters } from '../sound/tempo'
@@ -78,7 +78,7 @@ export async function mixTimelineAudio(
         const delay = Math.round(startTime * 1000)
         const filters = [
           soundInTime(delayOf(filePath)),
-          ...(channels === 2 ? [toStereo(sound!.channels)] : []),
+          (channels === 1 ? toMono : toStereo)(sound!.channels),
           ...(await cleaningFilters(span, i)),
           ...(speed > 0 && speed !== 1 ? [tempoFilters(speed)] : []),
           ...(volume === 1 ? [] : [`volume=${volume.toFixed(4)}`]),

@@ -34,6 +34,9 @@ export const listenTo = (path: string, from = 0): string[] => [
 export const toStereo = (channels: number | undefined) =>
   channels === 1 ? BOTH_SIDES : 'aformat=sample_fmts=fltp:channel_layouts=stereo'
 
+/** Both sides at once, also of a wrongly wired microphone: there they are opposite, and half of each would be silence. */
+export const toMono = (channels: number | undefined) => `${toStereo(channels)},pan=mono|c0=0.6*c0+0.4*c1`
+
 /** From whatever a source has to 48 kHz stereo. */
 export const stereoSound = (channels: number | undefined) => [toStereo(channels), `aresample=${SAMPLE_RATE}`]
 
