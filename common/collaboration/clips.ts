@@ -33,13 +33,11 @@ export function clipChanges(change: Change): Map<string, Change> {
   return new Map([...gone, ...changed])
 }
 
-/** The clips that somebody works on. Others only lie elsewhere in time after a cut, or note what a tool has made of them. */
+/** The clips that somebody works on. Others only lie elsewhere in time after a cut before them. */
 export const clipsInWork = (change: Change): string[] =>
-  [...clipChanges(change)].flatMap(([id, part]) => {
-    const work = withoutFields(part, (field) => field === 'start')
-    const notes = (field: string) => field === 'quality'
-    return work && mapParts(work, ['props'], (props) => withoutFields(props, notes)) ? [id] : []
-  })
+  [...clipChanges(change)].flatMap(([id, part]) =>
+    withoutFields(part, (field) => field === 'start') ? [id] : [],
+  )
 
 /** A clip that one edit brings to a track which the other removes. */
 function strandedClip(one: Change, other: Change): string | undefined {

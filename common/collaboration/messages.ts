@@ -49,7 +49,7 @@ export type ClientMessage =
       kind: 'operation'
       operation: CollabOperation
       sessionId: string | null
-      /** Made before its author could know who has a clip in hand now: that doesn't keep it out. */
+      /** Made by no hand, or before it could know who has a clip in hand now: that doesn't keep it out. */
       isLate?: boolean
     }
   | {

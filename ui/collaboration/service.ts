@@ -166,7 +166,7 @@ export class CollaborationService {
   }
 
   /** The edit, also when it has to wait for a connection; null when the role forbids it or too many wait. */
-  sendOperation(type: string, payload: Change): CollabOperation | null {
+  sendOperation(type: string, payload: Change, isLate = false): CollabOperation | null {
     if (!canPerform(this.#role, type)) {
       console.warn(`[CollaborationService] Action '${type}' denied for role '${this.#role}'`)
       return null
@@ -184,14 +184,14 @@ export class CollaborationService {
       this.isOutOfStep = true
       return null
     }
-    this.#sendEdit(operation)
+    this.#sendEdit(operation, isLate)
     return operation
   }
 
   /** Once more, knowing what the others did: after a refusal, or when the connection is back. */
   resend = (operation: CollabOperation) => this.#sendEdit(operation, true)
 
-  #sendEdit(operation: CollabOperation, isLate = false) {
+  #sendEdit(operation: CollabOperation, isLate: boolean) {
     if (!this.#isGreeted) return
     this.#send({
       kind: 'operation',

@@ -155,13 +155,18 @@ test('what was paid for a clip arrives while somebody else holds it, and each ta
 
   ben.editor.dispatch({ type: 'ADD_MEDIA', payload: { id: 'n', name: 'n', type: 'video' } })
   const notes = { aiUpscale: { mediaId: 'n' } }
-  ben.editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', notes } })
+  ben.editor.apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', notes } }], {
+    by: 'assistant',
+    begunAt: Date.now() - 1000,
+  })
   await vi.waitFor(() => expect(clips(ada)[0]!.props?.quality).toEqual(notes), { timeout: 60_000 })
   expect(ada.editor.getState().media).toHaveLength(2)
 
-  // As a chat does with what its assistant has made.
-  ben.editor.dispatch({ type: 'RESTORE_FULL_STATE', payload: before })
-  await vi.waitFor(() => expect(ada.editor.getState().media).toHaveLength(1), { timeout: 60_000 })
+  // As an assistant does, and its chat that takes it back.
+  ben.editor.apply([move('a', 30)], { by: 'assistant' })
+  await vi.waitFor(() => expect(clips(ada)[0]!.props?.opacity).toBe(30), { timeout: 60_000 })
+  ben.editor.apply([{ type: 'RESTORE_FULL_STATE', payload: before }], { by: 'assistant' })
+  await vi.waitFor(() => expect(clips(ada)[0]!.props?.opacity).toBe(100), { timeout: 60_000 })
   await agree(ada, ben)
   expect(warnings).toEqual([])
 })

@@ -249,7 +249,7 @@ export class CollaborationSession {
       this.#seen = sharedContent(this.#editor.getState())
       return
     }
-    const type = this.#editor.latestEdit()
+    const { type, by = 'user' } = this.#editor.latestEdit()
     if (type === 'UNDO' || type === 'REDO')
       this.#arrange((now) => withRoomForStep(now, this.#seen.compositions))
     const now = sharedContent(this.#editor.getState())
@@ -257,14 +257,16 @@ export class CollaborationSession {
     const change = sharedChange(before, now, this.#folder)
     this.#seen = now
     if (!change) return
-    const locked = clipsInWork(change).find(this.service.isClipLocked)
+    // What somebody has asked for is there for the whole film, and may have cost something.
+    const isByHand = by === 'user'
+    const locked = isByHand && clipsInWork(change).find(this.service.isClipLocked)
     // Comments are no hold on a clip.
     if (locked && canHoldClips(this.service.getRole())) {
       this.#show()
       globalToast.warning(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
       return
     }
-    const operation = this.service.sendOperation(type, withoutFolder(change, this.#folder))
+    const operation = this.service.sendOperation(type, withoutFolder(change, this.#folder), !isByHand)
     if (operation) {
       this.#pending.push({ operation, change, before })
       this.#holdOn(change)

@@ -46,14 +46,22 @@ async function act<Answer extends { success: boolean; error?: string }>(
 const BUSY = 'Hier entsteht gerade ein Video. Warte, bis es fertig ist, oder stoppe den Lauf.'
 const GETS_MEDIA = 'Für dieses Projekt entsteht gerade etwas. Warte, bis es fertig ist.'
 
-/** Moves what lies in a folder. A run would go on writing into the place that its project has left. */
+/** What is being made for a project there, in words; it comes to where that lies now. */
+export const madeNowIn = (folder: string): string | undefined =>
+  projectCompanions().some((companion) => companion.isWorkingIn?.(folder))
+    ? BUSY
+    : isAtWorkIn(folder)
+      ? GETS_MEDIA
+      : undefined
+
+/** Moves what lies in a folder. */
 async function move<Answer extends { success: boolean }>(
   folder: string,
   work: () => Promise<Answer | undefined> | undefined,
   placeIn: (answer: Extract<Answer, { success: true }>) => string,
 ): Promise<Answer> {
-  if (projectCompanions().some((companion) => companion.isWorkingIn?.(folder))) throw new Error(BUSY)
-  if (isAtWorkIn(folder)) throw new Error(GETS_MEDIA)
+  const made = madeNowIn(folder)
+  if (made) throw new Error(made)
   const answer = await work()
   if (!answer) throw new Error(ONLY_IN_APP)
   if (answer.success) {

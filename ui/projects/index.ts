@@ -13,7 +13,7 @@ export {
 export { registerProjectCompanion } from './companions'
 export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
-export { projectFolders, useProjectFolders } from './folders'
+export { madeNowIn, projectFolders, useProjectFolders } from './folders'
 export * from './imports'
 export { ownProjectOf, tellOtherKept } from './keptState'
 export * from './list'

@@ -65,8 +65,8 @@ export interface EditorHistory {
    * user's own steps alone.
    */
   absorb(change: (state: EditorState) => EditorState): void
-  /** The type of the last change that undo could take back, or "UNDO" and "REDO" themselves. */
-  latestEdit(): string
+  /** The last change that undo could take back, or "UNDO" and "REDO" themselves. */
+  latestEdit(): { type: string; by?: EditAuthor }
   undo(): void
   redo(): void
   jumpToHistory(index: number): void

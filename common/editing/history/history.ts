@@ -74,7 +74,7 @@ export function createEditorHistory(
   /** The plan that runs right now; all changes join it. */
   let running: OpenStep | undefined
   let shown: HistoryEntry[] | undefined
-  let latest = 'INIT'
+  let latest: ReturnType<EditorHistory['latestEdit']> = { type: 'INIT' }
 
   function notify() {
     if (running) return
@@ -144,7 +144,7 @@ export function createEditorHistory(
     running?.log.push(action)
     const done = innermost(action)
     if (definitionOf(done.type)?.undo === 'none') return
-    latest = done.type
+    latest = { type: done.type, by: running?.by }
     if (running) running.action = done
     if (waiting) waiting.action = done
   }
@@ -217,9 +217,9 @@ export function createEditorHistory(
   }
 
   /** An edit of work that began some time ago: what was done since stays on top, and so does what the hand is doing. */
-  function runSince(begunAt: number, work: () => void, { label, partOf, onTakenBack }: EditOptions) {
+  function runSince(begunAt: number, work: () => void, { label, by, partOf, onTakenBack }: EditOptions) {
     const hand = waiting
-    const step: OpenStep = { before: state, label, action: undefined, log: [] }
+    const step: OpenStep = { before: state, label, by, action: undefined, log: [] }
     waiting = undefined
     try {
       run(step, work)
@@ -316,7 +316,7 @@ export function createEditorHistory(
   function goTo(target: number) {
     const undone = entries.slice(target + 1, index + 1)
     const left = past.stateOf(entries[index]!.after)
-    latest = target < index ? 'UNDO' : 'REDO'
+    latest = { type: target < index ? 'UNDO' : 'REDO' }
     index = target
     state = restoreState(past.stateOf(undone[0]?.before ?? entries[target]!.after), state, left)
     shown = undefined

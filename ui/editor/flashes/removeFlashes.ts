@@ -36,7 +36,7 @@ export async function removeFlashes(): Promise<void> {
     const flashes = noFlashActions(cuts.actions.reduce(syncedReducer, before))
     const actions: EditorAction[] = [...cuts.actions, ...flashes.actions]
     if (actions.length === 0) return void globalToast.info('Keine Blitzer gefunden.')
-    apply(actions, { label: LABEL })
+    apply(actions, { label: LABEL, by: 'user' })
     await followed.commit()
     const told = [
       cuts.moved.length > 0 &&

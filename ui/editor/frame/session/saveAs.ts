@@ -3,9 +3,10 @@ import { type EditorState, timelineStateOf } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
-import { whileNothingIsEdited } from '@/ui/editor/kit'
+import { askConfirm, whileNothingIsEdited } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
+import { madeNowIn } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import type { ProjectSaver } from '../project/saver'
 
@@ -28,6 +29,14 @@ async function askPlace(projectName: string): Promise<{ place: string; name: str
 
 /** Goes on in a copy at another place; the old project stays as it is saved. */
 export async function saveAs({ getState, saver, view }: Work) {
+  const { currentProjectPath: old } = view.get()
+  const made = old && madeNowIn(old)
+  const question = {
+    title: 'Es entsteht noch etwas',
+    text: `${made} Sonst kommt es in das alte Projekt und fehlt in der Kopie.`,
+    confirmLabel: 'Trotzdem kopieren',
+  }
+  if (made && !(await askConfirm(question))) return
   const wanted = await askPlace(getState().projectName)
   if (!wanted) return
   // Its own disk may take nothing, or nobody may change it.
