@@ -27,6 +27,19 @@ test('the original that a rendered clip can have back follows its medium to a ne
 
 const medium = (id: string, facts?: object): MediaItem => ({ id, name: id, type: 'video', ...facts })
 
+test('what was cut out is pasted with its film, also when that has left the media meanwhile', () => {
+  const film = project([track('v1', [clip('A', 0, 4)])], { media: [medium('m')] })
+  const pasted = run(
+    film,
+    { type: 'SELECT_CLIPS', payload: ['A'] },
+    { type: 'COPY_CLIPS' },
+    { type: 'DELETE_CLIP', payload: { clipId: 'A' } },
+    { type: 'REMOVE_MEDIA', payload: 'm' },
+    { type: 'PASTE_CLIPS', payload: { pasteTime: 0 } },
+  )
+  expect(timelineStateOf(pasted).media.map(({ id }) => id)).toEqual(['m'])
+})
+
 test.each([
   ['is played by a clip', [clip('A', 0, 4)], [], true],
   ['is the whole of a piece', [], [medium('piece', { excerptOf: 'm' })], true],

@@ -15,6 +15,8 @@ import {
   planCommand,
   registerBuiltInCommands,
   runCommand,
+  type SourcePlayer,
+  setSourcePlayer,
   trackWith,
 } from '.'
 
@@ -128,6 +130,16 @@ test.each([
   const bringIntoView = vi.fn()
   runCommand(id, { ...history, playhead, ui: { zoom: { bringIntoView } } } as unknown as CommandContext)
   expect(bringIntoView).toHaveBeenCalledWith(time)
+})
+
+test('five frames on mean the source while somebody looks through that, and leave the film where it is', () => {
+  vi.stubGlobal('document', { activeElement: { closest: () => ({}) } })
+  const [step, seek] = [vi.fn(), vi.fn()]
+  const end = setSourcePlayer({ step } as Partial<SourcePlayer> as SourcePlayer)
+  runCommand('playback.nextFrame5', { ...createEditorHistory(sample()), playhead: { seek } } as never)
+  end()
+  vi.unstubAllGlobals()
+  expect([step.mock.calls, seek.mock.calls]).toEqual([[[5]], []])
 })
 
 test('a source range lands at the playhead with one key', () => {

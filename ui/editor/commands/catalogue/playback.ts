@@ -1,6 +1,7 @@
 import type { EditorState } from '@/common/project'
 import type { CommandClock, CommandContext, CommandDefinition } from '../context'
 import { multicamAngleCommand, playRange, startPlayback } from '../plans'
+import { getSourcePlayer, isSourceScopeFocused } from '../sourcePlayer'
 import {
   commandTime,
   contextTime,
@@ -41,10 +42,14 @@ const byFrame = (step: 'stepBackward' | 'stepForward') =>
     clock[step]()
   })
 
+/** In the source while somebody looks through that: an insert would land elsewhere. */
 const jumpFrames =
   (frames: number): CommandDefinition['run'] =>
-  (context, args) =>
-    context.playhead?.seek(contextTime(context, args) + frames / frameRate(context.getState()))
+  (context, args) => {
+    const source = isSourceScopeFocused() && getSourcePlayer()
+    if (source) source.step(frames)
+    else context.playhead?.seek(contextTime(context, args) + frames / frameRate(context.getState()))
+  }
 
 const commands = inCategory('Wiedergabe', [
   command('playback.play', 'Space', 'Wiedergabe / Pause', {
