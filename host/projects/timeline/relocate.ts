@@ -1,24 +1,20 @@
 import { join } from 'node:path'
 import { filePathOf, inNewPlace, toLocalMediaUrl, withSlashes, withTexts } from '@/common/media'
-import type { AssetIndex, EditorExtensions, TimelineFile } from '@/common/project'
+import type { AssetIndex, TimelineFile } from '@/common/project'
 
-/** What names files of media: the list, and clips, also of compositions, whose media may not be in it any more. */
-function* placesOf({ media, tracks, editorExtensions }: TimelineFile) {
-  for (const { id, path, url } of media ?? []) yield { id, place: path || url }
-  const { compositions = [] }: EditorExtensions = editorExtensions ?? {}
-  for (const { clips } of [tracks, ...compositions.map((inner) => inner.tracks)].flat())
-    for (const { mediaId, path, url } of clips) yield { id: mediaId ?? '', place: path || url }
-}
-
-/** The folder that the project had when its timeline was saved, as far as its own media and their clips tell. */
+/** The folder that the project had when its timeline was saved, as far as its own files tell that are named there. */
 function formerFolder(timeline: TimelineFile, { assets }: AssetIndex): string | null {
-  for (const { id, place } of placesOf(timeline)) {
-    const local = Object.hasOwn(assets, id) ? assets[id]!.local_path : null
-    if (!local) continue
-    const file = withSlashes(filePathOf(place))
-    if (file.endsWith(`/${local}`)) return file.slice(0, -local.length - 1)
-  }
-  return null
+  const records = Object.values(assets)
+  const own = new Set(records.map(({ local_path }) => local_path))
+  const linked = new Set(records.map((one) => (one.local_path ? '' : withSlashes(one.original_path ?? ''))))
+  let former: string | null = null
+  withTexts(timeline, (text) => {
+    const file = former === null ? withSlashes(filePathOf(text)) : ''
+    for (const { index } of file.matchAll(/\//g))
+      if (own.has(file.slice(index + 1)) && !linked.has(file)) former ??= file.slice(0, index)
+    return text
+  })
+  return former
 }
 
 /** What plays backwards lies in the project, wherever the media do: there it is made again when it is missing. */

@@ -177,31 +177,41 @@ test.each([
   ['listed media', true, false],
   ['unlisted media', false, false],
   ['unlisted media of a composition', false, true],
-])('clips find their %s after a move, and other files stay where they are', async (_, isListed, isInside) => {
-  const { path } = await newProject()
-  const local = 'assets/media/video/a b.mp4'
-  const index = { version: '1.0.0', assets: { m1: { uuid: 'm1', local_path: local } } }
-  await writeFile(join(path, 'assets/index.json'), JSON.stringify(index))
-  const file = `${path}/${local}`
-  const used = { ...clip, mediaId: 'm1', path: file, url: toLocalMediaUrl(file) }
-  const linked = { ...clip, id: 'd', path: `${path}-2/c.mp4`, url: toLocalMediaUrl(`${path}-2/c.mp4`) }
-  const medium: MediaItem = { id: 'm1', name: 'a b.mp4', type: 'video' }
-  const tracks = [{ id: 't1', name: 'V', type: 'video', clips: [used, linked] }] as EditorState['tracks']
-  await saveTimeline(path, {
-    tracks: isInside ? [] : tracks,
-    media: isListed ? [{ ...medium, path: file }] : [],
-    editorExtensions: { compositions: [{ id: 'inner', name: 'inner', tracks }] },
-  } as TimelineState)
-  const elsewhere = `${path} Ablage`
-  await rename(path, elsewhere)
-  const answer = await loadTimeline(elsewhere)
-  if (!answer.success) throw new Error(answer.error)
-  const moved = `${elsewhere}/${local}`
-  expect(answer.timeline.media).toEqual(isListed ? [{ ...medium, path: moved }] : [])
-  const { compositions } = answer.timeline.editorExtensions as Pick<EditorState, 'compositions'>
-  for (const { clips } of [answer.timeline.tracks, compositions[0]!.tracks].flat())
-    expect(clips).toEqual([{ ...used, path: moved, url: toLocalMediaUrl(moved) }, linked])
-})
+  ['cleaned voice, all else being linked,', false, false],
+])(
+  'clips find their %s after a move, and other files stay where they are',
+  async (kind, isListed, isInside) => {
+    const { path } = await newProject()
+    const local = 'assets/media/video/a b.mp4'
+    const index = { version: '1.0.0', assets: { m1: { uuid: 'm1', local_path: local } } }
+    await writeFile(join(path, 'assets/index.json'), JSON.stringify(index))
+    const file = `${path}/${local}`
+    const playing = (path: string) => {
+      const url = toLocalMediaUrl(path)
+      return kind.startsWith('cleaned')
+        ? { ...clip, props: { audio: { url } } }
+        : { ...clip, mediaId: 'm1', path, url }
+    }
+    const used = playing(file)
+    const linked = { ...clip, id: 'd', path: `${path}-2/c.mp4`, url: toLocalMediaUrl(`${path}-2/c.mp4`) }
+    const medium: MediaItem = { id: 'm1', name: 'a b.mp4', type: 'video' }
+    const tracks = [{ id: 't1', name: 'V', type: 'video', clips: [used, linked] }] as EditorState['tracks']
+    await saveTimeline(path, {
+      tracks: isInside ? [] : tracks,
+      media: isListed ? [{ ...medium, path: file }] : [],
+      editorExtensions: { compositions: [{ id: 'inner', name: 'inner', tracks }] },
+    } as TimelineState)
+    const elsewhere = `${path} Ablage`
+    await rename(path, elsewhere)
+    const answer = await loadTimeline(elsewhere)
+    if (!answer.success) throw new Error(answer.error)
+    const moved = `${elsewhere}/${local}`
+    expect(answer.timeline.media).toEqual(isListed ? [{ ...medium, path: moved }] : [])
+    const { compositions } = answer.timeline.editorExtensions as Pick<EditorState, 'compositions'>
+    for (const { clips } of [answer.timeline.tracks, compositions[0]!.tracks].flat())
+      expect(clips).toEqual([playing(moved), linked])
+  },
+)
 
 test('the last autosave becomes a state to return to, once', async () => {
   const { path } = await newProject()
