@@ -448,6 +448,30 @@ test('a long film gets another format as fast as a short one, and what is locked
   expect(now.every(({ props, locked }, i) => props!.posX !== 100 && locked === (i % 2 === 0))).toBe(true)
 })
 
+test('a name that was copied in a wide film is pasted into its upright version where the first one stands', () => {
+  const name = {
+    id: 'name',
+    type: 'text' as const,
+    start: 0,
+    duration: 3,
+    props: { text: 'Anna', posX: -700 },
+  }
+  const film = createEditorHistory()
+  film.apply([
+    {
+      type: 'ADD_TRACK',
+      payload: { track: { ...emptyTrack({ id: 'names', name: 'Namen', type: 'text' }), clips: [name] } },
+    },
+    { type: 'SELECT_CLIPS', payload: ['name'] },
+    { type: 'COPY_CLIPS' },
+  ])
+  changeFormat(film, { id: '9:16', width: 9, height: 16 })
+  film.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 5 } })
+  const { clips } = film.getState().tracks.find(({ id }) => id === 'names')!
+  const [first, pasted] = clips.map(({ props }) => props?.posX)
+  expect([clips.length, first! > -540, pasted]).toEqual([2, true, first])
+})
+
 test('lines that somebody laid over the picture stay in it, and stand as before in the former format', () => {
   const lines = [
     { id: 'a', orientation: 'vertical' as const, position: 1440 },

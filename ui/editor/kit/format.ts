@@ -4,6 +4,7 @@ import {
   isHeldOnFilm,
   isMark,
   originalForFrame,
+  syncedReducer,
   touchedEdges,
   withPicturesWithin,
 } from '@/common/editing'
@@ -273,6 +274,13 @@ export function takeFormat(
 ) {
   const { width, height } = format
   const state = getState()
-  const places = width && height ? placesInFormat(state, { width, height }) : []
-  apply([{ type: 'SET_CANVAS_SETTINGS', payload: format }, ...places], { label })
+  const inFormat = (film: EditorState): EditorAction[] => [
+    { type: 'SET_CANVAS_SETTINGS', payload: format },
+    ...(width && height ? placesInFormat(film, { width, height }) : []),
+  ]
+  // What was copied in the old frame is pasted into the new one.
+  const lane: TimelineTrack = { id: 'copied', name: '', type: 'video', clips: state.clipboard ?? [] }
+  const copied = { ...state, compositions: [], tracks: [lane] }
+  const [{ clips }] = inFormat(copied).reduce(syncedReducer, copied).tracks as [TimelineTrack]
+  apply([...inFormat(state), { type: 'SET_CLIPBOARD', payload: clips }], { label })
 }
