@@ -18,7 +18,7 @@ import {
   withoutWorld,
   withReferenceCamera,
 } from '@/making/script'
-import type { AutoVideoManifest } from './records'
+import type { AutoAssets, AutoVideoManifest } from './records'
 
 type Known = Pick<AutoVideoManifest, 'brief' | 'engineId' | 'imageEngineId' | 'referenceStyle'> &
   Partial<Pick<AutoVideoManifest, 'series'>>
@@ -99,6 +99,13 @@ export const lineSeconds = ({ assets }: Pick<AutoVideoManifest, 'assets'>): Reco
   Object.fromEntries(
     Object.entries(assets.lines).flatMap(([id, { durationS }]) => (durationS ? [[id, durationS]] : [])),
   )
+
+/** A run with another file; of the same shot or line it has one. */
+export const withAsset =
+  <Kind extends keyof AutoAssets>(kind: Kind, id: string, asset: AutoAssets[Kind][string]) =>
+  ({ assets }: AutoVideoManifest): Partial<AutoVideoManifest> => ({
+    assets: { ...assets, [kind]: { ...assets[kind], [id]: asset } },
+  })
 
 type Film = Parameters<typeof clipsOfFilm>[0]
 

@@ -52,16 +52,15 @@ export function createChains(work: ClipWork) {
     const message = messageOf(error)
     const { name } = engine
     if (isDiskFull(error)) throw orDiskFull(error)
-    switch (codeOf(error)) {
-      case 'vram':
-        throw engineDead(work, 'vram', `${name} hat keinen Platz auf der Grafikkarte: ${message}`)
-      case 'comfy-restart':
-        throw engineDead(
-          work,
-          'comfy-restart',
-          'ComfyUI läuft, verliert aber seine Ausgabe ([Errno 32] Broken pipe): es wurde außerhalb der App gestartet und das Terminal dahinter ist weg. Starte es über die App neu.',
-        )
-    }
+    const code = codeOf(error)
+    if (code === 'vram')
+      throw engineDead(work, code, `${name} hat keinen Platz auf der Grafikkarte: ${message}`)
+    if (code === 'comfy-restart')
+      throw engineDead(
+        work,
+        code,
+        'ComfyUI läuft, verliert aber seine Ausgabe ([Errno 32] Broken pipe): es wurde außerhalb der App gestartet und das Terminal dahinter ist weg. Starte es über die App neu.',
+      )
     if (isStalled && stalls >= STALLS_IN_A_ROW)
       throw engineDead(
         work,

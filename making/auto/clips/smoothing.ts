@@ -7,13 +7,10 @@ const SMOOTH_BELOW_FPS = 24
 const AT_ONCE = 2
 
 /** Smooths the movement of clips while others are being made. */
-export function createSmoothing({
-  deps: { smoothClip },
-  ctl,
-  engine: { fps = SMOOTH_BELOW_FPS },
-  warn,
-  keepAsset,
-}: Omit<ClipWork, 'smoothing' | 'lateStills'>): Smoothing {
+export function createSmoothing(work: Omit<ClipWork, 'smoothing' | 'lateStills'>): Smoothing {
+  const { ctl, warn, keepAsset } = work
+  const { smoothClip } = work.deps
+  const { fps = SMOOTH_BELOW_FPS } = work.engine
   const waiting: { shotId: string; clip: StoredFile }[] = []
   const running = new Set<Promise<void>>()
 
@@ -24,16 +21,10 @@ export function createSmoothing({
       const asset = ctl.state().assets.shots[shotId]
       // It may have been made again meanwhile.
       if (ctl.signal.aborted || asset?.kind !== 'video' || asset.mediaId !== clip.mediaId) return
-      const { duration, mediaId, url, path } = smoothed
-      const { mediaId: rawId, url: rawUrl, path: rawPath } = clip
-      await keepAsset(shotId, {
-        ...asset,
-        mediaId,
-        url,
-        path,
-        durationS: duration || asset.durationS,
-        raw: { mediaId: rawId, url: rawUrl, path: rawPath },
-      })
+      const { duration, ...file } = smoothed
+      const { mediaId, url, path } = clip
+      const durationS = duration || asset.durationS
+      await keepAsset(shotId, { ...asset, ...file, durationS, raw: { mediaId, url, path } })
     } catch (error) {
       if (!ctl.signal.aborted) warn(shotId, `Bewegungsglättung fehlgeschlagen: ${messageOf(error)}`)
     }

@@ -1,12 +1,12 @@
 import type { StepControl } from '@/making/runs'
 import { sumPlannedSeconds } from '@/making/script'
 import type { AutoDeps } from '../deps'
-import { factsOf, missingShots, plannedShots } from '../facts'
+import { factsOf, missingShots, plannedShots, withAsset } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { startStills } from '../stills/work'
 import { createLateStills, stillsToDraw } from './late'
 import { createSmoothing } from './smoothing'
-import { type ClipWork, withAsset, withoutOrder } from './work'
+import { type ClipWork, withoutOrder } from './work'
 
 /** Of what was agreed to for the clips, so much more may be spent on making some of them again. */
 const RETAKE_SHARE = 0.25
@@ -47,7 +47,7 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
     warn,
     keepAsset: (shotId, asset) =>
       ctl.keep((run) => ({
-        ...withAsset(shotId, asset)(run),
+        ...withAsset('shots', shotId, asset)(run),
         // What was too late for this film may be there for the next attempt.
         ...(!asset.substituted && { clipOrders: withoutOrder(run, shotId) }),
       })),

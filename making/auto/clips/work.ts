@@ -43,12 +43,6 @@ export interface ClipWork {
   mayRetake(shot: PlannedShot): boolean
 }
 
-export const withAsset =
-  (shotId: string, asset: ShotAsset) =>
-  ({ assets }: AutoVideoManifest): Partial<AutoVideoManifest> => ({
-    assets: { ...assets, shots: { ...assets.shots, [shotId]: asset } },
-  })
-
 export function withoutOrder(
   { clipOrders }: AutoVideoManifest,
   shotId: string,

@@ -97,18 +97,12 @@ export const rewordCaptions = (
 export function swapClips(
   film: Film,
   mediaId: string,
-  {
-    mediaId: id,
-    url,
-    path,
-    durationS,
-    ...picture
-  }: StoredFile & Pick<ShotAsset, 'thumbnail'> & { durationS: number | null },
+  file: StoredFile & Pick<ShotAsset, 'thumbnail'> & { durationS: number | null },
   name: string,
   type: 'video' | 'audio' = 'video',
 ): EditorAction[] {
-  const { thumbnail, width, height } = picture
-  const duration = durationS ?? 0
+  const { mediaId: id, url, path, thumbnail, width, height } = file
+  const duration = file.durationS ?? 0
   const { masterClipEffects } = film.media.find((old) => old.id === mediaId) ?? {}
   const item: MediaItem = {
     id,

@@ -1,8 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
-import { withAsset } from '../clips/work'
 import type { AutoDeps } from '../deps'
-import { factsOf } from '../facts'
+import { factsOf, withAsset } from '../facts'
 import { loadReferenceImage } from '../manifest'
 import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
@@ -41,7 +40,7 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
       const { duration: _, ...file } = await persist(large.url, 'video').finally(() => {
         if (large.url.startsWith('blob:')) URL.revokeObjectURL(large.url)
       })
-      await ctl.keep(withAsset(id, { ...clip, ...file, upscaled: { from: clip.path } }))
+      await ctl.keep(withAsset('shots', id, { ...clip, ...file, upscaled: { from: clip.path } }))
       done++
       if (quick) streamed++
     } catch (error) {

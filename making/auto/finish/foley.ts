@@ -2,7 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import type { PlannedShot } from '@/making/script'
 import type { AutoDeps } from '../deps'
-import { factsOf, plannedShots } from '../facts'
+import { factsOf, plannedShots, withAsset } from '../facts'
 import { loadReferenceImage } from '../manifest'
 import { shotSeed } from '../prompts/compiled'
 import { buildFoleyPrompt } from '../prompts/foley'
@@ -77,9 +77,7 @@ export async function addFoley(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
     ctl.throwIfStopped()
     try {
       const sound = await makeSound(shot, shots[shot.id]!, deps, ctl)
-      await ctl.keep(({ assets }) => ({
-        assets: { ...assets, sfx: { ...assets.sfx, [shot.id]: sound } },
-      }))
+      await ctl.keep(withAsset('sfx', shot.id, sound))
     } catch (error) {
       ctl.throwIfStopped()
       const message = `Geräusche für Clip ${shot.id} fehlgeschlagen: ${messageOf(error)}`

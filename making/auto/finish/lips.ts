@@ -2,10 +2,9 @@ import { messageOf } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { StepControl } from '@/making/runs'
-import { withAsset } from '../clips/work'
 import { layoutOf } from '../commit/material'
 import type { AutoDeps } from '../deps'
-import { plannedShots } from '../facts'
+import { plannedShots, withAsset } from '../facts'
 import { readShot } from '../prompts/seen'
 import type { AutoVideoManifest } from '../records'
 
@@ -73,7 +72,7 @@ export async function syncLips(
         if (framesWithFace === 0) throw new Error('kein Gesicht zu sehen')
         const { duration: _, ...file } = await persist(toLocalMediaUrl(path)!, 'video')
         const lipsynced = { from: clip.path, framesWithFace, seconds }
-        await ctl.keep(withAsset(id, { ...clip, ...file, lipsynced }))
+        await ctl.keep(withAsset('shots', id, { ...clip, ...file, lipsynced }))
       } catch (error) {
         ctl.throwIfStopped()
         failed.push(`${id}: ${inWords(error).replace(/\.$/, '')}`)

@@ -1,6 +1,6 @@
 import { isLocalProvider, providerLabel } from '@/common/voices'
 import type { Cost } from '@/making/runs'
-import { allShots, type NarrationLine, spokenLines } from '@/making/script'
+import { allShots, type Entity, type NarrationLine, spokenLines } from '@/making/script'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest, ShotAsset } from '../records'
 
@@ -51,22 +51,15 @@ export const providerFor = (
 ): string | undefined => (voices[speaker] ?? voices.narrator)?.provider
 
 /** Characters of a series who get a voice of their own, made from how they are. */
-export const undesigned = ({
-  storyboard,
-  brief,
-  designedVoices = {},
-  voiceProviders,
-  ...run
-}: AutoVideoManifest) =>
-  brief.voiceSource !== 'free' &&
-  voiceProviders?.elevenlabs?.ok &&
-  factsOf({ brief, ...run }).type.dialogue &&
-  !factsOf({ brief, ...run }).speechInClip
-    ? (storyboard?.entities ?? []).filter(
-        ({ id, kind, voice }) =>
-          kind === 'character' && voice && !designedVoices[id] && !run.voices?.[id]?.refAudio,
-      )
-    : []
+export function undesigned(run: AutoVideoManifest): Entity[] {
+  const { storyboard, brief, designedVoices = {}, voiceProviders, voices = {} } = run
+  const { type, speechInClip } = factsOf(run)
+  const isDesigned = type.dialogue && !speechInClip && brief.voiceSource !== 'free'
+  if (!storyboard || !isDesigned || !voiceProviders?.elevenlabs?.ok) return []
+  return storyboard.entities.filter(
+    ({ id, kind, voice }) => kind === 'character' && voice && !designedVoices[id] && !voices[id]?.refAudio,
+  )
+}
 
 export function speechCosts(run: AutoVideoManifest): Cost[] {
   if (!run.estimate) return []

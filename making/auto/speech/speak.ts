@@ -4,6 +4,7 @@ import type { NarrationLine } from '@/making/script'
 import { type SpokenLine, synthesiseScript } from '@/making/voices'
 import type { AutoDeps } from '../deps'
 import { orDiskFull } from '../diskFull'
+import { withAsset } from '../facts'
 import type { AutoVideoManifest, LineAsset } from '../records'
 import { castFilm, tellerOf, voicesAtHand } from './cast'
 import { isPaid, linesToSpeak, missingLines, providerFor, speakerOf } from './lines'
@@ -63,9 +64,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
       ...(converted !== undefined && { converted }),
       ...(convertError && { convertError: convertError.slice(0, 300) }),
     }
-    await ctl.keep(({ assets }) => ({
-      assets: { ...assets, lines: { ...assets.lines, [lineId]: asset } },
-    }))
+    await ctl.keep(withAsset('lines', lineId, asset))
   }
 
   /** Why lines were not spoken, by their ids. */

@@ -3,7 +3,7 @@ import { isCancel } from '@/making/model'
 import { failureInWords } from '@/making/world/services'
 import type { AutoDeps, AutoStep } from '../deps'
 import { isDiskFull, orDiskFull } from '../diskFull'
-import { factsOf, plannedShots } from '../facts'
+import { factsOf, plannedShots, withAsset } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { withVoiceSource } from '../setup/form'
 
@@ -51,9 +51,7 @@ export const sounds: AutoStep = {
             URL.revokeObjectURL(address),
           )
           const asset = { ...file, durationS: duration || null, text }
-          await ctl.keep(({ assets }) => ({
-            assets: { ...assets, sfx: { ...assets.sfx, [shot.id]: asset } },
-          }))
+          await ctl.keep(withAsset('sfx', shot.id, asset))
         } catch (error) {
           ctl.throwIfStopped()
           if (isCancel(error) || isDiskFull(error)) throw orDiskFull(error)

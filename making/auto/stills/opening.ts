@@ -32,12 +32,8 @@ async function standInFor(shot: PlannedShot, work: StillWork) {
   const { ctl, deps, planned } = work
   const { references, storyboard, referenceStyle, brief } = ctl.state()
   const sameScene = planned.filter(({ id, sceneId }) => id !== shot.id && sceneId === shot.sceneId)
-  const earlier = planned
-    .slice(
-      0,
-      planned.findIndex(({ id }) => id === shot.id),
-    )
-    .toReversed()
+  const at = planned.findIndex(({ id }) => id === shot.id)
+  const earlier = planned.slice(0, at).toReversed()
   for (const other of [...sameScene, ...earlier]) {
     const picture = await loadReferenceImage(deps.fs, references.stills[other.id]?.path)
     if (picture) return { picture, from: `still:${other.id}`, what: `dem Bild von ${other.id}` }

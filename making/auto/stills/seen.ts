@@ -59,6 +59,8 @@ function earlierStills({ ctl }: Files) {
   )
 }
 
+const filmSoFar = (work: Files) => [work.ctl.state().storyboard!, earlierStills(work), work.planned] as const
+
 interface Remembered extends Record<string, unknown> {
   base64?: string
   label: string
@@ -78,16 +80,8 @@ async function read(found: readonly Remembered[], { deps }: Files): Promise<Refe
 
 /** What was seen just before: a shot that goes on must not begin anew. */
 export const plainMemoryOf = (shot: PlannedShot, work: Files): Promise<ReferenceImage[]> => {
-  const found = memoryReferencesForShot(
-    shot,
-    work.ctl.state().storyboard!,
-    earlierStills(work),
-    work.planned,
-    {
-      chainOpens: opensFromPrevious(shot, work),
-    },
-  )
-  return read(found, work)
+  const chainOpens = opensFromPrevious(shot, work)
+  return read(memoryReferencesForShot(shot, ...filmSoFar(work), { chainOpens }), work)
 }
 
 /** The same with what guides a new picture. */
@@ -103,13 +97,9 @@ export async function memoryAfterClip(
   { isCut }: { isCut: boolean },
   work: Files,
 ): Promise<ReferenceImage[]> {
-  const { storyboard } = work.ctl.state()
-  const frame = lastFrame && { ...lastFrame }
+  const before = { lastFrame: lastFrame && { ...lastFrame } }
   const found = isCut
-    ? cutMemoryReferences(shot, storyboard!, earlierStills(work), work.planned, { lastFrame: frame })
-    : memoryReferencesForShot(shot, storyboard!, earlierStills(work), work.planned, {
-        lastFrame: frame,
-        chainOpens: false,
-      })
+    ? cutMemoryReferences(shot, ...filmSoFar(work), before)
+    : memoryReferencesForShot(shot, ...filmSoFar(work), { ...before, chainOpens: false })
   return [...(await read(found, work)), ...(await hintsOf(shot, work))]
 }

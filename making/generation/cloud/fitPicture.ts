@@ -9,21 +9,15 @@ const MOST_BYTES = 9_000_000
 
 export function fittedSize({ width, height }: Size): Size {
   const pixels = width * height
-  if (pixels > MOST_PIXELS) {
-    const scale = Math.sqrt(MOST_PIXELS / pixels)
-    const size = {
-      width: Math.max(LEAST_SIDE, Math.floor(width * scale)),
-      height: Math.max(LEAST_SIDE, Math.floor(height * scale)),
-    }
-    while (size.width * size.height > MOST_PIXELS) size[size.width >= size.height ? 'width' : 'height']--
-    return size
+  const sized = (wished: number, round: (side: number) => number) => {
+    const side = (length: number) => Math.max(LEAST_SIDE, round(length * Math.sqrt(wished / pixels)))
+    return { width: side(width), height: side(height) }
   }
-  if (pixels >= LEAST_PIXELS) return { width, height }
-  const scale = Math.sqrt(LEAST_PIXELS / pixels)
-  return {
-    width: Math.max(LEAST_SIDE, Math.ceil(width * scale)),
-    height: Math.max(LEAST_SIDE, Math.ceil(height * scale)),
-  }
+  if (pixels < LEAST_PIXELS) return sized(LEAST_PIXELS, Math.ceil)
+  if (pixels <= MOST_PIXELS) return { width, height }
+  const size = sized(MOST_PIXELS, Math.floor)
+  while (size.width * size.height > MOST_PIXELS) size[size.width >= size.height ? 'width' : 'height']--
+  return size
 }
 
 const fail = (message: string, body: unknown = null) => new ServiceError('Stability AI', message, 0, body)

@@ -69,12 +69,12 @@ async function changeVideo(
   file: Sendable,
   prompt: string,
   /** What the tool is called, in log and messages. */
-  { title, purpose }: { title: string; purpose: string },
+  title: string,
   { onProgress = () => {}, take }: ChangeOptions,
 ): Promise<MediaResult> {
   onProgress(2)
   async function order() {
-    const video = await sendVideo(file, { purpose, onProgress })
+    const video = await sendVideo(file, { purpose: title.toLowerCase(), onProgress })
     onProgress(30)
     const { jobId } = await submitVideoToVideo(video, prompt)
     console.log(`[Runway] ${title} job started: ${jobId}`)
@@ -116,7 +116,7 @@ export const removeObjectFromVideo = (
   changeVideo(
     file,
     `Remove the following from this video, keeping everything else unchanged: ${description}`,
-    { title: 'Object removal', purpose: 'object removal' },
+    'Object removal',
     options,
   )
 
@@ -130,7 +130,7 @@ export function rotoscopeVideo(
   return changeVideo(
     file,
     `Isolate and keep only ${subject} in the foreground with pixel-perfect edges. Replace the entire background with a ${words}. Keep the subject exactly as in the original video with no style changes.`,
-    { title: 'Rotoscoping', purpose: 'rotoscoping' },
+    'Rotoscoping',
     options,
   )
 }

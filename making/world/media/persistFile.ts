@@ -67,11 +67,8 @@ export async function persistFilm(projectPath: string, address: string): Promise
   if (file !== address) return persistFileToProject(projectPath, file, 'video', source)
   if (!globalThis.desktopApi || !/^https?:/.test(address)) return null
   const extension = /\.(webm|mov)$/i.exec(new URL(address).pathname)?.[0].toLowerCase() ?? '.mp4'
-  const loaded = await loadIntoProject(
-    projectPath,
-    address,
-    newPlace(projectPath, 'video', source, extension),
-  )
+  const place = newPlace(projectPath, 'video', source, extension)
+  const loaded = await loadIntoProject(projectPath, address, place)
   if (loaded.ok) return registerFile(projectPath, loaded.path, 'video', source)
   throw new ServiceError('Der Dienst', `Das Ergebnis konnte nicht geladen werden (${loaded.status}).`)
 }

@@ -191,10 +191,7 @@ export function explainFailure(failure: unknown): string {
     return `Für ${label} fehlt der Schlüssel. Trage ihn in den Einstellungen unter „${keyPageOf(label)}“ ein.`
   if (error.status === 0 && !error.body)
     return OUTCOMES.find(([words]) => words.test(error.message))?.[1](label) ?? unforeseen(error)
-  const [reason, message] = [said, error.message].map((text) => text.replace(NO_REASON, '')) as [
-    string,
-    string,
-  ]
+  const [reason = '', message = ''] = [said, error.message].map((text) => text.replace(NO_REASON, ''))
   const rule = RULES.find(([fits]) => fits(error.status, `${reason} ${message}`, reason || message))
   if (rule) return rule[1](label, `${reason} ${message}`)
   return error.status >= 400
