@@ -25,8 +25,6 @@ export const NOT_WHOLE = {
   isNotWhole: true,
 } as const
 
-const isNotWhole = (answer: object) => 'isNotWhole' in answer
-
 function changeOf(id: number, pieces: readonly string[], known: KnownText | null): TextChange {
   if (!known) return { id, from: null, pieces: [...pieces] }
   const change: TextChange['pieces'] = []
@@ -63,7 +61,7 @@ export function createTextSender() {
     const sent = send()
     const id = lastId
     const answer = await sent
-    if (!isNotWhole(answer)) return answer
+    if (!('isNotWhole' in answer)) return answer
     // Another one may have been sent as a whole since.
     if (id >= lastWhole) last = null
     return send()

@@ -55,8 +55,6 @@ async function drawable(
 }
 
 const framesIn = (ranges: readonly FrameRange[]) => ranges.reduce((sum, { from, to }) => sum + to - from, 0)
-const isFrozen = (total: number, moving: number) => total > 90 && moving < total / 10
-const progressStep = (total: number) => Math.max(1, Math.min(Math.floor(total / 50), 25))
 
 /** Renders a timeline with the editor's own preview, in several windows at once. */
 const renderFilm: Capture = async (job, sink, log, options) => {
@@ -113,7 +111,7 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     const count = (frames: number) => {
       const before = captured
       captured += frames
-      const step = progressStep(total)
+      const step = Math.max(1, Math.min(Math.floor(total / 50), 25))
       if (Math.floor(captured / step) === Math.floor(before / step) && captured !== total) return
       sink.write({ event: 'progress', frame: captured, total })
       void expectToFit()
@@ -263,7 +261,7 @@ const renderFilm: Capture = async (job, sink, log, options) => {
       audioMissing: sound?.isMissing ?? false,
       audioSkipped: sound?.skipped ?? [],
       undrawnEffects: film.undrawnEffects,
-      frozen: isFrozen(total, moving),
+      frozen: total > 90 && moving < total / 10,
       staleFrames: film.stale,
       movingFrames: moving,
       encoder: job.codec ?? 'libx264',

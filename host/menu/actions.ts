@@ -18,17 +18,6 @@ const PROJECT_FILES: FileFilter[] = [
   { name: 'Alle Dateien', extensions: ['*'] },
 ]
 
-const mediaFiles = (): FileFilter[] => [
-  {
-    name: 'Alle Medien',
-    extensions: [...MEDIA_KINDS.flatMap(extensionsOf), ...Object.values(CLIP_FILES).flat()],
-  },
-  { name: 'Videodateien', extensions: extensionsOf('video') },
-  { name: 'Audiodateien', extensions: extensionsOf('audio') },
-  { name: 'Bilddateien', extensions: extensionsOf('image') },
-  { name: 'Alle Dateien', extensions: ['*'] },
-]
-
 /** Hands a project file's content to the page, which opens what it belongs to. */
 async function loadProject(shell: Shell, window: ShellWindow | null, path: string): Promise<unknown> {
   try {
@@ -63,7 +52,16 @@ export const MENU_ACTIONS: Readonly<Record<string, Action>> = {
   async importMedia(_, shell, window) {
     const paths = await shell.openFileDialog(window, {
       title: 'Medien importieren',
-      filters: mediaFiles(),
+      filters: [
+        {
+          name: 'Alle Medien',
+          extensions: [...MEDIA_KINDS.flatMap(extensionsOf), ...Object.values(CLIP_FILES).flat()],
+        },
+        { name: 'Videodateien', extensions: extensionsOf('video') },
+        { name: 'Audiodateien', extensions: extensionsOf('audio') },
+        { name: 'Bilddateien', extensions: extensionsOf('image') },
+        { name: 'Alle Dateien', extensions: ['*'] },
+      ],
       properties: ['openFile', 'multiSelections'],
     })
     if (paths.length > 0) notifyPages('menu:mediaImport', paths)

@@ -38,14 +38,6 @@ export function _resetConfigCache() {
   projectsFolders = undefined
 }
 
-const allowedFolders = (path: string, extra: readonly string[]): string[] => [
-  ...extra,
-  ...FOLDERS.map(systemFolder),
-  ...(process.platform === 'win32' ? [parse(path).root] : []),
-  ...(DISKS[process.platform] ?? []),
-  ...placesOfProjects(),
-]
-
 const MOST_KNOWN = 10_000
 /** Where paths led when they were asked for last. */
 const known = new Map<string, string>()
@@ -69,7 +61,13 @@ async function followLinks(path: string): Promise<string> {
 
 /** Whether a path leads to a place that is open to pages, which may itself be a link: to another disk, for example. */
 async function leadsInside(path: string, real: string, extra: readonly string[]): Promise<boolean> {
-  const folders = allowedFolders(path, extra)
+  const folders = [
+    ...extra,
+    ...FOLDERS.map(systemFolder),
+    ...(process.platform === 'win32' ? [parse(path).root] : []),
+    ...(DISKS[process.platform] ?? []),
+    ...placesOfProjects(),
+  ]
   if (folders.some((folder) => isEqualOrUnder(real, folder))) return true
   const around = folders.filter((folder) => isEqualOrUnder(path, folder))
   for (const folder of [chosenAround(path), chosenAround(real), ...around, ...placesOfProjects()]) {

@@ -20,8 +20,6 @@ function asEngines(value: unknown): LocalEngines {
   return { duz: duz === true, image: image === true, video: video === true, comfyUrl: address || OWN_COMFY }
 }
 
-const read = () => asEngines(attempt(() => JSON.parse(readFileSync(file(), 'utf8'))))
-
 /** What this device computes on its own card. */
 export interface LocalEngineStore {
   get(): LocalEngines
@@ -32,7 +30,7 @@ export function createLocalEngines(): LocalEngineStore {
   let engines: LocalEngines | undefined
   return {
     get() {
-      engines ??= read()
+      engines ??= asEngines(attempt(() => JSON.parse(readFileSync(file(), 'utf8'))))
       return engines
     },
     async change(next) {

@@ -88,15 +88,13 @@ interface Swap {
   program?: string | null
 }
 
-const ownProgram = (newApp: string) => (process.platform === 'win32' ? join(newApp, 'node.exe') : null)
-
 /** Puts a new version in the place of the running one as soon as that has ended. */
 export function swapAfterExit({
   pid,
   newApp,
   app,
   reopen,
-  program = ownProgram(newApp),
+  program = process.platform === 'win32' ? join(newApp, 'node.exe') : null,
 }: Swap): ChildProcess {
   const places = [String(pid), newApp, app, ...(reopen ?? [])]
   const [command, args] = program

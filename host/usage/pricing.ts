@@ -2,7 +2,6 @@
 
 export const PRICED_AT = '2026-10-02'
 const USD_TO_EUR = 0.95
-const eur = (usd: number): number => usd * USD_TO_EUR
 
 const GIB = 1024 ** 3
 
@@ -42,7 +41,7 @@ export function marginalEur(
     const after = Math.max(0, before + amount)
     usd += (beyond(after, row.free) - beyond(before, row.free)) * row.usd
   }
-  return Math.max(0, eur(usd))
+  return Math.max(0, usd * USD_TO_EUR)
 }
 
 /** A month of what lies in the store above the free quota. */

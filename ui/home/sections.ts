@@ -13,11 +13,9 @@ interface HomeSection {
   keepsMounted?: boolean
 }
 
-const idleMoment = () => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
-
 /** Works for chats that nobody looks at too, so it loads by itself, after the first screen. */
 const Chat = lazy(async () => {
-  await idleMoment()
+  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
   return { default: (await import('@/ui/ai/chat/home')).HomeChat }
 })
 

@@ -21,7 +21,6 @@ function startGpuFit() {
 export const stopGpuFit = () => running?.stop()
 /** What a worker prints tells when it loads a model. */
 export const noteLog = (source: LogSource, chunk: string) => running?.noteLog(source, chunk)
-const clearBusy = () => running?.clearBusy()
 
 /** Others compute on the processor while this work has the card. */
 export async function withCard<T>(label: string, work: () => Promise<T>): Promise<T> {
@@ -39,7 +38,7 @@ export function registerGpuFitHandlers() {
   handle('gpu-fit:tenants', gpuTenants)
   handle('gpu-fit:busy', ({ gone }, label, isOn) => {
     // A run that dies with its page never says that it has ended.
-    gone.addEventListener('abort', clearBusy, { once: true })
+    gone.addEventListener('abort', () => running?.clearBusy(), { once: true })
     return running?.setBusy(String(label ?? ''), Boolean(isOn)) ?? []
   })
   handle('gpu-fit:utilMean', (_, t0, t1) => running?.utilMean(t0, t1) ?? null)

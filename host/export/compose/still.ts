@@ -18,9 +18,6 @@ const PIXEL_BYTES = 4
 /** Of a colour's bytes, which begin with blue. */
 const [BLUE, GREEN, RED] = [0, 1, 2]
 
-const throughAt = (black: Uint8Array, white: Uint8Array, at: number) =>
-  Math.min(255, Math.max(0, white[at + GREEN]! - black[at + GREEN]!))
-
 /** A small part with even edges outside of which nothing is drawn, nor in its last colours: FFmpeg blurs those. */
 function drawnPart(black: Uint8Array, white: Uint8Array, { width, height }: Size) {
   const words = (bytes: Uint8Array) => new Uint32Array(bytes.buffer, bytes.byteOffset, width * height)
@@ -52,7 +49,7 @@ export function stillLayerOf(black: Uint8Array, white: Uint8Array, film: Size): 
       let [blueish, reddish, through] = [0, 0, 0]
       for (const [dx, dy] of FOUR) {
         const at = ((part.y + y + dy) * film.width + part.x + x + dx) * PIXEL_BYTES
-        const own = throughAt(black, white, at)
+        const own = Math.min(255, Math.max(0, white[at + GREEN]! - black[at + GREEN]!))
         const [code, blue, red] = yuvOf(black[at + RED]!, black[at + GREEN]!, black[at + BLUE]!)
         const to = (y + dy) * width + x + dx
         light!.through[to] = own

@@ -50,14 +50,6 @@ export class TimeoutError extends Error {
   readonly code = 'ETIMEDOUT'
 }
 
-const headersOf = ({ headers }: IncomingMessage): Record<string, string> =>
-  Object.fromEntries(
-    Object.entries(headers).map(([name, value]) => [
-      name,
-      Array.isArray(value) ? value.join(', ') : (value ?? ''),
-    ]),
-  )
-
 /** A name with several addresses fails once for each, and the whole has no words of its own. */
 const plainError = (error: Error): Error =>
   error instanceof AggregateError && !error.message ? error.errors[0] : error
@@ -96,7 +88,12 @@ function sendOnce(one: OneRequest) {
         resolve({
           status,
           isOk: status >= 200 && status < 300,
-          headers: headersOf(response),
+          headers: Object.fromEntries(
+            Object.entries(response.headers).map(([name, value]) => [
+              name,
+              Array.isArray(value) ? value.join(', ') : (value ?? ''),
+            ]),
+          ),
           url,
           body: response,
           limitSilence: (ms) => {

@@ -9,8 +9,6 @@ const FAMILIES: Record<string, (quality: { crf: number; preset: string }) => str
   vaapi: ({ crf }) => ['-qp', `${crf}`],
 }
 
-const isHevc = (codec: string) => /hevc|265/.test(codec)
-
 /** Output options that give an encoder its speed and quality; `-c:v` is the caller's. */
 export function buildCodecOutputOptions(codec: string, preset = 'medium', crf = 23): string[] {
   const family = FAMILIES[codec.split('_')[1] ?? '']
@@ -18,6 +16,6 @@ export function buildCodecOutputOptions(codec: string, preset = 'medium', crf = 
     ...(family ? family({ crf, preset }) : ['-preset', preset, '-crf', `${crf}`]),
     ...['-pix_fmt', 'yuv420p'],
     // Some players refuse HEVC under its other name.
-    ...(isHevc(codec) ? ['-tag:v', 'hvc1'] : []),
+    ...(/hevc|265/.test(codec) ? ['-tag:v', 'hvc1'] : []),
   ]
 }

@@ -35,9 +35,6 @@ const LOOKED_AT = 24
 /** The same colours go in and out, whatever the film calls them. */
 const MATRIX = 'bt709'
 
-const around = ({ width, height }: { width: number; height: number }) =>
-  Math.max(6, Math.round(Math.max(width, height) / 160))
-
 /** From the picture to the one where the hole was drawn. */
 function backOf(move: Homography, { width, height }: { width: number; height: number }): Homography {
   const corners = [0, 1, 2, 3].map((i) => ({ x: i % 2 ? width : 0, y: i > 1 ? height : 0 }))
@@ -61,7 +58,7 @@ export async function fillHole(
     progress(Math.round(from + ((to - from) * percent) / 100))
   const followed = await followHole({ ...stretch, from, hole }, film, { signal, progress: share(0, 40) })
   const { seen, chosenAt, start } = followed
-  const margin = around(film)
+  const margin = Math.max(6, Math.round(Math.max(film.width, film.height) / 160))
   const backs = seen.map(({ scene }) => backOf(scene, film))
 
   const behind = joined(

@@ -20,11 +20,6 @@ interface Upload {
   nextStart?: (answer: HttpAnswer, end: number) => number
 }
 
-const rangeOf = (start: number, end: number, size: number) => ({
-  'Content-Type': 'video/mp4',
-  'Content-Range': `bytes ${start}-${end - 1}/${size}`,
-})
-
 async function sendPiece(request: Parameters<typeof send>[0], signal: AbortSignal): Promise<HttpAnswer> {
   for (const pause of [...PAUSES_MS, null]) {
     try {
@@ -53,7 +48,10 @@ export async function uploadInPieces(
       const body = Buffer.alloc(end - start)
       const { bytesRead } = await file.read(body, 0, body.length, start)
       if (bytesRead < body.length) throw new Error('Die Videodatei hat sich während des Hochladens geändert.')
-      const headers = rangeOf(start, end, size)
+      const headers = {
+        'Content-Type': 'video/mp4',
+        'Content-Range': `bytes ${start}-${end - 1}/${size}`,
+      }
       const answer = await sendPiece({ url, method: 'PUT', headers, body }, signal)
       if (!answer.isOk && answer.status !== 308) throw await refusalOf(label, answer)
       start = answer.status === 308 && nextStart ? nextStart(answer, end) : end

@@ -4,8 +4,6 @@ import type { Failure } from '@/common/results'
 import { failed, pathExists, replaceFile } from '@/host/ground'
 import { importAsset } from './importAsset'
 
-const soundsFolder = () => resolve(import.meta.dirname, '..', 'pages', 'sfx')
-
 const isCopyOf = async (source: string, path: string) =>
   (await stat(source)).size === (await stat(path).catch(() => null))?.size
 
@@ -13,7 +11,7 @@ const isCopyOf = async (source: string, path: string) =>
 export async function importBuiltInSound(
   projectPath: string | null,
   fileName: string,
-  folder = soundsFolder(),
+  folder = resolve(import.meta.dirname, '..', 'pages', 'sfx'),
 ): Promise<{ success: true; path: string; uuid: string | null } | Failure> {
   const name = basename(String(fileName ?? ''))
   if (!/\.(wav|m4a|mp3|ogg)$/i.test(name)) return failed('not a sound file')

@@ -28,8 +28,6 @@ export const keepTrash = (folder: string) =>
   keep('trashesElsewhere', [...listOf('trashesElsewhere'), join(folder, TRASH)])
 export const trashesElsewhere = () => listOf('trashesElsewhere')
 
-const linkedProjects = () => listOf('projectsLinked')
-
 /** A link of ours leads there: what is deleted in the list goes from there, too. */
 export const noteLinked = (...projects: string[]) =>
   keep('projectsLinked', [...listOf('projectsLinked'), ...projects])
@@ -81,7 +79,7 @@ async function link(root: string) {
 
 const ourLink = async (path: string): Promise<string | null> => {
   const target = await readlink(path).catch(() => null)
-  return target && linkedProjects().includes(target) ? target : null
+  return target && listOf('projectsLinked').includes(target) ? target : null
 }
 
 /** What links of ours in a folder lead to, also on disks that are away. */

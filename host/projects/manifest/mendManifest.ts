@@ -7,7 +7,6 @@ type Check = (value: unknown) => boolean
 const isText: Check = (value) => typeof value === 'string' && value.trim() !== ''
 const isDate: Check = (value) => isText(value) && !Number.isNaN(Date.parse(value as string))
 const isPositive: Check = (value) => Number.isFinite(value) && (value as number) > 0
-const isSize: Check = (value) => isRecord(value) && isPositive(value.width) && isPositive(value.height)
 const isLocalPath: Check = (value) => isText(value) && !/^([a-z]:)?[/\\]|\.\./i.test(value as string)
 
 /** What everybody who reads a manifest relies on. */
@@ -17,7 +16,7 @@ const CHECKS: [keyof ProjectManifest, Check][] = [
   ['created_at', isDate],
   ['last_saved_at', isDate],
   ['fps', isPositive],
-  ['resolution', isSize],
+  ['resolution', (value) => isRecord(value) && isPositive(value.width) && isPositive(value.height)],
   ['sample_rate', isPositive],
   ['active_timeline', isLocalPath],
   ['assets_index', isLocalPath],

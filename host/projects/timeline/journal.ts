@@ -92,13 +92,11 @@ interface Journal extends UnsavedWork {
   basedOn?: string | null
 }
 
-const read = (path: string) => readJsonFile<Partial<Journal>>(path).catch(() => null)
-
 /** What a process that was killed left; null for nothing, for what can't be read, or while another one works on it. */
 export async function readJournal(projectPath: string): Promise<Journal | null> {
   if (await isHeldByOther(projectPath)) return null
   for (const path of [await secondPathOf(projectPath), await pathOf(projectPath)]) {
-    const journal = await read(path)
+    const journal = await readJsonFile<Partial<Journal>>(path).catch(() => null)
     if (Array.isArray(journal?.entries) && Array.isArray(journal.timeline?.tracks))
       return withOwnCopies(journal as Journal, resolve(projectPath))
   }

@@ -12,13 +12,6 @@ import {
 } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 
-const defaultCanvas = () => ({
-  aspectRatio: '16:9',
-  backgroundColor: '#000000',
-  backgroundImage: null,
-  backgroundBlur: 0,
-})
-
 const graphicSeconds = ({ editorExtensions }: TimelineState) =>
   getGraphicExportMeta(editorExtensions?.graphicDocument)?.durationSec
 
@@ -28,18 +21,20 @@ const UNSET: Partial<Record<FileField, () => unknown>> = {
   zoom: () => 1,
   fps: () => null,
   loudnessTarget: () => null,
-  canvasSettings: defaultCanvas,
+  canvasSettings: () => ({
+    aspectRatio: '16:9',
+    backgroundColor: '#000000',
+    backgroundImage: null,
+    backgroundBlur: 0,
+  }),
   tracks: () => [],
 }
-
-const fileValue = (state: TimelineState, field: FileField) =>
-  state[field] ?? UNSET[field]?.() ?? savedOrInitial(field, null)
 
 /** The saved form of an editor state: all that the table of its fields saves, and what later versions have added. */
 export function toTimelineFile(state: TimelineState, savedAt: string): TimelineFile {
   // The editor only ever raises its own length, so after a trim that one is too long: `duration` stands for it.
   const { projectName, projectDuration, tracks, ...fields } = Object.fromEntries(
-    FILE_FIELDS.map((field) => [field, fileValue(state, field)]),
+    FILE_FIELDS.map((field) => [field, state[field] ?? UNSET[field]?.() ?? savedOrInitial(field, null)]),
   ) as unknown as Pick<TimelineFile, FileField>
   return {
     version: laterVersionOf(state.version),

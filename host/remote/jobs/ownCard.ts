@@ -17,8 +17,6 @@ interface Wish {
 const WITHIN_MS = 40_000
 const AGAIN_AFTER_MS = 3000
 
-const answerPath = (job: string, { id }: Wish) => `${job}/wishes/${encodeURIComponent(id)}`
-
 async function ask(server: string, { method, path, type, body }: Wish) {
   // Anything else could name another server of this network in front of its path.
   if (!path.startsWith('/')) throw new Error(`No path: ${path}`)
@@ -39,7 +37,7 @@ async function grant(pc: PcPlace, job: string, server: string, wish: Wish) {
     bytes: Buffer.alloc(0),
   }))
   const headers = { 'X-ZQ-Status': answer.status, 'Content-Type': answer.type ?? 'application/octet-stream' }
-  const { body: told } = await askPc(pc, answerPath(job, wish), {
+  const { body: told } = await askPc(pc, `${job}/wishes/${encodeURIComponent(wish.id)}`, {
     method: 'POST',
     headers,
     body: answer.bytes,

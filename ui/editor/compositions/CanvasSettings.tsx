@@ -68,7 +68,6 @@ export function CanvasSettings({ onClose }: DialogProps) {
     if (backgroundImage) change({ backgroundImage })
   }
   const { backgroundImage, backgroundBlur } = canvas
-  const setBlur = (pixels: number) => change({ backgroundBlur: Math.round(pixels) })
   return (
     <Modal title="Canvas-Einstellungen" icon="settings" width={400} onClose={onClose}>
       <StaticSection title="Bildformat" icon="aspectRatio">
@@ -121,7 +120,7 @@ export function CanvasSettings({ onClose }: DialogProps) {
           max={MOST_BLUR}
           value={backgroundBlur}
           disabled={!backgroundImage}
-          onChange={setBlur}
+          onChange={(pixels) => change({ backgroundBlur: Math.round(pixels) })}
         />
       </StaticSection>
       <StaticSection title="Vorschau" icon="preview">

@@ -9,8 +9,6 @@ import { asBroken, titleHeight, titleWidth, WIDEST } from '@/common/titles'
 import { shapeToPathData } from '@/ui/render/shapes'
 import { titleAsFine, titleInside } from './titleInside'
 
-const placementOf = ({ props }: TimelineClip) => props?.responsive as ResponsivePlacement | undefined
-
 /** In pixels, as far as a frame lets it be seen. */
 function sizeOf(clip: TimelineClip, medium: Size | null, frame: Size, measure: TextMeasure): Size {
   const { props = {}, type } = clip
@@ -50,7 +48,7 @@ export function heldInFormat(
   finer: number,
   measure: TextMeasure,
 ): ClipProps | null {
-  const held = placementOf(clip)
+  const held = clip.props?.responsive as ResponsivePlacement | undefined
   const { width, height } = medium
   const isPicture = clipIs(clip, 'fitted')
   const picture = isPicture && width && height ? { width, height } : null

@@ -14,9 +14,6 @@ export interface ProjectHandlers {
 
 export type CardAction = MenuItem & { id: string }
 
-const canMove = (entry: HomeProjectEntry, handlers: ProjectHandlers) =>
-  Boolean(handlers.onMoveToFolder && entry.path && !entry.cloudOnly)
-
 /** Everything a card offers, in the order of its menu. */
 export function cardActions(
   entry: HomeProjectEntry,
@@ -30,13 +27,12 @@ export function cardActions(
     { id: 'thumbnail', ...menuItem('Thumbnail hochladen', 'image', pickPicture) },
   ]
   const move = () => handlers.onMoveToFolder?.(entry)
-  const remove = () => handlers.onDelete(entry.id)
   return [
     ...(entry.cloudOnly || entry.ai ? [] : ofThisDisk),
-    ...(canMove(entry, handlers)
+    ...(handlers.onMoveToFolder && entry.path && !entry.cloudOnly
       ? [{ id: 'move', ...menuItem('In Ordner verschieben', 'drive_file_move', move) }]
       : []),
-    { id: 'delete', ...menuItem('Löschen', 'delete', remove), danger: true },
+    { id: 'delete', ...menuItem('Löschen', 'delete', () => handlers.onDelete(entry.id)), danger: true },
   ]
 }
 

@@ -41,7 +41,6 @@ export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRe
     setDoomed('')
     setBusy('')
   }
-  const restore = ({ entryName }: TrashedProject) => change(entryName, trash().restore(entryName), onRestored)
   const destroy = ({ entryName }: TrashedProject) => change(entryName, trash().purge({ entryName }))
 
   return (
@@ -79,7 +78,7 @@ export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRe
                 variant="secondary"
                 loading={busy === entry.entryName}
                 disabled={busy !== ''}
-                onClick={() => void restore(entry)}
+                onClick={() => void change(entry.entryName, trash().restore(entry.entryName), onRestored)}
               >
                 Wiederherstellen
               </Button>

@@ -40,7 +40,14 @@ export function runOnGpu(run: RunInput): RunResult | null {
     const renderer = sharedRenderer()
     if (!renderer) return null
     renderer.uploadPicture(current, width, height)
-    const inputs = inputsOf(original, frame, width, height)
+    const inputs: GlEffectInputs = {
+      scale: ownScale(frame),
+      inFrame: frame.inFrame,
+      original,
+      coverageOf: (maskIds) =>
+        frame.bezierMasks ? drawEffectMasks(frame.bezierMasks, maskIds, width, height, frame) : null,
+      earlierFrame: frame.earlierFrame,
+    }
     const undrawn = renderer.runEffectStack(resolved(instances, frame), frame.time, inputs)
     const isShown = isLast && !renderer.isSoftware
     if (isShown) renderer.present()
@@ -60,20 +67,6 @@ export const resolved = (instances: readonly EffectInstance[], frame: EffectFram
     const { effectId, maskIds, headStart } = instance
     return { effectId, enabled: true, order, params, maskIds, headStart }
   })
-
-const inputsOf = (
-  original: ClipPicture,
-  frame: EffectFrame,
-  width: number,
-  height: number,
-): GlEffectInputs => ({
-  scale: ownScale(frame),
-  inFrame: frame.inFrame,
-  original,
-  coverageOf: (maskIds) =>
-    frame.bezierMasks ? drawEffectMasks(frame.bezierMasks, maskIds, width, height, frame) : null,
-  earlierFrame: frame.earlierFrame,
-})
 
 /** Taken again for every result, since a new one for each frame costs more than reading it. */
 let readBack: ImageData | null = null

@@ -7,11 +7,6 @@ const QUARTER = 0.5522847498
 
 export const NO_PATH = 'M0,0'
 
-const lineEnds = ({ startPoint, endPoint }: ClipShape): [Point, Point] => [
-  startPoint ?? { x: -200, y: 0 },
-  endPoint ?? { x: 200, y: 0 },
-]
-
 const MOST_CORNERS = 1000
 
 /** Corners of a polygon or star, the first one straight above the middle. */
@@ -32,10 +27,9 @@ function cornerPath(shape: ClipShape): string {
   const corners = cornersOf(shape)
   const outer = (shape.outerRoundness || 0) / 100
   const inner = (shape.innerRoundness || 0) / 100
-  const roundnessOf = (k: number) => (shape.shapeType === 'star' && k % 2 ? inner : outer)
   const parts = corners.map((corner, k) => {
     const letter = k === 0 ? 'M' : 'L'
-    const roundness = roundnessOf(k)
+    const roundness = shape.shapeType === 'star' && k % 2 ? inner : outer
     if (!roundness) return `${letter}${pair(corner)} `
     const before = pointBetween(corner, corners.at(k - 1)!, roundness * 0.5)
     const after = pointBetween(corner, corners[(k + 1) % corners.length]!, roundness * 0.5)
@@ -68,7 +62,7 @@ const OUTLINES: Readonly<Record<ShapeType, (shape: ClipShape) => string>> = {
   polygon: cornerPath,
   star: cornerPath,
   line(shape) {
-    const [from, to] = lineEnds(shape)
+    const [from, to] = [shape.startPoint ?? { x: -200, y: 0 }, shape.endPoint ?? { x: 200, y: 0 }]
     return `M${from.x},${from.y} L${to.x},${to.y}`
   },
   path: ({ pathData }) => (pathData ? withPlainCurves(pathData) : NO_PATH),

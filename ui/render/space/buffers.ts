@@ -6,8 +6,6 @@ export interface Geometry {
   count: number
 }
 
-const floats = (list: ArrayLike<number>) => (list instanceof Float32Array ? list : Float32Array.from(list))
-
 export function uploadMesh(gl: WebGL2RenderingContext, mesh: MeshData): Geometry {
   const { vertices, normals, uvs, indices } = mesh
   const vao = gl.createVertexArray()
@@ -25,7 +23,7 @@ export function uploadMesh(gl: WebGL2RenderingContext, mesh: MeshData): Geometry
     [2, uvs, 2],
   ] as const) {
     if (!list?.length) continue
-    fill(gl.ARRAY_BUFFER, floats(list))
+    fill(gl.ARRAY_BUFFER, list instanceof Float32Array ? list : Float32Array.from(list))
     gl.enableVertexAttribArray(location)
     gl.vertexAttribPointer(location, size, gl.FLOAT, false, 0, 0)
   }

@@ -17,7 +17,6 @@ const ROLE_LABELS: Readonly<Record<SavedFile['role'], string>> = {
 function Videos({ files }: { files: readonly SavedFile[] }) {
   const [large, setLarge] = useState<SavedFile | null>(null)
   const made = files.filter(({ role }) => role === 'edited_video')
-  const nameOf = ({ role, fileName }: SavedFile) => fileName || ROLE_LABELS[role]
   return (
     <div className="flex flex-col gap-4">
       {[...made, ...files.filter((file) => !made.includes(file))].map((file) => (
@@ -40,7 +39,7 @@ function Videos({ files }: { files: readonly SavedFile[] }) {
       {large && (
         <VideoLightbox
           src={toLocalMediaUrl(large.path)!}
-          title={nameOf(large)}
+          title={large.fileName || ROLE_LABELS[large.role]}
           onClose={() => setLarge(null)}
         />
       )}

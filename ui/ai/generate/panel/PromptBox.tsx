@@ -123,7 +123,6 @@ export function GenerationPromptBox(props: PromptBoxProps) {
     box.style.height = `${Math.min(PROMPT_BOX_MAX_HEIGHT, Math.max(32, box.scrollHeight))}px`
   }, [prompt])
   const { minDuration: shortest = 2, maxDuration: longest = 10 } = props.limits
-  const setDuration = (seconds: number) => props.onDuration(Math.min(longest, Math.max(shortest, seconds)))
 
   return (
     <div className="flex flex-col gap-1 rounded-xl bg-text/5 p-2 focus-within:outline focus-within:outline-accent">
@@ -176,7 +175,7 @@ export function GenerationPromptBox(props: PromptBoxProps) {
             value={duration}
             min={shortest}
             max={longest}
-            onChange={setDuration}
+            onChange={(seconds) => props.onDuration(Math.min(longest, Math.max(shortest, seconds)))}
           />
         )}
         <IconButton

@@ -49,13 +49,6 @@ const takesPlayheadInClip = () => 'Wähle einen Clip aus und setze die Abspielpo
 const takesPlayheadBetweenEdges = () =>
   'Setze die Abspielposition in den Clip, der geschnitten werden soll: Hier ist schon ein Schnitt oder kein Clip.'
 
-const planCopy = (state: EditorState): EditorAction[] => [
-  ...(state.selectedClipIds.length || !state.selectedClipId
-    ? []
-    : [{ type: 'SELECT_CLIPS' as const, payload: [state.selectedClipId] }]),
-  { type: 'COPY_CLIPS' },
-]
-
 /** Takes away what the clip at the playhead plays before or behind it, and closes the gap. */
 const planRippleTrim =
   (half: 'head' | 'tail') =>
@@ -208,7 +201,12 @@ const EDITING = inCategory('Bearbeiten', [
   }),
   command('edit.copy', 'Ctrl+C', 'Kopieren', {
     enabled: (state) => hasSelection(state) && !hasPageText(),
-    plan: planCopy,
+    plan: (state) => [
+      ...(state.selectedClipIds.length || !state.selectedClipId
+        ? []
+        : [{ type: 'SELECT_CLIPS' as const, payload: [state.selectedClipId] }]),
+      { type: 'COPY_CLIPS' },
+    ],
   }),
   command('edit.paste', 'Ctrl+V', 'Einfügen', {
     enabled: (state) => state.clipboard?.length,

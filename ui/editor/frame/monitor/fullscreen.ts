@@ -26,9 +26,7 @@ function exitPreviewFullscreen() {
 
 export const isPreviewFullscreen = () => active.get()
 
-const togglePreviewFullscreen = () => (active.get() ? exitPreviewFullscreen() : enterPreviewFullscreen())
-
 export const usePreviewFullscreen = () => ({
   active: useStoreSelector(active),
-  toggle: togglePreviewFullscreen,
+  toggle: () => (active.get() ? exitPreviewFullscreen() : enterPreviewFullscreen()),
 })

@@ -22,7 +22,6 @@ function LevelRow({ property, ...range }: LevelRowProps) {
   const { clip, audio } = useClipAudio()
   const time = clipLocalTime(clip, usePlayheadTime({ maxHz: 8 }))
   const fixed = audio[property] ?? range.defaultValue
-  const goTo = (clipTime: number) => playhead.seek(clip.start + clipTime)
   return (
     <PropertySlider
       {...range}
@@ -31,7 +30,7 @@ function LevelRow({ property, ...range }: LevelRowProps) {
       propertyId={property}
       keyframes={keyframesInClip(clip)}
       currentTime={time}
-      onGoToKeyframe={goTo}
+      onGoToKeyframe={(clipTime) => playhead.seek(clip.start + clipTime)}
       onAddKeyframe={(_, __, value) => dispatch(planKeyframeToggle(getState(), clip, property, value, time))}
       onChange={(value) =>
         apply(propertyActions(getState(), clip, property, value, time), { merge: `${property}|${clip.id}` })

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { canvasOf, type TimelineClip } from '@/common/project'
+import { canvasOf } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { DEFAULT_CLIP_MASK, MASK_SHAPE_PRESETS, type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
@@ -48,9 +48,8 @@ export function MaskChoiceSection() {
 
   function choose(id: string) {
     if (id === DRAWN) {
-      const isDrawnIn = (one: TimelineClip) => one.id === clip.id || Boolean(one.bezierMasks?.length)
       editClipProperties((one) =>
-        isDrawnIn(one)
+        one.id === clip.id || one.bezierMasks?.length
           ? { mask: { ...shapeMaskOf(one.props), enabled: true, type: 'custom', presetId: null } }
           : {},
       )

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { isClipLocked } from '@/common/editing'
-import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/common/panels'
+import { INSPECTOR_CATEGORIES } from '@/common/panels'
 import { type ClipExpression, clipKind, findClip, type TimelineClip } from '@/common/project'
 import type { InspectorSection } from '@/ui/editor/features'
 import { InspectorSearchContext, IsForMany, SectionContext } from '@/ui/editor/kit'
@@ -32,9 +32,6 @@ const CAPTION_SECTIONS: readonly Pick<InspectorSection, 'id' | 'words' | 'ofOne'
   { id: 'caption', words: 'untertitel', Section: CaptionSection },
 ]
 const NO_PLACE: ReturnType<typeof placeFor> = { categories: [], category: '', subtabs: [], tab: undefined }
-
-const asTabs = (tabs: readonly InspectorTab[]) =>
-  tabs.map(({ id, name, icon }) => ({ key: id, label: name, icon }))
 
 /** Locked clips can be looked at, and freed. */
 function LockNotice({ clip, isTrackLocked }: { clip: TimelineClip; isTrackLocked: boolean }) {
@@ -144,7 +141,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             <div className="flex shrink-0 flex-col gap-2 px-3 pt-1 pb-2">
               {subtabs.length > 1 && (
                 <ChipTabs
-                  tabs={asTabs(subtabs)}
+                  tabs={subtabs.map(({ id, name, icon }) => ({ key: id, label: name, icon }))}
                   activeKey={tab}
                   onChange={(next) => goTo(category, next)}
                   ariaLabel="Bereich"

@@ -19,9 +19,6 @@ function categoriesOf(type: ClipType): string[] {
   return own.length > 0 ? own : filled(['video'])
 }
 
-const subtabsOf = (type: ClipType, category: string) =>
-  (SUBTABS[category] ?? []).filter(({ id }) => sectionsAt(type, category, id).length > 0)
-
 /** What the inspector was last asked to show; it outlives the selection of another clip. */
 interface ChosenPlace {
   category: string
@@ -66,7 +63,7 @@ export function hasSectionOf(type: ClipType, sections: ReturnType<typeof section
 export function placeFor(type: ClipType, { category: wanted, tab: wantedTab }: ChosenPlace) {
   const categories = categoriesOf(type)
   const category = categories.includes(wanted) ? wanted : (categories[0] ?? '')
-  const subtabs = subtabsOf(type, category)
+  const subtabs = (SUBTABS[category] ?? []).filter(({ id }) => sectionsAt(type, category, id).length > 0)
   const tab = subtabs.find(({ id }) => id === wantedTab)?.id ?? subtabs[0]?.id
   return { categories, category, subtabs, tab }
 }

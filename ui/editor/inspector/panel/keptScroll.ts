@@ -9,8 +9,7 @@ export const useKeptScroll = (place: string) =>
     (area: HTMLElement | null) => {
       if (!area) return
       area.scrollTop = positions.get(place) ?? 0
-      const keep = () => positions.set(place, area.scrollTop)
-      return listen(area, { scroll: keep }, { passive: true })
+      return listen(area, { scroll: () => positions.set(place, area.scrollTop) }, { passive: true })
     },
     [place],
   )

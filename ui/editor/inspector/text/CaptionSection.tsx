@@ -26,7 +26,6 @@ export function CaptionSection() {
     )
   const restyle = (next: CaptionStyle) => change(`${Object.keys(next)}`, () => ({ style: next }))
   const rows = rowsOf(look, restyle)
-  const setText = (next: string) => change('text', () => ({ text: next }), [clip])
   const light = (isOn: boolean) =>
     change('words', ({ duration, captionData }) => ({
       words: !isOn
@@ -41,7 +40,7 @@ export function CaptionSection() {
         aria-label="Untertitel"
         value={text}
         rows={3}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => change('text', () => ({ text: target.value }), [clip])}
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none hover:bg-text/8 focus:border-accent"
       />
       <CheckRow label="Gesprochenes Wort hervorheben" checked={words.length > 0} onChange={light} />

@@ -16,8 +16,7 @@ export function TextPathSection() {
   const path = clip.props?.textPath ?? {}
   const { width, height } = frameOfLetters(canvasOf(editor.getState()))
   const pathOf = (id: string) => PATHS[id]?.make(width, height)
-  const change = (patch: typeof path) => changeProps({ textPath: { ...path, ...patch } })
-  const rows = rowsOf(path, change)
+  const rows = rowsOf(path, (patch) => changeProps({ textPath: { ...path, ...patch } }))
   const chosen = path.pathData ? (Object.keys(PATHS).find((id) => pathOf(id) === path.pathData) ?? OWN) : NONE
   const options = [
     { value: NONE, label: 'Gerade Zeilen' },

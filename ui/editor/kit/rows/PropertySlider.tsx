@@ -25,16 +25,13 @@ export interface BarProps {
   accentColor?: string
 }
 
-const resetValueOf = ({ defaultValue, min, max }: BarProps) =>
-  defaultValue ?? (min <= 0 && max >= 0 ? 0 : min)
-
 /** Value field, reset button and bar, shared by all slider rows. */
 function useSliderBar(props: BarProps) {
   const { value, min, max, step = 1, unit = '', onChange, scaleType } = props
   const isLog = scaleType === 'log'
   const slider = useSliderValue({ value, onChange, min, max, isLog })
   const position = isLog ? logSliderPosition(slider.localValue, min, max) : slider.localValue
-  const resetValue = resetValueOf(props)
+  const resetValue = props.defaultValue ?? (props.min <= 0 && props.max >= 0 ? 0 : props.min)
   const commit = (next: number) => {
     slider.setLocalValue(next)
     onChange(next)

@@ -13,9 +13,6 @@ export const keyframesInClip = (clip: Pick<TimelineClip, 'duration' | 'keyframes
     ]),
   )
 
-const timesOf = (keyframes: KeyframeMap | undefined, property: string | undefined) =>
-  ((property && keyframes?.[property]) || []).map(({ time }) => time)
-
 /** Whether a keyframe stands on the picture at the playhead; on the next one there can be another. */
 export const isKeyedAt = (
   keyframes: KeyframeMap | undefined,
@@ -30,7 +27,7 @@ export function neighbourKeyframes(
   property: string | undefined,
   time = 0,
 ) {
-  const times = timesOf(keyframes, property)
+  const times = ((property && keyframes?.[property]) || []).map(({ time }) => time)
   const before = times.filter((other) => other < time - BESIDE_SECONDS)
   const after = times.filter((other) => other > time + BESIDE_SECONDS)
   return {

@@ -14,8 +14,6 @@ const SFX_CATEGORY_LABELS: Readonly<Record<string, string>> = {
   ui: 'UI',
 }
 
-const seconds = (value: number) => withComma(value, 2)
-
 function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof useOwnSounds> }) {
   const { nameDe, category, duration } = entry
   const played = sfxMediaItem(entry, sfxPublicUrl(entry))
@@ -48,7 +46,7 @@ function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof use
       <span className="min-w-0 flex-1">
         <span className="block truncate text-xs">{nameDe}</span>
         <span className="block truncate text-[11px] text-muted">
-          {SFX_CATEGORY_LABELS[category] ?? category} · {seconds(duration)} s
+          {SFX_CATEGORY_LABELS[category] ?? category} · {withComma(duration, 2)} s
         </span>
       </span>
       <IconButton

@@ -24,8 +24,6 @@ function litPart({ start, end }: TimedWord, time: number): number {
   return Math.max(0, 1 - (time - end) / EASE_S)
 }
 
-const isSpoken = ({ start, end }: TimedWord, time: number) => time >= start && time < end
-
 const PLACES: Readonly<Record<string, object>> = {
   top: { top: '5%' },
   center: { top: '50%', transform: 'translateY(-50%)' },
@@ -106,7 +104,7 @@ function Caption({ clip, frame }: { clip: ActiveClip; frame: Size }) {
                 <LitWord
                   text={word.text}
                   color={`color-mix(in srgb, ${look.highlightColor} ${100 * litPart(word, seconds)}%, ${look.color})`}
-                  isBold={isSpoken(word, seconds)}
+                  isBold={seconds >= word.start && seconds < word.end}
                   family={family}
                 />
                 {gaps[index]}

@@ -78,11 +78,8 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
   )
 }
 
-const nestedComposition = (clip: ActiveClip, { compositions }: LayerProps['scene']) =>
-  compositions.find(({ id }) => id === clip.compositionId)
-
 function PrecompLayer({ clip, style, scene }: LayerProps) {
-  const composition = nestedComposition(clip, scene)
+  const composition = scene.compositions.find(({ id }) => id === clip.compositionId)
   if (!composition)
     return (
       <div className="flex items-center justify-center text-4xl text-muted" style={style}>

@@ -42,8 +42,6 @@ interface OriginalLayersProps {
   proxyMode: Parameters<typeof usePreviewScopeValue>[1]
   moment: Omit<PlaybackMoment, 'isDecoded'>
 }
-
-const UNHEARD = () => true
 const NO_SOUNDS: never[] = []
 
 /** A second view of the same moment, with players of its own, that nothing was done to. */
@@ -59,7 +57,7 @@ function OriginalLayers({ entries, scene, proxyMode, moment }: OriginalLayersPro
   const { parts } = useWholeFrames(present!, scope, { isOn: true, isDragged })
   const plain = [...parts, ...coming!.map((clip) => ({ clip, isHidden: true }))]
   const clips = plain.map(({ clip }) => clip)
-  sync.current = useMediaSync(scope.elements, clips, NO_SOUNDS, { ...moment, isDecoded: UNHEARD }).sync
+  sync.current = useMediaSync(scope.elements, clips, NO_SOUNDS, { ...moment, isDecoded: () => true }).sync
   return (
     <PreviewScopeContext.Provider value={scope}>
       <LayerList entries={plain} scene={{ ...scene, effectsPreview: null }} />

@@ -25,8 +25,6 @@ function useSnapshots() {
   return [useStoreSelector(snapshots, (all) => (all.owner === owner ? all : NONE)), owner] as const
 }
 
-const show = (shown: number | null) => snapshots.set({ ...snapshots.get(), shown })
-
 async function takeSnapshot(owner: object) {
   const picture = await capturePreviewFrame()
   if (!picture) return globalToast.error('Das Vorschaubild konnte nicht aufgenommen werden.')
@@ -72,7 +70,7 @@ export function SnapshotMenu({ closeMenu }: { closeMenu(): void }) {
           role="menuitemradio"
           aria-checked={i === shown}
           active={i === shown}
-          onClick={() => show(i === shown ? null : i)}
+          onClick={() => snapshots.set({ ...snapshots.get(), shown: i === shown ? null : i })}
         >
           {`Snapshot ${i + 1}`}
         </MenuRow>

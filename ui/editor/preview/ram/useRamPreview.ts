@@ -84,8 +84,6 @@ export function useRamPreview(options: RamPreviewOptions) {
     beginRange(range)
     const { scope } = latest.current
     const { frameByFrame, late, elements } = scope
-    const fail = (index: number, error: unknown) =>
-      console.warn('[RAMPreview] Frame render failed:', index, error)
     const camera = new Camera()
     playhead.pause()
     begunAt.current = playhead.getTime()
@@ -110,7 +108,7 @@ export function useRamPreview(options: RamPreviewOptions) {
           if (isElsewhere()) picture?.close()
           else if (picture) keepFrame(index, picture, pictureKey(timeline, time, settings))
         } catch (error) {
-          fail(index, error)
+          console.warn('[RAMPreview] Frame render failed:', index, error)
         }
         const next = timeOfFrame(range, index + 1)
         if (index % TOLD_EVERY === 0) publish([{ start: next, end: range.end, status: 'rendering' }])

@@ -20,14 +20,13 @@ interface PreComposeProps extends DialogProps<{ name: string; mode: string }> {
 export function PreComposeDialog({ clipCount, usualName, onConfirm, onCancel }: PreComposeProps) {
   const [name, setName] = useState(usualName)
   const [mode, setMode] = useState('move-all')
-  const confirm = () => onConfirm({ name: name.trim() || usualName, mode })
   return (
     <Modal
       title={`Pre-compose · ${clipCount} Layer`}
       icon="layers"
       width={340}
       onClose={onCancel}
-      onConfirm={confirm}
+      onConfirm={() => onConfirm({ name: name.trim() || usualName, mode })}
     >
       <TextInput
         label="Name"
@@ -44,7 +43,6 @@ export function PreComposeDialog({ clipCount, usualName, onConfirm, onCancel }: 
 export function SequenceLayersDialog({ clipCount, onConfirm, onCancel }: DialogProps<SequenceSettings>) {
   const [overlap, setOverlap] = useState(0)
   const [addTransition, setAddTransition] = useState(false)
-  const confirm = () => onConfirm({ overlap, addTransition })
   return (
     <Modal
       variant="plain"
@@ -52,7 +50,7 @@ export function SequenceLayersDialog({ clipCount, onConfirm, onCancel }: DialogP
       width={300}
       onClose={onCancel}
       bodyClassName="my-4 flex flex-col gap-3"
-      onConfirm={confirm}
+      onConfirm={() => onConfirm({ overlap, addTransition })}
     >
       <NumberText
         autoFocus

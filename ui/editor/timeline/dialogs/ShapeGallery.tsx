@@ -39,9 +39,6 @@ function Thumbnail({ preset }: { preset: ShapePreset }) {
   )
 }
 
-const hasMotion = ({ suggestedKeyframes, suggestedExpressions }: ShapePreset) =>
-  Boolean(suggestedKeyframes || suggestedExpressions)
-
 /** Ready-made shapes to put at the playhead. */
 export function ShapeGallery({ onClose }: { onClose(): void }) {
   const { apply, getState, playhead } = useEditor()
@@ -92,7 +89,7 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
             <Thumbnail preset={preset} />
             <span className="flex w-full items-center justify-center gap-1 text-[11px]">
               <span className="truncate">{preset.name}</span>
-              {isMoving && hasMotion(preset) && (
+              {isMoving && (preset.suggestedKeyframes || preset.suggestedExpressions) && (
                 <span className="size-1.5 shrink-0 rounded-full bg-accent" title="Bewegt sich" />
               )}
             </span>

@@ -31,8 +31,6 @@ export function WigglerDialog({ clip, onConfirm, onCancel }: Props) {
   const change = (changes: Partial<WiggleSettings>) => setSettings({ ...settings, ...changes })
   const { property, frequency, strength, noise } = settings
 
-  const apply = () => onConfirm({ property, keyframes: wiggleKeyframes(settings) })
-
   const timeField = (label: string, key: 'start' | 'end', fallback: number) => (
     <NumberText
       label={label}
@@ -70,7 +68,7 @@ export function WigglerDialog({ clip, onConfirm, onCancel }: Props) {
       onClose={onCancel}
       bodyClassName="my-4 flex flex-col gap-3"
       confirmLabel="Anwenden"
-      onConfirm={apply}
+      onConfirm={() => onConfirm({ property, keyframes: wiggleKeyframes(settings) })}
     >
       <ChoiceField
         label="Eigenschaft"

@@ -3,17 +3,13 @@ import type { ReadableStore } from '@/common/store'
 import { usePxPerSec, useStoreSelector } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
-import type { DragTooltip, DragView } from '../gestures/drag'
+import type { DragTooltip } from '../gestures/drag'
 import type { Rect } from '../selection'
 import { useStage } from '../stage'
 
-const snapTimeOf = (view: DragView) => view.snapTime
-const insertYOf = (view: DragView) => view.insertY
-const tooltipOf = (view: DragView) => view.tooltip
-
 /** Where a dragged edge has caught. Lies in the scrolled content. */
 export function SnapLine() {
-  const time = useStoreSelector(useStage().dragView, snapTimeOf)
+  const time = useStoreSelector(useStage().dragView, (view) => view.snapTime)
   const pxPerSec = usePxPerSec()
   if (time === null) return null
   return (
@@ -69,8 +65,8 @@ function Tooltip({ tooltip }: { tooltip: DragTooltip }) {
 /** What a drag shows over the window. */
 export function DragOverlay() {
   const { dragView } = useStage()
-  const insertY = useStoreSelector(dragView, insertYOf)
-  const tooltip = useStoreSelector(dragView, tooltipOf)
+  const insertY = useStoreSelector(dragView, (view) => view.insertY)
+  const tooltip = useStoreSelector(dragView, (view) => view.tooltip)
   return createPortal(
     <>
       {insertY !== null && <InsertLine y={insertY} />}

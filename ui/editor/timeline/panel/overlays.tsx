@@ -56,14 +56,12 @@ function ClipMenu({ clip, track }: OpenedProps) {
   )
 }
 
-const useSelection = () => useEditorSelector(selectedClipIdsOf, shallowEqual)
-
 const IN_SEQUENCE =
   'Diese Clips folgen einander schon. Auf der Hauptspur bekommen ihre Schnitte Überblendungen, wenn du eine Überlappung und das Häkchen darunter setzt.'
 
 function SequenceLayers({ onClose }: OpenedProps) {
   const stage = useStage()
-  const clipIds = useSelection()
+  const clipIds = useEditorSelector(selectedClipIdsOf, shallowEqual)
   return (
     <SequenceLayersDialog
       clipCount={clipIds.length}

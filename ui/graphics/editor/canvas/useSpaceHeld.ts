@@ -12,8 +12,7 @@ export function useSpaceHeld(): boolean {
       setHeld(true)
     }
     const release = (event: KeyboardEvent) => event.code === 'Space' && setHeld(false)
-    const forget = () => setHeld(false)
-    return listen(window, { keydown: press, keyup: release, blur: forget })
+    return listen(window, { keydown: press, keyup: release, blur: () => setHeld(false) })
   }, [])
   return held
 }

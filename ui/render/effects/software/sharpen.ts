@@ -1,8 +1,6 @@
 import { newPixels } from '../pixels'
 import type { Pixels } from '../types'
 
-const wholePixels = ({ data }: Pixels) => new Uint32Array(data.buffer, data.byteOffset, data.length / 4)
-
 /** Adds how much each pixel of a row stands out from its four neighbours at a distance; clear ones count nothing. */
 function addEdges(
   pixels: Uint32Array,
@@ -47,7 +45,7 @@ function addEdges(
 export function sharpened(image: Pixels, amount: number, radius: number): Pixels {
   const { width, height, data } = image
   const out = newPixels(width, height)
-  const pixels = wholePixels(image)
+  const pixels = new Uint32Array(image.data.buffer, image.data.byteOffset, image.data.length / 4)
   const near = Math.floor(radius)
   const beyond = radius - near
   const edges = new Float32Array(width * 3)

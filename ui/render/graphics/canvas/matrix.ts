@@ -5,19 +5,7 @@ import type { DrawContext } from './canvas'
 export const setMatrix = (context: DrawContext, m: Mat3) =>
   context.setTransform(m[0], m[3], m[1], m[4], m[2], m[5])
 
-const matrixFromCanvas = (a: number, b: number, c: number, d: number, e: number, f: number): Mat3 => [
-  a,
-  c,
-  e,
-  b,
-  d,
-  f,
-  0,
-  0,
-  1,
-]
-
 export const matrixOf = (context: DrawContext): Mat3 => {
   const { a, b, c, d, e, f } = context.getTransform()
-  return matrixFromCanvas(a, b, c, d, e, f)
+  return [a, c, e, b, d, f, 0, 0, 1]
 }

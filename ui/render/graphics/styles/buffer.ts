@@ -13,8 +13,6 @@ export function rgbOf(color: unknown): Rgb {
 
 const SHARES = Float32Array.from({ length: 256 }, (_, value) => value / 255)
 
-const byteOf = (share: number) => Math.round(clamp01(share) * 255)
-
 /** A picture under work: colours not multiplied by alpha, all parts from 0 to 1. */
 export class StyleBuffer {
   constructor(
@@ -37,7 +35,7 @@ export class StyleBuffer {
     const { data } = this
     for (let i = 0; i < data.length; i += 4) {
       const isSeen = data[i + 3]! > 0
-      for (let c = i; c < i + 4; c++) bytes[c] = isSeen ? byteOf(data[c]!) : 0
+      for (let c = i; c < i + 4; c++) bytes[c] = isSeen ? Math.round(clamp01(data[c]!) * 255) : 0
     }
   }
 

@@ -1,11 +1,4 @@
-import {
-  type ClipboardEvent,
-  type KeyboardEvent,
-  type Ref,
-  useEffect,
-  useImperativeHandle,
-  useRef,
-} from 'react'
+import { type ClipboardEvent, type Ref, useEffect, useImperativeHandle, useRef } from 'react'
 import { CODE_LENGTH, pastedCode } from './codeInput'
 
 export interface CodeBoxesHandle {
@@ -36,9 +29,6 @@ export function CodeBoxes({ ref, digits, disabled, onChange, onComplete }: CodeB
     if (index < CODE_LENGTH - 1) focus(index + 1)
     else if (next.every(Boolean)) onComplete(next.join(''))
   }
-  const onKeyDown = (index: number) => (event: KeyboardEvent) => {
-    if (event.key === 'Backspace' && !digits[index] && index > 0) focus(index - 1)
-  }
   const onPaste = (event: ClipboardEvent) => {
     event.preventDefault()
     const code = pastedCode(event.clipboardData.getData('text'))
@@ -63,7 +53,9 @@ export function CodeBoxes({ ref, digits, disabled, onChange, onComplete }: CodeB
           disabled={disabled}
           value={digit}
           onChange={(event) => type(index, event.target.value)}
-          onKeyDown={onKeyDown(index)}
+          onKeyDown={(event) => {
+            if (event.key === 'Backspace' && !digits[index] && index > 0) focus(index - 1)
+          }}
           onPaste={index === 0 ? onPaste : undefined}
           className="h-12 w-10 rounded-lg border border-transparent bg-text/6 text-center font-mono text-xl outline-none focus:border-accent disabled:opacity-50"
         />

@@ -43,7 +43,6 @@ function QuestionsForm({ message, onAnswer }: QuestionsProps) {
   const [choices, setChoices] = useDraft(`${message.id} choices`, () => firstChoices(questions))
   const [note, setNote] = useDraft(`${message.id} note`, '')
   const { chosen, own } = choices
-  const write = (id: string, text: string) => setChoices({ chosen, own: { ...own, [id]: text } })
   const choose = (id: string, optionId: string) =>
     setChoices({ chosen: { ...chosen, [id]: optionId }, own: { ...own, [id]: '' } })
   const answer = (auto: boolean) =>
@@ -78,7 +77,7 @@ function QuestionsForm({ message, onAnswer }: QuestionsProps) {
             aria-label={`${question} (eigene Worte)`}
             placeholder="…oder in eigenen Worten"
             value={own[id] ?? ''}
-            onChange={(event) => write(id, event.target.value)}
+            onChange={(event) => setChoices({ chosen, own: { ...own, [id]: event.target.value } })}
             className={inputClass()}
           />
         </fieldset>

@@ -47,13 +47,12 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
   const change = (pinId: string, updates: Partial<PuppetPin>) =>
     dispatch({ type: 'UPDATE_PUPPET_PIN', payload: { clipId: clip.id, pinId, updates } })
   function place(pinId: string, { x, y }: Point) {
-    const { keyframes } = getStoredPin(pinId) ?? {}
+    const { keyframes } = stored.find(({ id }) => id === pinId) ?? {}
     if (!keyframes?.length)
       return dispatch({ type: 'MOVE_PUPPET_PIN', payload: { clipId: clip.id, pinId, x, y } })
     const others = keyframes.filter((key) => !isAt(time, fps)(key))
     change(pinId, { x, y, keyframes: [...others, { time, x, y }].toSorted((a, b) => a.time - b.time) })
   }
-  const getStoredPin = (pinId: string) => stored.find(({ id }) => id === pinId)
 
   function press(place: Point) {
     const at = space.toPicture(place)

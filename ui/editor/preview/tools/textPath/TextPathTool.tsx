@@ -41,7 +41,6 @@ function TextPathSurface({
   const { drag, ends } = useEditDrag<Drag>()
   const [selected, select] = useState(-1)
   const box = useDrawnBox(clip)
-  const leave = () => dispatch({ type: 'SET_TEXT_PATH_EDITING', payload: false })
   if (!box) return null
   const space = frameSpace(box, canvas, scale)
   const vertices = verticesOfPath(path, canvas)
@@ -110,7 +109,7 @@ function TextPathSurface({
       {...{ canvas, scale, pan }}
       testId="text-path-tool"
       hint="Zieh Punkte und Griffe. Ein Doppelklick auf die Linie setzt einen Punkt, Entf nimmt ihn weg."
-      onLeave={leave}
+      onLeave={() => dispatch({ type: 'SET_TEXT_PATH_EDITING', payload: false })}
       onKey={onKey}
       onPointerDown={() => select(-1)}
       onPointerMove={move}

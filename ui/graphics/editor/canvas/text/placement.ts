@@ -5,7 +5,6 @@ import {
   type TextAlign,
   type TextMeasurer,
   type TextStyle,
-  type Vec2,
 } from '@/common/graphics'
 import { compToScreen, type ViewPlace } from '../../hit'
 
@@ -22,8 +21,7 @@ export function placeTextEditor(style: TextStyle, world: Mat3, view: ViewPlace, 
       ? bounds
       : { x: 0, y: -lineHeight / 2 - style.baselineShift, w: 0, h: lineHeight }
   const padding = style.size * PADDING
-  const onScreen = (point: Vec2) => compToScreen(mat3TransformPoint(world, point), view)
-  const corner = onScreen([text.x - padding, text.y])
+  const corner = compToScreen(mat3TransformPoint(world, [text.x - padding, text.y]), view)
   const [a, b, d, e] = [world[0], world[1], world[3], world[4]].map((part) => part * view.zoom) as [
     number,
     number,

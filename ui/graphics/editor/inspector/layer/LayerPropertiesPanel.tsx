@@ -1,4 +1,4 @@
-import { type GraphicLayer, LAYER_KIND_LABELS, takesEffects } from '@/common/graphics'
+import { LAYER_KIND_LABELS, takesEffects } from '@/common/graphics'
 import { CollapsibleSection } from '@/ui/editor/kit'
 import { EmptyState } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../../editing'
@@ -8,8 +8,6 @@ import { useSelectedLayers } from '../shared/selection'
 import { FormSection, MaskSection, TextSection } from './LayerSections'
 import { Lines } from './Lines'
 import { linesIn } from './sections'
-
-const hasMasks = (layer: GraphicLayer) => takesEffects(layer) && layer.kind !== 'adjustment'
 
 export function LayerPropertiesPanel() {
   const graphic = useGraphicEditor()
@@ -41,7 +39,7 @@ export function LayerPropertiesPanel() {
         </CollapsibleSection>
       )}
       {one?.kind === 'text' && <TextSection key={one.id} layer={one} />}
-      {one && hasMasks(one) && <MaskSection layer={one} />}
+      {one && takesEffects(one) && one.kind !== 'adjustment' && <MaskSection layer={one} />}
     </InspectorFrame>
   )
 }

@@ -10,11 +10,9 @@ import { useShownValue } from './useShownValue'
 
 type ChoiceRow = Pick<PropertyRow, 'name' | 'paramKind' | 'options' | 'toggleValues'>
 
-const isOn = (value: GraphicValue, values: ChoiceRow['toggleValues']) =>
-  values ? value === values[1] : value !== 0 && value !== '0' && value !== ''
-
 function shownValue({ paramKind, toggleValues }: ChoiceRow, value: GraphicValue): unknown {
-  if (paramKind === 'toggle') return isOn(value, toggleValues)
+  if (paramKind === 'toggle')
+    return toggleValues ? value === toggleValues[1] : value !== 0 && value !== '0' && value !== ''
   if (paramKind !== 'point') return value
   const [x = 0, y = 0] = Array.isArray(value) ? value : []
   return { x, y }

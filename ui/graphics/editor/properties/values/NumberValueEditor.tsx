@@ -13,10 +13,6 @@ const AXES = ['X', 'Y', 'Z']
 export function NumberValueEditor({ value, name, set, locked, field }: NumberValueEditorProps) {
   const parts = typeof value === 'number' ? [value] : value
   const keyOfVisit = useVisitKey('value')
-  const change = (dim: number) => (next: number) => {
-    if (typeof value === 'number') set(next, keyOfVisit())
-    else set(value.with(dim, next), keyOfVisit(), { dim, dimValue: next })
-  }
   return (
     <span className="flex shrink-0 items-center gap-1">
       {parts.map((part, dim) => (
@@ -26,7 +22,10 @@ export function NumberValueEditor({ value, name, set, locked, field }: NumberVal
           value={part}
           disabled={locked}
           ariaLabel={parts.length > 1 ? `${name} ${AXES[dim] ?? dim + 1}` : name}
-          onChange={change(dim)}
+          onChange={(next) => {
+            if (typeof value === 'number') set(next, keyOfVisit())
+            else set(value.with(dim, next), keyOfVisit(), { dim, dimValue: next })
+          }}
         />
       ))}
     </span>

@@ -65,13 +65,6 @@ export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: K
         : selectedKeyIds.filter((id) => keys.some((key) => key.id === id)),
     shallowEqual,
   )
-  const press = (key: GraphicKey) => (event: PointerEvent) => {
-    if (event.button !== 0) return
-    event.stopPropagation()
-    const wasSelected = selected.includes(key.id)
-    const now = pressKey(key.id, event)
-    if (now && !locked) dragSelectedKeys(event, desk, key.id, now, wasSelected, view.pxPerSecond)
-  }
   return keys.map((key) => {
     const x = xOfTicks(key.t, view)
     if (x < -GLYPH || x > laneWidth + GLYPH) return null
@@ -83,7 +76,13 @@ export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: K
         aria-label="Keyframe"
         aria-pressed={isSelected}
         data-key={key.id}
-        onPointerDown={press(key)}
+        onPointerDown={(event) => {
+          if (event.button !== 0) return
+          event.stopPropagation()
+          const wasSelected = selected.includes(key.id)
+          const now = pressKey(key.id, event)
+          if (now && !locked) dragSelectedKeys(event, desk, key.id, now, wasSelected, view.pxPerSecond)
+        }}
         onClick={(event) => {
           // A press of the keyboard has no pointer before it.
           if (event.detail === 0) pressKey(key.id, event)

@@ -17,8 +17,7 @@ export function ProStepCard({ message }: { message: MessageOf<'pro_step'> }) {
   const [isOpen, setOpen] = useState(false)
   const textId = useId()
   const { eventName = '', label, text, saveRef } = message
-  const toggle = () => setOpen(!isOpen)
-  const opens = { 'aria-expanded': isOpen, 'aria-controls': textId, onClick: toggle }
+  const opens = { 'aria-expanded': isOpen, 'aria-controls': textId, onClick: () => setOpen(!isOpen) }
   return (
     <section
       aria-label={label}
