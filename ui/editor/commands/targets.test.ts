@@ -347,6 +347,17 @@ test.each<[string, string, EditorState, number, object[]]>([
   ],
   [
     'clip.link',
+    'leaves the music of a film whose pictures speak themselves alone',
+    {
+      ...film(chosen('B', 'C', 'song')),
+      linkedPairs: [],
+      tracks: [film().tracks[1]!, lane('Musik', 'audio', of('song', 0, 8, { type: 'audio' }))],
+    },
+    0,
+    [],
+  ],
+  [
+    'clip.link',
     'links voices with their own pictures only',
     {
       ...film(chosen('B', 'C', 'v', 'w')),

@@ -41,9 +41,10 @@ export function planLink(state: EditorState): EditorAction[] {
   const links = new Map<string, EditorAction>()
   const link = (clipId1: string, clipId2: string) =>
     links.set([clipId1, clipId2].toSorted().join(' '), { type: 'LINK_CLIPS', payload: { clipId1, clipId2 } })
-  for (const one of left.filter((each) => !unclear.has(each))) {
-    const opposite = films.includes(one) ? sounds.filter((sound) => !unclear.has(sound)) : films
-    const others = (opposite.length > 0 ? opposite : chosen).filter((other) => other !== one)
+  const clear = known.filter((each) => !unclear.has(each))
+  for (const one of clear.filter((each) => left.includes(each))) {
+    const opposite = films.includes(one) ? clear.filter(isSound) : films
+    const others = (opposite.length > 0 ? opposite : clear).filter((other) => other !== one)
     const nearest = others.toSorted((a, b) => beside(b.clip, one.clip) - beside(a.clip, one.clip))
     const meant = isOfMany
       ? nearest.filter(({ clip }) => isMostlyBeside(clip, one.clip))
