@@ -2,9 +2,12 @@ import { isSameTime } from '@/common/project'
 import { isHeldOnFilm } from '../ops/pictureBelow'
 import { beginningOf, opensFilm } from './film/beginning'
 import { shifted, throughFilm, withPicture, withWords } from './film/fitted'
-import { mostShared } from './film/leaders'
+import { mostShared, sharing } from './film/leaders'
 import { coversAll, isOfFilm, movedWith, picturesUnder } from './film/pictures'
 import type { Rule } from './rule'
+
+/** Cutaways are shorter, and go whole with their picture. */
+export const TAKE_S = 6
 
 /** Other films, photos and logos above the film. */
 export const cutaways: Rule = {
@@ -24,13 +27,15 @@ export const cutaways: Rule = {
   },
   byWords(clip, film) {
     const below = picturesUnder(clip, film.picturesAt(clip), false)
-    if (isOfFilm(clip, below, film)) return throughFilm(clip, film)
-    const moved = movedWith(clip, below, film)
     const { own } = below
+    // Somebody who was filmed at the same time goes on saying what the picture shows.
+    const isBoth = own && clip.type === 'video' && (clip.duration > TAKE_S || coversAll(clip, own))
+    if (!isBoth && isOfFilm(clip, below, film)) return throughFilm(clip, film)
+    const moved = movedWith(clip, below, film)
     if (moved || !own) return moved ?? clip
     if (own.left.length === 0) return coversAll(clip, own) ? null : clip
-    // Somebody who was filmed at the same time goes on saying what the picture shows.
-    const isBoth = clip.type === 'video' && coversAll(clip, own)
+    // Over several pieces of it, it would have to be cut, too.
+    if (isBoth && sharing(own.left)(clip).length > 1) return clip
     return (isBoth ? withWords(clip, own) : null) ?? withPicture(clip, own)
   },
 }

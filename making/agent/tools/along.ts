@@ -32,7 +32,9 @@ export function alongWith(before: EditorState, alone: EditorState, now: EditorSt
     return place && isAt(place, clip) && !held.has(clip.id)
   })
   const captions = left.filter(isCaption)
-  const others = left.filter((clip) => !isCaption(clip))
+  // Cameras beside a cut are hidden, and found wherever it is.
+  const seen = clipsById(before.tracks.filter(({ hidden }) => !hidden))
+  const others = left.filter((clip) => !isCaption(clip) && seen.has(clip.id))
   const locked = known.filter(({ id }) => places.has(id) && held.has(id))
   return {
     ...Object.fromEntries(

@@ -1,6 +1,13 @@
 import { isNumber } from '@/common/basics'
 import { isCaption } from '@/common/captions'
-import { type EditorAction, heldClips, isVoice, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
+import {
+  type EditorAction,
+  heldClips,
+  isVoice,
+  NEW_SOUND_TRACK,
+  resolveSourceEdit,
+  TAKE_S,
+} from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -76,18 +83,14 @@ const soundsAround = ({ tracks }: EditorState, { start, targets }: Placed): stri
     .filter((clip) => isAround(clip, start))
     .map(({ id }) => id)
 
-/** Cutaways are shorter, and go whole with their picture. */
-const TAKE_S = 6
-
-/** Takes of other cameras above the film: cut where something comes between, both parts stay in time with it. */
-function takesAround({ tracks }: EditorState, { start, targets }: Placed): string[] {
-  if (!tracks.some((track) => leadsFilm(track) && track.id === targets.video)) return []
+/** Takes of other cameras above the film: cut where something comes between or is gone, their parts stay in time with it. */
+export function takesAround({ tracks }: EditorState, time: number): string[] {
   const held = heldClips(tracks)
   const isTake = ({ id, type, duration }: TimelineClip) =>
     type === 'video' && duration > TAKE_S && !held.has(id)
   return tracks
-    .filter((track) => isDrawn(track) && !leadsFilm(track))
-    .flatMap(({ clips }) => clips.filter((clip) => isTake(clip) && isAround(clip, start)))
+    .filter((track) => isDrawn(track) && !leadsFilm(track) && !track.hidden)
+    .flatMap(({ clips }) => clips.filter((clip) => isTake(clip) && isAround(clip, time)))
     .map(({ id }) => id)
 }
 
@@ -159,7 +162,8 @@ export const insertFromSource: AgentTool = {
     ]
     if (end !== undefined) actions.push({ type: 'SET_SOURCE_OUT', payload: { mediaId, time: end } })
     if (mode === 'overwrite') actions.push(...withoutOldSounds(state, placed))
-    const takes = mode === 'insert' ? takesAround(state, placed) : []
+    const isInFilm = state.tracks.some((track) => leadsFilm(track) && track.id === video)
+    const takes = mode === 'insert' && isInFilm ? takesAround(state, placed.start) : []
     if (takes.length > 0)
       notes.push(`${listed(takes)} above it went on there, and was cut to stay in time with the film`)
     for (const clipId of takes)

@@ -1,5 +1,6 @@
 import { thousandths } from '@/common/basics'
 import { allClips, isAtSameTime } from '@/common/editing'
+import { leadsFilm } from '@/common/project'
 import { DEFAULT_SPEED, MIN_SPEED_RATE, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
 import type { AgentTool } from '../types'
 import { clampToRange, clipNamed, listed, refuse, withWarnings } from './input'
@@ -39,7 +40,7 @@ export const setSpeed: AgentTool = {
     const beside = allClips(state.tracks).filter(
       (other) => other.type === 'video' && other !== clip && isAtSameTime(other, clip),
     )
-    if (clip.type === 'video' && beside.length > 0)
+    if (clip.type === 'video' && beside.length > 0 && !leadsFilm(track))
       notes.push(
         `${listed(beside.map(({ id }) => id))} played together with it and kept the old pace: set_speed that to ${wanted}, too, unless the user wants this clip alone`,
       )

@@ -19,6 +19,7 @@ import {
   inTimeOrder,
   isMainTrack,
   isPieceOf,
+  leadsFilm,
   settingOfClip,
   type TimelineClip,
   type TimelineTrack,
@@ -28,6 +29,7 @@ import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
 import { clipNamed, isGiven, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
+import { takesAround } from '../source'
 import { settingActions } from './property'
 import { brokenWordNotes, withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
@@ -199,12 +201,12 @@ const trimClip: AgentTool = {
     const newStart = wantedStart ?? clip.start
     const { newDuration, newInPoint, newOutPoint } = endsMeant(clip, newStart, wanted)
     const isAsLong = Math.abs(newDuration - clip.duration) < CUT_TOLERANCE_S
-    const isMove = isMainTrack(track) && isAsLong && newStart !== clip.start && !isGiven(wanted.newInPoint)
+    const isMove = leadsFilm(track) && isAsLong && newStart !== clip.start && !isGiven(wanted.newInPoint)
     if (isMove || ![wantedStart, ...Object.values(wanted)].some(isGiven))
       refuse(
         'nothing to trim — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place',
       )
-    if (isMainTrack(track)) {
+    if (leadsFilm(track)) {
       project.apply(rippledTrim(clip, { newDuration, newInPoint, newOutPoint }))
       const note = 'the clips behind it on the main track follow, so it leaves no gap'
       return { clipId, start: clip.start, note }
@@ -239,13 +241,21 @@ const deleteClip: AgentTool = {
     const isBeside =
       !isMainTrack(track) && state.tracks.some((other) => isMainTrack(other) && other.clips.length > 0)
     const gap = { forceRipple: forceRipple === true && !isBeside && !isCaption(clip) }
+    const [inTime, outTime] = [clip.start, clipEnd(clip)]
+    const takes = new Set(
+      gap.forceRipple && leadsFilm(track) ? [inTime, outTime].flatMap((at) => takesAround(state, at)) : [],
+    )
+    const trackIds = state.tracks
+      .filter((one) => one.clips.some(({ id }) => takes.has(id)))
+      .map(({ id }) => id)
     project.apply([
+      ...(takes.size > 0 ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds } } as const] : []),
       isAlone
         ? { type: 'DELETE_CLIP', payload: { clipId, ...gap } }
         : { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, ...gap } },
     ])
     const hasLater = track.clips.some(({ start }) => start > clip.start)
-    const leavesGap = !forceRipple && isMainTrack(track) && hasLater
+    const leavesGap = !forceRipple && leadsFilm(track) && hasLater
     const isSaid = (one: TimelineClip) => isCaption(one) && areTogether(one, clip)
     const said = isVoice(clip, track) ? allClips(state.tracks).filter(isSaid) : []
     return {

@@ -2,7 +2,8 @@ import { describe, expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
-import { type EditorState, sourceRange } from '@/common/project'
+import { clipEnd, type EditorState, sourceRange } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
 import { transitionOver } from '@/common/timeline'
 import { beach, callTool } from '../../testing'
 import type { ToolInput } from '../../types'
@@ -439,6 +440,44 @@ test.each([
   const film = project([track('t', [clip('c', 0, 4, { type, props: { text: 'Anna' } })])])
   const { after } = await callTool('update_clip_prop', { clipId: 'c', property, value }, film)
   expect(clipOf(after, 'c').props?.[kept]).toBe('#ff0000')
+})
+
+test.each<[string, string, [string, ToolInput][]]>([
+  ['its beginning is cut off', 'B 0–92', [['trim_clip', { clipId: 'A', newInPoint: 20, newDuration: 110 }]]],
+  [
+    'a part is taken out',
+    'B_liftL 2–30, B_liftR 30–82',
+    [
+      ['split_clip', { clipId: 'A', splitTime: 30 }],
+      ['split_clip', { clipId: 'A_b', splitTime: 50 }],
+      ['delete_clip', { clipId: 'A_b_a', forceRipple: true }],
+    ],
+  ],
+  ['it plays faster', 'B 1–51', [['set_speed', { clip_id: 'A', rate: 2 }]]],
+])('a camera that began later stays in time with the film of a concert: %s', async (_, there, calls) => {
+  const camera = (id: string, start: number, inPoint: number, length: number) =>
+    clip(id, start, length, { mediaId: id, ...sourceRange(inPoint, inPoint + length) })
+  let film = project([track('b', [camera('B', 2, 0, 100)]), track('t1', [camera('A', 0, 10, 120)])])
+  for (const [name, input] of calls) film = (await callTool(name, input, film)).after
+  expect(layout(film, 'b')).toBe(there)
+  const momentOf = (id: string, at: number) => {
+    const one = film.tracks
+      .find((row) => row.id === id)!
+      .clips.find((it) => it.start <= at && at < clipEnd(it))!
+    return clipTimeToSourceTime(one, at - one.start)
+  }
+  for (const at of [5, 40]) expect(momentOf('t1', at) - momentOf('b', at)).toBeCloseTo(12)
+})
+
+test('the cut of several cameras closes up where a piece gets shorter, and the hidden cameras are no leftovers', async () => {
+  const piece = (id: string, start: number) => clip(id, start, 10, { mediaId: id })
+  const film = project([
+    track('cut', [piece('p1', 0), piece('p2', 10)], { isMulticamOutput: true }),
+    track('angle', [clip('camera', 2, 18, { mediaId: 'p1' })], { hidden: true }),
+  ])
+  const { after, result } = await callTool('trim_clip', { clipId: 'p1', newDuration: 5 }, film)
+  expect(layout(after, 'cut')).toBe('p1 0–5, p2 5–15')
+  expect(JSON.stringify(result)).not.toContain('camera')
 })
 
 describe('in an interview with a recorder', () => {
