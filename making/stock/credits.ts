@@ -4,14 +4,10 @@ import type { StockAttribution } from './types'
 
 type Credited = Pick<MediaItem, 'name' | 'attribution'>
 
-const isRecord = (value: unknown): value is Partial<StockAttribution> =>
-  typeof value === 'object' && value !== null
-
 /** Who made a medium and on which terms, in one line; null for the user's own. */
 export function creditOf({ name, attribution }: Credited): string | null {
   if (typeof attribution === 'string') return attribution || null
-  if (!isRecord(attribution)) return null
-  const { user, license, sourceUrl, userUrl } = attribution
+  const { user, license, sourceUrl, userUrl } = (attribution ?? {}) as Partial<StockAttribution>
   const known = [user && `von ${user}`, license, sourceUrl || userUrl].filter(Boolean)
   return known.length > 0 ? [`„${name}“`, ...known].join(', ') : null
 }

@@ -80,23 +80,19 @@ const photoItem = (hit: PixabayPhoto): StockItem => ({
   ...creditOf(hit),
 })
 
-const infoOf = ({ totalHits }: PixabayPage<unknown>, page: number, perPage: number) => ({
-  totalResults: totalHits,
-  page,
-  hasMore: page * perPage < totalHits,
-})
+async function ask<Hit>(path: string, q: string, page: number, perPage: number, more = {}) {
+  const query = { q, page, per_page: perPage, ...more }
+  const { hits, totalHits } = await askService<PixabayPage<Hit>>('pixabay', path, query)
+  return { hits, told: { totalResults: totalHits, page, hasMore: page * perPage < totalHits } }
+}
 
 export async function searchPixabayVideos(
   query: string,
   page = 1,
   perPage = 15,
 ): Promise<StockSearchPage<'videos'>> {
-  const answer = await askService<PixabayPage<PixabayVideo>>('pixabay', '/videos/', {
-    q: query,
-    page,
-    per_page: perPage,
-  })
-  return { videos: answer.hits.map(videoItem), ...infoOf(answer, page, perPage) }
+  const { hits, told } = await ask<PixabayVideo>('/videos/', query, page, perPage)
+  return { videos: hits.map(videoItem), ...told }
 }
 
 export async function searchPixabayImages(
@@ -104,11 +100,6 @@ export async function searchPixabayImages(
   page = 1,
   perPage = 15,
 ): Promise<StockSearchPage<'images'>> {
-  const answer = await askService<PixabayPage<PixabayPhoto>>('pixabay', '/', {
-    q: query,
-    page,
-    per_page: perPage,
-    image_type: 'photo',
-  })
-  return { images: answer.hits.map(photoItem), ...infoOf(answer, page, perPage) }
+  const { hits, told } = await ask<PixabayPhoto>('/', query, page, perPage, { image_type: 'photo' })
+  return { images: hits.map(photoItem), ...told }
 }

@@ -4,13 +4,13 @@ import { isDressing } from './changes'
 import { hasPortrait, headsOf } from './people'
 import { doneIn, type Seen } from './seen'
 import { objectsInShot } from './things'
+import { joinPresent } from './words'
 
 const SAME_PERSON_NEGATIVES = 'a second copy of the same person, twin'
 const EXTRA_PERSON_NEGATIVES = `extra person, bystander, onlooker, crowd, ${SAME_PERSON_NEGATIVES}`
 export const LISTENER_NEGATIVES = "both talking, the listener's lips moving, the wrong person speaking"
 export const SILENT_NEGATIVES = 'silent, mute, closed mouth while speaking, voice-over'
-/** For clips that go on from the one before. */
-export const cutNegatives = (seen: Seen): string =>
+const cutNegatives = (seen: Seen): string =>
   `cut, scene change, jump cut, fade to black, title card${newcomers(seen).length > 0 ? '' : ', new character, different face'}`
 const WALK_NEGATIVES =
   'walking on the spot, moonwalking, treadmill, the ground sliding against the steps, walking toward the camera while the ground moves away, walking on water, floating above the ground, passing through a tree or a wall'
@@ -58,8 +58,6 @@ export const motionNegatives = (seen: Seen): string =>
 
 export const walkNegatives = ({ shot: { travel } }: Seen): string =>
   travel === 'away' || travel === 'toward' ? WALK_NEGATIVES : ''
-export const returnNegatives = (seen: Seen): string =>
-  returnToPlacePhrase(seen) ? 'different room, changed furniture, different face' : ''
 
 /** A cloud of flies, a row of jars. */
 const MANY = wholeWords(
@@ -67,13 +65,21 @@ const MANY = wholeWords(
     ' ',
   ),
 )
-export function objectNegatives(seen: Seen): string {
+function objectNegatives(seen: Seen): string {
   const { shot } = seen
   // Shards are many.
   const isInPieces = shot.entityIds.some((id) => shot.state?.things?.end[id])
   const isFree = shot.changes.length > 0 || isInPieces || MANY.test(doneIn(shot))
   return !isFree && objectsInShot(seen).length > 0 ? OBJECT_NEGATIVES : ''
 }
+
+/** What must stay as it was; `chained`: the clip goes on from the one before. */
+export const lastingNegatives = (seen: Seen, chained = false): string =>
+  joinPresent([
+    chained && cutNegatives(seen),
+    returnToPlacePhrase(seen) && 'different room, changed furniture, different face',
+    objectNegatives(seen),
+  ])
 
 const CLOTHES = wholeWords(
   'shirt t-shirt blouse jumper sweater pullover jacket coat cloak cape dress skirt trousers suit uniform costume apron'.split(

@@ -9,12 +9,10 @@ import { keptSentence } from './kept'
 import { hasDetailedStyle, styleOfShot, styleText } from './look'
 import {
   clothesNegatives,
-  cutNegatives,
   LISTENER_NEGATIVES,
+  lastingNegatives,
   motionNegatives,
-  objectNegatives,
   ownNegatives,
-  returnNegatives,
   WRITING_NEGATIVES,
   walkNegatives,
 } from './negatives'
@@ -178,9 +176,7 @@ export function buildPlainVideoPrompt(
     clothesNegatives(seen),
     `changing face, morphing, warping, unstable exposure, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : cameraMove(seen) ? 'static' : 'frozen'}, still image, ${motionNegatives(seen)}`,
     walkNegatives(seen),
-    chained && cutNegatives(seen),
-    returnNegatives(seen),
-    objectNegatives(seen),
+    lastingNegatives(seen, chained),
     listenerPhrase(seen) && LISTENER_NEGATIVES,
     isLtx && storyboard.music?.present === false && 'music',
   ])

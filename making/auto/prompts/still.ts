@@ -8,11 +8,9 @@ import { framingSentence } from './framing'
 import { keptSentence } from './kept'
 import { styleOfShot, styleText, styleTextWithoutGrade } from './look'
 import {
-  cutNegatives,
   extraPersonNegatives,
-  objectNegatives,
+  lastingNegatives,
   ownNegatives,
-  returnNegatives,
   SILENT_NEGATIVES,
   WRITING_NEGATIVES,
 } from './negatives'
@@ -234,9 +232,7 @@ export function buildStillPrompt(
   ]
   const negative = joinPresent([
     ...ownNegatives(seen),
-    chained && cutNegatives(seen),
-    returnNegatives(seen),
-    objectNegatives(seen),
+    lastingNegatives(seen, chained),
     hasWords && WRITING_NEGATIVES,
     extraPersonNegatives(seen),
     options.motionBoost && 'static, still image, frozen, no motion',

@@ -14,12 +14,10 @@ import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { keptSentence } from './kept'
 import {
   clothesNegatives,
-  cutNegatives,
   LISTENER_NEGATIVES,
+  lastingNegatives,
   motionNegatives,
-  objectNegatives,
   ownNegatives,
-  returnNegatives,
   SILENT_NEGATIVES,
   WRITING_NEGATIVES,
   walkNegatives,
@@ -111,9 +109,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
     move && 'static',
     'still image, frozen, no motion, barely moving, subtle movement',
     walkNegatives(seen),
-    chained && cutNegatives(seen),
-    returnNegatives(seen),
-    objectNegatives(seen),
+    lastingNegatives(seen, chained),
     listeners && LISTENER_NEGATIVES,
   ])
   return { prompt: joinPresent(lines, '\n'), negative, seed: clipSeed(seen, attempt) }

@@ -29,12 +29,9 @@ export interface ContextOptions {
 
 /** What was cancelled stops the run; whatever else fails only leaves the answer out. */
 async function answerOf(askJson: AskJson, question: Parameters<AskJson>[0], signal?: AbortSignal) {
-  try {
-    const answer = await askJson(question)
-    return isRecord(answer) ? answer : null
-  } catch (error) {
-    return unlessStopped(null, `[worldContext] ${question.label}:`, signal)(error)
-  }
+  const failed = unlessStopped(null, `[worldContext] ${question.label}:`, signal)
+  const answer = await askJson(question).catch(failed)
+  return isRecord(answer) ? answer : null
 }
 
 function identificationOf(answer: Record<string, unknown>): Identification {

@@ -75,11 +75,7 @@ async function passageIn(
   search: Search,
 ): Promise<{ passage: Passage; why: string } | { reason: string }> {
   const { deps, topic, signal } = search
-  const vtt = await deps.subtitles(video.url).catch((error) => {
-    reasonOf(error, search)
-    return null
-  })
-  const cues = parseVtt(vtt)
+  const cues = parseVtt(await deps.subtitles(video.url).catch(() => null))
   if (cues.length === 0) return { reason: 'keine Untertitel' }
   const passages = passagesOf(cues, wish.seconds, wanted)
   if (passages.length === 0) return { reason: 'keine passende Stelle' }

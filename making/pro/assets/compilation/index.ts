@@ -8,14 +8,14 @@ export { clipName, compilationNote } from './note'
 
 /** What the search needs of this computer; raised when some of it is missing. */
 export function realCompilationDeps(): CompilationDeps {
-  const { youtube, subtitles: others, askText, downloadSection } = realWebSearchDeps()
-  // Elsewhere they only help; here nothing can be chosen without them.
-  const subtitles =
-    others &&
-    (async (link: string) => {
-      return orThrow(await desktop().webSearch.subtitles(link, { needed: true })).vtt
-    })
+  const { youtube, subtitles, askText, downloadSection } = realWebSearchDeps()
   if (!youtube || !subtitles || !askText || !downloadSection)
     throw new Error('Die Clip-Suche braucht die Desktop-App (YouTube-Suche, Untertitel, Gemma).')
-  return { youtube, subtitles, askText, downloadSection }
+  return {
+    youtube,
+    // Elsewhere they only help; here nothing can be chosen without them.
+    subtitles: async (link) => orThrow(await desktop().webSearch.subtitles(link, { needed: true })).vtt,
+    askText,
+    downloadSection,
+  }
 }

@@ -62,26 +62,22 @@ export async function measureReferencePictureBox(
 ): Promise<PictureBox | null> {
   const measure = globalThis.desktopApi?.ffmpeg?.measurePictureBox
   if (!measure) return null
-  if (!path) {
-    chat.notice(`${WHAT}: nicht gemessen — die Referenz liegt nicht als Datei vor`)
-    return null
+  const say = (text: string, box: PictureBox | null = null) => {
+    chat.notice(`${WHAT}: ${text}`)
+    return box
   }
+  if (!path) return say('nicht gemessen — die Referenz liegt nicht als Datei vor')
   if (!isAside) chat.label(`${WHAT} wird gemessen…`)
   try {
     const { box, reason } = orThrow(await measure(path), 'unbekannter Fehler')
-    if (!box) {
-      chat.notice(`${WHAT}: keine gefunden${reason ? ` — ${reason}` : ''}`)
-      return null
-    }
+    if (!box) return say(`keine gefunden${reason ? ` — ${reason}` : ''}`)
     const { rect, pictures, split } = box
     const at = `${rect.w}×${rect.h} px bei ${rect.x},${rect.y}`
     const isSplit = split ? ' (geteiltes Bild, Rand = Bildrand)' : ''
-    chat.notice(`${WHAT}: ${pictures.length} Bild(er) in einem Feld ${at}${isSplit}`)
-    return box
+    return say(`${pictures.length} Bild(er) in einem Feld ${at}${isSplit}`, box)
   } catch (error) {
     console.warn('[proRunSteps] picture box:', messageOf(error))
-    chat.notice(`${WHAT}: nicht gemessen — ${inWords(error)}`)
-    return null
+    return say(`nicht gemessen — ${inWords(error)}`)
   } finally {
     if (!isAside) chat.label('')
   }

@@ -30,16 +30,12 @@ export function validCheckpoint(record: unknown, key: string, now = Date.now()):
 
 export async function readCheckpoint(key: string | null): Promise<ProCheckpoint | null> {
   if (!key) return null
-  const record = await desktop()
-    .gateway.readCheckpoint(key)
-    .catch(() => null)
-  return validCheckpoint(record, key)
+  const { gateway } = desktop()
+  return validCheckpoint(await gateway.readCheckpoint(key).catch(() => null), key)
 }
 
 /** Whether a file that was kept for later still lies there. */
-export const isThere = async (path: string) =>
-  (
-    await desktop()
-      .fs.exists(path)
-      .catch(() => null)
-  )?.exists === true
+export async function isThere(path: string): Promise<boolean> {
+  const { fs } = desktop()
+  return (await fs.exists(path).catch(() => null))?.exists === true
+}

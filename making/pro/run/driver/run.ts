@@ -22,7 +22,7 @@ import { firstWaveInput } from './firstInput'
 import { createTurn } from './lane'
 import { finish } from './review'
 import { researchTopic } from './topic'
-import { type End, runWaves } from './waves'
+import { type End, ended, runWaves } from './waves'
 
 /** Questions need a language model; a run gets along without them. */
 function craftOf(
@@ -115,8 +115,7 @@ export async function runBackgroundPro({ job, turn, io, ctl }: RunnerArguments):
       chat.notice(earlier.notice)
       if (earlier.from === 'finish') {
         noteCut(earlier.built)
-        const failure = await finish(earlier.built, work)
-        return { outcome: failure ? 'error' : 'done', error: failure, resumed: true }
+        return { ...ended(await finish(earlier.built, work)), resumed: true }
       }
       const first = await firstWaveInput(run, facts, known, { chat, topic: '', research: '' })
       const input =
@@ -173,9 +172,7 @@ export async function runBackgroundPro({ job, turn, io, ctl }: RunnerArguments):
     return { outcome: 'error', error: message }
   }
 
-  const end: Partial<RunOutcome> = await phases(turn)
-    .then((done) => ({ ...done }))
-    .catch(failed)
+  const end: Partial<RunOutcome> = await phases(turn).catch(failed)
   // Nobody makes its film any more: the user can.
   if (work.draftCard) chat.patch(work.draftCard, { filmBy: undefined })
   chat.watchdog.stop()

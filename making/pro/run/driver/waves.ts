@@ -26,7 +26,7 @@ export interface End {
 /** Answers without a cut that the run may go on from by itself: each next request is paid for. */
 const MOST_UNASKED = 5
 
-const ended = (error: string | null): End => ({ outcome: error ? 'error' : 'done', error })
+export const ended = (error: string | null): End => ({ outcome: error ? 'error' : 'done', error })
 
 const withReply = (input: ProWaveInput, reply: Partial<Reply>): ProWaveInput => ({
   ...input,

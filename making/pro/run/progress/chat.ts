@@ -29,6 +29,18 @@ export function createRunChat(io: RunIo, ctl: RunControl, onStall: (stall: Stall
     watchdog.beat()
     io.patchMessage(id, fields)
   }
+  /** What came of a step ends up in its card's place. */
+  function ending(id: string) {
+    const end = (status: StepStatus, label: string, detail: string[] = []) =>
+      void show({ id, role: 'run_step', status, label, detail })
+    return {
+      done: (label: string, detail: string[]) => end('done', label, detail),
+      failed: (error: unknown, label: string, why: string[] = []) =>
+        isStop(error, ctl.signal)
+          ? end('error', `${label} abgebrochen`)
+          : end('error', `${label} fehlgeschlagen`, why),
+    }
+  }
   return {
     io,
     ctl,
@@ -43,25 +55,12 @@ export function createRunChat(io: RunIo, ctl: RunControl, onStall: (stall: Stall
       watchdog.beat(text)
       ctl.setLabel(text)
     },
-    /** A card of a step that has begun; each later call replaces it. */
-    step(label: string) {
-      const id = show({ role: 'run_step', status: 'running', label, detail: [] })
-      return (status: StepStatus, detail: readonly string[] = [], next = label) =>
-        void show({ id, role: 'run_step', status, label: next, detail: [...detail] })
-    },
-    /** A card of an analysis that has begun; what came of it ends up in its place. */
+    /** A card of a step that has begun. */
+    step: (label: string) => ending(show({ role: 'run_step', status: 'running', label, detail: [] })),
+    /** A card of an analysis that has begun. */
     analysis(about: { engine: string; clip?: string; statusText: string }) {
       const id = show({ role: 'pro_analysis_pending', ephemeral: true, startedAt: Date.now(), ...about })
-      const end = (status: StepStatus, label: string, detail: string[] = []) =>
-        void show({ id, role: 'run_step', status, label, detail })
-      return {
-        patch: (fields: MessagePatch) => patch(id, fields),
-        done: (label: string, detail: string[]) => end('done', label, detail),
-        failed: (error: unknown, label: string, why: string[]) =>
-          isStop(error, ctl.signal)
-            ? end('error', `${label} abgebrochen`)
-            : end('error', `${label} fehlgeschlagen`, why),
-      }
+      return { patch: (fields: MessagePatch) => patch(id, fields), ...ending(id) }
     },
     error: (step: string, message: string, more?: Partial<MessageOf<'pro_error'>>) =>
       show({ role: 'pro_error', step, message, ...more }),

@@ -38,7 +38,7 @@ export async function transcodeUploads(
     return { uploadRef: reference, uploadTargets: targets }
   }
   const began = performance.now()
-  const finish = chat.step('Transcode')
+  const { done, failed } = chat.step('Transcode')
   const progress = videos.map(({ name }) => `${name} – wartet…`)
   const tell = () => {
     chat.watchdog.beat('Transcode')
@@ -65,14 +65,14 @@ export async function transcodeUploads(
       }),
     )
     const seconds = ((performance.now() - began) / 1000).toFixed(1)
-    finish('done', [`Transcode fertig in ${seconds}s · ${sizes(copies)}`])
+    done('Transcode', [`Transcode fertig in ${seconds}s · ${sizes(copies)}`])
     return {
       uploadRef: reference ? copies[0]! : null,
       uploadTargets: reference ? copies.slice(1) : copies,
     }
   } catch (error) {
     stop.abort()
-    finish('error', [], chat.signal.aborted ? 'Transcode abgebrochen' : 'Transcode fehlgeschlagen')
+    failed(error, 'Transcode')
     throw error
   } finally {
     if (!isAside) chat.label('')

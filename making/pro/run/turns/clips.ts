@@ -8,7 +8,6 @@ import {
 } from '@/making/pro/assets/compilation'
 import type { ProFile } from '@/making/runs'
 import { fileOnDisk } from '@/making/world/media'
-import { isStop } from '../progress'
 import { ANSWERED } from '../wave/next'
 import type { ProWaveInput } from '../wave/types'
 import type { RunWork } from '../wave/work'
@@ -33,7 +32,7 @@ function clipLine({ channel, title, says, start_s, end_s }: FoundClip, index: nu
 /** Finds the statements that a compilation is made of, each as a video of its own. */
 async function findClips(wishes: Record<string, unknown>, { chat }: RunWork): Promise<Read[]> {
   const { signal, label } = chat
-  const finish = chat.step('Clips suchen')
+  const { done, failed } = chat.step('Clips suchen')
   const missed: string[] = []
   try {
     const deps = realCompilationDeps()
@@ -62,11 +61,10 @@ async function findClips(wishes: Record<string, unknown>, { chat }: RunWork): Pr
     }
     if (read.length === 0) throw new Error('Die geladenen Clips sind nicht lesbar.')
     const lines = read.map(({ clip }, index) => clipLine(clip, index))
-    finish('done', [...lines, ...missed], `Clips suchen — ${read.length} von ${count}`)
+    done(`Clips suchen — ${read.length} von ${count}`, [...lines, ...missed])
     return read
   } catch (error) {
-    if (isStop(error, signal)) finish('error', [], 'Clips suchen abgebrochen')
-    else finish('error', missed.length > 0 ? missed : [messageOf(error)], 'Clips suchen fehlgeschlagen')
+    failed(error, 'Clips suchen', missed.length > 0 ? missed : [messageOf(error)])
     throw error
   } finally {
     label('')

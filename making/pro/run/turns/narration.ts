@@ -5,7 +5,6 @@ import { wordsOfAnalysis } from '@/making/pro/captions'
 import { keepVoice } from '@/making/pro/plan'
 import type { SpokenText } from '../checkpoint/types'
 import { proVoiceId } from '../craft'
-import { isStop } from '../progress'
 import { narrationQuestions } from '../wave/ask'
 import { ANSWERED } from '../wave/next'
 import type { ProWaveInput } from '../wave/types'
@@ -29,7 +28,7 @@ async function speak(
 ): Promise<SpokenText> {
   const { chat, turn, craft } = work
   const { signal } = chat
-  const finish = chat.step('Sprecher')
+  const { done, failed } = chat.step('Sprecher')
   try {
     const voiceId = await work.away(() => proVoiceId(craft))
     const deps = realNarrationDeps(signal)
@@ -49,13 +48,12 @@ async function speak(
     const { lines, duration_s: seconds, voice } = made.narration
     const name = [voice.provider, voice.id].filter(Boolean).join(' ') || 'Standard'
     const facts = `${lines.length} Zeile(n) · ${withComma(seconds, 1)} s · Stimme: ${name}`
-    finish('done', [facts, ...notes])
+    done('Sprecher', [facts, ...notes])
     const { projectPath } = input.existingProject ?? {}
     const path = projectPath && (await keepVoice(projectPath, { wav: made.wav }))
     return { ...made, wav: { ...made.wav, path: path || made.wav.path } }
   } catch (error) {
-    if (isStop(error, signal)) finish('error', [], 'Sprecher abgebrochen')
-    else finish('error', [messageOf(error)], 'Sprecher fehlgeschlagen')
+    failed(error, 'Sprecher', [messageOf(error)])
     throw error
   } finally {
     chat.label('')
