@@ -1,3 +1,4 @@
+export { forgetFilmstrip } from './clip/filmstrip'
 export { PreComposeSelection } from './dialogs/PreComposeSelection'
 export { dissolveComposition } from './dialogs/precompose'
 export { measureAnew } from './dialogs/replaceSource'

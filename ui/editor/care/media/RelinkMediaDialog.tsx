@@ -54,6 +54,7 @@ export function RelinkMediaDialog(props: DialogProps) {
   }
   const apply = (item: MediaItem) => {
     void relink(editor, item, choices[item.id]!)
+    linkedAgain.set(null)
     chosenFiles.set(({ [item.id]: _, ...others }) => others)
   }
   const chosen = listed.filter(({ id }) => choices[id])

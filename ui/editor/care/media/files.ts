@@ -1,5 +1,6 @@
 import { counted } from '@/common/basics'
 import { type FileMark, type MediaItem, neededMedia } from '@/common/project'
+import { endingAll } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { listen } from '@/ui/shell/kit'
@@ -127,9 +128,5 @@ export function followFiles(editor: Followed): () => void {
     for (const item of fresh) asked.add(item)
     if (fresh.length > 0) void checkFiles(editor, fresh)
   })
-  const stopLooking = listen(window, { focus: look })
-  return () => {
-    stopMarking()
-    stopLooking()
-  }
+  return endingAll(stopMarking, listen(window, { focus: look }))
 }

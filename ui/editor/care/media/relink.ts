@@ -5,7 +5,7 @@ import { createStore } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
 import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { measureAnew } from '@/ui/editor/timeline'
+import { forgetFilmstrip, measureAnew } from '@/ui/editor/timeline'
 import { forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 import { pathOf } from './places'
@@ -83,6 +83,7 @@ function takeFacts(
   }
   editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
   forgetWaveform(mediaId)
+  forgetFilmstrip(mediaId)
   if (!isSame) examine(globalThis.desktopApi!, editor, item, item.path!)
   return item
 }

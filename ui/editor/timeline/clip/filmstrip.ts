@@ -41,6 +41,12 @@ async function loadStrip(
   }
 }
 
+/** Once a medium has got another file, the pictures of the former one are gone. */
+export function forgetFilmstrip(mediaId: string) {
+  for (const key of asked) if (key.includes(`\n${mediaId}\n`) && asked.delete(key)) strips.delete(key)
+  tell()
+}
+
 function miss(key: string) {
   asked.delete(key)
   missedAt.set(key, performance.now())
@@ -61,16 +67,17 @@ export function useFilmstrip(
   // While a needed light copy is being made, the heavy original is left alone.
   const waits = media ? awaitsProxy(media) : false
   const key = path && projectPath && !waits ? `${projectPath}\n${mediaId}\n${path}\n${media?.size}` : null
+  const frames = useSyncExternalStore(subscribe, () => (key ? strips.get(key) : undefined))
   useEffect(() => {
-    if (!key || strips.has(key) || !globalThis.desktopApi || !path || !projectPath) return
+    if (!key || frames || !globalThis.desktopApi || !path || !projectPath) return
     const ask = () => {
       if (mayAsk(key)) void loadStrip(key, mediaId, path, projectPath, duration, media?.size)
     }
     ask()
     // People come back from bringing the file back.
     return listen(window, { focus: ask })
-  }, [key, mediaId, path, projectPath, duration, media?.size])
-  return useSyncExternalStore(subscribe, () => (key ? strips.get(key) : undefined))
+  }, [frames, key, mediaId, path, projectPath, duration, media?.size])
+  return frames
 }
 
 const DEFAULT_ASPECT = 16 / 9
