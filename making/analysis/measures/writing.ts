@@ -76,6 +76,16 @@ function respell(group: OnScreenTextGroup, { text, key }: { text: string; key: s
   } else if (group.key !== key) note(text)
 }
 
+type Read = Pick<OnScreenTextGroup, 'key' | 'text' | 'centre' | 'first' | 'last' | 'frames' | 'sources'>
+const readOnce = (read: Read): OnScreenTextGroup => ({
+  ...read,
+  bbox: null,
+  reads: 1,
+  centres: [],
+  driftPx: null,
+  alternates: [],
+})
+
 /** Adds what the shots' own pictures say: another reading of a known text, or a text that was missed. */
 function mergeSceneText(
   groups: readonly OnScreenTextGroup[],
@@ -95,22 +105,10 @@ function mergeSceneText(
       known.reads++
       if (!known.sources.includes('scene')) known.sources = [...known.sources, 'scene']
       respell(known, read)
-    } else
-      all.push({
-        key,
-        text,
-        bbox: null,
-        centre,
-        first: start,
-        last: end,
-        frames: 1,
-        reads: 1,
-        centres: [],
-        sources: ['scene'],
-        driftPx: null,
-        alternates: [],
-        singleFrame: true,
-      })
+    } else {
+      const seen = { key, text, centre, first: start, last: end, frames: 1 }
+      all.push({ ...readOnce({ ...seen, sources: ['scene'] }), singleFrame: true })
+    }
   }
   return { groups: all, added: all.length - groups.length }
 }
@@ -136,18 +134,8 @@ export function onScreenTextGroups(
       group.frames += frames
       group.reads++
     } else {
-      const times = { first: start_s, last: end_s, frames, reads: 1 }
-      group = {
-        key,
-        text,
-        bbox: bbox ?? null,
-        centre,
-        ...times,
-        centres: [],
-        sources: ['ocr'],
-        driftPx: null,
-        alternates: [],
-      }
+      const seen = { key, text, centre, first: start_s, last: end_s, frames }
+      group = { ...readOnce({ ...seen, sources: ['ocr'] }), bbox: bbox ?? null }
       read.push(group)
     }
     if (centre) group.centres.push(centre)

@@ -61,6 +61,9 @@ export function table(
   return lines.join('\n')
 }
 
+/** What is known of one thing, a field a row. */
+export const facts = (rows: readonly (readonly unknown[])[]) => table(['Field', 'Value'], rows)
+
 /** Parts of a section below each other; what is empty falls out. */
 export const parts = (...all: readonly (string | false | undefined)[]) => all.filter(Boolean).join('\n\n')
 export const headed = (title: string, body: string) => body && `**${title}**\n\n${body}`

@@ -26,11 +26,8 @@ interface UploadOptions {
 
 /** The technical report, where no other one can be written. */
 async function technicalReport(path: string | null): Promise<Blob | null> {
-  const answer = path
-    ? await desktop()
-        .fs.readFile(path)
-        .catch(() => null)
-    : null
+  const { fs } = desktop()
+  const answer = path ? await fs.readFile(path).catch(() => null) : null
   return answer?.success ? new Blob([new Uint8Array(answer.data)], { type: 'text/markdown' }) : null
 }
 

@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { filled, headed, list, measured, number, parts, table, timecode } from '../forms'
+import { facts, filled, headed, list, measured, number, parts, table, timecode } from '../forms'
 import { deriveEditorialSuggestions } from '../suggestions'
 
 export function suggestions(record: Vdm2Record): string {
@@ -65,20 +65,17 @@ export function appendix(
     headed('Warnings', table(['Stage', 'Code', 'Message'], warnings) || '_None._'),
     headed(
       'Environment',
-      table(
-        ['Field', 'Value'],
-        [
-          ['VDM2', vdm2Version],
-          ['Record version', recordVersion],
-          ['Python', engine?.python],
-          ['Platform', engine?.platform],
-          ['ONNX Runtime', engine?.onnx?.onnxruntime],
-          ['Execution provider', engine?.onnx?.device],
-          ['Providers available', list(engine?.onnx?.available)],
-          ['ffmpeg', tools?.ffmpeg],
-          ['ffprobe', tools?.ffprobe],
-        ],
-      ),
+      facts([
+        ['VDM2', vdm2Version],
+        ['Record version', recordVersion],
+        ['Python', engine?.python],
+        ['Platform', engine?.platform],
+        ['ONNX Runtime', engine?.onnx?.onnxruntime],
+        ['Execution provider', engine?.onnx?.device],
+        ['Providers available', list(engine?.onnx?.available)],
+        ['ffmpeg', tools?.ffmpeg],
+        ['ffprobe', tools?.ffprobe],
+      ]),
     ),
     headed('Models & licences', table(['Model', 'Version', 'Task', 'Licence'], models)),
     headed(

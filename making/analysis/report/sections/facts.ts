@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { count, duration, filled, list, measured, number, parts, size, table, text, timecode } from '../forms'
+import { count, duration, facts, filled, list, measured, number, parts, size, text, timecode } from '../forms'
 
 function pictureRows({ video = {} }: NonNullable<Vdm2Record['media']>) {
   const colours = [video.color_space, video.color_primaries, video.color_transfer].filter(Boolean)
@@ -17,26 +17,23 @@ function pictureRows({ video = {} }: NonNullable<Vdm2Record['media']>) {
 export function header({ source, media = {}, options, run, createdAt, vdm2Version }: Vdm2Record): string {
   const { audio = {} } = media
   const sound = `${text(audio.codec)} · ${text(audio.channels)} ch · ${text(audio.sample_rate)} Hz`
-  return table(
-    ['Field', 'Value'],
-    [
-      ['File', source?.filename],
-      ['Path', source?.path],
-      ['SHA-256', source?.sha256],
-      ['Size', size(media.bytes)],
-      ['Container', media.container],
-      ['Duration', `${duration(media.duration_s)} (${timecode(media.duration_s)})`],
-      ['Overall bitrate', measured(media.bitrate_bps && media.bitrate_bps / 1e6, 2, ' Mb/s')],
-      ...(media.has_video ? pictureRows(media) : [['Video', 'none']]),
-      ['Audio', media.has_audio ? sound : 'none'],
-      ['Preset', options?.preset],
-      ['Analysed', createdAt],
-      ['Elapsed', duration(run?.elapsed_s)],
-      ['VDM2 version', vdm2Version],
-      ['Compute', run?.engine?.onnx?.device],
-      ...(run?.cancelled ? [['⚠ Status', 'Cancelled — this document is partial']] : []),
-    ],
-  )
+  return facts([
+    ['File', source?.filename],
+    ['Path', source?.path],
+    ['SHA-256', source?.sha256],
+    ['Size', size(media.bytes)],
+    ['Container', media.container],
+    ['Duration', `${duration(media.duration_s)} (${timecode(media.duration_s)})`],
+    ['Overall bitrate', measured(media.bitrate_bps && media.bitrate_bps / 1e6, 2, ' Mb/s')],
+    ...(media.has_video ? pictureRows(media) : [['Video', 'none']]),
+    ['Audio', media.has_audio ? sound : 'none'],
+    ['Preset', options?.preset],
+    ['Analysed', createdAt],
+    ['Elapsed', duration(run?.elapsed_s)],
+    ['VDM2 version', vdm2Version],
+    ['Compute', run?.engine?.onnx?.device],
+    ...(run?.cancelled ? [['⚠ Status', 'Cancelled — this document is partial']] : []),
+  ])
 }
 
 export function summary({ source, media, stages = {}, run }: Vdm2Record): string {

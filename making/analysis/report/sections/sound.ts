@@ -1,6 +1,7 @@
 import type { AnalysisStages } from '@/common/analysis'
 import {
   duration,
+  facts,
   filled,
   headed,
   list,
@@ -36,16 +37,13 @@ export const speech: Body = ({ asr = {} }) => {
     duration((end_s ?? 0) - (start_s ?? 0)),
   ])
   return parts(
-    table(
-      ['Field', 'Value'],
-      [
-        ['Language', `${text(asr.language)}${sure}`],
-        ['Words', asr.word_count],
-        ['Speaking rate', measured(round(asr.wpm), 0, ' wpm')],
-        ['Speakers', asr.speakers?.length || undefined],
-        ['Model', asr.model],
-      ],
-    ),
+    facts([
+      ['Language', `${text(asr.language)}${sure}`],
+      ['Words', asr.word_count],
+      ['Speaking rate', measured(round(asr.wpm), 0, ' wpm')],
+      ['Speakers', asr.speakers?.length || undefined],
+      ['Model', asr.model],
+    ]),
     headed('Transcript', transcript.join('\n\n')),
     headed('Filler words', table(['Word', 'Count', 'Times'], fillers)),
     headed('Silence gaps', table(['Start', 'End', 'Duration'], gaps, [60, 'gaps'])),
@@ -73,19 +71,16 @@ export const music: Body = ({ music: found = {} }) => {
     return '_No musical content was detected — no tempo, beats or sections._'
   const times = beats.map((beat) => timecode(typeof beat === 'number' ? beat : beat.time))
   return parts(
-    table(
-      ['Field', 'Value'],
-      [
-        ['Tempo', measured(found.tempo_bpm, 1, ' BPM')],
-        ['Tempo (librosa)', measured(found.tempo_librosa, 1, ' BPM')],
-        ['Time signature', found.time_signature],
-        ['Key', found.key],
-        ['Beats', beats.length || undefined],
-        ['Downbeats', found.downbeats?.length || undefined],
-        ['Onset density', measured(found.onset_density, 2, ' /s')],
-        ['Integrated loudness', measured(found.lufs, 1, ' LUFS')],
-      ],
-    ),
+    facts([
+      ['Tempo', measured(found.tempo_bpm, 1, ' BPM')],
+      ['Tempo (librosa)', measured(found.tempo_librosa, 1, ' BPM')],
+      ['Time signature', found.time_signature],
+      ['Key', found.key],
+      ['Beats', beats.length || undefined],
+      ['Downbeats', found.downbeats?.length || undefined],
+      ['Onset density', measured(found.onset_density, 2, ' /s')],
+      ['Integrated loudness', measured(found.lufs, 1, ' LUFS')],
+    ]),
     headed('Beat grid', times.slice(0, BEATS).join(' · ')),
     times.length > BEATS && `_… and ${times.length - BEATS} more._`,
     headed(
@@ -106,6 +101,8 @@ const average = (values: readonly (number | undefined)[]) => {
 export const quality: Body = ({ quality: found = {} }) => {
   const { metrics = [], per_frame: frames = [], worst_frames: worst, per_shot: shots } = found
   const isSet = (value: unknown) => value !== undefined && value !== null
+  const scored = (name: string, score: unknown, note: unknown) =>
+    isSet(score) ? [[name, number(score), note]] : []
   const classic = (['niqe', 'brisque'] as const)
     .filter((name) => metrics.includes(name))
     .map((name) => [
@@ -113,30 +110,16 @@ export const quality: Body = ({ quality: found = {} }) => {
       number(average(frames.map((frame) => frame[name]))),
       'klassisch, lizenzfrei',
     ])
-  const learned = [
-    ['HyperIQA mean', number(found.hyperiqa_mean), 'gelernt, Forschungslizenz'],
-    ['HyperIQA min / max', `${number(found.hyperiqa_min)} / ${number(found.hyperiqa_max)}`, ' '],
-  ]
+  const range = `${number(found.hyperiqa_min)} / ${number(found.hyperiqa_max)}`
   const rows = [
     ...classic,
-    ...(isSet(found.hyperiqa_mean) ? learned : []),
-    ...(isSet(found.dover_technical)
-      ? [['DOVER technical', number(found.dover_technical), found.dover_technical_note]]
-      : []),
-    ...(isSet(found.dover_aesthetic)
-      ? [['DOVER aesthetic', number(found.dover_aesthetic), found.dover_aesthetic_note]]
-      : []),
+    ...scored('HyperIQA mean', found.hyperiqa_mean, 'gelernt, Forschungslizenz'),
+    ...(isSet(found.hyperiqa_mean) ? [['HyperIQA min / max', range, ' ']] : []),
+    ...scored('DOVER technical', found.dover_technical, found.dover_technical_note),
+    ...scored('DOVER aesthetic', found.dover_aesthetic, found.dover_aesthetic_note),
     ['Sharpness (mean)', number(found.sharpness_mean, 5), 'modellfrei'],
     ['Brightness (mean)', number(found.brightness_mean), 'modellfrei'],
-    ...(isSet(found.overall)
-      ? [
-          [
-            'Overall',
-            number(found.overall),
-            `${text(found.verdict)} — aus ${metrics.join(' + ') || 'sharpness'}`,
-          ],
-        ]
-      : []),
+    ...scored('Overall', found.overall, `${text(found.verdict)} — aus ${metrics.join(' + ') || 'sharpness'}`),
   ]
   return parts(
     table(['Metric', 'Score', 'Notes'], rows),
