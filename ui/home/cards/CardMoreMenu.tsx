@@ -1,4 +1,4 @@
-import { cx, MenuButton, type MenuItem } from '@/ui/shell/kit'
+import { MenuButton, type MenuItem } from '@/ui/shell/kit'
 
 /** Shows while the pointer or the focus is on its card, or while it is open. */
 export function CardMoreMenu({ items }: { items: MenuItem[] }) {
@@ -8,9 +8,7 @@ export function CardMoreMenu({ items }: { items: MenuItem[] }) {
       size="xs"
       menuWidth={210}
       entries={items}
-      className={cx(
-        'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 aria-expanded:opacity-100',
-      )}
+      className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 aria-expanded:opacity-100"
     />
   )
 }

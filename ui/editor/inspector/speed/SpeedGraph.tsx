@@ -2,6 +2,7 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate, speedCurveValueAt } from '@/common/speed'
+import { endingAll } from '@/common/store'
 import { focusPoint } from '@/ui/editor/kit'
 import { alone, listen, whenResized } from '@/ui/shell/kit'
 import {
@@ -97,11 +98,7 @@ export function SpeedGraph(props: SpeedGraphProps) {
       else return
       event.preventDefault()
     }
-    const stop = listen(element, { wheel: onWheel }, { passive: false })
-    return () => {
-      unwatch()
-      stop()
-    }
+    return endingAll(unwatch, listen(element, { wheel: onWheel }, { passive: false }))
   }, [onView])
 
   const placeOf = (event: PointerEvent): SpeedPoint => {

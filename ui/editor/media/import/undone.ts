@@ -1,3 +1,4 @@
+import { endingAll } from '@/common/store'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 /** What was brought in since the project was opened: the files that its media were copied from, null for stock media. */
@@ -33,8 +34,5 @@ export function followUndone({ getState, subscribe, view }: EditorContextValue):
       mark(mediaId, source, isGone).catch((error) => console.warn('[MediaInputPanel] Not marked:', error))
     }
   })
-  return () => {
-    stop()
-    imported.clear()
-  }
+  return endingAll(stop, () => imported.clear())
 }

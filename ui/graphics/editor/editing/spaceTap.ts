@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
+import { endingAll } from '@/common/store'
 import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
 import { usePlayheadContext } from '@/ui/editor/state'
 import { listen } from '@/ui/shell/kit'
@@ -40,11 +41,9 @@ export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
     const forget = () => {
       press = null
     }
-    const stopKeys = listen(window, { keydown: keyDown, keyup: keyUp, blur: forget })
-    const stopMoves = listen(window, { pointerdown: moved, pointermove: moved }, true)
-    return () => {
-      stopKeys()
-      stopMoves()
-    }
+    return endingAll(
+      listen(window, { keydown: keyDown, keyup: keyUp, blur: forget }),
+      listen(window, { pointerdown: moved, pointermove: moved }, true),
+    )
   }, [])
 }

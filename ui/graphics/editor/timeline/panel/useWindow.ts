@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
+import { endingAll } from '@/common/store'
 import { listen, whenResized } from '@/ui/shell/kit'
 
 /** Rows are drawn in blocks, so that most of a scroll only moves what is there. */
@@ -28,12 +29,7 @@ export function useWindow(scroller: RefObject<HTMLElement | null>) {
       )
     }
     measure()
-    const stopWatching = whenResized(element, measure)
-    const stopListening = listen(element, { scroll: measure }, { passive: true })
-    return () => {
-      stopWatching()
-      stopListening()
-    }
+    return endingAll(whenResized(element, measure), listen(element, { scroll: measure }, { passive: true }))
   }, [scroller])
   return { width, height, from: top - BLOCK, to: top + height + 2 * BLOCK }
 }
