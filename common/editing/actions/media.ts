@@ -29,10 +29,11 @@ function updateMedium(state: EditorState, mediaId: string | undefined, change: M
   })
 }
 
-const patch =
-  <Payload extends { mediaId: string }>(change: (payload: Payload, item: MediaItem) => Partial<MediaItem>) =>
-  (state: EditorState, payload: Payload) =>
-    updateMedium(state, payload?.mediaId, (item) => change(payload, item))
+/** Changes the medium that the payload names. */
+const patch = <More>(change: (payload: More, item: MediaItem) => Partial<MediaItem>) =>
+  silent((state, payload: { mediaId: string } & More) =>
+    updateMedium(state, payload?.mediaId, (item) => change(payload, item)),
+  )
 
 type AddMedia = MediaItem | { media: MediaItem } | { item: MediaItem }
 
@@ -94,18 +95,22 @@ function removeMedia(state: EditorState, mediaId: string): EditorState {
   return { ...state, media, mediaBins, sourceMediaId }
 }
 
-const conform = (
-  field: 'conformStatus' | 'vfrConformStatus',
-  status: (
-    payload: { reason?: string; percent?: number; error?: string },
-    old?: ConformStatus | null,
-  ) => ConformStatus,
-) =>
-  silent(
-    patch<{ mediaId: string; reason?: string; percent?: number; error?: string }>((payload, item) => ({
-      [field]: status(payload, item[field]),
-    })),
-  )
+type Conforming = (
+  payload: { reason?: string; percent?: number; error?: string },
+  old?: ConformStatus | null,
+) => ConformStatus
+
+const conform = (field: 'conformStatus' | 'vfrConformStatus', status: Conforming) =>
+  patch((payload: Parameters<Conforming>[0], item) => ({ [field]: status(payload, item[field]) }))
+
+const progressing: Conforming = ({ percent }, old) => ({ status: 'conforming', ...old, progress: percent })
+const failed: Conforming = ({ error }) => ({ status: 'error', error })
+
+interface AssetProxy {
+  assetId: string
+  proxyPath: string | null
+  proxyStatus: ProxyStatus
+}
 
 interface Growing {
   mediaId: string
@@ -129,39 +134,20 @@ export const mediaActions = {
   LOAD_MEDIA: silent((state, media: MediaItem[]) => ({ ...state, media: media ?? [] })),
   LOAD_ASSETS: silent((state, media: MediaItem[]) => ({ ...state, media: media ?? [] })),
   REMOVE_MEDIA: step(removeMedia, 'Medium entfernen'),
-  UPDATE_MEDIA: silent(
-    patch<{ mediaId: string; updates: Partial<MediaItem> }>(({ updates }) => updates ?? {}),
-  ),
-  UPDATE_MEDIA_METADATA: silent(
-    patch<{ mediaId: string; metadata: Record<string, unknown> }>(({ metadata }, item) => ({
-      metadata: { ...item.metadata, ...metadata },
-    })),
-  ),
-  UPDATE_MEDIA_THUMBNAIL: silent(
-    patch<{ mediaId: string; thumbnail: string | null }>(({ thumbnail }) => ({ thumbnail })),
-  ),
-  SET_MEDIA_HDR_INFO: silent(patch<{ mediaId: string; hdrInfo: unknown }>(({ hdrInfo }) => ({ hdrInfo }))),
+  UPDATE_MEDIA: patch(({ updates }: { updates: Partial<MediaItem> }) => updates ?? {}),
+  UPDATE_MEDIA_METADATA: patch(({ metadata }: { metadata: Record<string, unknown> }, item) => ({
+    metadata: { ...item.metadata, ...metadata },
+  })),
+  UPDATE_MEDIA_THUMBNAIL: patch(({ thumbnail }: { thumbnail: string | null }) => ({ thumbnail })),
+  SET_MEDIA_HDR_INFO: patch(({ hdrInfo }: { hdrInfo: unknown }) => ({ hdrInfo })),
   RELINK_MEDIA: step(relink, 'Medium neu verknüpfen'),
   REPLACE_MEDIA_FILE: silent(replaceFile),
-  SET_ASSET_PROXY: silent(
-    (
-      state,
-      {
-        assetId,
-        proxyPath,
-        proxyStatus,
-      }: {
-        assetId: string
-        proxyPath: string | null
-        proxyStatus: ProxyStatus
-      },
-    ) => updateMedium(state, assetId, { proxyPath, proxyStatus }),
+  SET_ASSET_PROXY: silent((state, { assetId, proxyPath, proxyStatus }: AssetProxy) =>
+    updateMedium(state, assetId, { proxyPath, proxyStatus }),
   ),
-  SET_MEDIA_INGEST_STATUS: silent(
-    patch<{ mediaId: string; status: string; progress: number }>(({ status, progress }) => ({
-      ingestStatus: { status, progress },
-    })),
-  ),
+  SET_MEDIA_INGEST_STATUS: patch(({ status, progress }: { status: string; progress: number }) => ({
+    ingestStatus: { status, progress },
+  })),
   SET_MEDIA_GROWING: silent((state, { mediaId, isGrowing, lastKnownSize }: Growing) => ({
     ...updateMedium(state, mediaId, { isGrowing }),
     growingFiles: { ...state.growingFiles, [mediaId]: { isGrowing, lastKnownSize } },
@@ -185,38 +171,22 @@ export const mediaActions = {
     reason,
     progress: 0,
   })),
-  AUDIO_CONFORM_PROGRESS: conform('conformStatus', ({ percent }, old) => ({
-    status: 'conforming',
-    ...old,
-    progress: percent,
+  AUDIO_CONFORM_PROGRESS: conform('conformStatus', progressing),
+  AUDIO_CONFORM_COMPLETE: patch(({ conformedPath }: { conformedPath: string }, item) => ({
+    conformStatus: { ...item.conformStatus, status: 'done', progress: 100 },
+    conformedPath,
   })),
-  AUDIO_CONFORM_COMPLETE: silent(
-    patch<{ mediaId: string; conformedPath: string }>(({ conformedPath }, item) => ({
-      conformStatus: { ...item.conformStatus, status: 'done', progress: 100 },
-      conformedPath,
-    })),
-  ),
-  AUDIO_CONFORM_ERROR: conform('conformStatus', ({ error }) => ({ status: 'error', error })),
+  AUDIO_CONFORM_ERROR: conform('conformStatus', failed),
   VFR_CONFORM_START: conform('vfrConformStatus', () => ({ status: 'conforming', progress: 0 })),
-  VFR_CONFORM_PROGRESS: conform('vfrConformStatus', ({ percent }, old) => ({
-    status: 'conforming',
-    ...old,
-    progress: percent,
-  })),
+  VFR_CONFORM_PROGRESS: conform('vfrConformStatus', progressing),
   /** From now on the constant-rate copy is what plays. */
   VFR_CONFORM_COMPLETE: silent((state, { mediaId, conformedPath, targetFps, traits }: ConformedFile) => {
     const before = state.media.find(({ id }) => id === mediaId)
     const originalPath = before?.originalPath ?? before?.path
-    const updates = {
-      isVFR: false,
-      vfrConformStatus: null,
-      originalPath,
-      fps: targetFps,
-      ...(traits && { traits }),
-    }
-    return replaceFile(state, { mediaId, path: conformedPath, updates })
+    const made = { isVFR: false, vfrConformStatus: null, fps: targetFps, ...(traits && { traits }) }
+    return replaceFile(state, { mediaId, path: conformedPath, updates: { ...made, originalPath } })
   }),
-  VFR_CONFORM_ERROR: conform('vfrConformStatus', ({ error }) => ({ status: 'error', error })),
+  VFR_CONFORM_ERROR: conform('vfrConformStatus', failed),
 
   UPDATE_SUBCLIP: step(
     (state, { subclipId, inPoint, outPoint }: { subclipId: string; inPoint: number; outPoint: number }) => ({
@@ -241,16 +211,16 @@ function deleteBin(state: EditorState, { binId }: { binId: string }): EditorStat
   return { ...state, mediaBins, activeBinId: state.activeBinId === binId ? ROOT_BIN_ID : state.activeBinId }
 }
 
+interface NewBin {
+  name: string
+  id?: string
+  parentId?: string | null
+}
+
 export const binActions = {
   CREATE_BIN: step(
-    (
-      state,
-      {
-        id = generateId('bin'),
-        name,
-        parentId = null,
-      }: { name: string; id?: string; parentId?: string | null },
-    ) => withEntry(state, 'mediaBins', { id, name, color: null, parentId, mediaIds: [] }),
+    (state, { id = generateId('bin'), name, parentId = null }: NewBin) =>
+      withEntry(state, 'mediaBins', { id, name, color: null, parentId, mediaIds: [] }),
     'Ordner erstellen',
   ),
   RENAME_BIN: step(
