@@ -15,6 +15,10 @@ const byIds = new WeakMap<readonly MediaItem[], ReadonlyMap<string, MediaItem>>(
 const byId = (media: readonly MediaItem[]) =>
   getOrMake(byIds, media, () => new Map(media.map((item) => [item.id, item])))
 
+/** What a clip plays. */
+export const mediumOf = ({ mediaId }: Pick<TimelineClip, 'mediaId'>, media: readonly MediaItem[]) =>
+  byId(media).get(mediaId ?? '')
+
 /**
  * The footage of a clip: of one that plays a short or sharp piece, or a piece of a piece, what that was cut from.
  * Whoever needs the very pictures of its file names the pieces that still have them.

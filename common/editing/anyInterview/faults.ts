@@ -1,5 +1,5 @@
 import { clipCarriesAudio, isTrackAudible } from '@/common/audio'
-import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, isMainTrack, mediumOf, type TimelineClip } from '@/common/project'
 import { sourceTimeAt, timelineEnd } from '@/common/timeline'
 import type { Edit } from './edits'
 import { EVENINGS } from './evenings'
@@ -69,11 +69,7 @@ export function watched(state: EditorState) {
 
 /** For how long a picture isn't heard, or not once, or something else is heard beside it. */
 export function notAsSeen({ tracks, trackControls, media }: EditorState): number {
-  const isHeard = (clip: TimelineClip) =>
-    clipCarriesAudio(
-      clip,
-      media.find(({ id }) => id === clip.mediaId),
-    )
+  const isHeard = (clip: TimelineClip) => clipCarriesAudio(clip, mediumOf(clip, media))
   const pictures = tracks.flatMap((track) => track.clips).filter(({ type }) => type === 'video')
   const sounds = tracks
     .filter((track) => isTrackAudible(track, tracks, trackControls))

@@ -5,6 +5,7 @@ import {
   holdsSounds,
   inTimeOrder,
   isMainTrack,
+  mediumOf,
   SHORTEST_CLIP_S,
   type TimelineClip,
   type TimelineTrack,
@@ -49,11 +50,7 @@ const isPlain = ({ speed, isReversed }: TimelineClip) =>
   !isReversed && (!speed?.mode || speed.mode === 'standard') && (speed?.rate || 1) === 1
 
 function seamsOf({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>, mayChange: MayChange): Seam[] {
-  const fileOf = (clip: TimelineClip) =>
-    clipFile(
-      clip,
-      media.find(({ id }) => id === clip.mediaId),
-    )
+  const fileOf = (clip: TimelineClip) => clipFile(clip, mediumOf(clip, media))
   return tracks
     .filter(({ type, locked }) => type === 'video' && !locked)
     .flatMap((track) => {

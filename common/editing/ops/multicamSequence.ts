@@ -8,6 +8,7 @@ import {
   emptyTrack,
   inTimeOrder,
   type LinkedPair,
+  mediumOf,
   type SyncOffset,
   TIED_FIELDS,
   type TimelineClip,
@@ -214,10 +215,7 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   const silent = cameras.filter(
     ({ clip }) =>
       payload.offsets?.some(({ clipId, warning }) => clipId === clip.id && warning === 'silent_audio') ||
-      !clipCarriesAudio(
-        clip,
-        state.media.find(({ id }) => id === clip.mediaId),
-      ),
+      !clipCarriesAudio(clip, mediumOf(clip, state.media)),
   )
   // Nor may the film be silent whenever a camera is seen whose microphone was off.
   const isHeardApart = hasRecorder || (silent.length > 0 && silent.length < cameras.length)

@@ -5,6 +5,7 @@ import {
   inTimeOrder,
   isMainTrack,
   isSameTime,
+  mediumOf,
   SEAM_S,
   type TimelineClip,
   type TimelineTrack,
@@ -49,10 +50,7 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
     clip !== undefined &&
     !leading.has(clip.id) &&
     recordings.has(clip.mediaId) &&
-    clipCarriesAudio(
-      clip,
-      after.media.find(({ id }) => id === clip.mediaId),
-    )
+    clipCarriesAudio(clip, mediumOf(clip, after.media))
   const partedOn = (track: TimelineTrack) => {
     const [heardThen, heard] = [inRow(findTrack(before, track.id)?.clips), inRow(track.clips)]
     return (clip: TimelineClip) => {

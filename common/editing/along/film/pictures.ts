@@ -7,6 +7,7 @@ import {
   isPieceOf,
   isSameTime,
   leadsFilm,
+  mediumOf,
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -38,12 +39,7 @@ export function heardIn({ tracks, trackControls, media, linkedPairs }: EditorSta
   const isAudible = film && isTrackAudible(film, tracks, trackControls)
   return (clip: TimelineClip): boolean =>
     linkedPairs.some(({ videoClipId }) => videoClipId === clip.id) ||
-    (isAudible === true &&
-      clipAudioOf(clip).volume !== 0 &&
-      clipCarriesAudio(
-        clip,
-        media.find(({ id }) => id === clip.mediaId),
-      ))
+    (isAudible === true && clipAudioOf(clip).volume !== 0 && clipCarriesAudio(clip, mediumOf(clip, media)))
 }
 
 /** The pictures of the film, or those of them that are wanted, with what an edit has left of them. */

@@ -1,5 +1,5 @@
 import { actionWith, type EditorAction, type FindShots, FLASH_S, isHeld } from '@/common/editing'
-import { type EditorState, isRemapped, SHORTEST_CLIP_S, type TimelineClip } from '@/common/project'
+import { type EditorState, isRemapped, mediumOf, SHORTEST_CLIP_S, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipFile } from '@/common/timeline'
 import { lastMainClip } from './held'
@@ -18,10 +18,7 @@ export async function endOnOwnShot(
   const { id, type, start, duration, speed, isReversed, freezeSourceTime } = last.clip
   const isPlain = !isReversed && freezeSourceTime === undefined && !isRemapped(last.clip)
   if (type !== 'video' || !isPlain || (speed?.rate ?? 1) !== 1) return []
-  const file = clipFile(
-    last.clip,
-    state.media.find(({ id: own }) => own === last.clip.mediaId),
-  )
+  const file = clipFile(last.clip, mediumOf(last.clip, state.media))
   const { out } = sourceRangeOf(last.clip)
   const startS = Math.max(0, out - FLASH_S - MARGIN_S)
   const found = await shotStarts(file, { startS, durS: FLASH_S + 2 * MARGIN_S }).catch(() => null)
