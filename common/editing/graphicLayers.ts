@@ -1,7 +1,8 @@
 import { generateId } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { asGraphicDocument, graphicAsClips, graphicCanvasOf, type SavedGraphic } from '@/common/graphics'
-import type { ClipProps, Keyframe, TimelineClip } from '@/common/project'
+import { clipProperty, type TimelineClip } from '@/common/project'
+import { changed, numberOf } from './ops/spreadPlace'
 import { actionWith, type EditorAction } from './reducer/table'
 
 interface LayerPlan {
@@ -24,11 +25,9 @@ const SIZES = ['scale', 'scaleX', 'scaleY']
 /** These fill the canvas whatever its size. */
 const FILLS_CANVAS = ['solid']
 
-const initial = (key: string) => (SIZES.includes(key) ? 100 : 0)
-
-const hasOwnPlace = ({ props = {}, keyframes = {} }: TimelineClip) =>
+const hasOwnPlace = (clip: TimelineClip) =>
   [...PLACES, ...SIZES, 'rotation'].some(
-    (key) => keyframes[key]?.length || Number(props[key] ?? initial(key)) !== initial(key),
+    (key) => clip.keyframes?.[key]?.length || numberOf(clip, key) !== clipProperty(key)!.initial,
   )
 
 /** An area that is a part of the picture keeps its shape where the canvas has another. */
@@ -56,18 +55,9 @@ export function resizedClip(made: TimelineClip, own: Size, canvas: Size): Timeli
   const isArea = made.type === 'solid' && Math.abs(across / down - 1) > 1e-3 && hasOwnPlace(made)
   const clip = isArea ? areaOf(made, own) : made
   if (factor === 1) return clip
-  const { props = {}, keyframes = {} } = clip
   const sizes = clip.type === 'shape' ? ['scaleX', 'scaleY'] : ['scale']
   const keys = FILLS_CANVAS.includes(clip.type) ? PLACES : [...PLACES, ...sizes]
-  const scaled: ClipProps = { ...props }
-  for (const key of keys) scaled[key] = Number(props[key] ?? initial(key)) * factor
-  const moved = Object.entries(keyframes).map(([key, list]): [string, Keyframe[]] => [
-    key,
-    keys.includes(key)
-      ? list.map((keyframe) => ({ ...keyframe, value: Number(keyframe.value) * factor }))
-      : list,
-  ])
-  return { ...clip, props: scaled, keyframes: Object.fromEntries(moved) }
+  return keys.reduce((next, key) => changed(next, key, (value) => value * factor), clip)
 }
 
 const OWN_KINDS = ['shape', 'text', 'solid']

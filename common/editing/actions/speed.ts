@@ -8,9 +8,9 @@ import {
 import { DEFAULT_SPEED, keepsCurve } from '@/common/speed'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
-import { coverClips, findClip, mapTrackClips } from '../ops/find'
+import { coverClips, findClip } from '../ops/find'
 import { atSpeed } from '../ops/retime'
-import { rippleTrack } from '../ops/ripple'
+import { resized } from '../ops/trim'
 import { step } from '../reducer/definition'
 import { clipStep } from './clipField'
 
@@ -30,11 +30,7 @@ export function changeSpeed(state: EditorState, { clipId, speed, keeps }: SpeedC
     keeps === 'end' && !isMainTrack(track)
       ? { ...faster, start: Math.max(0, clipEnd(clip) - faster.duration) }
       : faster
-  const next = mapTrackClips(state, track.id, (other) => (other === clip ? changed : other))
-  // On the main track later clips make room or close up.
-  return coverClips(
-    isMainTrack(track) ? rippleTrack(next, track.id, clipEnd(clip), changed.duration - clip.duration) : next,
-  )
+  return coverClips(resized(state, found, changed, isMainTrack(track)))
 }
 
 export const speedActions = {

@@ -19,9 +19,8 @@ import { withEnd, withStart } from '../ops/edges'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { headroom, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
 import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/links'
-import { rippleTrack } from '../ops/ripple'
 import { shiftWithPictures } from '../ops/timed'
-import { nudgeEdge, replaceClip } from '../ops/trim'
+import { nudgeEdge, replaceClip, resized } from '../ops/trim'
 import { trimAway } from '../ops/trimAway'
 import { leaving, merging, step } from '../reducer/definition'
 
@@ -49,10 +48,7 @@ function trimClip(state: EditorState, payload: TrimClip): EditorState {
     return isNumber(payload.delta) ? nudgeEdge(state, found, 'end', payload.delta) : state
   const { clip, track } = found
   const start = isNumber(payload.newStart) ? payload.newStart : clip.start
-  const trimmed = replaceClip(state, track.id, clip, { ...withEnd(clip, duration), start })
-  return closesUp(state, track)
-    ? rippleTrack(trimmed, track.id, clipEnd(clip), duration - clip.duration)
-    : trimmed
+  return resized(state, found, { ...withEnd(clip, duration), start }, closesUp(state, track))
 }
 
 interface TrimLeft extends ClipTarget {
@@ -75,14 +71,8 @@ function trimLeft(state: EditorState, payload: TrimLeft): EditorState {
     out: sourceRangeOf(clip).out,
   }
   const next = { ...withEdges(clip, head, head + duration, source), start: payload.newStart }
-  if (!closesUp(state, track) || isBoundToPicture(state, clip))
-    return replaceClip(state, track.id, clip, next)
-  return rippleTrack(
-    replaceClip(state, track.id, clip, { ...next, start: clip.start }),
-    track.id,
-    clipEnd(clip),
-    duration - clip.duration,
-  )
+  const isUp = closesUp(state, track) && !isBoundToPicture(state, clip)
+  return resized(state, found, isUp ? { ...next, start: clip.start } : next, isUp)
 }
 
 interface TrimFull extends ClipTarget {
@@ -118,15 +108,14 @@ const rippleTrim = (edge: 'start' | 'end') =>
   function trim(state: EditorState, payload: RippleTrim): EditorState {
     const found = findClip(state.tracks, payload.clipId, payload.trackId)
     if (!found || !isNumber(payload.newDuration)) return state
-    const { clip, track } = found
+    const { clip } = found
     const range = sourceRangeOf(clip)
-    const delta = payload.newDuration - clip.duration
-    const head = edge === 'start' ? -delta : 0
+    const head = edge === 'start' ? clip.duration - payload.newDuration : 0
     const trimmed = withEdges(clip, head, head + payload.newDuration, {
       in: payload.newInPoint ?? range.in,
       out: payload.newOutPoint ?? payload.outPoint ?? range.out,
     })
-    return rippleTrack(replaceClip(state, track.id, clip, trimmed), track.id, clipEnd(clip), delta)
+    return resized(state, found, trimmed, true)
   }
 
 interface TrimAway {

@@ -5,6 +5,7 @@ import { type EditorState, hasPlace, type Point, type TimelineClip } from '@/com
 import { type ActiveClip, parentAmong } from '@/common/timeline'
 import { findClip, mapAllClips } from './find'
 import { heldClips } from './locks'
+import { changed } from './spreadPlace'
 
 type AlignType = 'left' | 'centerH' | 'right' | 'top' | 'centerV' | 'bottom' | 'distributeH' | 'distributeV'
 
@@ -78,22 +79,10 @@ function withBox(clip: TimelineClip, axis: 'x' | 'y', percent: number): Timeline
 }
 
 /** What moves keeps its way. */
-function moved(clip: TimelineClip, way: Point): TimelineClip {
-  let { keyframes } = clip
-  const props = { ...clip.props }
-  for (const axis of ['x', 'y'] as const) {
-    const [property, by] = [POSITIONS[axis], way[axis]]
-    if (Math.abs(by) < NOTHING) continue
-    props[property] = (props[property] ?? 0) + by
-    const list = keyframes?.[property]
-    if (list?.length)
-      keyframes = {
-        ...keyframes,
-        [property]: list.map((keyframe) => ({ ...keyframe, value: Number(keyframe.value) + by })),
-      }
-  }
-  return { ...clip, props, ...(keyframes && { keyframes }) }
-}
+const moved = (clip: TimelineClip, way: Point) =>
+  (['x', 'y'] as const)
+    .filter((axis) => Math.abs(way[axis]) >= NOTHING)
+    .reduce((next, axis) => changed(next, POSITIONS[axis], (value) => value + way[axis]), clip)
 
 export function align(state: EditorState, payload: Align): EditorState {
   const { alignType, clipIds, drawn, time } = payload

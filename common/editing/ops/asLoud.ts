@@ -34,13 +34,16 @@ export function canCarrySounds(mix: Mix, track: TimelineTrack): boolean {
 const louder = ({ gauge = 100 }: TimelineTrack, factor: number): Partial<TimelineTrack> =>
   factor === 1 || !Number.isFinite(factor) ? {} : { gauge: Math.round(gauge * factor * 1e6) / 1e6 }
 
-function retimed({ automationKeyframes }: TimelineTrack, timeOf: (time: number) => number) {
-  if (!automationKeyframes) return {}
+/** What is drawn on a track, at other times. */
+export function retimed(
+  { automationKeyframes = {} }: TimelineTrack,
+  timeOf: (time: number) => number,
+): Pick<TimelineTrack, 'automationKeyframes'> {
   const moved = Object.entries(automationKeyframes).map(([param, points]) => [
     param,
     points.map((point) => ({ ...point, time: timeOf(point.time) })),
   ])
-  return { automationKeyframes: Object.fromEntries(moved) as typeof automationKeyframes }
+  return moved.length > 0 ? { automationKeyframes: Object.fromEntries(moved) } : {}
 }
 
 /** How a sound track has to be for a sound to be as loud there as on a video track; null when any will do. */

@@ -12,7 +12,7 @@ import {
   takeOf,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { likeVideoTrack } from './asLoud'
+import { likeVideoTrack, retimed } from './asLoud'
 import { findClip, freeClipId, updateClipById, updateTrack } from './find'
 import { linkPair, soundsOf } from './links'
 import { insertClip } from './place'
@@ -93,12 +93,8 @@ function mixOf({ trackControls }: EditorState, track: TimelineTrack) {
 
 /** Lets a track do to its clips what another one does, whose times lie so many seconds earlier. */
 export function mixedLike(state: EditorState, trackId: string, other: TimelineTrack, by = 0): EditorState {
-  const { controls, automationKeyframes, ...own } = mixOf(state, other)
-  const drawn = Object.entries(automationKeyframes ?? {}).map(([param, points]) => [
-    param,
-    points.map((point) => ({ ...point, time: point.time + by })),
-  ])
-  const mix = { ...own, ...(drawn.length > 0 && { automationKeyframes: Object.fromEntries(drawn) }) }
+  const { controls, automationKeyframes: _, ...own } = mixOf(state, other)
+  const mix = { ...own, ...retimed(other, (time) => time + by) }
   const trackControls = {
     ...state.trackControls,
     [trackId]: { ...state.trackControls[trackId], ...controls },

@@ -18,10 +18,11 @@ import { rippleTrack } from './ripple'
  */
 export function nudgeEdge(
   state: EditorState,
-  { clip, track }: FoundClip,
+  found: FoundClip,
   edge: 'start' | 'end',
   by: number,
 ): EditorState {
+  const { clip, track } = found
   const room = headroom(state, clip)
   const main = isMainTrack(track)
   const end = clipEnd(clip)
@@ -32,9 +33,7 @@ export function nudgeEdge(
     )
     const limit = main ? room.end : Math.min(room.end, Math.max(0, next - end))
     const delta = clamp(by, Math.min(0, SHORTEST_CLIP_S - clip.duration), limit)
-    if (!delta) return state
-    const trimmed = replaceClip(state, track.id, clip, withEnd(clip, clip.duration + delta))
-    return main ? rippleTrack(trimmed, track.id, end, delta) : trimmed
+    return delta ? resized(state, found, withEnd(clip, clip.duration + delta), main) : state
   }
   const previous = Math.max(
     0,
@@ -44,13 +43,18 @@ export function nudgeEdge(
   const delta = clamp(by, -limit, Math.max(0, clip.duration - SHORTEST_CLIP_S))
   if (!delta) return state
   const trimmed = withStart(clip, clip.start + delta)
-  if (!main) return replaceClip(state, track.id, clip, trimmed)
-  return rippleTrack(
-    replaceClip(state, track.id, clip, { ...trimmed, start: clip.start }),
-    track.id,
-    end,
-    -delta,
-  )
+  return resized(state, found, main ? { ...trimmed, start: clip.start } : trimmed, main)
+}
+
+/** Puts a clip of another length in place of one; where it `closesUp`, those behind it make room or follow. */
+export function resized(
+  state: EditorState,
+  { clip, track }: FoundClip,
+  next: TimelineClip,
+  closesUp: boolean,
+): EditorState {
+  const placed = replaceClip(state, track.id, clip, next)
+  return closesUp ? rippleTrack(placed, track.id, clipEnd(clip), next.duration - clip.duration) : placed
 }
 
 export const replaceClip = (state: EditorState, trackId: string, old: TimelineClip, next: TimelineClip) =>
