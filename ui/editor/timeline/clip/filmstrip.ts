@@ -29,6 +29,8 @@ async function loadStrip(
   asked.add(key)
   try {
     const answer = await globalThis.desktopApi!.cacheAPI.getFilmstrip(projectPath, mediaId, path, duration)
+    // The medium has got another file meanwhile.
+    if (!asked.has(key)) return void loadStrip(key, mediaId, path, projectPath, duration, size)
     if (!answer.success || !answer.frames.length) return miss(key)
     strips.set(
       key,
