@@ -1,4 +1,5 @@
 import { useMemo, useRef } from 'react'
+import type { ChatRole, MessageOf } from '@/making/chat/messages'
 import type { AIChat } from '../hook'
 
 /** Stays the same while a chat changes, so that only changed messages are drawn anew. */
@@ -40,3 +41,6 @@ export function useChatActions(
 export type ChatActions = Omit<ReturnType<typeof useChatActions>, 'onRetryTurn'> & {
   onRetryTurn?: () => void
 }
+
+/** Each card of a chat gets its message, and all that people can do. */
+export type CardProps<Role extends ChatRole> = ChatActions & { message: MessageOf<Role> }

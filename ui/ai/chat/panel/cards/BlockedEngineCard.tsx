@@ -1,5 +1,6 @@
-import type { BlockedDecision, MessageOf } from '@/making/chat/messages'
+import type { BlockedDecision } from '@/making/chat/messages'
 import { SmallButton } from '@/ui/shell/kit'
+import type { CardProps } from '../useChatActions'
 import { CardFrame, Outcome } from './CardFrame'
 
 const DECIDED: Readonly<Record<string, string>> = {
@@ -10,13 +11,6 @@ const DECIDED: Readonly<Record<string, string>> = {
   failed: 'Der lokale Server ließ sich nicht starten.',
 }
 
-interface BlockedEngineCardProps {
-  message: MessageOf<'auto_blocked'>
-  onDecision: (messageId: string, decision: BlockedDecision) => void
-  /** The local server is on its way. */
-  starting: boolean
-}
-
 /** What is wrong when the engine itself runs. */
 const TITLES: Readonly<Record<string, string>> = {
   vram: 'Die Grafikkarte ist voll',
@@ -25,13 +19,14 @@ const TITLES: Readonly<Record<string, string>> = {
 }
 
 /** A video that can't be made because its model doesn't run, and the ways on. */
-export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngineCardProps) {
+export function BlockedEngineCard(props: CardProps<'auto_blocked'>) {
+  const { message, startingLocalServer: starting } = props
   const { id, engineName, engineIsLocal, alternative, decision, faultCode } = message
   /** The server runs, but has no room on the card. */
   const isFull = faultCode === 'vram'
   const hasServer = engineIsLocal && faultCode !== 'ratio'
   const title = TITLES[faultCode ?? '']
-  const decide = (next: BlockedDecision) => () => onDecision(id, next)
+  const decide = (next: BlockedDecision) => () => props.onAutoBlockedDecision(id, next)
   return (
     <CardFrame
       icon="videocam_off"

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react'
 import { clock } from '@/common/time'
-import type { MessageOf, RunEstimate } from '@/making/chat/messages'
+import type { RunEstimate } from '@/making/chat/messages'
 import { Button, cx } from '@/ui/shell/kit'
+import type { CardProps } from '../useChatActions'
 import { CardFrame, Outcome } from './CardFrame'
 import { formatWallClock, isInterruptedByRestart } from './steps'
 
@@ -49,15 +50,15 @@ function otherLength({ outputSeconds = 0, targetSeconds = 0 }: RunEstimate): str
 }
 
 /** What nobody has asked for in so many words, and has no price to be shown. */
-function YesOrNo({ message, question, onDecision }: CostConfirmCardProps & { question: string }) {
+function YesOrNo({ message, question, onAutoDecision }: CardProps<'auto_gate'> & { question: string }) {
   const { id, decision } = message
   const isOpen = !decision && !isInterruptedByRestart(message)
   return (
     <CardFrame icon="help" title={question}>
       {isOpen ? (
         <div className="flex gap-2">
-          <Button onClick={() => onDecision(id, true)}>Ja</Button>
-          <Button variant="ghost" onClick={() => onDecision(id, false)}>
+          <Button onClick={() => onAutoDecision(id, true)}>Ja</Button>
+          <Button variant="ghost" onClick={() => onAutoDecision(id, false)}>
             Nein
           </Button>
         </div>
@@ -70,16 +71,12 @@ function YesOrNo({ message, question, onDecision }: CostConfirmCardProps & { que
   )
 }
 
-interface CostConfirmCardProps {
-  message: MessageOf<'auto_gate'>
-  onDecision: (messageId: string, approved: boolean) => void
-}
-
 /** What a run will cost; nothing is made before the user's word. */
-export function CostConfirmCard({ message, onDecision }: CostConfirmCardProps) {
+export function CostConfirmCard(props: CardProps<'auto_gate'>) {
+  const { message, onAutoDecision } = props
   const { id, decision } = message
   const estimate = message.estimate ?? {}
-  if (estimate.question) return <YesOrNo {...{ message, onDecision }} question={estimate.question} />
+  if (estimate.question) return <YesOrNo {...props} question={estimate.question} />
   const { overBudget, sequential, subtitles, pricedAt, costs = [] } = estimate
   const length = otherLength(estimate)
   return (
@@ -118,8 +115,10 @@ export function CostConfirmCard({ message, onDecision }: CostConfirmCardProps) {
         <Outcome icon="history">{RESTART_NOTE}</Outcome>
       ) : (
         <div className="flex gap-2">
-          <Button onClick={() => onDecision(id, true)}>{overBudget ? 'Trotzdem starten' : 'Starten'}</Button>
-          <Button variant="ghost" onClick={() => onDecision(id, false)}>
+          <Button onClick={() => onAutoDecision(id, true)}>
+            {overBudget ? 'Trotzdem starten' : 'Starten'}
+          </Button>
+          <Button variant="ghost" onClick={() => onAutoDecision(id, false)}>
             Verwerfen
           </Button>
         </div>

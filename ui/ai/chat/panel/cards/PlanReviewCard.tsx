@@ -1,9 +1,9 @@
 import { counted } from '@/common/basics'
 import { recallPlan } from '@/making/agent'
-import type { MessageOf, ReviewedPlan } from '@/making/chat/messages'
+import type { ReviewedPlan } from '@/making/chat/messages'
 import { SmallButton } from '@/ui/shell/kit'
 import { undoKey } from '../../commands'
-import type { ChatActions } from '../useChatActions'
+import type { CardProps } from '../useChatActions'
 import { CardFrame, Outcome } from './CardFrame'
 
 const Steps = ({ steps }: Pick<ReviewedPlan, 'steps'>) => (
@@ -65,7 +65,7 @@ function Doubts({ plan }: { plan: ReviewedPlan }) {
   )
 }
 
-type FooterProps = PlanReviewCardProps & { plan: ReviewedPlan }
+type FooterProps = CardProps<'review_plan'> & { plan: ReviewedPlan }
 
 function Applied({ message, onRenderPreview, renderingMsgId }: FooterProps) {
   const { id, appliedCount = 0, headless, restored } = message
@@ -136,13 +136,8 @@ function Footer(props: FooterProps) {
   )
 }
 
-interface PlanReviewCardProps
-  extends Pick<ChatActions, 'onPlanDecision' | 'onRenderPreview' | 'renderingMsgId' | 'onRetryTurn'> {
-  message: MessageOf<'review_plan'>
-}
-
 /** Changes that wait for the user's word, as a whole. */
-export function PlanReviewCard(props: PlanReviewCardProps) {
+export function PlanReviewCard(props: CardProps<'review_plan'>) {
   const { message } = props
   const plan = recallPlan(message.id, message.plan)
   const steps = plan.steps ?? []

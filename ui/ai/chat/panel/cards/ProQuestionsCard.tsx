@@ -1,7 +1,7 @@
 import { type MessageOf, type QuestionsDecision, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { cx, inputClass, SmallButton } from '@/ui/shell/kit'
-import type { ChatActions } from '../useChatActions'
+import type { CardProps } from '../useChatActions'
 import { useDraft } from '../useDraft'
 import { CardFrame } from './CardFrame'
 import { answerLabel, answersOf, firstChoices, type GatewayQuestion } from './questions'
@@ -33,12 +33,7 @@ function QuestionAnswersSummary({ message }: { message: QuestionsMessage }) {
   )
 }
 
-interface QuestionsProps {
-  message: QuestionsMessage
-  onAnswer: ChatActions['onProQuestionsAnswer']
-}
-
-function QuestionsForm({ message, onAnswer }: QuestionsProps) {
+function QuestionsForm({ message, onProQuestionsAnswer }: CardProps<'pro_questions'>) {
   const questions = questionsOf(message)
   const [choices, setChoices] = useDraft(`${message.id} choices`, () => firstChoices(questions))
   const [note, setNote] = useDraft(`${message.id} note`, '')
@@ -46,7 +41,7 @@ function QuestionsForm({ message, onAnswer }: QuestionsProps) {
   const choose = (id: string, optionId: string) =>
     setChoices({ chosen: { ...chosen, [id]: optionId }, own: { ...own, [id]: '' } })
   const answer = (auto: boolean) =>
-    onAnswer(message.id, { answers: answersOf(questions, choices), auto, text: note })
+    onProQuestionsAnswer(message.id, { answers: answersOf(questions, choices), auto, text: note })
   return (
     <>
       {questions.map(({ id, question, options = [], suggested }) => (
@@ -104,7 +99,7 @@ function QuestionsForm({ message, onAnswer }: QuestionsProps) {
   )
 }
 
-function Body(props: QuestionsProps) {
+function Body(props: CardProps<'pro_questions'>) {
   const { message } = props
   const { decision } = message
   if (decision === 'cancelled')
@@ -125,7 +120,7 @@ function Body(props: QuestionsProps) {
 }
 
 /** What the gateway asks before it cuts. */
-export function ProQuestionsCard(props: QuestionsProps) {
+export function ProQuestionsCard(props: CardProps<'pro_questions'>) {
   const { targets } = props.message
   const count = Array.isArray(targets) ? targets.length : 0
   return (

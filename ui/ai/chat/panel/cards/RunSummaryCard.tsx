@@ -2,6 +2,7 @@ import { counted } from '@/common/basics'
 import { elapsedOf, type MessageOf } from '@/making/chat/messages'
 import { copyToClipboard, cx, formatElapsed, Icon, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
+import type { CardProps } from '../useChatActions'
 
 const OUTCOMES: Readonly<Record<string, string>> = {
   done: 'Fertig',
@@ -22,12 +23,7 @@ function summaryLine(message: MessageOf<'run_summary'>): string {
     .join(' · ')
 }
 
-interface RunSummaryCardProps {
-  message: MessageOf<'run_summary'>
-  onRetry?: () => void
-}
-
-export function RunSummaryCard({ message, onRetry }: RunSummaryCardProps) {
+export function RunSummaryCard({ message, onRetryTurn }: CardProps<'run_summary'>) {
   const { credits = [] } = message
   const failed = message.outcome === 'error'
   return (
@@ -53,8 +49,8 @@ export function RunSummaryCard({ message, onRetry }: RunSummaryCardProps) {
           Quellen kopieren
         </SmallButton>
       )}
-      {failed && onRetry && (
-        <SmallButton title="Den letzten Auftrag noch einmal versuchen (/retry)" onClick={onRetry}>
+      {failed && onRetryTurn && (
+        <SmallButton title="Den letzten Auftrag noch einmal versuchen (/retry)" onClick={onRetryTurn}>
           Nochmal versuchen
         </SmallButton>
       )}

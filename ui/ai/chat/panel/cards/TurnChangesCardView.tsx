@@ -1,16 +1,11 @@
 import { useState } from 'react'
-import type { MessageOf } from '@/making/chat/messages'
 import { cx, SmallButton } from '@/ui/shell/kit'
+import type { CardProps } from '../useChatActions'
 import { CardFrame } from './CardFrame'
 
 const SHOWN = 5
 
-interface TurnChangesCardViewProps {
-  message: MessageOf<'turn_changes'>
-  onUndo?: (cardId: string) => void
-}
-
-export function TurnChangesCardView({ message, onUndo }: TurnChangesCardViewProps) {
+export function TurnChangesCardView({ message, onUndoTurn }: CardProps<'turn_changes'>) {
   const [isOpen, setOpen] = useState(false)
   const { id, lines, undone } = message
   const shown = isOpen ? lines : lines.slice(0, SHOWN)
@@ -19,11 +14,10 @@ export function TurnChangesCardView({ message, onUndo }: TurnChangesCardViewProp
       icon={undone ? 'undo' : 'edit_note'}
       title={undone ? 'Zurückgenommen' : 'Das hat sich geändert'}
       aside={
-        !undone &&
-        onUndo && (
+        !undone && (
           <SmallButton
             title="Diesen Schritt zurücknehmen; spätere Schritte bleiben, wenn sie nicht daran hängen (/undo)"
-            onClick={() => onUndo(id)}
+            onClick={() => onUndoTurn(id)}
           >
             Rückgängig
           </SmallButton>

@@ -26,7 +26,7 @@ const Row = memo(function Row({ message, actions }: { message: ChatMessage; acti
   return (
     <div className="group relative" data-message={message.role}>
       <MessageBoundary>
-        <ChatMessageView message={message} actions={actions} />
+        <ChatMessageView message={message} {...actions} />
       </MessageBoundary>
       {onDeleteMessage && !mustStay && (
         <SmallIconButton

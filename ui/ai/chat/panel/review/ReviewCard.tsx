@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
 import { counted } from '@/common/basics'
-import { type MessageOf, type ReviewAnswer, runIdOfMessage } from '@/making/chat/messages'
+import { type ReviewAnswer, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
 import { Button } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { CardFrame, Outcome } from '../cards/CardFrame'
+import type { CardProps } from '../useChatActions'
 import { approveAnswer, blankMarkIds, flagsFromMarks, redoAnswer, reviewAnswerSummary } from './answers'
 import { entryIndex, hasMedia, reviewEntries } from './entries'
 import type { Marking } from './marking'
@@ -19,13 +20,7 @@ const ARMED_AFTER_MS = 2000
 const INTERRUPTED =
   'Durch den Neustart der App unterbrochen — es wartet kein Lauf mehr auf diese Freigabe. Mit „weiter“ fortsetzen.'
 
-interface ReviewCardProps {
-  message: MessageOf<'auto_review'>
-  /** False when nobody took the answer. */
-  onAnswer: (messageId: string, answer: ReviewAnswer) => boolean
-}
-
-function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Marking }) {
+function Buttons({ message, onReviewAnswer, marking }: CardProps<'auto_review'> & { marking: Marking }) {
   const [isArmed, setArmed] = useState(false)
   const [isSending, setSending] = useState(false)
   const [isAsked, setAsked] = useState(false)
@@ -41,7 +36,8 @@ function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Ma
   const written = flagsFromMarks(marks, kept).length
   const send = (answer: ReviewAnswer) => {
     setSending(true)
-    if (!onAnswer(message.id, answer)) setSending(false)
+    const isTaken = onReviewAnswer(message.id, answer)
+    if (!isTaken) setSending(false)
   }
   return (
     <>
@@ -72,7 +68,8 @@ function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Ma
 }
 
 /** What a run has made so far: the user releases it, or says what has to be made again. */
-export function ReviewCard({ message, onAnswer }: ReviewCardProps) {
+export function ReviewCard(props: CardProps<'auto_review'>) {
+  const { message } = props
   const { card, answer, cancelled = false } = message
   const { stage, round, title, intro, items } = card
   const hasRun = useStoreSelector(runSnapshots, () => runRegistry.hasJob(runIdOfMessage(message)))
@@ -109,7 +106,7 @@ export function ReviewCard({ message, onAnswer }: ReviewCardProps) {
       ) : isLost ? (
         <Outcome icon="history">{INTERRUPTED}</Outcome>
       ) : (
-        <Buttons message={message} onAnswer={onAnswer} marking={marking} />
+        <Buttons {...props} marking={marking} />
       )}
       {index !== null && (
         <ReviewLightbox

@@ -1,9 +1,8 @@
 import { lazy, Suspense, useState } from 'react'
-import type { MessageOf } from '@/making/chat/messages'
 import { Button, Icon, SmallButton, VideoLightbox, VideoPreviewBox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from '../../../saved'
-import type { ChatActions } from '../../useChatActions'
+import type { CardProps } from '../../useChatActions'
 import { CardFrame, Outcome } from '../CardFrame'
 import { RunElapsedBadge } from '../RunElapsedBadge'
 import { FileButton, sizeOf } from './FileButton'
@@ -12,10 +11,6 @@ import { comesLater, withoutVideo } from './withoutVideo'
 const PublishVideoDialog = lazy(async () => ({
   default: (await import('@/ui/publishing')).PublishVideoDialog,
 }))
-
-interface EditedVideoCardProps extends Pick<ChatActions, 'onOpenProject' | 'onRetryRender' | 'onStopRender'> {
-  message: MessageOf<'pro_video'>
-}
 
 const AGAIN = 'Das Projekt so, wie es jetzt gespeichert ist, neu rendern — die alte Datei wird gelöscht'
 const MAKE = 'Den gespeicherten Schnitt hier zu einem Video rendern — ohne den Editor'
@@ -26,7 +21,7 @@ export function EditedVideoCard({
   onOpenProject,
   onRetryRender,
   onStopRender,
-}: EditedVideoCardProps) {
+}: CardProps<'pro_video'>) {
   const [isLarge, setLarge] = useState(false)
   const [isPosting, setPosting] = useState(false)
   const {
