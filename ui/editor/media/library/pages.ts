@@ -55,18 +55,22 @@ export function usePages<Item, Query>(
     }
   }, [])
 
-  const { page, loading } = shown
+  const { items, hasMore, page, loading, error } = shown
   const more = useCallback(() => {
     if (query.current !== null && !loading) void load(query.current, page + 1)
   }, [load, loading, page])
-  const sentinel = useInfiniteScrollSentinel({ onLoadMore: more, hasMore: shown.hasMore, loading })
+  const sentinel = useInfiniteScrollSentinel({ onLoadMore: more, hasMore, loading })
 
   return {
-    ...shown,
-    sentinel,
-    retry: useCallback(() => {
-      if (query.current !== null) void load(query.current, failed.current)
-    }, [load]),
+    items,
+    error,
+    /** How far the list is, as its frame shows it. */
+    course: {
+      hasMore,
+      loading,
+      sentinel,
+      onRetry: error ? () => void load(query.current!, failed.current) : undefined,
+    },
     search: useCallback((wanted: Query) => void load(wanted, 1), [load]),
     /** A list that no service is asked for. */
     show: useCallback((items: readonly Item[]) => {

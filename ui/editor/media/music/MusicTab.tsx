@@ -115,16 +115,13 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
         open(id, '')
       }}
       error={pages.error ?? importing.error}
-      onRetry={pages.error ? pages.retry : undefined}
-      loading={pages.loading}
+      {...pages.course}
       empty={
         pages.items.length === 0 && {
           icon: 'audio',
           message: category === 'favorites' ? 'Keine Favoriten' : 'Keine Musik gefunden',
         }
       }
-      hasMore={pages.hasMore}
-      sentinel={pages.sentinel}
       footer={
         <>
           Musik von <SiteLink href={SITES.jamendo}>Jamendo</SiteLink>. Lizenziert unter Creative Commons.

@@ -65,11 +65,8 @@ export function GiphyPicker() {
         if (term === search && id === 'trending') pages.search({ kind: 'gifs', query: '' })
       }}
       error={importing.error ?? (own ? null : pages.error && 'Fehler beim Laden der GIFs')}
-      onRetry={!own && pages.error ? pages.retry : undefined}
-      loading={!own && pages.loading}
+      {...(!own && pages.course)}
       empty={shown.length === 0 && (EMPTY[category] ?? { icon: 'image', message: 'Keine GIFs gefunden' })}
-      hasMore={!own && pages.hasMore}
-      sentinel={pages.sentinel}
       footer={
         <>
           Powered by <SiteLink href="https://giphy.com">GIPHY</SiteLink>

@@ -56,14 +56,12 @@ export function StickerLibrary() {
       activeId={category}
       onCategory={setCategory}
       error={importing.error ?? (isFeed && !needsKey ? pages.error : null)}
-      onRetry={isFeed && pages.error ? pages.retry : undefined}
-      loading={isFeed && (pages.loading || hasKey === null)}
+      {...(isFeed && pages.course)}
+      loading={isFeed && (pages.course.loading || hasKey === null)}
       empty={
         own.length + moving.length === 0 &&
         !needsKey && { icon: 'sticker', message: 'Keine Sticker gefunden' }
       }
-      hasMore={isFeed && pages.hasMore}
-      sentinel={pages.sentinel}
     >
       {needsKey && <GiphyKeyPrompt onApiKeySet={() => void lookForKey()} />}
       <ul aria-label="Sticker" className={STICKER_GRID}>

@@ -73,11 +73,9 @@ export function StockAudioPanel() {
       activeId={category}
       onCategory={choose}
       error={pages.error ?? importing.error}
-      onRetry={pages.error ? pages.retry : undefined}
-      loading={pages.loading}
+      {...pages.course}
       empty={own.length + pages.items.length === 0 && { icon: 'audio', message: 'Keine Sounds gefunden' }}
-      hasMore={!isLocal && pages.hasMore}
-      sentinel={pages.sentinel}
+      hasMore={!isLocal && pages.course.hasMore}
       footer={
         !isLocal && (
           <>

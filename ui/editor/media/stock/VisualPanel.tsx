@@ -123,11 +123,8 @@ export function VisualPanel({ source }: { source: VisualSource }) {
       activeId={category}
       onCategory={choose}
       error={pages.error ?? importing.error}
-      onRetry={pages.error ? pages.retry : undefined}
-      loading={pages.loading}
+      {...pages.course}
       empty={pages.items.length === 0 && { icon: source.icon, message: source.empty }}
-      hasMore={pages.hasMore}
-      sentinel={pages.sentinel}
       footer={
         <>
           {source.credit} von <SiteLink href={SITES.pexels}>Pexels</SiteLink> /{' '}
