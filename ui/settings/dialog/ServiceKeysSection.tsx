@@ -35,10 +35,7 @@ export function ServiceKeysSection() {
         return (
           <KeyField
             key={row.id}
-            label={row.label}
-            description={row.description}
-            placeholder={row.placeholder}
-            url={row.url}
+            {...row}
             isSet={inHost ? hasKey(row.service!) : Boolean(stored)}
             initial={stored}
             onSave={async (value) => {

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { keyRefsOf } from '@/common/graphics'
 import { EasePresetPicker } from '@/ui/editor/curves'
 import { choicesOf, Icon, IconButton, SegmentedControl, SmallButton } from '@/ui/shell/kit'
@@ -9,38 +10,16 @@ import type { GraphDesk } from './GraphDesk'
 
 const MODES = choicesOf({ value: 'Wert', speed: 'Geschwindigkeit' })
 
-const ACTIONS: readonly { title: string; id: string; params?: object; icon: React.ReactNode }[] = [
-  {
-    title: 'Sanft beschleunigen (F9)',
-    id: 'keys.easyEase',
-    params: { side: 'both' },
-    icon: <KeyframeGlyph kind="bezier" size={13} />,
-  },
-  {
-    title: 'Eingang sanft (Umschalt+F9)',
-    id: 'keys.easyEase',
-    params: { side: 'in' },
-    icon: <Icon name="last_page" size={16} />,
-  },
-  {
-    title: 'Ausgang sanft (Strg+Umschalt+F9)',
-    id: 'keys.easyEase',
-    params: { side: 'out' },
-    icon: <Icon name="first_page" size={16} />,
-  },
-  {
-    title: 'Linear',
-    id: 'keys.setInterp',
-    params: { in: 'linear', out: 'linear' },
-    icon: <KeyframeGlyph kind="linear" size={13} />,
-  },
-  {
-    title: 'Halten',
-    id: 'keys.setInterp',
-    params: { in: 'hold', out: 'hold' },
-    icon: <KeyframeGlyph kind="hold" size={13} />,
-  },
-  { title: 'Keyframes löschen (Entf)', id: 'keys.delete', icon: <Icon name="delete" size={16} /> },
+const glyph = (kind: 'bezier' | 'linear' | 'hold') => <KeyframeGlyph kind={kind} size={13} />
+const sign = (name: string) => <Icon name={name} size={16} />
+
+const ACTIONS: readonly [title: string, icon: ReactNode, command: string, params?: object][] = [
+  ['Sanft beschleunigen (F9)', glyph('bezier'), 'keys.easyEase', { side: 'both' }],
+  ['Eingang sanft (Umschalt+F9)', sign('last_page'), 'keys.easyEase', { side: 'in' }],
+  ['Ausgang sanft (Strg+Umschalt+F9)', sign('first_page'), 'keys.easyEase', { side: 'out' }],
+  ['Linear', glyph('linear'), 'keys.setInterp', { in: 'linear', out: 'linear' }],
+  ['Halten', glyph('hold'), 'keys.setInterp', { in: 'hold', out: 'hold' }],
+  ['Keyframes löschen (Entf)', sign('delete'), 'keys.delete'],
 ]
 
 interface GraphToolbarProps {
@@ -65,7 +44,7 @@ export function GraphToolbar({ desk, mode, selectedKeyIds, canFit, onFit }: Grap
         onChange={(next) => graphicViewStore.set({ graph: { ...graphicViewStore.get().graph, mode: next } })}
       />
       <span className="mx-1 h-5 w-px bg-line" />
-      {ACTIONS.map(({ title, id, params, icon }) => {
+      {ACTIONS.map(([title, icon, id, params]) => {
         const all = { compId, keyRefs, ...params }
         return (
           <IconButton
