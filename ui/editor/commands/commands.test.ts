@@ -200,6 +200,28 @@ test.each(['timeline.rippleTrimPrev', 'timeline.insert', 'timeline.split'])(
   },
 )
 
+test.each([
+  ['S', /„A“ bleibt stumm/],
+  ['B', undefined],
+])('whoever deletes %s hears of a clip that a tool had silenced for it', (id, told) => {
+  const state = sample({ selectedClipId: id, selectedClipIds: [id] })
+  const [main, ...others] = state.tracks
+  const silent = {
+    ...main!.clips[0]!,
+    audio: { muted: true },
+    props: { quality: { aiVoiceSwap: { mediaId: 'v' } } },
+  }
+  const voices = others.map((track) => ({
+    ...track,
+    clips: track.clips.map((one) => ({ ...one, mediaId: 'v' })),
+  }))
+  const tracks = [{ ...main!, clips: [{ ...silent, title: 'A' }, main!.clips[1]!] }, ...voices]
+  const toastInfo = vi.fn()
+  const history = createEditorHistory({ ...state, tracks })
+  runCommand('edit.delete', { ...(history as CommandContext), ui: { toastInfo } })
+  expect(toastInfo.mock.calls).toEqual(told ? [[expect.stringMatching(told)]] : [])
+})
+
 const music = (start: number, duration: number) => ({
   id: 'a3',
   name: 'Musik',
