@@ -26,6 +26,10 @@ const CLAIMS_DIFFERENCE =
   /\b(?:ist|sind|steht|stehen|läuft|laufen) (?:jetzt|nun) (?:etwas |ein wenig |viel |deutlich )?(?:leiser|lauter|höher|tiefer|weiter (?:oben|unten|links|rechts)|größer|kleiner|kürzer|länger|heller|dunkler|schneller|langsamer|wärmer|kühler|schwarz-?weiß)/i
 const CLAIMS_PROJECT = /projekt[^.]{0,40}(?:erstellt|angelegt)|new project[^.]{0,40}created/i
 
+/** No other call gets round these. */
+const FINAL: ReadonlySet<string> = new Set(['locked', 'only the user'].map(refusalInWords))
+const TELLS_OF_IT = /\b(?:nicht|kein\w*|gesperrt|von Hand)\b/i
+
 const claimsChange = (text: string) => CLAIMS_CHANGE.test(text) || CLAIMS_DIFFERENCE.test(text)
 
 function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kind: 'final' }>): string {
@@ -40,6 +44,8 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
   let hasMadeProject = false
   /** Why the last change that was tried did not come about. */
   let refusal = ''
+  /** What could not be changed at all, with the reason. */
+  const left = new Map<unknown, string>()
 
   function closeStep(status: StepStatus) {
     const isRefused = step && step.tools.length > 0 && step.tools.every(({ ok }) => !ok)
@@ -60,6 +66,9 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
     const line = { name, input, ok: result.ok }
     const reason = result.ok ? '' : refusalInWords(result.error ?? '')
     if (AGENT_MUTATING_TOOLS.has(name)) refusal = reason
+    const meant = input.clipId ?? input.clip_id ?? input.track_id ?? name
+    if (FINAL.has(reason)) left.set(meant, reason)
+    else if (result.ok) left.delete(meant)
     if (step) {
       step.tools = [...step.tools, line]
       if (reason && !step.detail.includes(reason)) step.detail = [...step.detail, reason]
@@ -102,6 +111,8 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
         if (!hasMadeProject && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
         else if (!event.hasActed && refusal) notice(`Nichts geändert: ${refusal}`)
         else if (!event.hasActed && claimsChange(event.text)) notice(NOTHING_CHANGED)
+        else if (event.hasActed && left.size > 0 && !TELLS_OF_IT.test(event.text))
+          notice(`Nicht alles geändert: ${[...new Set(left.values())].join(' ')}`)
         return
       case 'error':
         closeStep('error')
