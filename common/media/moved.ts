@@ -1,4 +1,4 @@
-import { filePathOf, toLocalMediaUrl, withSlashes } from './address'
+import { filePathOf, PICTURE_STATE, toLocalMediaUrl, withSlashes } from './address'
 
 /** A record with texts changed, at any depth; `name` is that of the field. What nothing changes in stays the same. */
 export function withTexts<Saved>(saved: Saved, change: (text: string, name: string) => string): Saved {
@@ -24,7 +24,7 @@ export function inNewPlace<Saved>(saved: Saved, formerFolder: string, folder: st
     const file = withSlashes(filePathOf(text))
     if (file !== from && !file.startsWith(`${from}/`)) return text
     const path = to + file.slice(from.length)
-    if (text.startsWith('local-media:')) return toLocalMediaUrl(path)!
+    if (text.startsWith('local-media:')) return toLocalMediaUrl(path) + (PICTURE_STATE.exec(text)?.[0] ?? '')
     return folder === to ? path : path.replaceAll('/', '\\')
   })
 }

@@ -190,7 +190,7 @@ test.each([
       const url = toLocalMediaUrl(path)
       return kind.startsWith('cleaned')
         ? { ...clip, props: { audio: { url } } }
-        : { ...clip, mediaId: 'm1', path, url }
+        : { ...clip, mediaId: 'm1', path, url, thumbnail: `${url}?size=5` }
     }
     const used = playing(file)
     const linked = { ...clip, id: 'd', path: `${path}-2/c.mp4`, url: toLocalMediaUrl(`${path}-2/c.mp4`) }
