@@ -15,11 +15,11 @@ export const workAreaFromInOut = (start: Time, end: Time) => ({
 const beginningAt = (start: Time, end: Time) =>
   workAreaFromInOut(start, start !== null && end !== null && start >= end ? null : end)
 
-/** An end before the beginning changes places with it. */
+/** An end before the beginning changes places with it; at the first picture nothing ends. */
 const endingAt = (start: Time, end: Time) =>
   start !== null && end !== null && end < start
     ? workAreaFromInOut(end, start)
-    : workAreaFromInOut(start, end)
+    : workAreaFromInOut(start, end || null)
 
 interface WorkArea {
   workAreaIn?: number

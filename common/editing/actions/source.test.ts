@@ -28,6 +28,17 @@ test('a narration from the source monitor leaves the music whole', () => {
   }
 })
 
+test('who has pressed O at the first picture, in the film or in the source, can insert that as before', () => {
+  const song = { id: 'song', name: 'Lied', type: 'audio', duration: 30 } as MediaItem
+  const next = run(
+    { ...createEditorState(), media: [song] },
+    { type: 'SET_TIMELINE_OUT', payload: { time: 0 } },
+    { type: 'SET_SOURCE_OUT', payload: { mediaId: 'song', time: 0 } },
+    { type: 'INSERT_FROM_SOURCE', payload: { mediaId: 'song', targetTime: 2 } },
+  )
+  expect(placesOf(next)).toEqual([['Audio 2', 'audio', 2]])
+})
+
 test('a sound from the source monitor gets a track of its own where there is none', () => {
   const song = { id: 'song', name: 'Lied', type: 'audio', duration: 30 } as MediaItem
   const fresh = { ...createEditorState(), media: [song] }

@@ -35,7 +35,9 @@ const setMark = (edge: 'in' | 'out') =>
   function mark(state: EditorState, payload: SetMark): EditorState {
     const mediaId = payload?.mediaId ?? state.sourceMediaId
     if (!mediaId) return state
-    const time = isNumber(payload.time) ? Math.max(0, payload.time) : null
+    // Before its first picture there is nothing to take.
+    const time =
+      isNumber(payload.time) && (edge === 'in' || payload.time > 0) ? Math.max(0, payload.time) : null
     const marks = { ...state.sourceMarks?.[mediaId], [edge]: time }
     if (marks.in != null && marks.out != null && marks.out <= marks.in)
       marks[edge === 'in' ? 'out' : 'in'] = null
