@@ -80,9 +80,8 @@ async function toldBy(
 async function withoutGoneFilm(reference: Reference): Promise<Reference> {
   const { saved, sourcePath } = reference
   if (!saved || !sourcePath) return reference
-  const facts = await desktop()
-    .fs.stat(sourcePath)
-    .catch(() => null)
+  const { fs } = desktop()
+  const facts = await fs.stat(sourcePath).catch(() => null)
   return facts?.success ? reference : { ...reference, sourcePath: '' }
 }
 

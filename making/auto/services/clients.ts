@@ -45,13 +45,12 @@ export function videoClients(): AutoDeps['clients'] {
         ),
       resume: async (job, onProgress) => (await loadCloud()).VIDEO_SERVICES[provider].resume(job, onProgress),
     })
-  const clients: Record<VideoEngine['provider'], VideoClient> = {
+  return {
     comfy: { generate: generateVideoWithPolling },
     fal: cloud('fal'),
     kling: cloud('kling'),
     runway: cloud('runway'),
-  }
-  return clients
+  } satisfies Record<VideoEngine['provider'], VideoClient>
 }
 
 export async function voicesOf(hasKey: AutoDeps['hasKey']): Promise<CatalogueVoice[]> {

@@ -6,6 +6,7 @@ import {
   upscaleVideo,
   withLocalAvailability,
 } from '@/making/generation'
+import { defaultFetchBytes } from '@/making/lookup'
 import { createQwenTransport } from '@/making/model'
 import { realMusicDeps } from '@/making/music'
 import { upscaleFile } from '@/making/upscale'
@@ -20,7 +21,6 @@ import { videoClients, voicesOf } from './clients'
 import { footageServices } from './footage'
 import { createKeeper } from './keep'
 import { lipsEngine } from './lips'
-import { lookupServices } from './lookups'
 import { pictureServices } from './pictures'
 import { visionServices } from './vision'
 
@@ -33,6 +33,7 @@ interface DepsRequest
 
 export async function createAutoDeps({ runId, signal, ...project }: DepsRequest): Promise<AutoDeps> {
   const vision = visionServices(signal)
+  const fetchBytes = defaultFetchBytes()
   const api = globalThis.desktopApi
   const hasKey = withLocalAvailability(hasServiceKey)
   const fs = createDefaultFs()
@@ -49,7 +50,7 @@ export async function createAutoDeps({ runId, signal, ...project }: DepsRequest)
   return {
     ...project,
     ...cardServices(),
-    ...lookupServices(vision),
+    lookups: fetchBytes && { fetchBytes, ask: vision?.ask ?? null },
     ...(api && pictureServices()),
     ...referenceReaders(vision?.ask ?? null, project.tell),
     ...(api?.ffmpeg && footageServices(keeper)),
