@@ -11,7 +11,6 @@ import { updateItem } from './updates'
 const newComp = command<CompSettings & { name?: string }>({
   id: 'comp.new',
   label: 'Neue Komposition',
-  menu: ['Komposition'],
   createsDocument: true,
   enabled: (_doc, _view, params) => (isNewComp(params as never) ? true : INVALID_SETTINGS),
   run(doc: GraphicDocument | null, params) {
@@ -30,7 +29,6 @@ const newComp = command<CompSettings & { name?: string }>({
 const setActive = command<{ compId: string }>({
   id: 'comp.setActive',
   label: 'Komposition öffnen',
-  menu: ['Komposition'],
   enabled: (doc, _view, { compId }) => checkComp(doc, compId),
   run: (doc, { compId }) =>
     doc.settings.activeCompId === compId
@@ -41,7 +39,6 @@ const setActive = command<{ compId: string }>({
 const setMain = command<{ compId: string }>({
   id: 'comp.setMain',
   label: 'In Filmen zeigen',
-  menu: ['Komposition'],
   enabled: (doc, _view, { compId }) => checkComp(doc, compId),
   run: (doc, { compId }) =>
     getGraphicExportMeta(doc)?.compId === compId
@@ -74,7 +71,6 @@ const hasFrames = ({ fps }: GraphicCompBody, settings: Settings) =>
 const changeSettings = command<Settings>({
   id: 'comp.settings',
   label: 'Kompositionseinstellungen',
-  menu: ['Komposition'],
   enabled: (doc, _view, params) => [
     () => checkComp(doc, params.compId),
     () => areCompSettingsValid(params) || INVALID_SETTINGS,

@@ -2,7 +2,7 @@ import { findComp, findLayer } from '../model/document'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer, GraphicLeaf } from '../model/types'
 import { checkLayers, layerIdsOf, REFUSALS } from './guards'
 import { isPseudoPropertyPath, resolveCommandProperty, resolveUidPath } from './properties'
-import { command, type GraphicCommand, type GraphicView, type Needs, type Unchecked } from './registry'
+import { command, type GraphicChange, type GraphicView, type Needs, type Unchecked } from './registry'
 import { updateLayer, updateLayers } from './updates'
 
 export interface OneLayer {
@@ -27,7 +27,7 @@ interface Place {
   view: GraphicView
 }
 
-interface LayerChange<Params> extends Omit<GraphicCommand, 'enabled' | 'run'> {
+interface LayerChange<Params> extends Omit<GraphicChange, 'enabled' | 'run'> {
   /** What has to hold besides that its layers are there and nobody has locked them. */
   needs?(params: Unchecked<Params>, place: Place & { layers: readonly GraphicLayer[] }): Needs
   change(layer: GraphicLayer, params: Params, place: Place): GraphicLayer
@@ -35,7 +35,7 @@ interface LayerChange<Params> extends Omit<GraphicCommand, 'enabled' | 'run'> {
 
 const onLayers =
   <Address extends { compId: string }>(idsOf: (params: Unchecked<Address>) => readonly unknown[]) =>
-  <More extends object = object>({ needs, change, ...frame }: LayerChange<Address & More>): GraphicCommand =>
+  <More extends object = object>({ needs, change, ...frame }: LayerChange<Address & More>): GraphicChange =>
     command<Address & More>({
       ...frame,
       enabled: (doc, view, params) => [
@@ -58,7 +58,7 @@ export const layerCommand = onLayers<OneLayer>(({ layerId }) => [layerId])
 /** A command that changes each of its layers. */
 export const layersCommand = onLayers<SomeLayers>(layerIdsOf)
 
-interface PropertyChange<Params> extends Omit<GraphicCommand, 'enabled' | 'run' | 'menu'> {
+interface PropertyChange<Params> extends Omit<GraphicChange, 'enabled' | 'run' | 'menu'> {
   /** Works on values, too, that can't have keys. */
   takesStill?: boolean
   needs?(leaf: GraphicLeaf, params: Unchecked<Params>, place: Place): Needs
@@ -71,10 +71,9 @@ export const propertyCommand = <More extends object = object>({
   needs,
   change,
   ...frame
-}: PropertyChange<PropertyOfLayer & More>): GraphicCommand =>
+}: PropertyChange<PropertyOfLayer & More>): GraphicChange =>
   command<PropertyOfLayer & More>({
     ...frame,
-    menu: ['Animation'],
     enabled(doc, view, given) {
       const params = resolveUidPath(doc, given)
       const leaf = resolveCommandProperty(doc, params)

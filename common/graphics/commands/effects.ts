@@ -17,8 +17,6 @@ import { layerCommand, layersCommand } from './define'
 import type { Needs } from './registry'
 import { isCompatibleValue, setStaticValue } from './values'
 
-const MENU = ['Effekt']
-
 interface Instances {
   instanceIds: readonly string[]
 }
@@ -48,7 +46,6 @@ const addEffect = layersCommand<{
 }>({
   id: 'effect.add',
   label: 'Effekt hinzufügen',
-  menu: MENU,
   needs: ({ effectId, index, params, instanceId }, { layers }) => [
     () => findGraphicEffect(effectId) !== null || (effectLabel(String(effectId)) ?? 'Unbekannter Effekt'),
     () => (index === undefined || Number.isInteger(index)) && (params === undefined || isRecord(params)),
@@ -85,7 +82,6 @@ const instanceCommand = (
   layerCommand<Instances>({
     id,
     label,
-    menu: MENU,
     needs: ({ instanceIds }, { layers }) => hasInstances(instanceIds, layers),
     change: (layer, { instanceIds }) =>
       changeEffects(layer, (instances) => change(instances, new Set(instanceIds))),
@@ -97,7 +93,6 @@ const setEnabled = (instance: GraphicGroup, enabled: boolean): GraphicGroup =>
 const toggleEffects = layerCommand<Instances & { enabled: boolean }>({
   id: 'effect.toggle',
   label: 'Effekt ein- oder ausschalten',
-  menu: MENU,
   needs: ({ instanceIds, enabled }, { layers }) => [
     () => hasInstances(instanceIds, layers),
     () => typeof enabled === 'boolean',
@@ -124,14 +119,12 @@ export const withDefaults = (
 const removeAll = layersCommand({
   id: 'effect.removeAll',
   label: 'Alle Effekte entfernen',
-  menu: MENU,
   change: (layer) => (findEffectsGroup(layer) ? changeEffects(layer, () => []) : layer),
 })
 
 const reorderEffect = layerCommand<{ instanceId: string; toIndex: number }>({
   id: 'effect.reorder',
   label: 'Effekt anordnen',
-  menu: MENU,
   needs: ({ instanceId, toIndex }, { layers }) => [
     () => hasInstances([instanceId], layers),
     () => Number.isInteger(toIndex),

@@ -9,7 +9,7 @@ import { parentingCommands } from './parenting'
 import { precomposeCommands } from './precompose'
 import { presetCommands } from './presets'
 import { propertyCommands } from './property'
-import { registerGraphicCommand } from './registry'
+import { type GraphicChange, registerGraphicCommand } from './registry'
 import { shapeDrawCommands } from './shapeDraw'
 import { shapeItemCommands } from './shapeItems'
 import { styleCommands } from './styles'
@@ -17,27 +17,28 @@ import { textAnimatorCommands } from './textAnimators'
 import { textConvertCommands } from './textConvert'
 import { timeCommands } from './times'
 
-const families = [
-  compCommands,
-  newLayerCommands,
-  layerCommands,
-  parentingCommands,
-  timeCommands,
-  precomposeCommands,
-  propertyCommands,
-  maskCommands,
-  textAnimatorCommands,
-  textConvertCommands,
-  shapeItemCommands,
-  shapeDrawCommands,
-  keyCommands,
-  effectCommands,
-  styleCommands,
-  presetCommands,
-  expressionCommands,
+const families: readonly [menu: readonly string[], family: readonly GraphicChange[]][] = [
+  [['Komposition'], compCommands],
+  [['Ebene', 'Neu'], newLayerCommands],
+  [['Ebene'], layerCommands],
+  [['Ebene'], parentingCommands],
+  [['Ebene', 'Zeit'], timeCommands],
+  [['Ebene'], precomposeCommands],
+  [['Animation'], propertyCommands],
+  [['Ebene'], maskCommands],
+  [['Animation', 'Text animieren'], textAnimatorCommands],
+  [['Ebene'], textConvertCommands],
+  [['Ebene', 'Inhalt hinzufügen'], shapeItemCommands],
+  [['Ebene', 'Inhalt hinzufügen'], shapeDrawCommands],
+  [['Animation'], keyCommands],
+  [['Effekt'], effectCommands],
+  [['Ebene', 'Ebenenstile'], styleCommands],
+  [['Animation'], presetCommands],
+  [['Animation'], expressionCommands],
 ]
 
-for (const definition of families.flat()) registerGraphicCommand(definition)
+for (const [menu, family] of families)
+  for (const change of family) registerGraphicCommand({ menu, ...change })
 
 export * from './dispatch'
 export { takesEffects } from './effects'

@@ -18,7 +18,7 @@ import type {
 import { propertyCommand } from './define'
 import { checkLayers } from './guards'
 import { copyLinkedPaths, layerForPath, writePropertyWithCopies } from './properties'
-import { command, type GraphicCommand, type Needs, type Unchecked } from './registry'
+import { command, type GraphicChange, type Needs, type Unchecked } from './registry'
 import { updateComp, withLayers } from './updates'
 import { commandTick, setValueAtTime } from './values'
 
@@ -33,7 +33,6 @@ interface KeyRefs {
   keyRefs: readonly KeyRef[]
 }
 
-const MENU = ['Animation']
 const NO_KEYS = 'Keine Keyframes ausgewählt'
 
 function checkRefs(
@@ -85,12 +84,11 @@ function keyCommand<More extends object>(
   label: string,
   isValid: (params: Unchecked<More>) => boolean,
   editOf: (params: More) => KeyEdit,
-  more: Partial<GraphicCommand> = {},
-): GraphicCommand {
+  more: Partial<GraphicChange> = {},
+): GraphicChange {
   return command<KeyRefs & More>({
     id,
     label,
-    menu: MENU,
     ...more,
     enabled: (doc, _view, params) => [() => checkRefs(doc, params), () => isValid(params)],
     run: (doc, params) =>
@@ -199,7 +197,7 @@ const setRoving = propertyCommand<{ keyIds: readonly string[]; roving: boolean }
   },
 })
 
-export const keyCommands: readonly GraphicCommand[] = [
+export const keyCommands: readonly GraphicChange[] = [
   addKey,
   keyCommand(
     'keys.delete',

@@ -15,7 +15,6 @@ import { viewTime } from './values'
 const deleteLayers = command<SomeLayers>({
   id: 'layer.delete',
   label: 'Ebenen löschen',
-  menu: ['Ebene'],
   enabled: (doc, _view, params) => checkLayers(doc, params.compId, layerIdsOf(params)),
   run: (doc, params, view) =>
     updateComp(doc, params.compId, (comp) => {
@@ -39,7 +38,6 @@ const deleteLayers = command<SomeLayers>({
 const duplicateLayers = command<SomeLayers>({
   id: 'layer.duplicate',
   label: 'Ebenen duplizieren',
-  menu: ['Ebene'],
   shortcut: 'Mod+D',
   enabled: (doc, _view, params) => checkLayers(doc, params.compId, layerIdsOf(params)),
   run: (doc, params) =>
@@ -63,7 +61,6 @@ const duplicateLayers = command<SomeLayers>({
 const reorderLayer = command<SomeLayers & { toIndex: number }>({
   id: 'layer.reorder',
   label: 'Ebene anordnen',
-  menu: ['Ebene'],
   enabled: (doc, _view, { compId, toIndex, ...params }) => [
     () => checkLayers(doc, compId, layerIdsOf(params)),
     () => Number.isInteger(toIndex),
@@ -80,7 +77,6 @@ const reorderLayer = command<SomeLayers & { toIndex: number }>({
 const renameLayer = layerCommand<{ name: string }>({
   id: 'layer.rename',
   label: 'Ebene umbenennen',
-  menu: ['Ebene'],
   needs: ({ name }) => isFilledText(name) && name.trim() !== '',
   change: (layer, { name }) => (layer.name === name ? layer : { ...layer, name }),
 })
@@ -117,7 +113,6 @@ const MATTE_MODES: readonly MatteMode[] = ['alpha', 'alphaInverted', 'luma', 'lu
 const setMatte = layerCommand<{ matte?: TrackMatte | null }>({
   id: 'layer.matte.set',
   label: 'Spurmatte setzen',
-  menu: ['Ebene'],
   needs: ({ layerId, matte }, { comp }) =>
     matte == null ||
     (isRecord(matte) &&
@@ -134,7 +129,6 @@ const setMatte = layerCommand<{ matte?: TrackMatte | null }>({
 const setBlendMode = layerCommand<{ mode: BlendMode }>({
   id: 'layer.blendMode',
   label: 'Mischmodus',
-  menu: ['Ebene'],
   needs: ({ mode }) => isBlendMode(mode),
   change: (layer, { mode }) => (layer.blendMode === mode ? layer : { ...layer, blendMode: mode }),
 })

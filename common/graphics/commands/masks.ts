@@ -60,7 +60,6 @@ const newPathOf = ({ path, paths }: Unchecked<NewMask>, layerId: string) =>
 const addMask = layersCommand<NewMask>({
   id: 'mask.add',
   label: 'Neue Maske',
-  menu: ['Ebene'],
   needs: (params, { layers }) =>
     layers.every(({ id }) => isBezierPath(newPathOf(params, id))) &&
     (params.mode === undefined || isMode(params.mode)),
@@ -75,7 +74,6 @@ const addMask = layersCommand<NewMask>({
 const updateMask = layerCommand<{ maskId: string; patch: object; t?: number }>({
   id: 'mask.update',
   label: 'Maske ändern',
-  menu: ['Ebene'],
   needs: ({ maskId, patch, t }, { layers }) => [
     () => hasMask(maskId, layers),
     () => maskPatch(patch) !== null && isOptionalFiniteNumber(t),
@@ -95,7 +93,6 @@ const updateMask = layerCommand<{ maskId: string; patch: object; t?: number }>({
 const deleteMask = layerCommand<{ maskId: string }>({
   id: 'mask.delete',
   label: 'Maske löschen',
-  menu: ['Ebene'],
   needs: ({ maskId }, { layers }) => hasMask(maskId, layers),
   change: (layer, { maskId }) => updateGroup(layer, 'masks', (masks) => withoutChildren(masks, [maskId])),
 })

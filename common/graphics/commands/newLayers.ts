@@ -17,7 +17,7 @@ import { SHAPE_KINDS } from '../shapes/kinds'
 import { withContents } from '../shapes/legacy'
 import { isValidTextSource } from '../text/fields'
 import { checkComp, layerExists } from './guards'
-import { command, type GraphicCommand, type Needs, type Unchecked } from './registry'
+import { command, type GraphicChange, type Needs, type Unchecked } from './registry'
 import { insertLayer } from './updates'
 
 interface NewLayerParams {
@@ -88,11 +88,10 @@ function newLayer<Params extends object>(
   label: string,
   check: Check<Params>,
   make: (comp: GraphicCompBody, params: Params, id: string, doc: GraphicDocument) => GraphicLayer,
-): GraphicCommand {
+): GraphicChange {
   return command<NewLayerParams & Params>({
     id: `layer.new.${kind}`,
     label,
-    menu: ['Ebene', 'Neu'],
     enabled: (doc, _view, params) => [
       () => checkComp(doc, params.compId),
       () => params.layerId === undefined || isFilledText(params.layerId),
@@ -187,7 +186,7 @@ const newPrecomp = newLayer<{ sourceCompId: string }>(
     }),
 )
 
-export const newLayerCommands: readonly GraphicCommand[] = [
+export const newLayerCommands: readonly GraphicChange[] = [
   newSolid,
   newShape,
   newText,

@@ -94,7 +94,6 @@ export function reparentLayer(
 const setParent = layerCommand<{ parentId?: string | null }>({
   id: 'layer.parent.set',
   label: 'Übergeordnete Ebene setzen',
-  menu: ['Ebene'],
   needs: ({ layerId, parentId }, { comp, view }) =>
     !parentId || [
       () => !wouldCreateParentCycle(comp, layerId as string, parentId as string) || REFUSALS.circle,

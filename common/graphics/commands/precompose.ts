@@ -49,7 +49,6 @@ function movingParent(comp: GraphicCompBody, chosen: ReadonlySet<string>, now: n
 const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
   id: 'layer.precompose',
   label: 'Vorkomponieren',
-  menu: ['Ebene'],
   shortcut: 'Mod+Shift+C',
   enabled(doc, _view, params) {
     const ids = layerIdsOf(params)

@@ -7,7 +7,6 @@ import { layersCommand } from './define'
 const apply = layersCommand<{ preset: UserGraphicPreset; at: number }>({
   id: 'preset.apply',
   label: 'Animationsvorgabe anwenden',
-  menu: ['Animation'],
   needs: ({ preset, at }) => readPreset(preset) !== null && Number.isInteger(at) && (at as number) >= 0,
   change: (layer, { preset, at }) => applyPreset(layer, readPreset(preset)!, at),
 })

@@ -39,12 +39,12 @@ function verdictOf(needs: Needs): Verdict {
 export type Unchecked<Params> = { readonly [Name in keyof Params]?: unknown }
 
 /** A named change of a graphic document. */
-export interface GraphicCommand<Params = object> {
+export interface GraphicChange<Params = object> {
   id: string
   /** In menus and in the history. */
   label: string
-  /** Menu and, if it has one, the group in it. */
-  menu: readonly string[]
+  /** Menu and, if it has one, the group in it, where these are others than those of its family. */
+  menu?: readonly string[]
   shortcut?: string
   /** Works without a document. */
   createsDocument?: boolean
@@ -53,7 +53,11 @@ export interface GraphicCommand<Params = object> {
   run(doc: GraphicDocument, params: Params, view: GraphicView): GraphicDocument
 }
 
-interface Definition<Params> extends Omit<GraphicCommand<Params>, 'enabled'> {
+export interface GraphicCommand extends GraphicChange {
+  menu: readonly string[]
+}
+
+interface Definition<Params> extends Omit<GraphicChange<Params>, 'enabled'> {
   enabled(doc: GraphicDocument, view: GraphicView, params: Unchecked<Params>): Needs
 }
 
@@ -62,7 +66,7 @@ export const command = <Params>(definition: Definition<Params>) =>
   ({
     ...definition,
     enabled: (doc, view, params) => verdictOf(definition.enabled(doc, view, params as Unchecked<Params>)),
-  }) as GraphicCommand
+  }) as GraphicChange
 
 const commands = new Map<string, GraphicCommand>()
 

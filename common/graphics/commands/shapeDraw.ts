@@ -29,7 +29,6 @@ import {
   itemContents,
   NO_GROUP,
   parentOf,
-  SHAPE_MENU,
   TAKEN_ITEM,
   updateContents,
 } from './shapeItems'
@@ -135,7 +134,6 @@ function splitForTrim(group: GraphicGroup, trim: GraphicGroup, copyId: string): 
 const addTrim = layerCommand<{ itemId: string; parentPath?: string; copyGroupId?: string }>({
   id: 'shape.trim.add',
   label: 'Pfade trimmen hinzufügen',
-  menu: SHAPE_MENU,
   needs: ({ itemId, parentPath, copyGroupId }, { layers }) => [
     () => areShapes(layers),
     () => isFilledText(itemId) && (copyGroupId === undefined || isFilledText(copyGroupId)),
@@ -163,7 +161,6 @@ const addTrim = layerCommand<{ itemId: string; parentPath?: string; copyGroupId?
 const addDrawn = layerCommand<ShapeSpec>({
   id: 'shape.addDrawn',
   label: 'Form zeichnen',
-  menu: SHAPE_MENU,
   needs: (params, { layers }) => [
     () => areShapes(layers),
     () => isShapeDescription(params.shape) || 'Ungültige Form',

@@ -9,7 +9,6 @@ import { findItem, type ItemIds, itemIdsOfPath, updateItemList, walkItems } from
 import { layerCommand, layersCommand } from './define'
 import type { Needs } from './registry'
 
-export const SHAPE_MENU = ['Ebene', 'Inhalt hinzufügen']
 export const NO_GROUP = 'Gruppe nicht gefunden'
 export const TAKEN_ITEM = 'Inhalts-ID bereits vergeben'
 const NO_ITEM = 'Inhalt nicht gefunden'
@@ -103,7 +102,6 @@ const addItem = layersCommand<{
 }>({
   id: 'shape.item.add',
   label: 'Inhalt hinzufügen',
-  menu: SHAPE_MENU,
   needs: ({ kind, index, parentPath, itemId }, { layers }) => [
     () => areShapes(layers),
     () => isShapeItemKind(kind) && (index === undefined || Number.isInteger(index)),
@@ -134,7 +132,6 @@ interface SomeItems {
 const removeItems = layerCommand<SomeItems>({
   id: 'shape.item.remove',
   label: 'Inhalt entfernen',
-  menu: SHAPE_MENU,
   needs: ({ itemPaths }, { layers }) => checkItems(layers, itemPaths),
   change: (layer, { itemPaths }) =>
     changeItems(layer, itemPaths, (items, chosen) => items.filter(({ matchName }) => !chosen.has(matchName))),
@@ -143,7 +140,6 @@ const removeItems = layerCommand<SomeItems>({
 const reorderItem = layerCommand<{ itemPath: string; toIndex: number }>({
   id: 'shape.item.reorder',
   label: 'Inhalt anordnen',
-  menu: SHAPE_MENU,
   needs: ({ itemPath, toIndex }, { layers }) => [
     () => checkItems(layers, [itemPath]),
     () => Number.isInteger(toIndex),
@@ -169,7 +165,6 @@ export function copyItem(item: GraphicGroup): GraphicGroup {
 const duplicateItems = layerCommand<SomeItems>({
   id: 'shape.item.duplicate',
   label: 'Inhalt duplizieren',
-  menu: SHAPE_MENU,
   needs: ({ itemPaths }, { layers }) => checkItems(layers, itemPaths),
   change: (layer, { itemPaths }) =>
     changeItems(layer, itemPaths, (items, chosen) =>
@@ -180,7 +175,6 @@ const duplicateItems = layerCommand<SomeItems>({
 const group = layerCommand<SomeItems & { groupId?: string }>({
   id: 'shape.group',
   label: 'Gruppieren',
-  menu: SHAPE_MENU,
   needs: ({ itemPaths: paths, groupId }, { layers }) => [
     () => checkItems(layers, paths),
     () => (isIdList(paths) && paths.length > 0) || NO_ITEM,
@@ -211,7 +205,6 @@ const isUntransformed = (item: GraphicGroup) =>
 const ungroup = layerCommand<SomeItems>({
   id: 'shape.ungroup',
   label: 'Gruppierung aufheben',
-  menu: SHAPE_MENU,
   needs({ itemPaths }, { layers }) {
     const items = () =>
       (itemPaths as string[]).map((path) => findItem(itemContents(layers[0]!), itemIdsOfPath(path)!)!)

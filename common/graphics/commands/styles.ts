@@ -53,7 +53,6 @@ const isStyle = ({ style }: { style?: unknown }) =>
 const enableStyle = layersCommand<OfStyle & { enabled: boolean }>({
   id: 'style.enable',
   label: 'Ebenenstil ein- oder ausschalten',
-  menu: ['Ebene', 'Ebenenstile'],
   needs: (params) => [() => isStyle(params), () => typeof params.enabled === 'boolean'],
   change(layer, { style, enabled }) {
     if (!takesLayerStyles(layer.kind) || (!enabled && !hasStyle(layer, style))) return layer
@@ -72,7 +71,6 @@ function asNew(group: GraphicGroup, params: readonly LayerStyleParam[]): Graphic
 const resetStyle = layersCommand<OfStyle>({
   id: 'style.reset',
   label: 'Ebenenstil zurücksetzen',
-  menu: ['Ebene', 'Ebenenstile'],
   needs: isStyle,
   change: (layer, { style }) =>
     hasStyle(layer, style)

@@ -23,7 +23,6 @@ import { type SelectorKind, TEXT_SELECTOR_KIND_LABELS } from '../text/selectors'
 import { layerCommand, layersCommand } from './define'
 import type { Needs } from './registry'
 
-const MENU = ['Animation', 'Text animieren']
 const TAKEN = 'ID bereits vergeben'
 
 type Layers = readonly GraphicLayer[]
@@ -76,7 +75,6 @@ export const appendAnimator = (layer: GraphicLayer, animator: GraphicGroup): Gra
 const addAnimator = layersCommand<{ properties: readonly string[]; animatorId?: string }>({
   id: 'text.animator.add',
   label: 'Animator hinzufügen',
-  menu: MENU,
   needs: ({ properties, animatorId }, { layers }) => [
     () => areTexts(layers),
     () => isPropertyList(properties),
@@ -90,7 +88,6 @@ const addAnimator = layersCommand<{ properties: readonly string[]; animatorId?: 
 const removeAnimators = layerCommand<{ animatorIds: readonly string[] }>({
   id: 'text.animator.remove',
   label: 'Animator entfernen',
-  menu: MENU,
   needs: ({ animatorIds }, { layers }) => [() => areTexts(layers), () => isIdList(animatorIds)],
   change: (layer, { animatorIds }) => updateAnimators(layer, (group) => withoutChildren(group, animatorIds)),
 })
@@ -98,7 +95,6 @@ const removeAnimators = layerCommand<{ animatorIds: readonly string[] }>({
 const addProperties = layerCommand<{ animatorId: string; properties: readonly string[] }>({
   id: 'text.animator.addProperty',
   label: 'Eigenschaft hinzufügen',
-  menu: MENU,
   needs: ({ animatorId, properties }, { layers }) => [
     () => hasAnimator(layers, animatorId),
     () => isPropertyList(properties),
@@ -120,7 +116,6 @@ const addProperties = layerCommand<{ animatorId: string; properties: readonly st
 const reorderAnimator = layerCommand<{ animatorId: string; toIndex: number }>({
   id: 'text.animator.reorder',
   label: 'Animator anordnen',
-  menu: MENU,
   needs: ({ animatorId, toIndex }, { layers }) => [
     () => hasAnimator(layers, animatorId),
     () => Number.isInteger(toIndex),
@@ -132,7 +127,6 @@ const reorderAnimator = layerCommand<{ animatorId: string; toIndex: number }>({
 const addSelector = layerCommand<{ animatorId: string; kind: SelectorKind; selectorId?: string }>({
   id: 'text.selector.add',
   label: 'Auswahl hinzufügen',
-  menu: MENU,
   needs: ({ animatorId, kind, selectorId }, { layers }) => [
     () => hasAnimator(layers, animatorId),
     () => Object.hasOwn(TEXT_SELECTOR_KIND_LABELS, String(kind)),
@@ -151,7 +145,6 @@ const addSelector = layerCommand<{ animatorId: string; kind: SelectorKind; selec
 const removeSelectors = layerCommand<{ animatorId: string; selectorIds: readonly string[] }>({
   id: 'text.selector.remove',
   label: 'Auswahl entfernen',
-  menu: MENU,
   needs: ({ animatorId, selectorIds }, { layers }) => [
     () => hasAnimator(layers, animatorId),
     () => isIdList(selectorIds),

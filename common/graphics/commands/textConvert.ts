@@ -87,7 +87,6 @@ const convertText = layersCommand<{
 }>({
   id: 'text.convert',
   label: 'Text konvertieren',
-  menu: ['Ebene'],
   needs: ({ to, t, plans }, { comp, view, layers }) => [
     () => areTexts(layers),
     () => to === 'box' || to === 'point',

@@ -9,7 +9,7 @@ import { makeGraphicId } from '../model/ids'
 import type { FrameRate, GraphicDocument, GraphicLayer } from '../model/types'
 import { layerCommand, layersCommand } from './define'
 import { checkLayers, layerIdsOf } from './guards'
-import { command, type GraphicCommand } from './registry'
+import { command, type GraphicChange } from './registry'
 import { isSameButForTiming, STRETCH_ANCHORS, type StretchAnchor } from './stretchChecks'
 import { updateComp, withLayers } from './updates'
 import { commandTick, viewTime } from './values'
@@ -47,7 +47,6 @@ const timed = (layer: GraphicLayer, { inPoint, outPoint, startTime, hasOwnEnd }:
 const setTiming = layerCommand<Timing>({
   id: 'layer.timing',
   label: 'Zeiten der Ebene ändern',
-  menu: ['Ebene', 'Zeit'],
   needs({ inPoint, outPoint, startTime }, { comp, layers }) {
     if (![inPoint, outPoint, startTime].every((time) => time === undefined || isNumber(time))) return false
     const next = timed(layers[0]!, { inPoint, outPoint } as Timing, comp.fps)
@@ -60,7 +59,6 @@ const setTiming = layerCommand<Timing>({
 const shift = layerCommand<{ delta: number }>({
   id: 'layer.shift',
   label: 'Ebene verschieben',
-  menu: ['Ebene', 'Zeit'],
   needs: ({ delta }) => isNumber(delta),
   change: (layer, { delta }) => shiftLayer(layer, Math.round(delta)),
 })
@@ -72,7 +70,6 @@ const turned = (layer: GraphicLayer, fps: FrameRate) =>
 const stretch = layersCommand<{ stretch: number; anchor?: StretchAnchor; from?: GraphicLayer }>({
   id: 'layer.stretch',
   label: 'Dehnung',
-  menu: ['Ebene', 'Zeit'],
   needs: (params, { layers }) => [
     () => isNumber(params.stretch),
     () => params.stretch !== 0 || 'Die Dehnung darf nicht 0 % sein',
@@ -93,7 +90,6 @@ const stretch = layersCommand<{ stretch: number; anchor?: StretchAnchor; from?: 
 const reverse = layersCommand({
   id: 'layer.reverse',
   label: 'Ebene zeitlich umkehren',
-  menu: ['Ebene', 'Zeit'],
   change: (layer, _params, { comp }) => turned(layer, comp.fps),
 })
 
@@ -103,11 +99,10 @@ const remapCommand = (
   id: string,
   label: string,
   change: (layer: GraphicLayer, doc: GraphicDocument, tick: number, fps: FrameRate) => GraphicLayer,
-): GraphicCommand =>
+): GraphicChange =>
   layersCommand({
     id,
     label,
-    menu: ['Ebene', 'Zeit'],
     needs: (_params, { layers }) =>
       layers.every(({ kind }) => kind === 'precomp') || 'Nur Vorkompositionen haben eine Zeitverzerrung',
     change: (layer, _params, { doc, comp, view }) =>
@@ -143,7 +138,6 @@ const sequence = command<{
 }>({
   id: 'layer.sequence',
   label: 'Ebenen sequenzieren',
-  menu: ['Ebene', 'Zeit'],
   enabled(doc, _view, params) {
     const ids = layerIdsOf(params)
     return [
@@ -173,7 +167,7 @@ const sequence = command<{
     }),
 })
 
-export const timeCommands: readonly GraphicCommand[] = [
+export const timeCommands: readonly GraphicChange[] = [
   setTiming,
   shift,
   stretch,
