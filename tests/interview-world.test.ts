@@ -269,7 +269,13 @@ test('an interview with all that belongs to it is cut, nested and copied, and it
   await page.keyboard.press('w')
   await expect.poll(async () => (await heard()).length).toBeLessThan(later.length)
 
-  // The last answer is heard once more.
+  // The last answer is heard once more, also where words of a message were marked before.
+  await page.evaluate(() => {
+    const words = document.body.appendChild(document.createElement('p'))
+    words.style.userSelect = 'text'
+    words.append('Hallo')
+    getSelection()!.selectAllChildren(words)
+  })
   await choose('P4')
   await pressKeys(page, 'Control+KeyC')
   const end = Math.max(...(await pictures()).map(({ start, duration }) => start + duration))

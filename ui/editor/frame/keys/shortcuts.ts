@@ -81,10 +81,15 @@ export function installShortcuts(context: CommandContext): () => void {
   const release = () => {
     heldStopKey = null
   }
+  /** Text of the page stays marked wherever one presses next: on a clip that is what people copy then. */
+  const press = ({ target }: PointerEvent) => {
+    const isOnClips = (target as Element).closest('[data-clip-id], .track-drop-target')
+    if (isOnClips && !isTypingTarget(target)) getSelection()?.empty()
+  }
 
   const ends = [
     // Behind the tools on the picture, which listen on the window: a chosen point of theirs is meant first.
-    listen(document, { keydown: keyDown }, true),
+    listen(document, { keydown: keyDown, pointerdown: press }, true),
     listen(window, { keyup: keyUp }, true),
     listen(window, { blur: release }),
     onShortcutsChanged(rebuild),
