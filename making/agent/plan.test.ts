@@ -66,6 +66,12 @@ test.each<[string, Said, EditorAction[], RegExp | null]>([
     [put('t', 'mine', 1)],
     /„Meins“ liegt inzwischen dort/,
   ],
+  [
+    'a name at a place that a film has no more since it was made upright',
+    [['add_clip', { clip: { text: 'Anna', start: 1, duration: 1, props: { posX: 800 } } }]],
+    [{ type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } }],
+    /„Anna“.* einfügen/,
+  ],
 ])('%s is said before anything changes', async (_, calls, byHand, reason) => {
   const texts = { ...track('t', []), type: 'text' as const }
   const start = beach()

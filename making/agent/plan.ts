@@ -12,8 +12,10 @@ import {
   type ShadowProject,
   timelineFingerprint,
 } from '@/common/editing'
+import type { Size } from '@/common/geometry'
+import { valuesEqual } from '@/common/graphics'
 import type { PlanLowering } from '@/common/plan'
-import type { EditorState } from '@/common/project'
+import { canvasOf, type EditorState } from '@/common/project'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
 import { deletedAlong } from './deletedAlong'
@@ -37,6 +39,8 @@ export interface AgentPlan {
   baseFingerprint: string
   compositionId?: string
   isInFilm?: boolean
+  /** The frame in whose pixels places are told. Older chats don't know it. */
+  frame?: Size
   /** What is done when the user agrees; `actions` is what it came to when it was planned. */
   calls?: readonly PlannedCall[]
   actions: readonly EditorAction[]
@@ -87,6 +91,7 @@ export async function buildPlan({
     baseFingerprint: timelineFingerprint(baseState),
     compositionId: baseState.activeCompositionId,
     isInFilm: isInFilm(baseState, baseState.activeCompositionId),
+    frame: canvasOf(baseState),
     calls,
     actions,
     checked: judged !== null,
@@ -104,12 +109,16 @@ export async function buildPlan({
   }
 }
 
+/** Whether a call tells a place in pixels, which is another one in a frame of another size. */
+const isPlaced = ({ input }: PlannedCall) => /"(?:pos[XY]|[xywh])"/.test(JSON.stringify(input))
+
 /** Makes the calls of a plan anew, on a copy of the film as it is now; tells what no longer fits. */
 async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowProject; misfits: string[] }> {
   const copy = createShadow(film)
   const start = copy.state()
   const isSameCut = timelineFingerprint(start) === plan.baseFingerprint
   const misfits: string[] = []
+  let isResized = plan.frame !== undefined && !valuesEqual(plan.frame, canvasOf(start))
   const check: TimelineCheck = async (state, steps) => dryRun(state, steps)
   for (const call of plan.calls ?? []) {
     const { ids, view, label } = call
@@ -123,7 +132,8 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowP
       timeNow === null
         ? null
         : await executeToolCall({ id: 'plan', ...call }, { project: copy, check, ids, timeNow })
-    if (!done?.result.ok) misfits.push(label)
+    isResized &&= call.name !== 'set_canvas'
+    if (!done?.result.ok || (isResized && isPlaced(call))) misfits.push(label)
     else if (!isSameCut) misfits.push(...cutSince(call, copy.actions.slice(known), before))
   }
   return { copy, misfits }
