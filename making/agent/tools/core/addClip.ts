@@ -159,6 +159,7 @@ export const addClip: AgentTool = {
       trackId: track.id,
       clipId: clip.id,
       start: clip.start,
+      duration: clip.duration,
       relocated: false,
       ...(isNew && { madeTrack: track.id }),
       ...withWarnings(notes),
