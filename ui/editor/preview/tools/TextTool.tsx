@@ -87,7 +87,7 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
       texts.find(({ id }) => isOn(drawnText(container, id), event)) ??
       texts.find((clip) => isNear(middleOf(clip, scene), point))
     if (pressed) return isKeptFromTools(editor, pressed) ? undefined : open(pressed.id)
-    const clip = newTextClip(point, currentTime, canvas)
+    const clip = newTextClip(point, editor.playhead.getEditTime(), canvas)
     making.current = beginGesture()
     dispatch({ type: 'ADD_CLIP', payload: { trackId: trackForText(tracks, clip), clip } })
     open(clip.id)
