@@ -48,7 +48,10 @@ test.each([
     } as const
     const tracks = [{ id: 't', name: 'V', type: 'video', clips: [clip] }] as never
     const media = [{ id: medium.uuid, path, url: toLocalMediaUrl(path) }] as never
+    await rm(join(projectPath, 'cache'), { recursive: true })
+    const isShownBefore = restoreReversed(outputPath)
     await timelineManager.saveTimeline(projectPath, { tracks, media })
+    expect(await isShownBefore, 'turned by somebody else in a shared session').toBe(true)
 
     await rm(join(projectPath, 'cache'), { recursive: true })
     expect(await restoreReversed(join(projectPath, 'cache/reversed/0123_reversed.webm'))).toBe(false)

@@ -1,11 +1,11 @@
 import { copyFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { isRecord } from '@/common/basics'
+import { isRecord, sleep } from '@/common/basics'
 import { filePathOf } from '@/common/media'
 import type { TimelineClip } from '@/common/project'
 import { createSharedWork, messageOf, pathExists, replaceFile } from '@/host/ground'
 import { isMarkedFile, reverseClip } from '@/host/media'
-import { assetRegistry, timelineManager } from '@/host/projects'
+import { assetRegistry, readJournal, timelineManager } from '@/host/projects'
 
 const COPY = /^(.+)[/\\]cache[/\\]reversed[/\\][^/\\]+(\.mp4|\.webm|\.m4a)$/
 
@@ -24,15 +24,30 @@ function findClip(value: unknown, path: string): TimelineClip | null {
   return findClip(Object.values(value), path)
 }
 
+const TRIES = 6
+const BETWEEN_MS = 500
+
+/** What somebody else turns in a shared session is shown at once, and reaches the disk a moment later. */
+async function findOnDisk(project: string, path: string) {
+  for (let tries = 0; tries < TRIES; tries++) {
+    if (tries > 0) await sleep(BETWEEN_MS)
+    const [journal, saved] = await Promise.all([readJournal(project), timelineManager.loadTimeline(project)])
+    for (const timeline of [journal?.timeline, saved.success && saved.timeline]) {
+      const clip = findClip(timeline, path)
+      if (timeline && clip) return { clip, media: timeline.media }
+    }
+  }
+  return null
+}
+
 async function restore(path: string): Promise<boolean> {
   const [, project, extension] = COPY.exec(path) ?? []
   if (!project || !(await pathExists(project))) return false
-  const loaded = await timelineManager.loadTimeline(project)
-  const clip = loaded.success ? findClip(loaded.timeline, path) : null
+  const { clip, media } = (await findOnDisk(project, path)) ?? {}
   if (!clip?.mediaId || !clip.reversedSourceOut) return false
   const source = await assetRegistry.resolveAssetPath(project, clip.mediaId)
   if (!source.success) return false
-  const mark = loaded.success && loaded.timeline.media?.find(({ id }) => id === clip.mediaId)?.fileMark
+  const mark = media?.find(({ id }) => id === clip.mediaId)?.fileMark
   // Another card in its place would bring other pictures.
   if (mark && !(await isMarkedFile(source.path, mark))) return false
   const { reversedSourceIn: inSec = 0, reversedSourceOut: outSec } = clip
