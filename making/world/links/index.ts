@@ -1,6 +1,6 @@
 import { withStop } from '@/common/async'
 import { generateId } from '@/common/basics'
-import { desktop, type LinkOptions, type Section } from '@/host/bridge'
+import type { LinkOptions, Section } from '@/host/bridge'
 
 /** Loads a video or a part of it; stopped, the download ends too. */
 export async function loadLink(url: string, options: LinkOptions, signal?: AbortSignal) {
@@ -18,11 +18,7 @@ export async function loadLink(url: string, options: LinkOptions, signal?: Abort
 
 /** Loads a stretch of a video that lies here already, with the same sound. */
 export async function loadStretch(url: string, section: Section, signal?: AbortSignal, path?: string) {
-  const known = path
-    ? await desktop()
-        .link.urlForPath(path)
-        .catch(() => null)
-    : null
+  const known = path ? await globalThis.desktopApi?.link.urlForPath(path).catch(() => null) : null
   const language = known?.success ? known.language : undefined
   return loadLink(url, { section, ...(language && { language }) }, signal)
 }

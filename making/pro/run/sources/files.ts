@@ -31,6 +31,7 @@ export async function filesInProject(
 ): Promise<readonly ProFile[]> {
   const path = existingProject?.projectPath
   if (!path || !urls.some(Boolean)) return proTargetFiles
+  const { fs } = desktop()
   const state = editorOf(path)?.state() ?? (await loadProjectState(path).catch(() => null))?.state
   return Promise.all(
     proTargetFiles.map(async (file, index) => {
@@ -40,9 +41,7 @@ export async function filesInProject(
           item.type === 'video' && item.name === name && item.sourceUrl && item.sourceUrl === urls[index],
       )?.originalPath
       if (!used || used === file.path) return file
-      const facts = await desktop()
-        .fs.stat(used)
-        .catch(() => null)
+      const facts = await fs.stat(used).catch(() => null)
       return facts?.success ? { ...file, path: used, size: facts.size } : file
     }),
   )
