@@ -22,6 +22,8 @@ export function followLightCopies({ absorb }: Pick<EditorContextValue, 'absorb'>
       if (!assetUuid || !proxyPath) return
       const path = withSlashes(absProxyPath || `${folder}/${proxyPath}`)
       console.log('[MediaInputPanel] proxy ready for', assetUuid, '→', path)
+      // That of a file which the medium had before lay there, too.
+      globalThis.zerquillWindow?.noteChange(path)
       enter(assetUuid, path)
     }),
     proxyAPI.onFailed(({ assetUuid, error }) => {

@@ -549,6 +549,8 @@ test.each(['before', 'while'])(
       return () => {}
     }
     vi.stubGlobal('desktopApi', { proxyAPI: { onCompleted, onFailed: () => () => {} } })
+    const noteChange = vi.fn()
+    vi.stubGlobal('zerquillWindow', { noteChange })
     onTestFinished(() => void vi.unstubAllGlobals())
     followLightCopies(history, '/p')
     history.dispatch({
@@ -561,6 +563,7 @@ test.each(['before', 'while'])(
     if (when === 'while') ready()
     history.redo()
     expect(history.getState().media).toMatchObject([{ proxyStatus: 'ready', proxyPath: '/p/proxies/m.mp4' }])
+    expect(noteChange).toHaveBeenCalledWith('/p/proxies/m.mp4')
   },
 )
 
