@@ -80,6 +80,21 @@ describe('texts that become one', () => {
   })
 })
 
+test('a name and a caption out of whose film a word is cut are each still one, with the others at their times', () => {
+  const said = caption('C', 0, 'Das war äh schön', true)
+  const tracks = [title('N', 0, 'Anna Mayr'), said].map((one) => track(one.id, [one], { type: 'text' }))
+  const range = { inTime: 1, outTime: 1.5 }
+  const state = run(project([...tracks, track('film', [clip('A', 0, 9)])]), {
+    type: 'EXTRACT_RANGE',
+    payload: range,
+  })
+  expect(state.tracks.map(({ clips }) => clips.length)).toEqual([1, 1, 2])
+  expect(clipOf(state, 'N').duration).toBe(1.5)
+  const { duration, captionData } = clipOf(state, 'C')
+  const last = said.captionData!.words!.at(-1)!
+  expect([duration, captionData?.words?.at(-1)?.end]).toEqual([1.5, last.end - 0.5])
+})
+
 test('a year is replaced in nested scenes too', () => {
   const scene = project([track('v', [clip('film', 0, 4), title('T', 0, 'Sommer 2025')])])
   const nested = run(scene, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['T'], name: 'Vorspann' } })

@@ -1,9 +1,13 @@
+import { isCaption } from '@/common/captions'
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { pieceOf } from './cut'
+import { withEnd } from './edges'
 import { editTime } from './editTime'
 import { soundsOfAll } from './links'
 import { heldClips, isHeld } from './locks'
 import { replaceClips } from './replace'
+import { timesAsFast } from './retime'
+import { placeSpans } from './timed'
 
 export const RANGE_EPSILON = 0.000001
 
@@ -26,6 +30,16 @@ export function outsideRange(
   if (end > outTime + RANGE_EPSILON)
     pieces.push(pieceOf(clip, outTime - clip.start, clip.duration, clip.id + rightSuffix))
   return pieces
+}
+
+/** A text out of which some time is taken stays one: whoever corrects it does so once. */
+export function closedUp(clip: TimelineClip, range: TimeRange, suffixes: [string, string]) {
+  const pieces = outsideRange(clip, range, suffixes)
+  if (clip.type !== 'text' || pieces?.length !== 2) return pieces
+  const [from, length] = [range.inTime - clip.start, range.outTime - range.inTime]
+  if (!isCaption(clip)) return [timesAsFast(clip, clip.duration / (clip.duration - length))]
+  const place = (time: number) => (time < from ? time : Math.max(from, time - length))
+  return [withEnd(placeSpans(clip, place), clip.duration - length)]
 }
 
 export interface RangePayload {
@@ -54,20 +68,27 @@ function lift(
   state: EditorState,
   range: TimeRange,
   isMeant: (clip: TimelineClip, track: TimelineTrack) => boolean,
+  restOf = outsideRange,
 ): EditorState {
   const lifted = replaceClips(state, (clip, track) =>
-    isMeant(clip, track) ? outsideRange(clip, range, ['_liftL', '_liftR']) : undefined,
+    isMeant(clip, track) ? restOf(clip, range, ['_liftL', '_liftR']) : undefined,
   )
   return lifted === state ? state : { ...lifted, selectedClipId: null, selectedClipIds: [] }
 }
 
 /** Takes a range out of all that is not locked, or beside a locked picture, and leaves the gap. */
-export function liftFree(state: EditorState, range: TimeRange, trackIds?: string[]): EditorState {
+export function liftFree(
+  state: EditorState,
+  range: TimeRange,
+  trackIds?: string[],
+  restOf = outsideRange,
+): EditorState {
   const beside = soundsOfAll(state, heldClips(state.tracks))
   return lift(
     state,
     range,
     (clip, track) => isInScope(track, trackIds) && !isHeld(track, clip) && !beside.has(clip.id),
+    restOf,
   )
 }
 
