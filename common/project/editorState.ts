@@ -43,3 +43,12 @@ export function savedOrInitial<Field extends StateField>(field: Field, saved: un
     (typeof saved !== typeof initial || Array.isArray(saved) !== Array.isArray(initial))
   return (isOther ? initial : saved) as EditorState[Field]
 }
+
+export const savedFields = <Field extends StateField>(
+  fields: readonly Field[],
+  saved: { readonly [Name in Field]?: unknown },
+) =>
+  Object.fromEntries(fields.map((field) => [field, savedOrInitial(field, saved[field])])) as unknown as Pick<
+    EditorState,
+    Field
+  >

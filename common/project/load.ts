@@ -4,7 +4,7 @@ import { filePathOf, toLocalMediaUrl } from '../media/address'
 import type { AssetRecord } from './assets'
 import { aspectRatioOf, ratioOf } from './canvas'
 import { defaultCanvasSettings } from './defaults'
-import { type EditorState, FILE_FIELDS, type FileField, savedOrInitial } from './editorState'
+import { FILE_FIELDS, savedFields, savedOrInitial } from './editorState'
 import { laterFieldsOf } from './laterFields'
 import type { ProjectManifest } from './manifest'
 import type { MediaItem, MediaKind } from './media'
@@ -29,9 +29,7 @@ function canvasOf(file: Partial<TimelineFile>, manifest?: Partial<ProjectManifes
 /** What opens a saved timeline in the editor; the payload of `LOAD_PROJECT`. */
 export function loadProjectPayload(saved: SavedTimeline, manifest?: Partial<ProjectManifest> | null) {
   const file: Partial<TimelineFile> = migrated(saved ?? {})
-  const fields = Object.fromEntries(
-    FILE_FIELDS.map((field) => [field, savedOrInitial(field, file[field])]),
-  ) as unknown as Pick<EditorState, FileField>
+  const fields = savedFields(FILE_FIELDS, file)
   return {
     ...fields,
     projectName: file.projectName || undefined,

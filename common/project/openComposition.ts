@@ -1,5 +1,5 @@
 import type { Composition } from './composition'
-import { type EditorState, savedOrInitial } from './editorState'
+import { type EditorState, savedFields } from './editorState'
 
 /** What each composition has for itself: of the open one in the project's own fields, of all others in their records. */
 export const COMPOSITION_FIELDS = [
@@ -11,11 +11,6 @@ export const COMPOSITION_FIELDS = [
   'workAreaEnabled',
 ] as const satisfies readonly (keyof Composition & keyof EditorState)[]
 
-type Own = Pick<EditorState, (typeof COMPOSITION_FIELDS)[number]>
-
-const ownFields = (from: Partial<Own>) =>
-  Object.fromEntries(COMPOSITION_FIELDS.map((field) => [field, savedOrInitial(field, from[field])])) as Own
-
 /** Every composition with all that is its own, the open one too. */
 export const wholeCompositions = (state: EditorState): Composition[] =>
   state.compositions.map((composition) => {
@@ -23,7 +18,7 @@ export const wholeCompositions = (state: EditorState): Composition[] =>
     return {
       ...composition,
       ...(isOpen && { tracks: state.tracks }),
-      ...ownFields(isOpen ? state : composition),
+      ...savedFields(COMPOSITION_FIELDS, isOpen ? state : composition),
     }
   })
 
@@ -32,5 +27,5 @@ export function withOpen(state: EditorState, id: string): EditorState {
   if (!next || state.activeCompositionId === id) return state
   const { tracks } = next
   const compositions = wholeCompositions(state)
-  return { ...state, compositions, tracks, ...ownFields(next), activeCompositionId: id }
+  return { ...state, compositions, tracks, ...savedFields(COMPOSITION_FIELDS, next), activeCompositionId: id }
 }

@@ -1,5 +1,5 @@
 import { MAIN_COMPOSITION_ID } from './composition'
-import { type EditorState, FILE_FIELDS, type FileField, savedOrInitial } from './editorState'
+import { type EditorState, FILE_FIELDS, type FileField, savedFields } from './editorState'
 import { collectExtensionFields, type EditorExtensions } from './extensions'
 import type { MediaItem } from './media'
 import { neededMedia } from './mediaList'
@@ -15,12 +15,9 @@ export function timelineStateOf(
 ): Pick<EditorState, FileField> & { version: string; editorExtensions: EditorExtensions } {
   const state = withOpen(shown, MAIN_COMPOSITION_ID)
   const { later } = state
-  const fields = Object.fromEntries(
-    FILE_FIELDS.map((field) => [field, savedOrInitial(field, state[field])]),
-  ) as unknown as Pick<EditorState, FileField>
   return {
     ...later?.file,
-    ...fields,
+    ...savedFields(FILE_FIELDS, state),
     version: later?.version ?? PROJECT_VERSION,
     ...(state !== shown && { selectedClipId: null }),
     media: neededMedia(state).map(withoutPictures),

@@ -7,13 +7,12 @@ import {
   type EditorState,
   type ExportQueueEntry,
   FILE_FIELDS,
-  type FileField,
   findClip,
   type LoadProjectPayload,
   loadExtensionFields,
   MAIN_COMPOSITION_ID,
   mainComposition,
-  savedOrInitial,
+  savedFields,
   sizeOfRatio,
 } from '@/common/project'
 import { soundsCutWithPictures } from '../along/sounds/shared'
@@ -42,9 +41,6 @@ function withCanvas(state: EditorState, changes: Partial<CanvasSettings>): Edito
 /** Projects come from files of any age: whatever is missing keeps the value of a fresh project. */
 function loadProject(state: EditorState, payload: Partial<LoadProjectPayload>): EditorState {
   const extensions = (payload.editorExtensions ?? {}) as EditorExtensions
-  const saved = Object.fromEntries(
-    FILE_FIELDS.map((field) => [field, savedOrInitial(field, payload[field])]),
-  ) as unknown as Pick<EditorState, FileField>
   const tracks = (payload.tracks ?? []).map((track) => (track.clips ? track : { ...track, clips: [] }))
   const selectedClipId = findClip(tracks, payload.selectedClipId)?.clip.id ?? null
   const fps = payload.fps || state.fps
@@ -52,7 +48,7 @@ function loadProject(state: EditorState, payload: Partial<LoadProjectPayload>): 
   const size = canvas?.aspectRatio && !canvas.width ? sizeOfRatio(canvas.aspectRatio) : {}
   const loaded: EditorState = {
     ...state,
-    ...saved,
+    ...savedFields(FILE_FIELDS, payload),
     ...loadExtensionFields(extensions),
     projectName: payload.projectName || state.projectName,
     fps,

@@ -1,4 +1,4 @@
-import { COMPOSITION_FIELDS, type EditorState, LOOK_FIELDS, savedOrInitial, withOpen } from '@/common/project'
+import { COMPOSITION_FIELDS, type EditorState, LOOK_FIELDS, savedFields, withOpen } from '@/common/project'
 
 export const hasComposition = ({ compositions, activeCompositionId }: EditorState, id: string) =>
   activeCompositionId === id || compositions.some((composition) => composition.id === id)
@@ -6,8 +6,7 @@ export const hasComposition = ({ compositions, activeCompositionId }: EditorStat
 /** The project with one of its compositions open. One that is gone has no tracks, so that nothing is found in it. */
 export function asOpen(state: EditorState, id: string): EditorState {
   if (hasComposition(state, id)) return withOpen(state, id)
-  const nothing = COMPOSITION_FIELDS.map((field) => [field, savedOrInitial(field, undefined)])
-  return { ...state, ...Object.fromEntries(nothing), tracks: [], activeCompositionId: id }
+  return { ...state, ...savedFields(COMPOSITION_FIELDS, {}), tracks: [], activeCompositionId: id }
 }
 
 /** Changes one composition, whichever is open; what the user looks at and has chosen stays. */
