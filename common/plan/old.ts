@@ -20,7 +20,8 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
     track.clips.filter(({ id, locked }) => locked && (gone.has(id) || isMainTrack(track))),
   )
   const deleting = (isMain: boolean) => {
-    const clipIds = placed.flatMap(({ clip, track }) => (isMainTrack(track) === isMain ? clip.id : []))
+    const meant = placed.flatMap(({ clip, track }) => (isMainTrack(track) === isMain ? clip.id : []))
+    const clipIds = [...new Set(meant)]
     return clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: isMain })] : []
   }
   const staying = held.filter(({ id }) => !gone.has(id))
@@ -128,9 +129,7 @@ export function makingRoom(
     draft.keep(own)
     throw new Unfit(`auf „${names.join('“ und „')}“ liegen eigene Clips`)
   }
-  const old = [...new Map([...same, ...onTrack].map((one) => [one.clip.id, one])).values()].filter(
-    mayGo(draft),
-  )
+  const old = [...same, ...onTrack].filter(mayGo(draft))
   const fixed = old.find(isLocked)
   if (fixed) throw new Unfit(`„${fixed.track.name}“ ist gesperrt, und was dort liegt, bleibt`)
   return removing(old)
