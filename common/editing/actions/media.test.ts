@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { listedMedia, type MediaItem, timelineStateOf } from '@/common/project'
 import { createEditorHistory } from '../history/history'
+import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
 
 test('a medium that its project knows already is not listed twice', () => {
@@ -27,17 +28,22 @@ test('the original that a rendered clip can have back follows its medium to a ne
 
 const medium = (id: string, facts?: object): MediaItem => ({ id, name: id, type: 'video', ...facts })
 
-test('what was cut out is pasted with its film, also when that has left the media meanwhile', () => {
-  const film = project([track('v1', [clip('A', 0, 4)])], { media: [medium('m')] })
+test.each<[string, EditorAction]>([
+  ['has left the media', { type: 'REMOVE_MEDIA', payload: 'm' }],
+  ['was found elsewhere', { type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/neu/m.mp4' } }],
+])('what was cut out is pasted with its film, also when that %s meanwhile', (_, change) => {
+  const path = '/alt/m.mp4'
+  const film = project([track('v1', [clip('A', 0, 4, { path })])], { media: [medium('m', { path })] })
   const pasted = run(
     film,
     { type: 'SELECT_CLIPS', payload: ['A'] },
     { type: 'COPY_CLIPS' },
     { type: 'DELETE_CLIP', payload: { clipId: 'A' } },
-    { type: 'REMOVE_MEDIA', payload: 'm' },
+    change,
     { type: 'PASTE_CLIPS', payload: { pasteTime: 0 } },
   )
-  expect(timelineStateOf(pasted).media.map(({ id }) => id)).toEqual(['m'])
+  const { media, tracks } = timelineStateOf(pasted)
+  expect(media.map((item) => item.path)).toEqual(tracks[0]!.clips.map((one) => one.path))
 })
 
 test.each([
