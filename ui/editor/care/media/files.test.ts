@@ -107,7 +107,8 @@ test('a medium that was given another file, and its own one back by undo, is wha
     relink: async (_: string, uuid: string, path: string) => {
       onDisk.push(path)
       const facts = path === old ? { duration: 10, fps: 25 } : { duration: 4, fps: 50 }
-      return { success: true, metadata: { uuid, type: 'video', original_path: path, ...facts } }
+      const metadata = { uuid, type: 'video', original_path: path, display_path: 'klein.jpg', ...facts }
+      return { success: true, metadata }
     },
   })
   const slow = { interpretation: { conformFrameRate: 25 }, interpretedFrom: '/p/a.mp4' }
@@ -130,7 +131,10 @@ test('a medium that was given another file, and its own one back by undo, is wha
       layout(history.getState(), 'v1'),
     ]
   }
+  const noteChange = vi.fn()
+  vi.stubGlobal('zerquillWindow', { noteChange })
   await relink(editor, film, other)
+  expect(noteChange.mock.calls).toEqual([[other], ['/p/klein.jpg']])
   expect(now()).toEqual([other, 4, undefined, 1, undefined, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()
   history.undo()

@@ -1,4 +1,4 @@
-import { toLocalMediaUrl, withSlashes } from '@/common/media'
+import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import { type AssetRecord, type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { createStore } from '@/common/store'
@@ -81,6 +81,8 @@ function takeFacts(
       metadata: { ...item.metadata, vdm2: metadata?.vdm2 },
     }),
   }
+  // The smaller copy of a large picture lies where that of the former one did.
+  if (item.displayUrl) globalThis.zerquillWindow?.noteChange(filePathOf(item.displayUrl))
   editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
   forgetWaveform(mediaId)
   forgetFilmstrip(mediaId)
