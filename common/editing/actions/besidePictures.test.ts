@@ -147,6 +147,13 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a name that is shown before its picture stands still, and longer behind that, is there meanwhile',
+    [words(text('b', 4.5, 3)), four(), spoken()],
+    [{ type: 'FREEZE_FRAME', payload: { clipId: 'B', freezeTime: 5, duration: 2 }, takesAlong: true }],
+    'b 4.5–7.5',
+    '',
+  ],
+  [
     'a caption stays whose words are cut out in their middle',
     [words(caption('b', 4.5, 3)), four(), spoken()],
     [

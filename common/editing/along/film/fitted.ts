@@ -115,7 +115,11 @@ export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
   const beyond = clipEnd(old) - picture.to
   const clip = beyond > -SAME_TIME_S && old.hiddenTail ? hiding(old, 0, -old.hiddenTail) : old
   const left = clip.type === 'audio' ? picture.left : together(clip, picture.left)
-  const { now, place } = mostShared(clip, left) ?? left[0]!
+  // While its picture stands still, a name is there.
+  const still = picture.left.find(
+    (one) => clip.start < one.to && clipEnd(one.now) > one.place(one.to) + SAME_TIME_S,
+  )
+  const { now, place } = still ?? mostShared(clip, left) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now))) + Math.max(0, beyond)
   const length = clip.type === 'text' ? Math.min(clip.duration, SHORT_TITLE_S) : clip.duration
   const start = tidy(Math.max(now.start, Math.min(end - length, place(clip.start))))
