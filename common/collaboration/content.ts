@@ -68,13 +68,14 @@ const sharedMedium = (change: Change): Change | null =>
       }
     : withoutFields(change, (field) => STANDING.has(field) || PLACE.has(field))
 
-/** Media that play another file of the project now, such as clips that were made again. */
+/** Media that play another file of the project now, such as clips that were made again, and no copy of the same film. */
 function mediaMadeAnew({ media: before = [] }: SharedContent, after: SharedContent, folder: string) {
-  const places = new Map(before.map(({ id, path }) => [id, path]))
+  const then = new Map(before.map((item) => [item.id, item]))
   const isOwn = (path?: string | null) => path?.startsWith(`${folder}/`)
-  const anew = after.media?.filter(({ id, path }) => {
-    const former = places.get(id)
-    return path !== former && isOwn(path) && isOwn(former)
+  const anew = after.media?.filter(({ id, path, originalPath }) => {
+    const former = then.get(id)
+    const isSame = [path, originalPath].includes(former?.path) || former?.originalPath === path
+    return !isSame && isOwn(path) && isOwn(former?.path)
   })
   return new Set(anew?.map(({ id }) => id))
 }

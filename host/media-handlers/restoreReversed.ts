@@ -1,6 +1,6 @@
 import { copyFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { isRecord, sleep } from '@/common/basics'
+import { sleep } from '@/common/basics'
 import { filePathOf } from '@/common/media'
 import type { TimelineClip } from '@/common/project'
 import { createSharedWork, messageOf, pathExists, replaceFile } from '@/host/ground'
@@ -10,27 +10,20 @@ import { assetRegistry, readJournal, timelineManager } from '@/host/projects'
 const COPY = /^(.+)[/\\]cache[/\\]reversed[/\\][^/\\]+(\.mp4|\.webm|\.m4a)$/
 
 /** The clip that plays a copy, at any depth of a timeline. */
-function findClip(value: unknown, path: string): TimelineClip | null {
-  if (Array.isArray(value)) {
-    for (const entry of value) {
-      const found = findClip(entry, path)
-      if (found) return found
-    }
-    return null
-  }
-  if (!isRecord(value)) return null
-  const { reversedMediaPath: copy } = value
-  if (typeof copy === 'string' && resolve(filePathOf(copy)) === path) return value as unknown as TimelineClip
-  return findClip(Object.values(value), path)
+function findClip(timeline: unknown, path: string): TimelineClip | undefined {
+  const found: TimelineClip[] = []
+  JSON.stringify(timeline, function (this: TimelineClip, name, value) {
+    if (name === 'reversedMediaPath' && typeof value === 'string' && resolve(filePathOf(value)) === path)
+      found.push(this)
+    return value
+  })
+  return found[0]
 }
-
-const TRIES = 6
-const BETWEEN_MS = 500
 
 /** What somebody else turns in a shared session is shown at once, and reaches the disk a moment later. */
 async function findOnDisk(project: string, path: string) {
-  for (let tries = 0; tries < TRIES; tries++) {
-    if (tries > 0) await sleep(BETWEEN_MS)
+  for (let tries = 0; tries < 6; tries++) {
+    if (tries > 0) await sleep(500)
     const [journal, saved] = await Promise.all([readJournal(project), timelineManager.loadTimeline(project)])
     for (const timeline of [journal?.timeline, saved.success && saved.timeline]) {
       const clip = findClip(timeline, path)

@@ -72,6 +72,14 @@ test('a file that one computer lacks or has elsewhere stays where the others hav
   await vi.waitFor(() => expect(clips(ben)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
   expect([medium(ben)?.path, warnings, kept]).toEqual([newPath, [], []])
 
+  const steady = { mediaId: 'm', conformedPath: '/ada/Film/assets/m 25.mp4', targetFps: 25 }
+  ada.editor.dispatch({ type: 'VFR_CONFORM_COMPLETE', payload: steady })
+  await vi.waitFor(() => expect(ben.editor.getState().media[0]!.fps).toBe(25), { timeout: 60_000 })
+  ben.editor.dispatch(move('b', 50))
+  await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(50), { timeout: 60_000 })
+  const played = [ada, ben].map(({ editor }) => editor.getState().media[0]!.path)
+  expect(played, 'the same film').toEqual([steady.conformedPath, '/ben/Film/assets/m.mp4'])
+
   const anew = { mediaId: 'm', path: '/ada/Film/assets/m 2.mp4' }
   ada.editor.dispatch({ type: 'REPLACE_MEDIA_FILE', payload: anew })
   const first = () => ben.editor.getState().media[0]!.path

@@ -31,11 +31,8 @@ async function askPlace(projectName: string): Promise<{ place: string; name: str
 export async function saveAs({ getState, saver, view }: Work) {
   const { currentProjectPath: old } = view.get()
   const made = old && madeNowIn(old)
-  const question = {
-    title: 'Es entsteht noch etwas',
-    text: `${made} Sonst kommt es in das alte Projekt und fehlt in der Kopie.`,
-    confirmLabel: 'Trotzdem kopieren',
-  }
+  const text = `${made} Sonst kommt es in das alte Projekt und fehlt in der Kopie.`
+  const question = { title: 'Es entsteht noch etwas', text, confirmLabel: 'Trotzdem kopieren' }
   if (made && !(await askConfirm(question))) return
   const wanted = await askPlace(getState().projectName)
   if (!wanted) return
