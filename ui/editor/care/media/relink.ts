@@ -5,13 +5,15 @@ import { createStore } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
 import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { forgetFilmstrip, measureAnew } from '@/ui/editor/timeline'
 import { forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 import { pathOf } from './places'
 
 /** A medium that somebody wants to link again, though its file is there. */
 export const linkedAgain = createStore<string | null>(null)
+
+/** It comes with the editor's panels, later than this. */
+const timeline = () => import('@/ui/editor/timeline')
 
 type Api = Pick<DesktopApi, 'assetAPI' | 'fs'>
 
@@ -85,7 +87,7 @@ function takeFacts(
   if (item.displayUrl) globalThis.zerquillWindow?.noteChange(filePathOf(item.displayUrl))
   editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
   forgetWaveform(mediaId)
-  forgetFilmstrip(mediaId)
+  void timeline().then(({ forgetFilmstrip }) => forgetFilmstrip(mediaId))
   if (!isSame) examine(globalThis.desktopApi!, editor, item, item.path!)
   return item
 }
@@ -124,6 +126,7 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   if (Object.keys(copies).length > 0)
     dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
   endClipsWithFile(editor, item)
+  const { measureAnew } = await timeline()
   measureAnew(state, getState(), item, mediaId)
 }
 
