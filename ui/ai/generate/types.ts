@@ -46,12 +46,21 @@ export interface RunnerInput {
   onOrdered?: (job: ServiceJob) => void
 }
 
+export interface MusicTaskTrack {
+  id: string
+  audioUrl: string
+  title: string
+  /** Seconds. */
+  duration: number
+}
+
 export interface GenerationResult {
-  type: MediaKind
+  type: 'image' | 'video' | 'audio' | 'audio-tracks'
   /** Empty when the service gave none. */
   url: string
   /** Offered for saving. */
   downloadName?: string
+  tracks?: MusicTaskTrack[]
   /** The voice that speaks, and nothing else is heard. */
   spokenBy?: string
 }

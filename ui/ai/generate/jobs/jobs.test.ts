@@ -59,7 +59,7 @@ it('a film comes to the project that ordered it, whatever is open by then', asyn
   expect(stubs.kept).toMatchObject([
     [{ projectPath: '/projects/Meer', projectId: 'meer' }, film.url, 'video', 'Boot'],
   ])
-  expect(generationJobs.get()['ki-video']).toMatchObject({ running: false, made: { mediaId: 'm' } })
+  expect(generationJobs.get()['ki-video']).toMatchObject({ running: false, made: [{ mediaId: 'm' }] })
   expect(openOrders()).toEqual([])
 })
 
@@ -163,7 +163,7 @@ it('a paid film whose wait was stopped is fetched when the same is asked for aga
   await startJob('ki-video', 'Boot', spoken)
   expect([orders, stubs.resumed, stubs.kept.length]).toMatchObject([1, [{ job: { id: '1' } }], 1])
   expect(openOrders()).toEqual([])
-  expect(generationJobs.get()['ki-video']?.made).toMatchObject({ isHeard: true })
+  expect(generationJobs.get()['ki-video']?.made).toMatchObject([{ isHeard: true }])
 })
 
 it('what was ordered before the application was closed arrives once, in its own project', async () => {

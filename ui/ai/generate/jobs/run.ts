@@ -17,12 +17,12 @@ export interface GenerationJob {
   /** Percent. */
   progress: number
   caption: string
-  made: MadeMedium | null
+  made: readonly MadeMedium[]
   downloadName?: string
   error: string | null
 }
 
-export const IDLE: GenerationJob = { running: false, progress: 0, caption: '', made: null, error: null }
+export const IDLE: GenerationJob = { running: false, progress: 0, caption: '', made: [], error: null }
 
 /** One job for each tool. It lives as long as the page: no tab, no project has to stay open for it. */
 export const generationJobs = createStore<Partial<Record<string, GenerationJob>>>({})
@@ -47,6 +47,13 @@ function tellArrived(projectPath: string, title: string) {
       : `in den Medien von „${nameOf(projectPath)}“`
   globalToast.success(`„${title}“ ist fertig und liegt ${place}.`, 6000)
 }
+
+const partsOf = ({ type, url, tracks = [] }: GenerationResult, title: string) =>
+  type === 'audio-tracks'
+    ? tracks.map((track) => ({ url: track.audioUrl, type: 'audio' as const, title: track.title || title }))
+    : url
+      ? [{ url, type, title }]
+      : []
 
 type Place = Pick<Order, 'toolId' | 'projectPath' | 'projectId' | 'title' | 'isHeard'>
 
@@ -80,13 +87,20 @@ async function makeFor(
       signal.throwIfAborted()
       tell({ progress: clamp(percent, 0, 100), ...(caption !== undefined && { caption }) })
     }
-    const { type, url, downloadName, spokenBy } = await untilAborted(work(onProgress, signal), signal)
-    if (!url) throw new Error('Der Dienst hat kein Ergebnis geliefert. Versuche es noch einmal.')
+    const result = await untilAborted(work(onProgress, signal), signal)
+    const parts = partsOf(result, title)
+    if (parts.length === 0)
+      throw new Error('Der Dienst hat kein Ergebnis geliefert. Versuche es noch einmal.')
     isMade = true
-    const kept = await keepIn(project, url, type, title, spokenBy)
-    tell({ made: { ...kept, ...(isHeard && { isHeard }) }, downloadName })
+    const made: MadeMedium[] = []
+    for (const part of parts)
+      made.push({
+        ...(await keepIn(project, part.url, part.type, part.title, result.spokenBy)),
+        ...(isHeard && { isHeard }),
+      })
+    tell({ made, downloadName: result.downloadName })
     // What found no room on the disk is gone with this page.
-    const isKept = !kept.url.startsWith('blob:')
+    const isKept = !made.some(({ url }) => url.startsWith('blob:'))
     if (isKept) tellArrived(projectPath, title)
     return isKept ? 'over' : 'open'
   } catch (problem) {

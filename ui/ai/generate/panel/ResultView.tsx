@@ -29,6 +29,18 @@ const Centre = ({ children }: { children: ReactNode }) => (
   </div>
 )
 
+const Tracks = ({ job, onAdd }: Pick<ResultViewProps, 'job' | 'onAdd'>) => (
+  <ul className="flex size-full flex-col justify-center gap-3 overflow-y-auto p-3">
+    {job.made.map((made) => (
+      <li key={made.mediaId} className="flex flex-col gap-1.5 text-xs">
+        <span className="truncate font-medium">{made.title}</span>
+        <audio controls src={made.url} className="h-8 w-full" />
+        <SmallButton onClick={() => onAdd(made)}>Zur Timeline</SmallButton>
+      </li>
+    ))}
+  </ul>
+)
+
 function Media({ type, url, title }: MadeMedium) {
   const [isLarge, setLarge] = useState(false)
   if (type === 'audio')
@@ -52,7 +64,7 @@ function Media({ type, url, title }: MadeMedium) {
   )
 }
 
-function Content({ spec, job, onClear }: ResultViewProps) {
+function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
   const { running, progress, caption, error, made } = job
   if (error)
     return (
@@ -69,7 +81,8 @@ function Content({ spec, job, onClear }: ResultViewProps) {
         <SmallButton onClick={onClear}>Abbrechen</SmallButton>
       </Centre>
     )
-  if (made) return <Media {...made} />
+  if (made.length > 1) return <Tracks job={job} onAdd={onAdd} />
+  if (made[0]) return <Media {...made[0]} />
   return (
     <Centre>
       <Icon name={spec.icon} size={40} className="opacity-40" />
@@ -80,34 +93,35 @@ function Content({ spec, job, onClear }: ResultViewProps) {
 export function GenerationResultView(props: ResultViewProps) {
   const { spec, job, onAdd, onEnlarge, onClear } = props
   const { running, progress, made, downloadName } = job
+  const [only] = made.length === 1 ? made : []
   return (
     <section className="flex min-h-36 flex-1 flex-col overflow-hidden rounded-xl border border-line">
       <PaneTitleBar
         title="Ergebnis"
-        icon={made ? undefined : spec.icon}
+        icon={made.length > 0 ? undefined : spec.icon}
         subtitle={running && progress > 0 ? `${Math.round(progress)} %` : undefined}
         actions={
-          made && (
+          made.length > 0 && (
             <>
-              {downloadName && (
+              {only && downloadName && (
                 <a
-                  href={made.url}
+                  href={only.url}
                   download={downloadName}
                   className="px-2 text-accent text-xs hover:underline"
                 >
                   Speichern
                 </a>
               )}
-              {made.type === 'image' && (
+              {only?.type === 'image' && (
                 <IconButton
                   icon="photo_size_select_large"
                   size="xs"
                   title="Hochskalieren"
-                  onClick={() => onEnlarge(made)}
+                  onClick={() => onEnlarge(only)}
                 />
               )}
               <IconButton icon="close" size="xs" title="Ergebnis schließen" onClick={onClear} />
-              <SmallButton onClick={() => onAdd(made)}>Zur Timeline</SmallButton>
+              {only && <SmallButton onClick={() => onAdd(only)}>Zur Timeline</SmallButton>}
             </>
           )
         }

@@ -135,7 +135,8 @@ it('nobody speaks in place of a local voice that is away', async () => {
   await expect(run('ki-musik-tab', {})).rejects.toThrow('ElevenLabs')
 })
 
-it('music comes as a sound', async () => {
-  const url = expect.stringMatching(/^blob:/)
-  expect(await run('ki-musik-tab', { prompt: 'Ruhig' })).toMatchObject({ type: 'audio', url })
+it('music comes as a track under the words that asked for it', async () => {
+  expect(await run('ki-musik-tab', { prompt: 'Ruhig' })).toMatchObject({
+    tracks: [{ title: 'Ruhig', duration: 30 }],
+  })
 })
