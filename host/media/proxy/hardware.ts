@@ -46,6 +46,11 @@ const test = async (program: string, args: string[]) => {
   return result.code === 0
 }
 
+const smokeTestEncoder = (program: string, encoder: string) => test(program, [...TEST_FRAME, '-c:v', encoder])
+
+const smokeTestDecoder = (program: string, decoder: HwDecoder) =>
+  test(program, ['-init_hw_device', `${decoder.device}=dev`, ...TEST_FRAME])
+
 /** The names that an FFmpeg build lists as encoders; being listed doesn't mean that the machine has the card. */
 function parseEncoders({ stdout, stderr }: Pick<RunResult, 'stdout' | 'stderr'>): Set<string> {
   return new Set(`${stdout}\n${stderr}`.split(/\s+/))
@@ -57,7 +62,7 @@ export async function chooseEncoder(program: string): Promise<string> {
   const names = parseEncoders(listed)
   for (const encoder of Object.keys(ENCODERS)) {
     if (!names.has(encoder)) continue
-    if (await test(program, [...TEST_FRAME, '-c:v', encoder])) {
+    if (await smokeTestEncoder(program, encoder)) {
       console.log(`[ProxyGenerator] Using video encoder: ${encoder} (hardware, smoke-tested)`)
       return encoder
     }
@@ -71,7 +76,7 @@ export async function chooseEncoder(program: string): Promise<string> {
 
 async function chooseDecoder(program: string): Promise<HwDecoder | null> {
   for (const decoder of HW_DECODERS) {
-    if (await test(program, ['-init_hw_device', `${decoder.device}=dev`, ...TEST_FRAME])) {
+    if (await smokeTestDecoder(program, decoder)) {
       console.log(`[ProxyGenerator] Using video decoder: ${decoder.name} (hardware, smoke-tested)`)
       return decoder
     }

@@ -11,6 +11,8 @@ interface LoudnessOptions {
   truePeak?: number
 }
 
+type LoudnessResult = HandlerResult<{ inputLufs: number; outputLufs: number; skipped?: true }>
+
 /** Quieter sound than this is silence, which must not be blown up. */
 const SILENCE_LUFS = -70
 
@@ -31,7 +33,7 @@ const settle = (value: unknown, fallback: number, from: number, to: number) =>
 export async function normalizeAudio(
   audioPath: string,
   options: LoudnessOptions = {},
-): Promise<HandlerResult<{ inputLufs: number; outputLufs: number; skipped?: true }>> {
+): Promise<LoudnessResult> {
   if (!programs.initialized) return NOT_INITIALIZED
   if (!audioPath || typeof audioPath !== 'string') return failed('audioPath required')
   const target = settle(options.targetLufs, -23, -40, -8)

@@ -5,7 +5,6 @@ import type { DrawContext } from './canvas'
 export const setMatrix = (context: DrawContext, m: Mat3) =>
   context.setTransform(m[0], m[3], m[1], m[4], m[2], m[5])
 
-export const matrixOf = (context: DrawContext): Mat3 => {
-  const { a, b, c, d, e, f } = context.getTransform()
-  return [a, c, e, b, d, f, 0, 0, 1]
-}
+const matrixFromCanvas = ({ a, b, c, d, e, f }: DOMMatrix): Mat3 => [a, c, e, b, d, f, 0, 0, 1]
+
+export const matrixOf = (context: DrawContext) => matrixFromCanvas(context.getTransform())

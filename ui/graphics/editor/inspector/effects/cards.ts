@@ -69,10 +69,15 @@ export function sharedEffectCards(layers: readonly GraphicLayer[]): EffectCard[]
   })
 }
 
+interface StyleSection {
+  name: LayerStyleName
+  label: string
+  enabled: boolean
+  params: readonly ParamRow[]
+}
+
 /** All layer styles, whether the layer has them yet or not. */
-export function layerStyleSections(
-  layer: GraphicLayer,
-): { name: LayerStyleName; label: string; enabled: boolean; params: readonly ParamRow[] }[] {
+export function layerStyleSections(layer: GraphicLayer): StyleSection[] {
   if (!takesLayerStyles(layer.kind)) return []
   const group = findGroup(layer.root, STYLES_GROUP)
   return LAYER_STYLE_DEFS.map(({ name, label, params }) => {
