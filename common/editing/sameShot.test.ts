@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { clipAudioOf } from '@/common/audio'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import type { MediaItem, PropsPatch, TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime, withSourceRange } from '@/common/speed'
 import { mediumTime } from '@/common/timeline'
 import { actionWith, asMade, type EditorAction, newSourceOf, sameShot, takeIn } from '.'
@@ -21,7 +21,7 @@ const media = [
 const shot = clip('shot', 0, 10, { mediaId: 'match', inPoint: 20, outPoint: 30, title: 'Tor' })
 const film = project([track('main', [shot], { name: 'Main Track' })], { media })
 
-const edit = (props: object): EditorAction => actionWith('UPDATE_CLIP_PROPS', { clipId: 'shot', props })
+const edit = (props: PropsPatch): EditorAction => actionWith('UPDATE_CLIP_PROPS', { clipId: 'shot', props })
 const plays = (id: string, sameTakeFrom: number): EditorAction => {
   const file = newSourceOf(media.find((one) => one.id === id)!)
   const [newInPoint, newOutPoint] = [20 - sameTakeFrom, 30 - sameTakeFrom]

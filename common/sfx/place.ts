@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import {
   type CutPoint,
   clipEnd,
@@ -117,10 +117,7 @@ export function buildSfxClipActions(order: SfxOrder): EditorAction[] {
     if (!track) {
       track = newSfxTrack(tracks)
       tracks.push(track)
-      actions.push({
-        type: 'ADD_TRACK',
-        payload: { track: { ...track, clips: [] }, position: tracks.length - 1 },
-      })
+      actions.push(actionWith('ADD_TRACK', { track: { ...track, clips: [] }, position: tracks.length - 1 }))
     }
 
     const ownId = request.clipId

@@ -1,4 +1,4 @@
-import { type EditorAction, newSourceOf } from '@/common/editing'
+import { actionWith, type EditorAction, newSourceOf } from '@/common/editing'
 import { base64Of, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipFile } from '@/common/timeline'
@@ -155,16 +155,13 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
   if (media?.changeOf) item.changeOf = { ...media.changeOf, from: media.changeOf.from + start }
   return [
     { type: 'ADD_MEDIA', payload: item },
-    {
-      type: 'REPLACE_CLIP_SOURCE',
-      payload: {
-        clipId: clip.id,
-        ...newSourceOf(item),
-        newInPoint: 0,
-        newOutPoint: length,
-        sameTakeFrom: start,
-      },
-    },
+    actionWith('REPLACE_CLIP_SOURCE', {
+      clipId: clip.id,
+      ...newSourceOf(item),
+      newInPoint: 0,
+      newOutPoint: length,
+      sameTakeFrom: start,
+    }),
     ...(slice
       ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: slice.props } } as EditorAction]
       : []),

@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import type { SimpleColor } from '@/common/effects'
 import type { TimelineClip } from '@/common/project'
 import { createEffectInstance } from './instances'
@@ -7,10 +7,12 @@ import { neutralWheels } from './wheels'
 
 export const simpleColorOf = (clip: TimelineClip) => (clip.props?.simpleColor ?? {}) as SimpleColor
 
-export const planSimpleColor = (clip: TimelineClip, changes: Partial<SimpleColor>): EditorAction => ({
-  type: 'UPDATE_CLIP_PROPS',
-  payload: { clipId: clip.id, property: 'simpleColor', value: { ...simpleColorOf(clip), ...changes } },
-})
+export const planSimpleColor = (clip: TimelineClip, changes: Partial<SimpleColor>): EditorAction =>
+  actionWith('UPDATE_CLIP_PROPS', {
+    clipId: clip.id,
+    property: 'simpleColor',
+    value: { ...simpleColorOf(clip), ...changes },
+  })
 
 export const instanceOfEffect = (clip: TimelineClip, effectId: string) =>
   clip.effectInstances?.find((instance) => instance.effectId === effectId) ?? null

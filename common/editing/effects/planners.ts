@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import type { EffectInstance, Keyframe, TimelineClip } from '@/common/project'
 import { keyframeNear, snapToFrame, sortKeyframes } from './times'
 
@@ -25,25 +25,22 @@ const addKeyframe = (
   value: unknown,
   fps?: number,
   existing: Keyframe<unknown> | null = null,
-): EditorAction => ({
-  type: 'ADD_EFFECT_KEYFRAME',
-  payload: {
+): EditorAction =>
+  actionWith('ADD_EFFECT_KEYFRAME', {
     ...payloadOf(target),
     keyframe: existing ? { ...existing, value } : { time: snapToFrame(time, fps), value, easing: 'linear' },
-  },
-})
+  })
 
-const removeKeyframe = (target: Target, { time }: Keyframe<unknown>): EditorAction => ({
-  type: 'REMOVE_EFFECT_KEYFRAME',
-  payload: { ...payloadOf(target), time },
-})
+const removeKeyframe = (target: Target, { time }: Keyframe<unknown>): EditorAction =>
+  actionWith('REMOVE_EFFECT_KEYFRAME', { ...payloadOf(target), time })
 
 const setValue = (target: Target, value: unknown): EditorAction => {
   const { clipId, instanceId, paramName } = payloadOf(target)
-  return {
-    type: 'UPDATE_EFFECT_INSTANCE',
-    payload: { clipId, instanceId, updates: { params: { [paramName]: value } } },
-  }
+  return actionWith('UPDATE_EFFECT_INSTANCE', {
+    clipId,
+    instanceId,
+    updates: { params: { [paramName]: value } },
+  })
 }
 
 export const planAddEffectKeyframe = (target: Target, time: number, value: unknown, fps?: number) => [

@@ -132,5 +132,11 @@ export const namedIn = (payload: unknown): string[] => {
   return [...(clipId ? [clipId] : []), ...clipIds, ...moves.flatMap(namedIn)]
 }
 
-/** For tables of changes that take the same few ids; a payload written in place is checked without it. */
-export const actionWith = (type: ActionType, payload?: unknown) => ({ type, payload }) as EditorAction
+type PayloadFor<Type extends ActionType> = { [One in Type]: ActionPayload<One> }[Type]
+
+export const actionWith = <Type extends ActionType>(
+  type: Type,
+  ...[payload]: undefined extends PayloadFor<Type>
+    ? [payload?: PayloadFor<Type>]
+    : [payload: PayloadFor<Type>]
+) => ({ type, payload }) as EditorAction

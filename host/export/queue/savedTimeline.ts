@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { editorInitialState, syncedReducer } from '@/common/editing'
+import { actionWith, editorInitialState, syncedReducer } from '@/common/editing'
 import { buildExportTimelinePayload, renderRangeOf, type WysiwygExportRequest } from '@/common/export'
 import {
   buildMediaItemsFromAssets,
@@ -50,10 +50,7 @@ async function savedState(projectPath: string): Promise<EditorState> {
     assetsIndex: listed.assets,
     timeline,
   })
-  const opened = syncedReducer(editorInitialState, {
-    type: 'LOAD_PROJECT',
-    payload: loadProjectPayload(timeline),
-  })
+  const opened = syncedReducer(editorInitialState, actionWith('LOAD_PROJECT', loadProjectPayload(timeline)))
   return { ...opened, media: mediaItems }
 }
 

@@ -1,5 +1,5 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { inOwnTime, restingProps } from '../moves/course'
@@ -143,10 +143,9 @@ export function buildUpdateShapeActions(
   if (moving.size > 0)
     actions.push({ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } })
   if (isText(patch.name) && patch.name.trim())
-    actions.push({
-      type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId: clip.id, property: 'title', value: patch.name.trim() },
-    })
+    actions.push(
+      actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, property: 'title', value: patch.name.trim() }),
+    )
   if (Object.keys(changes).length > 0)
     actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: changes } })
   return {
@@ -191,10 +190,10 @@ export function buildAnimateShapeActions(
       ...(Object.keys(needed).length > 0
         ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: needed } } as const]
         : []),
-      {
-        type: 'UPDATE_CLIP_KEYFRAMES',
-        payload: { clipId: clip.id, keyframes: movedShape(clip, moves, canvas, fps) },
-      },
+      actionWith('UPDATE_CLIP_KEYFRAMES', {
+        clipId: clip.id,
+        keyframes: movedShape(clip, moves, canvas, fps),
+      }),
     ],
     errors,
   }

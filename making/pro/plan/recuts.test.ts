@@ -3,7 +3,7 @@ import { clipVolumeAt } from '@/common/audio'
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction, sameShot } from '@/common/editing'
 import { clip, track } from '@/common/editing/testing'
-import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, isMainTrack, type PropsPatch, type TimelineClip } from '@/common/project'
 import { byHand, carriedOut, faults, filmOf, lengthOf, mainOf, type Wave } from './testing'
 
 /** Three films of runs that people work on for weeks, and have cut anew in between. */
@@ -76,7 +76,7 @@ function weekOfWork(before: EditorState, week: number): EditorState {
   const edit = (...actions: EditorAction[]) => {
     film = byHand(film, ...actions)
   }
-  const set = ({ id: clipId }: TimelineClip, props: object) =>
+  const set = ({ id: clipId }: TimelineClip, props: PropsPatch) =>
     edit(actionWith('UPDATE_CLIP_PROPS', { clipId, props }))
   const [first, second, third, fourth] = shotsOf(film)
   const part = (name: string) => all(film).filter(({ runPart }) => runPart === name)

@@ -1,5 +1,5 @@
 import { clipAudioOf, GIVING_WAY, isSilenced } from '@/common/audio'
-import { type EditorAction, isNamedMusic, type OpenProject, soundBeside } from '@/common/editing'
+import { actionWith, type EditorAction, isNamedMusic, type OpenProject, soundBeside } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
@@ -121,10 +121,8 @@ export function heardOf(state: Linked, clip: TimelineClip, isSpeech: boolean): T
   return [...new Set(isSilentPicture ? others : [own, ...others])].toSorted(byLoudness)
 }
 
-export const muteAction = (clip: TimelineClip, muted: boolean): EditorAction => ({
-  type: 'UPDATE_CLIP_AUDIO',
-  payload: { clipId: clip.id, audio: { ...clipAudioOf(clip), muted } },
-})
+export const muteAction = (clip: TimelineClip, muted: boolean): EditorAction =>
+  actionWith('UPDATE_CLIP_AUDIO', { clipId: clip.id, audio: { ...clipAudioOf(clip), muted } })
 
 /** Silences what is heard of a clip; a recorder that lies below several pictures goes on speaking for the others. */
 export function silence(project: OpenProject, film: TimelineClip, sounds: TimelineClip[]) {

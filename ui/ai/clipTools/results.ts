@@ -1,4 +1,4 @@
-import { type EditorAction, type OpenProject, piecesOf } from '@/common/editing'
+import { actionWith, type EditorAction, type OpenProject, piecesOf } from '@/common/editing'
 import { clipsOfFilm, type MediaItem, type TimelineClip } from '@/common/project'
 
 /** What a tool remembers of its last result, with the clip. */
@@ -93,12 +93,7 @@ export const sameLooks = (
   { type, mediaId, effect }: Pick<MediaItem, 'type'> & { mediaId: string; effect?: string },
 ): EditorAction[] =>
   medium?.masterClipEffects?.length && medium.type === type && !effect
-    ? [
-        {
-          type: 'UPDATE_MEDIA',
-          payload: { mediaId, updates: { masterClipEffects: medium.masterClipEffects } },
-        },
-      ]
+    ? [actionWith('UPDATE_MEDIA', { mediaId, updates: { masterClipEffects: medium.masterClipEffects } })]
     : []
 
 /**

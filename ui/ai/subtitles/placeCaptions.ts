@@ -13,7 +13,7 @@ import {
   type TranscriptWord,
   utterancesOf,
 } from '@/common/captions'
-import { cutClip, type EditorAction } from '@/common/editing'
+import { actionWith, cutClip, type EditorAction } from '@/common/editing'
 import { clipEnd, SAME_TIME_S, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { textOf, wordsIn } from '@/common/text'
 import { correctedCaptions, plain } from './corrected'
@@ -160,15 +160,13 @@ export function placeCaptions(
   const left = own.map((track) => ({ ...track, clips: track.clips.filter((clip) => !old.includes(clip)) }))
   const free = left.find((track) => hasRoom(track, clips))
   const track = free ?? newCaptionTrack(tracks)
-  const actions: EditorAction[] = clips.map((clip) => ({
-    type: 'ADD_CLIP_TO_TRACK',
-    payload: { trackId: track.id, clip },
-  }))
+  const actions: EditorAction[] = clips.map((clip) =>
+    actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }),
+  )
   if (old.length)
-    actions.unshift({
-      type: 'DELETE_SELECTED_CLIPS',
-      payload: { clipIds: old.map(({ id }) => id), forceRipple: false },
-    })
+    actions.unshift(
+      actionWith('DELETE_SELECTED_CLIPS', { clipIds: old.map(({ id }) => id), forceRipple: false }),
+    )
   if (!free) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: 0 } })
   return { trackId: track.id, count: written.length + kept.length, actions }
 }

@@ -1,4 +1,4 @@
-import { camerasAt, type EditorAction, targetsOf } from '@/common/editing'
+import { actionWith, camerasAt, type EditorAction, targetsOf } from '@/common/editing'
 import { clipAt, type EditorState, playsOn, selectedClipIdsOf, type TimelineTrack } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
 import { mediaFrameRate, mediumTime, sourceTimeAt } from '@/common/timeline'
@@ -97,15 +97,12 @@ export function multicamAngleCommand(angle: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9): 
       const camera = cameraAt(state, splitTime)
       const clip = camera && clipAt(camera, splitTime)
       if (!clip) return null
-      return {
-        type: 'RECORD_MULTICAM_CUT',
-        payload: {
-          splitTime,
-          newMediaId: clip.mediaId ?? clip.id,
-          angleId: camera.id,
-          trackId: state.multicamRecording?.outputTrackId ?? null,
-        },
-      }
+      return actionWith('RECORD_MULTICAM_CUT', {
+        splitTime,
+        newMediaId: clip.mediaId ?? clip.id,
+        angleId: camera.id,
+        trackId: state.multicamRecording?.outputTrackId ?? null,
+      })
     },
     takes(state, args) {
       const time = frameTime(state, args)

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { counted, withComma } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { type Composition, MAIN_COMPOSITION_ID, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import type { DialogProps } from '@/ui/editor/features'
@@ -175,10 +175,7 @@ export function CompositionsPanel(props: CompositionsPanelProps) {
               onShowAsSource={() => {
                 const isShown = compositionId === sourceId
                 if (isShown || !sourceId) dispatch({ type: 'TOGGLE_PANCAKE_TIMELINE' })
-                dispatch({
-                  type: 'SET_PANCAKE_SECONDARY_COMP',
-                  payload: isShown ? null : { compositionId },
-                })
+                dispatch(actionWith('SET_PANCAKE_SECONDARY_COMP', isShown ? null : { compositionId }))
               }}
             />
           )

@@ -1,6 +1,6 @@
 import { clamp, extentOf, hundredths, tenths } from '@/common/basics'
 import { easingHandles } from '@/common/easing'
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { constantVelocityTimes } from '@/common/keyframes'
 import {
   type BezierHandles,
@@ -23,10 +23,7 @@ function listsOf(refs: readonly KeyframeRef[]): Map<string, KeyframeRef[]> {
 /** The time remap is kept apart from the other properties, and is changed as a whole. */
 export const setList = (clipId: string, property: string, keyframes: Keyframe[]): EditorAction =>
   property === TIME_REMAP
-    ? {
-        type: 'SET_TIME_REMAP',
-        payload: { clipId, enabled: true, keyframes: keyframes as Keyframe<number>[] },
-      }
+    ? actionWith('SET_TIME_REMAP', { clipId, enabled: true, keyframes: keyframes as Keyframe<number>[] })
     : { type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes } }
 
 const SAME_TIME = 0.001
@@ -118,10 +115,9 @@ export const setEasing = (
   easing: EasingName,
   bezierHandles?: BezierHandles,
 ): EditorAction[] =>
-  refs.map(({ property, index }) => ({
-    type: 'SET_KEYFRAME_EASING',
-    payload: { clipId, property, keyframeIndex: index, easing, bezierHandles },
-  }))
+  refs.map(({ property, index }) =>
+    actionWith('SET_KEYFRAME_EASING', { clipId, property, keyframeIndex: index, easing, bezierHandles }),
+  )
 
 /** Shapes the curves that meet at a keyframe: it is reached by that of the one before it. */
 export function setHandles(
@@ -170,14 +166,13 @@ export function pasteKeyframes(
   at = 0,
 ): EditorAction[] {
   const first = firstOf(copied)
-  return copied.map(({ property, keyframe }) => ({
-    type: 'ADD_KEYFRAME',
-    payload: {
+  return copied.map(({ property, keyframe }) =>
+    actionWith('ADD_KEYFRAME', {
       clipId: clip.id,
       property,
       keyframe: { ...keyframe, time: at + keyframe.time - first, id: `kf_${crypto.randomUUID()}` },
-    },
-  }))
+    }),
+  )
 }
 
 /** Where pasted keyframes stand among those that the clip has now. */
@@ -201,19 +196,15 @@ export function rovePosition(clip: TimelineClip): EditorAction[] {
   const { posX, posY } = curvesOf(clip)
   if (!isNumeric(posX) || !isNumeric(posY)) return []
   const newTimes = constantVelocityTimes(posX, posY)
-  return ['posX', 'posY'].map((property) => ({
-    type: 'SET_ROVING_KEYFRAMES',
-    payload: { clipId: clip.id, property, newTimes },
-  }))
+  return ['posX', 'posY'].map((property) =>
+    actionWith('SET_ROVING_KEYFRAMES', { clipId: clip.id, property, newTimes }),
+  )
 }
 
 export function roveAlone(clip: TimelineClip, property: string): EditorAction[] {
   const list = curvesOf(clip)[property]
   if (!isNumeric(list)) return []
   return [
-    {
-      type: 'SET_ROVING_KEYFRAMES',
-      payload: { clipId: clip.id, property, newTimes: constantVelocityTimes(list) },
-    },
+    actionWith('SET_ROVING_KEYFRAMES', { clipId: clip.id, property, newTimes: constantVelocityTimes(list) }),
   ]
 }

@@ -1,5 +1,6 @@
 import { hundredths, numberOr, tenths } from '@/common/basics'
 import {
+  actionWith,
   type EditorAction,
   isHeldOnFilm,
   isMark,
@@ -231,10 +232,8 @@ export function placesInFormat(
         found.filter(({ isLocked }) => isLocked).map(({ clipId }) => ({ clipId, props: { locked: true } })),
       ),
     ]
-    const lock = (isOn: boolean): EditorAction => ({
-      type: 'UPDATE_TRACK',
-      payload: { trackId, updates: { locked: isOn } },
-    })
+    const lock = (isOn: boolean): EditorAction =>
+      actionWith('UPDATE_TRACK', { trackId, updates: { locked: isOn } })
     return locked && changes.length > 0 ? [lock(false), ...changes, lock(true)] : changes
   }
   const inFilm = (own: TimelineTrack[]) => {
@@ -253,10 +252,8 @@ export function placesInFormat(
   ]
 }
 
-const inComposition = (compositionId: string, action: EditorAction): EditorAction => ({
-  type: 'IN_COMPOSITION',
-  payload: { compositionId, action },
-})
+const inComposition = (compositionId: string, action: EditorAction): EditorAction =>
+  actionWith('IN_COMPOSITION', { compositionId, action })
 
 type Editor = Pick<EditorContextValue, 'apply' | 'getState'>
 

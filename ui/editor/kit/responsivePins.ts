@@ -1,5 +1,5 @@
 import { tenths } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { marginFor, type ResponsivePlacement } from '@/common/frame'
 import { cropOf, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
@@ -96,10 +96,7 @@ export function planPin(
   // The box that a small picture is limited to would hide it there.
   const unboxed = withoutBox(clip, medium, canvas)
   return [
-    {
-      type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId: id, props: { responsive, posX: 0, posY: 0, ...unboxed } },
-    },
+    actionWith('UPDATE_CLIP_PROPS', { clipId: id, props: { responsive, posX: 0, posY: 0, ...unboxed } }),
     ...ways,
     { type: 'SET_RESPONSIVE_PIN', payload: { clipId: id, pin } },
   ]

@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { type EditorState, type TimelineTrack, trackKind } from '@/common/project'
 
 /** Where the source monitor's insert and overwrite put a clip: a kind of track and one of its numbered slots. */
@@ -25,10 +25,8 @@ export function togglePatch(
   trackId: string,
   { kind, slot }: SourcePatch,
 ): EditorAction[] {
-  const set = (type: string, target: string | null): EditorAction => ({
-    type: 'SET_TRACK_TARGET',
-    payload: { type, trackId: target },
-  })
+  const set = (type: string, target: string | null): EditorAction =>
+    actionWith('SET_TRACK_TARGET', { type, trackId: target })
   const patched = targets[kind] === trackId
   const target = patched ? null : trackId
   const actions = [set(kind, target), set(slot, target)]

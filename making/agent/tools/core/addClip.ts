@@ -1,5 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { allClips, type EditorAction, editorReducer } from '@/common/editing'
+import { actionWith, allClips, type EditorAction, editorReducer } from '@/common/editing'
 import {
   CLIP_KINDS,
   type ClipProps,
@@ -148,11 +148,7 @@ export const addClip: AgentTool = {
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
       ...(moves?.actions ?? []),
     ]
-    if (isNew)
-      actions.unshift({
-        type: 'ADD_TRACK',
-        payload: holdsSounds(track) ? { track } : { track, position },
-      })
+    if (isNew) actions.unshift(actionWith('ADD_TRACK', holdsSounds(track) ? { track } : { track, position }))
     if (isNamed) notes.push(...hiddenNotes(actions.reduce(editorReducer, state), whole, canvasOf(state)))
     project.apply(actions)
     return {

@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import { newShapeOf } from '@/common/layout'
 import { type EditorState, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
@@ -21,13 +21,12 @@ export function withoutBars({ tracks, media, compositions, activeCompositionId }
     return Math.max(wider, 1 / wider) > (1.02 * Math.min(...sizes)) / 100
   }
   const filling = (track?: TimelineTrack): EditorAction[] =>
-    (track && !track.locked ? track.clips.filter(hasBars) : []).map((clip) => ({
-      type: 'UPDATE_CLIP_PROPS',
-      payload: {
+    (track && !track.locked ? track.clips.filter(hasBars) : []).map((clip) =>
+      actionWith('UPDATE_CLIP_PROPS', {
         clipId: clip.id,
         props: { fitMode: 'cover', ...world.editor.enlargedToFill(clip, mediumOf(clip), frame) },
-      },
-    }))
+      }),
+    )
   // In a scene its lowest pictures are what the main track is in the film.
   const inScenes = compositions.flatMap(({ id: compositionId, tracks: inner }) =>
     compositionId === activeCompositionId

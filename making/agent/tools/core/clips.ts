@@ -1,5 +1,6 @@
 import { isCaption } from '@/common/captions'
 import {
+  actionWith,
   allClips,
   type EditorAction,
   editorReducer,
@@ -321,10 +322,9 @@ function movesWithLater(clip: TimelineClip, { clips }: TimelineTrack, newStart: 
   const [earlier, later] = [ordered.slice(0, ordered.indexOf(clip)), ordered.slice(ordered.indexOf(clip))]
   const hit = earlier.find((other) => clipEnd(other) > newStart + CUT_TOLERANCE_S)
   if (hit) refuse(`clip ${hit.id} lies there until ${clipEnd(hit)}s: move or delete it first`)
-  return (by < 0 ? later : later.toReversed()).map(({ id, start }) => ({
-    type: 'MOVE_CLIP',
-    payload: { clipId: id, newStart: start + by },
-  }))
+  return (by < 0 ? later : later.toReversed()).map(({ id, start }) =>
+    actionWith('MOVE_CLIP', { clipId: id, newStart: start + by }),
+  )
 }
 
 const moveClip: AgentTool = {

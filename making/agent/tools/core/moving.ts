@@ -1,6 +1,13 @@
 import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
 import { clamp, generateId, isRecord, thousandths } from '@/common/basics'
-import { type EditorAction, editorReducer, isDrawnLow, propertyActions, soundBeside } from '@/common/editing'
+import {
+  actionWith,
+  type EditorAction,
+  editorReducer,
+  isDrawnLow,
+  propertyActions,
+  soundBeside,
+} from '@/common/editing'
 import { freePartOf } from '@/common/frame'
 import { keyframeValueAt } from '@/common/keyframes'
 import { withoutBox } from '@/common/layout'
@@ -21,10 +28,8 @@ import { captionStands, clipNamed, listed, refuse } from '../input'
 import { fullVolumeOf } from '../sound/givingWay'
 import { lateFadeNotes } from '../tail'
 
-const setCourse = (clipId: string, keyframes: KeyframeMap): EditorAction => ({
-  type: 'UPDATE_CLIP_KEYFRAMES',
-  payload: { clipId, keyframes },
-})
+const setCourse = (clipId: string, keyframes: KeyframeMap): EditorAction =>
+  actionWith('UPDATE_CLIP_KEYFRAMES', { clipId, keyframes })
 
 /** What moves keeps its course when it gets another place or size, as does a drawn volume; null where nothing moves. */
 export function withCourse(state: EditorState, clip: TimelineClip, name: string, value: unknown) {

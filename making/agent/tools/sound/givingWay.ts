@@ -1,5 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
-import { allClips, type EditorAction, isAudibleClip, isDrawnLow } from '@/common/editing'
+import { actionWith, allClips, type EditorAction, isAudibleClip, isDrawnLow } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
 import { areOfOneClip, clipEnd, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
 import { named } from '../along'
@@ -12,10 +12,7 @@ export const fullVolumeOf = (clip: TimelineClip): number | undefined =>
 /** Music that hears by itself who speaks, in place of a volume that was drawn for it. */
 export function givingWay(clip: TimelineClip, props: PropsPatch = { duckAmount: undefined }): EditorAction[] {
   const clipId = clip.id
-  const drawn: EditorAction = {
-    type: 'SET_KEYFRAMES',
-    payload: { clipId, property: 'volume', keyframes: [] },
-  }
+  const drawn: EditorAction = actionWith('SET_KEYFRAMES', { clipId, property: 'volume', keyframes: [] })
   return [...(isDrawnLow(clip) ? [drawn] : []), { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }]
 }
 

@@ -1,4 +1,4 @@
-import { endOfPictures, heldClips } from '@/common/editing'
+import { actionWith, endOfPictures, heldClips } from '@/common/editing'
 import { findClip, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { sourceRangeOf, speedAdjustedDuration } from '@/common/speed'
 import { addAIResultToMediaLibrary } from '@/making/generation'
@@ -79,20 +79,14 @@ export async function remixClip(task: ToolTask): Promise<void> {
       // Before the new source, which ends what was made for the old one.
       ...markerAction(project, clip.id, 'aiRemix', marker),
       // Its length comes before that: a trim also cuts the source, and the new one is to be heard whole.
-      {
-        type: 'TRIM_CLIP',
-        payload: { clipId: clip.id, newDuration: duration },
-      },
-      {
-        type: 'REPLACE_CLIP_SOURCE',
-        payload: {
-          clipId: clip.id,
-          ...source,
-          newInPoint: 0,
-          newOutPoint: duration / paceOf(clip),
-          newSourceDuration: whole,
-        },
-      },
+      actionWith('TRIM_CLIP', { clipId: clip.id, newDuration: duration }),
+      actionWith('REPLACE_CLIP_SOURCE', {
+        clipId: clip.id,
+        ...source,
+        newInPoint: 0,
+        newOutPoint: duration / paceOf(clip),
+        newSourceDuration: whole,
+      }),
     ])
   } finally {
     URL.revokeObjectURL(address)

@@ -1,6 +1,6 @@
 import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
 import { clamp, numberOr } from '@/common/basics'
-import { type EditorAction, soundBeside } from '@/common/editing'
+import { actionWith, type EditorAction, soundBeside } from '@/common/editing'
 import { clipIs, type EditorState, findClip, selectedClipIdsOf, type TimelineClip } from '@/common/project'
 import { dbToVolumePercent, volumePercentToDb } from './rules'
 
@@ -28,10 +28,7 @@ function levelledBy({ audio }: TimelineClip): number {
 export function volumeAction(clip: TimelineClip, volume: number): EditorAction {
   const keyframes = drawnAt(clip, volume)
   return keyframes.length === 0
-    ? {
-        type: 'UPDATE_CLIP_AUDIO',
-        payload: { clipId: clip.id, audio: { ...clipAudioOf(clip), volume } },
-      }
+    ? actionWith('UPDATE_CLIP_AUDIO', { clipId: clip.id, audio: { ...clipAudioOf(clip), volume } })
     : { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property: 'volume', keyframes } }
 }
 

@@ -1,5 +1,11 @@
 import { attempt, withComma } from '@/common/basics'
-import { type EditorAction, freeWithSounds, isBoundToPicture, resolveSourceEdit } from '@/common/editing'
+import {
+  actionWith,
+  type EditorAction,
+  freeWithSounds,
+  isBoundToPicture,
+  resolveSourceEdit,
+} from '@/common/editing'
 import {
   canCutAt,
   clipEnd,
@@ -109,10 +115,12 @@ const planTrimTo =
       const ids = { clipId: clip.id, trackId: track.id }
       if (kept === 'start') return { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
       const newInPoint = clipTimeToSourceTime(clip, time - clip.start)
-      return {
-        type: 'TRIM_CLIP_LEFT',
-        payload: { ...ids, newStart: time, newDuration: clipEnd(clip) - time, newInPoint },
-      }
+      return actionWith('TRIM_CLIP_LEFT', {
+        ...ids,
+        newStart: time,
+        newDuration: clipEnd(clip) - time,
+        newInPoint,
+      })
     })
     return [...trims, kept === 'end' && closing && seekAction(closing.clip.start)]
   }
@@ -252,10 +260,9 @@ const CUTTING = inCategory('Timeline', [
     emits: ['SPLIT_CLIP'],
     plan(state, args) {
       const splitTime = frameTime(state, args)
-      return splitTargetClips(state, splitTime).map(({ clip }) => ({
-        type: 'SPLIT_CLIP',
-        payload: { clipId: clip.id, splitTime },
-      }))
+      return splitTargetClips(state, splitTime).map(({ clip }) =>
+        actionWith('SPLIT_CLIP', { clipId: clip.id, splitTime }),
+      )
     },
     takes: takesPlayheadBetweenEdges,
   }),

@@ -1,4 +1,4 @@
-import { type EditorAction, isNamedMusic, withoutFollowers } from '@/common/editing'
+import { actionWith, type EditorAction, isNamedMusic, withoutFollowers } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
@@ -53,8 +53,7 @@ export function planLink(state: EditorState): EditorAction[] {
   }
   if (links.size > 0 || left.some((one) => unclear.has(one))) return [...links.values()]
   const clips = chosen.flatMap(({ clip }) => (linked.has(clip.id) ? clip : []))
-  return withoutFollowers(clips, state.linkedPairs).map(({ id: clipId }) => ({
-    type: 'UNLINK_CLIPS',
-    payload: { clipId },
-  }))
+  return withoutFollowers(clips, state.linkedPairs).map(({ id: clipId }) =>
+    actionWith('UNLINK_CLIPS', { clipId }),
+  )
 }

@@ -1,5 +1,5 @@
 import { isCaption } from '@/common/captions'
-import { allClips, keyframeAction } from '@/common/editing'
+import { actionWith, allClips, keyframeAction } from '@/common/editing'
 import { keyframeNear } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
@@ -45,16 +45,23 @@ function planMarker(state: EditorState, args: CommandArgs): Plan {
   if (marked.length === 0)
     return isMarked(state.markers, time)
       ? null
-      : {
-          type: 'ADD_MARKER',
-          payload: { time, label: '', color: DEFAULT_MARKER_COLOR, category: 'default', isChapter: false },
-        }
+      : actionWith('ADD_MARKER', {
+          time,
+          label: '',
+          color: DEFAULT_MARKER_COLOR,
+          category: 'default',
+          isChapter: false,
+        })
   return marked
     .filter(({ clip }) => !isMarked(clip.markers, time - clip.start))
-    .map(({ clip }) => ({
-      type: 'ADD_CLIP_MARKER',
-      payload: { clipId: clip.id, time: time - clip.start, label: '', color: DEFAULT_MARKER_COLOR },
-    }))
+    .map(({ clip }) =>
+      actionWith('ADD_CLIP_MARKER', {
+        clipId: clip.id,
+        time: time - clip.start,
+        label: '',
+        color: DEFAULT_MARKER_COLOR,
+      }),
+    )
 }
 
 /** A second one would lie over the first, and take its chapter's name in the film. */

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { ANIMATION_CATEGORIES } from '@/common/panels'
 import type { ClipAnimation, ClipLoopAnimation, TimelineClip } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
@@ -23,10 +23,8 @@ import { AnimationTimelineSlider, LoopTimelineSlider } from './TimingBars'
 
 const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
 
-const animated = ({ id: clipId }: TimelineClip, animation: ClipAnimation): EditorAction => ({
-  type: 'UPDATE_CLIP_ANIMATION',
-  payload: { clipId, animation },
-})
+const animated = ({ id: clipId }: TimelineClip, animation: ClipAnimation): EditorAction =>
+  actionWith('UPDATE_CLIP_ANIMATION', { clipId, animation })
 
 /** How long the chosen animations last. */
 export function AnimationTimingSection() {

@@ -1,5 +1,5 @@
 import { counted } from '@/common/basics'
-import type { ActionPayload } from '@/common/editing'
+import { type ActionPayload, actionWith } from '@/common/editing'
 import { canvasOf, type EditorState, findClip, hasPlace } from '@/common/project'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -43,17 +43,16 @@ export function AlignButtons() {
         return bounds ? [[clip.id, bounds]] : []
       }),
     )
-    dispatch({
-      type: 'ALIGN_CLIPS',
-      payload: {
+    dispatch(
+      actionWith('ALIGN_CLIPS', {
         clipIds: clips.map(({ id }) => id),
         alignType,
         canvasWidth: canvas.width,
         canvasHeight: canvas.height,
         drawn,
         time: playhead.getTime(),
-      },
-    })
+      }),
+    )
   }
   const buttons = (list: typeof ALIGN) =>
     list.map(({ type, title, icon }) => (

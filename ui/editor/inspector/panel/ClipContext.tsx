@@ -1,6 +1,12 @@
 import { createContext, useContext } from 'react'
 import { clamp } from '@/common/basics'
-import { type EditorAction, historyActionLabel, historyCoalesceKey, propertyActions } from '@/common/editing'
+import {
+  actionWith,
+  type EditorAction,
+  historyActionLabel,
+  historyCoalesceKey,
+  propertyActions,
+} from '@/common/editing'
 import { clipLocalTime, keyframeNear } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
@@ -82,10 +88,7 @@ export function createClipServices(
       // Edits of one property in a row make one step.
       const change = more.length ? { props: values } : { property, value }
       const said = 'text' in values && { time: clipTime() }
-      const action: EditorAction = {
-        type: 'UPDATE_CLIP_PROPS',
-        payload: { clipId: clip.id, ...change, ...said },
-      }
+      const action: EditorAction = actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, ...change, ...said })
       const before = meant()
       dispatch(action)
       holdAnew(before, action, historyCoalesceKey(action))

@@ -1,5 +1,11 @@
 import { messageOf } from '@/common/basics'
-import { compositionWith, type EditorAction, historyCoalesceKey, type OpenProject } from '@/common/editing'
+import {
+  actionWith,
+  compositionWith,
+  type EditorAction,
+  historyCoalesceKey,
+  type OpenProject,
+} from '@/common/editing'
 import type { CutPoint, Transition } from '@/common/project'
 import { setTransitionSfxActions } from '@/making/sfx'
 import { globalToast } from '@/ui/shell/toast'
@@ -28,10 +34,11 @@ export async function applyTransition(
   transition: Transition | null,
   earlierSound: Transition['sfx'],
 ) {
-  const change: EditorAction = {
-    type: 'ADD_TRANSITION',
-    payload: { clipAId: fromClipId, clipBId: toClipId, transition },
-  }
+  const change: EditorAction = actionWith('ADD_TRANSITION', {
+    clipAId: fromClipId,
+    clipBId: toClipId,
+    transition,
+  })
   // Its sound may still be on its way when another composition is opened.
   const film = compositionWith(project, toClipId)
   latest.set(toClipId, change)

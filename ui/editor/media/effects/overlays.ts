@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { clipEnd, emptyTrack, holdsLooks, isOpenTrack, type TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type Look, type LookCategory, OVERLAY_EFFECTS } from '@/ui/render/overlays'
@@ -41,9 +41,11 @@ export function addOverlayEffectClip(
     { type: 'SELECT_CLIP', payload: clip.id },
   ]
   if (!track)
-    actions.unshift({
-      type: 'ADD_TRACK',
-      payload: { track: emptyTrack({ id: trackId, name: 'Effects', type: 'overlay' }), position: 0 },
-    })
+    actions.unshift(
+      actionWith('ADD_TRACK', {
+        track: emptyTrack({ id: trackId, name: 'Effects', type: 'overlay' }),
+        position: 0,
+      }),
+    )
   apply(actions, { label: look.name })
 }

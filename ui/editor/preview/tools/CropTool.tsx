@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import type { Gesture as EditGesture } from '@/common/editing'
+import { actionWith, type Gesture as EditGesture } from '@/common/editing'
 import { cropOf, type Insets } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -109,10 +109,7 @@ function CropSurface(props: HandToolProps & { clip: ActiveClip }) {
     gesture.current = null
     setDraft(null)
     if (isKept && current.crop)
-      dispatch({
-        type: 'UPDATE_CLIP_PROPS_BATCH',
-        payload: { clipId: clip.id, props: cropProps(current.crop) },
-      })
+      dispatch(actionWith('UPDATE_CLIP_PROPS_BATCH', { clipId: clip.id, props: cropProps(current.crop) }))
   }
   function press(event: PointerEvent) {
     if (event.button !== 0) return

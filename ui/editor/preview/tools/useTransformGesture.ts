@@ -1,6 +1,6 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { thousandths } from '@/common/basics'
-import type { Gesture as EditGesture, EditorAction } from '@/common/editing'
+import { actionWith, type Gesture as EditGesture, type EditorAction } from '@/common/editing'
 import { type ClipRect, clipRectToCssInset, freePartOf, movedPart, normalizeClipRect } from '@/common/frame'
 import { cropOf } from '@/common/geometry'
 import { croppedMiddle, ownWays, placementOf } from '@/common/layout'
@@ -116,10 +116,8 @@ export function useTransformGesture(settings: GestureSettings) {
     props: GestureStep['props'],
     { companions, step, place }: Partial<Gesture> = {},
   ) {
-    const change = (id: string, values: GestureStep['props']): EditorAction => ({
-      type: 'UPDATE_CLIP_PROPS_BATCH',
-      payload: { clipId: id, props: values, currentTime: time },
-    })
+    const change = (id: string, values: GestureStep['props']): EditorAction =>
+      actionWith('UPDATE_CLIP_PROPS_BATCH', { clipId: id, props: values, currentTime: time })
     const along = (companions ?? []).map((one) =>
       change(one.clip.id, {
         ...alongWith(step!, place!, one),

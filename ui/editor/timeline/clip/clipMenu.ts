@@ -115,10 +115,7 @@ function ownEntries(context: Context): MenuEntry[] {
     disabled: locked,
     hint: keyOf(command),
     onSelect: () =>
-      editor.dispatch({
-        type: 'DELETE_SELECTED_CLIPS',
-        payload: { clipIds: meantWith(context), forceRipple },
-      }),
+      editor.dispatch(actionWith('DELETE_SELECTED_CLIPS', { clipIds: meantWith(context), forceRipple })),
   })
   const opens = (kind: 'replaceSource' | 'timeStretch' | 'wiggler' | 'notes', item: Item): MenuItem => ({
     ...item,

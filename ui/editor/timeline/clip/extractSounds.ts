@@ -1,4 +1,4 @@
-import { compositionOf, type EditorAction, type SoundTrack } from '@/common/editing'
+import { actionWith, compositionOf, type EditorAction, type SoundTrack } from '@/common/editing'
 import { filePathOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -57,10 +57,11 @@ export async function extractSounds(editor: EditorContextValue, clips: readonly 
   )
   const extract = (tracks?: ReadonlyMap<string, SoundTrack[]>) =>
     clips.map(
-      ({ id: clipId, mediaId }): EditorAction => ({
-        type: 'EXTRACT_AUDIO_FROM_CLIP',
-        payload: { clipId, ...(tracks?.has(mediaId!) && { tracks: tracks.get(mediaId!) }) },
-      }),
+      ({ id: clipId, mediaId }): EditorAction =>
+        actionWith('EXTRACT_AUDIO_FROM_CLIP', {
+          clipId,
+          ...(tracks?.has(mediaId!) && { tracks: tracks.get(mediaId!) }),
+        }),
     )
   const project = currentProject.get()
   if (several.length === 0 || !project) return editor.apply(extract())

@@ -116,17 +116,14 @@ export function replaceSourceActions(
   const split = splitAnew(clip, { frame, medium }, { frame, medium: item })
   const actions: EditorAction[] = [
     { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name, ...split } } },
-    {
-      type: 'REPLACE_CLIP_SOURCE',
-      payload: {
-        clipId: clip.id,
-        ...newSourceOf(item),
-        newInPoint: start,
-        newOutPoint: start + stretch,
-        newSourceDuration: length,
-        newDuration: stretch / source.rate,
-      },
-    },
+    actionWith('REPLACE_CLIP_SOURCE', {
+      clipId: clip.id,
+      ...newSourceOf(item),
+      newInPoint: start,
+      newOutPoint: start + stretch,
+      newSourceDuration: length,
+      newDuration: stretch / source.rate,
+    }),
   ]
   const track = findClip(tracks, clip.id)?.track
   const left = clip.duration - stretch / source.rate
@@ -164,10 +161,9 @@ export function replaceSourceActions(
     }
     // Tracks of a recording are called as they are there.
     if (sound.title === `Audio - ${clip.title}`)
-      heardToo.push({
-        type: 'UPDATE_CLIP_PROPS',
-        payload: { clipId: sound.id, props: { title: `Audio - ${item.name}` } },
-      })
+      heardToo.push(
+        actionWith('UPDATE_CLIP_PROPS', { clipId: sound.id, props: { title: `Audio - ${item.name}` } }),
+      )
     heardToo.push({ type: 'REPLACE_CLIP_SOURCE', payload })
   }
   return [...heardToo, ...actions, ...closing]

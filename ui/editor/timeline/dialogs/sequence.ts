@@ -1,4 +1,4 @@
-import { type EditorAction, nearestFree, withoutFollowers } from '@/common/editing'
+import { actionWith, type EditorAction, nearestFree, withoutFollowers } from '@/common/editing'
 import {
   clipEnd,
   clipIs,
@@ -28,16 +28,13 @@ interface Placed {
 
 const place = ({ clip, start }: Placed): EditorAction => {
   const source = sourceStretch(clip)
-  return {
-    type: 'TRIM_CLIP_FULL',
-    payload: {
-      clipId: clip.id,
-      newStart: start,
-      newDuration: clip.duration,
-      newInPoint: source.in,
-      newOutPoint: source.out,
-    },
-  }
+  return actionWith('TRIM_CLIP_FULL', {
+    clipId: clip.id,
+    newStart: start,
+    newDuration: clip.duration,
+    newInPoint: source.in,
+    newOutPoint: source.out,
+  })
 }
 
 /** Clips whose new place is taken change to tracks in front of their own, so that they cover nothing. */
@@ -58,17 +55,17 @@ function liftActions(tracks: readonly TimelineTrack[], placed: readonly Placed[]
       }
       const track = newTrack({ tracks: [...tracks] }, tracks[layer]!.type)
       own.push({ id: track.id, end })
-      return {
-        type: 'INSERT_TRACK_AND_MOVE_CLIP',
-        payload: { ...ids, newTrack: track, insertIndex: layer },
-      }
+      return actionWith('INSERT_TRACK_AND_MOVE_CLIP', { ...ids, newTrack: track, insertIndex: layer })
     })
 }
 
-const opacityKey = (clip: TimelineClip, time: number, value: number, fps: number): EditorAction => ({
-  type: 'ADD_KEYFRAME',
-  payload: { clipId: clip.id, property: 'opacity', keyframe: { time, value, easing: 'linear' }, fps },
-})
+const opacityKey = (clip: TimelineClip, time: number, value: number, fps: number): EditorAction =>
+  actionWith('ADD_KEYFRAME', {
+    clipId: clip.id,
+    property: 'opacity',
+    keyframe: { time, value, easing: 'linear' },
+    fps,
+  })
 
 /** The opacity of a clip while it doesn't fade. */
 function wholeOpacity({ keyframes, props }: TimelineClip): number {
@@ -133,10 +130,9 @@ function cutFades(
   const transition = { type: 'crossfade', name: 'Kreuzblende', duration: overlap / 2 }
   return findCutPoints(tracks.filter((track) => isMainTrack(track) && !track.locked))
     .filter(({ fromClipId, toClipId }) => clipIds.includes(fromClipId) && clipIds.includes(toClipId))
-    .map(({ fromClipId, toClipId }) => ({
-      type: 'ADD_TRANSITION',
-      payload: { clipAId: fromClipId, clipBId: toClipId, transition },
-    }))
+    .map(({ fromClipId, toClipId }) =>
+      actionWith('ADD_TRANSITION', { clipAId: fromClipId, clipBId: toClipId, transition }),
+    )
 }
 
 /** Lays the selected clips one after another in time order, from the first one on. */

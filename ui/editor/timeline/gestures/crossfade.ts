@@ -1,5 +1,5 @@
 import { hundredths } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { CUT_TOLERANCE_S, clipEnd, SAME_TIME_S, type TimelineClip } from '@/common/project'
 
 const SHORTEST = 0.01
@@ -26,15 +26,14 @@ export function crossfadesOnDrop(
     const wanted = overlap > 0 ? Math.min(overlap / 2, 1) : 0.5
     const duration = Math.min(first.duration, second.duration, wanted)
     if (duration <= SHORTEST) continue
-    actions.push({
-      type: 'ADD_AUDIO_CROSSFADE',
-      payload: {
+    actions.push(
+      actionWith('ADD_AUDIO_CROSSFADE', {
         clipId1: first.id,
         clipId2: second.id,
         duration: hundredths(duration),
         type: 'constantPower',
-      },
-    })
+      }),
+    )
   }
   return actions
 }

@@ -1,4 +1,4 @@
-import { type EditorAction, heldClips, newSourceOf, piecesOf } from '@/common/editing'
+import { actionWith, type EditorAction, heldClips, newSourceOf, piecesOf } from '@/common/editing'
 import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 
@@ -52,16 +52,13 @@ function filledSourceActions(
   }
   return [
     { type: 'UPDATE_MEDIA', payload: { mediaId: filled.id, updates } },
-    {
-      type: 'REPLACE_CLIP_SOURCE',
-      payload: {
-        clipId: clip.id,
-        ...newSourceOf(filled),
-        newInPoint: Math.max(0, inPoint - start),
-        ...(outPoint !== undefined && { newOutPoint: Math.min(seconds, outPoint - start) }),
-        newSourceDuration: seconds,
-        sameTakeFrom: start,
-      },
-    },
+    actionWith('REPLACE_CLIP_SOURCE', {
+      clipId: clip.id,
+      ...newSourceOf(filled),
+      newInPoint: Math.max(0, inPoint - start),
+      ...(outPoint !== undefined && { newOutPoint: Math.min(seconds, outPoint - start) }),
+      newSourceDuration: seconds,
+      sameTakeFrom: start,
+    }),
   ]
 }

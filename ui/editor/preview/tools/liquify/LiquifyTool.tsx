@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Gesture } from '@/common/editing'
+import { actionWith, type Gesture } from '@/common/editing'
 import type { Point } from '@/common/project'
 import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
@@ -55,10 +55,7 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
 
   const inPixels = (place: Point) => size.toPixels(space.toPicture(place))
   const store = (mesh: LiquifyMesh | null) =>
-    dispatch({
-      type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId: clip.id, property: 'liquifyMesh', value: mesh },
-    })
+    dispatch(actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, property: 'liquifyMesh', value: mesh }))
   function press(place: Point) {
     const { width, height } = size
     const mesh = known ?? {

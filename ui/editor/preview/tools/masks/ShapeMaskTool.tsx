@@ -1,5 +1,5 @@
 import { type PointerEvent, useRef } from 'react'
-import type { Gesture } from '@/common/editing'
+import { actionWith, type Gesture } from '@/common/editing'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -78,10 +78,9 @@ function ShapeMaskSurface({
     if (!drag.current) return
     const transform = transformAt(drag.current, space.at(drawing.current!, event), event.shiftKey)
     const stored = shapeMaskOf(clip.props)
-    dispatch({
-      type: 'UPDATE_CLIP_PROPS_BATCH',
-      payload: { clipId: clip.id, props: { mask: { ...stored, transform } } },
-    })
+    dispatch(
+      actionWith('UPDATE_CLIP_PROPS_BATCH', { clipId: clip.id, props: { mask: { ...stored, transform } } }),
+    )
   }
 
   const { x, y } = placeOf(mask.transform)

@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import type { BezierMask, MaskVertex, TimelineClip } from '@/common/project'
 import { createStore } from '@/common/store'
 
@@ -34,10 +34,7 @@ export const outlineEdit = (
   clipTime: number,
 ): EditorAction =>
   mask.keyframes?.vertices?.length
-    ? {
-        type: 'SET_BEZIER_MASK_KEYFRAME',
-        payload: { clipId: clip.id, maskId: mask.id, time: clipTime, vertices },
-      }
+    ? actionWith('SET_BEZIER_MASK_KEYFRAME', { clipId: clip.id, maskId: mask.id, time: clipTime, vertices })
     : { type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates: { vertices } } }
 
 export const newMask = (clip: Pick<TimelineClip, 'bezierMasks'>, vertices: MaskVertex[]): BezierMask => ({

@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import type { Gesture } from '@/common/editing'
+import { actionWith, type Gesture } from '@/common/editing'
 import { leaderSteps, matrixOf } from '@/common/layout'
 import {
   IDENTITY,
@@ -75,10 +75,7 @@ export function useSpaceDrag(scene: Scene) {
         Math.abs(own[axis]!) > 1e-6 ? [[key, Math.round((place[axis]! + own[axis]!) * 10) / 10]] : [],
       ),
     )
-    dispatch({
-      type: 'UPDATE_CLIP_PROPS_BATCH',
-      payload: { clipId: piece.clip.id, props, currentTime: scene.time },
-    })
+    dispatch(actionWith('UPDATE_CLIP_PROPS_BATCH', { clipId: piece.clip.id, props, currentTime: scene.time }))
   }
 
   function end(isKept: boolean) {

@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { croppedPart, homographyBetween, projected } from '@/common/geometry'
 import { backThroughMatrix, clipAtTime, leaderSteps, matrixOf } from '@/common/layout'
 import { cornersOf, followingKeyframes, PIN_CORNERS, type PlaneTrack } from '@/common/motion'
@@ -79,13 +79,10 @@ export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pin
       .map(
         (property): EditorAction => ({ type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes: [] } }),
       ),
-    {
-      type: 'UPDATE_CLIP_PROPS',
-      payload: {
-        clipId,
-        props: { ...PLACE, ...HOLDS, cornerPinSize: size },
-      },
-    },
+    actionWith('UPDATE_CLIP_PROPS', {
+      clipId,
+      props: { ...PLACE, ...HOLDS, cornerPinSize: size },
+    }),
     ...PIN_CORNERS.flatMap((_, corner) => [along(corner, 'x'), along(corner, 'y')]),
   ]
 }

@@ -1,5 +1,5 @@
 import { type PointerEvent, useRef } from 'react'
-import { type EditorAction, simplifyPolyline } from '@/common/editing'
+import { actionWith, type EditorAction, simplifyPolyline } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import type { Keyframe, Point } from '@/common/project'
 import { isInPixels } from '@/ui/editor/kit'
@@ -53,10 +53,10 @@ function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: Hand
     const completion = [key(start, 0), key(Math.min(clip.duration, start + seconds), 100)]
     const effectInstance = createEffectInstance(EFFECT, pathOf(way))
     if (!effectInstance) return
-    const added: EditorAction = {
-      type: 'ADD_EFFECT_INSTANCE',
-      payload: { clipId: clip.id, effectInstance: { ...effectInstance, keyframes: { completion } } },
-    }
+    const added: EditorAction = actionWith('ADD_EFFECT_INSTANCE', {
+      clipId: clip.id,
+      effectInstance: { ...effectInstance, keyframes: { completion } },
+    })
     apply([added], { label: 'Strich zeichnen' })
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
