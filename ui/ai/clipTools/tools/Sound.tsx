@@ -140,17 +140,15 @@ const ISOLATE = {
 export function VoiceIsolateSection({ clip, media }: ToolClip) {
   const { frame, start, endOwn } = useClipTool(ISOLATE, clip)
   const remove = () => {
-    currentProject
-      .get()
-      ?.apply(
-        [
-          actionWith('UPDATE_CLIP_PROPS', {
-            clipId: clip.id,
-            props: { enhancedAudioSrc: null, enhancedAudioSpan: null },
-          }),
-        ],
-        { label: 'Ursprünglicher Ton' },
-      )
+    currentProject.get()?.apply(
+      [
+        actionWith('UPDATE_CLIP_PROPS', {
+          clipId: clip.id,
+          props: { enhancedAudioSrc: null, enhancedAudioSpan: null },
+        }),
+      ],
+      { label: 'Ursprünglicher Ton' },
+    )
     endOwn()
   }
   const cleaned = clip.props?.enhancedAudioSrc
