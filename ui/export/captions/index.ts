@@ -128,11 +128,15 @@ const areVersions = (one: readonly Cue[], other: readonly Cue[]) =>
 export function subtitlesOf(tracks: readonly TimelineTrack[], range?: ExportRange) {
   const files = captionFiles(tracks).map((file) => ({ ...file, cues: captionCues(file.tracks, range) }))
   type File = (typeof files)[number]
-  const isPartOf = (file: File, other: File) =>
-    !file.language && file !== other && !areVersions(file.cues, other.cues)
-  return files.flatMap((file, i) => {
-    if (files.some((other, k) => (other.language || k < i) && isPartOf(file, other))) return []
-    const own = files.filter((other) => other === file || isPartOf(other, file))
+  const lengthOf = ({ language, cues }: File) => (language ? Number.MAX_VALUE : sharedTime(cues, cues))
+  const versions: File[] = []
+  // The longest come first: a few signs are part of what is said, wherever they lie.
+  for (const file of files.toSorted((one, other) => lengthOf(other) - lengthOf(one)))
+    if (file.language || versions.every(({ cues }) => areVersions(file.cues, cues))) versions.push(file)
+  return files.flatMap((file) => {
+    if (!versions.includes(file)) return []
+    const isPart = (other: File) => !versions.includes(other) && !areVersions(file.cues, other.cues)
+    const own = files.filter((other) => other === file || isPart(other))
     // Players show one at a time.
     const cues = oneAtATime(own.flatMap(({ cues }) => cues).sort((one, other) => one.start - other.start))
     const text = srtText(inShortSteps(cues)).replace(/<(?=[a-z/])/gi, '<\u200b')

@@ -159,8 +159,12 @@ test('copies that somebody translates are no German ones any more, in no file an
   expect(filesOf(state())).toEqual(files)
   // Nor does a file whose name says no language belong to either.
   read(englishFile())
-  const inside = subtitlesOf(state().tracks).map(({ text }) => readCaptions(text).map((one) => one.text))
-  expect(inside).toEqual([ENGLISH, ENGLISH, bare(GERMAN)])
+  const inside = () =>
+    subtitlesOf(state().tracks).map(({ text }) => readCaptions(text).map((one) => one.text))
+  expect(inside()).toEqual([ENGLISH, ENGLISH, bare(GERMAN)])
+  // A sign over them is no language, and takes none away.
+  read([{ start: 24, end: 25, text: 'Ausgang' }])
+  expect(inside()).toEqual([ENGLISH, ENGLISH, bare(GERMAN)].map((lines) => [...lines, 'Ausgang']))
 })
 
 test('two versions of a language leave as two files, and what is only named more closely as one', () => {
