@@ -276,6 +276,9 @@ export const STATE_FIELDS = {
       linkedPairs: LinkedPair[]
       mainTrackId?: string
       compositionId: string
+      /** Of the picture in which they had their places. */
+      canvasWidth: number
+      canvasHeight: number
       /** Those that begin over copied pictures of the film. */
       chapters: Marker[]
     }>,

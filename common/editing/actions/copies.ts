@@ -209,6 +209,8 @@ const copySelection = (state: EditorState): EditorState => {
     linkedPairs: state.linkedPairs,
     mainTrackId: main?.id,
     compositionId: state.activeCompositionId,
+    canvasWidth: state.canvasWidth,
+    canvasHeight: state.canvasHeight,
     chapters: state.markers.filter(
       ({ isChapter, clipId, time }) =>
         isChapter &&
@@ -313,5 +315,9 @@ function paste(before: EditorState, payload: { pasteTime?: number } | undefined)
 export const copyActions = {
   DUPLICATE_CLIP: step(duplicate, 'Clip duplizieren'),
   COPY_CLIPS: silent(copySelection),
+  SET_CLIPBOARD: silent((state, copied: Pick<EditorState, 'clipboard' | 'clipboardOrigin'>) => ({
+    ...state,
+    ...copied,
+  })),
   PASTE_CLIPS: step(paste, 'Clips einfügen'),
 }

@@ -42,7 +42,6 @@ const SETTERS = {
   SET_EDIT_MODE: ['editMode', 'none'],
   SET_REGION_OF_INTEREST: ['regionOfInterest', 'none'],
   SET_GUIDES: ['guides', 'step', 'Hilfslinien'],
-  SET_CLIPBOARD: ['clipboard', 'none'],
   SET_LINEAR_LIGHT: ['linearLightWorkflow', 'step', 'Lineares Licht'],
   SET_TIMELINE_COLOR_PIPELINE: ['timelineColorPipeline', 'step', 'Farbverarbeitung'],
   SET_SNAPSHOT_MODE: ['snapshotCompareMode', 'none'],

@@ -9,7 +9,7 @@ import { PIN_KEYS } from '@/common/motion'
 import { type ClipProps, emptyTrack, findClip } from '@/common/project'
 import { estimateTextWidth } from '@/common/text'
 import { lineBreaksOf } from '@/common/titles'
-import { changeFormat, coversItsPart, placesInFormat, takeFormat } from './format'
+import { changeFormat, copiedInFormat, coversItsPart, placesInFormat, takeFormat } from './format'
 
 const pins = Object.fromEntries(PIN_KEYS.map((key) => [key, 30]))
 const upright = { width: 1080, height: 1920 }
@@ -465,11 +465,20 @@ test('a name that was copied in a wide film is pasted into its upright version w
     { type: 'SELECT_CLIPS', payload: ['name'] },
     { type: 'COPY_CLIPS' },
   ])
+  const paste = (pasteTime: number) => {
+    film.apply([...copiedInFormat(film.getState()), { type: 'PASTE_CLIPS', payload: { pasteTime } }])
+    return film
+      .getState()
+      .tracks.find(({ id }) => id === 'names')!
+      .clips.map(({ props }) => props?.posX)
+  }
   changeFormat(film, { id: '9:16', width: 9, height: 16 })
-  film.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 5 } })
-  const { clips } = film.getState().tracks.find(({ id }) => id === 'names')!
-  const [first, pasted] = clips.map(({ props }) => props?.posX)
-  expect([clips.length, first! > -540, pasted]).toEqual([2, true, first])
+  film.undo()
+  expect(paste(5)).toEqual([-700, -700])
+  changeFormat(film, { id: '9:16', width: 9, height: 16 })
+  const [first, ...pasted] = paste(10)
+  expect([first! > -540, ...pasted]).toEqual([true, first, first])
+  expect(paste(15)).toEqual([first, first, first, first])
 })
 
 test('lines that somebody laid over the picture stay in it, and stand as before in the former format', () => {

@@ -270,14 +270,22 @@ export function takeFormat(
   label = 'Projektformat',
 ) {
   const { width, height } = format
-  const state = getState()
-  const inFormat = (film: EditorState): EditorAction[] => [
-    { type: 'SET_CANVAS_SETTINGS', payload: format },
-    ...(width && height ? placesInFormat(film, { width, height }) : []),
-  ]
-  // What was copied in the old frame is pasted into the new one.
-  const lane: TimelineTrack = { id: 'copied', name: '', type: 'video', clips: state.clipboard ?? [] }
-  const copied = { ...state, compositions: [], tracks: [lane] }
-  const [{ clips }] = inFormat(copied).reduce(syncedReducer, copied).tracks as [TimelineTrack]
-  apply([...inFormat(state), { type: 'SET_CLIPBOARD', payload: clips }], { label })
+  const places = width && height ? placesInFormat(getState(), { width, height }) : []
+  apply([{ type: 'SET_CANVAS_SETTINGS', payload: format }, ...places], { label })
+}
+
+/** What was copied while the film had another format gets its place in the present one: to be done before it is pasted. */
+export function copiedInFormat(state: EditorState): EditorAction[] {
+  const { clipboard, clipboardOrigin: origin, canvasWidth, canvasHeight } = state
+  if (!clipboard || !origin) return []
+  const lane: TimelineTrack = { id: 'copied', name: '', type: 'video', clips: clipboard }
+  const film = { ...state, compositions: [], tracks: [lane] }
+  const places = placesInFormat(
+    { ...film, canvasWidth: origin.canvasWidth, canvasHeight: origin.canvasHeight },
+    { width: canvasWidth, height: canvasHeight },
+  )
+  if (places.length === 0) return []
+  const [{ clips }] = places.reduce(syncedReducer, film).tracks as [TimelineTrack]
+  const clipboardOrigin = { ...origin, canvasWidth, canvasHeight }
+  return [{ type: 'SET_CLIPBOARD', payload: { clipboard: clips, clipboardOrigin } }]
 }

@@ -17,6 +17,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
+import { copiedInFormat } from '@/ui/editor/kit'
 import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../plans'
@@ -233,7 +234,10 @@ const EDITING = inCategory('Bearbeiten', [
   }),
   command('edit.paste', 'Ctrl+V', 'Einfügen', {
     enabled: (state) => state.clipboard?.length,
-    plan: (state, args) => ({ type: 'PASTE_CLIPS', payload: { pasteTime: frameTime(state, args) } }),
+    plan: (state, args) => [
+      ...copiedInFormat(state),
+      { type: 'PASTE_CLIPS', payload: { pasteTime: frameTime(state, args) } },
+    ],
     takes: ({ clipboard }) =>
       clipboard?.length ? 'Eine Komposition kann sich nicht selbst enthalten.' : null,
   }),
