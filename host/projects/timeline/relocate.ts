@@ -8,8 +8,9 @@ function formerFolder(timeline: TimelineFile, { assets }: AssetIndex): string | 
   const own = new Set(records.map(({ local_path }) => local_path))
   const linked = new Set(records.map((one) => (one.local_path ? '' : withSlashes(one.original_path ?? ''))))
   let former: string | null = null
-  withTexts(timeline, (text) => {
-    const file = former === null ? withSlashes(filePathOf(text)) : ''
+  withTexts(timeline, (text, name) => {
+    // Where a medium came from still names the folder of before an earlier move.
+    const file = former === null && name !== 'original_path' ? withSlashes(filePathOf(text)) : ''
     for (const { index } of file.matchAll(/\//g))
       if (own.has(file.slice(index + 1)) && !linked.has(file)) former ??= file.slice(0, index)
     return text

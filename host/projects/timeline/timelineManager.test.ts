@@ -177,6 +177,7 @@ test.each([
   ['listed media', true, false],
   ['unlisted media', false, false],
   ['unlisted media of a composition', false, true],
+  ['listed media of a composition', true, true],
   ['cleaned voice, all else being linked,', false, false],
 ])(
   'clips find their %s after a move, and other files stay where they are',
@@ -194,7 +195,13 @@ test.each([
     }
     const used = playing(file)
     const linked = { ...clip, id: 'd', path: `${path}-2/c.mp4`, url: toLocalMediaUrl(`${path}-2/c.mp4`) }
-    const medium: MediaItem = { id: 'm1', name: 'a b.mp4', type: 'video' }
+    // It was made in the folder that the project had before an earlier move.
+    const medium = {
+      id: 'm1',
+      name: 'a b.mp4',
+      type: 'video',
+      original_path: `/Früher/${local}`,
+    } as MediaItem
     const tracks = [{ id: 't1', name: 'V', type: 'video', clips: [used, linked] }] as EditorState['tracks']
     await saveTimeline(path, {
       tracks: isInside ? [] : tracks,
