@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { listedMedia, type MediaItem, timelineStateOf } from '@/common/project'
+import { listedMedia, type MediaItem, sourceRange, timelineStateOf } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { createEditorHistory } from '../history/history'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
@@ -44,6 +45,23 @@ test.each<[string, EditorAction]>([
   )
   const { media, tracks } = timelineStateOf(pasted)
   expect(media.map((item) => item.path)).toEqual(tracks[0]!.clips.map((one) => one.path))
+})
+
+test('what was copied shows the same pictures when its film runs at another pace by now', () => {
+  const film = project([track('v1', [clip('A', 0, 4, { path: '/m.mp4', ...sourceRange(10, 14) })])], {
+    media: [medium('m', { path: '/m.mp4' })],
+  })
+  const { tracks } = run(
+    film,
+    { type: 'SELECT_CLIPS', payload: ['A'] },
+    { type: 'COPY_CLIPS' },
+    { type: 'REPLACE_MEDIA_FILE', payload: { mediaId: 'm', path: '/slow.mp4', pace: 0.5 } },
+    { type: 'PASTE_CLIPS', payload: { pasteTime: 9 } },
+  )
+  expect(tracks[0]!.clips.map((one) => [one.path, sourceRangeOf(one).in])).toEqual([
+    ['/slow.mp4', 20],
+    ['/slow.mp4', 20],
+  ])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { captionTitle, timedWords } from '@/common/captions'
-import type { TimelineClip } from '@/common/project'
+import { clipEnd, type TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { clip, clipOf, project, run, track } from '../testing'
 
 const title = (id: string, start: number, text: string): TimelineClip => ({
@@ -93,6 +94,18 @@ test('a name and a caption out of whose film a word is cut are each still one, w
   const { duration, captionData } = clipOf(state, 'C')
   const last = said.captionData!.words!.at(-1)!
   expect([duration, captionData?.words?.at(-1)?.end]).toEqual([1.5, last.end - 0.5])
+})
+
+test('a score changes with its goals, also when a break before them is cut out of the match', () => {
+  const sourceTextKeyframes = ['0:0', '1:0', '2:0'].map((value, i) => ({ time: i * 20, value }))
+  const score = { ...title('S', 0, '0:0'), duration: 60, sourceTextKeyframes }
+  const match = project([track('t', [score], { type: 'text' }), track('film', [clip('A', 0, 60)])])
+  const state = run(match, { type: 'EXTRACT_RANGE', payload: { inTime: 5, outTime: 10 } })
+  const saidAt = (time: number) => {
+    const shown = state.tracks[0]!.clips.find((one) => one.start <= time && time < clipEnd(one))!
+    return textOf(shown, time - shown.start)
+  }
+  expect([14.9, 15, 34.9, 35].map(saidAt)).toEqual(['0:0', '1:0', '1:0', '2:0'])
 })
 
 test('a year is replaced in nested scenes too', () => {

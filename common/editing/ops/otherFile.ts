@@ -50,7 +50,7 @@ function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile, fps: 
   }
 }
 
-/** Clips carry the address of their medium, so they follow it to its new file. */
+/** Clips carry the address of their medium, so they follow it to its new file, also those that wait to be pasted. */
 export function followFile(state: EditorState, mediaId: string, file: OtherFile): EditorState {
   const { path } = file
   const url = toLocalMediaUrl(path)
@@ -61,5 +61,6 @@ export function followFile(state: EditorState, mediaId: string, file: OtherFile)
     // Its small picture is that of the old file.
     return { ...playing(next, file, state.fps), path, url, thumbnail: undefined }
   }
-  return mapClipsEverywhere(state, point)
+  const followed = mapClipsEverywhere(state, point)
+  return state.clipboard ? { ...followed, clipboard: state.clipboard.map(point) } : followed
 }

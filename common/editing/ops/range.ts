@@ -7,7 +7,7 @@ import { soundsOfAll } from './links'
 import { heldClips, isHeld } from './locks'
 import { replaceClips } from './replace'
 import { timesAsFast } from './retime'
-import { placeSpans } from './timed'
+import { isPassing, keyedTimes, placeSpans } from './timed'
 
 export const RANGE_EPSILON = 0.000001
 
@@ -32,12 +32,13 @@ export function outsideRange(
   return pieces
 }
 
-/** A text out of which some time is taken stays one: whoever corrects it does so once. */
+/** A text out of which some time is taken stays one: whoever corrects it does so once. What is keyed stays in time. */
 export function closedUp(clip: TimelineClip, range: TimeRange, suffixes: [string, string]) {
   const pieces = outsideRange(clip, range, suffixes)
-  if (clip.type !== 'text' || pieces?.length !== 2) return pieces
+  if (clip.type !== 'text' || pieces?.length !== 2 || keyedTimes(clip).length > 0) return pieces
   const [from, length] = [range.inTime - clip.start, range.outTime - range.inTime]
-  if (!isCaption(clip)) return [timesAsFast(clip, clip.duration / (clip.duration - length))]
+  if (isPassing(clip) && !isCaption(clip))
+    return [timesAsFast(clip, clip.duration / (clip.duration - length))]
   const place = (time: number) => (time < from ? time : Math.max(from, time - length))
   return [withEnd(placeSpans(clip, place), clip.duration - length)]
 }
