@@ -63,9 +63,12 @@ function PresetGrid({ kind, search, textMode }: PresetGridProps) {
   const { clip, meant, applyEach } = useClip()
   const editor = useEditor()
   const current = currentPresetFor(kind, clip.animation)
-  /** Each of the chosen clips has a length and other animations of its own. */
+  const isText = clip.type === 'text'
+  /** Each of the chosen clips has a length and other animations of its own, and titles have other presets. */
   const set = (animationOf: (one: TimelineClip) => ClipAnimation) =>
-    applyEach(meant().map((one) => animated(one, animationOf(one))))
+    applyEach(
+      meant().flatMap((one) => ((one.type === 'text') === isText ? animated(one, animationOf(one)) : [])),
+    )
   const choose = (preset: CatalogPreset) => {
     const animationOf = (one: TimelineClip) => withPreset(one.animation, kind, preset, one.duration)
     set(animationOf)

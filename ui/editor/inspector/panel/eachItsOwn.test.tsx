@@ -93,6 +93,13 @@ test('a way in that several clips get is seen in each, also where one came and w
   expect(evaluateClipAnimation(short, 0, 0, 1).opacity).toBe(0)
 })
 
+test('a title that is chosen with a photo keeps its own animation when that gets one', () => {
+  const animation = { in: { presetId: 'typewriter', durationMs: 900 } }
+  const now = photos({ type: 'text', animation })
+  presses.get('Einblenden')!()
+  expect([now('A').animation?.in?.presetId, now('B').animation]).toEqual([expect.any(String), animation])
+})
+
 test('an upright photo that fills its half stays as it is when another one is to fill the frame', () => {
   const right = SPLIT_LAYOUTS.find(({ id }) => id === 'split-right')!
   const props = splitLayoutProps(right, { width: 1920, height: 1080 }, { width: 607.5, height: 1080 })
