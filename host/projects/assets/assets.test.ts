@@ -261,6 +261,8 @@ test('a sound that is used twice is copied once and goes with its last record', 
 test('another file in the place of an asset has its own checksum, and nothing that was made of the old one', async () => {
   const record = await imported(project, await source('a.wav'))
   const wave = join(project, 'cache/waveforms', `${record.uuid}.json`)
+  const analysis = join(project, 'analysis', record.uuid)
+  await mkdir(analysis, { recursive: true })
   const [first, second] = ['a_asm1a2b3c4.mp4', 'a_asm1a2b3c5.mp4'].map((name) => `assets/media/audio/${name}`)
   for (const file of [first!, second!]) {
     await writeFile(join(project, file), 'converted')
@@ -269,6 +271,8 @@ test('another file in the place of an asset has its own checksum, and nothing th
     await updateAsset(project, record.uuid, { local_path: file })
     await expect(access(wave)).rejects.toThrow()
   }
+  // It shows the same film, which was looked at for hours.
+  await access(analysis)
   const { stdout } = await run('sha256sum', [join(project, second!)])
   expect((await loadIndex(project)).assets[record.uuid]).toMatchObject({
     checksum: stdout.slice(0, 64),

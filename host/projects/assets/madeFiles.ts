@@ -1,6 +1,5 @@
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { safeId } from '@/common/analysis'
 import { isOwnPlace } from '@/host/ground'
 
 /** What is made of a medium and kept under its name. */
@@ -10,7 +9,6 @@ const MADE: readonly [folder: string, isOf: (name: string, uuid: string) => bool
   ['cache/filmstrips', (name, uuid) => name === uuid],
   ['cache/waveforms', (name, uuid) => name === `${uuid}.json`],
   ['.cache/conformed', (name, uuid) => name === `${uuid}.wav`],
-  ['analysis', (name, uuid) => name === safeId(uuid)],
 ]
 
 export async function removeMade(projectPath: string, uuid: string) {
