@@ -6,7 +6,8 @@ import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Modal, ProgressBar, SmallButton, UnderlineTabs } from '@/ui/shell/kit'
-import { doEach, externalMedia, gather, makeProxy, missingMedia } from './places'
+import { doEach, externalMedia, makeProxy, missingMedia } from './places'
+import { gather } from './relink'
 
 export const PROJECT_MANAGER_ACTIONS = [
   { key: 'consolidate', label: 'Zusammenführen' },

@@ -3,11 +3,12 @@ import { expect, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
+import type { DesktopApi } from '@/host/bridge'
 import { givenCards } from '@/tests/fixtures/cards'
 import { endClipsWithFile } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { checkFiles } from './files'
-import { followLinks, movedAlong, relink } from './relink'
+import { followLinks, gather, movedAlong, relink } from './relink'
 
 const cards = givenCards()
 
@@ -119,7 +120,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   const history = createEditorHistory({ ...project([track('v1', clips)]), media: [film] })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
-  followLinks(editor)
+  const close = followLinks(editor)
   const now = () => {
     const [item] = history.getState().media
     return [
@@ -143,4 +144,20 @@ test('a medium that was given another file, and its own one back by undo, is wha
   history.redo()
   await vi.waitFor(() => expect(now()[1]).toBe(4))
   expect(onDisk).toEqual([other, old, other])
+  // Copied into the project, the other file is not the former one either.
+  const gatherMedium = async () => ({ success: true, metadata: { local_path: 'media/C0004.MP4' } })
+  const api = { assetAPI, projectAPI: { gatherMedium } } as unknown as DesktopApi
+  await gather(api, editor, '/p', history.getState().media[0]!)
+  const copy = '/p/media/C0004.MP4'
+  expect(now()[0]).toBe(copy)
+  history.undo()
+  await vi.waitFor(() => expect(now().slice(0, 2)).toEqual([old, 10]))
+  history.redo()
+  await vi.waitFor(() => expect(now().slice(0, 2)).toEqual([copy, 4]))
+  expect(onDisk.slice(3)).toEqual([old, copy])
+  // An older copy of the project, opened next, has its own file.
+  close()
+  followLinks(editor)
+  history.undo()
+  expect([now()[0], onDisk.length]).toEqual([old, 5])
 })

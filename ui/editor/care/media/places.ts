@@ -1,9 +1,7 @@
-import { syncedReducer } from '@/common/editing'
-import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
+import { filePathOf, withSlashes } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
-import type { EditorContextValue } from '@/ui/editor/state'
 
 export const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
 
@@ -14,23 +12,6 @@ const isInside = (path: string, folder: string) =>
 /** Media whose files the project folder does not hold. */
 export const externalMedia = (media: readonly MediaItem[], folder: string | null) =>
   folder ? media.filter((item) => pathOf(item) && !isInside(pathOf(item), folder)) : [...media]
-
-/** Where its files lie is no step of work, so undo leaves it. */
-export async function gather(
-  api: DesktopApi,
-  { absorb }: Pick<EditorContextValue, 'absorb'>,
-  folder: string,
-  item: MediaItem,
-) {
-  const found = item.fileMark && (await api.assetAPI.look(pathOf(item), item.fileMark))
-  if (found?.success && found.isOther)
-    throw new Error('An ihrem Platz liegt eine andere Datei als die, aus der geschnitten wurde.')
-  const answer = await api.projectAPI.gatherMedium(folder, item.id, pathOf(item))
-  if (!answer.success) throw new Error(answer.error)
-  const newPath = `${withSlashes(folder)}/${answer.metadata.local_path}`
-  const payload = { mediaId: item.id, newPath, newUrl: toLocalMediaUrl(newPath)! }
-  absorb((state) => syncedReducer(state, { type: 'RELINK_MEDIA', payload }))
-}
 
 /** Where one fails, the others are done all the same; answers how many were, and why the rest was not. */
 export async function doEach(

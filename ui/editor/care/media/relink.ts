@@ -1,7 +1,8 @@
+import { syncedReducer } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import { type AssetRecord, type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { inWords } from '@/common/reasons'
-import { createStore } from '@/common/store'
+import { createStore, endingAll } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
 import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -131,8 +132,8 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
 }
 
 /** Undo and redo point media to files that they had before: the project's folder has to know that, too. */
-export const followLinks = (editor: EditorContextValue) =>
-  editor.subscribe(() => {
+export function followLinks(editor: EditorContextValue) {
+  const stop = editor.subscribe(() => {
     const folder = editor.view.get().currentProjectPath
     for (const [mediaId, places] of files) {
       const path = editor.getState().media.find(({ id }) => id === mediaId)?.path
@@ -146,3 +147,34 @@ export const followLinks = (editor: EditorContextValue) =>
         )
     }
   })
+  // A copy of the project names its media alike.
+  return endingAll(stop, () => files.clear())
+}
+
+/** Copies the file of a medium into the project. Where that lies is no step of work: undo leaves it, and former files too. */
+export async function gather(
+  api: DesktopApi,
+  { absorb }: Pick<EditorContextValue, 'absorb'>,
+  folder: string,
+  item: MediaItem,
+) {
+  const { id: mediaId, fileMark } = item
+  const place = pathOf(item)
+  const found = fileMark && (await api.assetAPI.look(place, fileMark))
+  if (found?.success && found.isOther)
+    throw new Error('An ihrem Platz liegt eine andere Datei als die, aus der geschnitten wurde.')
+  const answer = await api.projectAPI.gatherMedium(folder, mediaId, place)
+  if (!answer.success) throw new Error(answer.error)
+  const newPath = `${withSlashes(folder)}/${answer.metadata.local_path}`
+  const payload = { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)! }
+  const known = files.get(mediaId) ?? []
+  files.set(
+    mediaId,
+    known.map((file) => (file.path === item.path ? { ...file, path: newPath } : file)),
+  )
+  absorb((state) =>
+    state.media.some((one) => one.id === mediaId && pathOf(one) === place)
+      ? syncedReducer(state, { type: 'RELINK_MEDIA', payload })
+      : state,
+  )
+}
