@@ -51,4 +51,6 @@ test('a clip from which something was removed, also when it was cut meanwhile, k
   const span = { clipId: 'c', newStart: 10, newDuration: 4, newInPoint: 3, newOutPoint: 7 }
   const longer = editorReducer(state, { type: 'TRIM_CLIP_FULL', payload: span }).tracks
   expect(filledPieces(longer, clip, film, filled, part)).toEqual({ actions: [], isWhole: false })
+  // Its sound goes on behind the last picture.
+  expect(filledPieces(state.tracks, clip, film, filled, { start: 2.5, seconds: 2.2 }).isWhole).toBe(true)
 })

@@ -8,7 +8,7 @@ interface FilledPart {
   seconds: number
 }
 
-/** Seconds by which a clip may show more than its copy has. */
+/** Seconds by which a clip may show more than when the work began. */
 const ROUNDING_S = 0.1
 
 /**
@@ -24,11 +24,11 @@ export function filledPieces(
 ) {
   const held = heldClips(tracks)
   const pieces = piecesOf(tracks, clip.id)
+  // The sound of a film may last longer than its picture, and so than its copy.
+  const sent = sourceStretchOf(clip, medium)
   const open = pieces.filter((piece) => {
     const shown = !held.has(piece.id) && piece.mediaId === clip.mediaId && sourceStretchOf(piece, medium)
-    return (
-      shown && shown.start > part.start - ROUNDING_S && shown.end < part.start + part.seconds + ROUNDING_S
-    )
+    return sent && shown && shown.start > sent.start - ROUNDING_S && shown.end < sent.end + ROUNDING_S
   })
   return {
     actions: open.flatMap((piece) => filledSourceActions(piece, medium, filled, part)),
