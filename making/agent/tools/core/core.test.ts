@@ -469,6 +469,18 @@ test.each<[string, string, [string, ToolInput][]]>([
   for (const at of [5, 40]) expect(momentOf('t1', at) - momentOf('b', at)).toBeCloseTo(12)
 })
 
+test('titles that go or move with a piece of a concert are told, also beside another camera', async () => {
+  const title = (id: string, start: number) => clip(id, start, 2, { type: 'text', props: { text: id } })
+  const pieces = ['A', 'B', 'C'].map((id, at) => clip(id, 10 * at, 10))
+  const film = project([
+    track('b', [clip('K', 0, 30)]),
+    track('x', [title('Anna', 12), title('Ende', 22)]),
+    track('t1', pieces),
+  ])
+  const { result } = await callTool('delete_clip', { clipId: 'B', forceRipple: true }, film)
+  expect(result).toMatchObject({ deleted_along: 'Anna', taken_along: 'Ende' })
+})
+
 test('the cut of several cameras closes up where a piece gets shorter, and the hidden cameras are no leftovers', async () => {
   const piece = (id: string, start: number) => clip(id, start, 10, { mediaId: id })
   const film = project([
