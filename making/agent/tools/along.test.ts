@@ -378,3 +378,12 @@ test('a caption that is deleted leaves the later ones at their words', async () 
   const { after } = await callTool('delete_clip', { clipId: 'cap_3', forceRipple: true }, film)
   expect(heardUnder(after)).toEqual(new Map([...heardUnder(film)].filter(([id]) => id !== 'cap_3')))
 })
+
+test('a short picture that lies over a shot which goes stays, also beside a long one on its track', async () => {
+  const over = [clip('long', 5, 8, { mediaId: 'sea' }), clip('short', 14, 2, { mediaId: 'bird' })]
+  const shots = ['A', 'B', 'C'].map((id, at) => clip(id, 10 * at, 10, { mediaId: id }))
+  const film = project([track('over', over), track('t1', shots)])
+  const { after } = await callTool('delete_clip', { clipId: 'B', forceRipple: true }, film)
+  expect(layout(after, 't1')).toBe('A 0–10, C 10–20')
+  expect(layout(after, 'over')).toContain('short')
+})

@@ -246,11 +246,17 @@ const deleteClip: AgentTool = {
     const takes = new Set(
       gap.forceRipple && leadsFilm(track) ? [inTime, outTime].flatMap((at) => takesAround(state, at)) : [],
     )
+    // A camera has its track for itself there: what else somebody has laid over the film isn't cut.
+    const isCamera = (one: TimelineClip, { clips }: TimelineTrack) =>
+      clips.some(({ id, mediaId }) => takes.has(id) && mediaId === one.mediaId)
     const trackIds = state.tracks
-      .filter((one) => one.clips.some(({ id }) => takes.has(id)))
+      .filter(({ clips }) => clips.some(({ id }) => takes.has(id)))
+      .filter((other) => other.clips.every((one) => !areTogether(one, clip) || isCamera(one, other)))
       .map(({ id }) => id)
     project.apply([
-      ...(takes.size > 0 ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds } } as const] : []),
+      ...(trackIds.length > 0
+        ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds } } as const]
+        : []),
       isAlone
         ? { type: 'DELETE_CLIP', payload: { clipId, ...gap } }
         : { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, ...gap } },
