@@ -17,15 +17,17 @@ export function useClipSpeed() {
     speed,
     /** Seconds of the source that the clip plays. */
     sourceLength: playedSourceLength(clip),
-    change: (values: Partial<SpeedSettings>) =>
+    change(values: Partial<SpeedSettings>) {
+      const ids = new Set(meant().map(({ id }) => id))
       apply([{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed: { ...speed, ...values } } }], {
         merge: `speed|${clip.id}`,
         anew: true,
         // A clip that lasts longer pushes the next ones away instead of covering them.
         settle: getState()
-          .tracks.filter(({ clips }) => clips.some(({ id }) => meant().some((one) => one.id === id)))
+          .tracks.filter(({ clips }) => clips.some(({ id }) => ids.has(id)))
           .map(({ id: trackId }) => ({ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } })),
-      }),
+      })
+    },
     changeEffect: (transition: SpeedTransition | null) =>
       apply([{ type: 'UPDATE_SPEED_TRANSITION', payload: { clipId: clip.id, transition } }], {
         merge: `speed-transition|${clip.id}`,
