@@ -89,17 +89,20 @@ function ratioIn(written: string): string | null {
 export const shapeIn = ({ names, rest }: Pick<PlanLine, 'names' | 'rest'>) =>
   ratioIn([rest, ...names].join(' '))
 
-const UHD = { width: 3840, height: 2160 }
-const IN_4K = /(?<!\d)(?:4k|uhd|2160|3840)(?!\d)/i
+const SIZES = [
+  { words: /(?<!\d)(?:4k|uhd|2160|3840)(?!\d)/i, width: 3840, height: 2160 },
+  { words: /(?<!\d)(?:1080|full\s?hd)(?!\d)/i, width: 1920, height: 1080 },
+]
 
 /** A film that the user has cut was made for the shape that it has; what they have added to a run's goes along. */
 export function formatLine(line: PlanLine, draft: Draft): Effect {
   const canvas = canvasOf(draft.state)
-  const isIn4k = IN_4K.test(line.rest)
-  const aspectRatio = shapeIn(line) ?? (isIn4k ? aspectRatioOf(canvas) : null)
-  if (!aspectRatio) throw unreadable()
+  const wished = SIZES.find(({ words }) => words.test(line.rest)) ?? canvas
   // "1080x1920" is how people write upright, and takes no film its 4K.
-  const size = sizeOfRatio(aspectRatio, isIn4k && shorterSide(canvas) < shorterSide(UHD) ? UHD : canvas)
+  const like = shorterSide(wished) < shorterSide(canvas) ? canvas : wished
+  const aspectRatio = shapeIn(line) ?? (wished !== canvas && like === wished ? aspectRatioOf(canvas) : null)
+  if (!aspectRatio) throw unreadable()
+  const size = sizeOfRatio(aspectRatio, like)
   if (aspectRatioOf(canvas) === aspectRatio && shorterSide(canvas) === shorterSide(size)) return {}
   const isOwn = (clip: TimelineClip) =>
     draft.isUsers(clip) &&

@@ -108,10 +108,15 @@ test.each([
   expect([width / height, Math.min(width, height)]).toEqual([expect.closeTo(ratio, 3), 2160])
 })
 
-test.each(['9:16, 4K', '2160x3840'])('a film gets the pixels that "Format: %s" asks for', (format) => {
-  const film = project([track('t1', [made('c', 0)])], { media })
+test.each([
+  ['9:16, 4K', 2160],
+  ['2160x3840', 2160],
+  ['1080x1920', 1080],
+])('a film in 720p gets the pixels that "Format: %s" asks for', (format, width) => {
+  const canvasSettings = { ...defaultCanvasSettings(), width: 1280, height: 720 }
+  const film = project([track('t1', [made('c', 0)])], { media, canvasSettings })
   const shape = canvasOf(run(film, ...lower(`Format: ${format}`, {}, film).actions))
-  expect(shape).toMatchObject({ width: 2160, height: 3840 })
+  expect(shape).toMatchObject({ width, height: (width * 16) / 9 })
 })
 
 test('music takes the place of what a run laid there', () => {
