@@ -65,7 +65,7 @@ export const isAllBlack = ({ tracks }: Pick<EditorState, 'tracks'>): boolean =>
 export function faultsOf(state: EditorState): string[] {
   const { tracks, media } = state
   const mediumOf = ({ mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
-  const sounds = { media, tracks: tracks.filter(({ muted, type }) => !muted && type === 'audio') }
+  const sounds = { ...state, tracks: tracks.filter(({ muted, type }) => !muted && type === 'audio') }
   const isHeard = (clip: TimelineClip) => !clip.disabled && clipAudioOf(clip).volume !== 0
   const [songs, voices] = (['music', 'voice'] as const).map((part) =>
     both(clipsOfPart(sounds, part).filter(isHeard)),

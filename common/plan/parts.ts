@@ -4,6 +4,7 @@ import {
   isMainTrack,
   isSfxTrack,
   type MediaItem,
+  mediumOf,
   type RunPart,
   type TimelineClip,
   type TimelineTrack,
@@ -69,9 +70,9 @@ export function partOf(
 type Film = Pick<EditorState, 'tracks' | 'media'> & Partial<Pick<EditorState, 'linkedPairs'>>
 
 /** What a clip plays. Beside a picture that it belongs to lies no song, however long its recording is. */
-export function mediumIn({ media, linkedPairs = [] }: Film, { id, type, mediaId }: TimelineClip) {
-  const medium = media.find((one) => one.id === mediaId)
-  const isOfPicture = type === 'audio' && linkedPairs.some(({ audioClipId }) => audioClipId === id)
+export function mediumIn({ media, linkedPairs = [] }: Film, clip: TimelineClip) {
+  const medium = mediumOf(clip, media)
+  const isOfPicture = clip.type === 'audio' && linkedPairs.some(({ audioClipId }) => audioClipId === clip.id)
   return medium && isOfPicture ? { ...medium, duration: 0 } : medium
 }
 

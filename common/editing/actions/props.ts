@@ -94,10 +94,10 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
   const { clipId, compositionId, notes } = payload
   const given = patchOf(payload)
   const change = (clip: TimelineClip) => {
-    const noted = Object.entries({ ...(clip.props?.quality as object), ...notes }).filter(
-      ([, value]) => value !== null,
-    )
-    const patch = notes ? { ...given, quality: Object.fromEntries(noted) } : given
+    const noted =
+      notes &&
+      Object.entries({ ...(clip.props?.quality as object), ...notes }).filter(([, value]) => value !== null)
+    const patch = noted ? { ...given, quality: Object.fromEntries(noted) } : given
     const along = payload.withBox && boxWithPicture(clip, patch, state)
     return laidOutIn(state, clip, withProps(clip, { ...patch, ...along }, payload.time), patch)
   }

@@ -6,6 +6,7 @@ import {
   holdsSounds,
   isOpenTrack,
   type MediaItem,
+  mediumOf,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -146,17 +147,18 @@ export function soundBeside(
   state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
   clip: TimelineClip,
 ): TimelineClip | undefined {
-  const isSilent = isSilenced(clip.renderedFrom ?? clip)
   return soundsOf(state, clip.id)
     .map((soundId) => findClip(state.tracks, soundId)?.clip)
-    .find((sound) => sound?.mediaId === clip.mediaId || (isSilent && sound && takeOf(sound) === takeOf(clip)))
+    .find(
+      (sound) =>
+        sound?.mediaId === clip.mediaId ||
+        (sound && takeOf(sound) === takeOf(clip) && isSilenced(clip.renderedFrom ?? clip)),
+    )
 }
 
 /** Whether a film has a sound of its own that doesn't lie beside it yet. */
 export const hasSoundInside = (state: EditorState, clip: TimelineClip): boolean =>
-  clip.type === 'video' &&
-  !soundBeside(state, clip) &&
-  state.media.find(({ id }) => id === clip.mediaId)?.hasAudio !== false
+  clip.type === 'video' && !soundBeside(state, clip) && mediumOf(clip, state.media)?.hasAudio !== false
 
 type Mixed = Pick<EditorState, 'tracks' | 'linkedPairs' | 'trackControls'>
 

@@ -58,7 +58,7 @@ export const layerCommand = onLayers<OneLayer>(({ layerId }) => [layerId])
 /** A command that changes each of its layers. */
 export const layersCommand = onLayers<SomeLayers>(layerIdsOf)
 
-interface PropertyChange<Params> extends Omit<GraphicChange, 'enabled' | 'run' | 'menu'> {
+interface PropertyChange<Params> extends Omit<GraphicChange, 'enabled' | 'run'> {
   /** Works on values, too, that can't have keys. */
   takesStill?: boolean
   needs?(leaf: GraphicLeaf, params: Unchecked<Params>, place: Place): Needs

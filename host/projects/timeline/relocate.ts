@@ -2,20 +2,24 @@ import { join } from 'node:path'
 import { filePathOf, inNewPlace, toLocalMediaUrl, withSlashes, withTexts } from '@/common/media'
 import type { AssetIndex, TimelineFile } from '@/common/project'
 
+function* textsIn(value: unknown, name = ''): Generator<[text: string, name: string]> {
+  if (typeof value === 'string') yield [value, name]
+  else if (typeof value === 'object' && value !== null)
+    for (const [key, entry] of Object.entries(value)) yield* textsIn(entry, key)
+}
+
 /** The folder that the project had when its timeline was saved, as far as its own files tell that are named there. */
 function formerFolder(timeline: TimelineFile, { assets }: AssetIndex): string | null {
   const records = Object.values(assets)
   const own = new Set(records.map(({ local_path }) => local_path))
   const linked = new Set(records.map((one) => (one.local_path ? '' : withSlashes(one.original_path ?? ''))))
-  let former: string | null = null
-  withTexts(timeline, (text, name) => {
+  for (const [text, name] of textsIn(timeline)) {
     // Where a medium came from still names the folder of before an earlier move.
-    const file = former === null && name !== 'original_path' ? withSlashes(filePathOf(text)) : ''
+    const file = name === 'original_path' ? '' : withSlashes(filePathOf(text))
     for (const { index } of file.matchAll(/\//g))
-      if (own.has(file.slice(index + 1)) && !linked.has(file)) former ??= file.slice(0, index)
-    return text
-  })
-  return former
+      if (own.has(file.slice(index + 1)) && !linked.has(file)) return file.slice(0, index)
+  }
+  return null
 }
 
 /** What plays backwards lies in the project, wherever the media do: there it is made again when it is missing. */

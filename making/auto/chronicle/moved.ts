@@ -21,6 +21,7 @@ export async function takeInSeries(
     // What it had found in the series is nowhere else on this computer.
     for (const pack of Object.values(film.references.packs))
       for (const sheet of Object.values(pack)) delete sheet.inherited
-    await addEpisode(film, transport, { ...deps, tell() {} }, ctl)
+    const faults = await addEpisode(film, transport, { ...deps, tell() {} }, ctl)
+    for (const message of faults) deps.tell({ phase: 'warning', message })
   }
 }

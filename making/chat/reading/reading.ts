@@ -1,6 +1,6 @@
 import { isRecord, numberIn, textIn } from '@/common/basics'
 import { VIDEO_TYPES } from '@/common/generation'
-import { ASPECT_RATIOS } from '@/common/geometry'
+import { aspectRatioById } from '@/common/geometry'
 import { isScriptLanguage } from '@/common/speech'
 
 const WANTS = [
@@ -71,9 +71,6 @@ export const musicIn = (said: string): string => (NO_MUSIC.test(said) ? '' : sai
 
 const flagIn = (given: unknown) => (typeof given === 'boolean' ? given : null)
 
-const idIn = (rows: readonly { id: string }[], given: unknown) =>
-  rows.find(({ id }) => id === given)?.id ?? null
-
 const wholeIn = (given: unknown) => {
   const number = numberIn(given)
   return number === null ? null : Math.round(number)
@@ -102,13 +99,13 @@ export function readingIn(answer: unknown): Reading | null {
     seconds: seconds !== null && seconds > 0 ? seconds : null,
     language:
       isScriptLanguage(language.slice(0, 2)) || /^[a-z]{2}\b/.test(language) ? language.slice(0, 2) : null,
-    format: idIn(ASPECT_RATIOS, answer.format),
+    format: aspectRatioById(String(answer.format))?.id ?? null,
     music: music && musicIn(music),
     subtitles: flagIn(answer.subtitles),
     cuts: flagIn(answer.cuts),
     spoken: flagIn(answer.spoken),
     voice: oneOf(VOICES, answer.voice),
-    kind: idIn(VIDEO_TYPES, answer.kind),
+    kind: VIDEO_TYPES.find(({ id }) => id === answer.kind)?.id ?? null,
     series: text('series'),
     episode: wholeIn(answer.episode),
   }

@@ -5,7 +5,7 @@ import type { Laying } from '@/making/pro/plan'
 import type { DirectorMove, DirectorState } from '../director'
 import type { ProBuiltCut, ProWaveInput } from '../wave/types'
 
-export type PlanMaterial = Pick<
+type PlanMaterial = Pick<
   ProWaveInput,
   'sourceFiles' | 'sourceUrls' | 'uploadNames' | 'narrationMedia' | 'captionRequestFallback'
 >

@@ -120,5 +120,6 @@ async function earlierAnalysis({ id }: MediaItem, projectPath: string | null) {
 /** What lies in the project counts: with another file for its medium, an analysis is gone. */
 export async function loadEarlierAnalysis(item: MediaItem, projectPath: string | null) {
   const found = await earlierAnalysis(item, projectPath)
-  if (projectPath && !controllers.has(item.id)) change(item.id, found ?? IDLE)
+  if (projectPath && !controllers.has(item.id))
+    change(item.id, { ...(found ?? IDLE), error: runs.get(item.id)?.error })
 }

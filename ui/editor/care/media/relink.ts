@@ -133,18 +133,24 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
 
 /** Undo and redo point media to files that they had before: the project's folder has to know that, too. */
 export function followLinks(editor: EditorContextValue) {
+  let { media } = editor.getState()
   const stop = editor.subscribe(() => {
+    const now = editor.getState().media
+    if (now === media) return
+    media = now
     const folder = editor.view.get().currentProjectPath
     for (const [mediaId, places] of files) {
-      const path = editor.getState().media.find(({ id }) => id === mediaId)?.path
+      const { path, name } = now.find(({ id }) => id === mediaId) ?? {}
       const former = places.find((file) => file.path === path)
       if (!folder || !former || former === places[0]) continue
       files.set(mediaId, [former, ...places.filter((other) => other !== former)])
-      void globalThis
-        .desktopApi!.assetAPI.relink(folder, mediaId, path!, false)
-        .then(
-          (answer) => answer.success && takeFacts(editor, folder, mediaId, answer.metadata, false, former),
-        )
+      void globalThis.desktopApi!.assetAPI.relink(folder, mediaId, path!, false).then((answer) => {
+        if (answer.success) takeFacts(editor, folder, mediaId, answer.metadata, false, former)
+        else
+          globalToast.error(
+            `„${name}“ hat beim nächsten Öffnen wieder die andere Datei: ${inWords(answer.error)}`,
+          )
+      })
     }
   })
   // A copy of the project names its media alike.
