@@ -10,14 +10,16 @@ export interface Footage {
   offset: number
 }
 
-const byIds = new WeakMap<readonly MediaItem[], ReadonlyMap<string, MediaItem>>()
+const byIds = new WeakMap<object, ReadonlyMap<string, unknown>>()
 
-const byId = (media: readonly MediaItem[]) =>
-  getOrMake(byIds, media, () => new Map(media.map((item) => [item.id, item])))
+const byId = <Item extends { id: string }>(media: readonly Item[]) =>
+  getOrMake(byIds, media, () => new Map(media.map((item) => [item.id, item]))) as ReadonlyMap<string, Item>
 
 /** What a clip plays. */
-export const mediumOf = ({ mediaId }: Pick<TimelineClip, 'mediaId'>, media: readonly MediaItem[]) =>
-  byId(media).get(mediaId ?? '')
+export const mediumOf = <Item extends { id: string }>(
+  { mediaId }: Pick<TimelineClip, 'mediaId'>,
+  media: readonly Item[],
+) => byId(media).get(mediaId ?? '')
 
 /**
  * The footage of a clip: of one that plays a short or sharp piece, or a piece of a piece, what that was cut from.

@@ -36,8 +36,8 @@ const takes = (kind: 'video' | 'audio') => (track: TimelineTrack) =>
 
 type Span = Pick<TimelineClip, 'start' | 'duration'>
 
-const hasRoom = (track: TimelineTrack, { start, duration }: Span) =>
-  !track.clips.some(
+export const hasRoom = (clips: readonly TimelineClip[], { start, duration }: Span) =>
+  !clips.some(
     (clip) => clip.start < start + duration - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S,
   )
 
@@ -57,7 +57,7 @@ export function placeMedium(
   const isForMore = ({ clips }: TimelineTrack) => kind === 'video' || !clips.some(({ id }) => led.has(id))
   const fitting = tracks
     .filter(takes(kind))
-    .filter((track) => (isThere ? hasRoom(track, { start: time, duration }) : isForMore(track)))
+    .filter((track) => (isThere ? hasRoom(track.clips, { start: time, duration }) : isForMore(track)))
   // The film itself goes on where it is, whatever was laid over it last.
   const track =
     fitting.find(isMainTrack) ?? fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting[0]
@@ -74,7 +74,7 @@ export function placeMedium(
 /** Stickers, emoji and GIFs share the first track of theirs with room at their time; a new one lies before all others. */
 export function placeSticker({ tracks }: PlacementState, span: Span): Pick<Placement, 'track' | 'isNew'> {
   const own = tracks.filter(({ type }) => type === 'sticker')
-  const free = own.find((track) => isOpenTrack(track) && hasRoom(track, span))
+  const free = own.find((track) => isOpenTrack(track) && hasRoom(track.clips, span))
   if (free) return { track: free, isNew: false }
   const name = `Sticker ${own.length + 1}`
   return { track: emptyTrack({ id: generateId('sticker_track'), name, type: 'sticker' }), isNew: true }

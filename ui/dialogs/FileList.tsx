@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from
 import { formatBytes } from '@/common/basics'
 import type { FolderEntry } from '@/common/dialogs'
 import { mediaKindOf } from '@/common/media'
-import { cx, Icon, whenResized } from '@/ui/shell/kit'
+import { cx, Icon, typedIndex, whenResized } from '@/ui/shell/kit'
 import type { SortKey } from './entries'
 
 const ROW = 28
@@ -90,7 +90,8 @@ export function FileList(props: Props) {
       text: (now - typed.current.at < 800 ? typed.current.text : '') + key.toLowerCase(),
       at: now,
     }
-    choose(entries.findIndex(({ name }) => name.toLowerCase().startsWith(typed.current.text)))
+    const names = entries.map(({ name }) => name.toLowerCase())
+    choose(typedIndex(names, selected.size ? active : -1, typed.current.text))
   }
 
   const onKeyDown = (event: KeyboardEvent) => {

@@ -3,6 +3,7 @@ import { getOrMake } from '@/common/basics'
 import {
   computeTracksDuration,
   type EffectInstance,
+  mediumOf,
   type TimelineClip,
   type TimelineTrack,
   type Transition,
@@ -19,7 +20,6 @@ import {
   firstPictureOf,
   type InterchangeProject,
   inPointOf,
-  mediumOf,
   picturesIn,
   pictureTracks,
   rateOf,

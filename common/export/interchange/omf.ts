@@ -1,15 +1,7 @@
-import type { TimelineClip } from '@/common/project'
+import { mediumOf, type TimelineClip } from '@/common/project'
 import { levelOf } from './level'
 import { soundsApart } from './prepare'
-import {
-  clipName,
-  fileNameOf,
-  type InterchangeProject,
-  inPointOf,
-  mediumOf,
-  shownClips,
-  sourceOf,
-} from './source'
+import { clipName, fileNameOf, type InterchangeProject, inPointOf, shownClips, sourceOf } from './source'
 import { type XmlElement, xmlText } from './xml'
 
 const SAMPLE_RATE = 48_000

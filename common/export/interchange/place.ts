@@ -1,7 +1,7 @@
 import { fitInto } from '@/common/geometry'
 import { type FlatPlace, savedPictureAt, throughMatrix } from '@/common/layout'
-import type { MediaItem, TimelineClip } from '@/common/project'
-import { type InterchangeProject, mediumOf } from './source'
+import { mediumOf, type TimelineClip } from '@/common/project'
+import type { InterchangeProject } from './source'
 
 type Frame = Pick<InterchangeProject, 'media' | 'width' | 'height'>
 
@@ -13,7 +13,7 @@ const NEARLY = 0.5
 /** Where a clip's picture lies at one time; null where there is more to it, as where a part is cut away. */
 function placeAt(clip: TimelineClip, { media, width = 1920, height = 1080 }: Frame, time: number) {
   const frame = { width, height }
-  const medium = mediumOf(clip, media) as MediaItem | undefined
+  const medium = mediumOf(clip, media)
   const found = savedPictureAt(clip, medium, frame, time)
   if (!found) return null
   const { matrix, seen } = found

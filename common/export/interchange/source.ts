@@ -8,6 +8,7 @@ import {
   isMainTrack,
   isRemapped,
   type MediaItem,
+  mediumOf,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -69,9 +70,6 @@ export function withCameraFiles(project: InterchangeProject): InterchangeProject
   const { tracks } = from({ tracks: [...project.tracks] })
   return { ...project, tracks, compositions: project.compositions?.map(from) }
 }
-
-export const mediumOf = ({ mediaId }: TimelineClip, media: readonly SourceMedia[]) =>
-  media.find(({ id }) => id === mediaId)
 
 /** How many seconds of its file a clip may show: a photo has no end of its own. */
 export function secondsIn(clip: TimelineClip, { media, tracks }: InterchangeProject): number | undefined {

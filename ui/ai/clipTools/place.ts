@@ -19,11 +19,12 @@ import {
   inTimeOrder,
   isOpenTrack,
   type MediaItem,
+  mediumOf,
   sourceRange,
   type TimelineClip,
 } from '@/common/project'
 import { clipWays, sourceRangeOf } from '@/common/speed'
-import { clipOfMedium, placeMedium, runsForwards } from '@/common/timeline'
+import { clipOfMedium, hasRoom, placeMedium, runsForwards } from '@/common/timeline'
 import {
   fadeLike,
   heardLike,
@@ -46,16 +47,14 @@ const SHORT_S = 0.1
 function placeSound(state: EditorState, item: MediaItem) {
   const time = state.playheadPosition ?? 0
   const { duration } = clipOfMedium(item, time)
-  const isFree = (start: number) => (clip: TimelineClip) =>
-    clipEnd(clip) <= start || clip.start >= start + duration
   const isSaidThere = (clip: TimelineClip) =>
     item.spokenBy !== undefined &&
-    !isFree(time)(clip) &&
-    state.media.find(({ id }) => id === clip.mediaId)?.spokenBy === item.spokenBy
+    !hasRoom([clip], { start: time, duration }) &&
+    mediumOf(clip, state.media)?.spokenBy === item.spokenBy
   const track = state.tracks.find((one) => isOpenTrack(one) && one.clips.some(isSaidThere))
   if (!track) return placeMedium(state, 'audio', time, duration)
   const ends = inTimeOrder(track.clips).map(clipEnd)
-  const start = ends.find((end) => end > time && track.clips.every(isFree(end)))!
+  const start = ends.find((start) => start > time && hasRoom(track.clips, { start, duration }))!
   return { track, isNew: false, start }
 }
 
@@ -131,9 +130,8 @@ export function placeBeside(
   if (!sound) return null
   const clip = old ? heardLike(sound, old) : sound
   const sounds = tracks.filter(({ type }) => type === 'audio')
-  const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= clip.start
   const free = sounds.find(
-    (track) => isOpenTrack(track) && !track.isMainAudioTrack && track.clips.every(isFree),
+    (track) => isOpenTrack(track) && !track.isMainAudioTrack && hasRoom(track.clips, clip),
   )
   const track =
     free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })
