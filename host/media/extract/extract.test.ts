@@ -139,6 +139,9 @@ test('sounds of the timeline lie at their times, equally loud, and a silent or m
     if (startTime < 6) expect(sound.level(startTime + 1.1, startTime + 1.9)).toBeLessThan(0.001)
   }
   await rm(path)
+  expect(await ffmpegHandler.extractTimelineAudio([{ ...silent, filePath: '/weg.wav' }])).toMatchObject({
+    error: expect.stringContaining('/weg.wav'),
+  })
   await expect(rm(stale)).rejects.toThrow('ENOENT')
   expect(await ffmpegHandler.extractTimelineAudio([])).toMatchObject({
     error: 'No clip descriptors provided',

@@ -1,5 +1,5 @@
 import type { HandlerResult } from '@/common/results'
-import { messageOf } from '@/host/ground'
+import { failed, messageOf } from '@/host/ground'
 import { NOT_INITIALIZED, programs } from './programs'
 
 export async function answer<Result extends object>(
@@ -11,6 +11,6 @@ export async function answer<Result extends object>(
     return { success: true, ...(await work()) }
   } catch (error) {
     console.error(`[FFmpeg] ${doing} error:`, messageOf(error))
-    return { success: false, error: messageOf(error) }
+    return failed(error)
   }
 }
