@@ -9,6 +9,7 @@ import { lineThrough } from './pieces'
 import { type TextRoom, textRoom } from './room'
 import { movedSeconds, rollCrawlTransform, titleTransform } from './scroll'
 import { textShadows } from './shadows'
+import { textBoxStyle } from './typography'
 import { textUnits } from './units'
 
 describe('rolling titles', () => {
@@ -235,4 +236,13 @@ test('words keep their own colours while letters move', () => {
     ['c', '#ff0000'],
     ['d', '#ff0000'],
   ])
+})
+
+test.each([
+  [undefined, 'flex-start', 'left'],
+  ['center', 'center', 'center'],
+  ['right', 'flex-end', 'right'],
+])('in a text box one short line begins where many do: %s', (align, justifyContent, textAlign) => {
+  const style = textBoxStyle({ textBoxWidth: 800, textAlign: align }, null)
+  expect(style).toMatchObject({ justifyContent, textAlign })
 })

@@ -45,7 +45,7 @@ export function fontStyleOf(props: ClipProps, text: string): CSSProperties {
 function boxStyleOf(props: ClipProps): CSSProperties {
   const paragraph = paragraphBoxOf(props)
   const wraps = Boolean(paragraph || (props.textWidth && props.wrapToWidth))
-  const indent = Number(props.indent) > 0 ? Number(props.indent) : undefined
+  const indent = px(props.indent)
   const base: CSSProperties = {
     display: 'flex',
     alignItems: 'center',
@@ -55,7 +55,8 @@ function boxStyleOf(props: ClipProps): CSSProperties {
     textIndent: indent && `${indent}px each-line`,
   }
   if (paragraph) {
-    const columns = Number(props.columns) > 1 ? Number(props.columns) : undefined
+    const columnCount = Number(props.columns)
+    const align = props.justification ?? (props.textAlign || 'left')
     return {
       ...base,
       ...paragraph,
@@ -64,9 +65,9 @@ function boxStyleOf(props: ClipProps): CSSProperties {
       alignItems: 'safe center',
       // In a narrow box the words would else be as wide as the longest of them, and lose both their ends.
       overflowWrap: 'anywhere',
-      justifyContent: sideOf(props.justification ?? props.textAlign),
-      textAlign: alignOf(props.justification ?? (props.textAlign || 'left')),
-      ...(columns && { columnCount: columns, columnGap: 16 }),
+      justifyContent: sideOf(align),
+      textAlign: alignOf(align),
+      ...(columnCount > 1 && { columnCount, columnGap: 16 }),
     }
   }
   const width = px(props.textWidth)
