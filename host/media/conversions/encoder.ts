@@ -1,6 +1,7 @@
 import { hdrOptions } from '@/common/export'
 import type { Microphones, PictureTraits } from '@/common/media'
 import { colourLabels, copyEncoder, screenPictures } from '../footage'
+import { type Probed, soundsToChoose } from '../footage/probed'
 import { soundArgs } from '../sound/microphones'
 
 const DEEP = /1[0-6][lb]e$/
@@ -28,6 +29,12 @@ export function lastingEncoder(traits: PictureTraits, pixelFormat = ''): string[
 
 /** Its coder knows only these ways to place many channels. */
 const OPUS_PLACES = 'aformat=channel_layouts=7.1|6.1|5.1|5.0|quad|3.0|stereo|mono'
+
+/** Such a copy also holds what can be chosen instead of its first sound, such as other languages. */
+export const otherSoundArgs = (probed: Probed) =>
+  soundsToChoose(probed)
+    .slice(1)
+    .flatMap(({ index }) => ['-map', `0:${index}`])
 
 /** The sound of such a copy, with as many channels as it had. */
 export const lastingSound = (

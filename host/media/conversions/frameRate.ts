@@ -1,13 +1,14 @@
 import { extname } from 'node:path'
 import { exactFrameRate } from '@/common/time'
 import { colourLabels, decoderArgs, readTraits, wholePictures } from '../footage'
+import { soundsToChoose } from '../footage/probed'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { encodeTo } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
 import { streamsOf } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
-import { lastingEncoder, lastingPictures, lastingSound } from './encoder'
+import { lastingEncoder, lastingPictures, lastingSound, otherSoundArgs } from './encoder'
 
 /** Sound that a file holds as it is. */
 const HELD_SOUND: Readonly<Record<string, readonly string[]>> = {
@@ -17,10 +18,13 @@ const HELD_SOUND: Readonly<Record<string, readonly string[]>> = {
 
 async function heardArgs(inputPath: string, outputPath: string): Promise<string[]> {
   const { sound, microphones } = await streamsOf(inputPath)
-  const isHeld = HELD_SOUND[extname(outputPath)]?.includes(sound?.codec_name ?? '')
-  return isHeld && microphones === 1
-    ? [...soundArgs(), '-c:a', 'copy']
-    : lastingSound(outputPath, microphones)
+  const probed = await probe(inputPath)
+  const isHeld = [sound, ...soundsToChoose(probed)].every((one) =>
+    HELD_SOUND[extname(outputPath)]?.includes(one?.codec_name ?? ''),
+  )
+  const heard =
+    isHeld && microphones === 1 ? [...soundArgs(), '-c:a', 'copy'] : lastingSound(outputPath, microphones)
+  return [...heard, ...otherSoundArgs(probed)]
 }
 
 /** Gives a video a constant frame rate, so that it stays in step with its sound on the timeline. */

@@ -314,7 +314,13 @@ describe('a film that is read at another rate', () => {
 
   test('is as bright and as transparent as the file that plays, and as its own one again afterwards', async () => {
     const { history } = open()
-    const own = { hdr: 'hlg', hasAlpha: false, fields: null, lightLevels: { maxCLL: 900 } }
+    const own = {
+      hdr: 'hlg',
+      hasAlpha: false,
+      fields: null,
+      lightLevels: { maxCLL: 900 },
+      soundTracks: ['Deutsch', 'English'],
+    }
     const getMetadata = async (path: string) => ({
       success: true,
       fps: 25,

@@ -68,13 +68,17 @@ interface OtherFile {
 /** Pages know transparency in one kind of file only. */
 export const copyEnding = (isTransparent: boolean | undefined) => (isTransparent ? '.webm' : '.mp4')
 
-/** What a copy says that was written of a medium; how bright HDR footage is, only a closer look at that has told. */
+/**
+ * What a copy says that was written of a medium. How bright HDR footage is, only a closer look at that has told, and not
+ * every file keeps the names of its sounds.
+ */
 export async function writtenFacts({ traits: before }: MediaItem, path: string): Promise<OtherFile['facts']> {
   const written = await globalThis.desktopApi!.ffmpeg.getMetadata(path)
   if (!written.success) throw new Error(written.error)
   const { fps, codec, pixelFormat, traits } = written
   const lightLevels = traits?.hdr ? before?.lightLevels : undefined
-  return { fps, codec, pixelFormat, traits: traits && { ...traits, lightLevels } }
+  const { soundTracks } = before ?? {}
+  return { fps, codec, pixelFormat, traits: traits && { ...traits, lightLevels, soundTracks } }
 }
 
 /**
