@@ -84,6 +84,10 @@ export function changeBetween(before: unknown, after: unknown): Change | null {
   return pack(inside, removed)
 }
 
+/** Two who add a track under one id at once share it, with the clips of both. */
+const shared = (one: { clips?: Named[] }, other: { clips?: Named[] }) =>
+  one.clips && other.clips && { clips: [...byName([...one.clips, ...other.clips]).values()] }
+
 function changedList(list: readonly Named[], { inside = {}, removed = [], order }: Change): Named[] {
   const items = byName(list)
   for (const id of removed) items.delete(id)
@@ -91,7 +95,8 @@ function changedList(list: readonly Named[], { inside = {}, removed = [], order 
     const item = items.get(id)
     // Somebody else has removed what is changed here.
     if (!item && !('to' in change)) continue
-    items.set(id, changed(item, change) as Named)
+    const next = changed(item, change) as Named
+    items.set(id, item && 'to' in change ? { ...next, ...shared(item, next) } : next)
   }
   if (!order) return [...items.values()]
   const known = new Set(order)
