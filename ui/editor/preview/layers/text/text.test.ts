@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import { describe, expect, test } from 'vitest'
+import type { ClipProps } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
 import { asInOneLine } from './asInOneLine'
@@ -238,11 +239,11 @@ test('words keep their own colours while letters move', () => {
   ])
 })
 
-test.each([
-  [undefined, 'flex-start', 'left'],
-  ['center', 'center', 'center'],
-  ['right', 'flex-end', 'right'],
-])('in a text box one short line begins where many do: %s', (align, justifyContent, textAlign) => {
-  const style = textBoxStyle({ textBoxWidth: 800, textAlign: align }, null)
-  expect(style).toMatchObject({ justifyContent, textAlign })
+test.each<[string, ClipProps, string]>([
+  ['a text box', { textBoxWidth: 800 }, 'flex-start'],
+  ['a text box, centred', { textBoxWidth: 800, textAlign: 'center' }, 'center'],
+  ['a title that was widened', { textWidth: 800, wrapToWidth: true }, 'center'],
+  ['one on the right', { textWidth: 800, wrapToWidth: true, textAlign: 'right' }, 'flex-end'],
+])('a short line stands at the side that its alignment names: %s', (_, props, side) => {
+  expect(textBoxStyle(props, null).justifyContent).toBe(side)
 })

@@ -46,17 +46,17 @@ function boxStyleOf(props: ClipProps): CSSProperties {
   const paragraph = paragraphBoxOf(props)
   const wraps = Boolean(paragraph || (props.textWidth && props.wrapToWidth))
   const indent = px(props.indent)
+  const align = paragraph ? (props.justification ?? (props.textAlign || 'left')) : props.textAlign
   const base: CSSProperties = {
     display: 'flex',
     alignItems: 'center',
-    justifyContent: 'center',
+    justifyContent: sideOf(align),
     flexShrink: 0,
     whiteSpace: wraps ? 'pre-wrap' : 'pre',
     textIndent: indent && `${indent}px each-line`,
   }
   if (paragraph) {
     const columnCount = Number(props.columns)
-    const align = props.justification ?? (props.textAlign || 'left')
     return {
       ...base,
       ...paragraph,
@@ -65,7 +65,6 @@ function boxStyleOf(props: ClipProps): CSSProperties {
       alignItems: 'safe center',
       // In a narrow box the words would else be as wide as the longest of them, and lose both their ends.
       overflowWrap: 'anywhere',
-      justifyContent: sideOf(align),
       textAlign: alignOf(align),
       ...(columnCount > 1 && { columnCount, columnGap: 16 }),
     }
