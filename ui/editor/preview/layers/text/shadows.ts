@@ -15,21 +15,16 @@ function dropShadow(props: ClipProps): [x: number, y: number, blur: number, colo
   return [x, y, numberOr(props.shadowBlur), colour]
 }
 
-const glowColour = ({ glowColor }: ClipProps, alpha: number) =>
-  hexToRgba(String(glowColor || '#5ea2ff'), two(alpha))
-
-/** A glow that reaches as far as somebody wants. */
-export function wideGlow(props: ClipProps) {
-  const blur = Math.round(numberOr(props.glowRadius))
-  if (!props.glowEnabled || blur <= 0) return null
-  const [colour, strength] = splitAlpha(glowColour(props, numberOr(props.glowIntensity, 50) / 100))
-  return { blur, colour, strength, layers: Math.max(1, Math.round(numberOr(props.glowLayers, 1))) }
-}
-
 function glow(props: ClipProps): string[] {
-  if (!props.glowEnabled || wideGlow(props)) return []
+  if (!props.glowEnabled) return []
   const strength = numberOr(props.glowIntensity, 50) / 100
-  const light = (blur: number, alpha: number) => `0 0 ${Math.round(blur)}px ${glowColour(props, alpha)}`
+  const colour = String(props.glowColor || '#5ea2ff')
+  const light = (blur: number, alpha: number) => `0 0 ${Math.round(blur)}px ${hexToRgba(colour, two(alpha))}`
+  const radius = numberOr(props.glowRadius)
+  if (radius > 0)
+    return Array.from({ length: Math.max(1, Math.round(numberOr(props.glowLayers, 1))) }, () =>
+      light(radius, strength),
+    )
   return [
     light(10 * strength, 0.9 * strength),
     light(25 * strength, 0.6 * strength),
