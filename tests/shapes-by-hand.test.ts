@@ -53,7 +53,7 @@ test('a ready-made shape is put in, bent, trimmed, coloured and moved', async ()
       fill: { type: 'linear-gradient', gradient: { stops: [{}, { offset: 0.51 }, {}] } },
       trimPaths: { start: 0, end: 100, offset: 0 },
       modifiers: [{ type: 'twist', params: { angle: 45, center: 50 } }],
-      expressions: { rotation: { type: 'sineWave' }, scaleX: { type: 'custom', customCode: 'return (' } },
+      expressions: { rotation: { type: 'sineWave' }, scaleX: { params: { __customCode: 'return (' } } },
     },
   })
 })

@@ -1,6 +1,6 @@
 import { jsonOrNull } from '@/common/basics'
 import { clipParametersOf } from '@/common/effects'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import type { ClipExpression, TimelineClip, TimelineTrack } from '@/common/project'
 
 /** `layer("clip-1")` in the code of an expression, or a list of the pieces that a clip was cut into. */
 export const LAYER_IN_CODE = /\blayer\((\[[^\]]*\]|"(?:[^"\\]|\\.)*")\)/g
@@ -31,13 +31,14 @@ export const leaderIdsOf = ({
 }: Pick<TimelineClip, 'parentClipId' | 'parentPieces'>): string[] =>
   parentClipId ? [parentClipId, ...parentPieces] : []
 
-/** The clips whose settings the formulas of this one read, each by all its pieces. */
-export const readClipsOf = ({ props }: TimelineClip): string[][] =>
-  Object.values(props?.expressions ?? {}).flatMap(({ params }) =>
-    [...String(params?.__customCode ?? '').matchAll(LAYER_IN_CODE)].map(([, names]) =>
-      namesOf(jsonOrNull(names!)),
-    ),
+/** The clips whose settings a formula reads, each by all its pieces. */
+export const clipsReadBy = (expression: ClipExpression | null): string[][] =>
+  [...String(expression?.params?.__customCode ?? '').matchAll(LAYER_IN_CODE)].map(([, names]) =>
+    namesOf(jsonOrNull(names!)),
   )
+
+export const readClipsOf = ({ props }: TimelineClip): string[][] =>
+  Object.values(props?.expressions ?? {}).flatMap(clipsReadBy)
 
 /** The clips by whose settings others go: these must not change, however alike the clip looks then. */
 export const leadingIds = (tracks: readonly TimelineTrack[]): ReadonlySet<string> =>

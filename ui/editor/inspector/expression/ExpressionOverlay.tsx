@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
 import { keyframeValueAt } from '@/common/keyframes'
 import { type ClipExpression, clipPropertyLabel } from '@/common/project'
-import { useEditor } from '@/ui/editor/state'
+import type { EditorContextValue } from '@/ui/editor/state'
 import type { ExpressionContext } from '@/ui/render/expressions'
 import { Modal } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -11,31 +11,28 @@ const ExpressionEditor = lazy(async () => ({
 }))
 
 interface ExpressionOverlayProps {
+  editor: EditorContextValue
   property: string
   expression: ClipExpression | null
   onClose: () => void
 }
 
-export function ExpressionOverlay({ property, expression, onClose }: ExpressionOverlayProps) {
+export function ExpressionOverlay({ editor, property, expression, onClose }: ExpressionOverlayProps) {
   const { clip } = useClip()
-  const { dispatch, getState } = useEditor()
   const [context] = useState<ExpressionContext>(() => {
-    const layers = getState().tracks.flatMap(({ clips }) => clips)
-    const { canvasWidth: width, canvasHeight: height, markers } = getState()
+    const { tracks, canvasWidth: width, canvasHeight: height, markers } = editor.getState()
     // Nameless, so that what is only typed is no failure of the film.
     return {
       thisProperty: property,
       thisLayer: { ...clip, id: undefined },
-      comp: { layers, width, height, markers },
+      comp: { layers: tracks.flatMap(({ clips }) => clips), width, height, markers },
       valueAtTime: (name, time) =>
         Number(keyframeValueAt(clip.keyframes, name, time, clip.props?.[name] ?? 0)),
     }
   })
   const apply = (next: ClipExpression | null) => {
-    dispatch({
-      type: 'SET_EXPRESSION',
-      payload: { clipId: clip.id, propertyName: property, expression: next },
-    })
+    const payload = { clipId: clip.id, propertyName: property, expression: next }
+    editor.dispatch({ type: 'SET_EXPRESSION', payload })
     onClose()
   }
   return (

@@ -189,7 +189,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             )}
           </div>
         </div>
-        {edited && <ExpressionOverlay {...edited} onClose={() => setEdited(null)} />}
+        {edited && <ExpressionOverlay {...edited} editor={editorForAll} onClose={() => setEdited(null)} />}
       </InspectorSearchContext>
     </ClipContext>
   )

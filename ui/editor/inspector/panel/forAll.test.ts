@@ -115,6 +115,16 @@ test('a LUT colours all chosen films, each beside its own light, in one step', (
   expect([of('film').props?.simpleColor, of('other').props?.simpleColor]).toEqual([undefined, simpleColor])
 })
 
+test('titles that are chosen together follow one of them, which goes its own way', () => {
+  const { history, forAll, of } = open(['A', 'B', 'C'], 'A')
+  const expression = { type: 'custom', params: { __customCode: 'thisComp.layer("C").rotation' } }
+  forAll.dispatch({ type: 'SET_EXPRESSION', payload: { clipId: 'A', propertyName: 'posX', expression } })
+  const all = () => ['A', 'B', 'C'].map((id) => of(id).props?.expressions?.posX)
+  expect(all()).toEqual([expression, expression, undefined])
+  history.undo()
+  expect(all()).toEqual([undefined, undefined, undefined])
+})
+
 test('a look that is tried on several films and taken away leaves each its own light', () => {
   const { history, forAll, of } = open(['film', 'sound', 'other'], 'film')
   const light = (exposure: number) => ({ adjust: { light: { exposure } } })

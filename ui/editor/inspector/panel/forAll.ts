@@ -29,6 +29,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
+import { clipsReadBy } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 type Chosen = Pick<EditorState, 'tracks' | 'selectedClipIds' | 'linkedPairs'>
@@ -170,6 +171,11 @@ const COPIES: Copies = {
     { type: 'SET_FRAME_BLENDING', payload: { ...payload, clipId } },
   ],
   APPLY_LUT: (payload, _, { id: clipId }) => [{ type: 'APPLY_LUT', payload: { ...payload, clipId } }],
+  SET_EXPRESSION(payload, _, { id: clipId }) {
+    // Whom the others follow goes its own way.
+    const isRead = clipsReadBy(payload.expression).flat().includes(clipId)
+    return isRead ? [] : [{ type: 'SET_EXPRESSION', payload: { ...payload, clipId } }]
+  },
   UPDATE_LOOK_PARAMS: (payload, { effectId }, to) =>
     to.effectId === effectId ? [{ type: 'UPDATE_LOOK_PARAMS', payload: { ...payload, clipId: to.id } }] : [],
   ADD_EFFECT_INSTANCE: ({ effectInstance: { effectId, params } }, _, to) =>

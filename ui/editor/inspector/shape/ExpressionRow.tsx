@@ -21,20 +21,17 @@ const OPTIONS = [
   { value: CUSTOM, label: 'Custom Code', icon: 'edit' },
 ]
 
-type Expression = ClipExpression & { customCode?: string }
-
 interface ExpressionRowProps {
   property: string
-  expression: Expression | null
-  onApply(property: string, expression: Expression): void
-  onRemove(property: string): void
+  expression: ClipExpression | null
+  onChange(expression: ClipExpression | null): void
 }
 
 const presetOf = (type: string | undefined) => expressionPresets.find(({ id }) => id === type)
 
-function PresetParams({ property, expression, onApply }: ExpressionRowProps & { expression: Expression }) {
+function PresetParams({ expression, onChange }: ExpressionRowProps & { expression: ClipExpression }) {
   const change = (key: string, value: number | string) =>
-    onApply(property, { ...expression, params: { ...expression.params, [key]: value } })
+    onChange({ ...expression, params: { ...expression.params, [key]: value } })
   return Object.entries(presetOf(expression.type)?.params ?? {}).map(([key, spec]) => {
     const stored = expression.params?.[key] ?? spec.default
     if (spec.type === 'select')
@@ -106,23 +103,22 @@ function CodeField({ code, onType, onApply }: CodeFieldProps) {
 
 /** Moves one property by a named motion or by code. */
 export function ExpressionRow(props: ExpressionRowProps) {
-  const { property, expression, onApply, onRemove } = props
+  const { property, expression, onChange } = props
   const [showsCode, setShowsCode] = useState(false)
   const stored = expression ? expressionParams(expression).__customCode : undefined
   const [code, setCode] = useState(String(stored ?? ''))
   // Undo and the editor's dialog change it from outside.
   useEffect(() => setCode(String(stored ?? '')), [stored])
-  const custom = (text: string): Expression => ({ type: CUSTOM, customCode: text, params: {} })
+  const apply = (text: string) => onChange({ type: CUSTOM, params: { __customCode: text } })
   const type = expression?.type ?? ''
   const isCustom = type === CUSTOM
   const preset = presetOf(type)
 
   const choose = (next: string) => {
-    if (next === CUSTOM) return onApply(property, custom(code || FIRST_CODE))
+    if (next === CUSTOM) return apply(code || FIRST_CODE)
     setShowsCode(false)
     const chosen = presetOf(next)
-    if (chosen) onApply(property, presetExpression(chosen))
-    else onRemove(property)
+    onChange(chosen ? presetExpression(chosen) : null)
   }
   return (
     <div className="flex flex-col gap-1">
@@ -155,9 +151,9 @@ export function ExpressionRow(props: ExpressionRowProps) {
               code={code}
               onType={(text) => {
                 setCode(text)
-                onApply(property, custom(text))
+                apply(text)
               }}
-              onApply={(text) => onApply(property, custom(text))}
+              onApply={apply}
             />
           ) : (
             <pre className="rounded-md bg-text/5 p-1.5 font-mono text-[11px] text-muted">

@@ -27,8 +27,7 @@ export function ExpressionsSection() {
           key={property}
           property={property}
           expression={expressions[property] ?? null}
-          onApply={set}
-          onRemove={() => set(property, null)}
+          onChange={(expression) => set(property, expression)}
         />
       ))}
     </SearchableSection>
