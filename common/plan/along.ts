@@ -188,7 +188,7 @@ export function ownAlong(
       else if (isSaid) {
         actions.push(actionWith('DELETE_SELECTED_CLIPS', { clipIds: [clip.id], forceRipple: false }))
         notes.push(`${name} fehlt: seine Worte sind nicht mehr im Film`)
-      } else notes.push(`${name} bleibt, sein Bild ist nicht mehr im Film`)
+      } else if (end === 0 || clip.start < end) notes.push(`${name} bleibt, sein Bild ist nicht mehr im Film`)
     }
   }
   if (moves.length > 0) {

@@ -127,6 +127,14 @@ test('a song that begins later takes the place of the whole one before, and that
   expect(told.join()).toContain('vor 12 s spielt keine Musik mehr')
 })
 
+test('of what goes with the end of a shorter cut nobody hears that it stays', async () => {
+  const arrow = track('own', [clip('arrow', 13, 3, { type: 'shape', title: 'Pfeil' })], { name: 'Grafik' })
+  const film = { ...first.state, tracks: [arrow, ...first.state.tracks] }
+  const plan = ['clear track [Main Track]', CUT[0]!]
+  const { told } = await carriedOut(film, { plan, runId: 'r2', shorten: true })
+  expect(told.filter((one) => one.includes('Pfeil'))).toEqual([expect.stringContaining('fehlt')])
+})
+
 test('a chapter that lies behind the film or over its ending does so in a longer cut, too', async () => {
   const again = async (film: EditorState, runId: string, ...plan: string[]) =>
     (await carriedOut(film, { plan: ['clear track [Main Track]', ...plan], runId, shorten: true })).state
