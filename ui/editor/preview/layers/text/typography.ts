@@ -44,7 +44,6 @@ export function fontStyleOf(props: ClipProps, text: string): CSSProperties {
 /** The box of a text that is not fitted: a paragraph, a set width, or as large as its words. */
 function boxStyleOf(props: ClipProps): CSSProperties {
   const paragraph = paragraphBoxOf(props)
-  const wraps = Boolean(paragraph || (props.textWidth && props.wrapToWidth))
   const indent = px(props.indent)
   const align = paragraph ? (props.justification ?? (props.textAlign || 'left')) : props.textAlign
   const base: CSSProperties = {
@@ -52,7 +51,7 @@ function boxStyleOf(props: ClipProps): CSSProperties {
     alignItems: 'center',
     justifyContent: sideOf(align),
     flexShrink: 0,
-    whiteSpace: wraps ? 'pre-wrap' : 'pre',
+    whiteSpace: paragraph || (props.textWidth && props.wrapToWidth) ? 'pre-wrap' : 'pre',
     textIndent: indent && `${indent}px each-line`,
   }
   if (paragraph) {
