@@ -30,6 +30,12 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
 
 const isLocked = ({ clip, track }: Placed) => isHeld(track, clip)
 
+/** Also what somebody has worked on since, but for another song or voice of theirs in its place. */
+const isOfRuns = (draft: Draft, clip: TimelineClip) => {
+  const isSound = clip.runPart === 'music' || clip.runPart === 'voice'
+  return draft.isOfRuns(clip) && !(isSound && draft.isUsers(clip) && clip.title !== clip.planName)
+}
+
 /**
  * What a plan may take away, also captions of which somebody has changed no words; new ones leave room for those that look
  * unlike the others.
@@ -40,7 +46,7 @@ function mayGo(draft: Draft, isForGood = false): (one: Placed) => boolean {
   const isAsSaid = ({ props, planName = '' }: TimelineClip) =>
     looseName(captionTitle(String(props?.text ?? ''))) === looseName(planName)
   return ({ clip }) =>
-    draft.isOfRuns(clip) || (isRestyled && isMade(clip) && !draft.isNew(clip) && isAsSaid(clip))
+    isOfRuns(draft, clip) || (isRestyled && isMade(clip) && !draft.isNew(clip) && isAsSaid(clip))
 }
 
 /** What an earlier run laid of one sort goes, or the one of them that a plan names, where nobody holds it. */
@@ -118,7 +124,7 @@ export function makingRoom(
   // What nobody sees or hears is in nobody's way.
   const isInTheWay = ({ clip, track: { hidden, muted, type } }: Placed) =>
     draft.isUsers(clip) &&
-    !draft.isOfRuns(clip) &&
+    !isOfRuns(draft, clip) &&
     !hidden &&
     !(muted && type === 'audio') &&
     (!place || isOver(clip, place))

@@ -203,6 +203,23 @@ test('music from the beginning also plays under locked clips of the first cut th
   }
 })
 
+test.each([
+  ['Music', 'Musik [Music 1]: Music at 0 — "jazz"'],
+  ['Voice', 'Sprecher [Sprecher.wav]: Voice at 1'],
+])('what somebody has put in the place of a run’s %s is theirs', async (name, line) => {
+  const { state: laid } = await carriedOut(first, { plan: line, voice: 'a1' })
+  const { id: clipId } = laid.tracks.find((one) => one.name === name)!.clips[0]!
+  const own = byHand(
+    laid,
+    actionWith('UPDATE_CLIP_PROPS', { clipId, props: { title: 'Neuer Mix' } }),
+    actionWith('REPLACE_CLIP_SOURCE', { clipId, newMediaId: 'own' }),
+  )
+  for (const replace of [false, true]) {
+    const { state, asked } = await carriedOut(own, { plan: line, voice: 'a1', runId: 'r2', replace })
+    expect([asked, on(state, name).join().includes('Neuer Mix')]).toEqual([[`replace ${name}`], !replace])
+  }
+})
+
 test('an own song is in the way of new music on whatever track it lies', async () => {
   const { state, asked } = await carriedOut(having(first, song('Audio 1')), {
     plan: 'Musik [Music 1]: Music at 0 — "jazz"',
