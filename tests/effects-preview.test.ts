@@ -130,6 +130,30 @@ test.each([
   expect(drawn.isMarked).toBe(true)
 })
 
+test('a slow effect on a standing film comes to an end while the page goes on changing', async () => {
+  const film = timelineOf([effect('time-displacement', { frames: 10 })])
+  const drawn = await app.page.evaluate(async (film) => {
+    preview.show(film)
+    preview.seek(0.8)
+    await preview.api.settle()
+    const canvas = document.querySelector<HTMLCanvasElement>('canvas[data-frame-ready]')!
+    const context = canvas.getContext('2d')!
+    preview.seek(1.2)
+    let drawn = 0
+    for (let i = 0; i < 30; i++) {
+      context.fillStyle = '#f00'
+      context.fillRect(0, 0, 9, 9)
+      const title = { id: 'title', type: 'text' as const, start: 0, duration: 2, props: { text: `${i}` } }
+      const over = { id: 'over', name: 'Text', type: 'text' as const, clips: [title] }
+      preview.change({ ...film, tracks: [over, ...film.tracks!] })
+      await preview.onScreen()
+      if ([...context.getImageData(4, 4, 1, 1).data].join() !== '255,0,0,255') drawn++
+    }
+    return drawn
+  }, film)
+  expect(drawn).toBeLessThan(15)
+})
+
 test('colour sliders and curves look the same alone and beside an effect', async () => {
   const points = (y: number) => [
     { x: 0, y: 0 },

@@ -5,9 +5,9 @@ import type { ClipExpression, TimelineClip, TimelineTrack } from '@/common/proje
 /** `layer("clip-1")` in the code of an expression, or a list of the pieces that a clip was cut into. */
 export const LAYER_IN_CODE = /\blayer\((\[[^\]]*\]|"(?:[^"\\]|\\.)*")\)/g
 
-/** Names of clips as they are kept: one, or all the pieces of a cut one. */
+/** Names of clips as they are kept: none, one, or all the pieces of a cut one. */
 export const namesOf = (names: unknown): string[] =>
-  typeof names === 'string' ? [names] : Array.isArray(names) ? names : []
+  Array.isArray(names) ? names : names && typeof names === 'string' ? [names] : []
 
 /** The clips that cut this one out, each where it is to be seen. */
 export const matteIdsOf = ({
@@ -21,7 +21,9 @@ export const pictureGiversOf = ({
   effectInstances = [],
 }: Pick<TimelineClip, 'effectInstances'>): string[][] =>
   effectInstances.flatMap(({ effectId, params }) =>
-    clipParametersOf(effectId).map((name) => namesOf(params?.[name])),
+    clipParametersOf(effectId)
+      .map((name) => namesOf(params?.[name]))
+      .filter((ids) => ids.length > 0),
   )
 
 /** The clips that this one follows: one, or all the pieces of a cut one. */

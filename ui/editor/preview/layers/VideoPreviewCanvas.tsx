@@ -79,8 +79,8 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     exportMode ? Number.POSITIVE_INFINITY : Math.max(scene.width, scene.height),
   )
 
-  /** All that the picture of the film follows from that is seen now. */
-  const whole = useRef<string | null>(null)
+  /** All that the picture which is seen now follows from. */
+  const drawnFrom = useRef<string | null>(null)
 
   const take = useRef<ReturnType<typeof playedPictures> | null>(null)
   const draw = (cause: RedrawCause, taken?: OffscreenCanvas | null) => {
@@ -112,7 +112,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     /** The same for effects that move by themselves. */
     const moment = now && [standing, now.currentTime, now.time, now.clipSourceTime, now.frequencyData].join()
     // The page may have changed somewhere else, such as in a title over it.
-    if (cause === 'page' && standing && [standing, moment].includes(whole.current)) return
+    if (cause === 'page' && standing && [standing, moment].includes(drawnFrom.current)) return
     const isWhole =
       exportMode || (isStill && (cause === 'frame' || pace.isWhole(() => latest.current('frame'))))
     // A film may be larger than its project.
@@ -173,7 +173,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     if (scene.playing && !exportMode) earlier.keep(picture, width, height)
     const drawn = renderClipEffects(picture, effects, frame)
     still.current.values = drawn.moves ? null : values
-    whole.current = isWhole ? (drawn.moves ? moment : standing) : null
+    drawnFrom.current = drawn.moves ? moment : standing
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     show(drawn.picture, canvas.current, seen)
     if (!canvas.current.dataset.frameReady) canvas.current.dataset.frameReady = 'true'
