@@ -13,11 +13,26 @@ const UNNOTICED = 0.01
 /** So far from the middle, in shares of a side, can words stand whose size nobody knows. */
 const FOR_WORDS = 0.45
 
-const mediumOf = ({ media }: EditorState, { mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
+export const mediumOf = ({ media }: EditorState, { mediaId }: TimelineClip) =>
+  media.find(({ id }) => id === mediaId)
 
 /** Where a picture lies, in percent of the frame. */
-const rectOf = (state: EditorState, clip: TimelineClip) =>
-  transformToClipRect(clip, mediumOf(state, clip), canvasOf(state))
+const rectOf = (state: EditorState, clip: TimelineClip, time = 0) =>
+  transformToClipRect(clip, mediumOf(state, clip), canvasOf(state), clip.start + time)
+
+/** Whether a picture that reaches from edge to edge leaves bars at two sides; who put one somewhere else wants it there. */
+export function isBetweenBars(state: EditorState, clip: TimelineClip): boolean {
+  const { clipRect, splitLayout = 'none', bgBlur } = clip.props ?? {}
+  if (clipRect || splitLayout !== 'none' || (bgBlur as { enabled?: boolean } | undefined)?.enabled)
+    return false
+  const sizes = clip.keyframes?.scale ?? []
+  return (sizes.length > 0 ? sizes : [{ time: 0 }]).some(({ time }) => {
+    const { x, y, w, h } = rectOf(state, clip, time)
+    const reaches = (from: number, length: number) => from < 1 && from + length > 99
+    const isWide = reaches(x, w)
+    return isWide !== reaches(y, h) && Math.abs((isWide ? y + h / 2 : x + w / 2) - 50) < 1
+  })
+}
 
 /** How far from the middle something can stand and is still seen whole. */
 function roomFor(state: EditorState, clip: TimelineClip): { x: number; y: number } | null {
@@ -84,16 +99,12 @@ function fittedTurned(before: EditorState, after: EditorState): string[] {
 
 /** A photo or film of another shape that is shown over the film leaves strips of that at its sides. */
 function besideFilm(state: EditorState, clip: TimelineClip): string | null {
-  const { scale = 100, posX, posY, clipRect, splitLayout = 'none', bgBlur } = clip.props ?? {}
-  const isPlaced = posX || posY || clipRect || splitLayout !== 'none'
-  if (clip.type === 'text' || isPlaced || (bgBlur as { enabled?: boolean } | undefined)?.enabled) return null
   const film = state.tracks.find(isMainTrack)?.clips ?? []
-  if (isCutOut(clip) || !film.some((one) => areTogether(one, clip))) return null
+  if (clip.type === 'text' || isCutOut(clip) || !film.some((one) => areTogether(one, clip))) return null
+  if (!isBetweenBars(state, clip)) return null
   const { w, h } = rectOf(state, clip)
-  const [short, long] = [Math.min(w, h), Math.max(w, h)]
-  return long >= 100 * (1 - UNNOTICED) && short < 100 * (1 - UNNOTICED)
-    ? `the film is seen at two sides of clip ${clip.id}: blurredBackground true fills them, scale ${Math.ceil((100 * scale) / short)} covers them`
-    : null
+  const covering = Math.ceil((100 * (clip.props?.scale ?? 100)) / Math.min(w, h))
+  return `the film is seen at two sides of clip ${clip.id}: blurredBackground true fills them, scale ${covering} covers them`
 }
 
 /** Whoever counts a shape's place in a frame of another size may draw it where nobody sees it. */

@@ -441,6 +441,7 @@ test.each([
   [{}, 'blurredBackground true fills them, scale 134 covers them'],
   [{ blurredBackground: true }, undefined],
   [{ scale: 134 }, undefined],
+  [{ scale: 120, posY: 80 }, 'scale 134 covers them'],
   [{ scale: 40 }, undefined],
 ])('a photo %j over a film tells whether that is seen at its sides', async (look, warning) => {
   const media = [{ id: 'p', name: 'Foto', type: 'image' as const, url: 'x', width: 4000, height: 3000 }]

@@ -195,13 +195,15 @@ test('an upright film is filled by the clips that would leave black bars, and th
     clip('c', 4, 2, { mediaId: 'wide', props: { scale: 40, posX: 300 } }),
     clip('d', 6, 2, { mediaId: 'wide', props: { splitLayout: 'split-left', cropW: 50 } }),
     clip('e', 8, 2, { mediaId: 'wide', props: { quality: { autoReframe } } }),
+    clip('f', 10, 2, { mediaId: 'wide', props: { scale: 130, posX: 100 } }),
+    clip('g', 12, 2, { mediaId: 'wide', props: { scale: 130, posY: -400 } }),
   ]
   const state = project([track('t1', film)], { media })
   const phone = { width: 1080, height: 1920 }
   const finer = await callTool('set_canvas', { width: 3840, height: 2160 }, state)
   expect(finer.result).not.toHaveProperty('note')
   const { result, after } = await callTool('set_canvas', phone, state)
-  expect(result.note).toMatch(/^1 of the film's pictures .* fill true/)
+  expect(result.note).toMatch(/^2 of the film's pictures .* fill true/)
   const { result: filled, after: then } = await callTool('set_canvas', { ...phone, fill: true }, after)
   expect(filled).not.toHaveProperty('note')
   expect(film.map(({ id }) => clipOf(then, id).props?.fitMode)).toEqual([
@@ -209,6 +211,8 @@ test('an upright film is filled by the clips that would leave black bars, and th
     undefined,
     undefined,
     undefined,
+    undefined,
+    'cover',
     undefined,
   ])
 })

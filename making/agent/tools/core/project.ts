@@ -154,9 +154,7 @@ const setCanvas: AgentTool = {
     const params = { compId: graphic?.compId, width, height }
     const sized: EditorAction = { type: 'SET_CANVAS_SETTINGS', payload: { width, height } }
     const places = graphic ? [] : world.editor.placesInFormat(state, { width, height })
-    const bare = graphic
-      ? []
-      : withoutBars([sized, ...places].reduce(editorReducer, state), { width, height })
+    const bare = graphic ? [] : withoutBars([sized, ...places].reduce(editorReducer, state))
     const isSame = fill && bare.length > 0 && before?.width === width && before.height === height
     project.apply(
       graphic
