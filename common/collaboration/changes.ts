@@ -84,9 +84,7 @@ export function changeBetween(before: unknown, after: unknown): Change | null {
   return pack(inside, removed)
 }
 
-/** Two who add a track under one id at once share it, with the clips of both. */
-const shared = (one: { clips?: Named[] }, other: { clips?: Named[] }) =>
-  one.clips && other.clips && { clips: [...byName([...one.clips, ...other.clips]).values()] }
+const clipsOf = (item: object) => ('clips' in item ? (item.clips as Named[]) : [])
 
 function changedList(list: readonly Named[], { inside = {}, removed = [], order }: Change): Named[] {
   const items = byName(list)
@@ -96,7 +94,9 @@ function changedList(list: readonly Named[], { inside = {}, removed = [], order 
     // Somebody else has removed what is changed here.
     if (!item && !('to' in change)) continue
     const next = changed(item, change) as Named
-    items.set(id, item && 'to' in change ? { ...next, ...shared(item, next) } : next)
+    // Two who add a track under one id at once share it.
+    const clips = item && 'to' in change ? [...clipsOf(item), ...clipsOf(next)] : []
+    items.set(id, clips.length > 0 ? Object.assign({}, next, { clips: [...byName(clips).values()] }) : next)
   }
   if (!order) return [...items.values()]
   const known = new Set(order)

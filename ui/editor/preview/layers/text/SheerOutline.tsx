@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { FarFilter } from './FarFilter'
 import { outlineRing } from './shadows'
 
 /** An outline that a filter leaves of a text: around its letters, or half of it over their edge. */
@@ -17,8 +18,6 @@ export const sheerOutlineStyle = ({ id, width, isOver }: LoneOutline, fontSize: 
   filter: `url(#${id})`,
 })
 
-/** Farther than any text reaches from its box. */
-const REACH = 10_000
 /** Rectangles that make nearly a circle together, as parts of its radius. */
 const ROUND = [
   [1, 0.4],
@@ -31,46 +30,29 @@ const ROUND = [
  * one can see through would show what lies behind the letters.
  */
 export const SheerOutlineDefs = ({ id, colour, width, isOver }: LoneOutline) => (
-  <svg aria-hidden="true" className="absolute size-0">
-    <filter
-      id={id}
-      filterUnits="userSpaceOnUse"
-      x={-REACH}
-      y={-REACH}
-      width={2 * REACH}
-      height={2 * REACH}
-      colorInterpolationFilters="sRGB"
-    >
-      {/* Emojis have red in them, too. */}
-      <feColorMatrix values="0 0 0 0 0  0 0 0 0 0  0 0 0 0 0  1 -2 -2 0 0" />
-      <feComposite in2="SourceAlpha" operator="in" result="ring" />
-      {isOver && (
-        <>
-          {/* Where two letters touch, both are a little see-through, and still one. */}
-          <feComposite
-            in="SourceAlpha"
-            in2="ring"
-            operator="arithmetic"
-            k2={1.4}
-            k3={-1.4}
-            result="letters"
+  <FarFilter id={id}>
+    {/* Emojis have red in them, too. */}
+    <feColorMatrix values="0 0 0 0 0  0 0 0 0 0  0 0 0 0 0  1 -2 -2 0 0" />
+    <feComposite in2="SourceAlpha" operator="in" result="ring" />
+    {isOver && (
+      <>
+        {/* Where two letters touch, both are a little see-through, and still one. */}
+        <feComposite in="SourceAlpha" in2="ring" operator="arithmetic" k2={1.4} k3={-1.4} result="letters" />
+        {ROUND.map(([x, y], i) => (
+          <feMorphology
+            key={x}
+            in="letters"
+            operator="erode"
+            radius={`${(x * width) / 2} ${(y * width) / 2}`}
+            result={`inner${i}`}
           />
-          {ROUND.map(([x, y], i) => (
-            <feMorphology
-              key={x}
-              in="letters"
-              operator="erode"
-              radius={`${(x * width) / 2} ${(y * width) / 2}`}
-              result={`inner${i}`}
-            />
-          ))}
-          <feComposite in="inner0" in2="inner1" operator="in" />
-          <feComposite in2="inner2" operator="in" result="inner" />
-          <feComposite in="SourceAlpha" in2="inner" operator="out" result="ring" />
-        </>
-      )}
-      <feFlood floodColor={colour} />
-      <feComposite in2="ring" operator="in" />
-    </filter>
-  </svg>
+        ))}
+        <feComposite in="inner0" in2="inner1" operator="in" />
+        <feComposite in2="inner2" operator="in" result="inner" />
+        <feComposite in="SourceAlpha" in2="inner" operator="out" result="ring" />
+      </>
+    )}
+    <feFlood floodColor={colour} />
+    <feComposite in2="ring" operator="in" />
+  </FarFilter>
 )

@@ -7,10 +7,11 @@ import { isTransparentFill, splitAlpha } from './colours'
 import { groundsOf, roomForLetters } from './grounds'
 import { areBoxes, directionOf, heldInWords, isLineBreak, lineThrough } from './pieces'
 import { type LoneOutline, SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
-import { fallingAsBefore, outlineRing, shiningAround, textShadows } from './shadows'
+import { fallingAsBefore, outlineRing, shiningAround, textShadows, wideGlow } from './shadows'
 import { textPaintOf } from './typography'
+import { WideGlowDefs } from './WideGlow'
 
-type LayerName = 'box' | 'back' | 'line' | 'fill'
+type LayerName = 'box' | 'glow' | 'back' | 'line' | 'fill'
 
 /** A piece of a text, which may be turned by itself. */
 export interface PaintedUnit extends AnimatedTextUnit {
@@ -116,6 +117,11 @@ function layersOf(text: PaintedTextProps, id: string) {
 
   const layers: { name: LayerName; style: CSSProperties }[] = []
   if (lineBox) layers.push({ name: 'box', style: { ...HIDDEN_GLYPHS, opacity: lineBox.opacity } })
+  const glow = wideGlow(props)
+  if (glow) {
+    const style = backStyle({ ...paint, shadows: [] }, hasBack ? outline!.width + lineWidth : 0, glow.colour)
+    layers.push({ name: 'glow', style: { ...style, filter: `url(#${id}glow)` } })
+  }
   if (hasBack || shadows.length || hasUnitOutlines) {
     const opacity = hasBack ? splitAlpha(outline!.color)[1] : undefined
     layers.push({ name: 'back', style: { ...groundStyle(paint), opacity } })
@@ -145,7 +151,7 @@ function layersOf(text: PaintedTextProps, id: string) {
     sheer.push(over)
     layers.push({ name: 'line', style: sheerOutlineStyle(over, fontSize) })
   }
-  return { layers, thrown, paint, grounds, sheer, isOnGround: ground !== null }
+  return { layers, glow, thrown, paint, grounds, sheer, isOnGround: ground !== null }
 }
 
 /** Seen as small pictures, not as a shape that a gradient could fill. */
@@ -203,7 +209,7 @@ const inRoom = (style: CSSProperties): CSSProperties => ({
 /** The text as glyphs, with its outline, lines, fill and shadows in layers on each other. */
 export function PaintedText(text: PaintedTextProps) {
   const id = useId()
-  const { layers, thrown, paint, grounds, sheer, isOnGround } = layersOf(text, id)
+  const { layers, glow, thrown, paint, grounds, sheer, isOnGround } = layersOf(text, id)
   const { units, lineBox } = text
   const isInRoom = Boolean(text.props.perCharacter3D && units)
   const isTrimmed = !isInRoom && endsWithWords(text)
@@ -281,6 +287,7 @@ export function PaintedText(text: PaintedTextProps) {
         marginRight: (!lineBox && -Number(text.props.letterSpacing)) || undefined,
       }}
     >
+      {glow && <WideGlowDefs id={`${id}glow`} {...glow} />}
       {sheer.map((one) => (
         <SheerOutlineDefs key={one.id} {...one} />
       ))}

@@ -25,12 +25,12 @@ test.each([
   [
     'a glow around an outline',
     { ...glow, outlineWidth: 30 },
-    /30px 0px 20px color-mix\(in srgb, rgb\(94,162,255/,
+    /stdDeviation="10".*text-shadow:30px 0px 0 rgb\(94,162,255\)/,
   ],
   [
     'a faint glow around an outline',
-    { ...glow, glowColor: 'rgba(255, 0, 0, 0.5)', outlineWidth: 30 },
-    /30px 0px 20px color-mix\(in srgb, rgb\(255, 0, 0\)/,
+    { glowEnabled: true, glowColor: 'rgba(255, 0, 0, 0.5)', outlineWidth: 30 },
+    /30px 0px 5px color-mix\(in srgb, rgb\(255, 0, 0\)/,
   ],
   [
     'depth behind an outline',

@@ -15,16 +15,21 @@ function dropShadow(props: ClipProps): [x: number, y: number, blur: number, colo
   return [x, y, numberOr(props.shadowBlur), colour]
 }
 
+const glowColour = ({ glowColor }: ClipProps, alpha: number) =>
+  hexToRgba(String(glowColor || '#5ea2ff'), two(alpha))
+
+/** A glow that reaches as far as somebody wants. */
+export function wideGlow(props: ClipProps) {
+  const blur = Math.round(numberOr(props.glowRadius))
+  if (!props.glowEnabled || blur <= 0) return null
+  const [colour, strength] = splitAlpha(glowColour(props, numberOr(props.glowIntensity, 50) / 100))
+  return { blur, colour, strength, layers: Math.max(1, Math.round(numberOr(props.glowLayers, 1))) }
+}
+
 function glow(props: ClipProps): string[] {
-  if (!props.glowEnabled) return []
+  if (!props.glowEnabled || wideGlow(props)) return []
   const strength = numberOr(props.glowIntensity, 50) / 100
-  const colour = String(props.glowColor || '#5ea2ff')
-  const light = (blur: number, alpha: number) => `0 0 ${Math.round(blur)}px ${hexToRgba(colour, two(alpha))}`
-  const radius = numberOr(props.glowRadius)
-  if (radius > 0)
-    return Array.from({ length: Math.max(1, Math.round(numberOr(props.glowLayers, 1))) }, () =>
-      light(radius, strength),
-    )
+  const light = (blur: number, alpha: number) => `0 0 ${Math.round(blur)}px ${glowColour(props, alpha)}`
   return [
     light(10 * strength, 0.9 * strength),
     light(25 * strength, 0.6 * strength),
@@ -72,14 +77,13 @@ const LIGHTS = 8
 /** Text shadows under an outline: light that lies evenly behind the letters shines from its edge, and not unseen. */
 export function shiningAround(shadows: readonly string[], width: number): string[] {
   const all = shadows.flatMap((shadow) => shadow.split(/, (?=-?[\d.]+(?:px)? )/))
-  const lights = [...new Set(all)].flatMap((shadow) => {
+  const lights = all.flatMap((shadow) => {
     const [, blur, colour] = LIGHT.exec(shadow) ?? []
     if (!colour) return []
     const [solid, alpha] = splitAlpha(colour)
-    const layers = all.filter((other) => other === shadow).length
     // Of wide light all copies lie on each other, of narrow light only neighbours.
     const share = (1 + (3 * width) / (width + Number(blur))) / LIGHTS
-    const faint = `color-mix(in srgb, ${solid} ${Math.min(100, Math.round(100 * alpha * layers * share))}%, transparent)`
+    const faint = `color-mix(in srgb, ${solid} ${Math.min(100, Math.round(100 * alpha * share))}%, transparent)`
     return Array.from({ length: LIGHTS }, (_, k) => {
       const angle = (2 * Math.PI * k) / LIGHTS
       return `${two(width * Math.cos(angle))}px ${two(width * Math.sin(angle))}px ${blur}px ${faint}`
