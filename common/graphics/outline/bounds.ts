@@ -7,7 +7,7 @@ import type { BezierPath, Vec2 } from '../model/types'
 import { cornerPoints, withoutDoubles } from '../operators/offset'
 import { flattenPath } from '../path/segments'
 import { add, subtract, times } from '../path/vector'
-import { hasTaper, taperedStrokeOutline } from './taper'
+import { hasTaper, taperedStrokeOutline, taperedWidth } from './taper'
 
 export type Bounds = Rect
 
@@ -38,7 +38,7 @@ export const matrixMaxScale = (m: Mat3): number =>
 /** Points that the outer edge of a stroke reaches: its sides, the tips of its corners and its caps. */
 function strokePoints(path: BezierPath, paint: StrokePaint, tolerance: number): Vec2[] {
   if (!path.closed && hasTaper(paint.taper))
-    return taperedStrokeOutline(path, paint.width, paint.taper, tolerance, paint, [], 0).flatMap(
+    return taperedStrokeOutline(path, taperedWidth(paint), tolerance, { ...paint, dashes: [] }).flatMap(
       ({ vertices }) => vertices,
     )
   const half = paint.width / 2

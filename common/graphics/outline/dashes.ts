@@ -15,7 +15,7 @@ export function measured(points: readonly Vec2[]): LinePoint[] {
   })
 }
 
-function stretchOf(line: readonly LinePoint[], from: number, to: number): LinePoint[] {
+export function stretchOf(line: readonly LinePoint[], from: number, to: number): LinePoint[] {
   const at = (along: number): LinePoint => {
     const next = Math.max(
       1,
@@ -28,9 +28,9 @@ function stretchOf(line: readonly LinePoint[], from: number, to: number): LinePo
   return [at(from), ...line.filter(({ along }) => along > from && along < to), at(to)]
 }
 
-/** Cuts a line into its strokes; the whole line where there are no gaps. */
+/** Cuts a line, or a part of one, into its strokes; all of it where there are no gaps. */
 export function dashed(line: readonly LinePoint[], dashes: readonly number[], offset: number): LinePoint[][] {
-  const total = line.at(-1)?.along ?? 0
+  const [begin, total] = [line[0]?.along ?? 0, line.at(-1)?.along ?? 0]
   // A pattern with an odd number of lengths swaps strokes and gaps each time around.
   const pattern = dashes.length % 2 ? [...dashes, ...dashes] : dashes
   const length = pattern.reduce((sum, dash) => sum + dash, 0)
@@ -39,8 +39,8 @@ export function dashed(line: readonly LinePoint[], dashes: readonly number[], of
   let at = -(((offset % length) + length) % length)
   for (let i = 0; at < total; i = (i + 1) % pattern.length) {
     const end = at + pattern[i]!
-    if (i % 2 === 0 && end > 0 && end > at)
-      strokes.push(stretchOf(line, Math.max(0, at), Math.min(total, end)))
+    if (i % 2 === 0 && end > begin && end > at)
+      strokes.push(stretchOf(line, Math.max(begin, at), Math.min(total, end)))
     at = end
   }
   return strokes

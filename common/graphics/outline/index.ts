@@ -1,2 +1,2 @@
 export * from './bounds'
-export { hasTaper, taperedStrokeOutline } from './taper'
+export { hasTaper, type LinePaint, taperedStrokeOutline, taperedWidth } from './taper'

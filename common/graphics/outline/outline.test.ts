@@ -3,7 +3,7 @@ import { evaluateShapeContents } from '../evaluate'
 import { type GraphicValue, makePropertyGroup } from '../model'
 import { polygon } from '../path/vector'
 import { makeShapeItem } from '../shapes'
-import { cachedDrawBounds, drawsBounds, paddedDrawBounds, taperedStrokeOutline } from '.'
+import { cachedDrawBounds, drawsBounds, paddedDrawBounds, taperedStrokeOutline, taperedWidth } from '.'
 
 const stroked = (path: GraphicValue, params: Record<string, GraphicValue>) => {
   const items = [makeShapeItem('path', { params: { path } }), makeShapeItem('stroke', { params })]
@@ -65,26 +65,12 @@ test('a tapered stroke is thin at its ends and as wide as it should be in the mi
     false,
   )
   const taper = { startLength: 25, endLength: 25, startWidth: 0, endWidth: 50, ease: 0 }
-  const [outline, ...more] = taperedStrokeOutline(
-    line,
-    20,
-    taper,
-    0.1,
-    { cap: 'butt', join: 'miter', miterLimit: 4 },
-    [],
-    0,
-  )
+  const widthAt = taperedWidth({ width: 20, taper })
+  const paint = { cap: 'butt', join: 'miter', miterLimit: 4, dashes: [], dashOffset: 0 } as const
+  const [outline, ...more] = taperedStrokeOutline(line, widthAt, 0.1, paint)
   const reach = (from: number, to: number) =>
     Math.max(...outline!.vertices.filter(([x]) => x >= from && x <= to).map(([, y]) => Math.abs(y)))
   expect([reach(-1, 0.1), reach(40, 60), reach(99.9, 101), more.length]).toEqual([0, 10, 5, 0])
-  const dashes = taperedStrokeOutline(
-    line,
-    20,
-    taper,
-    0.1,
-    { cap: 'butt', join: 'miter', miterLimit: 4 },
-    [20, 10],
-    0,
-  )
+  const dashes = taperedStrokeOutline(line, widthAt, 0.1, { ...paint, dashes: [20, 10] })
   expect(dashes).toHaveLength(4)
 })

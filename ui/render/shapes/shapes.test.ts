@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
-import { pathSampler } from '@/common/graphics'
+import { parseSvgPathData, pathSampler, pointInPaths, type Vec2 } from '@/common/graphics'
 import { arcPathData, circlePathData } from '../geometry'
 import {
   applyPathModifiers,
@@ -15,6 +15,7 @@ import {
 import { buildShapeSvg } from './picture/buildShapeSvg'
 import { partOfLine } from './picture/dashes'
 import { outlineAt } from './picture/outline'
+import { variableWidthStrokeOutline } from './picture/taper'
 import { piecesOf, trimAt } from './picture/trims'
 
 /** Points at even distances along a path, its ends included. */
@@ -258,4 +259,29 @@ test('a line without any settings of its stroke is drawn', () => {
   const moment = { time: 0, frame: { width: 100, height: 100 }, at: (_: string, stored: number) => stored }
   const { content } = buildShapeSvg('l', { shape: { shapeType: 'line' } }, moment)
   expect(renderToStaticMarkup(content)).toContain('stroke="#ffffff"')
+})
+
+test('a stroke that gets thinner goes around the corners of its shape, and has its dashes', () => {
+  const whole = { path: 'M0,0 L400,0 L400,200 L0,200 Z', from: 0, to: 1 }
+  const seen = (dashArray: number[], places: Vec2[]) => {
+    const outline = variableWidthStrokeOutline(whole, 20, { taper: { endWidth: 0.5 }, dashArray })
+    return places.map((place) => pointInPaths(parseSvgPathData(outline)!, place, 'nonzero'))
+  }
+  const corners: Vec2[] = [
+    [400, 0],
+    [400, 200],
+    [0, 200],
+  ]
+  expect(seen([], corners)).toEqual([true, true, true])
+  expect(seen([], [[408, -8]])).toEqual([false])
+  expect(
+    seen(
+      [100, 100],
+      [
+        [50, 0],
+        [150, 0],
+        [250, 0],
+      ],
+    ),
+  ).toEqual([true, false, true])
 })

@@ -6,6 +6,7 @@ import {
   matrixMaxScale,
   type ShapeDraw,
   taperedStrokeOutline,
+  taperedWidth,
 } from '@/common/graphics'
 import { canvasPath, type DrawContext, setMatrix } from '../canvas'
 import { MergedFill, type Scratch } from './merge'
@@ -26,7 +27,7 @@ function paintDraw(context: DrawContext, { paths, paint }: ShapeDraw, matrix: Ma
   if (tapered.length > 0) {
     const tolerance = 0.25 / matrixMaxScale(matrix)
     const outlines = tapered.flatMap((path) =>
-      taperedStrokeOutline(path, paint.width, paint.taper, tolerance, paint, paint.dashes, paint.dashOffset),
+      taperedStrokeOutline(path, taperedWidth(paint), tolerance, paint),
     )
     context.fillStyle = paintStyle(context, paint)
     context.fill(canvasPath(outlines), 'nonzero')

@@ -66,10 +66,10 @@ export function Stroke(props: StrokeProps) {
   const clip = `${id}-inside`
   const drawn = () => {
     if (stroke.taper)
-      return pieces!.map(({ path, from, to }, i) => (
+      return pieces!.map((piece, i) => (
         <path
           key={i}
-          d={variableWidthStrokeOutline(path, width, stroke.taper!, from, to)}
+          d={variableWidthStrokeOutline(piece, width, stroke, dashOffset)}
           fill={colour}
           stroke="none"
         />

@@ -1,8 +1,14 @@
-import type { ClipTaper } from '@/common/graphics'
-import { pathSampler } from '@/common/graphics'
-import { pair } from '../pathText'
+import {
+  type ClipStroke,
+  type LinePaint,
+  parseSvgPathData,
+  svgPathData,
+  taperedStrokeOutline,
+} from '@/common/graphics'
+import { dashesOf } from './dashes'
+import type { Piece } from './trims'
 
-const STEPS = 40
+const TOLERANCE = 0.1
 
 /** Soft at the end where an ease is set, else straight. Eases are percent. */
 function easedShare(share: number, startEase: number, endEase: number): number {
@@ -11,37 +17,24 @@ function easedShare(share: number, startEase: number, endEase: number): number {
   return share + (soft - share) * (begin! * (1 - share) + end! * share)
 }
 
-/** The outline of a stroke whose width changes on its way; `from` and `to` are the part that shows. */
+/** The outline of a part of a stroke whose width changes on its way. */
 export function variableWidthStrokeOutline(
-  path: string,
+  { path, from, to }: Pick<Piece, 'path' | 'from' | 'to'>,
   width: number,
-  { startWidth = 1, endWidth = 0, startEase = 0, endEase = 0, wave }: ClipTaper,
-  from = 0,
-  to = 1,
+  stroke: ClipStroke,
+  dashOffset = 0,
 ): string {
-  const { at } = pathSampler(path)
-  const sides = Array.from({ length: STEPS + 1 }, (_, i) => {
-    const along = from + ((to - from) * i) / STEPS
-    const { x, y, angle } = at(along)
-    const swing = (wave?.amplitude ?? 0) > 0
-    const turn = 2 * Math.PI * along * (wave?.frequency ?? 1) + ((wave?.phase ?? 0) * Math.PI) / 180
+  const { startWidth = 1, endWidth = 0, startEase = 0, endEase = 0, wave } = stroke.taper ?? {}
+  const { amplitude = 0, frequency = 1, phase = 0 } = wave ?? {}
+  const widthAt = (along: number) => {
     const base = startWidth + (endWidth - startWidth) * easedShare(along, startEase, endEase)
-    const factor = Math.max(0, base + (swing ? (wave!.amplitude! / 100) * Math.sin(turn) : 0))
-    const half = (width * factor) / 2
-    const [nx, ny] = [-Math.sin(angle) * half, Math.cos(angle) * half]
-    return { half, left: { x: x + nx, y: y + ny }, right: { x: x - nx, y: y - ny } }
-  })
-  const cap = (half: number, point: { x: number; y: number }) =>
-    half > 0.01 ? `A${half.toFixed(2)},${half.toFixed(2)} 0 0 0 ${pair(point)}` : `L${pair(point)}`
-  const [first, last] = [sides[0]!, sides.at(-1)!]
-  return [
-    `M${pair(first.left)}`,
-    ...sides.slice(1).map(({ left }) => `L${pair(left)}`),
-    cap(last.half, last.right),
-    ...sides
-      .slice(0, -1)
-      .toReversed()
-      .map(({ right }) => `L${pair(right)}`),
-    `${cap(first.half, first.left)} Z`,
-  ].join(' ')
+    const turn = 2 * Math.PI * along * frequency + (phase * Math.PI) / 180
+    return width * Math.max(0, base + (Math.max(0, amplitude) / 100) * Math.sin(turn))
+  }
+  const { lineCap: cap = 'round', lineJoin: join = 'round' } = stroke
+  const paint = { cap, join, miterLimit: 4, dashes: dashesOf(stroke), dashOffset } as LinePaint
+  return (parseSvgPathData(path) ?? [])
+    .flatMap((line) => taperedStrokeOutline(line, widthAt, TOLERANCE, paint, from, to))
+    .map(svgPathData)
+    .join(' ')
 }
