@@ -4,6 +4,7 @@ import { createEditorState, defaultCanvasSettings, type EditorState } from '@/co
 import { clip, track } from '@/common/project/testing'
 import { planSounds } from '@/common/timeline'
 import { keyframeMarks } from './clip/KeyframeMarkers'
+import { wiggleKeyframes } from './dialogs/wiggle'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
 import { shapeActions } from './drops/shapeClip'
 import { stickerActions } from './drops/stickerClip'
@@ -20,8 +21,24 @@ const state = (extra: Partial<EditorState>): EditorState => ({ ...createEditorSt
 test('keyframes that a cut has left outside of a clip are neither marked nor caught at', () => {
   const posX = [-2, 0, 1, 3].map((time) => ({ time, value: 0 }))
   const piece = clip('a', 4, 2, { keyframes: { posX } })
-  expect(keyframeMarks(piece).map(({ time }) => time)).toEqual([0, 1])
+  expect(keyframeMarks(piece, { pxPerSec: 50 }).map(({ time }) => time)).toEqual([0, 1])
   expect(keyframeTimes([track('t', [piece])])).toEqual([4, 5])
+})
+
+test('a match of 95 minutes that wiggles has no more marks than there is room for in the window', () => {
+  const settings = {
+    property: 'posX',
+    start: 0,
+    end: 5700,
+    frequency: 5,
+    strength: 50,
+    noise: 'smooth',
+  } as const
+  const match = clip('a', 0, 5700, { keyframes: { posX: wiggleKeyframes(settings) } })
+  expect(keyframeMarks(match, { pxPerSec: 0.2 }).length).toBeLessThan(1200)
+  const shown = keyframeMarks(match, { pxPerSec: 50, fromPx: 100_000, toPx: 101_000 })
+  expect(shown.length).toBeGreaterThan(95)
+  expect(shown.every(({ time }) => time >= 1999 && time <= 2021)).toBe(true)
 })
 
 test('keyframes of effects, masks and texts are caught at too, but no marks or corrections', () => {

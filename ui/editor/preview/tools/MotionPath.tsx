@@ -28,10 +28,14 @@ export function MotionPathOverlay({ clip, clips, time, sceneAt, unit }: MotionPa
       const { x, y } = middleAt(then, scene)
       return { x: scene.width / 2 + x, y: scene.height / 2 + y }
     }
-    const times = new Set(lists.flat().map(({ time }) => time))
+    const times = [...new Set(lists.flat().map(({ time }) => time))].filter(
+      (time) => time >= 0 && time <= duration,
+    )
+    // Thousands of them would lie on each other, and take minutes.
+    const every = Math.ceil(times.length / SAMPLES)
     return {
       line: Array.from({ length: SAMPLES + 1 }, (_, i) => at((i / SAMPLES) * duration)),
-      keys: [...times].filter((time) => time >= 0 && time <= duration).map(at),
+      keys: times.filter((_, i) => i % every === 0).map(at),
     }
   }, [clip, clips])
   if (!path) return null

@@ -2,18 +2,18 @@ import { volumeKeyframesOf } from '@/common/audio'
 import type { TimelineClip } from '@/common/project'
 import { ClipMarkers } from './ClipMarkers'
 import { GainLine } from './GainLine'
-import { ClipKeyframeMarkers } from './KeyframeMarkers'
+import { ClipKeyframeMarkers, type ShownPart } from './KeyframeMarkers'
 import { VolumeEnvelopeEditor } from './VolumeEnvelope'
 
 interface Props {
   clip: TimelineClip
-  pxPerSec: number
+  part: ShownPart
   selected: boolean
   locked: boolean
 }
 
 /** The small editors that lie over a clip and answer presses of their own. */
-export function ClipEditors({ clip, pxPerSec, selected, locked }: Props) {
+export function ClipEditors({ clip, part, selected, locked }: Props) {
   const isSound = clip.type === 'audio'
   // The line of a silent picture would change nothing: its sound may lie beside it.
   const showsVolume = isSound
@@ -23,7 +23,7 @@ export function ClipEditors({ clip, pxPerSec, selected, locked }: Props) {
     <>
       {showsVolume && <VolumeEnvelopeEditor clip={clip} locked={locked} />}
       {isSound && <GainLine clip={clip} locked={locked} />}
-      {clip.keyframes && <ClipKeyframeMarkers clip={clip} pxPerSec={pxPerSec} />}
+      {clip.keyframes && <ClipKeyframeMarkers clip={clip} {...part} />}
       {clip.markers && <ClipMarkers clip={clip} />}
     </>
   )

@@ -118,7 +118,7 @@ function Inside(props: InsideProps) {
         {clip.rating && <span>{RATINGS[clip.rating]}</span>}
       </div>
       {(clip.type === 'audio' || clip.type === 'video' || clip.keyframes || clip.markers) && (
-        <ClipEditors clip={clip} pxPerSec={pxPerSec} selected={selected} locked={locked} />
+        <ClipEditors clip={clip} part={{ pxPerSec, fromPx, toPx }} selected={selected} locked={locked} />
       )}
       {badges && <BadgeRow badges={badges} raised={hasLowerMarks(clip)} />}
       {hasMarks && <ClipMarks clip={clip} pxPerSec={pxPerSec} width={width} />}

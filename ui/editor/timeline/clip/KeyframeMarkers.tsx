@@ -1,25 +1,44 @@
 import type { EditorAction } from '@/common/editing'
-import { clipPropertyLabel, isInClip, type TimelineClip } from '@/common/project'
+import { clipPropertyLabel, type EasingName, isInClip, type TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { alone, cx, useContextMenu } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 interface KeyframeMark {
-  property: string
+  properties: string[]
   keyframeId: string | undefined
   time: number
   value: unknown
+  easing: EasingName
+}
+
+/** The part of a clip that is seen, in pixels. */
+export interface ShownPart {
+  pxPerSec: number
+  fromPx?: number
+  toPx?: number
 }
 
 const SAME_TIME = 0.001
 
-export function keyframeMarks(clip: Pick<TimelineClip, 'duration' | 'keyframes'>): KeyframeMark[] {
-  const marks = new Map<string, KeyframeMark>()
+/** One for each pixel: a long clip may have thousands of keyframes. */
+export function keyframeMarks(
+  clip: Pick<TimelineClip, 'duration' | 'keyframes'>,
+  { pxPerSec, fromPx = 0, toPx = Number.POSITIVE_INFINITY }: ShownPart,
+): KeyframeMark[] {
+  const marks = new Map<number, KeyframeMark>()
   for (const [property, list] of Object.entries(clip.keyframes ?? {})) {
     if (!Array.isArray(list)) continue
-    for (const { id, time, value } of list.filter((keyframe) => isInClip(clip, keyframe))) {
-      const key = time.toFixed(4)
-      if (!marks.has(key)) marks.set(key, { property, keyframeId: id, time, value })
+    for (const keyframe of list) {
+      const { id, time, value, easing = 'linear' } = keyframe
+      const place = Math.round(time * pxPerSec)
+      if (place < fromPx || place > toPx || !isInClip(clip, keyframe)) continue
+      const known = marks.get(place)
+      if (!known) marks.set(place, { properties: [property], keyframeId: id, time, value, easing })
+      else {
+        if (!known.properties.includes(property)) known.properties.push(property)
+        if (easing !== 'linear') known.easing = easing
+      }
     }
   }
   return [...marks.values()].sort((a, b) => a.time - b.time)
@@ -36,12 +55,12 @@ export function removeKeyframesAt(clip: TimelineClip, time: number): EditorActio
 
 const valueText = (value: unknown) => (typeof value === 'number' ? value.toFixed(1) : String(value))
 
-export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; pxPerSec: number }) {
+export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & ShownPart) {
   const { editor } = useStage()
   const selected = useEditorSelector((state) =>
     state.selectedKeyframe?.clipId === clip.id ? state.selectedKeyframe : null,
   )
-  const select = ({ property, keyframeId, time }: KeyframeMark) =>
+  const select = ({ properties: [property], keyframeId, time }: KeyframeMark) =>
     editor.dispatch({ type: 'SELECT_KEYFRAME', payload: { clipId: clip.id, property, keyframeId, time } })
   const edit = (mark: KeyframeMark) => {
     editor.playhead.seek(clip.start + mark.time)
@@ -51,16 +70,18 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
   }
   const remove = ({ time }: KeyframeMark) => editor.apply(removeKeyframesAt(clip, time))
   const { open, menu } = useContextMenu((mark: KeyframeMark) => [
-    { heading: `${clipPropertyLabel(mark.property)} ${mark.time.toFixed(2)}s` },
+    { heading: `${clipPropertyLabel(mark.properties[0]!)} ${mark.time.toFixed(2)}s` },
     { label: 'Keyframe bearbeiten', icon: 'edit', onSelect: () => edit(mark) },
     { label: 'Keyframe löschen', icon: 'delete', danger: true, onSelect: () => remove(mark) },
   ])
   return (
     <>
-      {keyframeMarks(clip).map((mark) => {
+      {keyframeMarks(clip, part).map((mark) => {
         const isSelected =
-          selected?.property === mark.property && Math.abs(selected.time - mark.time) < SAME_TIME
-        const title = `${clipPropertyLabel(mark.property)}: ${valueText(mark.value)} @ ${mark.time.toFixed(2)}s`
+          selected !== null &&
+          selected.property === mark.properties[0] &&
+          Math.abs(selected.time - mark.time) < SAME_TIME
+        const title = `${clipPropertyLabel(mark.properties[0]!)}: ${valueText(mark.value)} @ ${mark.time.toFixed(2)}s`
         return (
           <button
             key={mark.time}
@@ -79,7 +100,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
               remove(mark)
             }}
             onContextMenu={alone((event) => open(event, mark))}
-            style={{ left: mark.time * pxPerSec }}
+            style={{ left: mark.time * part.pxPerSec }}
             className={cx(
               'absolute bottom-1 z-10 size-2 -translate-x-1/2 rotate-45 rounded-[1px] ring-1 ring-surface',
               isSelected ? 'scale-125 bg-inverse-surface ring-accent' : 'bg-accent',

@@ -187,7 +187,7 @@ test('the first medium of a new composition offers no format for a film that has
 
 test('a piece of an animated clip marks only the keyframes that lie in it', () => {
   const keyframes = { scale: [-2, 1, 4].map((time) => ({ time, value: time })) }
-  expect(keyframeMarks(clip('a', 5, 3, { keyframes })).map(({ time }) => time)).toEqual([1])
+  expect(keyframeMarks(clip('a', 5, 3, { keyframes }), { pxPerSec: 50 }).map(({ time }) => time)).toEqual([1])
 })
 
 const settings: WiggleSettings = {

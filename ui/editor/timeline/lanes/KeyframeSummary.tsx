@@ -1,53 +1,10 @@
-import { memo, useMemo } from 'react'
-import { clipPropertyLabel, type EasingName, isInClip, type TimelineTrack } from '@/common/project'
+import { memo } from 'react'
+import { clipPropertyLabel, type EasingName, type TimelineTrack } from '@/common/project'
 import { cx, Icon } from '@/ui/shell/kit'
+import { keyframeMarks } from '../clip/KeyframeMarkers'
 import { HEADER_WIDTH, type ViewWindow } from '../geometry'
 import { useStage } from '../stage'
 import { trackLook } from '../track/trackLook'
-
-interface SummaryMark {
-  key: string
-  clipId: string
-  clipTitle: string
-  properties: string[]
-  easing: EasingName
-  time: number
-  clipTime: number
-  keyframeId: string | undefined
-  color: string
-}
-
-function summaryMarks(tracks: readonly TimelineTrack[]): SummaryMark[] {
-  const marks = new Map<string, SummaryMark>()
-  for (const track of tracks) {
-    for (const clip of track.clips) {
-      for (const [property, list] of Object.entries(clip.keyframes ?? {})) {
-        if (!Array.isArray(list)) continue
-        for (const { id, time, easing = 'linear' } of list.filter((keyframe) => isInClip(clip, keyframe))) {
-          const key = `${clip.id}@${time.toFixed(4)}`
-          const known = marks.get(key)
-          if (known) {
-            known.properties.push(property)
-            if (easing !== 'linear') known.easing = easing
-            continue
-          }
-          marks.set(key, {
-            key,
-            clipId: clip.id,
-            clipTitle: clip.title || 'Clip',
-            properties: [property],
-            easing,
-            time: clip.start + time,
-            clipTime: time,
-            keyframeId: id,
-            color: trackLook(track).color,
-          })
-        }
-      }
-    }
-  }
-  return [...marks.values()].sort((a, b) => a.time - b.time)
-}
 
 const GLYPHS: Record<EasingName, string> = {
   linear: 'border border-(--mark)',
@@ -66,8 +23,19 @@ interface Props {
 
 function Lane({ tracks, pxPerSec, view }: Props) {
   const { editor } = useStage()
-  const marks = useMemo(() => summaryMarks(tracks), [tracks])
-  if (!marks.length) return null
+  if (
+    !tracks.some(({ clips }) =>
+      clips.some(({ keyframes }) => Object.values(keyframes ?? {}).some((list) => list?.length)),
+    )
+  )
+    return null
+  const marks = tracks.flatMap((track) =>
+    track.clips.flatMap((clip) => {
+      const left = clip.start * pxPerSec
+      const part = { pxPerSec, fromPx: view.left - left, toPx: view.right - left }
+      return keyframeMarks(clip, part).map((mark) => ({ ...mark, clip, color: trackLook(track).color }))
+    }),
+  )
   return (
     <div className="flex h-7 border-t border-line bg-surface-1">
       <div
@@ -78,37 +46,31 @@ function Lane({ tracks, pxPerSec, view }: Props) {
         Keyframes
       </div>
       <div className="relative flex-1">
-        {marks
-          .filter(({ time }) => time * pxPerSec >= view.left && time * pxPerSec <= view.right)
-          .map((mark) => {
-            const names = mark.properties.map(clipPropertyLabel).join(', ')
-            const title = `${mark.clipTitle} — ${names} @ ${mark.time.toFixed(2)}s`
-            return (
-              <button
-                key={mark.key}
-                type="button"
-                title={title}
-                aria-label={title}
-                onClick={() => {
-                  editor.playhead.seek(mark.time)
-                  editor.dispatch({ type: 'SELECT_CLIP', payload: mark.clipId })
-                  editor.dispatch({
-                    type: 'SELECT_KEYFRAME',
-                    payload: {
-                      clipId: mark.clipId,
-                      property: mark.properties[0],
-                      keyframeId: mark.keyframeId,
-                      time: mark.clipTime,
-                    },
-                  })
-                }}
-                style={{ left: mark.time * pxPerSec, '--mark': mark.color } as React.CSSProperties}
-                className="absolute top-1/2 flex size-3.5 -translate-1/2 items-center justify-center"
-              >
-                <span className={cx('size-2.5 rotate-45', GLYPHS[mark.easing] ?? GLYPHS['ease-in-out'])} />
-              </button>
-            )
-          })}
+        {marks.map(({ clip, properties, easing, keyframeId, time, color }) => {
+          const moment = clip.start + time
+          const names = properties.map(clipPropertyLabel).join(', ')
+          const title = `${clip.title || 'Clip'} — ${names} @ ${moment.toFixed(2)}s`
+          return (
+            <button
+              key={`${clip.id}@${time}`}
+              type="button"
+              title={title}
+              aria-label={title}
+              onClick={() => {
+                editor.playhead.seek(moment)
+                editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+                editor.dispatch({
+                  type: 'SELECT_KEYFRAME',
+                  payload: { clipId: clip.id, property: properties[0], keyframeId, time },
+                })
+              }}
+              style={{ left: moment * pxPerSec, '--mark': color } as React.CSSProperties}
+              className="absolute top-1/2 flex size-3.5 -translate-1/2 items-center justify-center"
+            >
+              <span className={cx('size-2.5 rotate-45', GLYPHS[easing] ?? GLYPHS['ease-in-out'])} />
+            </button>
+          )
+        })}
       </div>
     </div>
   )
