@@ -16,7 +16,8 @@ const HELD_SOUND: Readonly<Record<string, readonly string[]>> = {
   '.webm': ['opus', 'vorbis'],
 }
 
-async function heardArgs(inputPath: string, outputPath: string): Promise<string[]> {
+/** All sound of a file for a copy of it, as it is where that holds it. */
+export async function heardArgs(inputPath: string, outputPath: string): Promise<string[]> {
   const { sound, microphones } = await streamsOf(inputPath)
   const probed = await probe(inputPath)
   const isHeld = [sound, ...soundsToChoose(probed)].every((one) =>

@@ -1,16 +1,12 @@
 import type { HandlerResult } from '@/common/results'
+import { heardArgs } from '../conversions/frameRate'
 import { type FieldCounts, readFieldCounts } from '../footage/fields'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
 import { runFfmpeg } from '../run/programs'
 import { tempPath } from '../run/temp'
-import { streamsOf } from '../sound/channels'
-import { soundArgs } from '../sound/microphones'
 import { GOOD_H264 } from './clip'
-
-/** Sound that an MP4 takes as it is. */
-const COPIED_SOUND = new Set(['aac', 'mp3', 'ac3', 'eac3', 'alac'])
 
 /** Makes footage of half pictures whole; any other is left as it is. */
 export function deinterlaceIfNeeded(
@@ -28,14 +24,12 @@ export function deinterlaceIfNeeded(
     if (!fields || halves < 10 || halves <= fields.progressive) return { path: filePath, deinterlaced: false }
 
     const parity = fields.tff >= fields.bff ? 'tff' : 'bff'
-    const { sound, microphones } = await streamsOf(filePath)
     const path = tempPath('progressive', '.mp4')
+    const sound = await heardArgs(filePath, path)
     await writeWhole(path, (partial) =>
       runBrief([
-        ...['-i', filePath, '-map', '0:V:0'],
-        ...(microphones !== 1 ? soundArgs(microphones) : ['-map', '0:a?']),
+        ...['-i', filePath, '-map', '0:V:0', ...sound],
         ...['-vf', `bwdif=mode=send_frame:parity=${parity}:deint=all,setsar=1`, ...GOOD_H264],
-        ...(COPIED_SOUND.has(sound?.codec_name ?? '') ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']),
         ...['-y', partial],
       ]),
     )
