@@ -1008,10 +1008,13 @@ test.each([
   const lutTable = { size: 1, codes: 'AAAA' }
   const payload = { clipId: 'a', lutFilename: file, lutIntensity: 1, lutTable }
   const graded = run(film(), { type: 'APPLY_LUT', payload })
-  const { result, after } = await callTool('apply_lut', { clip_id: 'b', lut: said }, graded)
-  expect(result.preset).toBe(preset)
-  const [own, given] = ['a', 'b'].map((id) => clipOf(after, id).props!.simpleColor)
-  if (!preset) expect(given).toEqual(own)
+  const scene = { clipIds: ['a'], name: 'Szene', compositionId: 'scene' }
+  for (const state of [graded, run(graded, { type: 'PRECOMPOSE_CLIPS', payload: scene })]) {
+    const { result, after } = await callTool('apply_lut', { clip_id: 'b', lut: said }, state)
+    expect(result.preset).toBe(preset)
+    const given = clipOf(after, 'b').props!.simpleColor
+    if (!preset) expect(given).toEqual(clipOf(graded, 'a').props!.simpleColor)
+  }
   const refused = await callTool('apply_lut', { clip_id: 'b', lut: 'Fuji' }, graded)
   expect(refused.result.error).toContain(file)
 })

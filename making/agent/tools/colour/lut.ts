@@ -1,6 +1,7 @@
 import { isNumber } from '@/common/basics'
 import { planSimpleColor, simpleColorOf } from '@/common/editing/effects'
 import { LUT_LOOK_FILTERS, resolveLutLook } from '@/common/effects'
+import { clipsOfFilm } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, withWarnings } from '../input'
 import { findColorClip } from './clip'
@@ -33,14 +34,12 @@ export const applyLut: AgentTool = {
         ? usual
         : clampToRange(wanted, 'intensity', { min: 0, max: 100 }, notes)
     // An imported one is a table that some clip carries already.
-    const { tracks, lutTables } = project.state()
+    const state = project.state()
     const imported = new Map(
-      tracks.flatMap(({ clips }) =>
-        clips.flatMap((one) => {
-          const { filename, table } = simpleColorOf(one).lut ?? {}
-          return filename && table ? [[filename, lutTables[table]] as const] : []
-        }),
-      ),
+      clipsOfFilm(state).flatMap((one) => {
+        const { filename, table } = simpleColorOf(one).lut ?? {}
+        return filename && table ? [[filename, state.lutTables[table]] as const] : []
+      }),
     )
     const known = [...imported.keys()]
     const named = (nameOf: (file: string) => string) => known.find((file) => nameOf(file) === nameOf(lut))

@@ -4,7 +4,7 @@ import { keptLut, parseLutFile } from '@/common/colour'
 import { simpleColorOf } from '@/common/editing/effects'
 import { LUT_LOOK_NAMES } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
-import type { EditorState } from '@/common/project'
+import { clipsOfFilm, type EditorState } from '@/common/project'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { choicesOf, SelectField, SmallButton } from '@/ui/shell/kit'
@@ -12,15 +12,13 @@ import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
 
 /** The tables that clips of the film have, by their names. */
-const ownLuts = ({ tracks, compositions }: EditorState): [table: string, filename: string][] =>
+const ownLuts = (state: EditorState): [table: string, filename: string][] =>
   Object.entries(
     Object.fromEntries(
-      [tracks, ...compositions.map(({ tracks }) => tracks)].flat().flatMap(({ clips }) =>
-        clips.flatMap((clip) => {
-          const { table, filename } = simpleColorOf(clip).lut ?? {}
-          return table ? [[table, filename ?? 'Eigene LUT']] : []
-        }),
-      ),
+      clipsOfFilm(state).flatMap((clip) => {
+        const { table, filename } = simpleColorOf(clip).lut ?? {}
+        return table ? [[table, filename ?? 'Eigene LUT']] : []
+      }),
     ),
   )
 
