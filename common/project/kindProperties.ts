@@ -182,7 +182,8 @@ export const propertyOfClip = (clip: Kinded, name: string): PropertyRow | undefi
 export function settingOfClip(clip: TimelineClip, name: string): unknown {
   if (name === 'text') return textOf(clip)
   const row = propertyOfClip(clip, name)
-  // Older edits of shapes have left values under the whole name.
-  const stored = clip.props?.[name] ?? valueAtPath(clip, row?.at ?? `props.${name}`)
+  // Older edits of shapes have left values under the whole name; a sound may remember how loud it was laid.
+  const places = [clip.props?.[name], valueAtPath(clip, row?.at ?? `props.${name}`)]
+  const stored = row?.at?.startsWith('audio.') ? (places[1] ?? places[0]) : (places[0] ?? places[1])
   return stored ?? (row && 'initial' in row ? row.initial : undefined)
 }

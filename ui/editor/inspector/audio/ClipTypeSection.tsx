@@ -1,17 +1,16 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { soundBeside, soundTypeActions } from '@/common/editing'
+import { soundTypeActions } from '@/common/editing'
 import {
+  clipTypesThatAre,
   DEFAULT_LOUDNESS_TARGET,
-  type EditorState,
   type EssentialSoundType,
-  selectedClipIdsOf,
   type TimelineClip,
 } from '@/common/project'
-import { shallowEqual } from '@/common/store'
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ErrorBanner, SegmentedControl, SmallButton, useTask } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { useChosenClips } from '../panel/chosenClips'
 import {
   type AutoLevel,
   canMeasureClip,
@@ -20,37 +19,24 @@ import {
   levelAction,
   levelClips,
 } from './levelClips'
-import { useHeardClip } from './useClipAudio'
 
-/** What is heard of the selected clips, in the order of the timeline: the sound of a film may lie beside it. */
-function selectedAudioClips(state: EditorState): TimelineClip[] {
-  const chosen = new Set(selectedClipIdsOf(state))
-  const clips = state.tracks.flatMap(({ type, clips }) =>
-    clips.filter(
-      (clip) => chosen.has(clip.id) && (type === 'audio' || clip.type === 'audio' || clip.type === 'video'),
-    ),
-  )
-  return [...new Set(clips.map((clip) => soundBeside(state, clip) ?? clip))]
-}
+const SOUNDS = clipTypesThatAre('medium', 'heard')
 
 const decibels = (value: number) => `${value > 0 ? '+' : ''}${value.toFixed(1)} dB`
 
 export function ClipTypeSection() {
   const { getState } = useEditor()
   const { applyEach } = useClip()
-  const clip = useHeardClip()
-  const clips = useEditorSelector(selectedAudioClips, shallowEqual)
+  const { clip, clips } = useChosenClips(SOUNDS, { heard: true })
   const media = useEditorSelector((state) => state.media)
   const stored = useEditorSelector((state) => state.loudnessTarget)
   const { busy, error, setError, run } = useTask()
-  if (clips.length === 0) return null
 
   const target = { ...DEFAULT_LOUDNESS_TARGET, ...stored }
   const mediaOf = (clip: TimelineClip) => media.find(({ id }) => id === clip.mediaId)
   const types = new Set(clips.map(({ essentialSoundType }) => essentialSoundType ?? null))
   const current = types.size === 1 ? [...types][0]! : null
-  const shown = clips.find(({ id }) => id === clip.id) ?? clips[0]!
-  const level = shown.audio?.effects?.autoLevel as AutoLevel | undefined
+  const level = clip.audio?.effects?.autoLevel as AutoLevel | undefined
 
   const setType = (soundType: EssentialSoundType | null) => applyEach(soundTypeActions(clips, soundType))
   const match = () =>

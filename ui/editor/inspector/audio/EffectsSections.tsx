@@ -19,19 +19,14 @@ const ParamRow = ({ param, value, onChange }: ParamRowProps) =>
 
 function EffectSection({ id, title, icon, params }: AudioEffectEntry) {
   const { audio, changeEffect, removeEffect } = useClipAudio()
-  const stored = audio.effects?.[id]
-  // What is shown is written too, since an effect has values of its own for what is missing.
-  const shown = {
-    ...Object.fromEntries(params.map(({ key, neutral }) => [key, neutral])),
-    ...stored,
-  } as AudioEffectParams
-  const { enabled, ...values } = shown
+  const neutral: AudioEffectParams = Object.fromEntries(params.map(({ key, neutral }) => [key, neutral]))
+  const shown = { ...neutral, ...audio.effects?.[id] }
   return (
     <SearchableSection
       title={title}
       icon={icon}
-      defaultOpen={Boolean(enabled)}
-      hasChanges={Boolean(enabled)}
+      defaultOpen={Boolean(shown.enabled)}
+      hasChanges={Boolean(shown.enabled)}
       onReset={() => removeEffect(id)}
     >
       {params.map((param) => (
@@ -39,7 +34,8 @@ function EffectSection({ id, title, icon, params }: AudioEffectEntry) {
           key={param.key}
           param={param}
           value={shown[param.key]}
-          onChange={(value) => changeEffect(id, { ...values, [param.key]: value })}
+          // What is shown is written too, since an effect has values of its own for what is missing.
+          onChange={(value) => changeEffect(id, (own) => ({ ...neutral, ...own, [param.key]: value }))}
         />
       ))}
     </SearchableSection>
@@ -48,11 +44,20 @@ function EffectSection({ id, title, icon, params }: AudioEffectEntry) {
 
 type Band = Partial<Record<'frequency' | 'gain' | 'Q', number>>
 
+const bandsOf = ({ bands }: AudioEffectParams = {}): Band[] =>
+  Array.isArray(bands) && bands.length > 0
+    ? bands
+    : EQ_BANDS.map(({ frequency }) => ({ frequency, gain: 0, Q: 1 }))
+
+/** The bands with one louder or quieter, which a clip may not have yet. */
+function withGain(bands: Band[], band: Band, gain: number): Band[] {
+  const at = bands.findIndex(({ frequency }) => frequency === band.frequency)
+  return at < 0 ? [...bands, { ...band, gain }] : bands.with(at, { ...bands[at], gain })
+}
+
 function EqualizerSection() {
   const { audio, changeEffect, removeEffect } = useClipAudio()
   const stored = audio.effects?.parametricEQ
-  const known = Array.isArray(stored?.bands) ? (stored.bands as Band[]) : []
-  const bands: Band[] = known.length ? known : EQ_BANDS.map(({ frequency }) => ({ frequency, gain: 0, Q: 1 }))
   const labelOf = ({ frequency = 1000 }: Band) =>
     EQ_BANDS.find((band) => band.frequency === frequency)?.label ?? `${Math.round(frequency)} Hz`
   return (
@@ -63,7 +68,7 @@ function EqualizerSection() {
       hasChanges={Boolean(stored?.enabled)}
       onReset={() => removeEffect('parametricEQ')}
     >
-      {bands.map((band, index) => (
+      {bandsOf(stored).map((band, index) => (
         <ResettableSlider
           key={index}
           label={labelOf(band)}
@@ -72,7 +77,9 @@ function EqualizerSection() {
           max={24}
           step={0.5}
           unit=" dB"
-          onChange={(gain) => changeEffect('parametricEQ', { bands: bands.with(index, { ...band, gain }) })}
+          onChange={(gain) =>
+            changeEffect('parametricEQ', (own) => ({ bands: withGain(bandsOf(own), band, gain) }))
+          }
         />
       ))}
     </SearchableSection>

@@ -1,11 +1,10 @@
 import { fadesWithin } from '@/common/audio'
-import { heardBeside, propertyActions } from '@/common/editing'
+import { heardBeside } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import { CheckRow, FixedSection, keyframesInClip, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
-import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
+import { useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
-import { planKeyframeToggle } from '../panel/propertyEdit'
 import { useClipAudio } from './useClipAudio'
 
 interface LevelRowProps {
@@ -18,8 +17,7 @@ interface LevelRowProps {
 
 /** A level that holds for the whole clip, until it is keyed. */
 function LevelRow({ property, ...range }: LevelRowProps) {
-  const { apply, dispatch, getState, playhead } = useEditor()
-  const { clip, audio } = useClipAudio()
+  const { clip, audio, levels } = useClipAudio()
   const time = clipLocalTime(clip, usePlayheadTime({ maxHz: 8 }))
   const fixed = audio[property] ?? range.defaultValue
   return (
@@ -30,11 +28,9 @@ function LevelRow({ property, ...range }: LevelRowProps) {
       propertyId={property}
       keyframes={keyframesInClip(clip)}
       currentTime={time}
-      onGoToKeyframe={(clipTime) => playhead.seek(clip.start + clipTime)}
-      onAddKeyframe={(_, __, value) => dispatch(planKeyframeToggle(getState(), clip, property, value, time))}
-      onChange={(value) =>
-        apply(propertyActions(getState(), clip, property, value, time), { merge: `${property}|${clip.id}` })
-      }
+      onGoToKeyframe={levels.goToClipTime}
+      onAddKeyframe={levels.toggleKeyframeAtPlayhead}
+      onChange={(value) => levels.editClipProperty(property, value)}
     />
   )
 }

@@ -1,28 +1,34 @@
 import { type AudioEffectId, clipAudioOf, withAudioEffect, withoutAudioEffect } from '@/common/audio'
-import { soundBeside } from '@/common/editing'
-import type { AudioEffectParams, ClipAudio } from '@/common/project'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { useClip } from '../panel/ClipContext'
+import { actionWith, historyCoalesceKey } from '@/common/editing'
+import { type AudioEffectParams, type ClipAudio, clipTypesThatAre } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { createClipServices } from '../panel/ClipContext'
+import { useChosenClips } from '../panel/chosenClips'
 
-/** What is heard of the selected clip: its sound may lie on a track of its own. */
-export function useHeardClip() {
-  const { clip } = useClip()
-  return useEditorSelector((state) => soundBeside(state, clip)) ?? clip
-}
+const HEARD = clipTypesThatAre('heard')
 
-/** Reads and writes the sound settings of the selected clip. */
+/** Reads and writes the sound settings of the selected clips: what is heard of them may lie on a track of its own. */
 export function useClipAudio() {
-  const clip = useHeardClip()
-  const dispatch = useDispatch()
-  const audio = clipAudioOf(clip)
-  const write = (next: ClipAudio) =>
-    dispatch({ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: clip.id, audio: next } })
+  const { clip, clips } = useChosenClips(HEARD, { heard: true })
+  const editor = useEditor()
+  const write = (next: (audio: ClipAudio) => ClipAudio) => {
+    const actions = clips.map((one) =>
+      actionWith('UPDATE_CLIP_AUDIO', { clipId: one.id, audio: next(clipAudioOf(one)) }),
+    )
+    editor.apply(actions, { merge: historyCoalesceKey(actions[0]!) })
+  }
   return {
     clip,
-    audio,
-    change: (values: Partial<ClipAudio>) => write({ ...audio, ...values }),
-    changeEffect: (effect: AudioEffectId, params: AudioEffectParams) =>
-      write(withAudioEffect(audio, effect, params)),
-    removeEffect: (effect: AudioEffectId) => write(withoutAudioEffect(audio, effect)),
+    audio: clipAudioOf(clip),
+    /** For what can be keyed. */
+    levels: createClipServices(editor, clip, () => {}, { editor, meant: () => clips }),
+    change: (values: Partial<ClipAudio>) => write((audio) => ({ ...audio, ...values })),
+    /** Each clip keeps what it has besides. */
+    changeEffect: (effect: AudioEffectId, change: (own: AudioEffectParams) => AudioEffectParams) =>
+      write((audio) => {
+        const { enabled: _, ...own } = audio.effects?.[effect] ?? {}
+        return withAudioEffect(audio, effect, change(own))
+      }),
+    removeEffect: (effect: AudioEffectId) => write((audio) => withoutAudioEffect(audio, effect)),
   }
 }

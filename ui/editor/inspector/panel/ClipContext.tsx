@@ -107,7 +107,8 @@ export function createClipServices(
       apply([
         planKeyframeToggle(state, clip, property, value, clipTime()),
         ...others.map((one) => {
-          const own = valueAtPlayhead(one, property, clipTime(one), settingOfClip(one, property) ?? value)
+          const fixed = settingOfClip(one, property) ?? value
+          const own = keyframeValueAt(one.keyframes, property, clipTime(one), fixed)
           return planKeyframeToggle(state, one, property, own, clipTime(one))
         }),
       ])

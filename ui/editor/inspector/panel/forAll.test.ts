@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest'
-import { withAudioEffect } from '@/common/audio'
-import { createEditorHistory } from '@/common/editing'
+import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { COLOR_LOOKS, matchingLookId, planLook, simpleColorOf } from '@/common/editing/effects'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { TEXT_SUBCATEGORIES } from '@/common/panels'
-import type { ClipProps, TimelineClip } from '@/common/project'
+import type { ClipProps, SpeedSettings, TimelineClip } from '@/common/project'
 import { lentEditor } from '@/ui/editor/commands'
 import type { EditorContextValue, InspectorRequest } from '@/ui/editor/state'
 import { setEditorUiBridge } from '@/ui/editor/tables'
@@ -100,6 +99,18 @@ test('of what is changed in a record, the rest stays as each clip has it', () =>
   expect(of('film').speed).toMatchObject({ rate: 2, audio: { keepPitch: false } })
 })
 
+test('a film that runs along a curve gets the speed of the one that is chosen with it', () => {
+  const { history, forAll, of } = open(['film', 'sound', 'other'], 'other')
+  const points = [0, 1].map((t) => ({ t, v: 2 }))
+  const change = (clipId: string, speed: SpeedSettings): EditorAction => ({
+    type: 'UPDATE_CLIP_SPEED',
+    payload: { clipId, speed },
+  })
+  history.dispatch(change('film', { mode: 'curve', curve: { points, easing: 'linear' } }))
+  forAll.apply([change('other', { ...of('other').speed, mode: 'standard', rate: 0.5 })])
+  expect(['film', 'other'].map((id) => of(id).duration)).toEqual([12, 12])
+})
+
 test('a LUT colours all chosen films, each beside its own light, in one step', () => {
   const { history, forAll, of } = open(['film', 'sound', 'other'], 'film')
   const simpleColor = { adjust: { light: { exposure: 20 } } }
@@ -155,14 +166,6 @@ test('a film and a photo that are chosen together both smear where they move, an
   const props = { motionBlur, responsive }
   editorOfAll(editor, 'film').dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'film', props } })
   expect(clipOf(history.getState(), 'photo').props).toMatchObject(props)
-})
-
-test('what a sound gets, the sounds beside chosen films get too', () => {
-  const { forAll, of } = open(['film', 'sound', 'music'], 'music')
-  const audio = withAudioEffect(of('music').audio ?? {}, 'channelFill', { mode: 'mono-mix' })
-  forAll.dispatch({ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'music', audio } })
-  expect(of('sound').audio?.effects).toEqual(of('music').audio?.effects)
-  expect(of('film').audio?.effects).toBeUndefined()
 })
 
 test.each<[string, string[], Partial<TimelineClip>, string[], string | null]>([

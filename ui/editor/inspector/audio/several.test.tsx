@@ -1,0 +1,136 @@
+import type { ReactNode } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
+import { withAudioEffect } from '@/common/audio'
+import { createEditorHistory } from '@/common/editing'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import type { TimelineClip } from '@/common/project'
+import { EditorContext } from '@/ui/editor/state'
+import { ClipContext } from '../panel/ClipContext'
+import { ClipTypeSection } from './ClipTypeSection'
+import { AudioEffectsSections } from './EffectsSections'
+import { FadesSection, VolumeSection } from './VolumeSections'
+
+interface Row {
+  label: string
+  onChange: (value: number) => void
+  onAddKeyframe?: (property: string, time: number, value: number) => void
+  propertyId?: string
+}
+
+const rows = vi.hoisted(() => new Map<string, Row>())
+vi.mock('@/ui/editor/kit', async (original) => {
+  const Row = (row: Row) => {
+    rows.set(row.label, row)
+    return null
+  }
+  return {
+    ...(await original<typeof import('@/ui/editor/kit')>()),
+    ResettableSlider: Row,
+    PropertySlider: Row,
+    SearchableSection: ({ children }: { children: ReactNode }) => children,
+  }
+})
+vi.mock('@/ui/shell/kit', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/kit')>()),
+  SegmentedControl: ({ ariaLabel, onChange }: { ariaLabel: string; onChange: Row['onChange'] }) => {
+    rows.set(ariaLabel, { label: ariaLabel, onChange })
+    return null
+  },
+}))
+vi.mock('@/ui/shell/store', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/store')>()),
+  useStoreSelector: (store: { get(): unknown }, choose: (state: unknown) => unknown) => choose(store.get()),
+}))
+vi.mock('@/ui/editor/state', async (original) => ({
+  ...(await original<typeof import('@/ui/editor/state')>()),
+  usePlayheadTime: () => 2,
+}))
+
+/** A song and a film with its voice beside it, both chosen; what is said of the voice. */
+function chosen(voice: Partial<TimelineClip>, song: Partial<TimelineClip> = {}, isGroup = false) {
+  const clips = [
+    clip('song', 0, 8, { type: 'audio', mediaId: 's', ...song }),
+    clip('film', 0, 8, { mediaId: 'm', audio: { muted: true } }),
+    clip('voice', 0, 8, { type: 'audio', mediaId: 'm', ...voice }),
+  ]
+  const tracks = clips.map((one) => track(one.id, [one], { type: one.id === 'film' ? 'video' : 'audio' }))
+  const linkedPairs = [{ videoClipId: 'film', audioClipId: 'voice', id1: 'film', id2: 'voice' }]
+  const history = createEditorHistory({
+    ...project(tracks, { linkedPairs }),
+    selectedClipIds: ['song', 'film', 'voice'],
+    selectedClipId: 'song',
+  })
+  if (isGroup) history.dispatch({ type: 'GROUP_CLIPS', payload: { clipIds: ['song', 'film', 'voice'] } })
+  const now = (id: string) => clipOf(history.getState(), id)
+  const editor = { ...history, playhead: { getTime: () => 2 } } as never
+  renderToStaticMarkup(
+    <EditorContext value={editor}>
+      <ClipContext value={{ clip: now('song'), applyEach: history.apply } as never}>
+        <ClipTypeSection />
+        <VolumeSection />
+        <FadesSection />
+        <AudioEffectsSections />
+      </ClipContext>
+    </EditorContext>,
+  )
+  return now
+}
+
+const effect = (...[id, values]: [Parameters<typeof withAudioEffect>[1], object]) => ({
+  audio: withAudioEffect(undefined, id, values as never),
+})
+
+test.each<[string, number, Partial<TimelineClip>, object]>([
+  [
+    'Kompression',
+    40,
+    effect('voiceEnhance', { warmth: 50 }),
+    { voiceEnhance: { warmth: 50, compression: 40 } },
+  ],
+  [
+    '1 kHz',
+    6,
+    effect('parametricEQ', { bands: [{ frequency: 90, gain: 4, Q: 2 }] }),
+    {
+      parametricEQ: {
+        bands: [
+          { frequency: 90, gain: 4, Q: 2 },
+          { frequency: 1000, gain: 6, Q: 1 },
+        ],
+      },
+    },
+  ],
+])('%s of several sounds leaves each what it has besides', (label, value, voice, effects) => {
+  const now = chosen(voice)
+  rows.get(label)!.onChange(value)
+  expect(now('voice').audio?.effects).toMatchObject(effects)
+  expect(now('song').audio?.effects).toMatchObject({ [Object.keys(effects)[0]!]: { enabled: true } })
+  expect(now('film').audio?.effects).toBeUndefined()
+})
+
+test('a fade of several sounds is heard of each, also where a cut had left little of the last one', () => {
+  const now = chosen({ audio: { fadeIn: 3, fadeInCut: 2.5 } }, { audio: { fadeIn: 1, fadeInCut: 0 } })
+  rows.get('Einblenden')!.onChange(2)
+  for (const id of ['song', 'voice']) expect(now(id).audio).toMatchObject({ fadeIn: 2, fadeInCut: 0 })
+})
+
+test('the volume of several sounds changes where each is drawn, and is drawn of all', () => {
+  const volume = [{ time: 0, value: 80, easing: 'linear' as const }]
+  const now = chosen({ keyframes: { volume }, props: { volume: 100 } })
+  rows.get('Lautstärke')!.onChange(30)
+  expect(now('song').audio?.volume).toBe(30)
+  expect(now('voice').keyframes?.volume).toMatchObject([{ value: 80 }, { time: 2, value: 30 }])
+})
+
+test('a sound that is drawn beside another one keeps its own volume there', () => {
+  const now = chosen({ audio: { volume: 40 }, props: { volume: 100 } })
+  rows.get('Lautstärke')!.onAddKeyframe!('volume', 2, 100)
+  expect(now('voice').keyframes?.volume).toMatchObject([{ time: 2, value: 40 }])
+})
+
+test('of a group, the song alone becomes music', () => {
+  const now = chosen({ essentialSoundType: 'dialogue' }, {}, true)
+  rows.get('Audiotyp')!.onChange('music' as never)
+  expect(['song', 'voice'].map((id) => now(id).essentialSoundType)).toEqual(['music', 'dialogue'])
+})
