@@ -9,6 +9,7 @@ import { EditorContext } from '@/ui/editor/state'
 import { PictureAnimationSection } from '../animation/TextAnimationSection'
 import { ClipRectSection } from '../picture/ClipRectSection'
 import { FitSection } from '../picture/FitSection'
+import { ShapePropertyRow } from '../shape/rows'
 import { useClipSpeed } from '../speed/useClipSpeed'
 import { ClipContext, createClipServices } from './ClipContext'
 import { editorOfAll, meantWith } from './forAll'
@@ -25,6 +26,10 @@ vi.mock('@/ui/shell/kit', async (original) => ({
     presses.set(ariaLabel, () => onChange(true))
     return null
   },
+  Slider: ({ label, max, onChange }: { label: string; max: number; onChange: (value: number) => void }) => {
+    presses.set(`${label} ganz auf`, () => onChange(max))
+    return null
+  },
   SegmentedControl: ({ options, onChange }: { options: Choice[]; onChange: (value: string) => void }) => {
     for (const { label, value } of options) presses.set(label, () => onChange(value))
     return null
@@ -33,6 +38,10 @@ vi.mock('@/ui/shell/kit', async (original) => ({
 vi.mock('@/ui/shell/store', async (original) => ({
   ...(await original<typeof import('@/ui/shell/store')>()),
   useStoreSelector: (store: { get(): unknown }, choose: (state: unknown) => unknown) => choose(store.get()),
+}))
+vi.mock('@/ui/editor/state', async (original) => ({
+  ...(await original<typeof import('@/ui/editor/state')>()),
+  usePlayheadTime: () => 1,
 }))
 vi.mock('../animation/AnimationCard', () => ({
   CardFrame: () => null,
@@ -73,6 +82,7 @@ function photos(more: Partial<TimelineClip>, scale = 40) {
         <FitSection />
         <PictureAnimationSection />
         <Slower />
+        <ShapePropertyRow name="scaleX" />
       </ClipContext>
     </EditorContext>,
   )
@@ -83,6 +93,15 @@ test('photos beside each other that are limited to their boxes together stay in 
   const now = photos({})
   presses.get('Auf Box begrenzen')!()
   expect(['A', 'B'].map((id) => now(id).props?.clipRect)).toMatchObject([{ x: 10 }, { x: 60 }])
+})
+
+test('a clip that moves gets a new value of several where the playhead stands', () => {
+  const now = photos({ keyframes: { scaleX: [{ time: 0, value: 50, easing: 'linear' }] } })
+  presses.get('Skalierung X ganz auf')!()
+  expect(now('B').keyframes?.scaleX).toMatchObject([
+    { value: 50 },
+    { time: 1, value: now('A').props?.scaleX },
+  ])
 })
 
 test('a way in that several clips get is seen in each, also where one came and went by another', () => {

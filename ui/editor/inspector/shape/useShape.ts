@@ -7,7 +7,7 @@ import { renamedKeyframes } from './shapeEdits'
 
 /** The selected shape, and how it is changed: by the path of a property, such as `stroke.width`. */
 export function useShape() {
-  const { clip, changeProps, toggleKeyframeAtPlayhead } = useClip()
+  const { clip, changeProps, editClipProperty, toggleKeyframeAtPlayhead } = useClip()
   const { apply, getState } = useEditor()
   const time = useClipTime()
   const props = shapePropsOf(clip)
@@ -27,8 +27,8 @@ export function useShape() {
     const stored = Number(props[path] ?? valueAtPath(props, path) ?? fallback)
     return valueAtPlayhead(clip, path, time, Number.isFinite(stored) ? stored : fallback)
   }
-  /** Keyed where the property is keyed already, or auto-keyframe is on. Some are kept under other names. */
-  const writeNumber = (path: string, value: number, values: ClipProps = { [path]: value }) => {
+  /** One that is kept under another name; keyed where it is already, or auto-keyframe is on. */
+  const writeNumber = (path: string, value: number, values: ClipProps) => {
     const state = getState()
     if (!state.autoKeyframe && !clip.keyframes?.[path]?.length) return writeAll(values)
     apply(
@@ -48,6 +48,7 @@ export function useShape() {
     writeAndRename,
     numberAt,
     writeNumber,
+    editClipProperty,
     isKeyed: (path: string) => Boolean(clip.keyframes?.[path]?.length),
     toggleKeyframe: (path: string, value: number) => toggleKeyframeAtPlayhead(path, time, value),
   }
