@@ -1,3 +1,5 @@
+import { createElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
 import { describe, expect, test } from 'vitest'
 import { clipOf as found, project, run, track } from '@/common/editing/testing'
 import {
@@ -9,6 +11,7 @@ import {
 import type { BezierHandles, Keyframe, TimelineClip } from '@/common/project'
 import { dragHandle, dragKeyframes, pastedPlaces, pasteKeyframes, removeKeyframes, setHandles } from './edits'
 import { curvesOf, speedAt, valueAt } from './graph/curves'
+import { GraphCurves } from './graph/GraphCurves'
 import { handlesOf, plotOf, rangeOf, valueLines } from './graph/plot'
 import { handlesOfVelocity, velocityOf } from './tools/velocity'
 
@@ -274,4 +277,14 @@ test('pasted keyframes are found among the others', () => {
   }
   expect(pastedAt()).toEqual([0, 3])
   expect(pastedAt(1.5)).toEqual([2, 4])
+})
+
+test('thousands of keyframes have no more marks than the graph is wide, and chosen ones theirs', () => {
+  const posX = Array.from({ length: 28_500 }, (_, i): Keyframe => ({ time: i / 5, value: i % 50 }))
+  const plot = plotOf({ width: 600, height: 200 }, 5700, rangeOf({ posX }, ['posX'], 'value', 5700))
+  const selection = new Set(['posX:1', 'posX:2'])
+  const shown = { plot, curves: { posX }, visible: ['posX'], active: null, hovered: null, dragged: null }
+  const markup = renderToStaticMarkup(createElement(GraphCurves, { ...shown, mode: 'value', selection }))
+  expect(markup.match(/translate\(/g)!.length).toBeLessThan(600)
+  expect(markup.match(/drop-shadow/g)).toHaveLength(2)
 })

@@ -102,6 +102,8 @@ function Handles({ plot, curves, active }: GraphCurvesProps) {
 export function GraphCurves(props: GraphCurvesProps) {
   const { plot, curves, visible, active, selection, hovered, dragged } = props
   const shown = visible.filter((property) => curves[property])
+  // A long clip may have thousands of keyframes: one for each pixel is marked.
+  const marked = new Set<string>()
   return (
     <g className="pointer-events-none">
       <Grid {...props} />
@@ -126,6 +128,9 @@ export function GraphCurves(props: GraphCurvesProps) {
             if (!isInClip(plot, keyframe)) return null
             const key = keyOf({ property, index })
             const isSelected = selection.has(key)
+            const place = `${property} ${Math.round(plot.xOf(keyframe.time))}`
+            if (marked.has(place) && !isSelected) return null
+            marked.add(place)
             return (
               <Marker
                 key={key}
