@@ -48,7 +48,7 @@ const AFTERGLOW_STEPS = 8
 
 /** How far a clip's speed is from normal, 0 to 1; what it was lingers for a while. */
 function stressOf({ speed, duration }: ActiveClip, time: number): { force: number; way: 1 | -1 } {
-  const curve = speed?.curve ?? speedCurveOf(speed)
+  const curve = speedCurveOf(speed)
   const rateAt = (at: number) =>
     curve && curve.points.length >= 2 ? speedCurveValueAt(curve, at / (duration || 10)) : (speed?.rate ?? 1)
   const lingers = (speed?.transition?.durationMs ?? 200) / 1000

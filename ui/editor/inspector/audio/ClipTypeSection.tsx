@@ -1,5 +1,5 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { soundTypeActions } from '@/common/editing'
+import { soundsMeant, soundTypeActions } from '@/common/editing'
 import {
   clipTypesThatAre,
   DEFAULT_LOUDNESS_TARGET,
@@ -27,7 +27,7 @@ const decibels = (value: number) => `${value > 0 ? '+' : ''}${value.toFixed(1)} 
 export function ClipTypeSection() {
   const { getState } = useEditor()
   const { applyEach } = useClip()
-  const { clip, clips } = useChosenClips(SOUNDS, { heard: true })
+  const { clip, clips } = useChosenClips(SOUNDS, soundsMeant)
   const media = useEditorSelector((state) => state.media)
   const stored = useEditorSelector((state) => state.loudnessTarget)
   const { busy, error, setError, run } = useTask()

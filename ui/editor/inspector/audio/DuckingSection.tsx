@@ -1,3 +1,4 @@
+import { soundsMeant } from '@/common/editing'
 import { clipTypesThatAre } from '@/common/project'
 import { rowsOf, SearchableSection } from '@/ui/editor/kit'
 import { Dropdown } from '@/ui/shell/kit'
@@ -15,7 +16,7 @@ const SOUNDS = clipTypesThatAre('medium', 'heard')
 
 /** Music gives way while somebody speaks: here the chosen clips say which of both they are. */
 export function DuckingSection() {
-  const { clip, changeProps } = useChosenClips(SOUNDS, { heard: true })
+  const { clip, changeProps } = useChosenClips(SOUNDS, soundsMeant)
   const props = { ...DEFAULTS, ...clip.props } as typeof DEFAULTS
   const role =
     DUCKING_ROLES.find(

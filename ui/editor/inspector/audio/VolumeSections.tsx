@@ -1,11 +1,15 @@
 import { fadesWithin } from '@/common/audio'
-import { heardBeside } from '@/common/editing'
+import { heardBeside, soundBeside } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import { CheckRow, FixedSection, keyframesInClip, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
 import { useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
+import type { ClipsMeant } from '../panel/chosenClips'
 import { useClipAudio } from './useClipAudio'
+
+/** Whoever silences a sound still means that one. */
+const ownSound: ClipsMeant = (state, clip) => [soundBeside(state, clip) ?? clip]
 
 interface LevelRowProps {
   property: 'volume' | 'pan'
@@ -17,7 +21,7 @@ interface LevelRowProps {
 
 /** A level that holds for the whole clip, until it is keyed. */
 function LevelRow({ property, ...range }: LevelRowProps) {
-  const { clip, audio, levels } = useClipAudio()
+  const { clip, audio, levels } = useClipAudio(ownSound)
   const time = clipLocalTime(clip, usePlayheadTime({ maxHz: 8 }))
   const fixed = audio[property] ?? range.defaultValue
   return (
@@ -53,7 +57,7 @@ function BesideNote() {
 }
 
 export function VolumeSection() {
-  const { audio, change } = useClipAudio()
+  const { audio, change } = useClipAudio(ownSound)
   return (
     <FixedSection title="Lautstärke" icon="volume">
       <BesideNote />

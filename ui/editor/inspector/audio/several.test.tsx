@@ -48,7 +48,11 @@ vi.mock('@/ui/editor/state', async (original) => ({
 }))
 
 /** A song and a film with its voice beside it, both chosen; what is said of the voice. */
-function chosen(voice: Partial<TimelineClip>, song: Partial<TimelineClip> = {}, isGroup = false) {
+function chosen(
+  voice: Partial<TimelineClip>,
+  song: Partial<TimelineClip> = {},
+  { isGroup = false, shown = 'song' } = {},
+) {
   const clips = [
     clip('song', 0, 8, { type: 'audio', mediaId: 's', ...song }),
     clip('film', 0, 8, { mediaId: 'm', audio: { muted: true } }),
@@ -59,14 +63,14 @@ function chosen(voice: Partial<TimelineClip>, song: Partial<TimelineClip> = {}, 
   const history = createEditorHistory({
     ...project(tracks, { linkedPairs }),
     selectedClipIds: ['song', 'film', 'voice'],
-    selectedClipId: 'song',
+    selectedClipId: shown,
   })
   if (isGroup) history.dispatch({ type: 'GROUP_CLIPS', payload: { clipIds: ['song', 'film', 'voice'] } })
   const now = (id: string) => clipOf(history.getState(), id)
   const editor = { ...history, playhead: { getTime: () => 2 } } as never
   renderToStaticMarkup(
     <EditorContext value={editor}>
-      <ClipContext value={{ clip: now('song'), applyEach: history.apply } as never}>
+      <ClipContext value={{ clip: now(shown), applyEach: history.apply } as never}>
         <ClipTypeSection />
         <VolumeSection />
         <FadesSection />
@@ -130,7 +134,19 @@ test('a sound that is drawn beside another one keeps its own volume there', () =
 })
 
 test('of a group, the song alone becomes music', () => {
-  const now = chosen({ essentialSoundType: 'dialogue' }, {}, true)
+  const now = chosen({ essentialSoundType: 'dialogue' }, {}, { isGroup: true })
   rows.get('Audiotyp')!.onChange('music' as never)
   expect(['song', 'voice'].map((id) => now(id).essentialSoundType)).toEqual(['music', 'dialogue'])
+})
+
+test('what a picture of an interview is given reaches the recorder that is heard with it', () => {
+  const now = chosen({ mediaId: 'recorder' }, {}, { isGroup: true, shown: 'film' })
+  rows.get('Audiotyp')!.onChange('dialogue' as never)
+  rows.get('Kompression')!.onChange(40)
+  expect(now('voice')).toMatchObject({
+    props: { isSpeech: true },
+    audio: { effects: { voiceEnhance: { compression: 40 } } },
+  })
+  rows.get('Lautstärke')!.onChange(50)
+  expect(['film', 'voice'].map((id) => now(id).audio?.volume)).toEqual([50, 100])
 })

@@ -1,15 +1,15 @@
 import { type AudioEffectId, clipAudioOf, withAudioEffect, withoutAudioEffect } from '@/common/audio'
-import { actionWith, historyCoalesceKey } from '@/common/editing'
+import { actionWith, historyCoalesceKey, soundsMeant } from '@/common/editing'
 import { type AudioEffectParams, type ClipAudio, clipTypesThatAre } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { createClipServices } from '../panel/ClipContext'
-import { useChosenClips } from '../panel/chosenClips'
+import { type ClipsMeant, useChosenClips } from '../panel/chosenClips'
 
 const HEARD = clipTypesThatAre('heard')
 
 /** Reads and writes the sound settings of the selected clips: what is heard of them may lie on a track of its own. */
-export function useClipAudio() {
-  const { clip, clips } = useChosenClips(HEARD, { heard: true })
+export function useClipAudio(sounds: ClipsMeant = soundsMeant) {
+  const { clip, clips } = useChosenClips(HEARD, sounds)
   const editor = useEditor()
   const write = (next: (audio: ClipAudio) => ClipAudio) => {
     const actions = clips.map((one) =>

@@ -1,18 +1,20 @@
-import { soundBeside } from '@/common/editing'
 import type { EditorState, PropsPatch, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useClip } from './ClipContext'
 import { meantWith, together } from './forAll'
 
-/** For sections that work out for each of the chosen clips of some types, or what is heard of them, what it gets. */
-export function useChosenClips(types: readonly TimelineClip['type'][], { heard = false } = {}) {
+export type ClipsMeant = (state: EditorState, clip: TimelineClip) => TimelineClip[]
+
+const itself: ClipsMeant = (_, clip) => [clip]
+
+/** For sections that work out for each of the chosen clips of some types, or its sounds, what it gets. */
+export function useChosenClips(types: readonly TimelineClip['type'][], meant = itself) {
   const { clip: shown, applyEach } = useClip()
-  const meant = (state: EditorState, clip: TimelineClip) => (heard && soundBeside(state, clip)) || clip
-  const clip = useEditorSelector((state) => meant(state, shown))
+  const clip = useEditorSelector((state) => meant(state, shown)[0]!)
   const clips = useEditorSelector((state) => {
     const chosen = meantWith(state, shown).filter(({ id, type }) => id === shown.id || types.includes(type))
-    return [...new Set(chosen.map((one) => meant(state, one)))]
+    return [...new Set(chosen.flatMap((one) => meant(state, one)))]
   }, shallowEqual)
   return {
     clip,

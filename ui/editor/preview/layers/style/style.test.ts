@@ -159,8 +159,10 @@ describe('the layer of a clip', () => {
   })
 
   test('stresses a change of speed, and the same frame twice alike', () => {
+    // It once ran along that curve, which is kept.
+    const curve = { points: [0, 1].map((t) => ({ t, v: 4 })), easing: 'linear' as const }
     const speed = (effectId: string, rate: number) =>
-      clip({ speed: { rate, transition: { effectId, intensity: 50 } } })
+      clip({ speed: { mode: 'standard', rate, curve, transition: { effectId, intensity: 50 } } })
     expect(styleOf(speed('whip', 4))).toMatchObject({
       transform: 'translate(15px, 0px) rotate(1.5deg) scale(1, 1)',
       filter: 'blur(3px)',
