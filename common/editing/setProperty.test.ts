@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { editorReducer, propertyActions } from '.'
+import { createEditorHistory, editorReducer, propertyActions } from '.'
 import { clip as anyClip, clipOf, payloadOf, project, track } from './testing'
 
 const plain = anyClip('c', 0, 5, { type: 'text' })
@@ -36,6 +36,20 @@ test.each([
   const state = project([track('t', [plain])])
   const after = propertyActions(state, plain, name, value).reduce(editorReducer, state)
   expect(clipOf(after, 'c').props).toEqual({ ...plain.props, ...props })
+})
+
+test('pulling a glow open is one step, also where more comes with it', () => {
+  const history = createEditorHistory(project([track('t', [plain])]))
+  for (const reach of [5, 44])
+    for (const action of propertyActions(
+      history.getState(),
+      clipOf(history.getState(), 'c'),
+      'glowRadius',
+      reach,
+    ))
+      history.dispatch(action)
+  history.undo()
+  expect(clipOf(history.getState(), 'c').props).toEqual(plain.props)
 })
 
 test('a glow that has its reach becomes no stronger when that changes a little', () => {

@@ -83,7 +83,8 @@ function setProps(clip: TimelineClip, name: string, value: unknown, row?: Proper
       },
     }
   const props = propsWithAll(clip.props ?? {}, withLists(clip, { ...along, [path]: value }))
-  return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }
+  // Whoever goes on pulling a slider only changes that one.
+  return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: path, props } }
 }
 
 /**

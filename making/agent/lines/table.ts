@@ -53,9 +53,9 @@ function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Nam
     : `Übergang ${place} entfernen`
 }
 
-function propertyLine({ clipId, property, value, props = {} }: Payload, names: Names): string {
+function propertyLine({ clipId, property, value, props }: Payload, names: Names): string {
   const clip = names.clip(clipId)
-  const change = property === undefined ? props : { [property]: value }
+  const change = props ?? (property === undefined ? {} : { [property]: value })
   if ('duckAmount' in change) return `${clip} wird leiser, solange jemand spricht`
   // They follow from the kind of sound.
   if ('isSpeech' in change || 'isDuckable' in change) return ''
