@@ -1,7 +1,10 @@
+import { extname } from 'node:path'
 import { hdrOptions } from '@/common/export'
-import type { Microphones, PictureTraits } from '@/common/media'
+import type { PictureTraits } from '@/common/media'
 import { colourLabels, copyEncoder, screenPictures } from '../footage'
-import { type Probed, soundsToChoose } from '../footage/probed'
+import { soundsToChoose } from '../footage/probed'
+import { probe } from '../probe'
+import { streamsOf } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
 
 const DEEP = /1[0-6][lb]e$/
@@ -30,18 +33,21 @@ export function lastingEncoder(traits: PictureTraits, pixelFormat = ''): string[
 /** Its coder knows only these ways to place many channels. */
 const OPUS_PLACES = 'aformat=channel_layouts=7.1|6.1|5.1|5.0|quad|3.0|stereo|mono'
 
-/** Such a copy also holds what can be chosen instead of its first sound, such as other languages. */
-export const otherSoundArgs = (probed: Probed) =>
-  soundsToChoose(probed)
-    .slice(1)
-    .flatMap(({ index }) => ['-map', `0:${index}`])
+/** Sound that a file holds as it is, and that pages play there. */
+const HELD_SOUND: Readonly<Record<string, readonly string[]>> = {
+  '.mp4': ['aac', 'mp3', 'opus'],
+  '.webm': ['opus', 'vorbis'],
+}
 
-/** The sound of such a copy, with as many channels as it had. */
-export const lastingSound = (
-  outputPath: string,
-  microphones?: Microphones,
-  filters: readonly string[] = [],
-) =>
-  outputPath.endsWith('.webm')
-    ? [...soundArgs(microphones, [...filters, OPUS_PLACES]), '-c:a', 'libopus', '-b:a', '256k']
-    : [...soundArgs(microphones, filters), '-c:a', 'aac', '-b:a', '320k']
+/** The sound of such a copy, with as many channels as it had, and what can be chosen instead, such as other languages. */
+export async function lastingSound(inputPath: string, outputPath: string, filters: readonly string[] = []) {
+  const { sound, microphones } = await streamsOf(inputPath)
+  const [, ...others] = soundsToChoose(await probe(inputPath))
+  const ending = extname(outputPath)
+  const isHeld = [sound, ...others].every((one) => HELD_SOUND[ending]?.includes(one?.codec_name ?? ''))
+  const maps = others.flatMap(({ index }) => ['-map', `0:${index}`])
+  if (isHeld && microphones === 1 && filters.length === 0) return [...soundArgs(), ...maps, '-c:a', 'copy']
+  return ending === '.webm'
+    ? [...soundArgs(microphones, [...filters, OPUS_PLACES]), ...maps, '-c:a', 'libopus', '-b:a', '256k']
+    : [...soundArgs(microphones, filters), ...maps, '-c:a', 'aac', '-b:a', '320k']
+}

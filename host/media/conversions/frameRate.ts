@@ -1,32 +1,10 @@
-import { extname } from 'node:path'
 import { exactFrameRate } from '@/common/time'
 import { colourLabels, decoderArgs, readTraits, wholePictures } from '../footage'
-import { soundsToChoose } from '../footage/probed'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { encodeTo } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
-import { streamsOf } from '../sound/channels'
-import { soundArgs } from '../sound/microphones'
-import { lastingEncoder, lastingPictures, lastingSound, otherSoundArgs } from './encoder'
-
-/** Sound that a file holds as it is. */
-const HELD_SOUND: Readonly<Record<string, readonly string[]>> = {
-  '.mp4': ['aac', 'ac3', 'alac', 'eac3', 'mp2', 'mp3', 'opus', 'vorbis'],
-  '.webm': ['opus', 'vorbis'],
-}
-
-/** All sound of a file for a copy of it, as it is where that holds it. */
-export async function heardArgs(inputPath: string, outputPath: string): Promise<string[]> {
-  const { sound, microphones } = await streamsOf(inputPath)
-  const probed = await probe(inputPath)
-  const isHeld = [sound, ...soundsToChoose(probed)].every((one) =>
-    HELD_SOUND[extname(outputPath)]?.includes(one?.codec_name ?? ''),
-  )
-  const heard =
-    isHeld && microphones === 1 ? [...soundArgs(), '-c:a', 'copy'] : lastingSound(outputPath, microphones)
-  return [...heard, ...otherSoundArgs(probed)]
-}
+import { lastingEncoder, lastingPictures, lastingSound } from './encoder'
 
 /** Gives a video a constant frame rate, so that it stays in step with its sound on the timeline. */
 export function conformVFR(
@@ -37,7 +15,7 @@ export function conformVFR(
   signal?: AbortSignal,
 ) {
   return answer('VFR conform', async () => {
-    const sound = await heardArgs(inputPath, outputPath)
+    const sound = await lastingSound(inputPath, outputPath)
     const { pixelFormat } = factsOf(await probe(inputPath))
     const traits = await readTraits(inputPath)
     const picture = [

@@ -8,7 +8,7 @@ import { encodeTo } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
 import { SOUND_IN_TIME } from '../sound/channels'
 import { tempoFilters } from '../sound/tempo'
-import { lastingEncoder, lastingPictures, lastingSound, otherSoundArgs } from './encoder'
+import { lastingEncoder, lastingPictures, lastingSound } from './encoder'
 
 const toRec709 = (transfer: string, primaries: string) => [
   'scale=out_color_matrix=bt709:out_range=tv',
@@ -47,8 +47,7 @@ export function interpretFootage(
   signal?: AbortSignal,
 ) {
   return answer('interpretFootage', async () => {
-    const probed = await probe(inputPath)
-    const { fps = 30, audioCodec, pixelFormat } = factsOf(probed)
+    const { fps = 30, pixelFormat } = factsOf(await probe(inputPath))
     const traits = withInterpretation(await readTraits(inputPath), how)
     const rate = exactFrameRate(how.conformFrameRate || fps)
     const colours = FROM[how.inputColorSpace ?? ''] ?? []
@@ -64,8 +63,7 @@ export function interpretFootage(
     const speed = rate === fps ? [] : [SOUND_IN_TIME, tempoFilters(rate / fps)]
     const args = [
       ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0', '-vf', picture.join(',')],
-      ...(audioCodec ? lastingSound(outputPath, traits.microphones, speed) : []),
-      ...otherSoundArgs(probed),
+      ...(await lastingSound(inputPath, outputPath, speed)),
       ...lastingEncoder({ ...traits, isRgb: traits.isRgb || Boolean(how.inputColorSpace) }, pixelFormat),
       ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),
     ]

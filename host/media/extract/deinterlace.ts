@@ -1,5 +1,5 @@
 import type { HandlerResult } from '@/common/results'
-import { heardArgs } from '../conversions/frameRate'
+import { lastingSound } from '../conversions/encoder'
 import { type FieldCounts, readFieldCounts } from '../footage/fields'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
@@ -25,7 +25,7 @@ export function deinterlaceIfNeeded(
 
     const parity = fields.tff >= fields.bff ? 'tff' : 'bff'
     const path = tempPath('progressive', '.mp4')
-    const sound = await heardArgs(filePath, path)
+    const sound = await lastingSound(filePath, path)
     await writeWhole(path, (partial) =>
       runBrief([
         ...['-i', filePath, '-map', '0:V:0', ...sound],
