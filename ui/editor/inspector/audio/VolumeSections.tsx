@@ -1,7 +1,7 @@
 import { fadesWithin } from '@/common/audio'
 import { heardBeside, soundBeside } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
-import { keyframeValueAt } from '@/common/keyframes'
+import { linearKeyframeValueAt } from '@/common/keyframes'
 import { CheckRow, FixedSection, keyframesInClip, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
 import { useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
@@ -27,7 +27,8 @@ function LevelRow({ property, ...range }: LevelRowProps) {
   return (
     <PropertySlider
       {...range}
-      value={keyframeValueAt(clip.keyframes, property, time, fixed)}
+      // As it is heard, whatever the easing.
+      value={linearKeyframeValueAt({ keyframes: clip.keyframes }, property, time, fixed)}
       unit="%"
       propertyId={property}
       keyframes={keyframesInClip(clip)}

@@ -13,6 +13,7 @@ import { FadesSection, VolumeSection } from './VolumeSections'
 
 interface Row {
   label: string
+  value?: number
   onChange: (value: number) => void
   onAddKeyframe?: (property: string, time: number, value: number) => void
   propertyId?: string
@@ -131,6 +132,12 @@ test('a sound that is drawn beside another one keeps its own volume there', () =
   const now = chosen({ audio: { volume: 40 }, props: { volume: 100 } })
   rows.get('Lautstärke')!.onAddKeyframe!('volume', 2, 100)
   expect(now('voice').keyframes?.volume).toMatchObject([{ time: 2, value: 40 }])
+})
+
+test('between two keyframes the volume is shown as it is heard, in a straight line', () => {
+  const fade = [0, 8].map((time) => ({ time, value: 80 - 10 * time, easing: 'ease-in-out' as const }))
+  chosen({}, { keyframes: { volume: fade } })
+  expect(rows.get('Lautstärke')!.value).toBe(60)
 })
 
 test('of a group, the song alone becomes music', () => {
