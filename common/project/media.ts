@@ -93,8 +93,8 @@ export interface MediaItem {
   /** A short piece of another medium, and the second at which it begins there. */
   excerptOf?: string
   excerptStartS?: number
-  /** The film that it is another sound of, and the name of that there. */
-  soundOf?: { mediaId: string; title: string }
+  /** The film that it is another sound of, its name there, and how many times as fast that runs by now. */
+  soundOf?: { mediaId: string; title: string; pace?: number }
   /** The recording that it says in another language, and the second with which it begins there. */
   translationOf?: { mediaId: string; from: number }
   /** What a tool made its picture of, and the second with which it begins there. */

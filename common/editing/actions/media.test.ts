@@ -64,6 +64,30 @@ test('what was copied shows the same pictures when its film runs at another pace
   ])
 })
 
+test('the other languages of a film run as fast as its picture does by now', () => {
+  const film = project(
+    [
+      track('v1', [clip('A', 0, 4, { ...sourceRange(10, 14) })]),
+      track('a2', [clip('EN', 0, 4, { type: 'audio', mediaId: 'en', ...sourceRange(10, 14) })], {
+        type: 'audio',
+      }),
+    ],
+    { media: [medium('m'), medium('en', { type: 'audio', soundOf: { mediaId: 'm', title: 'English' } })] },
+  )
+  const faster = (pace: number) => ({
+    type: 'REPLACE_MEDIA_FILE' as const,
+    payload: { mediaId: 'm', path: `/${pace}.mp4`, pace },
+  })
+  const heard = ({ tracks, media }: typeof film) => {
+    const { duration, speed } = tracks[1]!.clips[0]!
+    return [duration, sourceRangeOf(tracks[1]!.clips[0]!), speed?.rate, media[1]!.soundOf?.pace]
+  }
+  const fast = run(film, faster(2))
+  // In the fast copy the picture begins at 5 s, which is 10 s of the recording.
+  expect(heard(fast)).toEqual([4, { in: 10, out: 18 }, 2, 2])
+  expect(heard(run(fast, faster(0.5)))).toEqual([4, { in: 10, out: 14 }, 1, 1])
+})
+
 test.each([
   ['is played by a clip', [clip('A', 0, 4)], [], true],
   ['is the whole of a piece', [], [medium('piece', { excerptOf: 'm' })], true],

@@ -1,7 +1,13 @@
 import { toLocalMediaUrl } from '@/common/media'
-import { type EditorState, isRemapped, sourceRange, type TimelineClip } from '@/common/project'
+import {
+  type EditorState,
+  isRemapped,
+  type MediaItem,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
 import { sourceRangeOf, speedCurveOf } from '@/common/speed'
-import { mapClipsEverywhere } from './find'
+import { mapClipsEverywhere, mapKeeping } from './find'
 import { measuredAtPace } from './measured'
 
 export interface OtherFile {
@@ -50,17 +56,31 @@ function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile, fps: 
   }
 }
 
+/** Another sound of the film keeps its file, and runs along with the picture. */
+function runningAlong(clip: TimelineClip, pace: number): TimelineClip {
+  if (clip.isReversed || isRemapped(clip) || speedCurveOf(clip.speed)) return clip
+  const { in: from, out: to } = sourceRangeOf(clip)
+  const speed = { ...clip.speed, rate: (clip.speed?.rate || 1) * pace }
+  return { ...clip, ...sourceRange(from, from + (to - from) * pace), speed }
+}
+
 /** Clips carry the address of their medium, so they follow it to its new file, also those that wait to be pasted. */
 export function followFile(state: EditorState, mediaId: string, file: OtherFile): EditorState {
-  const { path } = file
+  const { path, pace = 1 } = file
+  const isOther = ({ soundOf }: MediaItem) => pace !== 1 && soundOf?.mediaId === mediaId
+  const others = new Set(state.media.filter(isOther).map(({ id }) => id))
   const url = toLocalMediaUrl(path)
   const point = (clip: TimelineClip): TimelineClip => {
     const original = clip.renderedFrom && point(clip.renderedFrom)
     const next = original === clip.renderedFrom ? clip : { ...clip, renderedFrom: original }
+    if (others.has(clip.mediaId ?? '')) return runningAlong(next, pace)
     if (clip.mediaId !== mediaId) return next
     // Its small picture is that of the old file.
     return { ...playing(next, file, state.fps), path, url, thumbnail: undefined }
   }
-  const followed = mapClipsEverywhere(state, point)
+  const media = mapKeeping(state.media, (item) =>
+    isOther(item) ? { ...item, soundOf: { ...item.soundOf!, pace: (item.soundOf!.pace ?? 1) * pace } } : item,
+  )
+  const followed = mapClipsEverywhere({ ...state, media }, point)
   return state.clipboard ? { ...followed, clipboard: state.clipboard.map(point) } : followed
 }

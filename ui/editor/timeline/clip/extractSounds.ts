@@ -11,8 +11,13 @@ import { globalToast } from '@/ui/shell/toast'
 
 /** The sounds of a recording that nobody hears in it, as media; those of an earlier time are taken again. */
 async function othersOf(editor: EditorContextValue, item: MediaItem, titles: string[]) {
-  const isOther = (title: string) => (medium: MediaItem) =>
-    medium.soundOf?.mediaId === item.id && medium.soundOf.title === title && medium.status !== 'offline'
+  const isOther =
+    (title: string) =>
+    ({ soundOf, status }: MediaItem) =>
+      soundOf?.mediaId === item.id &&
+      soundOf.title === title &&
+      Math.abs((soundOf.pace ?? 1) - 1) < 1e-3 &&
+      status !== 'offline'
   const known = titles.map((title) => editor.getState().media.find(isOther(title)))
   if (known.every((medium) => medium !== undefined))
     return titles.map((title, i) => ({ title, medium: known[i]! }))
