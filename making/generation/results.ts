@@ -10,7 +10,12 @@ const LONGEST_NAME = 40
 const WAIT_MS = 5000
 const CARD = { width: 320, height: 180 }
 
-const shortened = (name: string) => (name.length > LONGEST_NAME ? `${name.slice(0, 37)}...` : name)
+/** What stands in brackets at the end tells a song's voices, drums and bass apart. */
+function shortened(name: string): string {
+  if (name.length <= LONGEST_NAME) return name
+  const [end = ''] = / \([^()]{1,25}\)$/.exec(name) ?? []
+  return `${name.slice(0, LONGEST_NAME - 3 - end.length)}...${end}`
+}
 
 /** The page's own address of a result, which may still lie at its service. */
 async function inThisPage(address: string): Promise<string> {

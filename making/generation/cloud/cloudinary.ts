@@ -292,7 +292,7 @@ function upload(file: Sendable, { onProgress, signal }: Waiting) {
 }
 
 /** The service changes no larger films on demand. */
-const LARGEST_FILM = 100 * 1024 ** 2
+export const LARGEST_FILM = 100 * 1024 ** 2
 const USUAL_LOOKS = 40
 /** A long film takes its time: one more look for so many bytes. */
 const BYTES_PER_LOOK = 8 * 1024 ** 2

@@ -36,8 +36,12 @@ type Rule = readonly [
 const IS_TOO_LONG =
   /\b(string|text|prompt)\b(?!.?image).{0,40}(too.?long|exceed)|character.?limit|(at most|<=|maximum of) ?[\d,.]+ characters/i
 function tooLong(label: string, text: string): string {
-  const most = /([\d,.]{3,}) characters/i.exec(text)?.[1]?.replaceAll(/\D/g, '')
-  return `${label} nimmt ${most ? `höchstens ${most} Zeichen` : 'so lange Texte nicht'} auf einmal. Kürze den Text, oder teile ihn auf.`
+  // Some count the text, too, which is longer.
+  const counts = Array.from(text.matchAll(/([\d,.]{3,}) characters/gi), ([count]) =>
+    count.replaceAll(/\D/g, ''),
+  )
+  const most = Math.min(...counts.map(Number))
+  return `${label} nimmt ${most < Infinity ? `höchstens ${most} Zeichen` : 'so lange Texte nicht'} auf einmal. Kürze den Text, oder teile ihn auf.`
 }
 
 /** "White balance", "insufficient resolution" and credits that come back cost nothing. */
@@ -70,12 +74,12 @@ const RULES: readonly Rule[] = [
   // Whoever has a fault of its own has looked at no account, key or picture.
   [(status) => status >= 500, (label) => `${label} antwortet gerade nicht. Versuche es später noch einmal.`],
   [(status, text) => status === 402 || IS_UNPAID.test(text), unpaid],
+  [(_status, text) => IS_TOO_LONG.test(text), tooLong],
   [
     (status, text) => status !== 429 && IS_BEYOND_PLAN.test(text),
     (label) =>
       `Dein Tarif bei ${label} lässt das nicht zu. Ändere ihn dort, oder lösche dort, was du nicht mehr brauchst.`,
   ],
-  [(_status, text) => IS_TOO_LONG.test(text), tooLong],
   [
     (status, text) => status === 401 || status === 403 || /api.?key/i.test(text),
     (label) =>

@@ -85,6 +85,16 @@ it.each([
     { error: { message: 'String should have at most 4096 characters' } },
     'nimmt höchstens 4096 Zeichen auf einmal',
   ],
+  [
+    400,
+    'ElevenLabs TTS error (400)',
+    {
+      detail: {
+        message: 'Your text has 6200 characters; the character limit of your plan is 5000 characters',
+      },
+    },
+    'nimmt höchstens 5000 Zeichen auf einmal',
+  ],
   [400, 'Kling error (400)', { message: 'The prompt is too long' }, 'nimmt so lange Texte nicht auf einmal'],
   [
     0,

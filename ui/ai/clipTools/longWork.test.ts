@@ -504,6 +504,18 @@ test('a translated song is remixed as it is heard, not as it was recorded', asyn
   })
 })
 
+test('the tracks of a song with a long name can be told apart', async () => {
+  const { history } = open()
+  const work = async () => ({
+    url: 'local-media:///result.wav',
+    name: 'Die lange Reise nach Norden (Live in Köln).wav (Schlagzeug)',
+  })
+  const tool = { ...ownTool, work } as MediaTool
+  const part = byTool((context, clip) => runTool(tool, { ...context, clip, media: medium }))
+  await ended(part(history.getState().tracks[0]!.clips[0]!))
+  expect(history.getState().media.at(-1)!.name).toBe('Die lange Reise nach Nor... (Schlagzeug)')
+})
+
 test('the tracks of a piece of music are not offered for its remix', async () => {
   const { history } = open()
   const now = () => history.getState().tracks[0]!.clips[0]!

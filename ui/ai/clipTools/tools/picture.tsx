@@ -3,6 +3,7 @@ import type { MediaItem, TimelineClip } from '@/common/project'
 import { createStore } from '@/common/store'
 import { loadCloud, ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from '@/making/generation'
 import { inEnglish } from '@/making/model'
+import type { Sendable } from '@/making/world/media'
 import { hasKey } from '@/making/world/proxy'
 import { explainFailure, ServiceError } from '@/making/world/services'
 import { setUpCloudinary } from '@/ui/ai/backends'
@@ -10,7 +11,7 @@ import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
 import { filmOfShown } from '../bringHome'
-import type { MediaTool } from '../MediaTool'
+import type { MadeByTool, MediaTool } from '../MediaTool'
 import { clipSource, clipSourceAddress, loadClipSourceFile, withFilm } from '../source'
 
 export const needsKey = (service: string, label: string): string | null =>
@@ -159,24 +160,31 @@ export const compression: MediaTool = {
   kind: 'video',
   blocked: needsSource,
   about: () => 'Macht die Datei kleiner. Das Video geht dafür zu Cloudinary.',
-  async work({ clip, media, signal, step }) {
+  async work(task) {
+    const { clip, media, signal, step } = task
     await setUpCloudinary()
     step('Lade Video')
-    const file = await clipSource(clip, media)
-    step('Komprimieren')
     const { cloudinary } = await loadCloud()
-    const { url, compressedSize } = await withFilm(
-      { file, seconds: media?.duration, traits: media?.traits },
-      (film) =>
-        cloudinary.compressVideo(film, {
-          preset: 'web-optimal',
-          isUpright: (media?.height ?? 0) > (media?.width ?? 0),
-          signal,
-          onProgress: ({ phase, progress }) => step(PHASES[phase] ?? null, progress),
-        }),
-    )
-    const marker = { savedBytes: file.size - compressedSize }
-    return { url, name: `${media?.name ?? 'Video'} (komprimiert)`, marker }
+    const file = await clipSource(clip, media)
+    let savedBytes = 0
+    async function compress(film: Sendable) {
+      step('Komprimieren')
+      const { url, compressedSize } = await cloudinary.compressVideo(film, {
+        preset: 'web-optimal',
+        isUpright: (media?.height ?? 0) > (media?.width ?? 0),
+        signal,
+        onProgress: ({ phase, progress }) => step(PHASES[phase] ?? null, progress),
+      })
+      savedBytes = Math.min(file.size, film.size) - compressedSize
+      return { url }
+    }
+    const name = `${media?.name ?? 'Video'} (komprimiert)`
+    const whole = { file, seconds: media?.duration, traits: media?.traits }
+    const made: MadeByTool =
+      file.size > cloudinary.LARGEST_FILM
+        ? await filmOfShown(task, name, (part) => compress(part.file))
+        : { ...(await withFilm(whole, compress)), name }
+    return { ...made, marker: { ...made.marker, savedBytes } }
   },
   note: ({ savedBytes = 0 }) => savedBytes > 0 && `${formatBytes(savedBytes, '.')} gespart`,
 }
