@@ -12,7 +12,7 @@ import { sourceRangeOf } from '@/common/speed'
 import type { Draft, Effect } from './draft'
 import { isOver } from './lay'
 import { seconds } from './look'
-import { endOfCut, isWithAll, mainClips } from './parts'
+import { endOfCut, isNoiseOf, isWithAll, mainClips } from './parts'
 import { Unfit } from './unfit'
 
 /** So much longer or shorter than planned is told. */
@@ -88,9 +88,10 @@ export function noisesAgain({ before, state, placed, again, requests }: Draft): 
     const isAsked = requests.sfxRequests.some(
       (request) => request.clipId === clipId || Math.abs((request.atS ?? -1) - start) < SAME_MOMENT_S,
     )
-    if (!old || isAsked || transitionIn?.type !== old.transitionIn?.type) return []
+    if (!old || isAsked) return []
+    const isSame = transitionIn?.type === old.transitionIn?.type
     return noises
-      .filter(({ sfxForClipId }) => sfxForClipId === old.id)
+      .filter((noise) => noise.sfxForClipId === old.id && (isSame || !isNoiseOf(noise, old)))
       .map(({ sfxId, props }) => ({
         sfx: sfxId!,
         gainDb: 20 * Math.log10(Math.max(1, props?.volume ?? 100) / 100),

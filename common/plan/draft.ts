@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { changedAlone, type EditorAction } from '@/common/editing'
+import { changedAlone, type EditorAction, isHeld } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import {
   clipIs,
@@ -57,6 +57,11 @@ export interface Effect {
 export interface Placed {
   clip: TimelineClip
   track: TimelineTrack
+}
+
+export function open(placed: Placed): Placed {
+  if (isHeld(placed.track, placed.clip)) throw locked()
+  return placed
 }
 
 const THEIRS = new Set<RunPart | undefined>(['caption', 'ending'])
@@ -203,36 +208,33 @@ export class Draft {
     return found ?? this.partsOf(partOfTrack(usual)).find(isThere)?.track ?? null
   }
 
-  clip = (name: string | undefined): Placed => this.clips(name)[0]!
+  /** Also one that nobody may change: something else may begin with it. */
+  clip = (name: string | undefined): Placed => this.named(name)[0]!
 
-  /** The clip that a name means, with all of its pieces where somebody has cut it since. */
-  clips(name: string | undefined): Placed[] {
+  /** The clip that a name means, with all of its pieces where somebody has cut it since, to change them. */
+  clips = (name: string | undefined): Placed[] => this.named(name).map(open)
+
+  private named(name: string | undefined): Placed[] {
     const all = this.placed
     const byId = all.find(({ clip }) => clip.id === name)
-    if (byId) return [this.open(byId)]
+    if (byId) return [byId]
     const called = (some: Placed[]) => allNamed(some, ({ clip }) => clip.planName ?? clip.title, name)
     // Of those that this plan has laid, the one of the line above.
     const own = called(all.filter(({ clip }) => this.isNew(clip))).toSorted(
       (a, b) => this.orderOf(a.clip) - this.orderOf(b.clip),
     )
-    if (own.length > 0) return [this.open(own.at(-1)!)]
+    if (own.length > 0) return own.slice(-1)
     if (this.lost.has(looseName(name ?? ''))) throw new Unfit('kein Clip heißt so')
     const ofRuns = called(all.filter(({ clip }) => (clip.runId ?? clip.planName) !== undefined))
     const found = ofRuns.length > 0 ? ofRuns : allNamed(all, ({ clip }) => clip.title, name)
     if (found.length === 0) throw new Unfit('kein Clip heißt so')
     if (new Set(found.map(({ clip }) => uncutId(clip.id))).size > 1)
       throw new Unfit('mehrere Clips heißen so')
-    return found.toSorted((a, b) => a.clip.start - b.clip.start).map((piece) => this.open(piece))
+    return found.toSorted((a, b) => a.clip.start - b.clip.start)
   }
 
   private orderOf = ({ id }: TimelineClip) =>
     this.actions.findIndex(({ payload }) => (payload as { clip?: { id: string } })?.clip?.id === id)
-
-  private open(placed: Placed): Placed {
-    const { clip, track } = placed
-    if (clip.locked || track.locked) throw locked()
-    return placed
-  }
 
   /** What the run has brought goes before what the project had; of two media with one name there, the newer counts. */
   medium(name: string, fits: (medium: MediaItem) => boolean): MediaItem {

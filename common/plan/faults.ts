@@ -1,4 +1,4 @@
-import { clipAudioOf } from '@/common/audio'
+import { clipAudioOf, isTrackSolo } from '@/common/audio'
 import { blackStretches, endOfPictures } from '@/common/editing'
 import { clipEnd, type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
 import type { Box } from './box'
@@ -74,7 +74,9 @@ export function faultsOf(state: EditorState): string[] {
   const film = tracks.find(isMainTrack)?.clips ?? []
   const isRaw = (clip: TimelineClip) =>
     clip.type === 'video' && clip.duration > RAW_S && clip.duration > (mediumOf(clip)?.duration ?? 0) - SEEN_S
+  const alone = tracks.filter((track) => isTrackSolo(track, state.trackControls))
   return [
+    ...alone.map(({ name }) => `„${name}“ ist auf Solo, sonst ist nichts zu hören`),
     ...blackStretches(state)
       .filter(({ start, end, isEmpty }) => isEmpty && end - start > SEEN_S)
       .map(({ start, end }) => `${span(start, end)} ist kein Bild zu sehen`),

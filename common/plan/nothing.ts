@@ -21,8 +21,8 @@ const OF_OLD =
 /** Some of what music is called; free words without any of these, quotes, times or a dash may say that there is none. */
 const MUSICAL =
   /jazz|pop|rock|funk|soul|blues|folk|hip.?hop|lo-?fi|house|techno|electr|elektr|ambient|classic|klassi|orchest|cinematic|acoustic|akusti|piano|klavier|guitar|gitarr|violin|geige|cello|drum|schlagzeug|beat|synth|melod|chill|calm|ruhig|sanft|soft|warm|happy|fröhlich|heiter|sad|traurig|melanch|epi[cs]|drama|spann|suspense|dark|düster|upbeat|energ|treibend|inspir|motiv|corporate|romanti|world|latin|samba|walzer|waltz|march|marsch|christmas|weihnacht|swing|reggae|disco(?!n)|metal|punk(?!t)|indie|country|gospel|tango|bossa|salsa|trap|dubstep|edm|(?<!en)trance|schlager|chanson|ballad|choir|streicher|strings|(?<!sc)harfe|harp|flöte|flute|trompet|trumpet|saxo|akkordeon|accordion|ukulele|lusti|witzi|funny|playful|verspielt|heroi|triumph|festlich|powerful|kraftvoll|schwung|groov|relax|peaceful|friedlich|myster|geheimnis|nostalg|dream|träum|emotion|modern/iu
-/** "Spur [Music]: aus" mutes it, and a film without clips is no wish. */
-const ALWAYS_MEANT = new Set<PlanKind>(['Clip', 'Spur'])
+/** "Spur [Music]: aus" mutes it, a clip may have no type, and a film without clips is no wish. */
+const ALWAYS_MEANT = new Set<PlanKind>(['Clip', 'Spur', 'Clip-Typ'])
 const CUT = /^(?:(?:\p{L}+ )?(?:cut|schnitt)|hart|hard)\s*(?:$|[,;(])/iu
 /** Music without a voice. */
 export const UNSUNG = String.raw`(?:(?:ohne|no|without|kein(?:e[nrs]?)?)\s+(?:gesang|stimmen?|vocals?|voices?|singing|lyrics)|nicht gesungen)`

@@ -11,6 +11,7 @@ import {
 import type { Draft, Effect, Placed } from './draft'
 import { isOver, locking } from './lay'
 import { allNamed, looseName } from './names'
+import { isNoiseOf } from './parts'
 import { Unfit } from './unfit'
 
 /** Edits that take clips away; on the main track the next ones move up, also those that are locked. */
@@ -60,6 +61,10 @@ export function withoutPart(draft: Draft, all: readonly Placed[], name?: string)
   }
 }
 
+/** Takes away what a run has laid for the transition into a clip. */
+export const withoutNoise = ({ placed, isOfRuns }: Draft, clip: TimelineClip): EditorAction[] =>
+  removing(placed.filter((one) => isNoiseOf(one.clip, clip) && isOfRuns(one.clip)))
+
 /** Hard cuts in front of the clips that are named, or in the whole film of the runs. */
 export function withoutTransitions(draft: Draft, names: readonly string[]): EditorAction[] {
   // "A → B" names both.
@@ -69,11 +74,8 @@ export function withoutTransitions(draft: Draft, names: readonly string[]): Edit
     ? allNamed(open, ({ clip }) => clip.planName ?? clip.title, name)
     : open.filter(({ clip, track }) => isMainTrack(track) && draft.isOfRuns(clip))
   const cut = meant.filter(({ clip }) => clip.transitionIn ?? clip.transition)
-  const noises = draft.placed.filter(
-    ({ clip }) => draft.isOfRuns(clip) && cut.some((one) => one.clip.id === clip.sfxForClipId),
-  )
   return [
-    ...removing(noises),
+    ...cut.flatMap(({ clip }) => withoutNoise(draft, clip)),
     ...cut.map(({ clip, track }) => {
       const before = track.clips.find((other) => isSameTime(clipEnd(other), clip.start))
       return actionWith('ADD_TRANSITION', { clipAId: before?.id, clipBId: clip.id, transition: null })

@@ -13,11 +13,11 @@ import { sourceRangeOf } from '@/common/speed'
 import { newTransition, TRANSITION_CATALOGUE } from '@/common/transitions'
 import { asMadeBefore, leftFilm, transitionAgain } from './again'
 import { boxIn, intoBox, isInBox } from './box'
-import type { Draft, Effect, Placed } from './draft'
+import { type Draft, type Effect, open, type Placed } from './draft'
 import { layPicture, mainEnd, onMain, planClip } from './lay'
 import { seconds } from './look'
 import { allNamed, allNamedIn, looseName } from './names'
-import { removing } from './old'
+import { removing, withoutNoise } from './old'
 import { usualTrack } from './parts'
 import { type Place, placeIn } from './place'
 import type { PlanLine } from './read'
@@ -290,7 +290,9 @@ export function boxLine({ names: [name], rest }: PlanLine, draft: Draft): Effect
   const box = boxIn(rest, canvasOf(draft.state))
   try {
     // Somebody may have moved a picture since.
-    const others = draft.clips(name).filter(({ clip }) => !(draft.again.has(clip.id) && isInBox(clip, box)))
+    const pictures = draft.clips(name).filter(({ clip }) => clip.type !== 'audio')
+    if (pictures.length === 0) throw new Unfit('dort ist nichts zu sehen')
+    const others = pictures.filter(({ clip }) => !(draft.again.has(clip.id) && isInBox(clip, box)))
     return { actions: others.flatMap(({ clip }) => intoBox(draft.state, clip, draft.mediumOf(clip), box)) }
   } catch (error) {
     if (error instanceof Unfit) draft.emptyBoxes.push(box)
@@ -330,22 +332,21 @@ export function transitionLine({ names, rest: said }: PlanLine, draft: Draft): E
   )
   if (names.length === 0) throw unreadable()
   // "A → B" names both.
-  const { clip, track } = draft.clip(names.at(-1)?.split('→').at(-1)?.trim())
+  const { clip, track } = open(draft.clip(names.at(-1)?.split('→').at(-1)?.trim()))
   const [time] = new RegExp(String.raw`(?<![\p{L}\d-])${TIME}`, 'iu').exec(rest) ?? []
   const left = time ? undefined : /(?<!\p{L})\p{L}+ (?:sek|sec)\p{L}*|\d*½/iu.exec(rest)?.[0]
   const entry = transitionIn(time ? rest.replace(time, ' ') : rest)
   if (!entry) throw unreadable()
   const before = track.clips.find((other) => Math.abs(clipEnd(other) - clip.start) < NEIGHBOURS_S)
   if (!before || before === clip) throw new Unfit('vor dem Clip steht keiner')
+  open({ clip: before, track })
   // Each side of the cut plays its half.
   const duration = Math.min(time ? secondsIn(time) / 2 : 0, before.duration, clip.duration)
   const transition = { ...newTransition(entry), ...(duration > 0 && { duration }) }
   const { sfx } = transition
-  // The one that it replaces may have had a sound.
-  const old = draft.placed.filter((one) => one.clip.sfxForClipId === clip.id && draft.isOfRuns(one.clip))
   return {
     actions: [
-      ...removing(old),
+      ...withoutNoise(draft, clip),
       actionWith('ADD_TRANSITION', { clipAId: before.id, clipBId: clip.id, transition }),
     ],
     ...(left && { left }),

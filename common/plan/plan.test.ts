@@ -140,6 +140,8 @@ test.each([
   ['Format: hoch', 'Angabe nicht lesbar'],
   ['Spur []: stumm', 'Angabe nicht lesbar'],
   ['Clip-Typ [U]: Musik', 'er hat keinen Ton'],
+  ['Spur [Untertitel]: aus', 'dort ist nichts zu hören'],
+  ['- Auf Box begrenzen [M]: 0%,0%,100%,50%', 'dort ist nichts zu sehen'],
 ])('%s changes nothing: %s', (line, reason) =>
   expect(lower(line, { sources: ['v1'] })).toMatchObject({
     isPlan: true,
@@ -224,6 +226,23 @@ test.each([
   }
   expect(added?.transition.type).toBe(id)
 })
+
+test.each([true, false])(
+  'the noise of a clip stays when that gets a transition, from a locked one (%s) none',
+  (locked) => {
+    const film = project(
+      [
+        track('t1', [made('a', 0, { title: 'A', locked }), made('b', 3, { title: 'B' })]),
+        track('s', [made('pop', 3, { type: 'audio', sfxId: 'pop', sfxForClipId: 'b' })], { type: 'audio' }),
+      ],
+      { media },
+    )
+    const { actions, sfxRequests } = lower('Übergang [B]: crossfade\nSound [ding]: at [A]', {}, film)
+    expect(actions).toMatchObject(locked ? [] : [{ type: 'ADD_TRANSITION' }])
+    // What begins with a locked clip changes nothing of it.
+    expect(sfxRequests).toMatchObject([{ sfx: 'ding', clipId: 'a' }])
+  },
+)
 
 test('a transition is counted in frames, too', () => {
   const [adding] = lower('Übergang [old]: crossfade, 24 frames').actions
