@@ -37,7 +37,7 @@ export function AutoRemixSection({ clip, media }: ToolClip) {
     >
       <p className="text-muted text-xs">
         {marker?.duration
-          ? `Jetzt ${withComma(marker.duration, 1)} s lang.`
+          ? `Jetzt ${withComma(clip.duration, 1)} s lang.`
           : 'Kürzt oder verlängert Musik auf die Länge des Videos.'}
       </p>
     </AiToolSection>

@@ -1,18 +1,21 @@
 import { type AudioEffectId, clipAudioOf, withAudioEffect, withoutAudioEffect } from '@/common/audio'
 import { actionWith, historyCoalesceKey, soundsMeant } from '@/common/editing'
 import { type AudioEffectParams, type ClipAudio, clipTypesThatAre } from '@/common/project'
-import { useEditor } from '@/ui/editor/state'
-import { createClipServices } from '../panel/ClipContext'
-import { type ClipsMeant, useChosenClips } from '../panel/chosenClips'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { createClipServices, useClip } from '../panel/ClipContext'
+import { type ClipsMeant, chosenClips } from '../panel/chosenClips'
 
 const HEARD = clipTypesThatAre('heard')
 
 /** Reads and writes the sound settings of the selected clips: what is heard of them may lie on a track of its own. */
 export function useClipAudio(sounds: ClipsMeant = soundsMeant) {
-  const { clip, clips } = useChosenClips(HEARD, sounds)
+  const { clip: shown } = useClip()
   const editor = useEditor()
+  const clip = useEditorSelector((state) => sounds(state, shown)[0]!)
+  // In a long film that takes a while: only changes ask for all.
+  const meant = () => chosenClips(editor.getState(), shown, HEARD, sounds)
   const write = (next: (audio: ClipAudio) => ClipAudio) => {
-    const actions = clips.map((one) =>
+    const actions = meant().map((one) =>
       actionWith('UPDATE_CLIP_AUDIO', { clipId: one.id, audio: next(clipAudioOf(one)) }),
     )
     editor.apply(actions, { merge: historyCoalesceKey(actions[0]!) })
@@ -21,7 +24,7 @@ export function useClipAudio(sounds: ClipsMeant = soundsMeant) {
     clip,
     audio: clipAudioOf(clip),
     /** For what can be keyed. */
-    levels: createClipServices(editor, clip, () => {}, { editor, meant: () => clips }),
+    levels: createClipServices(editor, clip, () => {}, { editor, meant }),
     change: (values: Partial<ClipAudio>) => write((audio) => ({ ...audio, ...values })),
     /** Each clip keeps what it has besides. */
     changeEffect: (effect: AudioEffectId, change: (own: AudioEffectParams) => AudioEffectParams) =>

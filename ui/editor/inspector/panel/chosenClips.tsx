@@ -8,14 +8,19 @@ export type ClipsMeant = (state: EditorState, clip: TimelineClip) => TimelineCli
 
 const itself: ClipsMeant = (_, clip) => [clip]
 
-/** For sections that work out for each of the chosen clips of some types, or its sounds, what it gets. */
-export function useChosenClips(types: readonly TimelineClip['type'][], meant = itself) {
+type Types = readonly TimelineClip['type'][]
+
+/** The shown clip and all others of some types that are chosen with it, or their sounds. */
+export function chosenClips(state: EditorState, shown: TimelineClip, types: Types, meant = itself) {
+  const chosen = meantWith(state, shown).filter(({ id, type }) => id === shown.id || types.includes(type))
+  return [...new Set(chosen.flatMap((one) => meant(state, one)))]
+}
+
+/** For sections that work out for each of them what it gets. */
+export function useChosenClips(types: Types, meant = itself) {
   const { clip: shown, applyEach } = useClip()
   const clip = useEditorSelector((state) => meant(state, shown)[0]!)
-  const clips = useEditorSelector((state) => {
-    const chosen = meantWith(state, shown).filter(({ id, type }) => id === shown.id || types.includes(type))
-    return [...new Set(chosen.flatMap((one) => meant(state, one)))]
-  }, shallowEqual)
+  const clips = useEditorSelector((state) => chosenClips(state, shown, types, meant), shallowEqual)
   return {
     clip,
     clips,
