@@ -1,14 +1,12 @@
 import { actionWith, type EditorAction, newSourceOf } from '@/common/editing'
 import { base64Of, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { clipFile } from '@/common/timeline'
+import { clipFile, clipWindow } from '@/common/timeline'
 import type { PersistedMedium } from '@/making/world/media'
 import { buildUpscaleDeps, type UpscaleDeps } from './deps'
-import { spanOf, upscaleNeed } from './need'
+import { spanOf, USUAL_FPS, upscaleNeed } from './need'
 import { framesPerPiece, passSizes, passText, type UpscalePass, type UpscaleWork } from './passes'
 import { type VisibleSliceResult, visibleSlice } from './slice'
-
-const USUAL_FPS = 30
 
 export interface UpscaleClipOptions {
   clip: TimelineClip
@@ -152,14 +150,15 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
   if (media?.thumbnail) item.thumbnail = media.thumbnail
   if (media?.masterClipEffects) item.masterClipEffects = media.masterClipEffects
   const { start } = spanOf(clip, media)
+  const played = clipWindow(clip, media?.duration ?? 0) ?? { start, end: start + length }
   if (media?.changeOf) item.changeOf = { ...media.changeOf, from: media.changeOf.from + start }
   return [
     { type: 'ADD_MEDIA', payload: item },
     actionWith('REPLACE_CLIP_SOURCE', {
       clipId: clip.id,
       ...newSourceOf(item),
-      newInPoint: 0,
-      newOutPoint: length,
+      newInPoint: played.start - start,
+      newOutPoint: Math.min(length, played.end - start),
       sameTakeFrom: start,
     }),
     ...(slice

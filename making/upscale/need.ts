@@ -7,6 +7,7 @@ import { clipWindow } from '@/common/timeline'
 
 /** A clip's short side reaches at least so many pixels. */
 export const MIN_SHORT_SIDE = 1080
+export const USUAL_FPS = 30
 /** Less is not worth hours of a graphics card. */
 const LEAST_FACTOR = 1.02
 
@@ -49,9 +50,20 @@ export function sourceSizeOf(clip: TimelineClip, media: Medium): Size | null {
   return sizeIn(media) ?? sizeIn(clip as object) ?? sizeIn({ width: sourceWidth, height: sourceHeight })
 }
 
-/** The stretch of its source that a clip plays; empty when there is none. */
-export const spanOf = (clip: TimelineClip, media: Medium): { start: number; end: number } =>
-  clipWindow(clip, media?.duration ?? 0) ?? { start: 0, end: 0 }
+/**
+ * The stretch of its source that a clip plays, and the whole pictures around it whose sound fades over into its
+ * neighbours; empty when there is none.
+ */
+export function spanOf(clip: TimelineClip, media: Medium): { start: number; end: number } {
+  const { start, end } = clipWindow(clip, media?.duration ?? 0) ?? { start: 0, end: 0 }
+  const fps = media?.fps || USUAL_FPS
+  const beyond = (fade: TimelineClip['crossfadeIn']) =>
+    Math.ceil(((fade?.duration ?? 0) / 2) * (clip.speed?.rate || 1) * fps) / fps
+  return {
+    start: Math.max(0, start - beyond(clip.crossfadeIn)),
+    end: Math.min(media?.duration || end, end + beyond(clip.crossfadeOut)),
+  }
+}
 
 /** How a whole source lies in the frame at 100 %. */
 export function fitScale(

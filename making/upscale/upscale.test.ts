@@ -1,6 +1,9 @@
 import { expect, it, vi } from 'vitest'
+import { tenths } from '@/common/basics'
+import { syncedReducer } from '@/common/editing'
 import { savedPictureAt, throughMatrix } from '@/common/layout'
 import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { planSounds } from '@/common/timeline'
 import { clipsToUpscale, passSizes, upscaleClip, upscaleNeed, upscaleTimeline, visibleSlice } from '.'
 import type { UpscaleDeps } from './deps'
 
@@ -248,6 +251,20 @@ const timelineOf = (clips: TimelineClip[], media: MediaItem[]) => ({
   media,
   canvasSettings: { ...createEditorState().canvasSettings, ...canvas },
   tracks: [{ ...emptyTrack({ id: 't', name: 'Video 1', type: 'video' }), clips }],
+})
+
+it('a sound that fades over into the next one still does when both clips were made larger', async () => {
+  const { deps } = depsWith()
+  const fade = { duration: 0.5, type: 'constantPower', beyondCut: true } as const
+  const clips = [
+    clipOf({ id: 'a', crossfadeOut: { ...fade, linkedClipId: 'b' } }),
+    clipOf({ id: 'b', start: 10, inPoint: 40, outPoint: 50, crossfadeIn: { ...fade, linkedClipId: 'a' } }),
+  ]
+  const film = timelineOf(clips, [mediumOf(1280, 720)])
+  const { actions } = await upscaleTimeline(film, { projectPath: '/project', deps })
+  const { media, ...larger } = actions.reduce(syncedReducer, film)
+  const heard = planSounds({ ...larger, mediaById: new Map(media.map((item) => [item.id, item])) })
+  expect(heard.map(({ pieces: [piece] }) => tenths(piece!.end - piece!.start))).toEqual([10.3, 10.3])
 })
 
 it('leaves clips alone that could not play a new file', () => {
