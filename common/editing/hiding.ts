@@ -15,6 +15,9 @@ const HIDING: Readonly<Record<string, (clip: TimelineClip) => ClipProps>> = {
   'text color': overTextColor,
   'shape color': () => ({ 'fill.type': 'solid' }),
   'shape strokeColor': () => ({ 'stroke.gradient': undefined }),
+  // Round shapes from the catalogue have radii in place of a size.
+  'shape shape.width': () => ({ 'shape.radiusX': undefined }),
+  'shape shape.height': () => ({ 'shape.radiusY': undefined }),
   'sticker emoji': () => ({ stickerSrc: null, isGiphy: false }),
 }
 

@@ -1,25 +1,17 @@
 import { useState } from 'react'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { ANIMATION_CATEGORIES } from '@/common/panels'
-import type { ClipAnimation, ClipLoopAnimation, TimelineClip } from '@/common/project'
+import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
-import { useDispatch, useEditor } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { CategoryTabs, Icon, SearchField } from '@/ui/shell/kit'
 import { CardSection } from '../panel/CardSection'
 import { useClip } from '../panel/ClipContext'
 import { AnimationCard, CardFrame } from './AnimationCard'
 import { playOnce } from './playOnce'
-import {
-  type AnimationSlot,
-  type CatalogPreset,
-  currentPresetFor,
-  presetsFor,
-  slotOf,
-  withoutPreset,
-  withPreset,
-  withSlot,
-} from './slots'
+import { type CatalogPreset, currentPresetFor, presetsFor, slotOf, withoutPreset, withPreset } from './slots'
 import { AnimationTimelineSlider, LoopTimelineSlider } from './TimingBars'
+import { withLength, withLoopEdge } from './timing'
 
 const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
 
@@ -28,24 +20,34 @@ const animated = ({ id: clipId }: TimelineClip, animation: ClipAnimation): Edito
 
 /** How long the chosen animations last. */
 export function AnimationTimingSection() {
-  const { clip } = useClip()
-  const dispatch = useDispatch()
+  const { clip, meant, applyEach } = useClip()
   const { animation, duration } = clip
-  const apply = (slot: AnimationSlot, value: ClipLoopAnimation | null) =>
-    dispatch(animated(clip, withSlot(animation, slot, value)))
+  /** Each of the chosen clips has a length of its own, and maybe another animation. */
+  const change = (edge: string, timed: (animation: ClipAnimation, total: number) => ClipAnimation) =>
+    applyEach(
+      meant().flatMap((one) =>
+        one.animation ? animated(one, timed(one.animation, one.duration * 1000)) : [],
+      ),
+      { merge: `timing|${clip.id}|${edge}` },
+    )
   // Always there, so that the cards below stay where they were clicked.
   return (
     <FixedSection title="Zeitverlauf" icon="clock">
       <AnimationTimelineSlider
         clipDuration={duration}
-        currentAnimation={animation}
-        onUpdateAnimation={apply}
+        animation={animation}
+        onChange={(side, ms) => change(side, (own, total) => withLength(own, side, ms, total))}
       />
       {animation?.loop?.presetId && (
         <LoopTimelineSlider
           clipDuration={duration}
           loopAnimation={animation.loop}
-          onUpdateAnimation={apply}
+          onChange={(edge, ms) =>
+            change(edge, (own, total) => ({
+              ...own,
+              loop: own.loop && withLoopEdge(own.loop, edge, ms, total),
+            }))
+          }
         />
       )}
     </FixedSection>

@@ -24,6 +24,7 @@ import {
   type PropsPatch,
   propertyOfClip,
   type TimelineClip,
+  valueAtPath,
 } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { clipsReadBy } from '@/common/timeline'
@@ -94,20 +95,28 @@ export function meantNote(
 const isAlike = (one: TimelineClip, other: TimelineClip) =>
   one.type === other.type && !one.captionData === !other.captionData
 
+/** A clip without such a record goes without, and doesn't get it by what is set of another's. */
+const THINGS = new Set(['stroke', 'taper', 'gradient', 'particleEmitter'])
+
+const lacks = ({ props }: TimelineClip, path: readonly string[]) =>
+  path.some((key, i) => THINGS.has(key) && !valueAtPath(props, path.slice(0, i + 1).join('.')))
+
 /** Whether two clips keep a property in the same place: titles and films stand somewhere, and only titles have a font. */
 export function isShared(one: TimelineClip, other: TimelineClip, name: string): boolean {
+  if (lacks(other, name.split('.').slice(0, -1))) return false
   const [row, same] = [one, other].map((clip) => propertyOfClip(clip, name))
   return isAlike(one, other) || Boolean(row && same && row.at === same.at)
 }
 
 /** Another value with what changed between two: whatever else it says stays. */
-function changedLike(other: unknown, before: unknown, after: unknown): unknown {
+function changedLike(other: unknown, before: unknown, after: unknown, name: string): unknown {
   if (!isRecord(after)) return after
+  if (THINGS.has(name) && isRecord(before) !== isRecord(other)) return other
   const was = isRecord(before) ? before : {}
   const next = isRecord(other) ? { ...other } : {}
   for (const key of new Set([...Object.keys(was), ...Object.keys(after)])) {
     if (valuesEqual(was[key], after[key])) continue
-    if (key in after) next[key] = changedLike(next[key], was[key], after[key])
+    if (key in after) next[key] = changedLike(next[key], was[key], after[key], key)
     else delete next[key]
   }
   return next
@@ -142,7 +151,7 @@ const COPIES: Copies = {
     // Who chooses once more what the shown clip has means the others.
     const values = (changed.length > 0 ? changed : shared).map(([name, next]) => [
       name,
-      changedLike(settingIn(to, name), settingIn(from, name), next),
+      changedLike(settingIn(to, name), settingIn(from, name), next, name),
     ])
     if (values.length === 0) return []
     return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: to.id, props: Object.fromEntries(values) } }]
@@ -158,12 +167,6 @@ const COPIES: Copies = {
   UPDATE_SPEED_TRANSITION: (payload, _, { id: clipId }) => [
     { type: 'UPDATE_SPEED_TRANSITION', payload: { ...payload, clipId } },
   ],
-  UPDATE_CLIP_ANIMATION({ animation }, from, to) {
-    // Titles have animations of their own.
-    if ((from.type === 'text') !== (to.type === 'text')) return []
-    const next = changedLike(to.animation, from.animation, animation) as typeof animation
-    return [{ type: 'UPDATE_CLIP_ANIMATION', payload: { clipId: to.id, animation: next } }]
-  },
   SET_FRAME_BLENDING: (payload, _, { id: clipId }) => [
     { type: 'SET_FRAME_BLENDING', payload: { ...payload, clipId } },
   ],

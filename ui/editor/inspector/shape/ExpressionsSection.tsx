@@ -1,4 +1,4 @@
-import { type ClipExpression, clipPropertiesOf } from '@/common/project'
+import { type ClipExpression, clipPropertiesOf, valueAtPath } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { ExpressionRow } from './ExpressionRow'
@@ -12,6 +12,12 @@ export function ExpressionsSection() {
   const { clip, props } = useShape()
   const { apply } = useEditor()
   const expressions = props.expressions ?? {}
+  /** Stars have no width, and shapes without an outline nothing that could be trimmed. */
+  const isThere = (property: string) =>
+    property in expressions ||
+    (property.startsWith('shape.')
+      ? valueAtPath(props, property)
+      : !/^(stroke|trim)/.test(property) || props.stroke)
   const set = (propertyName: string, expression: ClipExpression | null) =>
     apply([{ type: 'SET_EXPRESSION', payload: { clipId: clip.id, propertyName, expression } }], {
       merge: `expression|${clip.id}|${propertyName}`,
@@ -22,7 +28,7 @@ export function ExpressionsSection() {
       icon="function"
       badge={Object.keys(expressions).length || undefined}
     >
-      {[...EVERYWHERE, ...(props.enable3D ? IN_SPACE : [])].map((property) => (
+      {[...EVERYWHERE, ...(props.enable3D ? IN_SPACE : [])].filter(isThere).map((property) => (
         <ExpressionRow
           key={property}
           property={property}

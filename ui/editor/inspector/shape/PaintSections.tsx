@@ -1,7 +1,15 @@
-import type { ClipFill, ClipGradient, ClipStroke } from '@/common/graphics'
+import {
+  type ClipFill,
+  type ClipGradient,
+  type ClipStroke,
+  type ShapeClipProps,
+  shapePropsOf,
+} from '@/common/graphics'
+import type { ClipProps } from '@/common/project'
 import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { gradientOf } from '@/ui/render/shapes'
 import { choicesOf } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
 import { GradientField } from './GradientField'
 import { ColorPropertyRow, SelectRow, ShapeNumberRow } from './rows'
 import { fillAs, outlined, stopsFrom } from './shapeEdits'
@@ -14,29 +22,46 @@ const FILLS = [
   { value: 'none', label: 'Keine', icon: 'block' },
 ]
 
+const UNPAINTED = { fill: { type: 'solid', color: '#ffffff', opacity: 100 } as ClipFill, stroke: null }
+
+interface Paints {
+  fill: ClipFill
+  stroke: ClipStroke
+}
+
+/** A shape with another fill or outline, if it has one; of several, the lowest is changed. */
+function repainted<Home extends keyof Paints>(
+  props: ShapeClipProps,
+  home: Home,
+  change: (paint: Paints[Home]) => Paints[Home],
+): ClipProps {
+  const [first, ...others] = (props[`${home}s`] ?? []) as Paints[Home][]
+  if (first) return { [`${home}s`]: [change(first), ...others] }
+  const own = (props[home] ?? UNPAINTED[home]) as Paints[Home] | null
+  return own ? { [home]: change(own) } : {}
+}
+
 /** What the shape is filled with. Shapes with several fills keep them; this is the lowest. */
 export function FillSection() {
-  const { props, write } = useShape()
-  const listed = props.fills?.[0]
-  const fill: ClipFill = listed ?? props.fill ?? { type: 'solid', color: '#ffffff', opacity: 100 }
+  const { props } = useShape()
+  const { changeProps, editClipProperty, editClipProperties } = useClip()
+  const fill = props.fills?.[0] ?? props.fill ?? UNPAINTED.fill
   const type = fill.type ?? 'solid'
-  const change = (patch: ClipFill) => {
-    const next = { ...fill, ...patch }
-    if (listed) write('fills', props.fills!.with(0, next))
-    else write('fill', next)
-  }
+  /** Each of the chosen shapes begins with its own colours. */
+  const choose = (next: string) =>
+    editClipProperties((one) => repainted(shapePropsOf(one), 'fill', (own) => fillAs(own, next)))
   // Where a ready-made shape keeps its gradient in the fill, the first edit moves it to its usual place.
-  const changeGradient = (gradient: ClipGradient) => change({ gradient, stops: undefined, angle: undefined })
+  const changeGradient = (gradient: ClipGradient) =>
+    changeProps(repainted(props, 'fill', (own) => ({ ...own, gradient, stops: undefined, angle: undefined })))
   return (
     <SearchableSection title="Füllung" icon="format_color_fill">
-      <SelectRow
-        label="Füllung"
-        value={type}
-        options={FILLS}
-        onChange={(next) => change(fillAs(fill, next))}
-      />
+      <SelectRow label="Füllung" value={type} options={FILLS} onChange={choose} />
       {type === 'solid' && (
-        <ColorPropertyRow label="Farbe" color={fill.color} onChange={(color) => change({ color })} />
+        <ColorPropertyRow
+          label="Farbe"
+          color={fill.color}
+          onChange={(color) => editClipProperty('color', color)}
+        />
       )}
       {type.endsWith('gradient') && (
         <GradientField
@@ -45,7 +70,7 @@ export function FillSection() {
           onChange={changeGradient}
         />
       )}
-      {type !== 'none' && !listed && (
+      {type !== 'none' && !props.fills?.length && (
         <ShapeNumberRow path="fill.opacity" label="Deckkraft" min={0} max={100} unit="%" fallback={100} />
       )}
     </SearchableSection>
@@ -71,19 +96,19 @@ const colouringOf = ({ gradient }: ClipStroke) =>
         ? 'radial'
         : 'linear'
 
+function colouredBy({ gradient, ...stroke }: ClipStroke, next: string): ClipStroke {
+  if (next === 'solid') return stroke
+  const isAlong = next === 'along-path'
+  const type = isAlong ? 'linear' : next
+  const gradientMode = isAlong ? next : undefined
+  return { ...stroke, gradient: { stops: stopsFrom(stroke.color), ...gradient, type, gradientMode } }
+}
+
 function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
+  const { editClipProperties } = useClip()
   const colouring = colouringOf(stroke)
-  const choose = (next: string) => {
-    if (next === 'solid') return change({ gradient: undefined })
-    const isAlong = next === 'along-path'
-    const gradient = {
-      ...stroke.gradient,
-      type: isAlong ? 'linear' : next,
-      gradientMode: isAlong ? next : undefined,
-      stops: stroke.gradient?.stops ?? stopsFrom(stroke.color),
-    }
-    change({ gradient })
-  }
+  const choose = (next: string) =>
+    editClipProperties((one) => repainted(shapePropsOf(one), 'stroke', (own) => colouredBy(own, next)))
   return (
     <>
       <SelectRow label="Farbe aus" value={colouring} options={COLOURS} onChange={choose} />
@@ -175,14 +200,12 @@ const STROKE_ROWS = [
 ]
 
 export function StrokeSection() {
-  const { props, write, writeAll } = useShape()
+  const { props, writeAll } = useShape()
+  const { changeProps } = useClip()
   const listed = props.strokes?.[0]
   const stroke = listed ?? props.stroke
-  const change = (patch: ClipStroke) => {
-    const next = { ...stroke, ...patch }
-    if (listed) write('strokes', props.strokes!.with(0, next))
-    else write('stroke', next)
-  }
+  const change = (patch: ClipStroke) =>
+    changeProps(repainted(props, 'stroke', (own) => ({ ...own, ...patch })))
   const select = (
     label: string,
     key: 'lineCap' | 'lineJoin' | 'paintStyle',

@@ -86,13 +86,13 @@ interface ShapeNumberRowProps extends Omit<PropertySliderRowProps, 'value' | 'on
 }
 
 export function ShapeNumberRow({ path, fallback, canBeKeyed = true, ...row }: ShapeNumberRowProps) {
-  const { clip, time, numberAt, editClipProperty, toggleKeyframe } = useShape()
+  const { clip, time, write, numberAt, editClipProperty, toggleKeyframe } = useShape()
   const value = numberAt(path, fallback)
   const fps = useEditorSelector((state) => state.fps)
   const isKeyed = isKeyedAt(clip.keyframes, path, time, fps)
   return (
     <PropertySliderRow
-      onChange={(next) => editClipProperty(path, next)}
+      onChange={(next) => (canBeKeyed ? editClipProperty : write)(path, next)}
       {...row}
       value={value}
       after={

@@ -1,0 +1,143 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import type { TimelineClip } from '@/common/project'
+import { EditorContext } from '@/ui/editor/state'
+import { SHAPE_PRESETS, shapePresetProps } from '@/ui/render/shapes'
+import { AnimationTimingSection } from '../animation/TextAnimationSection'
+import { ClipContext, createClipServices } from '../panel/ClipContext'
+import { editorOfAll, meantWith } from '../panel/forAll'
+import { EmitterSection } from './EmitterSection'
+import { GeometrySection } from './GeometrySection'
+import { FillSection, StrokeSection } from './PaintSections'
+
+interface Control {
+  label?: string
+  ariaLabel?: string
+  onChange: (value: unknown) => void
+}
+
+const controls = vi.hoisted(() => new Map<string, (value: unknown) => void>())
+const kit = vi.hoisted(() => {
+  const control = ({ label, ariaLabel, onChange }: Control) => {
+    controls.set(ariaLabel ?? label!, onChange)
+    return null
+  }
+  return { Toggle: control, Slider: control, ChoiceRow: control, InlineNumberField: control }
+})
+vi.mock('@/ui/shell/kit', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/kit')>()),
+  ...kit,
+}))
+vi.mock('@/ui/editor/kit', async (original) => ({
+  ...(await original<typeof import('@/ui/editor/kit')>()),
+  ColorRow: ({ label, onChange }: Control) => kit.Toggle({ label: `${label} wählen`, onChange }),
+  CheckRow: kit.Toggle,
+  SearchableSection: ({ children }: { children: React.ReactNode }) => children,
+}))
+vi.mock('@/ui/shell/store', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/store')>()),
+  useStoreSelector: (store: { get(): unknown }, choose: (state: unknown) => unknown) => choose(store.get()),
+}))
+vi.mock('@/ui/editor/state', async (original) => ({
+  ...(await original<typeof import('@/ui/editor/state')>()),
+  usePlayheadTime: () => 1,
+}))
+
+const presetOf = (id: string) => shapePresetProps(SHAPE_PRESETS.find((preset) => preset.id === id)!)
+const RED = {
+  shape: { shapeType: 'rectangle', width: 100, height: 100 },
+  fill: { type: 'solid', color: '#ff0000' },
+}
+const OUTLINED = { ...RED, stroke: { color: '#ff0000', width: 9 } }
+const SENDING = { ...RED, particleEmitter: { rate: 50 } }
+
+/** Both are chosen, the first one is shown, and one of its controls is used; answers what became of the two. */
+function use(
+  Section: () => React.ReactNode,
+  label: string,
+  value: unknown,
+  [shown, other]: readonly Partial<TimelineClip>[],
+  more = {},
+) {
+  const clips = [shown, other].map((one, i) => clip(`${i}`, 0, 4, { type: 'shape', ...one }))
+  const tracks = clips.map((one) => track(`t${one.id}`, [one]))
+  const history = createEditorHistory({
+    ...project(tracks, more),
+    selectedClipIds: ['0', '1'],
+    selectedClipId: '0',
+  })
+  const now = (id: string) => clipOf(history.getState(), id)
+  const own = { ...history, playhead: { getTime: () => 1 } } as never
+  const editor = editorOfAll(own, '0')
+  const meant = () => meantWith(history.getState(), now('0'))
+  controls.clear()
+  renderToStaticMarkup(
+    <EditorContext value={editor}>
+      <ClipContext value={createClipServices(own, now('0'), () => {}, { editor, meant })}>
+        <Section />
+      </ClipContext>
+    </EditorContext>,
+  )
+  controls.get(label)!(value)
+  return [now('0'), now('1')] as const
+}
+
+test.each([
+  ['no outline by the width of another’s', StrokeSection, 'Breite', 20, OUTLINED, RED, {}],
+  ['no outline by the colour of another’s', StrokeSection, 'Farbe wählen', '#0000ff', OUTLINED, RED, {}],
+  ['no particles by the speed of another’s', EmitterSection, 'Speed', 200, SENDING, RED, {}],
+  ['its own outline when another gets one', StrokeSection, 'Kontur zeichnen', true, RED, OUTLINED, {}],
+  ['its own particles when another gets some', EmitterSection, 'Partikel aussenden', true, RED, SENDING, {}],
+  ['its colour when another’s gradient turns', FillSection, 'Angle', 90, presetOf('polygon-hex'), RED, {}],
+  [
+    'a gradient of its own colour',
+    FillSection,
+    'Füllung',
+    'radial-gradient',
+    presetOf('polygon-hex'),
+    RED,
+    { fill: { type: 'radial-gradient', gradient: { stops: [{ color: '#ff0000' }, {}] } } },
+  ],
+  [
+    'a new colour in place of a gradient',
+    FillSection,
+    'Farbe wählen',
+    '#00ff00',
+    RED,
+    presetOf('polygon-hex'),
+    { fill: { type: 'solid', color: '#00ff00' } },
+  ],
+  [
+    'a new width, also a circle',
+    GeometrySection,
+    'Breite',
+    300,
+    RED,
+    presetOf('circle-solid'),
+    { shape: { width: 300, radiusX: undefined } },
+  ],
+])('a shape that is chosen with another has %s', (_, Section, label, value, shown, other, change) => {
+  const [, after] = use(Section, label, value, [{ props: shown }, { props: other }])
+  expect(after.props).toMatchObject({ ...other, ...change })
+  for (const name of ['stroke', 'particleEmitter']) expect(after.props?.[name]).toEqual(other[name as never])
+})
+
+test('a longer way in fits into each of the chosen clips, and none gets one by it', () => {
+  const way = (durationMs: number) => ({ presetId: 'fade-in', durationMs })
+  const long = { animation: { in: way(500) } }
+  const lengthen = (other: Partial<TimelineClip>) =>
+    use(AnimationTimingSection, 'Ein: Dauer', 2, [long, other])[1].animation
+  expect(lengthen({ duration: 1, animation: { in: way(300), out: way(300) } })).toEqual({
+    in: way(700),
+    out: way(300),
+  })
+  expect(lengthen({})).toBeUndefined()
+})
+
+test('what can’t move gets no keyframes by itself', () => {
+  const star = { props: presetOf('star-5') }
+  const [shown] = use(GeometrySection, 'Radius', 90, [star, star], { autoKeyframe: true })
+  expect([shown.keyframes, shown.props?.shape]).toMatchObject([{}, { outerRadius: 90 }])
+})
