@@ -4,9 +4,10 @@ import { evaluateClipAnimation } from '@/common/animations'
 import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
-import type { TimelineClip } from '@/common/project'
+import type { ClipProps, TimelineClip } from '@/common/project'
 import { EditorContext } from '@/ui/editor/state'
 import { PictureAnimationSection } from '../animation/TextAnimationSection'
+import { BackgroundBlurSection } from '../picture/BackgroundBlurSection'
 import { ClipRectSection } from '../picture/ClipRectSection'
 import { FitSection } from '../picture/FitSection'
 import { ShapePropertyRow } from '../shape/rows'
@@ -59,9 +60,9 @@ function Slower() {
 }
 
 /** Two photos beside each other, both chosen, and one that follows. */
-function photos(more: Partial<TimelineClip>, scale = 40) {
+function photos(more: Partial<TimelineClip>, props: ClipProps = { scale: 40 }) {
   const photo = (id: string, posX: number) =>
-    clip(id, 0, 4, { type: 'image', mediaId: 'm', props: { scale, posX }, ...(id === 'B' && more) })
+    clip(id, 0, 4, { type: 'image', mediaId: 'm', props: { ...props, posX }, ...(id === 'B' && more) })
   const media = [
     { id: 'm', name: 'm', type: 'image', width: 1600, height: 1200 },
     { id: 'upright', name: 'u', type: 'image', width: 1080, height: 1920 },
@@ -80,6 +81,7 @@ function photos(more: Partial<TimelineClip>, scale = 40) {
       <ClipContext value={services}>
         <ClipRectSection />
         <FitSection />
+        <BackgroundBlurSection />
         <PictureAnimationSection />
         <Slower />
         <ShapePropertyRow name="scaleX" />
@@ -93,6 +95,16 @@ test('photos beside each other that are limited to their boxes together stay in 
   const now = photos({})
   presses.get('Auf Box begrenzen')!()
   expect(['A', 'B'].map((id) => now(id).props?.clipRect)).toMatchObject([{ x: 10 }, { x: 60 }])
+})
+
+test('photos get blurred edges together where only the shown one has them, each as blurred as it was', () => {
+  const bgBlur = { enabled: false, intensity: 80 }
+  const now = photos({ props: { bgBlur } }, { bgBlur: { enabled: true, intensity: 20 } })
+  presses.get('Freie Ränder füllen')!()
+  expect(['A', 'B'].map((id) => now(id).props?.bgBlur)).toEqual([
+    { enabled: true, intensity: 20 },
+    { enabled: true, intensity: 80 },
+  ])
 })
 
 test('a clip that moves gets a new value of several where the playhead stands', () => {
@@ -122,7 +134,7 @@ test('a title that is chosen with a photo keeps its own animation when that gets
 test('an upright photo that fills its half stays as it is when another one is to fill the frame', () => {
   const right = SPLIT_LAYOUTS.find(({ id }) => id === 'split-right')!
   const props = splitLayoutProps(right, { width: 1920, height: 1080 }, { width: 607.5, height: 1080 })
-  const now = photos({ mediaId: 'upright', props }, 120)
+  const now = photos({ mediaId: 'upright', props }, { scale: 120 })
   presses.get('Ausfüllen')!()
   expect(now('B').props).toEqual(props)
 })

@@ -8,19 +8,20 @@ const PICTURES = clipTypesThatAre('fitted')
 
 /** Fills what the chosen clips leave free of the frame with their own pictures, blurred. */
 export function BackgroundBlurSection() {
-  const { clip, changeProps } = useClip()
+  const { clip, editClipProperties } = useClip()
   const { clips } = useChosenClips(PICTURES)
   const blurOf = ({ props }: TimelineClip) => props?.bgBlur as Partial<typeof DEFAULT_BG_BLUR> | undefined
-  const bgBlur = blurOf(clip)
   const isOn = clips.every((one) => blurOf(one)?.enabled)
-  const shown = { ...DEFAULT_BG_BLUR, ...bgBlur, enabled: isOn }
-  const rows = rowsOf(shown, (values) => changeProps({ bgBlur: { ...bgBlur, ...values } }))
+  const shown = { ...DEFAULT_BG_BLUR, ...blurOf(clip), enabled: isOn }
+  const rows = rowsOf(shown, (values) =>
+    editClipProperties((one) => ({ bgBlur: { ...blurOf(one), ...values } })),
+  )
   return (
     <FixedSection
       title="Unscharfer Hintergrund"
       icon="blur_on"
       hasChanges={clips.some((one) => blurOf(one)?.enabled)}
-      onReset={() => changeProps({ bgBlur: { ...DEFAULT_BG_BLUR } })}
+      onReset={() => editClipProperties({ bgBlur: { ...DEFAULT_BG_BLUR } })}
     >
       {rows.check('enabled', 'Freie Ränder füllen')}
       {shown.enabled && rows.slider('intensity', 'Unschärfe', { initial: DEFAULT_BG_BLUR.intensity })}

@@ -15,7 +15,7 @@ export function MotionBlurSection() {
     <FixedSection
       title="Bewegungsunschärfe"
       icon="motion_blur"
-      hasChanges={Boolean(stored)}
+      hasChanges={settings.enabled}
       onReset={() => changeProps({ motionBlur: { ...MOTION_BLUR_DEFAULTS } })}
     >
       {rows.check('enabled', 'Bewegte Bilder verwischen')}

@@ -1,10 +1,11 @@
-import { SPLIT_LAYOUTS, type SplitLayout, splitLayoutProps } from '@/common/layout'
-import { canvasOf } from '@/common/project'
+import { SPLIT_LAYOUTS, type SplitLayout } from '@/common/layout'
+import { canvasOf, MEDIUM_PICTURES, type TimelineClip } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { freeForLayout } from './frameRules'
+import { useChosenClips } from '../panel/chosenClips'
+import { layoutProps, standingActions } from './frameRules'
 import { drawnPictureOf } from './useSourceSize'
 
 /** The frame with the part that a clip fills. */
@@ -19,14 +20,17 @@ const SplitGlyph = ({ area: [x, y, width, height] }: SplitLayout) => (
 
 /** Several clips side by side: each fills its part of the frame. */
 export function SplitSection() {
-  const { clip, editClipProperties } = useClip()
+  const { clip, editClipProperties, applyEach } = useClip()
+  const { clips } = useChosenClips(MEDIUM_PICTURES)
   const { getState } = useEditor()
   const current = String(clip.props?.splitLayout ?? 'none')
-  const apply = (layout: SplitLayout) =>
-    editClipProperties((one) => ({
-      ...freeForLayout(one.props),
-      ...splitLayoutProps(layout, canvasOf(getState()), drawnPictureOf(getState(), one)),
-    }))
+  const apply = (layout: SplitLayout) => {
+    const state = getState()
+    const propsOf = (one: TimelineClip) =>
+      layoutProps(one, layout, canvasOf(state), drawnPictureOf(state, one))
+    if (state.autoKeyframe) editClipProperties(propsOf)
+    else applyEach(clips.flatMap((one) => standingActions(one, propsOf(one))))
+  }
   return (
     <FixedSection
       title="Aufteilung"

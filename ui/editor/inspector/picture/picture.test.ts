@@ -4,7 +4,7 @@ import { ASPECT_RATIOS } from '@/common/geometry'
 import { drawnPicture, SPLIT_LAYOUTS, savedPictureAt, splitLayoutProps, throughMatrix } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
 import { placesInFormat, planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
-import { frameAspectProps, freeForLayout, hasFrameAspect } from './frameRules'
+import { frameAspectProps, hasFrameAspect, layoutProps, standingActions } from './frameRules'
 import { useSourceSize } from './useSourceSize'
 
 const open = vi.hoisted(() => ({ state: null as unknown }))
@@ -85,13 +85,16 @@ test.each([
 ])('%s fills its half of the frame with its middle', (_, id, size, frame, own: ClipProps, before = frame) => {
   const layout = SPLIT_LAYOUTS.find((one) => one.id === id)!
   const medium: MediaItem = { id: 'm', name: 'm', type: 'video', ...size }
-  const whole = clip('c', 0, 4, { type: 'video', mediaId: 'm', props: own })
-  const half = splitLayoutProps(layout, before, drawnPicture(whole, size, before))
-  const props = { ...freeForLayout(own), ...half }
+  // As presets and runs let photos grow.
+  const keyframes = {
+    scale: [100, 140].map((value, i) => ({ time: 4 * i, value, easing: 'linear' as const })),
+  }
+  const whole = clip('c', 0, 4, { type: 'video', mediaId: 'm', props: own, keyframes })
+  const props = layoutProps(whole, layout, before, drawnPicture(whole, size, before))
   const laid = run(
     project([track('t', [whole])], { media: [medium] }),
     { type: 'SET_CANVAS_SETTINGS', payload: before },
-    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props } },
+    ...standingActions(whole, props),
   )
   const film = run(laid, { type: 'SET_CANVAS_SETTINGS', payload: frame }, ...placesInFormat(laid, frame))
   expect(clipOf(film, 'c').props?.clipRect).toBeUndefined()
