@@ -11,8 +11,12 @@ function overTextColor({ props }: TimelineClip): ClipProps {
 }
 
 /** What has to go for a property to show, by the kind of clip and the property's name. */
-const HIDING: Readonly<Record<string, (clip: TimelineClip) => ClipProps>> = {
+const HIDING: Readonly<Record<string, (clip: TimelineClip, value?: unknown) => ClipProps>> = {
   'text color': overTextColor,
+  'text textEffect': ({ props }, effect) =>
+    props?.fillGradientEnabled && 'WebkitTextFillColor' in textStyleCss(effect as string | undefined)
+      ? { fillGradientEnabled: false }
+      : {},
   'shape color': () => ({ 'fill.type': 'solid' }),
   'shape strokeColor': () => ({ 'stroke.gradient': undefined }),
   // Round shapes from the catalogue have radii in place of a size.
@@ -21,8 +25,8 @@ const HIDING: Readonly<Record<string, (clip: TimelineClip) => ClipProps>> = {
   'sticker emoji': () => ({ stickerSrc: null, isGiphy: false }),
 }
 
-export const withoutHiding = (clip: TimelineClip, name: string): ClipProps =>
-  HIDING[`${clip.type} ${name}`]?.(clip) ?? {}
+export const withoutHiding = (clip: TimelineClip, name: string, value?: unknown): ClipProps =>
+  HIDING[`${clip.type} ${name}`]?.(clip, value) ?? {}
 
 const LISTS: Readonly<Record<string, string>> = {
   fill: 'fills',

@@ -54,7 +54,7 @@ function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {
   const isShadow = value && ['shadowEnabled', 'shadowColor', 'shadowOpacity'].includes(name)
   const along: ClipProps = {
     ...Object.fromEntries(missing),
-    ...withoutHiding(clip, name),
+    ...withoutHiding(clip, name, value),
     ...(name === 'backgroundShape' ? shapeColor(clip.props ?? {}, value) : {}),
     ...(isShadow ? (firstShadow(clip.props ?? {}) as ClipProps) : {}),
     // Spread over a wide ring, one layer of light is too faint to be seen; a glow that has its ring keeps its strength.

@@ -16,8 +16,9 @@ export function widthOnPath(clip: Pick<TimelineClip, 'props' | 'title'>, measure
 /** Keeps a text in the middle of its line, or before the end of it, also with other words or letters. */
 export function centredOnPath(clip: TimelineClip, changes: PropsPatch, measure?: TextMeasure): ClipProps {
   const path = clip.props?.textPath
-  if (!path?.pathData || path.forceAlignment || ('textPath' in changes && changes.textPath !== path))
-    return {}
+  const next = 'textPath' in changes ? changes.textPath : path
+  const isMoved = next?.pathData !== path?.pathData || next?.startOffset !== path?.startOffset
+  if (!path?.pathData || next?.forceAlignment || isMoved) return {}
   const changed = { ...clip, props: { ...clip.props, ...changes } as ClipProps }
   const [old, now] = [widthOnPath(clip, measure), widthOnPath(changed, measure)]
   if (now === old) return {}
@@ -31,5 +32,5 @@ export function centredOnPath(clip: TimelineClip, changes: PropsPatch, measure?:
   const wasWhole = begun + 2 * old * half <= 100
   if (middle === undefined && (isClosed || !wasWhole || begun <= latest)) return {}
   const startOffset = middle === undefined ? latest : Math.round(middle - now * half)
-  return { textPath: { ...path, startOffset: Math.max(0, startOffset) } }
+  return { textPath: { ...next, startOffset: Math.max(0, startOffset) } }
 }

@@ -237,7 +237,7 @@ export const keyframeActions = {
   })),
   SET_FRAME_BLENDING: step(putting('frameBlending', 'mode'), 'Frame-Mischung'),
   APPLY_TEXT_STYLE_PRESET: clipStep(
-    (clip, { presetId, styleProps }: { presetId: string; styleProps: ClipProps }) =>
-      withProps(clip, { ...styleProps, appliedStylePresetId: presetId }),
+    (clip, { presetId, styleProps }: { presetId: string; styleProps: ClipProps }, state) =>
+      laidOutIn(state, clip, withProps(clip, { ...styleProps, appliedStylePresetId: presetId })),
   ),
 }

@@ -12,7 +12,7 @@ import {
 import { playedPiece, sourceRangeOf } from '@/common/speed'
 import { textsOf, withText } from '@/common/text'
 import { follows } from '@/common/timeline'
-import { laidOutAnew } from '@/common/titles'
+import { centredOnPath, laidOutAnew } from '@/common/titles'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
@@ -39,7 +39,7 @@ export function withProps(clip: TimelineClip, { text, ...others }: PropsPatch, t
   return next
 }
 
-/** A title that has got other words has its lines and its place anew, but for what came with them. */
+/** A title that has got other words has its lines and its place anew, but for what came with them; on a path also with other letters. */
 export function laidOutIn(
   state: EditorState,
   old: TimelineClip,
@@ -47,7 +47,8 @@ export function laidOutIn(
   given: PropsPatch = {},
 ): TimelineClip {
   const said = (one: TimelineClip) => JSON.stringify(textsOf(one))
-  if (clip.type !== 'text' || said(old) === said(clip)) return clip
+  if (clip.type !== 'text') return clip
+  if (said(old) === said(clip)) return withProps(clip, centredOnPath(old, clip.props ?? {}))
   const laid = Object.entries(laidOutAnew(old, clip, canvasOf(state))).filter(([name]) => !(name in given))
   return withProps(clip, Object.fromEntries(laid))
 }

@@ -14,6 +14,7 @@ import {
   type ClipProps,
   isInClip,
   type PropsPatch,
+  propertyOfClip,
   settingOfClip,
   type TimelineClip,
 } from '@/common/project'
@@ -55,6 +56,11 @@ export function createClipServices(
   const isThere = (one: TimelineClip) => isInClip(one, { time: playhead.getTime() - one.start })
   /** Somewhere else in the film nobody sees which of its keyframes would change. */
   const isMoved = ({ keyframes }: TimelineClip, property: string) => Boolean(keyframes?.[property]?.length)
+  /** As a title that doesn't glow has nothing for the colour of another's glow. */
+  const hasNothingFor = (one: TimelineClip, property: string) => {
+    const { needs = {}, moves } = propertyOfClip(one, property) ?? {}
+    return !moves && Object.keys(needs).some((name) => settingOfClip(clip, name) && !settingOfClip(one, name))
+  }
   const holdAnew = (before: readonly TimelineClip[], changed: EditorAction, merge?: string) => {
     const state = getState()
     const changes = heldAnew(state, before)
@@ -65,7 +71,10 @@ export function createClipServices(
     const valuesOf = typeof values === 'function' ? values : () => values
     const all = before.flatMap((one) =>
       Object.entries(valuesOf(one)).flatMap(([property, value]) =>
-        one.id === clip.id || (isShared(clip, one, property) && (isThere(one) || !isMoved(one, property)))
+        one.id === clip.id ||
+        (isShared(clip, one, property) &&
+          !hasNothingFor(one, property) &&
+          (isThere(one) || !isMoved(one, property)))
           ? propertyActions(getState(), one, property, value, clipTime(one))
           : [],
       ),

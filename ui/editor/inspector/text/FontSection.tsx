@@ -1,8 +1,9 @@
-import { TEXT_LOOK } from '@/common/project'
+import { type ClipProps, TEXT_LOOK } from '@/common/project'
 import { isFittedText, normalizeFontWeight } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
 import { namedWeights, snapFontWeight, weightsOfFont } from '@/ui/shell/fonts'
 import { choicesOf, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
 import { useTextProps } from './TextProps'
 
 const ALIGNMENTS = [
@@ -32,16 +33,24 @@ const STYLES = [
   },
 ]
 
+const weightOf = ({ fontWeight }: ClipProps) => normalizeFontWeight(fontWeight || 'bold', 700)
+
 export function FontSection() {
+  const { editClipProperties } = useClip()
   const { props, change, rows, slider } = useTextProps()
-  const weight = normalizeFontWeight(props.fontWeight || 'bold', 700)
+  const weight = weightOf(props)
   const isParagraph = Boolean(props.textBoxWidth) && !isFittedText(props)
   return (
     <FixedSection title="Schrift" icon="type">
       <FontPicker
         value={props.fontFamily}
         // A font without that weight would be thickened by the page.
-        onPick={(fontFamily) => change({ fontFamily, fontWeight: snapFontWeight(fontFamily, weight) })}
+        onPick={(fontFamily) =>
+          editClipProperties(({ props = {} }) => ({
+            fontFamily,
+            fontWeight: snapFontWeight(fontFamily, weightOf(props)),
+          }))
+        }
       />
       <div className="flex items-center gap-1">
         <SelectField

@@ -1,26 +1,25 @@
 import type { Size } from '@/common/geometry'
-import type { TimelineClip } from '@/common/project'
+import type { ClipProps, TimelineClip } from '@/common/project'
 import { titleHeight, titleWidth } from '@/common/titles'
 import { CheckRow, FixedSection, NumberRow, rowsOf } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { choicesOf, IconButton, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
-import { fixedFrame, type TextFit, textBoxProps, textFitProps } from './frameEdits'
-import { isOnPath, numberOf, useTextProps } from './TextProps'
+import { type TextFit, textBoxProps, textFitProps } from './frameEdits'
+import { isOnPath, numberOf } from './TextProps'
 
 function TextFitRow() {
   const { clip, editClipProperties } = useClip()
   const canvas = useCanvasSize()
-  const props = clip.props ?? {}
-  const fit = props.textFit ?? {}
-  const change = (patch: TextFit) => editClipProperties((one) => textFitProps(one.props ?? {}, patch))
+  const fit = clip.props?.textFit ?? {}
+  const change = (patch: TextFit) => editClipProperties((one) => textFitProps(one.props ?? {}, patch, canvas))
   const toggles = [
     {
       title: 'Fester Rahmen',
       icon: 'crop_free',
       isOn: fit.fixed,
-      toggle: () => change(fit.fixed ? { fixed: false } : fixedFrame(props, canvas)),
+      toggle: () => change({ fixed: !fit.fixed }),
     },
     {
       title: 'Auto-Zeilen',
@@ -79,9 +78,14 @@ function TextFitRow() {
 
 const EDGES = choicesOf({ top: 'Oben', center: 'Mitte', bottom: 'Unten' })
 
+const boxOf = (props: ClipProps): Size => ({
+  width: numberOf(props, 'textBoxWidth', 0),
+  height: numberOf(props, 'textBoxHeight', 0),
+})
+
 function TextBoxRows() {
-  const { editClipProperties, changeProps } = useClip()
-  const { props, rows } = useTextProps()
+  const { clip, editClipProperties } = useClip()
+  const { props = {} } = clip
   const canvas = useCanvasSize()
   /** Large enough for the words as they stand, with a little room: on the screen they are measured smaller. */
   const firstBox = (one: TimelineClip): Size => {
@@ -91,14 +95,17 @@ function TextBoxRows() {
     return { width: length(400, seen.width), height: length(200, seen.height) }
   }
   const isOn = Boolean(props.textBoxWidth)
-  const box = { width: numberOf(props, 'textBoxWidth', 0), height: numberOf(props, 'textBoxHeight', 0) }
+  /** Free texts beside it stay free. */
+  const change = (patchOf: (box: Size) => ClipProps) =>
+    editClipProperties(({ props = {} }) => (props.textBoxWidth ? patchOf(boxOf(props)) : {}))
+  const rows = rowsOf(props, (patch) => change(() => patch))
   const side = (label: string, property: 'textBoxWidth' | 'textBoxHeight', key: 'width' | 'height') => (
     <NumberRow
       label={label}
       unit="px"
       min={1}
-      value={box[key]}
-      onChange={(value) => changeProps({ [property]: value, textBox: { ...box, [key]: value } })}
+      value={boxOf(props)[key]}
+      onChange={(value) => change((box) => ({ [property]: value, textBox: { ...box, [key]: value } }))}
     />
   )
   return (

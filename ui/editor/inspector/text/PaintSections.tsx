@@ -1,6 +1,6 @@
 import { withoutHiding } from '@/common/editing'
 import { TEXT_LOOK } from '@/common/project'
-import { firstShadow, textShadowOffset } from '@/common/text'
+import { textShadowOffset } from '@/common/text'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -11,21 +11,14 @@ const PAINT_ORDERS = choicesOf(TEXT_LOOK.paintOrder.choices)
 const SHAPES = choicesOf(TEXT_LOOK.backgroundShape.choices)
 
 export function ColorSection() {
-  const { clip } = useClip()
-  const { props, change, color } = useTextProps()
+  const { clip, editClipProperty } = useClip()
+  const { props, rows, color } = useTextProps()
   const isPaintedOver = Object.keys(withoutHiding(clip, 'color')).length > 0
-  const hasGradient = Boolean(props.fillGradientEnabled)
-  const toggleGradient = (fillGradientEnabled: boolean) =>
-    change({
-      fillGradientEnabled,
-      fillGradientTop: props.fillGradientTop || '#ffffff',
-      fillGradientBottom: props.fillGradientBottom || '#6aa7ff',
-    })
   return (
     <FixedSection title="Farbe" icon="palette">
       {color('color', isPaintedOver ? undefined : 'colorOpacity')}
-      <CheckRow label="Verlauf" checked={hasGradient} onChange={toggleGradient} />
-      {hasGradient && (
+      {rows.check('fillGradientEnabled', 'Verlauf')}
+      {Boolean(props.fillGradientEnabled) && (
         <>
           {color('fillGradientTop', undefined, 'Oben')}
           {color('fillGradientBottom', undefined, 'Unten')}
@@ -35,7 +28,7 @@ export function ColorSection() {
         label="Effekt"
         value={String(props.textEffect ?? '')}
         options={EFFECTS}
-        onChange={(value) => change({ textEffect: value || null })}
+        onChange={(value) => editClipProperty('textEffect', value || null)}
       />
     </FixedSection>
   )
@@ -66,7 +59,8 @@ export function OutlineSection() {
 }
 
 export function ShadowSection() {
-  const { props, change, slider, color } = useTextProps()
+  const { editClipProperty } = useClip()
+  const { props, slider, color } = useTextProps()
   const [x, y] = textShadowOffset(props)
   const offset = (axis: 'shadowX' | 'shadowY', label: string, value: number) => (
     <ResettableSlider
@@ -75,12 +69,11 @@ export function ShadowSection() {
       max={100}
       unit=" px"
       value={value}
-      // A distance would go before the offset.
-      onChange={(next) => change({ shadowX: x, shadowY: y, [axis]: next, shadowDistance: null })}
+      onChange={(next) => editClipProperty(axis, next)}
     />
   )
   return (
-    <SwitchSection title="Schatten" icon="ev_shadow" name="shadowEnabled" first={firstShadow(props)}>
+    <SwitchSection title="Schatten" icon="ev_shadow" name="shadowEnabled">
       {color('shadowColor', 'shadowOpacity')}
       {offset('shadowX', 'Versatz X', x)}
       {offset('shadowY', 'Versatz Y', y)}

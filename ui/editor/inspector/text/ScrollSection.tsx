@@ -1,5 +1,6 @@
 import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
 import { useTextProps } from './TextProps'
 
 const MODES = choicesOf({
@@ -22,6 +23,7 @@ const SECONDS = { step: 0.1, unit: ' s' }
 
 /** Texts that pass through the picture: credits from below, news from the side. */
 export function ScrollSection() {
+  const { editClipProperties } = useClip()
   const { props, change } = useTextProps()
   const scroll = props.rollCrawl ?? {}
   const mode = scroll.type ?? (props.titleMode ? TITLE + String(props.titleMode) : '')
@@ -30,10 +32,11 @@ export function ScrollSection() {
     const isTitle = next.startsWith(TITLE)
     const type = next as 'roll' | 'crawl'
     const direction = next === 'roll' ? 'up' : 'left'
-    change({
+    editClipProperties(({ props }) => ({
       titleMode: isTitle ? next.slice(TITLE.length) : null,
-      rollCrawl: next && !isTitle ? { speed: 100, startOffscreen: true, ...scroll, type, direction } : null,
-    })
+      rollCrawl:
+        next && !isTitle ? { speed: 100, startOffscreen: true, ...props?.rollCrawl, type, direction } : null,
+    }))
   }
   const rows = rowsOf({ speed: 50, ...scroll }, setScroll)
   return (
@@ -66,16 +69,17 @@ export function ScrollSection() {
 
 /** Keeps how long a title comes and goes, however long its clip becomes. */
 export function SteadyTimesSection() {
-  const { props, change } = useTextProps()
-  const timing = props.responsiveTime ?? {}
-  const set = (patch: typeof timing) => change({ responsiveTime: { ...timing, ...patch } })
-  const rows = rowsOf({ introDuration: 0, outroDuration: 0, ...timing }, set)
+  const { clip, editClipProperties } = useClip()
+  const timing = clip.props?.responsiveTime ?? {}
+  const set = (patch: typeof timing, first?: typeof timing) =>
+    editClipProperties(({ props }) => ({ responsiveTime: { ...first, ...props?.responsiveTime, ...patch } }))
+  const rows = rowsOf({ introDuration: 0, outroDuration: 0, ...timing }, (patch) => set(patch))
   return (
     <FixedSection title="Feste Zeiten" icon="timer" hasChanges={Boolean(timing.enabled)}>
       <CheckRow
         label="Intro und Outro behalten ihre Länge"
         checked={Boolean(timing.enabled)}
-        onChange={(enabled) => set({ introDuration: 1, outroDuration: 1, ...timing, enabled })}
+        onChange={(enabled) => set({ enabled }, { introDuration: 1, outroDuration: 1 })}
       />
       {timing.enabled && (
         <>

@@ -1,13 +1,6 @@
 import type { ReactNode } from 'react'
 import { numberIn } from '@/common/basics'
-import {
-  type ClipProps,
-  type PropertyRow,
-  type PropsPatch,
-  TEXT_LOOK,
-  type TextLookName,
-} from '@/common/project'
-import { centredOnPath } from '@/common/titles'
+import { type ClipProps, type PropertyRow, TEXT_LOOK, type TextLookName } from '@/common/project'
 import { ColorRow, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -18,9 +11,8 @@ type LookNamed<Kind> = {
 
 /** The text's properties, and rows for them. Texts have no keyframes for these. */
 export function useTextProps() {
-  const { clip, changeProps, editClipProperty } = useClip()
+  const { clip, changeProps: change, editClipProperty } = useClip()
   const { props = {} } = clip
-  const change = (values: PropsPatch) => changeProps({ ...values, ...centredOnPath(clip, values) })
   return {
     props,
     change,
@@ -69,21 +61,18 @@ interface SwitchSectionProps {
   title: string
   icon: string
   name: 'shadowEnabled' | 'glowEnabled' | 'bgBoxEnabled'
-  /** What it begins with. */
-  first?: PropsPatch
   children: ReactNode
 }
 
 /** A section whose rows are there while it is switched on. */
-export function SwitchSection({ title, icon, name, first, children }: SwitchSectionProps) {
-  const { props, change } = useTextProps()
-  const isOn = Boolean(props[name])
-  const toggle = (next: boolean) => change({ [name]: next, ...(next && first) })
+export function SwitchSection({ title, icon, name, children }: SwitchSectionProps) {
+  const { clip, editClipProperty } = useClip()
+  const isOn = Boolean(clip.props?.[name])
   return (
     <FixedSection
       title={title}
       icon={icon}
-      actions={<Toggle ariaLabel={title} checked={isOn} onChange={toggle} />}
+      actions={<Toggle ariaLabel={title} checked={isOn} onChange={(next) => editClipProperty(name, next)} />}
     >
       {isOn && children}
     </FixedSection>

@@ -38,14 +38,14 @@ export function frameOfLetters(canvas: Size): Size {
 }
 
 /** A frame as large as it was, or as most of the picture. */
-export function fixedFrame({ textFit }: ClipProps, canvas: Size): TextFit {
+function frameSize({ textFit }: ClipProps, canvas: Size): TextFit {
   const { width, height } = frameOfLetters(canvas)
-  return { fixed: true, w: textFit?.w || Math.round(0.8 * width), h: textFit?.h || Math.round(0.3 * height) }
+  return { w: textFit?.w || Math.round(0.8 * width), h: textFit?.h || Math.round(0.3 * height) }
 }
 
 /** How a text fits itself; a paragraph does so in the frame that its box was. */
-export function textFitProps(props: ClipProps, patch: TextFit): ClipProps {
-  const textFit = { ...props.textFit, ...patch }
+export function textFitProps(props: ClipProps, patch: TextFit, canvas: Size): ClipProps {
+  const textFit = { ...props.textFit, ...(patch.fixed && frameSize(props, canvas)), ...patch }
   const w = numberOf(props, 'textBoxWidth', 0)
   // In older films a fitted text can have a box as well, which isn't seen.
   if (!w || isFittedText(props) || !isFittedText({ textFit })) return { textFit }
