@@ -1,5 +1,5 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { soundsMeant, soundTypeActions } from '@/common/editing'
+import { soundTypeActions } from '@/common/editing'
 import {
   clipTypesThatAre,
   DEFAULT_LOUDNESS_TARGET,
@@ -19,6 +19,7 @@ import {
   levelAction,
   levelClips,
 } from './levelClips'
+import { heardWith } from './useClipAudio'
 
 const SOUNDS = clipTypesThatAre('medium', 'heard')
 
@@ -27,7 +28,7 @@ const decibels = (value: number) => `${value > 0 ? '+' : ''}${value.toFixed(1)} 
 export function ClipTypeSection() {
   const { getState } = useEditor()
   const { applyEach } = useClip()
-  const { clip, clips } = useChosenClips(SOUNDS, soundsMeant)
+  const { clip, clips } = useChosenClips(SOUNDS, heardWith)
   const media = useEditorSelector((state) => state.media)
   const stored = useEditorSelector((state) => state.loudnessTarget)
   const { busy, error, setError, run } = useTask()

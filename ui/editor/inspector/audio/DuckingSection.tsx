@@ -1,8 +1,8 @@
-import { soundsMeant } from '@/common/editing'
 import { clipTypesThatAre } from '@/common/project'
 import { rowsOf, SearchableSection } from '@/ui/editor/kit'
 import { Dropdown } from '@/ui/shell/kit'
 import { useChosenClips } from '../panel/chosenClips'
+import { heardWith } from './useClipAudio'
 
 const DUCKING_ROLES = [
   { value: 'none', label: 'Keine Rolle', icon: 'close', isSpeech: false, isDuckable: false },
@@ -16,7 +16,7 @@ const SOUNDS = clipTypesThatAre('medium', 'heard')
 
 /** Music gives way while somebody speaks: here the chosen clips say which of both they are. */
 export function DuckingSection() {
-  const { clip, changeProps } = useChosenClips(SOUNDS, soundsMeant)
+  const { clip, changeProps } = useChosenClips(SOUNDS, heardWith)
   const props = { ...DEFAULTS, ...clip.props } as typeof DEFAULTS
   const role =
     DUCKING_ROLES.find(

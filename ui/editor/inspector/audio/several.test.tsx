@@ -52,11 +52,11 @@ vi.mock('@/ui/editor/state', async (original) => ({
 function chosen(
   voice: Partial<TimelineClip>,
   song: Partial<TimelineClip> = {},
-  { isGroup = false, shown = 'song' } = {},
+  { isGroup = false, shown = 'song', muted = true } = {},
 ) {
   const clips = [
     clip('song', 0, 8, { type: 'audio', mediaId: 's', ...song }),
-    clip('film', 0, 8, { mediaId: 'm', audio: { muted: true } }),
+    clip('film', 0, 8, { mediaId: 'm', audio: { muted } }),
     clip('voice', 0, 8, { type: 'audio', mediaId: 'm', ...voice }),
   ]
   const tracks = clips.map((one) => track(one.id, [one], { type: one.id === 'film' ? 'video' : 'audio' }))
@@ -156,4 +156,10 @@ test('what a picture of an interview is given reaches the recorder that is heard
   })
   rows.get('Lautstärke')!.onChange(50)
   expect(['film', 'voice'].map((id) => now(id).audio?.volume)).toEqual([50, 100])
+})
+
+test('a camera and a recorder that are heard together are the same in the mix', () => {
+  const now = chosen({ mediaId: 'recorder' }, {}, { isGroup: true, shown: 'film', muted: false })
+  rows.get('Audiotyp')!.onChange('music' as never)
+  expect(['film', 'voice'].map((id) => now(id).props?.isDuckable)).toEqual([true, true])
 })

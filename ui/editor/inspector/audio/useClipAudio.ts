@@ -1,11 +1,16 @@
 import { type AudioEffectId, clipAudioOf, withAudioEffect, withoutAudioEffect } from '@/common/audio'
-import { actionWith, historyCoalesceKey, soundsMeant } from '@/common/editing'
+import { actionWith, heardBeside, historyCoalesceKey, soundsMeant } from '@/common/editing'
 import { type AudioEffectParams, type ClipAudio, clipTypesThatAre } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { createClipServices, useClip } from '../panel/ClipContext'
 import { type ClipsMeant, chosenClips } from '../panel/chosenClips'
 
 const HEARD = clipTypesThatAre('heard')
+
+/** A camera and a recorder beside it hear the same: in the mix both are one. */
+export const heardWith: ClipsMeant = (state, clip) => [
+  ...new Set([...soundsMeant(state, clip), ...heardBeside(state, clip)]),
+]
 
 /** Reads and writes the sound settings of the selected clips: what is heard of them may lie on a track of its own. */
 export function useClipAudio(sounds: ClipsMeant = soundsMeant) {
