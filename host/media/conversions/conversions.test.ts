@@ -170,6 +170,24 @@ test('transparent footage stays so, unless its transparency is to be ignored', a
   expect(Math.abs((await greyIn(await media.make('mask.png', ...mask))) - 128)).toBeLessThan(8)
 }, 300_000)
 
+test.each([
+  [
+    'names its colours',
+    'prores_metadata=color_primaries=bt709:color_trc=bt709:colorspace=bt709',
+    { alphaMode: 'premultiplied' },
+  ],
+  ['says nothing of them', 'null', { inputColorSpace: 'srgb' }],
+])('a red logo that %s gets no other hue', async (_, labels, how) => {
+  const red = ['-f', 'lavfi', '-i', 'color=0xc81e1e:s=64x720:d=0.1,format=rgba']
+  const stored = ['-vf', 'scale=out_color_matrix=bt709,format=yuva444p10le', '-c:v', 'prores_ks']
+  const source = await media.make('logo.mov', ...red, ...stored, '-bsf:v', labels)
+  const target = media.path('logo.webm')
+  expect(await interpretFootage(source, target, how)).toMatchObject({ success: true })
+  const seen = ['-vf', 'scale=in_color_matrix=bt709,format=rgb24', '-frames:v', '1', '-f', 'rawvideo']
+  const [, green = 0, blue = 99] = await media.decode(target, ...seen)
+  expect(Math.abs(green - blue)).toBeLessThan(8)
+})
+
 test('footage that says HDR by mistake is ordinary once it is read as Rec. 709', async () => {
   const wide = [...WIDE, 'arib-std-b67', '-c:v', 'libx264']
   const source = await media.make('said.mp4', '-f', 'lavfi', '-i', 'testsrc2=s=64x48:d=0.2', ...wide)

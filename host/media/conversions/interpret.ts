@@ -52,11 +52,14 @@ export function interpretFootage(
     const rate = exactFrameRate(how.conformFrameRate || fps)
     const colours = FROM[how.inputColorSpace ?? ''] ?? []
     const isMatted = traits.hasAlpha && how.alphaMode === 'premultiplied'
+    const isRgb = traits.isRgb || isMatted
     const picture = [
       ...wholePictures(traits),
+      // Of a large film that says nothing FFmpeg would guess other colours than players.
+      `setparams=colorspace=${traits.colours.matrix}`,
       ...(isMatted ? ['format=gbrap', 'unpremultiply=inplace=1'] : []),
       ...colours,
-      ...lastingPictures(colours.length ? { ...traits, isRgb: false } : traits),
+      ...lastingPictures({ ...traits, isRgb: isRgb && colours.length === 0 }),
       'crop=trunc(iw/2)*2:trunc(ih/2)*2',
       ...(rate === fps ? [] : [`setpts=PTS*${fps / rate}`]),
     ]
@@ -64,7 +67,7 @@ export function interpretFootage(
     const args = [
       ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0', '-vf', picture.join(',')],
       ...(await lastingSound(inputPath, outputPath, speed)),
-      ...lastingEncoder({ ...traits, isRgb: traits.isRgb || Boolean(how.inputColorSpace) }, pixelFormat),
+      ...lastingEncoder({ ...traits, isRgb: isRgb || Boolean(how.inputColorSpace) }, pixelFormat),
       ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),
     ]
     await encodeTo(outputPath, args, { signal, onProgress: reporting(onProgress) })
