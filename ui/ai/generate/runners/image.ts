@@ -2,7 +2,6 @@ import { inTime } from '@/common/async'
 import type { ImageProvider } from '@/common/generation'
 import { loadCloud } from '@/making/generation'
 import { inEnglish } from '@/making/model'
-import { inPage } from '@/making/world/media'
 import { ServiceError } from '@/making/world/services'
 import type { Runner } from '../types'
 import { attachedFile } from './attached'
@@ -32,7 +31,6 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
   const id = model ?? ''
   const [provider, name] = id.includes(':') ? (id.split(/:(.*)/s) as [string, string]) : ['bfl', id]
   const reference = await attachedFile(attachment)
-  const file = attachment && (await inPage(attachment.file))
   const instruction = reference
     ? `Use the provided image as a visual reference. Generate a new image based on it with the following instructions: ${working}`
     : working
@@ -60,14 +58,14 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
         cloud.openai.generateImage(instruction, {
           model: name,
           size: `${width}x${height}`,
-          referenceImageFile: file ?? undefined,
+          referenceImageFile: reference?.file,
         }),
         'OpenAI',
       ),
     stability: () =>
       withTimeLimit(
-        file
-          ? cloud.stability.imageToImage(file, working, { strength: 0.7 })
+        reference
+          ? cloud.stability.imageToImage(reference.file, working, { strength: 0.7 })
           : cloud.stability.generateImage(working, { aspectRatio: ratio }),
         'Stability',
       ),

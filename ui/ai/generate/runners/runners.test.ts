@@ -22,6 +22,7 @@ vi.mock('@/making/generation', () => ({
   },
   generateVideoWithPolling: note('comfy', { url: 'local' }),
   loadCloud: async () => ({
+    fitPicture: async (photo: File) => ({ image: new File(['upright'], photo.name, { type: 'image/png' }) }),
     flux: { generateImage: note('flux', { url: 'f' }) },
     openai: {
       async generateImage(...args: unknown[]) {
@@ -85,6 +86,18 @@ it.each([
 ])('a picture by %s is drawn by %s', async (model, service, options) => {
   expect((await run('ki-bild', { model })).url).not.toBe('')
   expect(called.by).toEqual([[service, 'Wolf im Schnee', expect.objectContaining(options)]])
+})
+
+it('a photo that was taken on its side is upright for the service that draws or films after it', async () => {
+  const file = new File(['on its side'], 'IMG_1.jpg', { type: 'image/jpeg' })
+  const attachment = { file, name: 'IMG_1', type: 'image', previewUrl: null } as const
+  await run('ki-bild', { model: 'comfy:qwen-image-edit', attachment })
+  await run('ki-video', { model: 'gen4.5', attachment })
+  const base64 = btoa('upright')
+  expect(called.by.map(([, , order]) => order)).toMatchObject([
+    { references: [{ base64, mimeType: 'image/png' }] },
+    { imageUrl: `data:image/png;base64,${base64}` },
+  ])
 })
 
 it.each([
