@@ -1,5 +1,6 @@
 import type { PictureTraits } from '../media/traits'
 import type { MediaKind } from '../media/types'
+import type { ClipProps } from './clip'
 import type { EffectInstance } from './effects'
 
 export type { MediaKind }
@@ -99,6 +100,8 @@ export interface MediaItem {
   translationOf?: { mediaId: string; from: number }
   /** What a tool made its picture of, and the second with which it begins there. */
   changeOf?: { mediaId: string; from: number; tool: string }
+  /** The film of whose picture it is a larger part, the second with which it begins there, and where both lie in the frame. */
+  partOf?: { mediaId: string; from: number; wholePlace: ClipProps; place: ClipProps }
   /** The voice that says what was written for it. */
   spokenBy?: string
   /** What a run's narrator says in it, and when. */

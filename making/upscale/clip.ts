@@ -132,6 +132,8 @@ interface Swap {
   slice: VisibleSliceResult | null
 }
 
+const PLACE = { scale: 100, posX: 0, posY: 0, fitMode: 'contain', fitX: 50, fitY: 50 }
+
 /** Adds the new film to the media and has the clip play it where it played its source. */
 export function swapActions({ clip, media, saved, size, length, slice }: Swap): EditorAction[] {
   const { id, url, path } = saved
@@ -152,6 +154,11 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
   const { start } = spanOf(clip, media)
   const played = clipWindow(clip, media?.duration ?? 0) ?? { start, end: start + length }
   if (media?.changeOf) item.changeOf = { ...media.changeOf, from: media.changeOf.from + start }
+  if (slice && media) {
+    const names = Object.keys(slice.props) as (keyof typeof PLACE)[]
+    const wholePlace = Object.fromEntries(names.map((name) => [name, clip.props?.[name] ?? PLACE[name]]))
+    item.partOf = { mediaId: media.id, from: start, wholePlace, place: slice.props }
+  }
   return [
     { type: 'ADD_MEDIA', payload: item },
     actionWith('REPLACE_CLIP_SOURCE', {

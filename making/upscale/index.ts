@@ -1,4 +1,4 @@
-export { type UpscaleClipResult, upscaleClip, upscaleFile } from './clip'
+export { swapActions, type UpscaleClipResult, upscaleClip, upscaleFile } from './clip'
 export { buildUpscaleDeps, type UpscaleDeps } from './deps'
 export { geometryKey, originSpan, type UpscaleIndexEntry } from './earlier'
 export { MIN_SHORT_SIDE, type UpscaleNeedResult, upscaleNeed } from './need'

@@ -1,0 +1,44 @@
+import { type EditorAction, newSourceOf, originalForFrame } from '@/common/editing'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+
+interface Restored {
+  clip: TimelineClip
+  actions: EditorAction[]
+}
+
+/** A clip with its whole picture again, of which only the part was made larger that its frame had shown. */
+function withWholePicture(clip: TimelineClip, media: ReadonlyMap<string, MediaItem>): Restored | null {
+  const { id: clipId, props = {} } = clip
+  const part = media.get(clip.mediaId ?? '')?.partOf
+  const whole = media.get(part?.mediaId ?? '')
+  const isWhereItWas = Object.entries(part?.place ?? {}).every(([name, value]) => props[name] === value)
+  if (!part || !whole || !isWhereItWas) return null
+  const { in: from, out: to } = sourceRangeOf(clip)
+  const range = { newInPoint: from + part.from, newOutPoint: to + part.from, sameTakeFrom: -part.from }
+  return {
+    clip: { ...clip, mediaId: whole.id, props: { ...props, ...part.wholePlace } },
+    actions: [
+      { type: 'REPLACE_CLIP_SOURCE', payload: { clipId, ...newSourceOf(whole), ...range } },
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: part.wholePlace } },
+    ],
+  }
+}
+
+interface Reshaped {
+  media: ReadonlyMap<string, MediaItem>
+  /** Whether a clip's own picture filled the frame. */
+  fillsFrame: boolean
+  /** Whether the frame gets another shape, and not more pixels alone. */
+  isOtherShape: boolean
+}
+
+/** What a clip was before a film was made of it for its frame; nothing where that goes on fitting. */
+export function restoredForFrame(clip: TimelineClip, { media, fillsFrame, isOtherShape }: Reshaped) {
+  const original = originalForFrame(clip, fillsFrame)
+  if (!original) return isOtherShape && !clip.locked ? withWholePicture(clip, media) : null
+  return {
+    clip: original,
+    actions: [{ type: 'RESTORE_RENDERED_CLIP', payload: { clipId: clip.id } }],
+  } satisfies Restored
+}
