@@ -75,7 +75,7 @@ const SMALL = 480
 const large = { width: 1600, height: 900 }
 
 /** A moment of a large film under a look, in a window of some width. */
-async function seenIn(width: number, effectId?: string) {
+async function seenIn(width: number, effectId?: string, view: Partial<EditorState> = {}) {
   const state = under(effectId)
   const media = state.media!.map((item) => ({ ...item, ...large }))
   await app.page.setViewport({ width, height: (width * 9) / 16 })
@@ -84,6 +84,7 @@ async function seenIn(width: number, effectId?: string) {
     media,
     canvasWidth: large.width,
     canvasHeight: large.height,
+    ...view,
   })
   await frameAt(1.2)
   return pixels()
@@ -99,6 +100,12 @@ test.each(['glitch-burst', 'glitch-transition', 'bokeh-blur'])(
     expect(difference(film, await seenIn(SMALL, effectId))).toBeLessThan(difference(film, plain) / 3)
   },
 )
+
+test('under a look the film is compared with what was filmed', async () => {
+  const plain = await seenIn(SMALL)
+  const original = await seenIn(SMALL, 'retro-film', { comparisonMode: 'split', comparisonSplit: 1 })
+  expect(difference(plain, original)).toBeLessThan(difference(plain, await seenIn(SMALL, 'retro-film')) / 3)
+})
 
 test('edges glow in a small preview too', async () => {
   const plain = await seenIn(SMALL)

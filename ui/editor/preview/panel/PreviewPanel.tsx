@@ -253,21 +253,23 @@ export function PreviewPanel(props: PreviewPanelProps) {
                 unit={unit}
               />
               <KeptFrame frame={kept} playing={playing} scope={scope} clips={visible.filter(isSeen)}>
-                <FilmLooks looks={looks} time={time} frame={scene} unit={unit}>
-                  {entries.length > 0 && (
-                    <PreviewErrorBoundary>
-                      {compared && (
-                        <OriginalSide
-                          mode={compared}
-                          split={state.comparisonSplit}
-                          reference={state.comparisonReferenceFrame}
-                          entries={entries}
-                          scene={scene}
-                          proxyMode={state.proxyMode}
-                          moment={{ playing, rate: playbackRate, isScrubbed }}
-                        />
-                      )}
-                      <GradedSide mode={compared ?? undefined} split={state.comparisonSplit}>
+                {compared && entries.length > 0 && (
+                  <PreviewErrorBoundary>
+                    <OriginalSide
+                      mode={compared}
+                      split={state.comparisonSplit}
+                      reference={state.comparisonReferenceFrame}
+                      entries={entries}
+                      scene={scene}
+                      proxyMode={state.proxyMode}
+                      moment={{ playing, rate: playbackRate, isScrubbed }}
+                    />
+                  </PreviewErrorBoundary>
+                )}
+                <GradedSide mode={compared ?? undefined} split={state.comparisonSplit}>
+                  <FilmLooks looks={looks} time={time} frame={scene} unit={unit}>
+                    {entries.length > 0 && (
+                      <PreviewErrorBoundary>
                         {composited.length > 0 && (
                           <CompositorPreview
                             layers={composited}
@@ -277,10 +279,10 @@ export function PreviewPanel(props: PreviewPanelProps) {
                           />
                         )}
                         <LayerList entries={withTrails(entries, looks)} scene={scene} />
-                      </GradedSide>
-                    </PreviewErrorBoundary>
-                  )}
-                </FilmLooks>
+                      </PreviewErrorBoundary>
+                    )}
+                  </FilmLooks>
+                </GradedSide>
                 <CaptionLayer captions={isUntitled ? NONE : spoken} frame={scene} />
               </KeptFrame>
               {hasTools && <SnapshotCompareOverlay unit={unit} />}
