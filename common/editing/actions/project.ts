@@ -83,7 +83,7 @@ type CanvasChange = Partial<CanvasSettings> & { bgColor?: string }
 function canvasLabel(payload: CanvasChange, after?: EditorState): string {
   const colour = payload.backgroundColor ?? payload.bgColor
   if (colour) return composeHistoryLabel('Hintergrundfarbe', { value: normalizeColorText(colour) })
-  const ratio = payload.aspectRatio ?? after?.canvasSettings?.aspectRatio
+  const ratio = payload.aspectRatio
   if (ratio) return composeHistoryLabel('Seitenverhältnis', { value: ASPECT_RATIO_LABELS[ratio] ?? ratio })
   if (payload.width || payload.height) {
     const size = `${after?.canvasSettings?.width}x${after?.canvasSettings?.height}`

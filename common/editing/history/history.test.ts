@@ -394,6 +394,7 @@ describe('names of steps', () => {
     [{ type: 'SET_CLIP_OPACITY', payload: { clipId: 'i', value: 55.55 } }, 'Deckkraft [Intro]: 55.6%'],
     [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'i', speed: { rate: 2 } } }, 'Tempo [Intro]: 2x'],
     [{ type: 'SET_CANVAS_SETTINGS', payload: { backgroundColor: '#cc3333' } }, 'Hintergrundfarbe: #CC3333'],
+    [{ type: 'SET_CANVAS_SETTINGS', payload: { backgroundBlur: 20 } }, 'Canvas-Einstellungen'],
     [{ type: 'DELETE_TRACK', payload: { trackId: 'v2' } }, 'Track löschen [v2]'],
     [{ type: 'ADD_PAINT_STROKE', payload: { clipId: 'i' } }, 'Add paint stroke [Intro]'],
     [{ type: 'GFX_COMMAND', payload: { id: 'nothing' } }, 'Grafik bearbeitet'],
