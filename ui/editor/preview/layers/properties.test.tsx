@@ -190,6 +190,16 @@ test('credits pass also where the times of their title are fixed', () => {
   expect(fixed).toBe(free)
 })
 
+test('the last piece of a title with fixed times, pulled longer, goes at its new end', () => {
+  const responsiveTime = { enabled: true, introDuration: 1, outroDuration: 1 }
+  const sourceTextKeyframes = ['da', 'weg'].map((value, i) => ({ time: 1.5 * i - 5, value }))
+  const [pulled, whole] = [6, 9].map((length) => {
+    const props = { responsiveTime, titleRun: { headStart: 5, length } }
+    return shown(stateOf('text', { sourceTextKeyframes, props }))
+  })
+  expect(pulled).toBe(whole)
+})
+
 test('a box that grows with the words of its title begins with the first of them', () => {
   const props = { bgBoxEnabled: true, bgBoxFollowsWords: true, bgBoxColor: '#123456' }
   const boxes = [3, 0].map((first) => shown(stateOf('text', { props: { ...props, wordTimes: [first, 3] } })))

@@ -8,7 +8,7 @@ import type { LayerKind, LayerProps } from '../types'
 import { useCustomCode } from '../useCustomCode'
 import { useFonts } from '../useFonts'
 import { asInOneLine } from './asInOneLine'
-import { animationTime, runOf, textAt } from './moment'
+import { animationTime, lengthOf, runOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
 import { areBoxes, directionOf } from './pieces'
 import { textRoom } from './room'
@@ -77,7 +77,9 @@ function TextLayer(layer: LayerProps) {
 
   const elapsed = clip.timelineClipTime
   const { headStart, length } = runOf(clip)
-  const animated = animationTime(elapsed + headStart, length, props) - headStart
+  // A piece of a title that was pulled longer since ends with its clip.
+  const whole = Math.max(length, headStart + lengthOf(clip))
+  const animated = animationTime(elapsed + headStart, whole, props) - headStart
   // The page itself would write "µm" as "MM".
   const isInCapitals = props.textTransform === 'uppercase'
   const said = textAt(clip, scene, animated)
