@@ -41,11 +41,13 @@ test.each([
     const slice = visibleSlice(laid, media, upright, upscaleNeed(laid, media, upright))!
     const saved = { id: 'part', url: 'local-media:///part.mp4', path: '/part.mp4' }
     const size = { width: slice.outW, height: slice.outH }
-    const larger = run(film, ...swapActions({ clip: laid, media, saved, size, length: 4, slice }))
+    const notes = { aiUpscale: { mediaId: 'part' } }
+    const noted = run(film, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', notes } })
+    const larger = run(noted, ...swapActions({ clip: laid, media, saved, size, length: 4, slice }))
     expect(clipOf(larger, 'a')).toMatchObject({ mediaId: 'part', inPoint: 0 })
     const again = (state: typeof film) => clipOf(run(state, ...placesInFormat(state, wide)), 'a')
     const { mediaId, inPoint, outPoint, ...shown } = again(larger)
     expect([mediaId, inPoint, outPoint]).toEqual(['own', 20, 24])
-    expect(shown.props).toMatchObject(again(film).props!)
+    expect(shown.props).toEqual({ ...shown.props, ...again(film).props, quality: {} })
   },
 )

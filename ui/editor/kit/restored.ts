@@ -20,7 +20,10 @@ function withWholePicture(clip: TimelineClip, media: ReadonlyMap<string, MediaIt
     clip: { ...clip, mediaId: whole.id, props: { ...props, ...part.wholePlace } },
     actions: [
       { type: 'REPLACE_CLIP_SOURCE', payload: { clipId, ...newSourceOf(whole), ...range } },
-      { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: part.wholePlace } },
+      {
+        type: 'UPDATE_CLIP_PROPS',
+        payload: { clipId, props: part.wholePlace, notes: { aiUpscale: null } },
+      },
     ],
   }
 }

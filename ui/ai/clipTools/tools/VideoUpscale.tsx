@@ -112,6 +112,7 @@ export function VideoUpscaleSection({ clip, media }: ToolClip) {
     <AiToolSection
       {...frame}
       hasResult={Boolean(marker?.mediaId)}
+      again={need.needs}
       blockedReason={blocked}
       onStart={() => void run((context) => upscaleOne(context, clip))}
       onDelete={forget}
