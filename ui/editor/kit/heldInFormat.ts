@@ -10,7 +10,7 @@ import { shapeToPathData } from '@/ui/render/shapes'
 import { titleAsFine, titleInside } from './titleInside'
 
 /** In pixels, as far as a frame lets it be seen. */
-function sizeOf(clip: TimelineClip, medium: Size | null, frame: Size, measure: TextMeasure): Size {
+export function sizeOf(clip: TimelineClip, medium: Size | null, frame: Size, measure?: TextMeasure): Size {
   const { props = {}, type } = clip
   if (type === 'text')
     return {

@@ -5,6 +5,7 @@ import { cropOf, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import { fittedPicture, savedPictureAt, throughMatrix, withoutBox } from '@/common/layout'
 import { FRAME_PLACES, type MediaItem, type Point, type TimelineClip } from '@/common/project'
+import { sizeOf } from './heldInFormat'
 
 type AnchorX = 'left' | 'center' | 'right'
 type AnchorY = 'top' | 'center' | 'bottom'
@@ -62,7 +63,7 @@ function asideOf(clip: TimelineClip, medium: MediaItem | undefined, canvas: Size
 }
 
 /**
- * Holds a clip at one of the places, there instead of at its own. `drawn` is how large it is seen, in canvas pixels; a
+ * Holds a clip at one of the places, there instead of at its own. `drawn` is how large it is seen now, in canvas pixels; a
  * distance that people have set stays. One that moves is there at a time of the timeline, and keeps its way.
  */
 export function planPin(
@@ -76,14 +77,17 @@ export function planPin(
   const { id, props, keyframes = {}, start } = clip
   const stored = props?.responsive as ResponsivePlacement | undefined
   const own = stored?.isFitted ? undefined : stored
+  const picture = medium?.width && medium.height ? { width: medium.width, height: medium.height } : canvas
+  const isDrawn = clip.type === 'shape' || clip.type === 'sticker'
+  const { width, height } = drawn ?? sizeOf(clip, isDrawn ? null : picture, canvas)
   const { x: right, y: down } = asideOf(clip, medium, canvas, time)
   const responsive = {
     ...DEFAULT_PLACEMENT,
     ...stored,
     anchorX,
     anchorY,
-    marginX: own?.marginX || marginFor(drawn?.width, canvas.width, anchorX === 'left' ? -right : right),
-    marginY: own?.marginY || marginFor(drawn?.height, canvas.height, anchorY === 'top' ? -down : down),
+    marginX: own?.marginX || marginFor(width, canvas.width, anchorX === 'left' ? -right : right),
+    marginY: own?.marginY || marginFor(height, canvas.height, anchorY === 'top' ? -down : down),
     isFitted: !(own?.marginX || own?.marginY),
   }
   const ways = FRAME_PLACES.flatMap(({ name: property }): EditorAction[] => {

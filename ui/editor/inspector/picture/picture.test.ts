@@ -136,6 +136,13 @@ test.each([0, 90, 180])(
   },
 )
 
+test('a shape that is held at a corner while another one is in the picture is seen whole', () => {
+  const shape = clip('c', 9, 4, { type: 'shape', props: { shape: { width: 400, height: 200 } } })
+  const pin = RESPONSIVE_PINS.find((entry) => entry.pin === 'bottomRight')!
+  const held = clipOf(run(project([track('v', [shape])]), ...planPin(shape, pin, null, wide, 1)), 'c')
+  expect(held.props?.responsive).toMatchObject({ marginX: 15, marginY: 14 })
+})
+
 test.each([
   [
     'a small picture with a place of its own',
@@ -162,7 +169,11 @@ test.each([
     const size = (props?.scale ?? 100) / 100
     const drawn = { width: wide.width * size, height: wide.height * size }
     const state = project([track('v', [clip])])
-    const held = clipOf(run(state, ...planPin(clip, pin, drawn, wide, 2)), 'c')
+    const heldAs = (seen: typeof drawn | null) =>
+      clipOf(run(state, ...planPin(clip, pin, seen, wide, 2)), 'c')
+    const held = heldAs(drawn)
+    // The playhead may stand elsewhere.
+    expect(heldAs(null).props).toEqual(held.props)
     expect(held.props?.clipRect).toBeUndefined()
     const { seen, matrix } = savedPictureAt(held, { id: 'm', name: 'Bild', type: 'image', ...wide }, wide, 2)!
     const [from, to] = [
