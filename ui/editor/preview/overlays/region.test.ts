@@ -18,6 +18,7 @@ const pins = Object.fromEntries(
 test.each<[string, boolean, Partial<ActiveClip>]>([
   ['fills the frame', false, {}],
   ['is small, in the middle', true, { props: { scale: 20 } }],
+  ['is small, on its own blurred picture', false, { props: { scale: 20, bgBlur: { enabled: true } } }],
   ['is pinned to a surface there', false, { props: { ...pins, scale: 20 } }],
   ['is small, led there by another clip', false, { props: { scale: 20 }, parentClipId: 'leader' }],
   [

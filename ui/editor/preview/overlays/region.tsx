@@ -1,8 +1,8 @@
 import type { PointerEvent } from 'react'
 import type { Rect } from '@/common/geometry'
-import { isInSpace, type LayoutScene, layOut, matrixOf, throughMatrix } from '@/common/layout'
+import { type LayoutScene, layOut, matrixOf, throughMatrix } from '@/common/layout'
 import { createStore } from '@/common/store'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, isOnlyPlaced } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { holdPointer, type Spot } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -30,10 +30,10 @@ const regionBetween = (from: readonly [number, number], to: readonly [number, nu
 
 /** Whether a clip's box lies wholly outside; such clips need not be drawn. */
 export function isOutside(clip: ActiveClip, region: RegionOfInterest, scene: LayoutScene) {
-  const { props = {}, transitionIn, transitionOut, movement } = clip
-  // What only a page moves or has a place of its own may still reach into the region, and so may what is tilted.
-  if (transitionIn || transitionOut || movement || props.expressions || props.responsive) return false
-  const place = isInSpace(clip) ? null : matrixOf(layOut(clip, scene).steps, scene)
+  const { transitionIn, transitionOut, movement } = clip
+  // What was done to a clip, such as a blurred ground around it, may still reach into the region.
+  if (transitionIn || transitionOut || movement || !isOnlyPlaced(clip)) return false
+  const place = matrixOf(layOut(clip, scene).steps, scene)
   if (!place) return false
   const corners = [-0.5, 0.5].flatMap((x) =>
     [-0.5, 0.5].map((y) => throughMatrix(place, { x: x * scene.width, y: y * scene.height })),
