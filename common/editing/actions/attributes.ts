@@ -23,7 +23,7 @@ import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grad
 import { soundsOf, soundsOfAll } from '../ops/links'
 import { withoutHeld } from '../ops/locks'
 import { soundsMeant } from '../ops/sound'
-import { withPropsAt } from './props'
+import { laidOutIn, withPropsAt } from './props'
 import { changeSpeed } from './speed'
 
 /** Whether a clip stands in space belongs to how it is turned there. */
@@ -53,13 +53,17 @@ function laidFor(to: TimelineClip, from: TimelineClip, state: EditorState): Time
   return { ...from, props: { ...from.props, ...splitAnew(from, { frame, medium: mediumOf(from) }, there) } }
 }
 
+/** A longer name at the side where the copied one is held needs more room there. */
+const besideAs: Paste = (from, to, state) =>
+  to.props?.responsive?.isFitted ? laidOutIn(state, from, to) : to
+
 /** What each attribute group takes from the copied clip for a picture. */
 const PICTURE = {
   opacity: pasteProps(['opacity']),
   transform: (to, from, state) => ({
     ...(showsMedium(to)
       ? pasteProps([...TRANSFORM_KEYS, ...SPLIT_KEYS], FREE)(to, laidFor(to, from, state), state)
-      : pasteProps(TRANSFORM_KEYS, FREE)(to, from, state)),
+      : besideAs(from, pasteProps(TRANSFORM_KEYS, FREE)(to, from, state), state)),
     ...(hasPlace(to) && from.enable3D !== undefined && { enable3D: from.enable3D }),
   }),
   colorGrade: (to, from) => withGrade(to, gradeOf(from)),

@@ -1,3 +1,4 @@
+import { isPinned } from '@/common/motion'
 import {
   type ClipProps,
   canvasOf,
@@ -10,9 +11,9 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { playedPiece, sourceRangeOf } from '@/common/speed'
-import { textsOf, withText } from '@/common/text'
+import { defaultTextMeasure, textsOf, withText } from '@/common/text'
 import { follows } from '@/common/timeline'
-import { centredOnPath, laidOutAnew } from '@/common/titles'
+import { centredOnPath, laidOutAnew, titleHeight, widthsOf } from '@/common/titles'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
@@ -39,7 +40,13 @@ export function withProps(clip: TimelineClip, { text, ...others }: PropsPatch, t
   return next
 }
 
-/** A title that has got other words has its lines and its place anew, but for what came with them; on a path also with other letters. */
+/** How large a title is that stays at a side of the frame by its own width. */
+const sizeBeside = (clip: TimelineClip) =>
+  clip.props?.responsive?.isFitted && !isPinned(clip)
+    ? `${widthsOf(clip, defaultTextMeasure()).line * (clip.props.scale ?? 100)} ${titleHeight(clip)}`
+    : undefined
+
+/** A title with other words or letters has its lines and its place anew, but for what came with them. */
 export function laidOutIn(
   state: EditorState,
   old: TimelineClip,
@@ -48,7 +55,8 @@ export function laidOutIn(
 ): TimelineClip {
   const said = (one: TimelineClip) => JSON.stringify(textsOf(one))
   if (clip.type !== 'text') return clip
-  if (said(old) === said(clip)) return withProps(clip, centredOnPath(old, clip.props ?? {}))
+  if (said(old) === said(clip) && sizeBeside(old) === sizeBeside(clip))
+    return withProps(clip, centredOnPath(old, clip.props ?? {}))
   const laid = Object.entries(laidOutAnew(old, clip, canvasOf(state))).filter(([name]) => !(name in given))
   return withProps(clip, Object.fromEntries(laid))
 }

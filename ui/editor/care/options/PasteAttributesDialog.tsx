@@ -1,9 +1,8 @@
 import { useState } from 'react'
-import { copiedSounds, type EditorAction, editorReducer } from '@/common/editing'
-import { selectedClipIdsOf } from '@/common/project'
+import { copiedSounds } from '@/common/editing'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
-import { copiedInFormat, heldAnew } from '@/ui/editor/kit'
+import { copiedInFormat } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogActions, DialogFooter, Modal } from '@/ui/shell/kit'
 import { PASTE_ATTRIBUTES, type PasteAttribute } from './rules'
@@ -23,17 +22,8 @@ export function PasteAttributesDialog({ onClose }: DialogProps) {
   const ticked = PASTE_ATTRIBUTES.filter((attribute) => chosen.has(attribute.key) && isThere(attribute))
   const paste = () => {
     const attributes = Object.fromEntries(ticked.map(({ key }) => [key, true]))
-    const state = getState()
-    const pasted: EditorAction[] = [
-      ...copiedInFormat(state),
-      { type: 'PASTE_ATTRIBUTES', payload: { attributes } },
-    ]
-    const after = pasted.reduce(editorReducer, state)
-    const [source] = after.clipboard ?? []
-    // A longer name at the side where the copied one is held needs more room there.
-    const places =
-      source && attributes.transform ? selectedClipIdsOf(after).map((id) => ({ ...source, id })) : []
-    apply([...pasted, ...heldAnew(after, places)], { label: 'Attribute einfügen' })
+    const pasted = { type: 'PASTE_ATTRIBUTES', payload: { attributes } } as const
+    apply([...copiedInFormat(getState()), pasted], { label: 'Attribute einfügen' })
     onClose()
   }
   return (

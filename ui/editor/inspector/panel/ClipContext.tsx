@@ -1,12 +1,6 @@
 import { createContext, useContext } from 'react'
 import { clamp } from '@/common/basics'
-import {
-  actionWith,
-  type EditorAction,
-  historyActionLabel,
-  historyCoalesceKey,
-  propertyActions,
-} from '@/common/editing'
+import { actionWith, propertyActions } from '@/common/editing'
 import { clipLocalTime, keyframeNear } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
@@ -18,7 +12,6 @@ import {
   settingOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { heldAnew } from '@/ui/editor/kit'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
 import { isShared, together } from './forAll'
 import { planKeyframeToggle } from './propertyEdit'
@@ -61,15 +54,9 @@ export function createClipServices(
     const { needs = {}, moves } = propertyOfClip(one, property) ?? {}
     return !moves && Object.keys(needs).some((name) => settingOfClip(clip, name) && !settingOfClip(one, name))
   }
-  const holdAnew = (before: readonly TimelineClip[], changed: EditorAction, merge?: string) => {
-    const state = getState()
-    const changes = heldAnew(state, before)
-    if (changes.length > 0) apply(changes, { merge, label: historyActionLabel(changed, state) })
-  }
   const editClipProperties: ClipServices['editClipProperties'] = (values) => {
-    const before = meant()
     const valuesOf = typeof values === 'function' ? values : () => values
-    const all = before.flatMap((one) =>
+    const all = meant().flatMap((one) =>
       Object.entries(valuesOf(one)).flatMap(([property, value]) =>
         one.id === clip.id ||
         (isShared(clip, one, property) &&
@@ -79,11 +66,8 @@ export function createClipServices(
           : [],
       ),
     )
-    const isOne = all.length === 1
-    const merge = isOne ? historyCoalesceKey(all[0]!) : `props|${clip.id}|${Object.keys(valuesOf(clip))}`
-    if (isOne) editor.dispatch(all[0]!)
-    else apply(together(all), { merge })
-    if (all[0]) holdAnew(before, all[0], merge)
+    if (all.length === 1) editor.dispatch(all[0]!)
+    else apply(together(all), { merge: `props|${clip.id}|${Object.keys(valuesOf(clip))}` })
   }
   return {
     clip,
@@ -97,10 +81,7 @@ export function createClipServices(
       // Edits of one property in a row make one step.
       const change = more.length ? { props: values } : { property, value }
       const said = 'text' in values && { time: clipTime() }
-      const action: EditorAction = actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, ...change, ...said })
-      const before = meant()
-      dispatch(action)
-      holdAnew(before, action, historyCoalesceKey(action))
+      dispatch(actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, ...change, ...said }))
     },
     toggleKeyframeAtPlayhead(property, _time, value) {
       const state = getState()

@@ -79,6 +79,9 @@ test('names that are held at a side stay beside it with larger letters, each by 
   expect([marginOf('B'), of('B').props?.scale]).toEqual([long, undefined])
   history.undo()
   expect([marginOf('B'), of('A').props?.fontSize]).toEqual([8, undefined])
+  const styled = { clipId: 'A', presetId: 'poster', styleProps: { fontSize: 200 } }
+  history.dispatch({ type: 'APPLY_TEXT_STYLE_PRESET', payload: styled })
+  expect(of('A').props!.responsive!.marginY).toBeGreaterThan(12)
 })
 
 test('a movement elsewhere in the film stays when a title that is chosen with it gets another size', () => {
