@@ -1,4 +1,5 @@
 import { fadesWithin } from '@/common/audio'
+import { clamp, tenths } from '@/common/basics'
 import { heardBeside, soundBeside } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import { linearKeyframeValueAt } from '@/common/keyframes'
@@ -69,9 +70,12 @@ export function VolumeSection() {
   )
 }
 
+const LONGEST_FADE_S = 60
+
 export function FadesSection() {
   const { clip, audio, change } = useClipAudio()
-  const longest = Math.max(0.1, Math.round(clip.duration * 10) / 10)
+  // Of a whole match each pixel would be seconds.
+  const longest = clamp(tenths(clip.duration), 0.1, LONGEST_FADE_S)
   const row = (key: 'fadeIn' | 'fadeOut', label: string) => (
     <ResettableSlider
       label={label}
