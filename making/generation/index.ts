@@ -6,7 +6,7 @@ export type { CloudVideoOptions, ImageClients, ReferenceImage } from './cloud'
 export { acquireRunLane, createLane, gpuQueueDepth, runLaneDepth, withGpuLane } from './lane'
 export * from './references'
 export { addAIResultToMediaLibrary } from './results'
-export { ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from './rotoscoping'
+export { ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS, unfitToChange } from './rotoscoping'
 export {
   availableModelFiles,
   ComfyFault,

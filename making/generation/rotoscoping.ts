@@ -1,3 +1,13 @@
+import { withComma } from '@/common/basics'
+
+const ROUNDING_S = 0.05
+
+/** Why the service that changes films doesn't take one of so many seconds; null when it does, or nobody knows. */
+export function unfitToChange(seconds: number): string | null {
+  if (!seconds || (seconds > 1 - ROUNDING_S && seconds < 30 + ROUNDING_S)) return null
+  return `Runway ändert Filme von 1 bis 30 Sekunden, dieser hat ${withComma(seconds, 1)}. Mach den Clip ${seconds > 30 ? 'kürzer' : 'länger'}.`
+}
+
 /** What can stand behind somebody who is cut out of a film. */
 export const ROTO_BACKGROUNDS = [
   { id: 'green', label: 'Green Screen', color: '#00ff00', description: 'Fuer Chroma-Key Compositing' },

@@ -1,7 +1,7 @@
-import { withComma } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { isOnDisk, type Sendable } from '@/making/world/media'
 import type { UploadWatch } from '@/making/world/proxy'
+import { unfitToChange } from '../rotoscoping'
 import { fittingClip } from './compressClip'
 import { fileMark, orderedOnce } from './orderedOnce'
 import { pollJob } from './pollJob'
@@ -20,18 +20,12 @@ const BACKGROUND_WORDS: Readonly<Record<string, string>> = {
   transparent: 'solid bright green (#00ff00) chroma key background',
 }
 
-/** Films that the service changes. */
-const TAKEN = { seconds: { least: 1, most: 30 }, mostFps: 30 }
-const ROUNDING_S = 0.05
+const MOST_FPS = 30
 
 async function expectLength(file: Sendable): Promise<void> {
   const facts = isOnDisk(file) ? await desktop().ffmpeg.getMetadata(file.path) : null
-  const seconds = facts?.success ? facts.duration : 0
-  const { least, most } = TAKEN.seconds
-  if (!seconds || (seconds > least - ROUNDING_S && seconds < most + ROUNDING_S)) return
-  throw new Error(
-    `Runway ändert Filme von ${least} bis ${most} Sekunden, dieser hat ${withComma(seconds, 1)}. Mach den Clip ${seconds > most ? 'kürzer' : 'länger'}.`,
-  )
+  const unfit = facts?.success && unfitToChange(facts.duration)
+  if (unfit) throw new Error(unfit)
 }
 
 interface SendOptions extends UploadWatch {
@@ -47,7 +41,7 @@ export async function sendVideo(
   { limit, purpose = 'a new film', onProgress = () => {}, ...watch }: SendOptions = {},
 ): Promise<string> {
   await expectLength(file)
-  const film = await fittingClip(file, { purpose, limit, mostFps: TAKEN.mostFps }, onProgress)
+  const film = await fittingClip(file, { purpose, limit, mostFps: MOST_FPS }, onProgress)
   onProgress(28)
   return uploadVideoToRunway(film, watch)
 }

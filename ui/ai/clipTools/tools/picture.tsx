@@ -1,7 +1,8 @@
 import { formatBytes } from '@/common/basics'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { playedSourceLength } from '@/common/speed'
 import { createStore } from '@/common/store'
-import { loadCloud, ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from '@/making/generation'
+import { loadCloud, ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS, unfitToChange } from '@/making/generation'
 import { inEnglish } from '@/making/model'
 import type { Sendable } from '@/making/world/media'
 import { hasKey } from '@/making/world/proxy'
@@ -89,6 +90,10 @@ function RotoChoice() {
   )
 }
 
+/** Whoever sends an hour would wait for minutes, only to be refused. */
+const changeable: MediaTool['blocked'] = (clip, media) =>
+  needsKey('runway', 'Runway') ?? needsSource(clip, media) ?? unfitToChange(playedSourceLength(clip))
+
 export const backgroundRemoval: MediaTool = {
   id: 'bg-remove',
   title: 'Hintergrund entfernen',
@@ -96,7 +101,7 @@ export const backgroundRemoval: MediaTool = {
   marker: 'aiBgRemove',
   kind: 'video',
   isAnew: true,
-  blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
+  blocked: changeable,
   Leading: RotoChoice,
   about: () => 'Lässt vom Video nur das, was du wählst. Es geht dafür zu Runway.',
   async work(task) {
@@ -123,7 +128,7 @@ export const objectRemoval: MediaTool = {
   icon: 'ink_eraser',
   marker: 'aiErase',
   kind: 'video',
-  blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
+  blocked: changeable,
   about: () => 'Nimmt etwas, das du beschreibst, aus dem Film. Er geht dafür zu Runway.',
   async work(task) {
     const { media, signal, step } = task
