@@ -66,7 +66,8 @@ export function sameShot(
 export function takenSound({ tracks, linkedPairs, media }: Film, clip: TimelineClip) {
   const names = soundsOf({ linkedPairs }, clip.id)
   const { id } = takeIn(clip, media)
-  return allClips(tracks).find((sound) => names.includes(sound.id) && takeIn(sound, media).id === id)
+  const isOwn = (sound: TimelineClip) => names.includes(sound.id) && takeIn(sound, media).id === id
+  return names.length > 0 ? allClips(tracks).find(isOwn) : undefined
 }
 
 function withSoundInside(film: Film, clip: TimelineClip): TimelineClip {

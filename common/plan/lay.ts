@@ -88,8 +88,10 @@ export function mainTrackOf(draft: Draft): TimelineTrack {
 export const shotsLaid = (draft: Draft) => mainOf(draft)?.clips.filter(draft.isNew).length ?? 0
 
 /** The first clip that stays on the main track and comes behind the next shot. */
-const laterOf = (draft: Draft) =>
-  inTimeOrder(mainOf(draft)?.clips ?? []).find(({ id }) => (draft.staying.get(id) ?? 0) > shotsLaid(draft))
+function laterOf(draft: Draft): TimelineClip | undefined {
+  const laid = shotsLaid(draft)
+  return inTimeOrder(mainOf(draft)?.clips ?? []).find(({ id }) => (draft.staying.get(id) ?? 0) > laid)
+}
 
 /** Where the next shot of the film begins. */
 export const mainEnd = (draft: Draft) => laterOf(draft)?.start ?? trackEnd(mainOf(draft) ?? { clips: [] })
