@@ -101,10 +101,22 @@ test.each(['glitch-burst', 'glitch-transition', 'bokeh-blur'])(
   },
 )
 
-test('under a look the film is compared with what was filmed', async () => {
+const nest = { id: 'nest', type: 'precomp' as const, compositionId: 'inner', start: 0, duration: 4 }
+const inner = { id: 'inner', name: 'inner', duration: 4, frameRate: 30, backgroundColor: '#000000' }
+
+test('under a look, and in a composition, the film is compared with what was filmed', async () => {
   const plain = await seenIn(SMALL)
-  const original = await seenIn(SMALL, 'retro-film', { comparisonMode: 'split', comparisonSplit: 1 })
-  expect(difference(plain, original)).toBeLessThan(difference(plain, await seenIn(SMALL, 'retro-film')) / 3)
+  const looking = difference(plain, await seenIn(SMALL, 'retro-film'))
+  const film = under('retro-film')
+  const nested = {
+    tracks: [{ id: 'n', name: 'n', type: 'video' as const, clips: [nest] }],
+    compositions: [{ ...inner, tracks: film.tracks!, resolution: large }],
+  }
+  for (const state of [film, nested]) {
+    const { tracks, compositions = [] } = state as typeof nested
+    const view = { comparisonMode: 'split', comparisonSplit: 1, tracks, compositions }
+    expect(difference(plain, await seenIn(SMALL, undefined, view))).toBeLessThan(looking / 3)
+  }
 })
 
 test('edges glow in a small preview too', async () => {
@@ -121,17 +133,11 @@ test('a composition looks in a film as it does by itself, and changes nothing ar
     duration: 2,
     captionData: { text: 'Guten Tag', startTime: 1, endTime: 3 },
   }
-  const inner = [...tracks!, { id: 'captions', name: 'Captions', type: 'caption' as const, clips: [caption] }]
-  const composition = {
-    id: 'inner',
-    name: 'inner',
-    tracks: inner,
-    duration: 4,
-    resolution: size,
-    frameRate: 25,
-    backgroundColor: '#000000',
-  }
-  const nest = { id: 'nest', type: 'precomp' as const, compositionId: 'inner', start: 0, duration: 4 }
+  const layers = [
+    ...tracks!,
+    { id: 'captions', name: 'Captions', type: 'caption' as const, clips: [caption] },
+  ]
+  const composition = { ...inner, tracks: layers, resolution: size, frameRate: 25 }
   const mixed = { ...nest, preserveFrameRate: true, frameBlending: 'frame-mix' as const }
   const white = {
     id: 'white',
@@ -147,7 +153,7 @@ test('a composition looks in a film as it does by itself, and changes nothing ar
     clips: [clip],
   })
   const small = { ...composition, id: 'small', backgroundColor: 'transparent' }
-  small.tracks = inner.map((own) => ({
+  small.tracks = layers.map((own) => ({
     ...own,
     clips: own.clips.map((clip) => (clip.type === 'image' ? { ...clip, props: { scale: 50 } } : clip)),
   }))
@@ -156,7 +162,7 @@ test('a composition looks in a film as it does by itself, and changes nothing ar
     track(clip!),
     track(white),
   ])
-  for (const shown of [inner, ...films]) {
+  for (const shown of [layers, ...films]) {
     await app.page.evaluate((state) => preview.show(state, true), {
       ...film,
       tracks: shown,

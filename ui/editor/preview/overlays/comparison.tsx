@@ -34,7 +34,11 @@ function shapeOf({ mode, split }: Comparison, side: 'original' | 'graded'): CSSP
 }
 
 /** The clips as they were filmed. */
-const ungraded = (clip: ActiveClip): ActiveClip => ({ ...withoutLook(clip), effectInstances: [] })
+const ungraded = (clip: ActiveClip): ActiveClip => ({
+  ...withoutLook(clip),
+  effectInstances: [],
+  nested: clip.nested?.map((one) => ({ ...one, looks: [], clips: one.clips.map(ungraded) })),
+})
 
 interface OriginalLayersProps {
   entries: readonly FramePart[]
