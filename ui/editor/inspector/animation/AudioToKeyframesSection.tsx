@@ -1,14 +1,7 @@
 import { useState } from 'react'
-import { type AudioBand, analyzeAudioBands, audioKeyframes, levelsOf } from '@/common/audio'
+import { type AudioBand, audioKeyframes } from '@/common/audio'
 import { compositionWith } from '@/common/editing'
-import { filePathOf } from '@/common/media/address'
-import {
-  clipPropertiesOf,
-  clipPropertyLabel,
-  type MediaItem,
-  type TimelineClip,
-  type TimelineTrack,
-} from '@/common/project'
+import { clipPropertiesOf, clipPropertyLabel } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { FixedSection, MediaPickerDialog, NumberRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -16,7 +9,7 @@ import { ExtractedSounds } from '@/ui/render/audio'
 import { ChoiceRow, choicesOf, IconButton, Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
-import { heardParts, moveWithSound } from './heardParts'
+import { levelsDuring, moveWithSound } from './heardParts'
 import { type SoundRange, usualRange } from './soundRange'
 
 const BANDS = choicesOf({
@@ -30,43 +23,6 @@ const PROPERTIES = clipPropertiesOf('place', 'opacity').map((value) => ({
   value,
   label: clipPropertyLabel(value),
 }))
-const RATE = 44_100
-
-/** A stretch of a medium's sound, as one channel. */
-async function readSound(item: MediaItem, from: number, seconds: number): Promise<Float32Array> {
-  const files = new ExtractedSounds(RATE)
-  const path = filePathOf(item.path ?? item.url)
-  const address = item.url ?? item.path
-  if (!path && !address) throw new Error('Die Tondatei fehlt')
-  const length = Math.min(seconds, (item.duration || from + seconds) - from)
-  try {
-    const { samples, begins } = path
-      ? await files.openFile(path, from, length)
-      : { samples: await files.openAddress(address!), begins: 0 }
-    const [left] = await samples.read(
-      Math.round((from - begins) * samples.rate),
-      Math.ceil(length * samples.rate),
-    )
-    return left
-  } finally {
-    void files.close()
-  }
-}
-
-/** How loud a band of a medium is in each frame of a clip. */
-async function levelsDuring(
-  clip: TimelineClip,
-  item: MediaItem,
-  { tracks, fps, band }: { tracks: readonly TimelineTrack[]; fps: number; band: AudioBand },
-): Promise<Float32Array> {
-  const pieces = []
-  for (const { from, length, source, rate } of heardParts(tracks, item, clip)) {
-    const samples = await readSound(item, source, length * rate)
-    const bands = await analyzeAudioBands(samples, RATE, fps / rate)
-    pieces.push({ first: Math.round(from * fps), bands })
-  }
-  return levelsOf(band, pieces, Math.max(1, Math.ceil(clip.duration * fps)))
-}
 
 /** Lets a property of the clip move with a sound. */
 export function AudioToKeyframesSection() {
@@ -91,14 +47,16 @@ export function AudioToKeyframesSection() {
     if (!item) return
     setIsBusy(true)
     const project = compositionWith(currentProject.get()!, clip.id)
+    const files = new ExtractedSounds(44_100)
     try {
-      const levels = await levelsDuring(clip, item, { tracks: getState().tracks, fps, band })
+      const levels = await levelsDuring(files, clip, item, { tracks: getState().tracks, fps, band })
       const keyframes = audioKeyframes(levels, fps, range.minimum, range.maximum)
       project.apply(moveWithSound(project.state().tracks, clip, property, keyframes))
     } catch (error) {
       console.error('Audio to Keyframes conversion failed:', error)
       globalToast.error(`„${item.name}“ konnte nicht gelesen werden: ${(error as Error).message}`)
     } finally {
+      void files.close()
       setIsBusy(false)
     }
   }

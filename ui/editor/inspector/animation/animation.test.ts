@@ -3,7 +3,7 @@ import { evaluateClipAnimation } from '@/common/animations'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { keyframeValueAt } from '@/common/keyframes'
 import { PlayheadClock } from '@/ui/editor/state'
-import { heardParts, moveWithSound } from './heardParts'
+import { heardParts, levelsDuring, moveWithSound } from './heardParts'
 import { playOnce, playWhenLoaded } from './playOnce'
 import {
   type AnimationSlot,
@@ -156,6 +156,21 @@ test('a clip moves with the music that is heard while it is seen', () => {
     { from: 2, length: 4, source: 0, rate: 2 },
   ])
   expect(heard([music('elsewhere', 40)])).toEqual([{ from: 0, length: 6, source: 0, rate: 1 }])
+})
+
+test('a clip moves with a microphone that is heard on one side alone, also after a minute', async () => {
+  const rate = 8000
+  const samples = {
+    rate,
+    async read(first: number, frames: number) {
+      const beats = Float32Array.from({ length: frames }, (_, i) => ((first + i) % rate < rate / 4 ? 0.5 : 0))
+      return [new Float32Array(frames), beats] as [Float32Array<ArrayBuffer>, Float32Array<ArrayBuffer>]
+    },
+  }
+  const files = { rate, openFile: async () => ({ samples, begins: 0 }), openAddress: async () => samples }
+  const item = { id: 'm', name: 'Ansteckmikrofon', type: 'audio' as const, url: 'http://a', duration: 70 }
+  const levels = await levelsDuring(files, clip('A', 0, 65), item, { tracks: [], fps: 10, band: 'amplitude' })
+  expect([0, 5, 20, 605, 620, 645].map((frame) => levels[frame])).toEqual([1, 0, 1, 0, 1, 0])
 })
 
 test.each([

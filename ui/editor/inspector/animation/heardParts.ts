@@ -1,4 +1,6 @@
+import { type AudioBand, analyzeAudioBands, levelsOf } from '@/common/audio'
 import { type EditorAction, piecesOf } from '@/common/editing'
+import { filePathOf } from '@/common/media/address'
 import {
   clipEnd,
   type Keyframe,
@@ -7,6 +9,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { clipSourceRate, sourceTimeAt } from '@/common/timeline'
+import type { SoundFiles } from '@/ui/render/audio'
 
 interface HeardPart {
   /** Seconds of the clip that moves. */
@@ -36,6 +39,43 @@ export function heardParts(
         : []
     })
   return parts.length ? parts : [{ from: 0, length: duration, source: 0, rate: 1 }]
+}
+
+/** Seconds: hours of sound would fill the page. */
+const AT_ONCE = 60
+
+/** A stretch of a medium's sound. */
+function openSound(files: SoundFiles, item: MediaItem, from: number, seconds: number) {
+  const path = filePathOf(item.path ?? item.url)
+  if (path) return files.openFile(path, from, seconds)
+  const address = item.url ?? item.path
+  if (!address) throw new Error('Die Tondatei fehlt')
+  return files.openAddress(address).then((samples) => ({ samples, begins: 0 }))
+}
+
+const powerOf = (samples: Float32Array) => samples.reduce((sum, sample) => sum + sample * sample, 0)
+
+/** How loud a band of a medium is in each frame of a clip. */
+export async function levelsDuring(
+  files: SoundFiles,
+  clip: TimelineClip,
+  item: MediaItem,
+  { tracks, fps, band }: { tracks: readonly TimelineTrack[]; fps: number; band: AudioBand },
+): Promise<Float32Array> {
+  const pieces = []
+  for (const { from, length, source, rate } of heardParts(tracks, item, clip)) {
+    const seconds = Math.min(length * rate, (item.duration || Number.POSITIVE_INFINITY) - source)
+    const { samples, begins } = await openSound(files, item, source, seconds)
+    for (let at = 0; at < seconds; at += AT_ONCE) {
+      const first = Math.round((source + at - begins) * samples.rate)
+      const sides = await samples.read(first, Math.ceil(Math.min(AT_ONCE, seconds - at) * samples.rate))
+      // A microphone may lie on one side alone.
+      const [loud] = sides.toSorted((one, other) => powerOf(other) - powerOf(one))
+      const bands = await analyzeAudioBands(loud!, samples.rate, fps / rate)
+      pieces.push({ first: Math.round((from + at / rate) * fps), bands })
+    }
+  }
+  return levelsOf(band, pieces, Math.max(1, Math.ceil(clip.duration * fps)))
 }
 
 /** Lets a clip move with what was heard, also when it was cut or trimmed while that was measured. */
