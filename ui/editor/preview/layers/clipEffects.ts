@@ -85,9 +85,10 @@ const isDrawn = ({ effectId }: EffectInstance) => !getEffectDefinition(effectId)
 /** Everything to draw over a clip's picture, with the effect that the browser is trying on it. */
 export function drawnEffects(clip: ActiveClip, trial: EditorState['effectsPreview'] | null | undefined) {
   const instances = clipEffectInstances(clip, clip.mediaItem).filter(isDrawn)
-  const quality = qualityEffects(clip).map(({ effectId, order, params }) =>
-    instance(`${clip.id}_${effectId}${order}`, effectId, order, params),
-  )
+  const quality = qualityEffects(clip).map(({ effectId, order, params, headStart }) => ({
+    ...instance(`${clip.id}_${effectId}${order}`, effectId, order, params),
+    headStart,
+  }))
   const added = [...simpleColorEffects(clip), ...handwork(clip), ...quality]
   const isTried = trial?.active && trial.effectId && trial.clipId === clip.id
   if (!added.length && !isTried) return instances.some(({ enabled }) => enabled) ? instances : NONE

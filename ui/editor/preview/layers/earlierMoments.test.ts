@@ -3,6 +3,7 @@ import { clipTimeOf } from '@/common/layout'
 import type { EffectInstance, MediaItem, SpeedSettings, TimelineClip } from '@/common/project'
 import { frameIndexAt, visibleClipsAt } from '@/common/timeline'
 import { applyEffectStack } from '@/ui/render/effects'
+import { drawnEffects } from './clipEffects'
 import { earlierMoments } from './earlierMoments'
 
 const held = (headStart?: number): EffectInstance => ({
@@ -71,4 +72,23 @@ test('a piece of a cut clip holds what the whole clip held', () => {
   const moments = frames(30, 32)
   const piece = { start: cut, inPoint: cut, effectInstances: [held(cut)] }
   expect(shown(piece, 30, 30, moments)).toEqual(shown({}, 30, 30, moments))
+})
+
+test('the first picture after a cut is calmed like the next ones where a film flickers', () => {
+  const media = { id: 'm', type: 'video', duration: 60, fps: 25 } as MediaItem
+  const props = { quality: { deflicker: { enabled: true } } }
+  const piece: TimelineClip = {
+    id: 'c',
+    type: 'video',
+    mediaId: 'm',
+    start: 4,
+    duration: 5,
+    inPoint: 10,
+    props,
+  }
+  const tracks = [{ id: 't', name: '', type: 'video' as const, clips: [piece] }]
+  const [use] = visibleClipsAt({ tracks, mediaById: new Map([['m', media]]) }, 4)
+  const { count, timeOf } = earlierMoments(use!, drawnEffects(use!, null), 25)
+  expect(count).toBeGreaterThan(4)
+  expect([1, 4].map((ago) => frameIndexAt(timeOf(ago), 25))).toEqual([249, 246])
 })

@@ -6,7 +6,7 @@ import {
 } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
-type Drawn = Pick<EffectInstance, 'effectId' | 'params'> & { order: number }
+type Drawn = Pick<EffectInstance, 'effectId' | 'params' | 'headStart'> & { order: number }
 
 /** Smaller spots of a face vanish when it is smoothed. */
 const PORES_PX = 3
@@ -33,7 +33,8 @@ export function qualityEffects({ props }: Pick<ActiveClip, 'props'>): Drawn[] {
   const drawn: Drawn[] = []
   if (deflicker?.enabled) {
     const { frameRange = 5, mode = 'auto' } = deflicker
-    drawn.push({ effectId: 'deflicker', order: -880, params: { frameRange, mode } })
+    // Else the first picture after each cut would flash: the film goes back further than its clip.
+    drawn.push({ effectId: 'deflicker', order: -880, params: { frameRange, mode }, headStart: 0.25 })
   }
   const skin = skinSmoothing(props?.fineTuning)
   if (denoise?.enabled || skin > 0) {
