@@ -481,17 +481,19 @@ test('a name that was copied in a wide film is pasted into its upright version w
   expect(paste(15)).toEqual([first, first, first, first])
 })
 
-test('lines that somebody laid over the picture stay in it, and stand as before in the former format', () => {
+test('lines over the picture stay in it, and its background as soft, also back in the former format', () => {
   const lines = [
     { id: 'a', orientation: 'vertical' as const, position: 1440 },
     { id: 'b', orientation: 'horizontal' as const, position: 270 },
   ]
   const history = createEditorHistory({ ...createEditorHistory().getState(), guides: lines })
+  history.dispatch({ type: 'SET_CANVAS_SETTINGS', payload: { backgroundBlur: 20 } })
   const placesIn = (size: { width: number; height: number }) => {
     takeFormat(history as never, size)
-    return history.getState().guides!.map(({ position }) => position)
+    const { guides, canvasSettings } = history.getState()
+    return [...guides!.map(({ position }) => position), canvasSettings.backgroundBlur]
   }
-  expect(placesIn(upright)).toEqual([810, 480])
-  expect(placesIn({ width: 3840, height: 2160 })).toEqual([2880, 540])
-  expect(placesIn(wide)).toEqual([1440, 270])
+  expect(placesIn(upright)).toEqual([810, 480, 20])
+  expect(placesIn({ width: 3840, height: 2160 })).toEqual([2880, 540, 40])
+  expect(placesIn(wide)).toEqual([1440, 270, 20])
 })

@@ -38,7 +38,8 @@ import { swingsAsFine } from './swings'
 import { titleAsFine, titleInside } from './titleInside'
 
 type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
-type Film = Frame & Partial<Pick<EditorState, 'compositions' | 'activeCompositionId' | 'media' | 'guides'>>
+type Beside = 'compositions' | 'activeCompositionId' | 'media' | 'guides' | 'canvasSettings'
+type Film = Frame & Partial<Pick<EditorState, Beside>>
 
 /** How many times as many pixels a frame has along its shorter side; formats are rounded to even sizes. */
 function finerBy(frame: Size, { canvasWidth, canvasHeight }: Frame): number {
@@ -243,8 +244,11 @@ export function placesInFormat(
     const side = line.orientation === 'vertical' ? 'width' : 'height'
     return { ...line, position: (line.position / frame[side]) * size[side] }
   })
+  const { backgroundBlur = 0 } = state.canvasSettings ?? {}
+  const blur = { backgroundBlur: Math.round(backgroundBlur * finerBy(size, state)) }
   return [
     ...(lines.length > 0 ? [{ type: 'SET_GUIDES', payload: lines } as const] : []),
+    ...(blur.backgroundBlur === backgroundBlur ? [] : [actionWith('SET_CANVAS_SETTINGS', blur)]),
     ...inFilm(tracks),
     ...others.flatMap(({ id, tracks }) => inFilm(tracks).map((action) => inComposition(id, action))),
   ]
