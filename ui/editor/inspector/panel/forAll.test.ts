@@ -94,12 +94,19 @@ test('a movement elsewhere in the film stays when a title that is chosen with it
 })
 
 test('of what is changed in a record, the rest stays as each clip has it', () => {
-  const { services, forAll, of } = open(['film', 'sound', 'other'], 'other')
+  const { history, services, forAll, of } = open(['film', 'sound', 'other'], 'other')
   services.changeProps({ quality: { denoise: { enabled: true } } })
   expect(of('film').props?.quality).toEqual({ lighting: { enabled: true }, denoise: { enabled: true } })
   const speed = { mode: 'standard' as const, rate: 2, audio: { keepPitch: true } }
   forAll.apply([{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'other', speed } }])
   expect(of('film').speed).toMatchObject({ rate: 2, audio: { keepPitch: false } })
+  const accent = (clipId: string, effectId: string, intensity: number): EditorAction => ({
+    type: 'UPDATE_SPEED_TRANSITION',
+    payload: { clipId, transition: { effectId, intensity } },
+  })
+  history.apply([accent('other', 'whip', 50), accent('film', 'glitch', 50)])
+  forAll.dispatch(accent('other', 'whip', 80))
+  expect(of('film').speed?.transition).toEqual({ effectId: 'glitch', intensity: 80 })
 })
 
 test('a film that runs along a curve gets the speed of the one that is chosen with it', () => {

@@ -164,9 +164,14 @@ const COPIES: Copies = {
       : { ...speedOf(to), audio: speed.audio }
     return [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: to.id, speed: next } }]
   },
-  UPDATE_SPEED_TRANSITION: (payload, _, { id: clipId }) => [
-    { type: 'UPDATE_SPEED_TRANSITION', payload: { ...payload, clipId } },
-  ],
+  UPDATE_SPEED_TRANSITION({ transition }, from, { id: clipId, speed }) {
+    const was = from.speed?.transition
+    const next = changedLike(speed?.transition, was, transition, 'transition') as typeof transition
+    // Who makes an effect stronger gives none to clips without one.
+    return [
+      { type: 'UPDATE_SPEED_TRANSITION', payload: { clipId, transition: next?.effectId ? next : null } },
+    ]
+  },
   SET_FRAME_BLENDING: (payload, _, { id: clipId }) => [
     { type: 'SET_FRAME_BLENDING', payload: { ...payload, clipId } },
   ],
