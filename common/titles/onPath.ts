@@ -1,6 +1,7 @@
+import { fontFamilyStack } from '@/common/fonts'
 import { pathSampler } from '@/common/graphics'
 import type { ClipProps, PropsPatch, TimelineClip } from '@/common/project'
-import { defaultTextMeasure, lettersOf, type TextMeasure, textOf } from '@/common/text'
+import { cachedFitLayout, defaultTextMeasure, fitStyleOf, type TextMeasure, textOf } from '@/common/text'
 
 /** Where texts are put on a line, in percent of the way: in its middle; on circles of older films a quarter is the top. */
 const MIDDLES = [50, 25]
@@ -9,8 +10,18 @@ const MIDDLES = [50, 25]
 export function widthOnPath(clip: Pick<TimelineClip, 'props' | 'title'>, measure = defaultTextMeasure()) {
   const { props = {} } = clip
   const text = textOf(clip)
-  const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 40, measure)
-  return widthOf(text) * (props.textPath?.spacing ?? 1)
+  const { width } = cachedFitLayout(
+    {
+      ...fitStyleOf(props),
+      text: text.replaceAll('\n', ' '),
+      fontSize: Number(props.fontSize) || 40,
+      fontFamily: fontFamilyStack(props.fontFamily, text),
+      boxW: Infinity,
+      boxH: Infinity,
+    },
+    measure,
+  )
+  return width * (props.textPath?.spacing ?? 1)
 }
 
 /** Keeps a text in the middle of its line, or before the end of it, also with other words or letters. */

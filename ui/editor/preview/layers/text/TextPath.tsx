@@ -50,7 +50,7 @@ export function textPathSize({ pathData }: TextPathProps, props: ClipProps) {
 const FALLBACK_SIZE = 40
 
 /** Where each character stands on its path; those beyond its ends are left out, on a ring those of a second round. */
-function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipProps) {
+function glyphsOn(path: TextPathProps, text: string, fontAt: (index: number) => string, props: ClipProps) {
   const line = lineOf(path.pathData!)
   const { length, isRing } = line
   const { firstMargin = 0, lastMargin = 0, startOffset = 0, spacing = 1 } = path
@@ -58,7 +58,7 @@ function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipPr
   const characters = splitGraphemes(applyTextTransform(text, String(props.textTransform ?? '')))
   const room = Number(props.letterSpacing) || 0
   const measure = defaultTextMeasure()
-  const widths = joinedLetters(characters).map((character) => measure(character, font) + room)
+  const widths = joinedLetters(characters).map((character, i) => measure(character, fontAt(i)) + room)
   const begin = firstMargin + (startOffset / 100) * usable
   const isSpread = path.forceAlignment && characters.length > 1
   // On a whole ring the last one would stand on the first.
@@ -125,13 +125,18 @@ export function TextOnPath({
   const fontSize = Number(props.fontSize) || FALLBACK_SIZE
   const characters = path.perCharAnimator === false ? null : unitsByCharacter(units)
   const { middle } = lineOf(path.pathData!)
-  const font = fitFontString(
-    props.fontStyle === 'italic',
-    props.fontWeight || 'bold',
-    fontSize,
-    fontFamilyStack(props.fontFamily, text),
-  )
-  const glyphs = glyphsOn(path, text, font, props)
+  const family = fontFamilyStack(props.fontFamily, text)
+  /** Words can have letters of their own. */
+  const fontAt = (index: number) => {
+    const {
+      fontStyle,
+      fontWeight,
+      fontSize: share,
+    } = { ...props, fontSize: 1, ...characters?.[index]?.style }
+    const size = fontSize * Number.parseFloat(String(share))
+    return fitFontString(fontStyle === 'italic', fontWeight || 'bold', size, family)
+  }
+  const glyphs = glyphsOn(path, text, fontAt, props)
   return (
     // The path has a place in its own box only; the clip's place is the middle of that.
     <div

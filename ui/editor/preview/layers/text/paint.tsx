@@ -70,8 +70,8 @@ function unitStyle(unit: PaintedUnit, layer: LayerName, whole: Paint): CSSProper
     ...(background && { background }),
     ...(turn && paint.shadows.length && groundStyle(paint)),
   }
-  if (strokeColor) return { ...behind, ...backStyle(paint, strokeWidth, strokeColor) }
   const width = unit.outlineWidth ?? (paint.outline?.width ?? 0) + paint.lineWidth
+  if (strokeColor) return { ...behind, ...backStyle(paint, Math.max(strokeWidth, width), strokeColor) }
   return unit.outlineColor && width && !paint.isHollow
     ? { ...behind, ...backStyle(paint, width, unit.outlineColor) }
     : behind
@@ -172,20 +172,31 @@ export const onGround = (text: string): ReactNode =>
       )
     : text
 
-/** Each line in a box; there is nothing behind an empty one. */
-function inBoxes(pieces: readonly { text: string; drawn: ReactNode }[], box: CSSProperties): ReactNode {
-  const lines: { text: string; drawn: ReactNode[] }[] = []
-  pieces.forEach(({ text, drawn }, i) => {
+/** Each line in a box that is as high as its largest word; there is nothing behind an empty one. */
+function inBoxes(
+  pieces: readonly { text: string; drawn: ReactNode; size?: unknown }[],
+  box: CSSProperties,
+): ReactNode {
+  const lines: { text: string; drawn: ReactNode[]; more: number }[] = []
+  pieces.forEach(({ text, drawn, size }, i) => {
     const isBreak = isLineBreak(text)
-    if (isBreak || !i || isLineBreak(pieces[i - 1]!.text)) lines.push({ text: '', drawn: [] })
-    lines.at(-1)!.text += text
-    lines.at(-1)!.drawn.push(drawn)
+    if (isBreak || !i || isLineBreak(pieces[i - 1]!.text)) lines.push({ text: '', drawn: [], more: 0 })
+    const line = lines.at(-1)!
+    line.text += text
+    line.drawn.push(drawn)
+    line.more = Math.max(line.more, Number.parseFloat(String(size ?? 1)) - 1)
   })
-  return lines.map(({ text, drawn }, i) => (
-    <span key={i} style={/\S/.test(text) ? box : undefined}>
-      {drawn}
-    </span>
-  ))
+  return lines.map(({ text, drawn, more }, i) => {
+    const room = more > 0 && {
+      border: 'solid transparent',
+      borderWidth: `${0.75 * more}em 0 ${0.2 * more}em`,
+    }
+    return (
+      <span key={i} style={/\S/.test(text) ? { ...box, ...room } : undefined}>
+        {drawn}
+      </span>
+    )
+  })
 }
 
 /** Blanks that people have set themselves, which a page would take away with the others. */
@@ -258,6 +269,7 @@ export function PaintedText(text: PaintedTextProps) {
           // Around words that are still to come a box would be a dot.
           text: style.display === 'none' ? '' : text,
           drawn: (drawn as ReactNode[])[i],
+          size: style.fontSize,
         }))
       : text.text.split(/(\n)/).map((line) => ({ text: line, drawn: writtenIn(name)(line) }))
     return inBoxes(parts, box)

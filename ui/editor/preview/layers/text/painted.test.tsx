@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import type { ClipProps } from '@/common/project'
@@ -101,6 +102,42 @@ test.each([
   expect(
     new Set(markup.match(/translate\(calc\(.*?\)\)/g)?.map((place) => place.replace(/\.\d+/g, ''))).size,
   ).toBe(4)
+})
+
+/** A text whose words have a look of their own. */
+const wordy = (text: string, style: CSSProperties, transforms = {}) =>
+  Array.from(text, (letter) => ({ text: letter, style, transforms }))
+
+test('a large word has as much more room on its path, and in the box of its line', () => {
+  const [usual, large] = ['1em', '2em'].map((fontSize) => {
+    const units = wordy('Au', { fontSize })
+    const markup = renderToStaticMarkup(
+      <TextOnPath props={{}} path={textPath} text="Au" units={units} showsPath={false} />,
+    )
+    const [first, second] = [...markup.matchAll(/translate\(calc\(([\d.]+)px/g)].map(([, x]) => Number(x))
+    const box = { room: {}, color: '#123456', opacity: 1 }
+    const inBox = renderToStaticMarkup(
+      <PaintedText props={{}} text="Au" units={units} fontSize={48} lineBox={box} flow="lines" />,
+    )
+    return { apart: second! - first!, room: /border-width:([^;]+)/.exec(inBox)?.[1] }
+  })
+  expect(large!.apart).toBeCloseTo(2 * usual!.apart, 1)
+  expect([usual!.room, large!.room]).toEqual([undefined, '0.75em 0 0.2em'])
+})
+
+test('an outline that an animator colours stays as wide as it is', () => {
+  const units = wordy('Au', {}, { strokeColor: '#123456', strokeWidth: 1 })
+  const markup = renderToStaticMarkup(
+    <PaintedText
+      props={{ outlineWidth: 8 }}
+      text="Au"
+      units={units}
+      fontSize={48}
+      lineBox={null}
+      flow="lines"
+    />,
+  )
+  expect(markup).toContain('text-shadow:8px 0px 0 #123456')
 })
 
 test('Hebrew runs along its path from the right', () => {
