@@ -255,10 +255,15 @@ test('the catalogue of ready-made shapes', () => {
   expect(points('spiral')).toHaveLength(190)
 })
 
-test('a line without any settings of its stroke is drawn', () => {
+test.each([
+  ['without any settings of its stroke', undefined],
+  ['whose stroke is to lie inside', { paintStyle: 'transparent' }],
+])('a line %s is drawn', (_, stroke) => {
   const moment = { time: 0, frame: { width: 100, height: 100 }, at: (_: string, stored: number) => stored }
-  const { content } = buildShapeSvg('l', { shape: { shapeType: 'line' } }, moment)
-  expect(renderToStaticMarkup(content)).toContain('stroke="#ffffff"')
+  const { content } = buildShapeSvg('l', { shape: { shapeType: 'line' }, stroke }, moment)
+  const drawn = renderToStaticMarkup(content)
+  expect(drawn).toContain('stroke="#ffffff"')
+  expect(drawn).not.toContain('clip-path')
 })
 
 test('a stroke that gets thinner goes around the corners of its shape, and has its dashes', () => {

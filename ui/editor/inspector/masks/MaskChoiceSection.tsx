@@ -2,7 +2,13 @@ import { useEffect } from 'react'
 import { canvasOf } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { DEFAULT_CLIP_MASK, MASK_SHAPE_PRESETS, type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
+import {
+  cuttingMasks,
+  DEFAULT_CLIP_MASK,
+  MASK_SHAPE_PRESETS,
+  type ShapeMask,
+  shapeMaskOf,
+} from '@/ui/render/masks'
 import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { drawnPictureOf } from '../picture/useSourceSize'
@@ -82,6 +88,9 @@ export function MaskChoiceSection() {
       />
       {isShown && (
         <>
+          {cuttingMasks(clip).length > 0 && (
+            <p className="text-[11px] text-muted">Zu sehen ist sie erst ohne gezeichnete Masken.</p>
+          )}
           <ResettableSlider
             label="Weiche Kante"
             value={Math.round(mask.feather * 100)}

@@ -1,7 +1,7 @@
 import type { BezierMask } from '@/common/project'
 import { CheckRow, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { maskEditing, outlineEdit } from '@/ui/editor/preview'
-import { useDispatch, useStoreSelector } from '@/ui/editor/state'
+import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { autoSmoothMaskVertices, interpolateVertexKeyframes } from '@/ui/render/geometry'
 import { choicesOf, SmallButton } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
@@ -19,7 +19,7 @@ const PIXELS = { step: 0.5, unit: 'px' }
 /** Everything that can be set of the mask that is open. */
 export function MaskFields({ mask }: { mask: BezierMask }) {
   const { clip } = useClip()
-  const dispatch = useDispatch()
+  const { apply, dispatch } = useEditor()
   const selected = useStoreSelector(maskEditing, ({ vertexIndex }) => vertexIndex)
   const update = (updates: Partial<BezierMask>) =>
     dispatch({ type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates } })
@@ -32,7 +32,7 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
   const setFeather = (feather: number | undefined) => {
     const { feather: _, ...others } = vertex!
     const vertices = outline.with(selected, feather === undefined ? others : { ...others, feather })
-    dispatch(outlineEdit(clip, mask, vertices, time))
+    apply([outlineEdit(clip, mask, vertices, time)], { merge: `feather|${mask.id}|${selected}` })
   }
   return (
     <div className="flex flex-col gap-1 px-2 pb-2">

@@ -6,6 +6,7 @@ import type { EffectInstance } from '@/common/project'
 import type { ToolHand } from '@/ui/editor/commands'
 import { defaultEllipseMaskVertices } from '@/ui/render/geometry'
 import { cuttingMasks, DEFAULT_CLIP_MASK, drawMasks } from '@/ui/render/masks'
+import { drawnPictureOf } from '../picture/useSourceSize'
 import { chosenShape } from './chosenShape'
 import { drawMask } from './drawMask'
 
@@ -32,6 +33,12 @@ test.each([
 ])('a chosen shape fits into %s', (_, picture, before, scale) => {
   const mask = { ...DEFAULT_CLIP_MASK, ...before }
   expect(chosenShape(mask, 'circle', picture, wide)).toMatchObject({ enabled: true, transform: { scale } })
+})
+
+test('a mask that is chosen for a shape is as large as that', () => {
+  const bar = clip('A', 0, 4, { type: 'shape', props: { shape: { width: 540, height: 60 } } })
+  const picture = drawnPictureOf(project([track('v', [bar])]), bar)
+  expect(chosenShape(DEFAULT_CLIP_MASK, 'circle', picture, wide)?.transform.scale).toBe(0.5)
 })
 
 const target = { clipId: 'A', instanceId: 'limited' }

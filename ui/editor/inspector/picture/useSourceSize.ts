@@ -1,8 +1,10 @@
 import type { Size } from '@/common/geometry'
+import { pathBox, shapeOf } from '@/common/graphics'
 import { drawnPicture, wholePictureOf } from '@/common/layout'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector } from '@/ui/editor/state'
+import { shapeToPathData } from '@/ui/render/shapes'
 
 const sized = (size: Partial<Size> | undefined): Size | null =>
   size?.width && size.height ? { width: size.width, height: size.height } : null
@@ -18,8 +20,13 @@ export function sourceSizeOf(state: EditorState, clip: TimelineClip): Size {
 export const useSourceSize = (clip: TimelineClip): Size =>
   useEditorSelector((state) => sourceSizeOf(state, clip), shallowEqual)
 
-/** A clip's picture as it lies in the frame before it is scaled. */
+/** A clip's picture as it lies in the frame before it is scaled; of a shape, the square around it. */
 export function drawnPictureOf(state: EditorState, clip: TimelineClip): Size {
   const frame = canvasOf(state)
+  if (clip.type === 'shape') {
+    const { width, height } = pathBox(shapeToPathData(shapeOf(clip)))
+    const side = Math.max(width, height)
+    return { width: side, height: side }
+  }
   return drawnPicture(clip, sized(state.media.find(({ id }) => id === clip.mediaId)) ?? frame, frame)
 }

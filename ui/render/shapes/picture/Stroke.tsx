@@ -62,7 +62,8 @@ export function Stroke(props: StrokeProps) {
     stroke.gradient?.gradientMode === 'along-path' && gradientStopsAt(stroke.gradient, props.time).length >= 2
   const pieces = trim || isAlong || stroke.taper ? piecesOf(outline.path, trim ?? WHOLE) : null
   const dashes = dashesOf(stroke)
-  const isInside = stroke.paintStyle === 'transparent' || stroke.paintStyle === 'reveal'
+  // An open line has no inside: nothing of it would be left.
+  const isInside = /transparent|reveal/.test(stroke.paintStyle ?? '') && /z/i.test(outline.path)
   const clip = `${id}-inside`
   const drawn = () => {
     if (stroke.taper)
