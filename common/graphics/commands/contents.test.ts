@@ -110,6 +110,15 @@ describe('text with and without a frame', () => {
     expect(work.can('text.convert', { layerIds: ['T'], to: 'box' })).toBe('Bereits Absatztext')
   })
 
+  test('each text of a frame keeps its lines without one', () => {
+    const work = text({ content: 'ab cd ef', box: { w: 310, h: 400 } })
+    work.at(0).run('keys.add', { layerId: 'T', path: 'text/content' })
+    work.at(2).run('prop.set', { layerId: 'T', path: 'text/content', value: 'gh ij kl' })
+    work.at(3).run('text.convert', { layerIds: ['T'], to: 'point' })
+    const keys = work.property('T', 'text/content').keys.map(({ v }) => v)
+    expect(keys).toEqual(['ab cd\nef', 'gh ij\nkl'])
+  })
+
   test.each([
     ['content', '3', 'Los geht es!'],
     ['size', 60, 140],

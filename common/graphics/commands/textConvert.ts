@@ -4,8 +4,15 @@ import { fallbackTextMeasurer } from '../layout/cache'
 import { convertTextKind, type TextConversion } from '../layout/convert'
 import type { TextMeasurer } from '../layout/types'
 import { isNumberList } from '../model/checks'
-import { findGroup, leavesOf, updateGroup, updatePropertyAt, withoutChildren } from '../model/tree'
-import type { GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
+import {
+  findGroup,
+  findLeafProperty,
+  leavesOf,
+  updateGroup,
+  updatePropertyAt,
+  withoutChildren,
+} from '../model/tree'
+import type { GraphicKey, GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
 import { TEXT_ALIGNS, type TextAlign } from '../text/fields'
 import { textStyleAt } from '../text/style'
 import { layersCommand } from './define'
@@ -23,6 +30,7 @@ const isPlan = (plan: unknown, to: unknown): plan is TextConversion =>
   isNumberList(plan.centre, 2) &&
   (plan.box === undefined ? to !== 'box' : isBox(plan.box)) &&
   (plan.content === undefined || typeof plan.content === 'string') &&
+  (plan.words === undefined || isRecord(plan.words)) &&
   (plan.align === undefined || TEXT_ALIGNS.includes(plan.align as TextAlign))
 
 const minus = (value: GraphicValue | undefined, [dx, dy]: readonly number[]): [number, number] => {
@@ -55,6 +63,11 @@ function applyPlan(
     to === 'box'
       ? write(layer, 'text/box', (leaf) => ({ ...leaf, value: [plan.box!.w, plan.box!.h], keys: [] }))
       : withoutBox(layer)
+  if (plan.words)
+    next = write(next, 'text/content', (leaf) => ({
+      ...leaf,
+      keys: leaf.keys.map((key) => ({ ...key, v: plan.words![key.id] ?? key.v })),
+    }))
   for (const field of ['content', 'align'] as const) {
     const value = plan[field]
     if (value !== undefined)
@@ -77,7 +90,13 @@ export function textConversionOf(
   const group = findGroup(layer.root, 'text')
   const times = new Set(group && leavesOf(group).flatMap(({ keys }) => keys.map(({ t }) => t)))
   const later = [...times].map((time) => textStyleAt(layer, time))
-  return convertTextKind(textStyleAt(layer, tick), to, measurer, later)
+  const plan = convertTextKind(textStyleAt(layer, tick), to, measurer, later)
+  const keys = (to === 'point' && group && findLeafProperty(group, 'content')?.keys) || []
+  if (!plan || keys.length === 0) return plan
+  const { content: _, ...rest } = plan
+  const wordsAt = ({ t, v }: GraphicKey) =>
+    convertTextKind(textStyleAt(layer, t), to, measurer)?.content ?? String(v)
+  return { ...rest, words: Object.fromEntries(keys.map((key) => [key.id, wordsAt(key)])) }
 }
 
 const convertText = layersCommand<{

@@ -11,6 +11,8 @@ export interface TextConversion {
   centre: readonly [number, number]
   box?: { w: number; h: number }
   content?: string
+  /** What its keys say, by their ids, where the text changes over time. */
+  words?: Readonly<Record<string, string>>
   align?: TextAlign
 }
 
