@@ -82,15 +82,16 @@ test('who finds one file of a card elsewhere finds the same ones beside it, and 
   )
 })
 
-test('a new version of a logo leaves it as long as it was; one of a film ends where that does', () => {
+test('a new version of a logo leaves it as long as it was; one of a film ends where that does, without a flash behind', () => {
   const clips = [
     clip('logo', 0, 5, { type: 'image', mediaId: 'logo' }),
     clip('film', 5, 5, { mediaId: 'film' }),
+    clip('later', 10, 2, { mediaId: 'film', inPoint: 6, outPoint: 8 }),
   ]
   const media = ['logo', 'film'].map((id) => ({ ...medium(id), duration: 3 }))
   const editor = createEditorHistory({ ...project([track('v1', clips)]), media })
   for (const item of media) endClipsWithFile(editor, item)
-  expect(layout(editor.getState(), 'v1')).toBe('logo 0–5, film 5–8')
+  expect(layout(editor.getState(), 'v1')).toBe('logo 0–5, film 5–8, later 10–12')
 })
 
 test('a medium that was given another file, and its own one back by undo, is what that says of itself', async () => {

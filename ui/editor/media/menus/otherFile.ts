@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import {
   type EditorAction,
   isClipLocked,
@@ -29,32 +30,43 @@ export function followConversion(
   })
 }
 
-/** Ends the clips of a medium where it does, in all compositions. */
-function shortened(state: EditorState, mediaId: string): EditorAction[] {
-  return state.compositions.flatMap(({ id: compositionId, tracks }) =>
+/** The clips of a medium that go on behind its end, in all compositions, with what they have left in source seconds. */
+const pastEnd = (state: EditorState, mediaId: string) =>
+  state.compositions.flatMap(({ id: compositionId, tracks }) =>
     tracks.flatMap(({ id: trackId, locked, clips }) =>
-      clips.flatMap((clip): EditorAction[] => {
+      clips.flatMap((clip) => {
         const range = sourceRangeOf(clip)
-        const { speed } = clip
-        const hasOwnTime = isRemapped(clip) || speedCurveOf(speed)
+        const hasOwnTime = isRemapped(clip) || speedCurveOf(clip.speed)
         const end = sourceLimitsOf(state, clip).to
         if (clip.mediaId !== mediaId || hasOwnTime || range.out < end + 0.001) return []
-        if (locked || isClipLocked(clip)) return []
-        const newDuration = Math.max(SHORTEST_CLIP_S, speedAdjustedDuration(end - range.in, speed))
-        const action = { type: 'TRIM_CLIP', payload: { clipId: clip.id, trackId, newDuration } } as const
-        return [{ type: 'IN_COMPOSITION', payload: { compositionId, action } }]
+        return locked || isClipLocked(clip) ? [] : [{ compositionId, trackId, clip, left: end - range.in }]
       }),
     ),
   )
-}
+
+/** Ends clips where their medium does. One that has nothing left would flash, and waits for the right file as it is. */
+const shortened = (past: ReturnType<typeof pastEnd>): EditorAction[] =>
+  past.flatMap(({ compositionId, trackId, clip: { id: clipId, speed }, left }) => {
+    const newDuration = speedAdjustedDuration(left, speed)
+    if (newDuration < SHORTEST_CLIP_S) return []
+    const action = { type: 'TRIM_CLIP', payload: { clipId, trackId, newDuration } } as const
+    return [{ type: 'IN_COMPOSITION', payload: { compositionId, action } }]
+  })
 
 /** Shortens clips that are too long for the file that their medium has by now. */
 export function endClipsWithFile({ apply, getState }: Pick<Editor, 'apply' | 'getState'>, item: MediaItem) {
-  const cuts = shortened(getState(), item.id)
-  if (cuts.length === 0) return
-  apply(cuts, { label: 'Clips an Medium anpassen', apart: true })
-  const clips = cuts.length === 1 ? 'Ein Clip ist' : `${cuts.length} Clips sind`
-  globalToast.info(`${clips} jetzt kürzer, weil „${item.name}“ früher zu Ende ist.`)
+  const past = pastEnd(getState(), item.id)
+  const cuts = shortened(past)
+  const still = past.length - cuts.length
+  if (cuts.length > 0) {
+    apply(cuts, { label: 'Clips an Medium anpassen', apart: true })
+    const clips = counted(cuts.length, 'Clip ist', 'Clips sind')
+    globalToast.info(`${clips} jetzt kürzer, weil „${item.name}“ früher zu Ende ist.`)
+  }
+  if (still > 0)
+    globalToast.warning(
+      `${counted(still, 'Clip zeigt', 'Clips zeigen')} nur ein stehendes Bild: „${item.name}“ ist vorher zu Ende.`,
+    )
 }
 
 interface OtherFile {
@@ -124,7 +136,7 @@ export async function playOtherFile(
   })
   forgetWaveform(mediaId)
   if (!isOpen) {
-    const actions = (state: EditorState) => [...replace, ...shortened(replaced(state), mediaId)]
+    const actions = (state: EditorState) => [...replace, ...shortened(pastEnd(replaced(state), mediaId))]
     await applyActionsToProjectOnDisk({ projectPath: project.path, projectId: project.id, actions })
     return
   }
