@@ -45,7 +45,13 @@ function frameSize({ textFit }: ClipProps, canvas: Size): TextFit {
 
 /** How a text fits itself; a paragraph does so in the frame that its box was. */
 export function textFitProps(props: ClipProps, patch: TextFit, canvas: Size): ClipProps {
-  const textFit = { ...props.textFit, ...(patch.fixed && frameSize(props, canvas)), ...patch }
+  const textFit = {
+    ...props.textFit,
+    ...(patch.fixed && frameSize(props, canvas)),
+    // A long title would lose both its ends, or become small.
+    ...(props.wrapToWidth && !isFittedText(props) && { autoWrap: true }),
+    ...patch,
+  }
   const w = numberOf(props, 'textBoxWidth', 0)
   // In older films a fitted text can have a box as well, which isn't seen.
   if (!w || isFittedText(props) || !isFittedText({ textFit })) return { textFit }

@@ -122,6 +122,9 @@ test('a text stands in one frame: that of its paragraph, or the one that it fits
     paragraphMode: false,
     textFit: { fixed: true, autoWrap: true, autoSize: true, w: 400, h: 200 },
   })
+  // What was too long for one line stays on several.
+  const long = { wrapToWidth: true, textWidth: 1728 }
+  expect(textFitProps(long, { fixed: true }, canvas).textFit).toMatchObject({ autoWrap: true, w: 864 })
   const free = textBoxProps(boxed, null)
   expect(free).not.toHaveProperty('textFit')
   // Without its box, a name that was indented stands in the middle again.

@@ -119,7 +119,7 @@ test('a large word has as much more room on its path, and in the box of its line
     const inBox = renderToStaticMarkup(
       <PaintedText props={{}} text="Au" units={units} fontSize={48} lineBox={box} flow="lines" />,
     )
-    return { apart: second! - first!, room: /border-width:([^;]+)/.exec(inBox)?.[1] }
+    return { apart: second! - first!, room: /border-width:([^;"]+)/.exec(inBox)?.[1] }
   })
   expect(large!.apart).toBeCloseTo(2 * usual!.apart, 1)
   expect([usual!.room, large!.room]).toEqual([undefined, '0.75em 0 0.2em'])
