@@ -52,7 +52,7 @@ test('a shot and a picture of the cloud lie in the project and play', async () =
   expect(made.path).toMatch(/^\/.*Testfilm\/assets\/media\/video\/.*\.mp4$/)
   expect(await media()).toMatchObject([
     { name: 'Meer am Morgen', type: 'video', source: 'ai-generated' },
-    { name: 'Meer', type: 'image' },
+    { name: 'Meer', type: 'image', width: expect.any(Number), height: expect.any(Number) },
   ])
   expect(outside.requests.map(({ key }) => key)).toEqual([
     ...Array(4).fill('Key key of fal'),

@@ -25,18 +25,6 @@ async function inThisPage(address: string): Promise<string> {
   throw new ServiceError('Der Dienst', `Das Ergebnis konnte nicht geladen werden (${loaded.status}).`)
 }
 
-const readVideo = (address: string) =>
-  world.media.read(address, 'video', {
-    at: (duration) => Math.min(0.5, duration / 10),
-    thumbnail: ({ width, height }) => ({
-      width: CARD.width,
-      height: CARD.height,
-      place: cover(width, height, CARD.width, CARD.height),
-      quality: 0.7,
-    }),
-    timeoutMs: WAIT_MS,
-  })
-
 /**
  * Brings a result into the project, and tells where the page can look at it; one that finds no room there stays with
  * the page, since it was paid for.
@@ -63,20 +51,21 @@ async function bring(projectPath: string, result: string, kind: MediaKind, signa
 
 type Facts = Pick<MediaItem, 'thumbnail' | 'duration' | 'width' | 'height'>
 
-const FACTS: Record<MediaKind, (address: string, url: string) => Promise<Facts>> = {
-  image: async (_address, url) => ({ thumbnail: url }),
-  async video(address) {
-    const facts = await readVideo(address)
-    return {
-      thumbnail: facts?.thumbnail ?? null,
-      duration: facts?.duration || undefined,
-      ...(facts?.width && { width: facts.width, height: facts.height }),
-    }
-  },
-  async audio(address) {
-    const facts = await world.media.read(address, 'audio', { timeoutMs: WAIT_MS })
-    return { thumbnail: null, duration: facts?.duration || undefined }
-  },
+async function factsOf(address: string, url: string, kind: MediaKind): Promise<Facts> {
+  const facts = await world.media.read(address, kind, {
+    at: (duration) => Math.min(0.5, duration / 10),
+    thumbnail: ({ width, height }) => ({
+      ...CARD,
+      place: cover(width, height, CARD.width, CARD.height),
+      quality: 0.7,
+    }),
+    timeoutMs: WAIT_MS,
+  })
+  return {
+    thumbnail: kind === 'image' ? url : (facts?.thumbnail ?? null),
+    duration: facts?.duration || undefined,
+    ...(facts?.width && { width: facts.width, height: facts.height }),
+  }
 }
 
 export async function addAIResultToMediaLibrary(
@@ -94,7 +83,7 @@ export async function addAIResultToMediaLibrary(
     world.messages.warning(
       `„${shortened(name)}“ liegt nur im Speicher und ist nach dem Schließen weg: Es ließ sich nicht im Projekt speichern. Ist auf dem Datenträger noch Platz?`,
     )
-  const facts = await FACTS[kind](address, url)
+  const facts = await factsOf(address, url, kind)
   if (kept && address !== result && address.startsWith('blob:')) URL.revokeObjectURL(address)
   if (signal?.aborted) {
     // Whoever stops at the last moment finds nothing half-made either.
