@@ -190,6 +190,16 @@ test('credits pass also where the times of their title are fixed', () => {
   expect(fixed).toBe(free)
 })
 
+test.each<ClipProps>([{ titleMode: 'crawl' }, { rollCrawl: { type: 'crawl' } }])(
+  'a line that was too long for the frame passes through it in one piece: %o',
+  (props) => {
+    const [free, broken] = [{}, { textWidth: 1728, wrapToWidth: true }].map((lines) =>
+      shown(stateOf('text', { props: { ...props, ...lines } })),
+    )
+    expect(broken).toBe(free)
+  },
+)
+
 test('the last piece of a title with fixed times, pulled longer, goes at its new end', () => {
   const responsiveTime = { enabled: true, introDuration: 1, outroDuration: 1 }
   const sourceTextKeyframes = ['da', 'weg'].map((value, i) => ({ time: 1.5 * i - 5, value }))

@@ -121,7 +121,8 @@ function TextLayer(layer: LayerProps) {
     ...(areBoxes(units) && { textDecoration: 'none' }),
     // The gradient of the letters fills the line under them too.
     ...(textPaintOf(props).fill?.backgroundClip && { textDecorationColor: 'transparent' }),
-    ...textBoxStyle(props, fit),
+    // Words that pass from the side stay on their line, however long that is.
+    ...textBoxStyle((scroll?.type ?? title) === 'crawl' ? { ...props, textWidth: undefined } : props, fit),
     transform,
     ...(anchor && {
       position: 'absolute',
