@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
+import { clipPropertyLabel, type TimelineClip } from '@/common/project'
 import {
   ChoiceField,
   choicesOf,
@@ -10,11 +10,11 @@ import {
   Slider,
 } from '@/ui/shell/kit'
 import { NumberText } from './NumberText'
-import { type WiggleSettings, wiggleKeyframes, wigglingPropertiesOf } from './wiggle'
+import { type WiggleSettings, wigglingPropertiesOf } from './wiggle'
 
 interface Props {
   clip: TimelineClip
-  onConfirm(result: { property: string; keyframes: Keyframe<number>[] }): void
+  onConfirm(settings: WiggleSettings): void
   onCancel(): void
 }
 
@@ -68,7 +68,7 @@ export function WigglerDialog({ clip, onConfirm, onCancel }: Props) {
       onClose={onCancel}
       bodyClassName="my-4 flex flex-col gap-3"
       confirmLabel="Anwenden"
-      onConfirm={() => onConfirm({ property, keyframes: wiggleKeyframes(settings) })}
+      onConfirm={() => onConfirm(settings)}
     >
       <ChoiceField
         label="Eigenschaft"

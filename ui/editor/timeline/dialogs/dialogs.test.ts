@@ -13,7 +13,13 @@ import { flagUpdates } from '../panel/TrackListHeader'
 import { leftBehind, replaceSourceActions } from './replaceSource'
 import { sequenceActions } from './sequence'
 import { stretchActions, stretchedWith } from './timeStretch'
-import { type WiggleSettings, wiggleAction, wiggleKeyframes, wigglingPropertiesOf } from './wiggle'
+import {
+  type WiggleSettings,
+  wiggleAction,
+  wiggleActions,
+  wiggleKeyframes,
+  wigglingPropertiesOf,
+} from './wiggle'
 
 test('layers follow one another, the one in front fades where they overlap', () => {
   const faint = { props: { opacity: 60 } }
@@ -234,6 +240,15 @@ test('a title in a corner wiggles there, and each of its keyframes can be moved 
   const all = wiggled({ ...title, keyframes: { posX: first } }, 5, 7)
   expect(all.every(({ value }) => Math.abs(value + 600) <= settings.strength)).toBe(true)
   expect(new Set(all.map(({ id }) => id)).size).toBe(2 * first.length)
+})
+
+test('all chosen clips wiggle to their end, each in its own way', () => {
+  const titles = [clip('a', 0, 5, { type: 'text' }), clip('b', 5, 9, { type: 'text' })]
+  const film = project([track('t', titles)], { selectedClipIds: ['a', 'b'] })
+  const actions = wiggleActions(film, titles[0]!, { ...settings, property: 'posX' })
+  const [a, b] = actions.map((action) => payloadOf(action).keyframes)
+  expect([a.at(-1).time, b.at(-1).time]).toEqual([5, 9])
+  expect(a[0].value).not.toBe(b[0].value)
 })
 
 test('a keyframe mark takes away the keyframes of all properties at its time', () => {

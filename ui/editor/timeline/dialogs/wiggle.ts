@@ -4,10 +4,12 @@ import { storedNumber } from '@/common/layout'
 import {
   clipPropertiesOf,
   clipProperty,
+  type EditorState,
   type Keyframe,
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
+import { chosenWith } from '@/ui/editor/commands'
 
 /** What of a clip can wiggle: a title has no width of its own. */
 export const wigglingPropertiesOf = (clip: TimelineClip) =>
@@ -54,3 +56,12 @@ export function wiggleAction(
   const merged = [...kept, ...added].sort((a, b) => a.time - b.time)
   return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property, keyframes: merged } }
 }
+
+/** All chosen clips that have the property wiggle, each in its own way. */
+export const wiggleActions = (state: EditorState, clip: TimelineClip, settings: WiggleSettings) =>
+  chosenWith(state, clip, (one) => wigglingPropertiesOf(one).some((name) => name === settings.property)).map(
+    ({ clip: one }) => {
+      const end = settings.end < clip.duration ? Math.min(settings.end, one.duration) : one.duration
+      return wiggleAction(one, settings.property, wiggleKeyframes({ ...settings, end }))
+    },
+  )

@@ -15,7 +15,7 @@ import { SequenceLayersDialog } from '../dialogs/LayerDialogs'
 import { PreComposeSelection } from '../dialogs/PreComposeSelection'
 import { sequenceActions } from '../dialogs/sequence'
 import { WigglerDialog } from '../dialogs/WigglerDialog'
-import { wiggleAction } from '../dialogs/wiggle'
+import { wiggleActions } from '../dialogs/wiggle'
 import { findClip } from '../selection'
 import { type Overlay, panelTracks, useStage } from '../stage'
 
@@ -83,8 +83,8 @@ function Wiggler({ clip, onClose }: OpenedProps) {
     <WigglerDialog
       clip={clip}
       onCancel={onClose}
-      onConfirm={({ property, keyframes }) => {
-        editor.dispatch(wiggleAction(clip, property, keyframes))
+      onConfirm={(settings) => {
+        editor.apply(wiggleActions(editor.getState(), clip, settings))
         onClose()
       }}
     />
