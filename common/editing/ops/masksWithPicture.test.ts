@@ -53,6 +53,17 @@ test('a mask stays on what it covers when the film gets another format and is fi
   expect(cornerOf(back).vertices[0]!.y).toBeCloseTo(corner.y)
 })
 
+test('masks of a shape stay on what they cover in an upright film', () => {
+  const mask = { enabled: true, presetId: 'circle', transform: { x: 0.5, y: 0, scale: 0.4 } }
+  const shape = { ...clip, type: 'shape' as const, mediaId: undefined, props: { mask } }
+  const upright = masksWithPicture(state(1920, 1080, [shape]), state(1080, 1920, [shape]))
+  // As many pixels from the middle.
+  expect(cornerOf(upright).vertices[0]!.x).toBeCloseTo(50 + ((corner.x - 50) * 1920) / 1080)
+  expect(upright.tracks[0]!.clips[0]!.props!.mask).toMatchObject({
+    transform: { x: expect.closeTo((0.5 * 1920) / 1080), scale: expect.closeTo(0.4) },
+  })
+})
+
 test('a ready-made mask goes with its picture, too, and comes back', () => {
   const mask = { enabled: true, presetId: 'circle', feather: 0.2, transform: { x: 0.5, y: -0.5, scale: 0.4 } }
   const keyframes = { maskX: [{ time: 1, value: -1 }] }

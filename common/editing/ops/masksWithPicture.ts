@@ -17,6 +17,17 @@ import { isFittedAnew } from './heldOnFilm'
 
 const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })
 
+/** These are as large in every frame. */
+const isInPixels = ({ type }: TimelineClip) => ['text', 'shape', 'sticker'].includes(type)
+
+const pixelOf = ({ width, height }: Size): Place => ({
+  width: 1 / width,
+  height: 1 / height,
+  left: 0.5 - 0.5 / width,
+  top: 0.5 - 0.5 / height,
+  zoom: 1,
+})
+
 /** Where a clip's picture lies in its frame at a time of the clip, in shares of the frame, and how large it is drawn. */
 function placeOf(clip: TimelineClip, mediaItem: MediaItem & Size, frame: Size, time: number) {
   const alone = { ...clip, mediaItem } as ActiveClip
@@ -170,10 +181,12 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
         own?.bezierMasks === clip.bezierMasks && own && shapeMaskOf(own) === shapeMaskOf(clip)
       if (!isSameMask || own.mediaId !== clip.mediaId) return clip
       if (isSameFrame && !isFittedAnew(own, clip)) return clip
-      if (!medium?.width || !medium.height) return clip
-      const item = { ...medium, width: medium.width, height: medium.height }
+      const item = medium?.width && medium.height ? (medium as MediaItem & Size) : null
+      if (!item && !isInPixels(clip)) return clip
       const between = (one: TimelineClip, other: TimelineClip) => (time: number) =>
-        [placeOf(one, item, old, time), placeOf(other, item, frame, time)] as const
+        item
+          ? ([placeOf(one, item, old, time), placeOf(other, item, frame, time)] as const)
+          : ([pixelOf(old), pixelOf(frame)] as const)
       const shaky = { stabilization: undefined }
       const still = between({ ...own, ...shaky }, { ...clip, ...shaky })
       const [from, to] = still(0)
