@@ -119,6 +119,18 @@ test('under a look, and in a composition, the film is compared with what was fil
   }
 })
 
+test.each<[string, Partial<TimelineClip>]>([
+  ['from a file', { id: 'read', captionData: { text: 'Guten Tag' } }],
+  ['that were made from speech', { id: 'cap_1', props: { text: 'Guten Tag' } }],
+])('captions %s are seen only while they are switched on', async (_, caption) => {
+  const plain = await seenIn(SMALL)
+  const clip = { type: 'text', start: 0, duration: 4, ...caption } as TimelineClip
+  const tracks = [{ id: 'c', name: 'Untertitel', type: 'text' as const, clips: [clip] }, ...under().tracks!]
+  expect(difference(plain, await seenIn(SMALL, undefined, { tracks }))).toBeGreaterThan(0.1)
+  const hidden = { tracks, captionPreviewVisible: false }
+  expect(difference(plain, await seenIn(SMALL, undefined, hidden))).toBeLessThan(0.01)
+})
+
 test('edges glow in a small preview too', async () => {
   const plain = await seenIn(SMALL)
   expect(difference(plain, await seenIn(SMALL, 'edge-glow'))).toBeGreaterThan(0.2)

@@ -1,3 +1,4 @@
+import { isCaption } from '@/common/captions'
 import type { Composition } from '@/common/project'
 import type { ActiveClip, NestedPicture } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -32,19 +33,19 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
   const { exportMode } = scene
   const scope = usePreviewScope()
   const isStepped = useStoreSelector(scope.frameByFrame)
-  const hidesCaptions = useEditorSelector((state) => state.captionPreviewVisible === false) && !exportMode
+  const hidesCaptions = useEditorSelector((state) => state.captionPreviewVisible === false)
   const { parts, isWaiting } = useWholeFrames(clips, scope, {
     isOn: !exportMode && !isStepped,
     isDragged: scene.motion === 'drag',
   })
-  const isInFilm = (clip: ActiveClip) => !exportMode || !clip.guideLayer
-  const inFilm = parts.filter(({ clip }) => isInFilm(clip))
+  const isSeen = (clip: ActiveClip) => (exportMode ? !clip.guideLayer : !(hidesCaptions && isCaption(clip)))
+  const seen = parts.filter(({ clip }) => isSeen(clip))
   const isClear = !composition.backgroundColor || composition.backgroundColor === 'transparent'
   const { entries, mattes } = isClear
-    ? onClearGround(inFilm, looks.length > 0)
-    : { entries: inFilm, mattes: NONE }
+    ? onClearGround(seen, looks.length > 0)
+    : { entries: seen, mattes: NONE }
   const captions = useShownCaptions(
-    clips.filter((clip) => clip.captionData && isInFilm(clip)),
+    clips.filter((clip) => clip.captionData && isSeen(clip)),
     () =>
       exportMode ||
       isStepped ||
@@ -73,7 +74,7 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
           <LayerList entries={withTrails(entries, looks)} scene={own} isOnClearGround={isClear} />
         </FilmLooks>
       </CutOut>
-      {!hidesCaptions && <CaptionLayer captions={captions} frame={scene} />}
+      <CaptionLayer captions={captions} frame={scene} />
     </div>
   )
 }

@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
+import { isCaption } from '@/common/captions'
 import type { EditorState } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { type ActiveClip, visibleClipsAt } from '@/common/timeline'
@@ -106,17 +107,15 @@ export function PreviewPanel(props: PreviewPanelProps) {
     isMoving && (clip.type !== 'video' || isScrubbable(clip, scope.addressOf(clip)))
   const region = !exportMode && !isBare && isRegion(state.regionOfInterest) ? state.regionOfInterest : null
   const isUntitled = useStoreSelector(untitledPreview, Boolean) && !exportMode
-  const isSeen = (clip: ActiveClip) =>
-    isUntitled && clip.type === 'text'
-      ? false
-      : exportMode
-        ? !clip.guideLayer
-        : !region || !isOutside(clip, region, { width, height, time, fps, clips: visible, tracks })
+  const hidesCaptions = picture.hidesCaptions && !exportMode
   // Guide layers help with editing; they are not part of the film.
-  const captions =
-    picture.hidesCaptions && !exportMode
-      ? NONE
-      : visible.filter((clip) => clip.captionData && !(exportMode && clip.guideLayer))
+  const isSeen = (clip: ActiveClip) =>
+    exportMode
+      ? !clip.guideLayer
+      : !(isUntitled && clip.type === 'text') &&
+        !(hidesCaptions && isCaption(clip)) &&
+        !(region && isOutside(clip, region, { width, height, time, fps, clips: visible, tracks }))
+  const captions = visible.filter((clip) => clip.captionData && isSeen(clip))
 
   const isDecoded = usePreviewAudio({
     enabled: !exportMode,
