@@ -3,6 +3,7 @@ import {
   clipFieldsWhere,
   type EditorState,
   emptyTrack,
+  findClip,
   footageOf,
   isRemapped,
   pickFields,
@@ -13,7 +14,6 @@ import { mediumTime } from '@/common/timeline'
 import { originalOf } from './actions/rendered'
 import { newSourceOf } from './newSource'
 import { withEdges } from './ops/cut'
-import { allClips } from './ops/find'
 import { sourceLimitsOf } from './ops/limits'
 import { soundsOf } from './ops/links'
 import { withoutSourceEffects } from './ops/measured'
@@ -66,8 +66,8 @@ export function sameShot(
 export function takenSound({ tracks, linkedPairs, media }: Film, clip: TimelineClip) {
   const names = soundsOf({ linkedPairs }, clip.id)
   const { id } = takeIn(clip, media)
-  const isOwn = (sound: TimelineClip) => names.includes(sound.id) && takeIn(sound, media).id === id
-  return names.length > 0 ? allClips(tracks).find(isOwn) : undefined
+  const sounds = names.flatMap((name) => findClip(tracks, name)?.clip ?? [])
+  return sounds.find((sound) => takeIn(sound, media).id === id)
 }
 
 function withSoundInside(film: Film, clip: TimelineClip): TimelineClip {

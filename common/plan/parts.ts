@@ -106,12 +106,14 @@ const TRACKS = {
 export type UsualTrackName = keyof typeof TRACKS
 const NAMES = Object.keys(TRACKS) as UsualTrackName[]
 
+const CALLED = NAMES.flatMap((usual) => [usual, ...TRACKS[usual].words].map((word) => ({ usual, word })))
+/** Asked for each clip of a film. */
+const known = new Map<string, UsualTrackName | null>()
+
 /** The track of a run's film that a name means: "Musik" is "Music". */
-export const usualTrack = (name: string): UsualTrackName | null =>
-  allNamed(
-    NAMES.flatMap((usual) => [usual, ...TRACKS[usual].words].map((word) => ({ usual, word }))),
-    ({ word }) => word,
-    name,
-  )[0]?.usual ?? null
+export function usualTrack(name: string): UsualTrackName | null {
+  if (!known.has(name)) known.set(name, allNamed(CALLED, ({ word }) => word, name)[0]?.usual ?? null)
+  return known.get(name)!
+}
 
 export const partOfTrack = (name: UsualTrackName): RunPart => TRACKS[name].part
