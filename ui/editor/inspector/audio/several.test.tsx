@@ -79,7 +79,7 @@ function chosen(
       </ClipContext>
     </EditorContext>,
   )
-  return now
+  return Object.assign(now, { undo: history.undo })
 }
 
 const effect = (...[id, values]: [Parameters<typeof withAudioEffect>[1], object]) => ({
@@ -126,6 +126,14 @@ test('the volume of several sounds changes where each is drawn, and is drawn of 
   rows.get('Lautstärke')!.onChange(30)
   expect(now('song').audio?.volume).toBe(30)
   expect(now('voice').keyframes?.volume).toMatchObject([{ value: 80 }, { time: 2, value: 30 }])
+})
+
+test('a drawn volume that follows the slider is one step back', () => {
+  const volume = [{ time: 0, value: 80, easing: 'linear' as const }]
+  const now = chosen({}, { keyframes: { volume } }, { isGroup: true })
+  for (const level of [90, 110, 130]) rows.get('Lautstärke')!.onChange(level)
+  now.undo()
+  expect(now('song').keyframes?.volume).toEqual(volume)
 })
 
 test('a sound that is drawn beside another one keeps its own volume there', () => {

@@ -66,8 +66,7 @@ export function createClipServices(
           : [],
       ),
     )
-    if (all.length === 1) editor.dispatch(all[0]!)
-    else apply(together(all), { merge: `props|${clip.id}|${Object.keys(valuesOf(clip))}` })
+    apply(together(all), { merge: `props|${clip.id}|${Object.keys(valuesOf(clip))}` })
   }
   return {
     clip,

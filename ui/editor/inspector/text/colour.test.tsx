@@ -27,8 +27,8 @@ test.each<[string, ClipProps, ClipProps]>([
   let state = project([track('t', [clip('T', 0, 4, { type: 'text', props })], { type: 'text' })])
   const editor = {
     getState: () => state,
-    dispatch: (action: EditorAction) => {
-      state = run(state, action)
+    apply: (actions: readonly EditorAction[]) => {
+      state = run(state, ...actions)
     },
     playhead: { getTime: () => 0 },
   }
