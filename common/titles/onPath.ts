@@ -24,24 +24,24 @@ export function widthOnPath(clip: Pick<TimelineClip, 'props' | 'title'>, measure
   return width * (props.textPath?.spacing ?? 1)
 }
 
-/** Keeps a text in the middle of its line, or before the end of it, also with other words or letters. */
+/** Keeps a text in the middle of its line, or before the end of it, also with other words or letters or a bent line. */
 export function centredOnPath(clip: TimelineClip, changes: PropsPatch, measure?: TextMeasure): ClipProps {
   const path = clip.props?.textPath
   const next = 'textPath' in changes ? changes.textPath : path
-  const isMoved = next?.pathData !== path?.pathData || next?.startOffset !== path?.startOffset
-  if (!path?.pathData || next?.forceAlignment || isMoved) return {}
+  const isPut = next?.forceAlignment || next?.startOffset !== path?.startOffset
+  if (!path?.pathData || !next?.pathData || isPut) return {}
   const changed = { ...clip, props: { ...clip.props, ...changes } as ClipProps }
-  const [old, now] = [widthOnPath(clip, measure), widthOnPath(changed, measure)]
+  const { length, at } = pathSampler(next.pathData)
+  // In percent of the way.
+  const old = (100 * widthOnPath(clip, measure)) / pathSampler(path.pathData).length
+  const now = (100 * widthOnPath(changed, measure)) / length
   if (now === old) return {}
-  const { length, at } = pathSampler(path.pathData)
-  const half = 50 / length
   const begun = path.startOffset ?? 0
   // One that was too long began at the beginning.
-  const middle = MIDDLES.find((place) => Math.abs(place - begun - Math.min(50, old * half)) <= 1)
+  const middle = MIDDLES.find((place) => Math.abs(place - begun - Math.min(50, old / 2)) <= 1)
   const isClosed = Math.hypot(at(1).x - at(0).x, at(1).y - at(0).y) < 1
-  const latest = Math.floor(100 - 2 * now * half)
-  const wasWhole = begun + 2 * old * half <= 100
-  if (middle === undefined && (isClosed || !wasWhole || begun <= latest)) return {}
-  const startOffset = middle === undefined ? latest : Math.round(middle - now * half)
+  const latest = Math.floor(100 - now)
+  if (middle === undefined && (isClosed || begun + old > 100 || begun <= latest)) return {}
+  const startOffset = middle === undefined ? latest : Math.round(middle - now / 2)
   return { textPath: { ...next, startOffset: Math.max(0, startOffset) } }
 }

@@ -49,7 +49,7 @@ export function textFitProps(props: ClipProps, patch: TextFit, canvas: Size): Cl
     ...props.textFit,
     ...(patch.fixed && frameSize(props, canvas)),
     // A long title would lose both its ends, or become small.
-    ...(props.wrapToWidth && !isFittedText(props) && { autoWrap: true }),
+    ...(Boolean(props.wrapToWidth) && !isFittedText(props) && { autoWrap: true }),
     ...patch,
   }
   const w = numberOf(props, 'textBoxWidth', 0)

@@ -104,6 +104,10 @@ test.each(['arc', 'wave', 'circle'])('a text on the line "%s" stands upright in 
     expect(centredOnPath(put(beginning), changes)).toMatchObject({ textPath: { startOffset } })
     expect(centredOnPath(put(beginning + 5), changes)).toEqual({})
   }
+  const bent = { pathData: 'M 0 0 L 900 0', startOffset: beginning }
+  expect(centredOnPath(put(beginning), { textPath: bent })).toMatchObject({
+    textPath: { startOffset: beginningOn('own', bent.pathData, put(beginning)) },
+  })
   const shortened = centredOnPath(put(0, 500), { text: 'x'.repeat(20) })
   expect(shortened).toMatchObject({ textPath: { startOffset: beginning } })
 })
