@@ -11,6 +11,7 @@ import {
 } from '@/common/project'
 import { keepsChangeovers } from '../ops/changeovers'
 import { sourceWaysOf } from '../ops/limits'
+import { playAlike } from '../ops/moments'
 import { overlaps } from '../ops/ripple'
 import { isSpoken } from '../ops/voices'
 import { sourceOf } from './film/changes'
@@ -65,7 +66,7 @@ function saidAgain(
 /** Captions go with a sentence that is cut away, and come back when that is pulled out again. */
 export function captionsBack(before: EditorState, after: EditorState): EditorState {
   const filmOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
-  if (filmOf(before) === filmOf(after)) return after
+  if (playAlike(filmOf(before), filmOf(after))) return after
   const [film, now] = [before, keepsChangeovers(before, after)].map((state) => filmOf(spokenFilm(state)))
   const known = new Map(before.tracks.map((track) => [track.id, track]))
   // What lies on another track now, or in a composition, is still said.

@@ -1,5 +1,5 @@
 import { evaluateTimeRemap } from '@/common/keyframes'
-import { isRemapped, type Keyframe, type TimelineClip } from '@/common/project'
+import { type EditorState, isRemapped, type Keyframe, type TimelineClip } from '@/common/project'
 import { clipWays, curveLengthOf, isSameSpeed, withSourceRange } from '@/common/speed'
 import { mediumTime } from '@/common/timeline'
 
@@ -19,6 +19,24 @@ const PLAYED = [
 /** Most clips of a long film only lie elsewhere after an edit, so that is found out first. */
 export const isOnlyMoved = (old: TimelineClip, now: TimelineClip) =>
   old === now || (PLAYED.every((name) => old[name] === now[name]) && isSameSpeed(old.speed, now.speed))
+
+const TIMES = ['id', 'start', 'speed', 'reversedMediaPath', ...PLAYED] as const
+
+/** Whether clips lie where they did and play the same, whatever else of them is another. */
+export const playAlike = (old: readonly TimelineClip[], now: readonly TimelineClip[]) =>
+  old === now ||
+  (old.length === now.length &&
+    old.every((clip, i) => clip === now[i] || TIMES.every((name) => clip[name] === now[i]![name])))
+
+/** Of thousands of clips that get another colour, none takes others along. */
+export const leavesTimes = (before: EditorState, after: EditorState) =>
+  before.activeCompositionId === after.activeCompositionId &&
+  before.linkedPairs === after.linkedPairs &&
+  before.tracks.length === after.tracks.length &&
+  before.tracks.every(({ id, clips }, i) => {
+    const now = after.tracks[i]!
+    return id === now.id && playAlike(clips, now.clips)
+  })
 
 type Remap = readonly Keyframe<number>[]
 

@@ -4,6 +4,7 @@ import { chaptersAlong, goesAlong, soundsAlong } from '../along'
 import { staysBesideLocked } from '../along/sounds/locked'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
+import { leavesTimes } from '../ops/moments'
 import { pastShortFile } from './pastShortFile'
 import { definitionOf, type EditorAction, leavesAll, namedIn, placesAll } from './table'
 
@@ -35,9 +36,10 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   const definition = definitionOf(action.type)
   const next = definition?.reduce(state, action.payload) ?? state
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
-  const followed = soundsAlong(state, next)
+  const isLeft = leavesTimes(state, next)
+  const followed = isLeft ? next : soundsAlong(state, next)
   if (!isAllowed(state, followed)) return state
-  if (action.takesAlong === false) return followed
+  if (isLeft || action.takesAlong === false) return followed
   if (!action.takesAlong && leavesAll(state, action)) return chaptersAlong(state, followed, true)
   const by = placesAll(action) ? null : action.takesAlong ? 'words' : 'hand'
   return goesAlong(by, state, followed, namedIn(action.payload))

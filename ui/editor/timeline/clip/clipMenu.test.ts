@@ -92,3 +92,22 @@ test('all chosen pictures follow the clip that is set as parent, which no sound 
     .tracks.flatMap(({ clips }) => clips.filter((one) => parentIdOf(one) === 'C'))
   expect(following.map(({ id }) => id)).toEqual(['A', 'B'])
 })
+
+test('a film of thousands of clips offers as parents those that are seen with the clip, and all get a colour at once', () => {
+  const pictures = Array.from({ length: 2000 }, (_, i) => clip(`P${i}`, i * 4, 4))
+  const names = [clip('Name', 41, 5, { type: 'text' }), clip('Ende', 7000, 5, { type: 'text' })]
+  const film = project(
+    [track('names', names, { type: 'text' }), track('t1', pictures, { isMainTrack: true })],
+    {
+      selectedClipIds: pictures.map(({ id }) => id),
+    },
+  )
+  const editor = createEditorHistory(film)
+  const parents = entryOf(editor, 'Name', 'Set Parent').items as (MenuItem | null)[]
+  expect(parents.flatMap((one) => one?.label ?? [])).toEqual(['P10', 'P11'])
+  const [red] = entryOf(editor, 'P0', 'Label-Farbe').items as MenuItem[]
+  const start = performance.now()
+  red!.onSelect!()
+  expect(performance.now() - start).toBeLessThan(5000)
+  expect(editor.getState().tracks[1]!.clips.every(({ labelColor }) => labelColor === '#ef4444')).toBe(true)
+})

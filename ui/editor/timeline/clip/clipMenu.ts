@@ -1,6 +1,7 @@
-import { type ActionType, actionWith, hasSoundInside, isHeld } from '@/common/editing'
+import { type ActionType, actionWith, allClips, hasSoundInside, isHeld } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
 import {
+  clipEnd,
   clipIs,
   listedMedia,
   selectedClipIdsOf,
@@ -43,16 +44,23 @@ function meantWith({ stage, clip }: Context): string[] {
   return selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
 }
 
+/** In a long film only those are worth a look that are seen with the clip: others lead it nowhere. */
+const MOST_PARENTS = 100
+
 function parentEntries(
   { stage, clip }: Context,
   setParent: (parentClipId: string | null, item: Item) => MenuItem,
 ): MenuEntry[] {
   const parentId = parentIdOf(clip)
   const tracks = stage.tracks()
-  const clips = new Map(tracks.flatMap((track) => track.clips).map((one) => [one.id, one]))
+  const clips = new Map(allClips(tracks).map((one) => [one.id, one]))
+  const isBeside = (other: TimelineClip) =>
+    clips.size <= MOST_PARENTS ||
+    other.id === parentId ||
+    (other.start < clipEnd(clip) && clip.start < clipEnd(other))
   const others = tracks.flatMap((track) =>
     track.clips
-      .filter((other) => other.id !== clip.id)
+      .filter((other) => other.id !== clip.id && isBeside(other))
       .map((other) =>
         setParent(other.id, {
           label: other.title || other.id,
