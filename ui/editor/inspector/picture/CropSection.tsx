@@ -1,10 +1,9 @@
 import { ASPECT_RATIOS, cropOf } from '@/common/geometry'
-import { newShapeOf } from '@/common/layout'
+import { frameAspectOf, frameAspectProps, newShapeOf } from '@/common/layout'
 import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { frameAspectProps, hasFrameAspect } from './frameRules'
 import { sourceSizeOf, useSourceSize } from './useSourceSize'
 
 const ORIGINAL = '__none'
@@ -13,7 +12,7 @@ function FrameAspectPicker() {
   const { clip, editClipProperties } = useClip()
   const { getState } = useEditor()
   const source = useSourceSize(clip)
-  const chosen = ASPECT_RATIOS.find((ratio) => hasFrameAspect(clip.props ?? {}, ratio, source))
+  const chosen = frameAspectOf(clip.props, source)
   return (
     <ChoiceRow
       label="Bildformat"

@@ -1,27 +1,7 @@
-import { hundredths } from '@/common/basics'
 import { actionWith } from '@/common/editing'
-import { type AspectRatio, cropOf, type Size } from '@/common/geometry'
+import { cropOf, type Size } from '@/common/geometry'
 import { type SplitLayout, splitLayoutProps } from '@/common/layout'
 import type { ClipProps, TimelineClip } from '@/common/project'
-
-/** A centred crop to the proportions; nothing gives the whole picture back. */
-export function frameAspectProps(ratio: AspectRatio | null, { width, height }: Size): ClipProps {
-  const wanted = ratio ? ratio.w / ratio.h : width / height
-  const across = hundredths(Math.max(0, 1 - (height * wanted) / width) * 50)
-  const down = hundredths(Math.max(0, 1 - width / wanted / height) * 50)
-  return {
-    frameAspect: ratio?.id ?? null,
-    cropLeft: across,
-    cropRight: across,
-    cropTop: down,
-    cropBottom: down,
-  }
-}
-
-/** Whether a clip still has the crop of a picture format, and not one that was changed by hand. */
-export const hasFrameAspect = (props: ClipProps, ratio: AspectRatio, source: Size) =>
-  props.frameAspect === ratio.id &&
-  cropOf(props).every((side, i) => side === cropOf(frameAspectProps(ratio, source))[i])
 
 const NO_CROP = { frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 }
 const HOLDS = ['clipRect', 'responsive', 'responsivePin']

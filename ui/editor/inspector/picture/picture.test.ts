@@ -1,10 +1,18 @@
 import { expect, test, vi } from 'vitest'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { ASPECT_RATIOS } from '@/common/geometry'
-import { drawnPicture, SPLIT_LAYOUTS, savedPictureAt, splitLayoutProps, throughMatrix } from '@/common/layout'
+import {
+  drawnPicture,
+  frameAspectOf,
+  frameAspectProps,
+  SPLIT_LAYOUTS,
+  savedPictureAt,
+  splitLayoutProps,
+  throughMatrix,
+} from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
 import { placesInFormat, planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
-import { frameAspectProps, hasFrameAspect, layoutProps, standingActions } from './frameRules'
+import { layoutProps, standingActions } from './frameRules'
 import { useSourceSize } from './useSourceSize'
 
 const open = vi.hoisted(() => ({ state: null as unknown }))
@@ -29,8 +37,8 @@ test.each([
     cropTop: down,
     cropBottom: down,
   })
-  expect(hasFrameAspect(props, ratio(id), source)).toBe(true)
-  expect(hasFrameAspect({ ...props, cropTop: 50 }, ratio(id), source)).toBe(false)
+  expect(frameAspectOf(props, source)).toBe(ratio(id))
+  expect(frameAspectOf({ ...props, cropTop: 50 }, source)).toBeUndefined()
 })
 
 test.each([

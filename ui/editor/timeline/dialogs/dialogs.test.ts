@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { linkPair } from '@/common/editing/ops/links'
 import { clipOf, layout, payloadOf, project, run } from '@/common/editing/testing'
-import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
+import { ASPECT_RATIOS } from '@/common/geometry'
+import { frameAspectProps, SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import { createEditorState, type Keyframe, type TimelineClip } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { showsComposition } from '@/common/timeline'
@@ -172,6 +173,18 @@ test('a clip beside another one fills its half also with a film of another shape
   expect(clipOf(replaced, 'A').props).toMatchObject({ scale: 158.03, posX: -480 })
   const back = replaceSourceActions(replaced, clipOf(replaced, 'A'), wide)
   expect(clipOf(run(replaced, ...back), 'A').props).toMatchObject(props)
+})
+
+test('a clip that was cut to a square stays one with a film of another shape', () => {
+  const square = ASPECT_RATIOS.find(({ id }) => id === '1:1')!
+  const wide = { id: 'wide', name: 'Breit', type: 'video' as const, width: 1920, height: 1080 }
+  const upright = { ...wide, id: 'upright', name: 'Hoch', width: 1080, height: 1920 }
+  const props = frameAspectProps(square, wide)
+  const state = project([track('v2', [clip('A', 0, 4, { type: 'video', mediaId: 'wide', props })])], {
+    media: [wide, upright],
+  })
+  const replaced = run(state, ...replaceSourceActions(state, clipOf(state, 'A'), upright))
+  expect(clipOf(replaced, 'A').props).toMatchObject({ cropLeft: 0, cropTop: 21.88, cropBottom: 21.88 })
 })
 
 test('a composition is laid at the playhead also where the main track has clips, and shows no film around it', () => {

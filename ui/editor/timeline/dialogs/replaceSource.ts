@@ -9,7 +9,7 @@ import {
   type SoundTrack,
   syncedReducer,
 } from '@/common/editing'
-import { splitAnew } from '@/common/layout'
+import { frameAspectAnew, splitAnew } from '@/common/layout'
 import { filePathOf } from '@/common/media/address'
 import {
   CUT_TOLERANCE_S,
@@ -113,9 +113,12 @@ export function replaceSourceActions(
   const stretch = length ? Math.min(whole, length - start) : whole
   const frame = { width, height }
   const medium = mediaOf(media, clip)
-  const split = splitAnew(clip, { frame, medium }, { frame, medium: item })
+  const laid = {
+    ...splitAnew(clip, { frame, medium }, { frame, medium: item }),
+    ...frameAspectAnew(clip, medium ?? {}, item),
+  }
   const actions: EditorAction[] = [
-    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name, ...split } } },
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name, ...laid } } },
     actionWith('REPLACE_CLIP_SOURCE', {
       clipId: clip.id,
       ...newSourceOf(item),
