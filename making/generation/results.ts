@@ -49,9 +49,7 @@ async function bring(projectPath: string, result: string, kind: MediaKind, signa
   return { kept, address: URL.createObjectURL(await (await fetch(result)).blob()) }
 }
 
-type Facts = Pick<MediaItem, 'thumbnail' | 'duration' | 'width' | 'height'>
-
-async function factsOf(address: string, url: string, kind: MediaKind): Promise<Facts> {
+async function factsOf(address: string, url: string, kind: MediaKind) {
   const facts = await world.media.read(address, kind, {
     at: (duration) => Math.min(0.5, duration / 10),
     thumbnail: ({ width, height }) => ({

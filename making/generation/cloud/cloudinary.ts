@@ -3,7 +3,7 @@ import { apiRequest, fileField, getConfig } from '@/making/world/proxy'
 import { loadMedia, ServiceError } from '@/making/world/services'
 import { THUMBNAIL_STYLES } from '../thumbnails'
 import { askAgain } from './askAgain'
-import { inMemory, type MediaResult } from './service'
+import { inMemory, type MediaResult, withDefaults } from './service'
 
 const CLOUDINARY_API_BASE_URL = 'https://api.cloudinary.com'
 const CLOUDINARY_DELIVERY_BASE_URL = 'https://res.cloudinary.com'
@@ -272,16 +272,6 @@ const turned = ({ maxWidth, maxHeight, ...preset }: CompressionSettings): Compre
     ? { ...preset, maxWidth: Math.min(maxWidth, maxHeight), maxHeight: Math.max(maxWidth, maxHeight) }
     : { ...preset, maxWidth, maxHeight }
 
-const chosen = (options: CompressionSettings, preset: CompressionSettings): CompressionSettings => ({
-  quality: options.quality ?? preset.quality ?? 'auto:good',
-  maxWidth: options.maxWidth ?? preset.maxWidth,
-  maxHeight: options.maxHeight ?? preset.maxHeight,
-  codec: options.codec ?? preset.codec,
-  bitrate: options.bitrate ?? preset.bitrate,
-  fps: options.fps ?? preset.fps,
-  format: options.format ?? 'mp4',
-})
-
 function upload(file: Sendable, { onProgress, signal }: Waiting) {
   onProgress?.({ phase: 'uploading', progress: 0 })
   const onSent = (progress: number) => {
@@ -308,7 +298,7 @@ export async function compressVideo(
   const { publicId } = await upload(file, options)
   onProgress?.({ phase: 'compressing', progress: 0 })
   const usual = COMPRESSION_PRESETS[preset] ?? {}
-  const settings = chosen(options, isUpright ? turned(usual) : usual)
+  const { audioCodec: _, ...settings } = withDefaults(isUpright ? turned(usual) : usual, options)
   const url = cloudinaryCompressUrl(await cloudinaryConfig(), publicId, settings)
   const { size } = await whenMade({
     onProgress,

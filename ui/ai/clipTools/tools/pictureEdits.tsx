@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { croppedPart } from '@/common/geometry'
-import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
+import type { ClipProps } from '@/common/project'
 import { createStore } from '@/common/store'
 import { loadCloud } from '@/making/generation'
 import { inEnglish } from '@/making/model'
@@ -16,8 +16,14 @@ import { useToolClip } from '../useClipTool'
 import { MaskPainter } from './MaskPainter'
 import { needsKey, needsSource } from './picture'
 
-const blocked = (clip: TimelineClip, media: MediaItem | null) =>
+const blocked: MediaTool['blocked'] = (clip, media) =>
   needsKey('stability', 'Stability') ?? needsSource(clip, media)
+/** A tool that sends a photo to the one service for all of them. */
+const ofPhoto = (tool: Omit<MediaTool, 'kind' | 'blocked'> & Partial<MediaTool>): MediaTool => ({
+  kind: 'image',
+  blocked,
+  ...tool,
+})
 const nameOf = ({ clip, media }: ToolTask, change: string) =>
   `${media?.name ?? clip.title ?? 'Bild'} (${change})`
 
@@ -31,13 +37,11 @@ async function begin({ clip, media, signal, step }: ToolTask, phase: string, ...
   return { file, stability, words: english }
 }
 
-export const replaceInPicture: MediaTool = {
+export const replaceInPicture = ofPhoto({
   id: 'picture-replace',
   title: 'Im Bild ersetzen',
   icon: 'find_replace',
   marker: 'aiReplace',
-  kind: 'image',
-  blocked,
   about: () => 'Sucht etwas im Bild und zeigt etwas anderes an seiner Stelle. Das Bild geht zu Stability AI.',
   async work(task) {
     const title = 'Im Bild ersetzen'
@@ -47,7 +51,7 @@ export const replaceInPicture: MediaTool = {
     const { url } = await stability.searchAndReplace(file, words[0]!, words[1]!)
     return { url, name: nameOf(task, by) }
   },
-}
+})
 
 /** What was painted over, and in which picture. */
 const painted = createStore<{ src: string; mask: File } | null>(null)
@@ -78,12 +82,11 @@ function Brush() {
   )
 }
 
-export const eraseInPicture: MediaTool = {
+export const eraseInPicture = ofPhoto({
   id: 'picture-erase',
   title: 'Radieren',
   icon: 'ink_eraser',
   marker: 'aiErase',
-  kind: 'image',
   choice: painted,
   Leading: Brush,
   blocked: (clip, media) =>
@@ -106,7 +109,7 @@ export const eraseInPicture: MediaTool = {
     painted.set((now) => (now?.mask === mask ? null : now))
     return { url, name: nameOf(task, said.trim() || 'radiert') }
   },
-}
+})
 
 /** What a clip shows of its picture, as it stands there: cropped, mirrored and laid on its side. */
 async function asShown(file: File, props: ClipProps = {}): Promise<File> {
@@ -133,14 +136,12 @@ export function missingSides(picture: { width: number; height: number }, ratio: 
   return wide > 0 ? { left: wide, right: wide } : high > 0 ? { up: high, down: high } : null
 }
 
-export const extendPicture: MediaTool = {
+export const extendPicture = ofPhoto({
   id: 'picture-extend',
   title: 'Bild erweitern',
   icon: 'open_in_full',
   marker: 'aiExtend',
-  kind: 'image',
   isFilling: true,
-  blocked,
   about: () => 'Malt das Bild an den Rändern weiter, bis es den Rahmen füllt. Es geht dafür zu Stability AI.',
   async work(task) {
     const { canvasWidth, canvasHeight } = task.project.state()
@@ -151,32 +152,28 @@ export const extendPicture: MediaTool = {
     const { url } = await stability.outpaint(shown, sides)
     return { url, name: nameOf(task, 'erweitert') }
   },
-}
+})
 
-export const cutOutPicture: MediaTool = {
+export const cutOutPicture = ofPhoto({
   id: 'picture-cutout',
   title: 'Freistellen',
   icon: 'content_cut',
   marker: 'aiBgRemove',
-  kind: 'image',
-  blocked,
   about: () => 'Nimmt den Hintergrund weg: Das Bild wird dort durchsichtig. Es geht dafür zu Stability AI.',
   async work(task) {
     const { file, stability } = await begin(task, 'Freistellen')
     const { url } = await stability.removeBackground(file)
     return { url, name: nameOf(task, 'freigestellt') }
   },
-}
+})
 
-export const paintSketch: MediaTool = {
+export const paintSketch = ofPhoto({
   id: 'picture-sketch',
   title: 'Skizze ausmalen',
   icon: 'draw',
   marker: 'aiSketch',
-  kind: 'image',
   isNewPicture: true,
   isAnew: true,
-  blocked,
   about: () => 'Macht aus einer Skizze das Bild, das du beschreibst. Sie geht dafür zu Stability AI.',
   async work(task) {
     const what = await askWords({
@@ -188,4 +185,4 @@ export const paintSketch: MediaTool = {
     const { url } = await stability.sketchToImage(file, words[0]!)
     return { url, name: nameOf(task, what) }
   },
-}
+})
