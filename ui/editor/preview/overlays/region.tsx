@@ -1,4 +1,4 @@
-import type { PointerEvent } from 'react'
+import { type PointerEvent, useEffect } from 'react'
 import type { Rect } from '@/common/geometry'
 import { type LayoutScene, layOut, matrixOf, throughMatrix } from '@/common/layout'
 import { createStore } from '@/common/store'
@@ -56,6 +56,8 @@ export function RegionOverlay({ unit }: { unit: number }) {
   const region = useEditorSelector((state) => state.regionOfInterest)
   const isDrawing = useStoreSelector(drawsRegion)
   useEscape(() => drawsRegion.set(false), isDrawing)
+  // The next project's picture is there to be clicked.
+  useEffect(() => () => drawsRegion.set(false), [])
 
   const startRegionDrag = (event: PointerEvent<HTMLElement>) => {
     event.preventDefault()
