@@ -173,6 +173,9 @@ test('captions and an ending that somebody doesn’t want any more stay away', a
   )
   const without = byHand(first.state, actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false }))
   expect(await by(without, again)).toEqual([0, 3])
+  // A plan that empties their track, and says nothing else, wants none.
+  const emptied = await carriedOut(first.state, { plan: 'clear track [Untertitel]', runId: 'r2' })
+  expect(captionsOf(emptied.state)).toEqual([])
   // The one that somebody has corrected is theirs by now, and they are told that it stays.
   const { state, told } = await carriedOut(weeksLater, { plan: 'Untertitel: keine', runId: 'r2' })
   expect(captionsOf(state).map(({ props }) => props!.text)).toEqual(['GRÜSSE AN ÄNNE'])
