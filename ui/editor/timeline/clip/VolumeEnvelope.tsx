@@ -19,8 +19,12 @@ function envelopePoints(clip: TimelineClip): { x: number; y: number }[] {
       { x: 100, y },
     ]
   }
-  const duration = clip.duration || 1
-  return keyframes.map(({ time, value }) => ({ x: (time / duration) * 100, y: heightOf(value) }))
+  const xOf = ({ time }: { time: number }) => (time / (clip.duration || 1)) * 100
+  return keyframes.flatMap((keyframe, i) => {
+    const y = heightOf(keyframe.value)
+    const next = keyframe.easing === 'hold' && keyframes[i + 1]
+    return [{ x: xOf(keyframe), y }, ...(next ? [{ x: xOf(next), y }] : [])]
+  })
 }
 
 export function EnvelopeShape({ clip }: { clip: TimelineClip }) {
