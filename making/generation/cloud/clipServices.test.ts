@@ -18,9 +18,13 @@ vi.mock('@/making/world/proxy', async (original) => ({
   },
 }))
 const { transcribeWithAssemblyAI } = await import('./assemblyai')
-const { cloudinaryCompressUrl, cloudinaryThumbnailUrl, COMPRESSION_PRESETS, compressVideo } = await import(
-  './cloudinary'
-)
+const {
+  cloudinaryCompressUrl,
+  cloudinaryThumbnailUrl,
+  COMPRESSION_PRESETS,
+  compressVideo,
+  generateThumbnail,
+} = await import('./cloudinary')
 const { orderTranslation, waitForTranslation } = await import('./heygen')
 const { outpaint } = await import('./stability')
 const { removeObjectFromVideo, rotoscopeVideo } = await import('./runwayTools')
@@ -73,6 +77,16 @@ it('a film that is too large for the service is refused before it is sent, or as
   host.answers.push({ body: { public_id: 'film' } }, { status: 400, headers: { 'x-cld-error': told } })
   await expect(compressVideo({ ...film, size: 50 * 1024 ** 2 })).rejects.toThrow(told)
   expect(host.asked).toHaveLength(2)
+})
+
+it('a thumbnail comes out of a film of any size: a smaller copy goes to the service', async () => {
+  const transcodeForAnalysis = vi.fn(async () => ({ path: '/small.mp4', size: 9, isCopy: true }))
+  vi.stubGlobal('desktopApi', { ffmpegEncodeAPI: { transcodeForAnalysis } })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  host.answers.push({ status: 400 })
+  const film = { path: '/film.mp4', name: 'Film.mp4', type: 'video/mp4', size: 4 * 1024 ** 3 }
+  await expect(generateThumbnail(film)).rejects.toThrow('(400)')
+  expect(host.asked[0]!.formDataFields).toMatchObject([{ path: '/small.mp4' }, {}, {}])
 })
 
 it.each([

@@ -3,6 +3,7 @@ import { apiRequest, fileField, getConfig } from '@/making/world/proxy'
 import { loadMedia, ServiceError } from '@/making/world/services'
 import { THUMBNAIL_STYLES } from '../thumbnails'
 import { askAgain } from './askAgain'
+import { fittingClip } from './compressClip'
 import { inMemory, type MediaResult, withDefaults } from './service'
 
 const CLOUDINARY_API_BASE_URL = 'https://api.cloudinary.com'
@@ -320,7 +321,8 @@ export async function generateThumbnail(
   options: ThumbnailSettings & Waiting & { style?: string } = {},
 ): Promise<MediaResult & { thumbnailUrl: string; width: number; height: number }> {
   const { onProgress, signal, style, width = 1280, height = 720 } = options
-  const { publicId } = await upload(file, options)
+  const most = { purpose: 'Cloudinary', limit: LARGEST_FILM }
+  const { publicId } = await upload(await fittingClip(file, most, () => signal?.throwIfAborted()), options)
   onProgress?.({ phase: 'generating', progress: 0 })
   const look = THUMBNAIL_STYLES.find(({ id }) => id === style)?.effects ?? []
   const settings = { ...options, effects: [...look, ...(options.effects ?? [])] }
