@@ -186,7 +186,7 @@ const AXES = [
 ] as const
 
 /** These are as large as they were made; others fill the frame as far as they can. */
-const IN_PIXELS = ['text', 'shape', 'sticker']
+export const IN_PIXELS: readonly string[] = ['text', 'shape', 'sticker']
 
 function ownSize(clip: TimelineClip, { media, frame }: Film): Size | null {
   if (IN_PIXELS.includes(clip.type)) return null

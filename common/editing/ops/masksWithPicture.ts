@@ -13,13 +13,11 @@ import type {
 import { IDENTITY } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { mapFilms, mapKeeping, mapList } from './find'
-import { isFittedAnew } from './heldOnFilm'
+import { IN_PIXELS, isFittedAnew } from './heldOnFilm'
 
 const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })
 
-/** These are as large in every frame. */
-const isInPixels = ({ type }: TimelineClip) => ['text', 'shape', 'sticker'].includes(type)
-
+/** For what is as large in every frame. */
 const pixelOf = ({ width, height }: Size): Place => ({
   width: 1 / width,
   height: 1 / height,
@@ -182,7 +180,7 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       if (!isSameMask || own.mediaId !== clip.mediaId) return clip
       if (isSameFrame && !isFittedAnew(own, clip)) return clip
       const item = medium?.width && medium.height ? (medium as MediaItem & Size) : null
-      if (!item && !isInPixels(clip)) return clip
+      if (!item && !IN_PIXELS.includes(clip.type)) return clip
       const between = (one: TimelineClip, other: TimelineClip) => (time: number) =>
         item
           ? ([placeOf(one, item, old, time), placeOf(other, item, frame, time)] as const)

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
 import { clamp } from '@/common/basics'
-import { actionWith, propertyActions } from '@/common/editing'
+import { actionWith, type EditorAction, keyframeAction, propertyActions } from '@/common/editing'
 import { clipLocalTime, keyframeNear } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
@@ -14,7 +14,6 @@ import {
 } from '@/common/project'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
 import { isShared, together } from './forAll'
-import { planKeyframeToggle } from './propertyEdit'
 
 interface ClipServices {
   clip: TimelineClip
@@ -84,23 +83,18 @@ export function createClipServices(
     },
     toggleKeyframeAtPlayhead(property, _time, value) {
       const state = getState()
-      const isKeyed = (one: TimelineClip) =>
-        Boolean(keyframeNear(one.keyframes?.[property], clipTime(one), state.fps || 30))
-      const others = meant().filter(
-        (one) =>
-          one.id !== clip.id &&
-          isThere(one) &&
-          isShared(clip, one, property) &&
-          isKeyed(one) === isKeyed(clip),
-      )
-      apply([
-        planKeyframeToggle(state, clip, property, value, clipTime()),
-        ...others.map((one) => {
-          const fixed = settingOfClip(one, property) ?? value
-          const own = keyframeValueAt(one.keyframes, property, clipTime(one), fixed)
-          return planKeyframeToggle(state, one, property, own, clipTime(one))
-        }),
-      ])
+      const nearIn = (one: TimelineClip) =>
+        keyframeNear(one.keyframes?.[property], clipTime(one), state.fps || 30)
+      const isLike = (one: TimelineClip) =>
+        isThere(one) && isShared(clip, one, property) && !nearIn(one) === !nearIn(clip)
+      const toggled = (one: TimelineClip): EditorAction => {
+        const near = nearIn(one)
+        if (near) return { type: 'REMOVE_KEYFRAME', payload: { clipId: one.id, property, time: near.time } }
+        const fixed = settingOfClip(one, property) ?? value
+        const own = keyframeValueAt(one.keyframes, property, clipTime(one), fixed)
+        return keyframeAction(state, one, property, clipTime(one), one.id === clip.id ? value : own)
+      }
+      apply(meant().flatMap((one) => (one.id === clip.id || isLike(one) ? toggled(one) : [])))
     },
     setClipPropDirect: (property, value) =>
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property, value } }),

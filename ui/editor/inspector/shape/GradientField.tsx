@@ -9,16 +9,12 @@ import {
 import { GradientEditor } from '@/ui/editor/kit'
 import { SmallButton } from '@/ui/shell/kit'
 import { PropertySliderRow } from './rows'
-
-const DEFAULT_STOPS: readonly GradientStop[] = [
-  { offset: 0, color: '#ffffff', opacity: 100 },
-  { offset: 1, color: '#000000', opacity: 100 },
-]
+import { stopsFrom } from './shapeEdits'
 
 function stopsOf({ stops }: ClipGradient): GradientStop[] {
   const text = JSON.stringify((stops ?? []).map((stop) => ({ opacity: 100, ...stop })))
   const known = parseGradientStops(text)
-  return known.length ? known : [...DEFAULT_STOPS]
+  return known.length ? known : stopsFrom()
 }
 
 interface GradientFieldProps {

@@ -22,37 +22,31 @@ const FILLS = [
   { value: 'none', label: 'Keine', icon: 'block' },
 ]
 
-const UNPAINTED = { fill: { type: 'solid', color: '#ffffff', opacity: 100 } as ClipFill, stroke: null }
+const WHITE: ClipFill = { type: 'solid', color: '#ffffff', opacity: 100 }
 
-interface Paints {
-  fill: ClipFill
-  stroke: ClipStroke
-}
+/** A shape with another fill; of several, the lowest is changed. */
+const refilled = ({ fills, fill }: ShapeClipProps, change: (fill: ClipFill) => ClipFill): ClipProps =>
+  fills?.length ? { fills: fills.with(0, change(fills[0]!)) } : { fill: change(fill ?? WHITE) }
 
-/** A shape with another fill or outline, if it has one; of several, the lowest is changed. */
-function repainted<Home extends keyof Paints>(
-  props: ShapeClipProps,
-  home: Home,
-  change: (paint: Paints[Home]) => Paints[Home],
-): ClipProps {
-  const [first, ...others] = (props[`${home}s`] ?? []) as Paints[Home][]
-  if (first) return { [`${home}s`]: [change(first), ...others] }
-  const own = (props[home] ?? UNPAINTED[home]) as Paints[Home] | null
-  return own ? { [home]: change(own) } : {}
+/** The same of its outline, if it has one. */
+const restroked = (props: ShapeClipProps, change: (stroke: ClipStroke) => ClipStroke): ClipProps => {
+  const { strokes, stroke } = props
+  if (strokes?.length) return { strokes: strokes.with(0, change(strokes[0]!)) }
+  return stroke ? { stroke: change(stroke) } : {}
 }
 
 /** What the shape is filled with. Shapes with several fills keep them; this is the lowest. */
 export function FillSection() {
   const { props } = useShape()
   const { changeProps, editClipProperty, editClipProperties } = useClip()
-  const fill = props.fills?.[0] ?? props.fill ?? UNPAINTED.fill
+  const fill = props.fills?.[0] ?? props.fill ?? WHITE
   const type = fill.type ?? 'solid'
   /** Each of the chosen shapes begins with its own colours. */
   const choose = (next: string) =>
-    editClipProperties((one) => repainted(shapePropsOf(one), 'fill', (own) => fillAs(own, next)))
+    editClipProperties((one) => refilled(shapePropsOf(one), (own) => fillAs(own, next)))
   // Where a ready-made shape keeps its gradient in the fill, the first edit moves it to its usual place.
   const changeGradient = (gradient: ClipGradient) =>
-    changeProps(repainted(props, 'fill', (own) => ({ ...own, gradient, stops: undefined, angle: undefined })))
+    changeProps(refilled(props, (own) => ({ ...own, gradient, stops: undefined, angle: undefined })))
   return (
     <SearchableSection title="Füllung" icon="format_color_fill">
       <SelectRow label="Füllung" value={type} options={FILLS} onChange={choose} />
@@ -108,7 +102,7 @@ function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: Cl
   const { editClipProperties } = useClip()
   const colouring = colouringOf(stroke)
   const choose = (next: string) =>
-    editClipProperties((one) => repainted(shapePropsOf(one), 'stroke', (own) => colouredBy(own, next)))
+    editClipProperties((one) => restroked(shapePropsOf(one), (own) => colouredBy(own, next)))
   return (
     <>
       <SelectRow label="Farbe aus" value={colouring} options={COLOURS} onChange={choose} />
@@ -204,8 +198,7 @@ export function StrokeSection() {
   const { changeProps } = useClip()
   const listed = props.strokes?.[0]
   const stroke = listed ?? props.stroke
-  const change = (patch: ClipStroke) =>
-    changeProps(repainted(props, 'stroke', (own) => ({ ...own, ...patch })))
+  const change = (patch: ClipStroke) => changeProps(restroked(props, (own) => ({ ...own, ...patch })))
   const select = (
     label: string,
     key: 'lineCap' | 'lineJoin' | 'paintStyle',

@@ -74,6 +74,11 @@ test.each([
     'star',
     { 'shape.outerRadius': 200, 'shape.innerRadius': 80 },
   ],
+  [
+    { shapeType: 'ellipse', width: 300, radiusY: 80 },
+    'rectangle',
+    { 'shape.width': 300, 'shape.height': 160 },
+  ],
   [{ outerRadius: 80 }, 'ellipse', { 'shape.width': 160, 'shape.height': 160 }],
   [{ width: 400, height: 200 }, 'ellipse', {}],
   [{}, 'star', {}],

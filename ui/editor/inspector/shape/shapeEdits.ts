@@ -64,7 +64,7 @@ export function sizeFrom(shape: ClipShape, kind: string) {
   const radius = Math.min(x, y)
   if (kind === 'star' || kind === 'polygon')
     return outerRadius ? {} : { 'shape.outerRadius': radius, 'shape.innerRadius': 0.4 * radius }
-  const isSized = width || (kind === 'ellipse' && radiusX)
+  const isSized = (width && height) || (kind === 'ellipse' && radiusX)
   return isSized || (kind !== 'rectangle' && kind !== 'ellipse')
     ? {}
     : { 'shape.width': 2 * x, 'shape.height': 2 * y }
