@@ -56,6 +56,12 @@ describe('how loud a clip is', () => {
       1,
       0.125,
     ],
+    [
+      'as before while its envelope is held',
+      clip({ keyframes: { volume: [{ time: 0, value: 50, easing: 'hold' }, ...volume([2, 0])] } }),
+      1.9,
+      0.5,
+    ],
     ['by an envelope of the older kind', sound({ volumeKeyframes: volume([0, 200], [4, 0]) }), 1, 1.5],
     [
       'in a crossfade',

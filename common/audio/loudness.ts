@@ -1,5 +1,5 @@
 import { clamp, numberOr } from '@/common/basics'
-import { sampleKeyframesLinear } from '@/common/keyframes'
+import { sampleKeyframesLinear, soundKeyframesAt, soundValueAt } from '@/common/keyframes'
 import type { AudioCrossfade, Keyframe, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
 import { duckingAt, type SpeechSpan } from './ducking'
 import { trackGain } from './trackMix'
@@ -98,9 +98,7 @@ export function fadesAt(clip: Pick<SoundClip, 'duration' | 'audio'>, time: numbe
 
 function volumeAt(clip: SoundClip, time: number): number {
   const drawn = volumeKeyframesOf(clip)
-  const volume = drawn.length
-    ? sampleKeyframesLinear(drawn, time)
-    : (clip.audio?.volume ?? clip.props?.volume)
+  const volume = drawn.length ? soundKeyframesAt(drawn, time) : (clip.audio?.volume ?? clip.props?.volume)
   return Math.max(0, numberOr(volume, 100)) / 100
 }
 
@@ -126,11 +124,7 @@ export function clipLevelAt(clip: SoundClip, time: number, track: TrackLevel = U
 /** From -1 (left) to 1 (right). */
 export function clipPanAt(clip: SoundClip, time: number): number {
   const list = clip.keyframes?.pan?.length ? clip.keyframes.pan : clip.audio?.panKeyframes
-  const percent = list?.length
-    ? sampleKeyframesLinear(
-        list.toSorted((a, b) => a.time - b.time),
-        time,
-      )
-    : numberOr(clip.audio?.pan ?? clip.props?.pan, 0)
+  const fixed = numberOr(clip.audio?.pan ?? clip.props?.pan, 0)
+  const percent = soundValueAt({ keyframes: { pan: list ?? [] } }, 'pan', time, fixed)
   return clamp(numberOr(percent, 0) / 100, -1, 1)
 }

@@ -40,8 +40,14 @@ export function sampleKeyframesLinear(list: readonly Keyframe<unknown>[], time: 
   return between(list[next - 1]!, list[next]!, time)
 }
 
-/** A property in straight lines between its keyframes, else its fixed value. */
-export function linearKeyframeValueAt(
+/** Sounds go straight from keyframe to keyframe, unless one is held. */
+export function soundKeyframesAt(list: readonly Keyframe<unknown>[], time: number): number {
+  const reached = list.findLast((keyframe) => keyframe.time <= time)
+  return reached?.easing === 'hold' ? Number(reached.value) : sampleKeyframesLinear(list, time)
+}
+
+/** A property of a sound at a time inside its clip, keyed or fixed. */
+export function soundValueAt(
   clip: { keyframes?: KeyframeMap; props?: ClipProps },
   property: string,
   time: number,
@@ -49,7 +55,7 @@ export function linearKeyframeValueAt(
 ): number {
   const list = clip.keyframes?.[property]
   if (Array.isArray(list) && list.length)
-    return sampleKeyframesLinear(
+    return soundKeyframesAt(
       list.toSorted((a, b) => a.time - b.time),
       time,
     )
