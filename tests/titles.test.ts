@@ -129,6 +129,16 @@ test.each([
   expect(Math.max(...asides)).toBeLessThan(1)
 })
 
+test('the line through golden letters is of gold, also where it was under them before', async () => {
+  for (const textDecoration of ['underline', 'line-through'])
+    await show({ props: { text: 'Wien', textEffect: 'gradient-gold', textDecoration } })
+  const colour = await app.page.$eval(
+    '[data-text-content]',
+    (box) => getComputedStyle(box).textDecorationColor,
+  )
+  expect(colour).toBe('rgba(0, 0, 0, 0)')
+})
+
 const ARABIC = 'مرحبا بكم في الميناء.'
 const spoken = (text: string) => ({ captionData: { text } as TimelineClip['captionData'] })
 test.each<[string, number[], Partial<TimelineClip>]>([

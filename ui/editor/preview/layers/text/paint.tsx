@@ -188,7 +188,8 @@ function inBoxes(
   })
   return lines.map(({ text, drawn, more }, i) => {
     const room = more > 0 && {
-      border: 'solid transparent',
+      borderStyle: 'solid',
+      borderColor: 'transparent',
       borderWidth: `${0.75 * more}em 0 ${0.2 * more}em`,
     }
     return (

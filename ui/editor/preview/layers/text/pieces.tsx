@@ -45,8 +45,8 @@ export const areBoxes = (units: readonly AnimatedTextUnit[] | null) =>
 export function lineThrough(units: readonly AnimatedTextUnit[], index: number, line: string): CSSProperties {
   const { text } = units[index]!
   if (!line || line === 'none' || text.includes('\n')) return {}
-  const isBlank = !/\S/.test(text)
-  return { textDecoration: line, ...(isBlank && { opacity: units[index - 1]?.style.opacity }) }
+  const { opacity, color } = units[index - 1]?.style ?? {}
+  return { textDecorationLine: line, ...(!/\S/.test(text) && { opacity, ...(color && { color }) }) }
 }
 
 /** Boxes of letters stand in the order in which their line is read. */

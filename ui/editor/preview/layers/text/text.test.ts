@@ -217,7 +217,7 @@ test('the line under a text that is typed grows with its letters', () => {
     1,
   )!
   const lines = units.map((unit, i) => ({ ...lineThrough(units, i, 'underline'), ...unit.style }))
-  expect(lines.map(({ textDecoration, opacity }) => [textDecoration, opacity])).toEqual([
+  expect(lines.map(({ textDecorationLine, opacity }) => [textDecorationLine, opacity])).toEqual([
     ['underline', 1],
     ['underline', 0],
     ['underline', 0],

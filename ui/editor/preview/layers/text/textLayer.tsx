@@ -118,7 +118,7 @@ function TextLayer(layer: LayerProps) {
   const element: CSSProperties = {
     ...style,
     ...font,
-    ...(areBoxes(units) && { textDecoration: 'none' }),
+    ...(areBoxes(units) && { textDecorationLine: 'none' }),
     // The gradient of the letters fills the line under them too.
     ...(textPaintOf(props).fill?.backgroundClip && { textDecorationColor: 'transparent' }),
     // Words that pass from the side stay on their line, however long that is.

@@ -32,7 +32,8 @@ export function fontStyleOf(props: ClipProps, text: string): CSSProperties {
     fontWeight: chosen('fontWeight') as CSSProperties['fontWeight'],
     fontStyle: String(chosen('fontStyle')),
     fontFamily: fontFamilyStack(props.fontFamily, text),
-    textDecoration: String(chosen('textDecoration')),
+    // The whole shorthand would take the colour of the line away whenever another one is chosen.
+    textDecorationLine: String(chosen('textDecoration')),
     textTransform: chosen('textTransform') as CSSProperties['textTransform'],
     letterSpacing: props.letterSpacing ? `${props.letterSpacing}px` : 'normal',
     lineHeight: Number(props.lineHeight) || TEXT_LOOK.lineHeight.initial,
