@@ -10,6 +10,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { keepsChangeovers } from '../ops/changeovers'
+import { mapTracks } from '../ops/find'
 import { sourceWaysOf } from '../ops/limits'
 import { playAlike } from '../ops/moments'
 import { overlaps } from '../ops/ripple'
@@ -67,16 +68,19 @@ function saidAgain(
 export function captionsBack(before: EditorState, after: EditorState): EditorState {
   const filmOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
   if (playAlike(filmOf(before), filmOf(after))) return after
-  const [film, now] = [before, keepsChangeovers(before, after)].map((state) => filmOf(spokenFilm(state)))
+  let spoken: TimelineClip[][] | undefined
   const known = new Map(before.tracks.map((track) => [track.id, track]))
   // What lies on another track now, or in a composition, is still said.
   const others = after.compositions.filter(({ id }) => id !== after.activeCompositionId)
   const all = [after, ...others].flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips))
   const there = new Set(all.map(({ id }) => id))
-  const tracks = after.tracks.map((track) => {
+  return mapTracks(after, (track) => {
     const was = known.get(track.id)
     if (!was || track.locked || isMainTrack(track)) return track
     const gone = was.clips.filter((clip) => !there.has(clip.id) && isCaption(clip))
+    if (gone.length === 0 && !track.unsaid?.length) return track
+    spoken ??= [before, keepsChangeovers(before, after)].map((state) => filmOf(spokenFilm(state)))
+    const [film, now] = spoken
     const unsaid = [...(track.unsaid ?? []), ...gone.flatMap(unsaidOf(before, film!, now!))]
     if (unsaid.length === 0) return track
     const back: TimelineClip[] = []
@@ -91,5 +95,4 @@ export function captionsBack(before: EditorState, after: EditorState): EditorSta
       unsaid: left,
     }
   })
-  return { ...after, tracks }
 }
