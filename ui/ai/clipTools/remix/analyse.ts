@@ -10,8 +10,8 @@ const PHASES = 20
 const LEAST_BEATS = 8
 /** By how much something new is louder than what sounds around it. */
 const SENSITIVITY = 0.4
-/** Beats after which the tempo is measured once more. */
-const FAR = 32
+/** Beats over which the tempo is measured in the end. */
+const FAR = 256
 
 /** Part of a piece of music that sounds alike; in seconds. */
 export interface Section {
@@ -70,11 +70,12 @@ function estimateTempo(envelope: Float32Array, sampleRate: number): number {
     }
     return best
   }
-  const best = mostAlike(shortest, longest)
+  let exact = mostAlike(shortest, longest).lag
   // A grid that is a little too slow is a beat late after a minute.
-  const beats = Math.min(FAR, best.lag - 1, Math.floor(envelope.length / (2 * best.lag)))
-  const far = beats * best.lag
-  const exact = beats > 1 ? mostAlike(far - (beats >> 1), far + (beats >> 1) + 1).lag / beats : best.lag
+  for (let beats = 2; beats <= FAR && 2 * beats * exact < envelope.length; beats *= 2) {
+    const far = Math.round(beats * exact)
+    exact = mostAlike(far - 1, far + 2).lag / beats
+  }
   return clamp((rate * 60) / exact, SLOWEST, FASTEST)
 }
 

@@ -66,6 +66,8 @@ it('finds the beat and the parts of a piece', () => {
   const { bpm, sections } = analyzeMusic(music(30, 120), RATE)
   expect(Math.abs(bpm - 120)).toBeLessThanOrEqual(4)
   expect(sections.length).toBeGreaterThanOrEqual(4)
+  // Else a leap over a minute would stumble.
+  expect(Math.abs(analyzeMusic(music(180, 128), RATE).bpm - 128)).toBeLessThan(0.1)
   expect(() => analyzeMusic(new Float32Array(100), RATE)).toThrow('zu kurz')
 })
 
