@@ -68,7 +68,9 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
     select(mark)
     if (!editor.getState().showGraphEditor) editor.dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })
   }
-  const remove = ({ time }: KeyframeMark) => editor.apply(removeKeyframesAt(clip, time))
+  // Delete means the clip again once its keyframe is gone.
+  const remove = ({ time }: KeyframeMark) =>
+    editor.apply([...removeKeyframesAt(clip, time), { type: 'SELECT_KEYFRAME', payload: null }])
   const { open, menu } = useContextMenu((mark: KeyframeMark) => [
     { heading: `${clipPropertyLabel(mark.properties[0]!)} ${mark.time.toFixed(2)}s` },
     { label: 'Keyframe bearbeiten', icon: 'edit', onSelect: () => edit(mark) },
