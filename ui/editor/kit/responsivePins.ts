@@ -79,7 +79,8 @@ export function planPin(
   const own = stored?.isFitted ? undefined : stored
   const picture = medium?.width && medium.height ? { width: medium.width, height: medium.height } : canvas
   const isDrawn = clip.type === 'shape' || clip.type === 'sticker'
-  const { width, height } = drawn ?? sizeOf(clip, isDrawn ? null : picture, canvas)
+  const { width, height } =
+    drawn ?? sizeOf({ ...clip, props: { ...props, rotation: 0 } }, isDrawn ? null : picture, canvas)
   const { x: right, y: down } = asideOf(clip, medium, canvas, time)
   const responsive = {
     ...DEFAULT_PLACEMENT,

@@ -2,7 +2,7 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { editorReducer } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
-import { graphicDocumentFromTracks } from '@/common/graphics'
+import { graphicDocumentFromTracks, parseSvgPathData, pointInPaths } from '@/common/graphics'
 import { propsWith, valueAtPath } from '@/common/project'
 import { buildShapeSvg, gradientOf } from '@/ui/render/shapes'
 import {
@@ -84,6 +84,13 @@ test.each([
   [{}, 'star', {}],
 ])('a shape of %j that becomes a %s keeps its size', (shape, kind, size) => {
   expect(sizeFrom(shape, kind)).toEqual(size)
+})
+
+test('a rectangle whose corners are round keeps them as a free outline', () => {
+  const bar = clip('s', 0, 4, { type: 'shape', props: { shape: { width: 400, height: 80, roundness: 40 } } })
+  const after = editorReducer(project([track('t', [bar])]), kindAction(bar, 'path'))
+  const { pathData } = clipOf(after, 's').props!.shape as { pathData: string }
+  expect(pointInPaths(parseSvgPathData(pathData)!, [-198, -38], 'nonzero')).toBe(false)
 })
 
 test('shapes that become one kind together keep their own sizes', () => {

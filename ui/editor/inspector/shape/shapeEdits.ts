@@ -1,7 +1,7 @@
 import type { EditorAction } from '@/common/editing'
 import { type ClipFill, type ClipShape, type ClipStroke, shapePropsOf } from '@/common/graphics'
 import { type ClipProps, type KeyframeMap, propsWithAll, type TimelineClip } from '@/common/project'
-import { gradientOf, shapeToPathData } from '@/ui/render/shapes'
+import { gradientOf, outlineOf } from '@/ui/render/shapes'
 
 /** Keyframes under other names; those that get none are gone. */
 export function renamedKeyframes(
@@ -76,7 +76,7 @@ export function kindAction(clip: TimelineClip, shapeType: string): EditorAction 
   const { shape = {}, stroke } = props
   const change: ClipProps = { 'shape.shapeType': shapeType, ...sizeFrom(shape, shapeType) }
   // A free outline begins as what the shape was; a line shows nothing without a stroke.
-  if (shapeType === 'path' && !shape.pathData) change['shape.pathData'] = shapeToPathData(shape)
+  if (shapeType === 'path' && !shape.pathData) change['shape.pathData'] = outlineOf(shape)
   if (shapeType === 'line' && !stroke) change.stroke = { color: '#ffffff', width: 3 }
   return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: propsWithAll(props, change) } }
 }

@@ -41,7 +41,11 @@ interface Look {
   isModified: boolean
 }
 
-function plainOutline(shape: ClipShape, { at }: ShapeMoment, { isTrimmed, isModified }: Look): string {
+function plainOutline(
+  shape: ClipShape,
+  { at }: Pick<ShapeMoment, 'at'>,
+  { isTrimmed, isModified }: Look,
+): string {
   const width = at('shape.width', shape.width ?? 100) || NOTHING
   const height = at('shape.height', shape.height ?? 100) || NOTHING
   const roundness = at('shape.roundness', shape.roundness || 0)
@@ -55,6 +59,10 @@ function plainOutline(shape: ClipShape, { at }: ShapeMoment, { isTrimmed, isModi
     ? roundedRectangle(Math.abs(width), Math.abs(height), roundness)
     : shapeToPathData({ ...shape, width, height })
 }
+
+/** A shape that stands still, by itself. */
+export const outlineOf = (shape: ClipShape): string =>
+  plainOutline(shape, { at: (_, value) => value }, { isTrimmed: false, isModified: false })
 
 function modifiersOf(props: ShapeClipProps, time: number): PathModifierEntry[] {
   const { modifiers, mergePaths, twist, wigglePaths, wiggleTransform } = props
