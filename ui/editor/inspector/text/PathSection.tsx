@@ -10,6 +10,9 @@ import { beginningOn, PATHS } from './paths'
 const NONE = 'none'
 const OWN = 'own'
 
+/** What a line is made of, however large the picture was that it was made for. */
+const piecesOf = (pathData = '') => pathData.replaceAll(/[^a-z]/gi, '')
+
 export function TextPathSection() {
   const { clip, editClipProperties, changeProps } = useClip()
   const editor = useEditor()
@@ -17,7 +20,9 @@ export function TextPathSection() {
   const { width, height } = frameOfLetters(canvasOf(editor.getState()))
   const pathOf = (id: string) => PATHS[id]?.make(width, height)
   const rows = rowsOf(path, (patch) => changeProps({ textPath: { ...path, ...patch } }))
-  const chosen = path.pathData ? (Object.keys(PATHS).find((id) => pathOf(id) === path.pathData) ?? OWN) : NONE
+  const chosen = path.pathData
+    ? (Object.keys(PATHS).find((id) => piecesOf(pathOf(id)) === piecesOf(path.pathData!)) ?? OWN)
+    : NONE
   const options = [
     { value: NONE, label: 'Gerade Zeilen' },
     ...Object.entries(PATHS).map(([value, { name }]) => ({ value, label: name })),

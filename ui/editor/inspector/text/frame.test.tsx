@@ -3,11 +3,14 @@ import { expect, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { ClipProps } from '@/common/project'
+import { EditorContext } from '@/ui/editor/state'
 import { ClipContext, createClipServices } from '../panel/ClipContext'
 import { meantWith } from '../panel/forAll'
 import { FontSection } from './FontSection'
 import { TextFrameSection } from './FrameSection'
 import { textBoxProps } from './frameEdits'
+import { TextPathSection } from './PathSection'
+import { PATHS } from './paths'
 
 const presses = vi.hoisted(() => new Map<string, () => void>())
 vi.mock('@/ui/shell/kit', async (original) => ({
@@ -35,6 +38,22 @@ test('of titles that fit themselves together, only a paragraph gets the frame th
   presses.get('Auto-Größe')!()
   expect(now('A').props).toMatchObject({ textBoxWidth: null, textFit: { fixed: true, w: 400 } })
   expect(now('B').props?.textFit).toEqual({ autoSize: true })
+})
+
+test('the line of a title keeps its name when the film becomes upright', () => {
+  const textPath = { pathData: PATHS.wave!.make(1920, 1080) }
+  const title = clip('T', 0, 4, { type: 'text', props: { textPath } })
+  const film = project([track('t', [title], { type: 'text' })], { canvasWidth: 1080, canvasHeight: 1920 })
+  const editor = { ...createEditorHistory(film), playhead: { getTime: () => 0 } } as never
+  const page = renderToStaticMarkup(
+    <EditorContext value={editor}>
+      <ClipContext value={createClipServices(editor, clipOf(film, 'T'), () => {})}>
+        <TextPathSection />
+      </ClipContext>
+    </EditorContext>,
+  )
+  expect(page).toContain('Welle')
+  expect(page).not.toContain('Eigener Pfad')
 })
 
 test.each<[string, ClipProps, string]>([
