@@ -9,6 +9,7 @@ import { EditorContext } from '@/ui/editor/state'
 import { PictureAnimationSection } from '../animation/TextAnimationSection'
 import { BackgroundBlurSection } from '../picture/BackgroundBlurSection'
 import { ClipRectSection } from '../picture/ClipRectSection'
+import { CropSection } from '../picture/CropSection'
 import { FitSection } from '../picture/FitSection'
 import { ShapePropertyRow } from '../shape/rows'
 import { useClipSpeed } from '../speed/useClipSpeed'
@@ -20,6 +21,12 @@ interface Choice {
   value: string
 }
 
+interface Field {
+  ariaLabel: string
+  max?: number
+  onChange: (value: number) => void
+}
+
 const presses = vi.hoisted(() => new Map<string, () => void>())
 vi.mock('@/ui/shell/kit', async (original) => ({
   ...(await original<typeof import('@/ui/shell/kit')>()),
@@ -29,6 +36,10 @@ vi.mock('@/ui/shell/kit', async (original) => ({
   },
   Slider: ({ label, max, onChange }: { label: string; max: number; onChange: (value: number) => void }) => {
     presses.set(`${label} ganz auf`, () => onChange(max))
+    return null
+  },
+  InlineNumberField: ({ ariaLabel, max = 0, onChange }: Field) => {
+    presses.set(`${ariaLabel} ganz auf`, () => onChange(max))
     return null
   },
   SegmentedControl: ({ options, onChange }: { options: Choice[]; onChange: (value: string) => void }) => {
@@ -80,6 +91,7 @@ function photos(more: Partial<TimelineClip>, props: ClipProps = { scale: 40 }) {
     <EditorContext value={editor}>
       <ClipContext value={services}>
         <ClipRectSection />
+        <CropSection />
         <FitSection />
         <BackgroundBlurSection />
         <PictureAnimationSection />
@@ -95,6 +107,12 @@ test('photos beside each other that are limited to their boxes together stay in 
   const now = photos({})
   presses.get('Auf Box begrenzen')!()
   expect(['A', 'B'].map((id) => now(id).props?.clipRect)).toMatchObject([{ x: 10 }, { x: 60 }])
+})
+
+test('a photo that is cropped with another one keeps something, also where its other side was cut away', () => {
+  const now = photos({ props: { cropBottom: 60 } })
+  presses.get('Oben: Wert ganz auf')!()
+  expect(['A', 'B'].map((id) => now(id).props?.cropTop)).toEqual([99, 39])
 })
 
 test('photos get blurred edges together where only the shown one has them, each as blurred as it was', () => {

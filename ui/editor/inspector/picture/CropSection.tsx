@@ -1,5 +1,6 @@
 import { ASPECT_RATIOS, cropOf } from '@/common/geometry'
 import { frameAspectOf, frameAspectProps, newShapeOf } from '@/common/layout'
+import type { TimelineClip } from '@/common/project'
 import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ChoiceRow } from '@/ui/shell/kit'
@@ -45,10 +46,13 @@ const SIDES = [
 ]
 
 export function CropSection() {
-  const { clip, changeProps } = useClip()
+  const { clip, changeProps, editClipProperties } = useClip()
   const dispatch = useDispatch()
   const isEdited = useEditorSelector((state) => state.cropEditingClipId === clip.id)
   const crop = cropOf(clip.props ?? {})
+  /** Something of the picture stays. */
+  const mostOf = ({ props = {} }: TimelineClip, side: number) =>
+    Math.max(0, 99 - cropOf(props)[(side + 2) % 4]!)
   return (
     <FixedSection
       title="Zuschnitt"
@@ -63,10 +67,9 @@ export function CropSection() {
           label={label}
           value={crop[i]!}
           min={0}
-          // Something of the picture stays.
-          max={Math.max(0, 99 - crop[(i + 2) % 4]!)}
+          max={mostOf(clip, i)}
           unit="%"
-          onChange={(value) => changeProps({ [key]: value })}
+          onChange={(value) => editClipProperties((one) => ({ [key]: Math.min(value, mostOf(one, i)) }))}
         />
       ))}
       {clip.props?.fitMode === 'cover' && !newShapeOf(clip) && (
