@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { ANIMATION_CATEGORIES } from '@/common/panels'
-import type { ClipAnimation, TimelineClip } from '@/common/project'
+import type { ClipAnimation, ClipLoopAnimation, TimelineClip } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { CategoryTabs, Icon, SearchField } from '@/ui/shell/kit'
@@ -9,9 +9,17 @@ import { CardSection } from '../panel/CardSection'
 import { useClip } from '../panel/ClipContext'
 import { AnimationCard, CardFrame } from './AnimationCard'
 import { playOnce } from './playOnce'
-import { type CatalogPreset, currentPresetFor, presetsFor, slotOf, withoutPreset, withPreset } from './slots'
+import {
+  type AnimationSlot,
+  type CatalogPreset,
+  currentPresetFor,
+  presetsFor,
+  slotOf,
+  withoutPreset,
+  withPreset,
+} from './slots'
 import { AnimationTimelineSlider, LoopTimelineSlider } from './TimingBars'
-import { withLength, withLoopEdge } from './timing'
+import { clampAnimationDuration } from './timing'
 
 const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
 
@@ -23,31 +31,32 @@ export function AnimationTimingSection() {
   const { clip, meant, applyEach } = useClip()
   const { animation, duration } = clip
   /** Each of the chosen clips has a length of its own, and maybe another animation. */
-  const change = (edge: string, timed: (animation: ClipAnimation, total: number) => ClipAnimation) =>
+  const apply = (slot: AnimationSlot, { durationMs = 0, startMs, endMs }: ClipLoopAnimation) =>
     applyEach(
-      meant().flatMap((one) =>
-        one.animation ? animated(one, timed(one.animation, one.duration * 1000)) : [],
-      ),
-      { merge: `timing|${clip.id}|${edge}` },
+      meant().flatMap((one) => {
+        const own = one.animation?.[slot]
+        const side = slot === 'out' ? slot : 'in'
+        const timed =
+          slot === 'loop'
+            ? { startMs, endMs }
+            : { durationMs: clampAnimationDuration(durationMs, side, one.animation, one.duration * 1000) }
+        return own ? animated(one, { ...one.animation, [slot]: { ...own, ...timed } }) : []
+      }),
+      { merge: `timing|${clip.id}|${slot}` },
     )
   // Always there, so that the cards below stay where they were clicked.
   return (
     <FixedSection title="Zeitverlauf" icon="clock">
       <AnimationTimelineSlider
         clipDuration={duration}
-        animation={animation}
-        onChange={(side, ms) => change(side, (own, total) => withLength(own, side, ms, total))}
+        currentAnimation={animation}
+        onUpdateAnimation={apply}
       />
       {animation?.loop?.presetId && (
         <LoopTimelineSlider
           clipDuration={duration}
           loopAnimation={animation.loop}
-          onChange={(edge, ms) =>
-            change(edge, (own, total) => ({
-              ...own,
-              loop: own.loop && withLoopEdge(own.loop, edge, ms, total),
-            }))
-          }
+          onUpdateAnimation={apply}
         />
       )}
     </FixedSection>

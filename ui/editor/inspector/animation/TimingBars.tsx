@@ -1,7 +1,7 @@
-import type { PointerEvent } from 'react'
+import { type PointerEvent, useRef } from 'react'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 import { InlineNumberField } from '@/ui/shell/kit'
-import { formatLength, lengthsOf, loopRangeOf } from './timing'
+import { clampAnimationDuration, formatLength, lengthsOf, loopRangeOf, withLoopEdge } from './timing'
 
 const OUT_BAR_COLOR = '#00b4d8'
 const LOOP_BAR_COLOR = '#a855f7'
@@ -61,14 +61,27 @@ const totalOf = (clipDuration?: number) => (clipDuration || 5) * 1000
 interface AnimationTimelineSliderProps {
   /** Seconds. */
   clipDuration?: number
-  animation?: ClipAnimation
-  onChange: (side: 'in' | 'out', ms: number) => void
+  currentAnimation?: ClipAnimation
+  onUpdateAnimation: (slot: 'in' | 'out' | 'combo', record: ClipLoopAnimation) => void
 }
 
 /** How much of the clip its ways in and out take. */
-export function AnimationTimelineSlider({ clipDuration, animation, onChange }: AnimationTimelineSliderProps) {
-  const total = totalOf(clipDuration)
+export function AnimationTimelineSlider(props: AnimationTimelineSliderProps) {
+  const { currentAnimation: animation, onUpdateAnimation } = props
+  const total = totalOf(props.clipDuration)
   const lengths = lengthsOf(animation)
+  // A drag outlives the picture that it began on.
+  const latest = useRef(animation)
+  latest.current = animation
+  const apply = (side: 'in' | 'out', wanted: number) => {
+    const slot = latest.current?.combo ? 'combo' : side
+    const record = latest.current?.[slot]
+    if (record)
+      onUpdateAnimation(slot, {
+        ...record,
+        durationMs: clampAnimationDuration(wanted, side, latest.current, total),
+      })
+  }
   const share = (ms: number) => Math.min(ms / total, 1)
   const [entering, leaving] = [share(lengths.in), share(lengths.out)]
   return (
@@ -84,7 +97,7 @@ export function AnimationTimelineSlider({ clipDuration, animation, onChange }: A
               className="absolute inset-y-0 left-0 rounded-l-full bg-accent"
               style={{ width: `${entering * 100}%` }}
             />
-            <Grip at={entering} onDrag={(at) => onChange('in', at * total)} />
+            <Grip at={entering} onDrag={(at) => apply('in', at * total)} />
           </>
         )}
         {leaving > 0 && (
@@ -93,20 +106,20 @@ export function AnimationTimelineSlider({ clipDuration, animation, onChange }: A
               className="absolute inset-y-0 right-0 rounded-r-full"
               style={{ width: `${leaving * 100}%`, background: OUT_BAR_COLOR }}
             />
-            <Grip at={1 - leaving} onDrag={(at) => onChange('out', (1 - at) * total)} />
+            <Grip at={1 - leaving} onDrag={(at) => apply('out', (1 - at) * total)} />
           </>
         )}
       </div>
       <div className="flex min-h-[17px] justify-between">
         {lengths.isCombo && (
-          <SecondsField label="Dauer" ms={lengths.in} max={total} onChange={(ms) => onChange('in', ms)} />
+          <SecondsField label="Dauer" ms={lengths.in} max={total} onChange={(ms) => apply('in', ms)} />
         )}
         {!lengths.isCombo && lengths.in > 0 && (
           <SecondsField
             label="Ein"
             ms={lengths.in}
             max={Math.max(100, total - lengths.out)}
-            onChange={(ms) => onChange('in', ms)}
+            onChange={(ms) => apply('in', ms)}
           />
         )}
         <span />
@@ -116,7 +129,7 @@ export function AnimationTimelineSlider({ clipDuration, animation, onChange }: A
             color={OUT_BAR_COLOR}
             ms={lengths.out}
             max={Math.max(100, total - lengths.in)}
-            onChange={(ms) => onChange('out', ms)}
+            onChange={(ms) => apply('out', ms)}
           />
         )}
       </div>
@@ -127,12 +140,20 @@ export function AnimationTimelineSlider({ clipDuration, animation, onChange }: A
 interface LoopTimelineSliderProps {
   clipDuration?: number
   loopAnimation: ClipLoopAnimation
-  onChange: (edge: 'start' | 'end', ms: number) => void
+  onUpdateAnimation: (slot: 'loop', record: ClipLoopAnimation) => void
 }
 
-export function LoopTimelineSlider({ clipDuration, loopAnimation, onChange }: LoopTimelineSliderProps) {
+export function LoopTimelineSlider({
+  clipDuration,
+  loopAnimation,
+  onUpdateAnimation,
+}: LoopTimelineSliderProps) {
   const total = totalOf(clipDuration)
   const { start, end } = loopRangeOf(loopAnimation, total)
+  const latest = useRef(loopAnimation)
+  latest.current = loopAnimation
+  const apply = (edge: 'start' | 'end') => (ms: number) =>
+    onUpdateAnimation('loop', withLoopEdge(latest.current, edge, ms, total))
   return (
     <div>
       <div className="flex items-center gap-1 text-[11px] text-muted">
@@ -142,7 +163,7 @@ export function LoopTimelineSlider({ clipDuration, loopAnimation, onChange }: Lo
           ms={start}
           min={0}
           max={Math.max(0, end - 100)}
-          onChange={(ms) => onChange('start', ms)}
+          onChange={apply('start')}
         />
         –
         <SecondsField
@@ -150,7 +171,7 @@ export function LoopTimelineSlider({ clipDuration, loopAnimation, onChange }: Lo
           ms={end}
           min={Math.min(total, start + 100)}
           max={total}
-          onChange={(ms) => onChange('end', ms)}
+          onChange={apply('end')}
         />
       </div>
       <div className="relative my-1.5 h-2 rounded-full bg-text/10">
@@ -162,8 +183,8 @@ export function LoopTimelineSlider({ clipDuration, loopAnimation, onChange }: Lo
             background: LOOP_BAR_COLOR,
           }}
         />
-        <Grip at={start / total} onDrag={(at) => onChange('start', at * total)} />
-        <Grip at={end / total} onDrag={(at) => onChange('end', at * total)} />
+        <Grip at={start / total} onDrag={(at) => apply('start')(at * total)} />
+        <Grip at={end / total} onDrag={(at) => apply('end')(at * total)} />
       </div>
     </div>
   )

@@ -14,7 +14,7 @@ import {
   withSlot,
 } from './slots'
 import { usualRange } from './soundRange'
-import { formatLength, withLength, withLoopEdge } from './timing'
+import { clampAnimationDuration, formatLength, withLoopEdge } from './timing'
 
 const part = (presetId: string, durationMs = 500) => ({ presetId, durationMs })
 
@@ -39,8 +39,7 @@ test.each([
   [{ in: part('a', 3000), out: part('b', 3000) }, 2900, 5000, 2000],
   [{ combo: part('a', 6000) }, 50, 5000, 100],
 ])('%j dragged to %s ms in a clip of %s ms lasts %s ms', (animation, wanted, total, expected) => {
-  const { in: own, combo } = withLength(animation, 'in', wanted, total)
-  expect((combo ?? own)?.durationMs).toBe(expected)
+  expect(clampAnimationDuration(wanted, 'in', animation, total)).toBe(expected)
 })
 
 test('a loop keeps a stretch to run in', () => {

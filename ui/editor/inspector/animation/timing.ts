@@ -11,19 +11,16 @@ export function lengthsOf(animation: ClipAnimation | undefined) {
   return { isCombo: false, in: animation?.in?.durationMs ?? 0, out: animation?.out?.durationMs ?? 0 }
 }
 
-/** A clip's way in or out, where it has one, with another length, which leaves the other one as it is. */
-export function withLength(
-  animation: ClipAnimation,
-  side: 'in' | 'out',
+/** A wanted length that leaves the other side as it is. */
+export function clampAnimationDuration(
   wanted: number,
+  side: 'in' | 'out',
+  animation: ClipAnimation | undefined,
   total: number,
-): ClipAnimation {
-  const { isCombo, ...lengths } = lengthsOf(animation)
-  const slot = isCombo ? 'combo' : side
-  const record = animation[slot]
-  const room = isCombo ? total : total - lengths[side === 'in' ? 'out' : 'in']
-  const durationMs = Math.max(MIN_ANIMATION_MS, Math.min(Math.round(wanted), room))
-  return record ? { ...animation, [slot]: { ...record, durationMs } } : animation
+): number {
+  const lengths = lengthsOf(animation)
+  const limit = lengths.isCombo ? total : total - lengths[side === 'in' ? 'out' : 'in']
+  return Math.max(MIN_ANIMATION_MS, Math.min(Math.round(wanted), Math.max(MIN_ANIMATION_MS, limit)))
 }
 
 /** As far as it lies in the clip: what was cut off since may hold its ends. */
