@@ -13,6 +13,7 @@ import {
   type TimelineTrack,
   uncutId,
 } from '@/common/project'
+import { stretchOfMedium } from '@/common/timeline'
 import type { Box } from './box'
 import { PlanClock } from './clock'
 import { allNamed, allNamedIn, looseName } from './names'
@@ -244,7 +245,8 @@ export class Draft {
     for (const find of [allNamed, allNamedIn<MediaItem>])
       for (const some of [own, all]) {
         const found = find(some, nameOf, name).at(-1)
-        if (found) return found
+        // Of a piece with a name of its own, nobody wants the rest of its file.
+        if (found) return found.isSubclip ? { ...found, duration: stretchOfMedium(found).length } : found
       }
     throw new Unfit(`„${name}“ liegt nicht im Projekt`)
   }

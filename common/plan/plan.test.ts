@@ -86,6 +86,18 @@ test.each([
 })
 
 test.each([
+  ['Insert [Tor 1]: Inserts at 1', 60, 6],
+  ['Insert [Tor 1]: Inserts at 1 from 2 for 3 s', 62, 3],
+  ['Clip [Tor]: Inserts at 1 from 4 for 9 s — Tor 1', 64, 2],
+])('"%s" shows that piece of the match', (line, inPoint, duration) => {
+  const goal = { ...media[0]!, id: 'g', name: 'Tor 1', duration: 5700 }
+  const pool = [{ ...goal, isSubclip: true, subclipIn: 60, subclipOut: 66 }]
+  const film = project([track('t1', [clip('c', 0, 20)])], { media: pool })
+  const { tracks } = run(film, ...lower(line, {}, film).actions)
+  expect(tracks.find(({ name }) => name === 'Inserts')!.clips).toMatchObject([{ inPoint, duration }])
+})
+
+test.each([
   ['at 5 from 3 for 2 s', { start: 5, inPoint: 3, duration: 2 }],
   ['at 5 from 4', { start: 5, inPoint: 4, duration: 2 }],
   ['from 1 for 2 s', { start: 1, inPoint: 0, duration: 2 }],

@@ -110,3 +110,7 @@ export const atPlayhead = (names: Iterable<string>) =>
 
 /** Told of a change that asks for what is there. */
 export const UNCHANGED = 'war schon so'
+
+/** Where a piece of a file with a name of its own is in that file; models also count from where it begins. */
+export const timeInFile = ({ isSubclip, subclipIn = 0 }: MediaItem, time: number): number =>
+  isSubclip && time < subclipIn ? subclipIn + time : time

@@ -18,20 +18,14 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import type { AgentTool } from '../types'
-import { listed, mediumNamed, refuse, withWarnings } from './input'
+import { listed, mediumNamed, refuse, timeInFile, withWarnings } from './input'
 
 const CLOSE = 0.000001
 
 type Placed = NonNullable<ReturnType<typeof resolveSourceEdit>>
 
 /** The stretch of the medium that is meant. */
-function sourceRange(
-  length: number,
-  from: number | null | undefined,
-  to: number | null | undefined,
-  notes: string[],
-) {
-  const start = from ?? 0
+function sourceRange(length: number, start: number, to: number | null | undefined, notes: string[]) {
   const end = Math.min(to ?? length, length)
   if (start < 0) refuse('source_in must be >= 0')
   if (start >= length) refuse(`source_in ${start}s is at or past the end of the media (${length}s)`)
@@ -125,7 +119,9 @@ export const insertFromSource: AgentTool = {
     const mediaId = item.id
     const notes: string[] = []
     const length = (item.type !== 'image' && item.duration) || Number.POSITIVE_INFINITY
-    const { start, end } = sourceRange(length, source_in, source_out, notes)
+    const from = timeInFile(item, source_in ?? 0)
+    const to = isNumber(source_out) ? timeInFile(item, source_out) : item.subclipOut
+    const { start, end } = sourceRange(length, from, to, notes)
     if (time < 0) refuse('timeline_time must be a number >= 0 (seconds)')
     if (isNumber(state.timelineInPoint) || isNumber(state.timelineOutPoint))
       notes.push(

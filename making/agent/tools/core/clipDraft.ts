@@ -12,7 +12,7 @@ import {
 import { shownEnd } from '@/common/timeline'
 import { world } from '@/making/world'
 import type { ToolInput } from '../../types'
-import { isText, listed, mediumNamed, oneNamed, refuse } from '../input'
+import { isText, listed, mediumNamed, oneNamed, refuse, timeInFile } from '../input'
 import { endsWithFilm, filmLength, roomInFilm } from '../tail'
 import { rowEnd } from './clipPlace'
 
@@ -62,7 +62,7 @@ function usualLength(
   { type, start, inPoint, outPoint }: Draft,
   { medium, inner }: { medium?: MediaItem; inner?: Composition },
 ): number {
-  const end = inner ? shownEnd(inner.tracks) || inner.duration : medium?.duration
+  const end = inner ? shownEnd(inner.tracks) || inner.duration : (medium?.subclipOut ?? medium?.duration)
   const rest = (isNumber(outPoint) ? outPoint : (end ?? 0)) - (isNumber(inPoint) ? inPoint : 0)
   if (medium?.type !== 'image' && rest > 0) return rest
   return (type === 'solid' && start === 0 && filmLength(state)) || UNKNOWN_SECONDS
@@ -73,6 +73,10 @@ export function draftOf(state: EditorState, given: ToolInput, notes: string[]): 
   const { end, ...clip }: Draft = { ...given }
   const medium = clip.mediaId ? mediumNamed(state, clip.mediaId) : undefined
   if (medium) clip.mediaId = medium.id
+  if (medium?.isSubclip) {
+    clip.inPoint = timeInFile(medium, clip.inPoint ?? 0)
+    if (isNumber(clip.outPoint)) clip.outPoint = timeInFile(medium, clip.outPoint)
+  }
   clip.type = typeFor(clip.type, medium, notes)
   const looks = world.editor.looks()
   if (clip.type === 'effect' && looks.length > 0) {

@@ -9,6 +9,19 @@ import { beach, callTool } from '../../testing'
 import type { ToolInput } from '../../types'
 import { STATE_CHARACTERS } from '../state/fit'
 
+test.each<[string, ToolInput, number[]]>([
+  ['add_clip', { clip: { mediaId: 'goal', start: 8 } }, [60, 66]],
+  ['add_clip', { clip: { mediaId: 'goal', start: 8, inPoint: 2, duration: 3 } }, [62, 65]],
+  ['insert_from_source', { media_id: 'goal', mode: 'insert', timeline_time: 8 }, [60, 66]],
+  ['insert_from_source', { media_id: 'goal', mode: 'insert', source_in: 61, source_out: 4 }, [61, 64]],
+])('%s takes a piece with a name of its own out of its match: %j', async (name, input, [from, to]) => {
+  const goal = { id: 'goal', name: 'Tor 1', type: 'video', duration: 5700 } as const
+  const media = [{ ...goal, isSubclip: true, subclipIn: 60, subclipOut: 66 }]
+  const { after } = await callTool(name, input, project([track('t1', [clip('a', 0, 8)])], { media }))
+  const made = after.tracks.flatMap(({ clips }) => clips).find(({ mediaId }) => mediaId === 'goal')!
+  expect([made.inPoint, made.outPoint]).toEqual([from, to])
+})
+
 test.each<[string, ToolInput, string]>([
   ['split_clip', { clipId: 'a', splitTime: 4 }, 'splitTime 4 is outside clip range [0, 4]'],
   ['split_clip', { clip_id: 'a', splitTime: 'bald' }, 'splitTime must be a number, got "bald"'],

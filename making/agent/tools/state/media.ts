@@ -21,7 +21,13 @@ function summarizeMediaAnalysis({ metadata }: MediaItem & { metadata?: unknown }
   return Object.keys(analysis).length > 0 ? analysis : undefined
 }
 
-export const briefMedium = ({ id, name, type, duration }: MediaItem) => ({ id, name, type, duration })
+export const briefMedium = ({ id, name, type, duration, isSubclip, subclipIn, subclipOut }: MediaItem) => ({
+  id,
+  name,
+  type,
+  duration,
+  ...(isSubclip && { subclipIn, subclipOut }),
+})
 
 export const describeMedium = (item: MediaItem) => ({
   ...briefMedium(item),
