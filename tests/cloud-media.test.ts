@@ -51,7 +51,7 @@ test('a shot and a picture of the cloud lie in the project and play', async () =
   expect(made).toMatchObject({ duration: 2, thumbnail: expect.stringMatching(/^data:image\/jpeg/) })
   expect(made.path).toMatch(/^\/.*Testfilm\/assets\/media\/video\/.*\.mp4$/)
   expect(await media()).toMatchObject([
-    { name: 'Meer am Morgen', type: 'video', source: 'ai-generated' },
+    { name: 'Meer am Morgen', type: 'video', source: 'ai-generated', hasAudio: true },
     { name: 'Meer', type: 'image', width: expect.any(Number), height: expect.any(Number) },
   ])
   expect(outside.requests.map(({ key }) => key)).toEqual([

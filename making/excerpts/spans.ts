@@ -100,7 +100,7 @@ interface RepointOptions {
 export function repointActions(
   state: Pick<EditorState, 'tracks' | 'media'>,
   span: ExcerptSpan,
-  { id, url, path }: PersistedMedium,
+  { id, url, path, facts }: PersistedMedium,
   name: string,
   { meta, shiftOf = () => 0 }: RepointOptions = {},
 ): EditorAction[] {
@@ -113,6 +113,7 @@ export function repointActions(
     type: 'video',
     url,
     path,
+    ...facts,
     width,
     height,
     fps,

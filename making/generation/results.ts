@@ -95,6 +95,7 @@ export async function addAIResultToMediaLibrary(
     url,
     path,
     originalUrl: result,
+    ...kept?.facts,
     ...facts,
     ...about,
     source: 'ai-generated',

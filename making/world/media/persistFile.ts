@@ -1,5 +1,5 @@
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
-import type { MediaKind } from '@/common/project'
+import { type MediaItem, type MediaKind, mediaItemOfAsset } from '@/common/project'
 import { orThrow } from '@/common/results'
 import { desktop, type Section } from '@/host/bridge'
 import { loadIntoProject, ServiceError } from '@/making/world/services'
@@ -10,6 +10,8 @@ export interface PersistedMedium {
   id: string
   path: string
   url: string
+  /** What nobody sees of a film, such as whether it has a sound. */
+  facts?: Partial<MediaItem>
 }
 
 /** Lists a file that lies in the project already among its media. */
@@ -23,7 +25,10 @@ export async function registerFile(
   if (!imported.success || !imported.uuid)
     throw new Error((!imported.success && imported.error) || 'Import fehlgeschlagen')
   const path = `${withSlashes(projectPath)}/${imported.metadata.local_path}`
-  return { id: imported.uuid, path, url: toLocalMediaUrl(path)! }
+  const item = mediaItemOfAsset(imported.uuid, imported.metadata, projectPath, undefined)
+  const { fps, codec, pixelFormat, hasAudio, traits } = item
+  const facts = { fps, codec, pixelFormat, hasAudio, traits }
+  return { id: imported.uuid, path, url: toLocalMediaUrl(path)!, facts }
 }
 
 const newPlace = (projectPath: string, kind: MediaKind, source: string, extension: string) =>
