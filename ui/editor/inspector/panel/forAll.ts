@@ -23,6 +23,7 @@ import {
   isInClip,
   type PropsPatch,
   propertyOfClip,
+  type SpeedSettings,
   type TimelineClip,
   valueAtPath,
 } from '@/common/project'
@@ -125,9 +126,10 @@ function changedLike(other: unknown, before: unknown, after: unknown, name: stri
 const settingIn = (clip: TimelineClip, name: string): unknown =>
   clip.props?.[name] ?? (clip as unknown as Record<string, unknown>)[name]
 
-const speedOf = ({ speed }: TimelineClip) => ({
+export const speedOf = ({ speed }: TimelineClip): SpeedSettings & { rate: number } => ({
   ...DEFAULT_SPEED,
   ...speed,
+  rate: speed?.rate || 1,
   audio: { ...DEFAULT_SPEED.audio, ...speed?.audio },
 })
 

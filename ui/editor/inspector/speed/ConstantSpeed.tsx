@@ -17,7 +17,7 @@ export function ConstantSpeedSection() {
     (state) => state.media.find(({ id }) => id === clip.mediaId)?.hasAudio !== false,
   )
   const [custom, setCustom] = useState(false)
-  const rate = speed.rate!
+  const { rate } = speed
   const preset = SPEED_PRESETS.find((candidate) => Math.abs(candidate - rate) < SAME_RATE)
   const isCustom = custom || preset === undefined
   const set = (next: number) => change({ mode: 'standard', rate: clampSpeedRate(next) })

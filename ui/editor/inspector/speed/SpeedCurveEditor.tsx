@@ -57,7 +57,7 @@ export function SpeedCurveSection() {
   const { speed, sourceLength, change } = useClipSpeed()
   const [view, setView] = useState(WHOLE)
   const [selected, setSelected] = useState<number | null>(null)
-  const curve = speed.mode === 'curve' && speed.curve ? speed.curve : flatCurve(speed.rate!)
+  const curve = speed.mode === 'curve' && speed.curve ? speed.curve : flatCurve(speed.rate)
   const isSmooth = curve.easing === 'smooth'
   const preset = presetOfCurve(curve)
   // A changed curve is the clip's own: it no longer plays a part of the one before.

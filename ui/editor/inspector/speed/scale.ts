@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
 import type { SpeedCurve } from '@/common/project'
-import { MAX_SPEED_RATE, MIN_SPEED_RATE } from '@/common/speed'
+import { MAX_SPEED_RATE, MIN_SPEED_RATE, speedEffectCurve } from '@/common/speed'
 
 export const SPEED_PRESETS = [0.5, 1, 1.5, 2, 3]
 
@@ -75,30 +75,15 @@ export function niceTickStep(wanted: number): number {
   return power * (NICE.find((factor) => factor * power >= wanted * 0.999999) ?? 10)
 }
 
-/** Speeds at shares of the clip's length, as "share:speed". */
-type Row = [id: string, nameDe: string, description: string, points: string]
+/** With speeds at shares of the clip's length, as "share:speed", unless an effect of that name has them. */
+type Row = [id: string, nameDe: string, description: string, points?: string]
 
 const ROWS: readonly Row[] = [
-  [
-    'montage',
-    'Montage',
-    'Schnelle Schnitte mit dramatischer Verlangsamung',
-    '0:1 0.2:1 0.4:3 0.6:3 0.8:1 1:1',
-  ],
-  [
-    'hero',
-    'Hero',
-    'Schneller Start, dramatische Zeitlupe, schnelles Ende',
-    '0:2 0.3:2 0.4:0.3 0.6:0.3 0.7:2 1:2',
-  ],
-  [
-    'bullet-time',
-    'Bullet Time',
-    'Extreme Verlangsamung in der Mitte',
-    '0:1 0.35:1 0.45:0.1 0.55:0.1 0.65:1 1:1',
-  ],
-  ['flash-in', 'Flash In', 'Schneller Start, dann normal', '0:5 0.3:1 1:1'],
-  ['flash-out', 'Flash Out', 'Normal, dann schnelles Ende', '0:1 0.7:1 1:5'],
+  ['montage', 'Montage', 'Schnelle Schnitte mit dramatischer Verlangsamung'],
+  ['hero', 'Hero', 'Schneller Start, dramatische Zeitlupe, schnelles Ende'],
+  ['bullet-time', 'Bullet Time', 'Extreme Verlangsamung in der Mitte'],
+  ['flash-in', 'Flash In', 'Schneller Start, dann normal'],
+  ['flash-out', 'Flash Out', 'Normal, dann schnelles Ende'],
   ['fast-slow', 'Schnell → Langsam', 'Gleichmäßige Verlangsamung', '0:3 1:0.5'],
   ['slow-fast', 'Langsam → Schnell', 'Gleichmäßige Beschleunigung', '0:0.5 1:3'],
   [
@@ -109,17 +94,19 @@ const ROWS: readonly Row[] = [
   ],
 ]
 
+const curveOf = (id: string, points = ''): SpeedCurve => ({
+  points: points.split(' ').map((point) => {
+    const [t, v] = point.split(':').map(Number) as [number, number]
+    return { t, v }
+  }),
+  easing: id === 'jump-cut' ? 'linear' : 'smooth',
+})
+
 export const SPEED_CURVE_PRESETS = ROWS.map(([id, nameDe, description, points]) => ({
   id,
   nameDe,
   description,
-  curve: {
-    points: points.split(' ').map((point) => {
-      const [t, v] = point.split(':').map(Number) as [number, number]
-      return { t, v }
-    }),
-    easing: id === 'jump-cut' ? 'linear' : 'smooth',
-  } satisfies SpeedCurve,
+  curve: speedEffectCurve({ type: id }) ?? curveOf(id, points),
 }))
 
 const SAME = 0.0001

@@ -1,17 +1,13 @@
 import type { SpeedSettings, SpeedTransition } from '@/common/project'
-import { DEFAULT_SPEED, playedSourceLength } from '@/common/speed'
+import { playedSourceLength } from '@/common/speed'
 import { useEditor } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
+import { speedOf } from '../panel/forAll'
 
 export function useClipSpeed() {
   const { clip, meant } = useClip()
   const { apply, getState } = useEditor()
-  const speed: SpeedSettings = {
-    ...DEFAULT_SPEED,
-    ...clip.speed,
-    rate: clip.speed?.rate || 1,
-    audio: { ...DEFAULT_SPEED.audio, ...clip.speed?.audio },
-  }
+  const speed = speedOf(clip)
   return {
     clip,
     speed,
