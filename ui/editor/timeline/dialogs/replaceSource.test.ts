@@ -212,6 +212,14 @@ test('a picture that a tool has made of another one still brings the sound of it
   expect(clipOf(forth, 'P')).toMatchObject({ mediaId: 'made', inPoint: 2, duration: 4 })
 })
 
+test('a piece of a match with a name of its own is what a clip then shows', () => {
+  const goal = { id: 'goal', name: 'Tor 1', type: 'video', duration: 5700 } as const
+  const media = [{ ...goal, isSubclip: true, subclipIn: 60, subclipOut: 66 }]
+  const film = project([track('t1', [clip('A', 0, 8, { inPoint: 10 })])], { media })
+  const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'A'), media[0]!))
+  expect(clipOf(replaced, 'A')).toMatchObject({ mediaId: 'goal', inPoint: 60, outPoint: 66, duration: 6 })
+})
+
 test('next week’s recording brings its own microphone beside its picture', () => {
   const source = { ...sourceRange(2, 6), originalDuration: 60 }
   const sound = (id: string, mediaId: string) =>
