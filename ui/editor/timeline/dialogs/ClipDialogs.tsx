@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { searchable, withComma } from '@/common/basics'
 import { listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
+import { stretchOfMedium } from '@/common/timeline'
 import { MediumPicture, takeFormat } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, EmptyState, inputClass, Modal, SearchField } from '@/ui/shell/kit'
@@ -127,7 +128,9 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
               </span>
               <span className="min-w-0 flex-1 truncate">{item.name}</span>
               {item.duration ? (
-                <span className="text-[11px] text-muted tabular-nums">{withComma(item.duration, 1)} s</span>
+                <span className="text-[11px] text-muted tabular-nums">
+                  {withComma(stretchOfMedium(item).length!, 1)} s
+                </span>
               ) : null}
             </button>
           ))}
