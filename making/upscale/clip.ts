@@ -36,8 +36,15 @@ interface Task extends Omit<UpscaleClipOptions, 'deps' | 'slice'> {
 
 const seconds = (value: number) => value.toFixed(1)
 
+/** What is made larger in one go; a file as well as a clip. */
+type Stretch = Pick<Task, 'deps' | 'src' | 'startS' | 'endS' | 'slice' | 'passes' | 'signal'> &
+  Pick<Task, 'onStatus' | 'onProgress'> & {
+    work: Pick<UpscaleWork, 'source'>
+    media?: { fps?: number } | null
+  }
+
 /** Puts pieces and the clip's own sound together; the pieces are gone then, whatever comes of it. */
-async function join({ deps, src, startS, endS }: Task, pieces: string[]): Promise<string> {
+async function join({ deps, src, startS, endS }: Stretch, pieces: string[]): Promise<string> {
   try {
     const joined = await deps.joinChunks(pieces, { audioPath: src, startS, endS })
     if (joined.success) return joined.path
@@ -48,7 +55,7 @@ async function join({ deps, src, startS, endS }: Task, pieces: string[]): Promis
 }
 
 /** All of it in one go. Null when that road is closed or breaks off. */
-async function streamed(task: Task): Promise<string | null> {
+async function streamed(task: Stretch, more?: { faces: false }): Promise<string | null> {
   const { deps, src, startS, endS, slice, work, passes, media, signal, onStatus, onProgress } = task
   if (!(await deps.upscaleAvailable())) return null
   onStatus?.(`${seconds(endS - startS)} s werden hochskaliert…`)
@@ -58,10 +65,11 @@ async function streamed(task: Task): Promise<string | null> {
       src,
       start: startS,
       end: endS,
-      fps: media?.fps ?? null,
+      fps: media?.fps || null,
       passes: passes.map(passText),
       crop: slice && [slice.w, slice.h, slice.x, slice.y].join(':'),
       in_size: `${work.source.w}:${work.source.h}`,
+      ...more,
     }
     path = (await deps.upscaleStream(job, { signal, onProgress })).path
   } catch (error) {
@@ -217,36 +225,13 @@ interface UpscaleFileOptions extends Pick<UpscaleClipOptions, 'deps' | 'signal' 
 export async function upscaleFile(
   options: UpscaleFileOptions,
 ): Promise<{ url: string; path: string } | null> {
-  const { path: src, width, height, signal, onProgress, deps = buildUpscaleDeps() } = options
-  if (!src || !(await deps.upscaleAvailable())) return null
-  const facts = await deps.probe(src)
+  const { path: src, width, height, deps = buildUpscaleDeps(), ...watch } = options
+  const facts = src && (await deps.upscaleAvailable()) ? await deps.probe(src) : null
   if (!facts?.width || !facts.height || !facts.duration) return null
-  const source = { w: facts.width, h: facts.height }
-  const passes = passSizes({ source, width, height })
+  const work = { source: { w: facts.width, h: facts.height }, width, height }
+  const passes = passSizes(work)
   if (passes.length === 0) return null
-  const stretch = { startS: 0, endS: facts.duration }
-  let piece: string
-  try {
-    const job = {
-      src,
-      start: 0,
-      end: facts.duration,
-      crop: null,
-      faces: false,
-      in_size: `${source.w}:${source.h}`,
-      passes: passes.map(passText),
-      fps: facts.fps || null,
-    }
-    piece = (await deps.upscaleStream(job, { signal, onProgress })).path
-  } catch (error) {
-    signal?.throwIfAborted()
-    console.warn('[videoUpscale] streaming upscaler failed on a generated clip:', error)
-    return null
-  }
-  try {
-    const joined = await deps.joinChunks([piece], { audioPath: src, ...stretch })
-    return joined.success ? { path: joined.path, url: toLocalMediaUrl(joined.path)! } : null
-  } finally {
-    await deps.deleteTemp(piece)
-  }
+  const all = { deps, src, startS: 0, endS: facts.duration, slice: null, work, passes, media: facts }
+  const path = await streamed({ ...watch, ...all }, { faces: false })
+  return path === null ? null : { path, url: toLocalMediaUrl(path)! }
 }
