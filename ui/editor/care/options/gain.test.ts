@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import { editorReducer } from '@/common/editing'
+import { clipOf } from '@/common/editing/testing'
 import { createEditorState, emptyTrack, type TimelineClip } from '@/common/project'
 import { gainAction, gainOf, heardClips, isBeyond, setVolumeOf, volumeAction } from './gain'
 
@@ -49,4 +50,9 @@ test('of chosen films those that are heard are meant: the sound beside a silent 
   const apart = editorReducer(state, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'A' } })
   const chosen = editorReducer(apart, { type: 'SELECT_CLIPS', payload: ['A', 'A_audio', 'B'] })
   expect(heardClips(chosen).map(({ id }) => id)).toEqual(['A_audio', 'B'])
+  // In an interview the camera is silent, and a recorder is heard with it.
+  const recorder = { ...clipOf(apart, 'A_audio'), mediaId: 'recorder', audio: {} }
+  const tracks = apart.tracks.map((one) => (one.type === 'audio' ? { ...one, clips: [recorder] } : one))
+  const interview = editorReducer({ ...apart, tracks }, { type: 'SELECT_CLIPS', payload: ['A'] })
+  expect(heardClips(interview)).toEqual([recorder])
 })

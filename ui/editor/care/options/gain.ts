@@ -1,15 +1,15 @@
 import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
 import { clamp, numberOr } from '@/common/basics'
-import { actionWith, type EditorAction, soundBeside } from '@/common/editing'
+import { actionWith, type EditorAction, soundsMeant } from '@/common/editing'
 import { clipIs, type EditorState, findClip, selectedClipIdsOf, type TimelineClip } from '@/common/project'
 import { dbToVolumePercent, volumePercentToDb } from './rules'
 
-/** What is heard of the chosen clips: for a picture whose sound lies beside it, that one. */
+/** What is heard of the chosen clips: for a picture whose sound lies beside it, that one, or a recorder's. */
 export function heardClips(state: EditorState): TimelineClip[] {
   const chosen = selectedClipIdsOf(state).flatMap((id) => findClip(state.tracks, id)?.clip ?? [])
   const silent = new Set(state.media.flatMap(({ id, hasAudio }) => (hasAudio === false ? id : [])))
   const heard = chosen.filter((clip) => clipIs(clip, 'heard') && !silent.has(clip.mediaId ?? ''))
-  return [...new Set(heard.map((clip) => soundBeside(state, clip) ?? clip))]
+  return [...new Set(heard.flatMap((clip) => soundsMeant(state, clip)))]
 }
 
 /** How loud a clip is set to be, in percent; where its volume is drawn, at its loudest. */
