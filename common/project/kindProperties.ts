@@ -103,7 +103,8 @@ const SHAPED: Rows = {
   },
   'shape.roundness': { ...number('Rundung', 'px', 0, [0, 500]), moves: true },
   ...records('Form', 'shape', 'fill', 'stroke', 'fills', 'strokes', 'effects', 'particleEmitter'),
-  ...records('Operatoren', 'trimPaths', 'trimPathsArray', 'trimPaths.offset', 'operatorOrder', 'repeater'),
+  'trimPaths.offset': { ...record('Operatoren'), moves: true },
+  ...records('Operatoren', 'trimPaths', 'trimPathsArray', 'operatorOrder', 'repeater'),
   ...records('Operatoren', 'modifiers', 'mergePaths', 'twist', 'wigglePaths', 'wiggleTransform'),
 }
 

@@ -42,16 +42,12 @@ function useTrims() {
 }
 
 function TrimRows({ index }: { index: number }) {
-  const { writeAll, writeNumber } = useShape()
-  const { list } = useTrims()
+  const { writeAll } = useShape()
+  const { list, change } = useTrims()
   const trim = { ...WHOLE, ...list[index] }
-  const change = (name: keyof ClipTrim, value: number | string) => {
+  const set = (name: keyof ClipTrim, value: number | string) => {
     const trimPathsArray = list.with(index, { ...trim, [name]: value })
-    if (index > 0) return writeAll({ trimPathsArray })
-    const path = `trimPaths.${name}`
-    const values = { trimPathsArray, trimPaths: trimPathsArray[0], [path]: value }
-    if (typeof value === 'number') writeNumber(path, value, values)
-    else writeAll(values)
+    return index === 0 ? change(trimPathsArray) : writeAll({ trimPathsArray })
   }
   return (
     <>
@@ -59,24 +55,18 @@ function TrimRows({ index }: { index: number }) {
         label="Mode"
         value={trim.mode ?? 'simultaneously'}
         options={TRIM_MODES}
-        onChange={(mode) => change('mode', mode)}
+        onChange={(mode) => set('mode', mode)}
       />
       {TRIM_ROWS.map(({ name, ...row }) =>
         index === 0 ? (
-          <ShapeNumberRow
-            key={name}
-            path={`trimPaths.${name}`}
-            min={0}
-            {...row}
-            onChange={(value) => change(name, value)}
-          />
+          <ShapeNumberRow key={name} path={`trimPaths.${name}`} min={0} {...row} />
         ) : (
           <PropertySliderRow
             key={name}
             min={0}
             {...row}
             value={trim[name] ?? row.fallback}
-            onChange={(value) => change(name, value)}
+            onChange={(value) => set(name, value)}
           />
         ),
       )}

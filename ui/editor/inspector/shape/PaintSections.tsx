@@ -11,7 +11,7 @@ import { gradientOf } from '@/ui/render/shapes'
 import { choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { GradientField } from './GradientField'
-import { ColorPropertyRow, SelectRow, ShapeNumberRow } from './rows'
+import { ColorPropertyRow, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
 import { fillAs, outlined, stopsFrom } from './shapeEdits'
 import { useShape } from './useShape'
 
@@ -133,15 +133,13 @@ function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStro
       />
       {isOn &&
         ['Strich', 'Lücke'].map((label, i) => (
-          <ShapeNumberRow
+          <PropertySliderRow
             key={label}
-            path={`stroke.dashArray.${i}`}
             label={label}
-            canBeKeyed={false}
             min={0}
             max={200}
             unit="px"
-            fallback={list[i] ?? list[0] ?? 0}
+            value={list[i] ?? list[0] ?? 0}
             onChange={(value) =>
               change({ dashArray: [list[0] ?? 0, list[1] ?? list[0] ?? 0].with(i, value) })
             }

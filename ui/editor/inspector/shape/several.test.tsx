@@ -10,6 +10,7 @@ import { ClipContext, createClipServices } from '../panel/ClipContext'
 import { editorOfAll, meantWith } from '../panel/forAll'
 import { EmitterSection } from './EmitterSection'
 import { GeometrySection } from './GeometrySection'
+import { OperatorsSection } from './OperatorsSection'
 import { FillSection, StrokeSection } from './PaintSections'
 
 interface Control {
@@ -134,6 +135,16 @@ test('a longer way in fits into each of the chosen clips, and none gets one by i
     out: way(300),
   })
   expect(lengthen({})).toBeUndefined()
+})
+
+test.each(['Start', 'End', 'Offset'])('the “%s” of a first trim is keyed by itself', (label) => {
+  const trim = { start: 0, end: 100, offset: 0 }
+  const trimmed = { props: { ...OUTLINED, trimPaths: trim, trimPathsArray: [trim] } }
+  const [shown] = use(OperatorsSection, label, 40, [trimmed, trimmed], { autoKeyframe: true })
+  const name = label.toLowerCase()
+  expect(shown.keyframes?.[`trimPaths.${name}`]).toMatchObject([{ value: 40 }])
+  const next = { ...trim, [name]: 40 }
+  expect(shown.props).toMatchObject({ trimPaths: next, trimPathsArray: [next] })
 })
 
 test('what can’t move gets no keyframes by itself', () => {
