@@ -22,6 +22,12 @@ test.each<[string, object, object, object?]>([
     { language: 'de', styleId: 'anime', cuts: false },
   ],
   ['much too long', { targetSeconds: 9000 }, { targetSeconds: 600 }],
+  [
+    'by voices of another service than the chosen one',
+    { voiceSource: 'elevenlabs' },
+    { voiceSource: 'elevenlabs', voiceId: null, voiceProvider: null },
+    { voiceId: 'nova', voiceProvider: 'openai' },
+  ],
   ['what only the form sets', { engineId: 'veo', voiceId: 'x' }, {}],
 ])('words in the chat change a film’s order: %s', (_, input, changes, order) =>
   expect(orderChanges({ ...input }, order)).toEqual(changes),

@@ -10,10 +10,11 @@ interface OrderField<Value> {
   /** What the assistant is told of the field. */
   asked: FieldSchema
   /** What follows from another value, as in the form. */
-  change?(value: NonNullable<Value>): Partial<AutoBrief>
+  change?(value: NonNullable<Value>, order: Partial<AutoBrief>): Partial<AutoBrief>
 }
 
 const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id)
+const OPEN_VOICE = { voiceId: null, voiceProvider: null }
 const [SHORTEST_S, LONGEST_S] = [10, 600]
 
 /** The fields of a film's order: those that words in the chat change for one film, and null for those that only the form sets. */
@@ -39,7 +40,7 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   },
   language: {
     asked: { type: 'string', enum: idsOf(SCRIPT_LANGUAGES), description: 'Language that is spoken.' },
-    change: (language) => ({ language, voiceId: null, voiceProvider: null }),
+    change: (language) => ({ language, ...OPEN_VOICE }),
   },
   voiceSource: {
     asked: {
@@ -47,6 +48,10 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
       enum: ['auto', 'elevenlabs', 'free'],
       description: 'Who may speak; "free" = only voices that cost nothing.',
     },
+    change: (voiceSource, { voiceProvider }) => ({
+      voiceSource,
+      ...(voiceSource === 'elevenlabs' && voiceProvider === 'openai' && OPEN_VOICE),
+    }),
   },
   subtitles: { asked: { type: 'boolean', description: 'Burn in subtitles.' } },
   cuts: { asked: { type: 'boolean', description: 'false = one seamless, frame-chained shot sequence.' } },
@@ -105,6 +110,6 @@ export const orderChanges = (
     ...ASKED.map(({ name, change }) => {
       const value = input[name]
       if (value === undefined || value === null || value === order[name as keyof AutoBrief]) return {}
-      return change ? change(value as never) : { [name]: value }
+      return change ? change(value as never, order) : { [name]: value }
     }),
   )
