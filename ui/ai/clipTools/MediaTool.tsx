@@ -4,12 +4,13 @@ import type { MediaItem, MediaKind, TimelineClip } from '@/common/project'
 import { createStore, type ReadableStore } from '@/common/store'
 import { runsForwards } from '@/common/timeline'
 import { addAIResultToMediaLibrary } from '@/making/generation'
+import { useEditorSelector } from '@/ui/editor/state'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
 import { ownSound, type Placing } from './place'
 import { type AiResultMarker, everMadeOf, inOneStep, markerAction, markerOf, sameLooks } from './results'
-import { asRecorded, recordedBeside } from './source'
+import { asRecorded, heardMedium, recordedBeside } from './source'
 import { type ClipTool, type ToolClip, useClipTool } from './useClipTool'
 
 export interface ToolTask extends TaskContext, ToolClip {}
@@ -106,8 +107,9 @@ export function MediaToolSection({ tool, clip, media }: ToolClip & { tool: Media
   useStoreSelector(tool.choice ?? NO_CHOICE)
   const isInStep = tool.isBeside || tool.kind === 'video'
   const losesAlpha = tool.kind === 'video' && media?.traits?.hasAlpha
+  const heard = useEditorSelector((state) => heardMedium(state, clip, media))
   const blocked =
-    tool.blocked(clip, media) ??
+    tool.blocked(clip, heard) ??
     (losesAlpha ? 'Durchsichtige Stellen gingen verloren' : null) ??
     (isInStep && !runsForwards(clip) ? NOT_FORWARDS : null)
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))

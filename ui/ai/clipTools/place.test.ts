@@ -13,7 +13,8 @@ import { runScript } from '@/making/agent/testing'
 import { type MediaTool, runTool } from './MediaTool'
 import { addAIResultToTrack, placeBeside, placeResult } from './place'
 import { forgetActions, type MarkerKey, markerAction, markerOf, sameLooks } from './results'
-import { backgroundRemoval } from './tools/picture'
+import { heardMedium } from './source'
+import { backgroundRemoval, needsSound } from './tools/picture'
 import { missingSides } from './tools/pictureEdits'
 import { dubbing } from './tools/soundEdits'
 import { lipSync, translation } from './tools/speech'
@@ -474,6 +475,10 @@ describe('a talk that gets another language', () => {
       project.apply(markerAction(project, 'talk', 'aiErase', { mediaId: 'lips2', earlier: ['lips'] }))
     project.apply(since)
     const clip = findClip(project.state().tracks, 'talk')!.clip
+    if (!speaks) {
+      const silent = { ...project.state().media.find(({ id }) => id === clip.mediaId)!, hasAudio: false }
+      expect(needsSound(clip, heardMedium(project.state(), clip, silent))).toBeNull()
+    }
     const sent: unknown[] = []
     const work: MediaTool['work'] = async (task) => {
       const begins = task.clip.inPoint!

@@ -82,6 +82,15 @@ export function recordedBeside(
   return { mediaId: sound.mediaId, from }
 }
 
+/** The medium that is heard of a clip: of a silent film that a tool has made, the recording beside it. */
+export const heardMedium = (
+  state: Parameters<typeof recordedBeside>[0],
+  clip: TimelineClip,
+  media: MediaItem | null,
+): MediaItem | null =>
+  (media?.hasAudio === false && state.media.find(({ id }) => id === recordedBeside(state, clip)?.mediaId)) ||
+  media
+
 const WHOLE_WITHIN_S = 0.5
 
 /** The stretch that a clip plays, and so many seconds around it, of a file on this computer; null when that is all of it. */

@@ -156,9 +156,9 @@ export function VoiceIsolateSection({ clip, media }: ToolClip) {
   const isHeard = soundSourceOf(clip, media).address === cleaned
   const blocked =
     needsKey('elevenlabs', 'ElevenLabs') ??
+    needsToSound(clip) ??
     needsSound(clip, media) ??
-    (clip.isReversed ? 'Rückwärts ist keine Stimme zu verstehen' : null) ??
-    needsToSound(clip)
+    (clip.isReversed ? 'Rückwärts ist keine Stimme zu verstehen' : null)
   return (
     <AiToolSection
       {...frame}
