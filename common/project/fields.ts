@@ -203,7 +203,7 @@ export const STATE_FIELDS = {
   gridSpacing: view.extension(() => 50),
   rulersVisible: view.extension(unset<boolean>),
   transparencyGrid: view.extension(no),
-  captionPreviewVisible: view.extension(unset<boolean>),
+  captionPreviewVisible: view.extension(yes),
   captionSafeZoneVisible: view.extension(unset<boolean>),
   activeCaptionLanguage: view.extension(() => 'de'),
   multicamCrossfadeFrames: view.extension(unset<number>),

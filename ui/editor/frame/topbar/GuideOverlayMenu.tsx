@@ -28,7 +28,7 @@ export function GuideOverlayMenu() {
       ...canvasOf(state),
       timecode: state.showTimecodeOverlay,
       corner: state.timecodeOverlayPosition,
-      captions: state.captionPreviewVisible !== false,
+      captions: state.captionPreviewVisible,
       captionZone: Boolean(state.captionSafeZoneVisible),
       space: state.multiViewActive,
       safeAreas,
@@ -42,7 +42,6 @@ export function GuideOverlayMenu() {
   const current = GUIDE_PRESETS[guidePresetIndex(guides)]
   const next = nextGuidePreset(guides)
   const areas = effectiveGuideAreas(guides)
-  const captionsAreSet = useEditorSelector((state) => state.captionPreviewVisible !== undefined)
   const lines = guides.lines ?? []
   /** A new line appears in the middle; it is dragged to its place on the picture. */
   const addLine = (orientation: 'vertical' | 'horizontal') => {
@@ -83,15 +82,7 @@ export function GuideOverlayMenu() {
           menuItem('Waagerechte Hilfslinie', 'add', () => addLine('horizontal')),
           lines.length > 0 && menuItem('Hilfslinien entfernen', 'delete', choose('SET_GUIDES', [])),
           'divider',
-          {
-            label: 'Untertitel',
-            checked: guides.captions,
-            // A field that nobody has set counts as on.
-            onSelect: () => {
-              if (guides.captions && !captionsAreSet) dispatch({ type: 'TOGGLE_CAPTION_PREVIEW' })
-              dispatch({ type: 'TOGGLE_CAPTION_PREVIEW' })
-            },
-          },
+          toggle('Untertitel', guides.captions, 'TOGGLE_CAPTION_PREVIEW'),
           toggle('Bereich der Untertitel', guides.captionZone, 'TOGGLE_CAPTION_SAFE_ZONE'),
           'divider',
           toggle('3D-Ansichten', guides.space, 'TOGGLE_MULTI_VIEW'),
