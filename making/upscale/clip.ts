@@ -163,6 +163,7 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
   const { start } = spanOf(clip, media)
   const played = clipWindow(clip, media?.duration ?? 0) ?? { start, end: start + length }
   if (media?.changeOf) item.changeOf = { ...media.changeOf, from: media.changeOf.from + start }
+  if (media?.partOf) item.partOf = { ...media.partOf, from: media.partOf.from + start }
   if (slice && media) {
     const names = Object.keys(slice.props) as (keyof typeof PLACE)[]
     const wholePlace = Object.fromEntries(names.map((name) => [name, clip.props?.[name] ?? PLACE[name]]))

@@ -39,12 +39,17 @@ test.each([
     const { width: canvasWidth, height: canvasHeight } = upright
     const film = project([track('v1', [laid])], { media: [media], canvasWidth, canvasHeight })
     const slice = visibleSlice(laid, media, upright, upscaleNeed(laid, media, upright))!
-    const saved = { id: 'part', url: 'local-media:///part.mp4', path: '/part.mp4' }
-    const size = { width: slice.outW, height: slice.outH }
+    const enlarge = (state: typeof film, id: string, part: typeof slice | null) => {
+      const now = clipOf(state, 'a')
+      const saved = { id, url: `local-media:///${id}.mp4`, path: `/${id}.mp4` }
+      const size = { width: slice.outW, height: slice.outH }
+      const medium = state.media.find((item) => item.id === now.mediaId)
+      return run(state, ...swapActions({ clip: now, media: medium, saved, size, length: 4, slice: part }))
+    }
     const notes = { aiUpscale: { mediaId: 'part' } }
     const noted = run(film, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', notes } })
-    const larger = run(noted, ...swapActions({ clip: laid, media, saved, size, length: 4, slice }))
-    expect(clipOf(larger, 'a')).toMatchObject({ mediaId: 'part', inPoint: 0 })
+    const larger = enlarge(enlarge(noted, 'part', slice), 'finer', null)
+    expect(clipOf(larger, 'a')).toMatchObject({ mediaId: 'finer', inPoint: 0 })
     const again = (state: typeof film) => clipOf(run(state, ...placesInFormat(state, wide)), 'a')
     const { mediaId, inPoint, outPoint, ...shown } = again(larger)
     expect([mediaId, inPoint, outPoint]).toEqual(['own', 20, 24])
