@@ -10,6 +10,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { stretchOfMedium } from '@/common/timeline'
 import { newTransition, TRANSITION_CATALOGUE } from '@/common/transitions'
 import { asMadeBefore, leftFilm, transitionAgain } from './again'
 import { boxIn, intoBox, isInBox } from './box'
@@ -242,13 +243,15 @@ const NO_TEMPO = /\[[^\]]*\]|stumm|muted?|(?:ohne|without|no) (?:original)?(?:to
 /** Where somebody has had a found clip begin, of those that go now, as far as it is long enough. */
 function chosenBeginning(
   { again }: Draft,
-  { id, duration = 0 }: MediaItem,
+  medium: MediaItem,
   { length = 0 }: Place,
   going: readonly TimelineClip[],
 ): number {
   const seen = new Set(again.values())
-  const own = going.find((one) => one.mediaId === id && one.runId === undefined && !seen.has(one))
-  return own?.type === 'video' ? clamp(sourceRangeOf(own).in, 0, Math.max(0, duration - length)) : 0
+  const own = going.find((one) => one.mediaId === medium.id && one.runId === undefined && !seen.has(one))
+  if (own?.type !== 'video') return 0
+  const from = sourceRangeOf(own).in - stretchOfMedium(medium).from
+  return clamp(from, 0, Math.max(0, (medium.duration ?? 0) - length))
 }
 
 /** A found picture or clip over the film, in place of the same one of an earlier plan. */

@@ -97,6 +97,18 @@ test.each([
   expect(tracks.find(({ name }) => name === 'Inserts')!.clips).toMatchObject([{ inPoint, duration }])
 })
 
+test.each([{}, { isSubclip: true, subclipIn: 60, subclipOut: 76 }])(
+  'a picture over the film begins where somebody has had it begin: %j',
+  (piece) => {
+    const pool = [{ ...media[0]!, name: 'Tor 1', duration: 5700, ...piece }]
+    const touched = clip('o', 1, 3, { mediaId: 'v1', planName: 'Tor 1', inPoint: 68, outPoint: 71 })
+    const inserts = track('t2', [touched], { name: 'Inserts' })
+    const film = project([inserts, track('t1', [clip('c', 0, 20)], { name: 'Main Track' })], { media: pool })
+    const { tracks } = run(film, ...lower('Insert [Tor 1]: Inserts at 9 for 3 s', {}, film).actions)
+    expect(tracks[0]!.clips).toMatchObject([{ start: 9, inPoint: 68 }])
+  },
+)
+
 test.each([
   ['at 5 from 3 for 2 s', { start: 5, inPoint: 3, duration: 2 }],
   ['at 5 from 4', { start: 5, inPoint: 4, duration: 2 }],
