@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { counted, withComma } from '@/common/basics'
-import { actionWith, type EditorAction } from '@/common/editing'
-import { type Composition, MAIN_COMPOSITION_ID, type TimelineTrack } from '@/common/project'
+import { actionWith } from '@/common/editing'
+import { type Composition, MAIN_COMPOSITION_ID } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import type { DialogProps } from '@/ui/editor/features'
 import { TextEntry } from '@/ui/editor/kit'
@@ -97,19 +97,22 @@ function CompositionRow(props: RowProps) {
   )
 }
 
-interface CompositionsPanelProps extends DialogProps {
-  compositions: readonly Composition[]
-  activeCompositionId: string
-  /** Shown above the open timeline, to take clips from. */
-  sourceId: string | null
-  dispatch(action: EditorAction): void
-  tracks: readonly TimelineTrack[]
-}
+const usesOf = (compositions: readonly Composition[], id: string) =>
+  compositions
+    .flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips))
+    .filter((clip) => clip.compositionId === id).length
 
 /** All compositions of the project: to open, make, rename, dissolve and delete. */
-export function CompositionsPanel(props: CompositionsPanelProps) {
-  const { compositions, activeCompositionId, sourceId, dispatch, onClose, tracks } = props
+export function CompositionsDialog({ onClose }: DialogProps) {
   const editor = useEditor()
+  const { dispatch } = editor
+  const compositions = useEditorSelector((state) => state.compositions)
+  const activeCompositionId = useEditorSelector((state) => state.activeCompositionId)
+  const tracks = useEditorSelector((state) => state.tracks)
+  /** Shown above the open timeline, to take clips from. */
+  const sourceId = useEditorSelector(({ pancakeTimeline: { enabled, secondaryCompositionId } }) =>
+    enabled ? secondaryCompositionId : null,
+  )
   const [name, setName] = useState('')
   const clipOf = (id: string) => {
     for (const track of tracks) {
@@ -125,6 +128,14 @@ export function CompositionsPanel(props: CompositionsPanelProps) {
     }
     dispatch({ type: 'CREATE_COMPOSITION', payload })
     setName('')
+  }
+  const remove = (compositionId: string) => {
+    const lost = usesOf(compositions, compositionId)
+    dispatch({ type: 'DELETE_COMPOSITION', payload: { compositionId } })
+    if (lost > 0)
+      globalToast.warning(
+        `${counted(lost, 'Clip zeigt', 'Clips zeigen')} diese Komposition und ${lost === 1 ? 'bleibt' : 'bleiben'} nun leer. Rückgängig holt sie zurück.`,
+      )
   }
   return (
     <Modal
@@ -171,7 +182,7 @@ export function CompositionsPanel(props: CompositionsPanelProps) {
                 dispatch({ type: 'RENAME_COMPOSITION', payload: { compositionId, name: next } })
               }
               onDissolve={() => dissolveComposition(editor, use!)}
-              onDelete={() => dispatch({ type: 'DELETE_COMPOSITION', payload: { compositionId } })}
+              onDelete={() => remove(compositionId)}
               onShowAsSource={() => {
                 const isShown = compositionId === sourceId
                 if (isShown || !sourceId) dispatch({ type: 'TOGGLE_PANCAKE_TIMELINE' })
@@ -182,34 +193,5 @@ export function CompositionsPanel(props: CompositionsPanelProps) {
         })}
       </ul>
     </Modal>
-  )
-}
-
-const usesOf = (compositions: readonly Composition[], id: string) =>
-  compositions
-    .flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips))
-    .filter((clip) => clip.compositionId === id).length
-
-export function CompositionsDialog({ onClose }: DialogProps) {
-  const { dispatch, getState } = useEditor()
-  const compositions = useEditorSelector((state) => state.compositions)
-  const activeCompositionId = useEditorSelector((state) => state.activeCompositionId)
-  const tracks = useEditorSelector((state) => state.tracks)
-  const { enabled, secondaryCompositionId } = useEditorSelector((state) => state.pancakeTimeline)
-  const run = (action: EditorAction) => {
-    const lost =
-      action.type === 'DELETE_COMPOSITION' ? usesOf(getState().compositions, action.payload.compositionId) : 0
-    dispatch(action)
-    if (lost > 0)
-      globalToast.warning(
-        `${counted(lost, 'Clip zeigt', 'Clips zeigen')} diese Komposition und ${lost === 1 ? 'bleibt' : 'bleiben'} nun leer. Rückgängig holt sie zurück.`,
-      )
-  }
-  return (
-    <CompositionsPanel
-      {...{ compositions, activeCompositionId, tracks, onClose }}
-      sourceId={enabled ? secondaryCompositionId : null}
-      dispatch={run}
-    />
   )
 }
