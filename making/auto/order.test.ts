@@ -136,6 +136,12 @@ test('who shall speak counts also where nobody could read it before the film beg
   expect((await readLate(order, { transport }, null)).voiceId).toBeNull()
 })
 
+test('a shape that is read once the film began goes before that of the clips beside it, as if read in time', async () => {
+  const { transport } = scriptedTransport(() => ({ want: 'film', format: '9:16' }))
+  const order = orderRead(DEFAULT_AUTO_BRIEF, null, project([track('v', [clip('a', 0, 4)])]))
+  expect((await readLate({ ...order, prompt: 'Wale, hochkant' }, { transport }, null)).ratioId).toBe('9:16')
+})
+
 test('what was chosen for one film gives way to the words of the next request, and stays without any', async () => {
   changeAutoBrief({ targetSeconds: 90, chosen: { fields: ['targetSeconds', 'ratioId'] } })
   const order = (request: string, answer: object) => orderFor(request, undefined, undefined, read(answer))

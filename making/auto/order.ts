@@ -63,12 +63,13 @@ function together(before: Reading | null | undefined, now: Reading): Reading {
 export function orderRead(brief: AutoBrief, read: Reading | null, project?: EditorState): AutoBrief {
   const chosen = brief.chosen?.fields ?? []
   // Who has set another shape than the usual one wants that, also beside other clips.
-  const settled = brief.ratioId === DEFAULT_AUTO_BRIEF.ratioId ? settledShape(project) : {}
-  const said = Object.entries({ ...settled, ...(read && saidIn(read, brief)) }).filter(
+  const isOpen = brief.ratioId === DEFAULT_AUTO_BRIEF.ratioId && !chosen.includes('ratioId')
+  const said = Object.entries((read && saidIn(read, brief)) ?? {}).filter(
     ([field]) => !chosen.includes(field as keyof AutoBrief),
   )
   const order: AutoBrief = {
     ...brief,
+    ...(isOpen && settledShape(project)),
     ...Object.fromEntries(said),
     reading: read && together(brief.reading, read),
     // Videos that come along leave it so.

@@ -1,3 +1,4 @@
+import { clipsOfFilm, type EditorState } from '@/common/project'
 import type { StoredAttachment } from '../messages'
 
 const sourceOf = ({ sourcePath, fileName, sourceUrl, saved }: StoredAttachment) => ({
@@ -15,6 +16,7 @@ interface Ordered {
 export async function withVideos<Brief extends Ordered>(
   brief: Brief,
   attachments: readonly StoredAttachment[] = [],
+  film?: EditorState,
 ): Promise<Brief> {
   if (attachments.length === 0) return brief
   const { buildBriefMix } = await import('@/making/generation')
@@ -24,7 +26,8 @@ export async function withVideos<Brief extends Ordered>(
     referenceVideo: reference && sourceOf(reference),
     targets,
   })
-  // Who has chosen a shape, or another than the usual one, wants that, whatever the videos have.
-  const isOpen = brief.ratioId === '16:9' && !brief.chosen?.fields.includes('ratioId')
+  // Who has chosen a shape, or another than the usual one, or has clips of one, wants that, whatever the videos have.
+  const isAlone = !film || clipsOfFilm(film).length === 0
+  const isOpen = isAlone && brief.ratioId === '16:9' && !brief.chosen?.fields.includes('ratioId')
   return { ...brief, ...mix, ...(ratioId && isOpen && { ratioId }) }
 }

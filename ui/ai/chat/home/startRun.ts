@@ -49,10 +49,9 @@ async function filmOrder(
   projectPath: string | null,
 ) {
   const { orderFor } = await import('@/making/auto')
-  const brief = await withVideos(
-    await orderFor(prompt, order, await filmOf(projectPath), reading, projectPath),
-    attachments,
-  )
+  const there = await filmOf(projectPath)
+  const asked = await orderFor(prompt, order, there, reading, projectPath)
+  const brief = await withVideos(asked, attachments, there)
   const ratio = aspectRatioById(brief.ratioId)
   const folderPath = brief.projectFolder?.path
   return {

@@ -54,7 +54,7 @@ export async function startAutoRun(
     (await orderFor(prompt, order && inShapeOf(film, order), film, reading, project.projectPath))
   const brief = resume
     ? asked
-    : await withVideos(asked, attachments).catch((error) => {
+    : await withVideos(asked, attachments, film).catch((error) => {
         const reason = `Die angehängten Videos konnten nicht gelesen werden: ${inWords(error)}`
         tellFailure(chat, chatId, reason, prompt)
         return null
