@@ -29,7 +29,8 @@ export const wholePictureOf = (clip: Fitted, medium: Size | null): Size | null =
   newShapeOf(clip) ?? (fitOf(clip) === 'cover' ? null : medium)
 
 /** The part of it that is drawn: what fills a frame is cut off at its edges, and moves with the clip. */
-export function drawnPicture(clip: Fitted, medium: Size, frame: Size): Size {
-  const whole = wholePictureOf(clip, medium)
+export function drawnPicture(clip: Fitted, medium: Partial<Size> | undefined, frame: Size): Size {
+  const { width, height } = medium ?? {}
+  const whole = wholePictureOf(clip, width && height ? { width, height } : frame)
   return whole ? fitInto(whole, frame, 'contain') : frame
 }

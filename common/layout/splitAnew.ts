@@ -23,10 +23,8 @@ export function splitAnew(clip: TimelineClip, before: Shown, after: Shown): Clip
   const { props = {} } = clip
   const layout = SPLIT_LAYOUTS.find(({ id }) => id !== 'none' && id === props.splitLayout)
   if (!layout || !isFree(clip)) return null
-  const propsIn = ({ frame, medium: { width, height } = {}, props: shown = props }: Shown) => {
-    const picture = drawnPicture({ props: shown }, width && height ? { width, height } : frame, frame)
-    return splitLayoutProps(layout, frame, picture)
-  }
+  const propsIn = ({ frame, medium, props: shown = props }: Shown) =>
+    splitLayoutProps(layout, frame, drawnPicture({ props: shown }, medium, frame))
   const isAsLaid = Object.entries(propsIn(before)).every(([name, value]) => isSame(props[name], value))
   return isAsLaid ? propsIn(after) : null
 }

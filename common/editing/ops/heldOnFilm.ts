@@ -188,11 +188,8 @@ const AXES = [
 /** These are as large as they were made; others fill the frame as far as they can. */
 export const IN_PIXELS: readonly string[] = ['text', 'shape', 'sticker']
 
-function ownSize(clip: TimelineClip, { media, frame }: Film): Size | null {
-  if (IN_PIXELS.includes(clip.type)) return null
-  const { width, height } = media.get(clip.mediaId ?? '') ?? {}
-  return drawnPicture(clip, width && height ? { width, height } : frame, frame)
-}
+const ownSize = (clip: TimelineClip, { media, frame }: Film): Size | null =>
+  IN_PIXELS.includes(clip.type) ? null : drawnPicture(clip, media.get(clip.mediaId ?? ''), frame)
 
 function withSurface(clip: TimelineClip, own: TimelineClip, before: Film, after: Film): TimelineClip {
   const size = clip.props?.cornerPinSize

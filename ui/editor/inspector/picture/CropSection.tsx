@@ -5,6 +5,7 @@ import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { NO_CROP } from './frameRules'
 import { sourceSizeOf, useSourceSize } from './useSourceSize'
 
 const ORIGINAL = '__none'
@@ -46,7 +47,7 @@ const SIDES = [
 ]
 
 export function CropSection() {
-  const { clip, changeProps, editClipProperties } = useClip()
+  const { clip, editClipProperties } = useClip()
   const dispatch = useDispatch()
   const isEdited = useEditorSelector((state) => state.cropEditingClipId === clip.id)
   const crop = cropOf(clip.props ?? {})
@@ -58,7 +59,7 @@ export function CropSection() {
       title="Zuschnitt"
       icon="crop"
       hasChanges={crop.some((side) => side > 0)}
-      onReset={() => changeProps({ frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 })}
+      onReset={() => editClipProperties(NO_CROP)}
     >
       {clip.type !== 'shape' && <FrameAspectPicker />}
       {SIDES.map(({ key, label }, i) => (

@@ -26,8 +26,7 @@ export function SplitSection() {
   const current = String(clip.props?.splitLayout ?? 'none')
   const apply = (layout: SplitLayout) => {
     const state = getState()
-    const propsOf = (one: TimelineClip) =>
-      layoutProps(one, layout, canvasOf(state), drawnPictureOf(state, one))
+    const propsOf = (one: TimelineClip) => layoutProps(layout, canvasOf(state), drawnPictureOf(state, one))
     if (state.autoKeyframe) editClipProperties(propsOf)
     else applyEach(clips.flatMap((one) => standingActions(one, propsOf(one))))
   }

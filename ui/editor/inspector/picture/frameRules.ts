@@ -1,20 +1,16 @@
 import { actionWith } from '@/common/editing'
-import { cropOf, type Size } from '@/common/geometry'
+import type { Size } from '@/common/geometry'
 import { type SplitLayout, splitLayoutProps } from '@/common/layout'
 import type { ClipProps, TimelineClip } from '@/common/project'
 
-const NO_CROP = { frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 }
-const HOLDS = ['clipRect', 'responsive', 'responsivePin']
+export const NO_CROP = { frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 }
 
 /** A clip's part of the frame. What would hide that, or hold the clip elsewhere, is gone. */
-export const layoutProps = (
-  { props = {} }: TimelineClip,
-  layout: SplitLayout,
-  frame: Size,
-  picture: Size,
-): ClipProps => ({
-  ...Object.fromEntries(HOLDS.filter((name) => props[name] !== undefined).map((name) => [name, undefined])),
-  ...(cropOf(props).some((side) => side > 0) && NO_CROP),
+export const layoutProps = (layout: SplitLayout, frame: Size, picture: Size): ClipProps => ({
+  clipRect: undefined,
+  responsive: undefined,
+  responsivePin: undefined,
+  ...NO_CROP,
   ...splitLayoutProps(layout, frame, picture),
 })
 

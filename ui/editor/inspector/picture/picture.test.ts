@@ -98,7 +98,7 @@ test.each([
     scale: [100, 140].map((value, i) => ({ time: 4 * i, value, easing: 'linear' as const })),
   }
   const whole = clip('c', 0, 4, { type: 'video', mediaId: 'm', props: own, keyframes })
-  const props = layoutProps(whole, layout, before, drawnPicture(whole, size, before))
+  const props = layoutProps(layout, before, drawnPicture(whole, size, before))
   const laid = run(
     project([track('t', [whole])], { media: [medium] }),
     { type: 'SET_CANVAS_SETTINGS', payload: before },

@@ -27,7 +27,7 @@ function contentSize(clip: ActiveClip, frame: Size, elements: PreviewElements): 
   const [width, height] = isDrawable(picture)
     ? sizeOfPicture(picture)
     : [clip.mediaItem?.width ?? 0, clip.mediaItem?.height ?? 0]
-  return drawnPicture(clip, width && height ? { width, height } : frame, frame)
+  return drawnPicture(clip, { width, height }, frame)
 }
 
 /** Everything that shows a clip: some ways to mix or cut out a clip draw it several times. */
