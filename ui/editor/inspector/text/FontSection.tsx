@@ -47,8 +47,8 @@ export function FontSection() {
         // A font without that weight would be thickened by the page.
         onPick={(fontFamily) =>
           editClipProperties(({ props = {} }) => ({
-            fontFamily,
             fontWeight: snapFontWeight(fontFamily, weightOf(props)),
+            fontFamily,
           }))
         }
       />

@@ -200,6 +200,12 @@ test.each<ClipProps>([{ titleMode: 'crawl' }, { rollCrawl: { type: 'crawl' } }])
   },
 )
 
+test('a title held at a side of the picture stays there along a path', () => {
+  const responsive = { anchorX: 'left', anchorY: 'bottom', marginX: 25, marginY: 12 } as const
+  const held = shown(stateOf('text', { props: { responsive, textPath: { pathData: 'M 0 0 L 400 0' } } }))
+  expect(held).toMatch(/[^-]position:absolute;[^"]*left:25%;top:88%/)
+})
+
 test('the last piece of a title with fixed times, pulled longer, goes at its new end', () => {
   const responsiveTime = { enabled: true, introDuration: 1, outroDuration: 1 }
   const sourceTextKeyframes = ['da', 'weg'].map((value, i) => ({ time: 1.5 * i - 5, value }))

@@ -124,15 +124,15 @@ function TextLayer(layer: LayerProps) {
     // Words that pass from the side stay on their line, however long that is.
     ...textBoxStyle((scroll?.type ?? title) === 'crawl' ? { ...props, textWidth: undefined } : props, fit),
     transform,
+    // What moves by its own length is as long as its words.
+    ...(moved && { overflow: 'visible', height: undefined }),
+    ...(title === 'roll' && { whiteSpace: 'pre-wrap', maxWidth: '100%' }),
+    ...(path && { position: 'relative', flex: 'none', maxWidth: 'none', ...textPathSize(path, props) }),
     ...(anchor && {
       position: 'absolute',
       left: `${anchor.x}%`,
       top: `${seenWhole(anchor.y, linesHeight)}%`,
     }),
-    // What moves by its own length is as long as its words.
-    ...(moved && { overflow: 'visible', height: undefined }),
-    ...(title === 'roll' && { whiteSpace: 'pre-wrap', maxWidth: '100%' }),
-    ...(path && { position: 'relative', flex: 'none', maxWidth: 'none', ...textPathSize(path, props) }),
   }
   // Before the first of the words that it grows with, a box would be a dot.
   const box = units?.every(({ style }) => style.display === 'none') ? null : backgroundBoxOf(props)
