@@ -21,8 +21,8 @@ const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Siz
 const pixelOf = ({ width, height }: Size): Place => ({
   width: 1 / width,
   height: 1 / height,
-  left: 0.5 - 0.5 / width,
-  top: 0.5 - 0.5 / height,
+  left: 0.5,
+  top: 0.5,
   zoom: 1,
 })
 
