@@ -1,6 +1,6 @@
 import { fontFamilyStack } from '@/common/fonts'
 import { pathSampler } from '@/common/graphics'
-import type { ClipProps, PropsPatch, TimelineClip } from '@/common/project'
+import type { ClipProps, TimelineClip } from '@/common/project'
 import { cachedFitLayout, defaultTextMeasure, fitStyleOf, type TextMeasure, textOf } from '@/common/text'
 
 /** Where texts are put on a line, in percent of the way: in its middle; on circles of older films a quarter is the top. */
@@ -25,23 +25,21 @@ export function widthOnPath(clip: Pick<TimelineClip, 'props' | 'title'>, measure
 }
 
 /** Keeps a text in the middle of its line, or before the end of it, also with other words or letters or a bent line. */
-export function centredOnPath(clip: TimelineClip, changes: PropsPatch, measure?: TextMeasure): ClipProps {
-  const path = clip.props?.textPath
-  const next = 'textPath' in changes ? changes.textPath : path
+export function centredOnPath(old: TimelineClip, clip: TimelineClip, measure?: TextMeasure): ClipProps {
+  const [path, next] = [old.props?.textPath, clip.props?.textPath]
   const isPut = next?.forceAlignment || next?.startOffset !== path?.startOffset
   if (!path?.pathData || !next?.pathData || isPut) return {}
-  const changed = { ...clip, props: { ...clip.props, ...changes } as ClipProps }
   const { length, at } = pathSampler(next.pathData)
   // In percent of the way.
-  const old = (100 * widthOnPath(clip, measure)) / pathSampler(path.pathData).length
-  const now = (100 * widthOnPath(changed, measure)) / length
-  if (now === old) return {}
+  const before = (100 * widthOnPath(old, measure)) / pathSampler(path.pathData).length
+  const now = (100 * widthOnPath(clip, measure)) / length
+  if (now === before) return {}
   const begun = path.startOffset ?? 0
   // One that was too long began at the beginning.
-  const middle = MIDDLES.find((place) => Math.abs(place - begun - Math.min(50, old / 2)) <= 1)
+  const middle = MIDDLES.find((place) => Math.abs(place - begun - Math.min(50, before / 2)) <= 1)
   const isClosed = Math.hypot(at(1).x - at(0).x, at(1).y - at(0).y) < 1
   const latest = Math.floor(100 - now)
-  if (middle === undefined && (isClosed || begun + old > 100 || begun <= latest)) return {}
+  if (middle === undefined && (isClosed || begun + before > 100 || begun <= latest)) return {}
   const startOffset = middle === undefined ? latest : Math.round(middle - now / 2)
   return { textPath: { ...next, startOffset: Math.max(0, startOffset) } }
 }

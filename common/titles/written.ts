@@ -86,6 +86,6 @@ export function laidOutAnew(
   return {
     ...breaks,
     ...placeOfLines(there, old, height, measure),
-    ...centredOnPath(old, clip.props ?? {}, measure),
+    ...centredOnPath(old, clip, measure),
   }
 }

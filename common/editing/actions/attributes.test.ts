@@ -58,6 +58,16 @@ test.each([
   expect(clipOf(after, 'B').props).toEqual(props)
 })
 
+test('a name on a line at a side gives another one its place, and not its line', () => {
+  const textPath = { pathData: 'M 0 0 L 900 0', startOffset: 60 }
+  const onLine = { text: 'Ada', textPath, responsive: { anchorX: 'left', isFitted: true } } as const
+  const names = [onLine, { text: 'Maximilian Sommerfeld, Hebamme in Husum' }]
+  const clips = names.map((props, i) => clip('AB'[i]!, 5 * i, 4, { type: 'text', props }))
+  const after = pasted(project([track('t', clips, { type: 'text' })]), 'A', 'B', { transform: true })
+  expect(clipOf(after, 'B').props).toMatchObject({ responsive: { anchorX: 'left' } })
+  expect(clipOf(after, 'B').props?.textPath).toBeUndefined()
+})
+
 test('pasted sound settings leave each clip the gain that was measured for it', () => {
   const audio = (gain: number, more = {}) => ({
     volume: 100,

@@ -56,7 +56,7 @@ export function laidOutIn(
   const said = (one: TimelineClip) => JSON.stringify(textsOf(one))
   if (clip.type !== 'text') return clip
   if (said(old) === said(clip) && sizeBeside(old) === sizeBeside(clip))
-    return withProps(clip, centredOnPath(old, clip.props ?? {}))
+    return withProps(clip, centredOnPath(old, clip))
   const laid = Object.entries(laidOutAnew(old, clip, canvasOf(state))).filter(([name]) => !(name in given))
   return withProps(clip, Object.fromEntries(laid))
 }
