@@ -7,7 +7,7 @@ import {
   syncedReducer,
 } from '@/common/editing'
 import { findComp, findGraphicTrack, graphicTrackInsertIndex } from '@/common/graphics'
-import { allNamed, partOf, placeProps } from '@/common/plan'
+import { allNamed, partOf, placeProps, planClip } from '@/common/plan'
 import {
   canvasOf,
   clipEnd,
@@ -138,24 +138,7 @@ export function clipActions(state: EditorState, line: GrafikLine, drawn: EditorS
 
 /** A found picture in place of the drawing. */
 export function pictureActions(state: EditorState, line: GrafikLine, medium: MediaItem): EditorAction[] {
-  const { name: title, atS: start, seconds: duration } = line
-  const isStill = medium.type === 'image'
-  const source = isStill ? duration : medium.duration || duration
-  const outPoint = Math.min(duration, source)
-  return laid(state, line, {
-    id: `${generateId('clip')}_gfx`,
-    type: isStill ? 'image' : 'video',
-    mediaId: medium.id,
-    title,
-    start,
-    duration,
-    originalDuration: source,
-    inPoint: 0,
-    outPoint,
-    sourceIn: 0,
-    sourceOut: outPoint,
-    url: medium.url,
-    path: medium.path,
-    props: { volume: 0, ...(outPoint < duration - 0.001 && { holdLastFrame: true }) },
-  })
+  const { name: title, atS: start, seconds } = line
+  const [id, length] = [`${generateId('clip')}_gfx`, Math.max(SHORTEST_S, seconds)]
+  return laid(state, line, planClip({ id, medium, title, start, length, isSilent: true }))
 }
