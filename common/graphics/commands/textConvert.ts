@@ -30,7 +30,7 @@ const isPlan = (plan: unknown, to: unknown): plan is TextConversion =>
   isNumberList(plan.centre, 2) &&
   (plan.box === undefined ? to !== 'box' : isBox(plan.box)) &&
   (plan.content === undefined || typeof plan.content === 'string') &&
-  (plan.words === undefined || isRecord(plan.words)) &&
+  Object.values(plan.words ?? {}).every((text) => typeof text === 'string') &&
   (plan.align === undefined || TEXT_ALIGNS.includes(plan.align as TextAlign))
 
 const minus = (value: GraphicValue | undefined, [dx, dy]: readonly number[]): [number, number] => {
