@@ -100,7 +100,7 @@ interface RepointOptions {
 export function repointActions(
   state: Pick<EditorState, 'tracks' | 'media'>,
   span: ExcerptSpan,
-  { id, url, path, facts }: PersistedMedium,
+  { id, url, path, ...facts }: PersistedMedium,
   name: string,
   { meta, shiftOf = () => 0 }: RepointOptions = {},
 ): EditorAction[] {

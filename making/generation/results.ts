@@ -76,7 +76,7 @@ export async function addAIResultToMediaLibrary(
 ): Promise<Pick<MediaItem, 'url' | 'path' | 'thumbnail' | 'duration'> & { mediaId: string }> {
   await expectProject(project)
   const { kept, address } = await bring(project.path, result, kind, signal)
-  const { id, url, path } = kept ?? { id: generateId(`ai_${kind}`), url: address, path: address }
+  const { id, url, path, ...known } = kept ?? { id: generateId(`ai_${kind}`), url: address, path: address }
   if (!kept && globalThis.desktopApi)
     world.messages.warning(
       `„${shortened(name)}“ liegt nur im Speicher und ist nach dem Schließen weg: Es ließ sich nicht im Projekt speichern. Ist auf dem Datenträger noch Platz?`,
@@ -95,7 +95,7 @@ export async function addAIResultToMediaLibrary(
     url,
     path,
     originalUrl: result,
-    ...kept?.facts,
+    ...known,
     ...facts,
     ...about,
     source: 'ai-generated',

@@ -6,12 +6,12 @@ import { loadIntoProject, ServiceError } from '@/making/world/services'
 
 export const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
 
-export interface PersistedMedium {
+/** With what nobody sees of a film, such as whether it has a sound. */
+export interface PersistedMedium
+  extends Pick<MediaItem, 'fps' | 'codec' | 'pixelFormat' | 'hasAudio' | 'traits'> {
   id: string
   path: string
   url: string
-  /** What nobody sees of a film, such as whether it has a sound. */
-  facts?: Partial<MediaItem>
 }
 
 /** Lists a file that lies in the project already among its media. */
@@ -28,7 +28,7 @@ export async function registerFile(
   const item = mediaItemOfAsset(imported.uuid, imported.metadata, projectPath, undefined)
   const { fps, codec, pixelFormat, hasAudio, traits } = item
   const facts = { fps, codec, pixelFormat, hasAudio, traits }
-  return { id: imported.uuid, path, url: toLocalMediaUrl(path)!, facts }
+  return { id: imported.uuid, path, url: toLocalMediaUrl(path)!, ...facts }
 }
 
 const newPlace = (projectPath: string, kind: MediaKind, source: string, extension: string) =>
