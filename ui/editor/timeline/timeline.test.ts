@@ -18,11 +18,13 @@ import { classifyWheel } from './wheel'
 
 const state = (extra: Partial<EditorState>): EditorState => ({ ...createEditorState(), ...extra })
 
-test('keyframes that a cut has left outside of a clip are neither marked nor caught at', () => {
+test('keyframes that a cut has left outside of a clip are neither marked nor caught at, one on its end is', () => {
   const posX = [-2, 0, 1, 3].map((time) => ({ time, value: 0 }))
   const piece = clip('a', 4, 2, { keyframes: { posX } })
   expect(keyframeMarks(piece, { pxPerSec: 50 }).map(({ time }) => time)).toEqual([0, 1])
   expect(keyframeTimes([track('t', [piece])])).toEqual([4, 5])
+  const whole = clip('b', 0, 5.03, { keyframes: { posX: [{ time: 5.03, value: 0 }] } })
+  expect(keyframeMarks(whole, { pxPerSec: 30, fromPx: 0, toPx: 5.03 * 30 })).toHaveLength(1)
 })
 
 test('a match of 95 minutes that wiggles has no more marks than there is room for in the window', () => {

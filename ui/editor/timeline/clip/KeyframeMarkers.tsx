@@ -32,7 +32,8 @@ export function keyframeMarks(
     for (const keyframe of list) {
       const { id, time, value, easing = 'linear' } = keyframe
       const place = Math.round(time * pxPerSec)
-      if (place < fromPx || place > toPx || !isInClip(clip, keyframe)) continue
+      // The last one often stands on the clip's end.
+      if (place < fromPx - 1 || place > toPx + 1 || !isInClip(clip, keyframe)) continue
       const known = marks.get(place)
       if (!known) marks.set(place, { properties: [property], keyframeId: id, time, value, easing })
       else {

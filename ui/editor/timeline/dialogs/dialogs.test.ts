@@ -262,6 +262,8 @@ test('all chosen clips wiggle to their end, each in its own way', () => {
   const [a, b] = actions.map((action) => payloadOf(action).keyframes)
   expect([a.at(-1).time, b.at(-1).time]).toEqual([5, 9])
   expect(a[0].value).not.toBe(b[0].value)
+  const late = wiggleActions(film, titles[1]!, { ...settings, property: 'posX', start: 6, end: 8 })
+  expect(late.map((action) => payloadOf(action).clipId)).toEqual(['b'])
 })
 
 test('a keyframe mark takes away the keyframes of all properties at its time', () => {

@@ -59,9 +59,11 @@ export function wiggleAction(
 
 /** All chosen clips that have the property wiggle, each in its own way. */
 export const wiggleActions = (state: EditorState, clip: TimelineClip, settings: WiggleSettings) =>
-  chosenWith(state, clip, (one) => wigglingPropertiesOf(one).some((name) => name === settings.property)).map(
-    ({ clip: one }) => {
-      const end = settings.end < clip.duration ? Math.min(settings.end, one.duration) : one.duration
-      return wiggleAction(one, settings.property, wiggleKeyframes({ ...settings, end }))
-    },
-  )
+  chosenWith(state, clip, (one) =>
+    wigglingPropertiesOf(one).some((name) => name === settings.property),
+  ).flatMap(({ clip: one }) => {
+    // A clip that is over before would only stand somewhere else.
+    if (one.duration <= settings.start) return []
+    const end = settings.end < clip.duration ? Math.min(settings.end, one.duration) : one.duration
+    return wiggleAction(one, settings.property, wiggleKeyframes({ ...settings, end }))
+  })
