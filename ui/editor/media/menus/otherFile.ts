@@ -65,7 +65,7 @@ export function endClipsWithFile({ apply, getState }: Pick<Editor, 'apply' | 'ge
   }
   if (still > 0)
     globalToast.warning(
-      `${counted(still, 'Clip zeigt', 'Clips zeigen')} nur ein stehendes Bild: „${item.name}“ ist vorher zu Ende.`,
+      `In ${counted(still, 'Clip', 'Clips')} läuft nichts mehr: „${item.name}“ ist vorher zu Ende.`,
     )
 }
 
