@@ -1,5 +1,6 @@
 import { isNumber } from '@/common/basics'
 import {
+  CUT_TOLERANCE_S,
   type EditorState,
   findClip,
   listedMedia,
@@ -111,6 +112,12 @@ export const atPlayhead = (names: Iterable<string>) =>
 /** Told of a change that asks for what is there. */
 export const UNCHANGED = 'war schon so'
 
-/** Where a piece of a file with a name of its own is in that file; models also count from where it begins. */
-export const timeInFile = ({ isSubclip, subclipIn = 0 }: MediaItem, time: number): number =>
-  isSubclip && time < subclipIn ? subclipIn + time : time
+/** Where a piece of a file with a name of its own is in that file; models also count from its beginning, then at both ends. */
+export const timeInFile = (
+  { isSubclip, subclipIn = 0, subclipOut = 0 }: MediaItem,
+  time: number,
+  from = time,
+): number =>
+  isSubclip && (time < subclipIn || (from < subclipIn && subclipIn + time < subclipOut + CUT_TOLERANCE_S))
+    ? subclipIn + time
+    : time

@@ -120,7 +120,7 @@ export const insertFromSource: AgentTool = {
     const notes: string[] = []
     const length = (item.type !== 'image' && item.duration) || Number.POSITIVE_INFINITY
     const from = timeInFile(item, source_in ?? 0)
-    const to = isNumber(source_out) ? timeInFile(item, source_out) : item.subclipOut
+    const to = isNumber(source_out) ? timeInFile(item, source_out, source_in ?? 0) : item.subclipOut
     const { start, end } = sourceRange(length, from, to, notes)
     if (time < 0) refuse('timeline_time must be a number >= 0 (seconds)')
     if (isNumber(state.timelineInPoint) || isNumber(state.timelineOutPoint))

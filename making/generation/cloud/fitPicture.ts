@@ -20,7 +20,7 @@ export function fittedSize({ width, height }: Size): Size {
   return size
 }
 
-const fail = (message: string, body: unknown = null) => new ServiceError('Stability AI', message, 0, body)
+const fail = (message: string, body: unknown = null) => new ServiceError('Der Dienst', message, 0, body)
 
 async function decode(file: Blob): Promise<ImageBitmap> {
   try {
@@ -35,7 +35,7 @@ export async function drawPicture(
   name: string,
   failure: string,
   draw: (context: OffscreenCanvasRenderingContext2D) => void,
-  mostBytes = Infinity,
+  smaller?: string,
 ): Promise<File> {
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
@@ -43,18 +43,19 @@ export async function drawPicture(
   draw(context)
   const encode = (type: string) => canvas.convertToBlob({ type, quality: 0.95 }).catch(() => null)
   const exact = await encode('image/png')
-  const blob = exact && exact.size > mostBytes ? await encode('image/webp') : exact
+  const blob = smaller && exact && exact.size > MOST_BYTES ? await encode(smaller) : exact
   if (!blob) throw fail(failure)
   return new File([blob], name, { type: blob.type })
 }
 
-const redrawn = (picture: ImageBitmap, size: Size, name: string) =>
+const redrawn = (picture: ImageBitmap, size: Size, { name, type }: File) =>
   drawPicture(
     size,
-    name,
+    name || 'image.png',
     'Canvas export failed during Stability preprocessing',
     (context) => context.drawImage(picture, 0, 0, size.width, size.height),
-    MOST_BYTES,
+    // Some services read no WebP; only what has transparent places needs it.
+    type === 'image/jpeg' ? type : 'image/webp',
   )
 
 const isSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
@@ -82,12 +83,11 @@ export async function fitPicture(image: File, mask?: File | null, largest = 1) {
   })
   const scale = size.width / picture.width
   const isFitting = isSize(size, picture) && image.size <= MOST_BYTES && (await isSeenAsItIs(image))
-  const fitted = isFitting ? image : await redrawn(picture, size, image.name || 'image.png')
+  const fitted = isFitting ? image : await redrawn(picture, size, image)
   picture.close()
   if (!mask) return { image: fitted, mask: null, size, scale }
   const drawnMask = await decode(mask)
-  const fittedMask =
-    isFitting && isSize(size, drawnMask) ? mask : await redrawn(drawnMask, size, mask.name || 'mask.png')
+  const fittedMask = isFitting && isSize(size, drawnMask) ? mask : await redrawn(drawnMask, size, mask)
   drawnMask.close()
   return { image: fitted, mask: fittedMask, size, scale }
 }

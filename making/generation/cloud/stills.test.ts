@@ -1,6 +1,6 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { imageEngineById } from '@/common/generation'
-import { fittedSize, isSeenAsItIs } from './fitPicture'
+import { fitPicture, fittedSize, isSeenAsItIs } from './fitPicture'
 import { generateStill, generateStillById, sizeForRatio } from './imageEngine'
 import { withReferenceInstruction } from './referenceText'
 
@@ -31,6 +31,21 @@ it.each([
   const notes = [0xff, 0xd8, 0xff, 0xe1, 0, 34, ...Buffer.from('Exif\0\0MM\0*\0\0\0\b\0\x01')]
   const held = [1, 0x12, 0, 3, 0, 0, 0, 1, 0, turn, 0, 0]
   expect(await isSeenAsItIs(new Blob([Uint8Array.from([...notes, ...held])], { type }))).toBe(isSeen)
+})
+
+it.each([
+  ['a photo of a phone', 'image/jpeg', 'image/jpeg'],
+  ['a large picture with transparent places', 'image/png', 'image/webp'],
+])('%s is made smaller as %s', async (_, type, made) => {
+  onTestFinished(() => void vi.unstubAllGlobals())
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 4032, height: 3024, close() {} }))
+  class Canvas {
+    getContext = () => ({ drawImage() {} })
+    convertToBlob = async (how: { type: string }) =>
+      new Blob([new Uint8Array(how.type === 'image/png' ? 9_000_001 : 9)], how)
+  }
+  vi.stubGlobal('OffscreenCanvas', Canvas)
+  expect((await fitPicture(new File(['x'], 'IMG_1', { type }))).image.type).toBe(made)
 })
 
 describe('what a model is told of attached pictures', () => {

@@ -74,8 +74,9 @@ export function draftOf(state: EditorState, given: ToolInput, notes: string[]): 
   const medium = clip.mediaId ? mediumNamed(state, clip.mediaId) : undefined
   if (medium) clip.mediaId = medium.id
   if (medium?.isSubclip) {
-    clip.inPoint = timeInFile(medium, clip.inPoint ?? 0)
-    if (isNumber(clip.outPoint)) clip.outPoint = timeInFile(medium, clip.outPoint)
+    const from = clip.inPoint ?? 0
+    clip.inPoint = timeInFile(medium, from)
+    if (isNumber(clip.outPoint)) clip.outPoint = timeInFile(medium, clip.outPoint, from)
   }
   clip.type = typeFor(clip.type, medium, notes)
   const looks = world.editor.looks()

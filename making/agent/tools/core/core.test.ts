@@ -14,11 +14,18 @@ test.each<[string, ToolInput, number[]]>([
   ['add_clip', { clip: { mediaId: 'goal', start: 8, inPoint: 2, duration: 3 } }, [62, 65]],
   ['insert_from_source', { media_id: 'goal', mode: 'insert', timeline_time: 8 }, [60, 66]],
   ['insert_from_source', { media_id: 'goal', mode: 'insert', source_in: 61, source_out: 4 }, [61, 64]],
+  ['insert_from_source', { media_id: 'teams', mode: 'insert', source_in: 0, source_out: 7 }, [5, 12]],
+  ['add_clip', { clip: { mediaId: 'teams', start: 8, inPoint: 0, outPoint: 20 } }, [5, 20]],
 ])('%s takes a piece with a name of its own out of its match: %j', async (name, input, [from, to]) => {
-  const goal = { id: 'goal', name: 'Tor 1', type: 'video', duration: 5700 } as const
-  const media = [{ ...goal, isSubclip: true, subclipIn: 60, subclipOut: 66 }]
+  const match = { type: 'video', duration: 5700, isSubclip: true } as const
+  const media = [
+    { ...match, id: 'goal', name: 'Tor 1', subclipIn: 60, subclipOut: 66 },
+    { ...match, id: 'teams', name: 'Einlauf', subclipIn: 5, subclipOut: 20 },
+  ]
   const { after } = await callTool(name, input, project([track('t1', [clip('a', 0, 8)])], { media }))
-  const made = after.tracks.flatMap(({ clips }) => clips).find(({ mediaId }) => mediaId === 'goal')!
+  const made = after.tracks
+    .flatMap(({ clips }) => clips)
+    .find(({ mediaId }) => /goal|teams/.test(mediaId ?? ''))!
   expect([made.inPoint, made.outPoint]).toEqual([from, to])
 })
 
