@@ -146,6 +146,25 @@ test('titles that are chosen together follow one of them, which goes its own way
   expect(all()).toEqual([undefined, undefined, undefined])
 })
 
+test('pieces of a title that was cut sway on where the cut is when they are made to sway further', () => {
+  const { history, forAll, of } = open(['A'], 'A')
+  const sway = (clipId: string, amplitude: number): EditorAction => {
+    const expression = { type: 'wiggle', params: { amplitude } }
+    return { type: 'SET_EXPRESSION', payload: { clipId, propertyName: 'posX', expression } }
+  }
+  history.apply([sway('B', 10), { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 5 } }])
+  const chosen = history.getState().tracks[0]!.clips.map(({ id }) => id)
+  history.dispatch({ type: 'SELECT_CLIPS', payload: chosen })
+  forAll.dispatch(sway('A', 50))
+  const further = { type: 'wiggle', params: { amplitude: 50 } }
+  expect(chosen.map((id) => of(id).props?.expressions?.posX)).toEqual([
+    further,
+    { ...further, length: 4 },
+    { ...further, headStart: 1, length: 4 },
+    further,
+  ])
+})
+
 test('a look that is tried on several films and taken away leaves each its own light', () => {
   const { history, forAll, of } = open(['film', 'sound', 'other'], 'film')
   const light = (exposure: number) => ({ adjust: { light: { exposure } } })

@@ -178,10 +178,14 @@ const COPIES: Copies = {
     { type: 'SET_FRAME_BLENDING', payload: { ...payload, clipId } },
   ],
   APPLY_LUT: (payload, _, { id: clipId }) => [{ type: 'APPLY_LUT', payload: { ...payload, clipId } }],
-  SET_EXPRESSION(payload, _, { id: clipId }) {
+  SET_EXPRESSION({ propertyName, expression }, _, { id: clipId, props }) {
     // Whom the others follow goes its own way.
-    const isRead = clipsReadBy(payload.expression).flat().includes(clipId)
-    return isRead ? [] : [{ type: 'SET_EXPRESSION', payload: { ...payload, clipId } }]
+    if (clipsReadBy(expression).flat().includes(clipId)) return []
+    const own = props?.expressions?.[propertyName]
+    // A piece of a clip that was cut goes on from where it was.
+    const { headStart, length } = (own?.type === expression?.type && own) || {}
+    const next = expression && { ...expression, headStart, length }
+    return [{ type: 'SET_EXPRESSION', payload: { clipId, propertyName, expression: next } }]
   },
   UPDATE_LOOK_PARAMS: (payload, { effectId }, to) =>
     to.effectId === effectId ? [{ type: 'UPDATE_LOOK_PARAMS', payload: { ...payload, clipId: to.id } }] : [],
