@@ -1,14 +1,28 @@
 import { actionWith, type EditorAction } from '@/common/editing'
-import { canvasOf, type EditorState, isMainTrack, type TimelineTrack } from '@/common/project'
+import {
+  canvasOf,
+  type EditorState,
+  isMainTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { world } from '@/making/world'
 import { isBetweenBars, mediumOf } from '../outside'
+
+/** The clip without what only moves its picture: nobody has put that somewhere else by it. */
+const standing = (clip: TimelineClip): TimelineClip => ({
+  ...clip,
+  parentClipId: undefined,
+  props: { ...clip.props, expressions: undefined },
+  keyframes: { scale: clip.keyframes?.scale ?? [] },
+})
 
 /** What lets pictures fill the frame that leave black bars in it. */
 export function withoutBars(state: EditorState) {
   const { tracks, compositions, activeCompositionId } = state
   const filling = (track?: TimelineTrack): EditorAction[] =>
     (track && !track.locked ? track.clips : [])
-      .filter((clip) => !clip.locked && /video|image/.test(clip.type) && isBetweenBars(state, clip))
+      .filter((clip) => !clip.locked && /video|image/.test(clip.type) && isBetweenBars(state, standing(clip)))
       .map((clip) => {
         const larger = world.editor.enlargedToFill(clip, mediumOf(state, clip), canvasOf(state))
         return actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, props: { fitMode: 'cover', ...larger } })

@@ -209,6 +209,7 @@ test('an upright film is filled by the clips that would leave black bars, and th
     { id: 'high', name: 'Turm.mp4', type: 'video' as const, width: 1080, height: 1920 },
   ]
   const autoReframe = { enabled: true, targetAspect: '9:16' }
+  const wiggling = [0, 1].map((time) => ({ time, value: 20 - 40 * time }))
   const film = [
     clip('a', 0, 2, { mediaId: 'wide' }),
     clip('b', 2, 2, { mediaId: 'high' }),
@@ -217,13 +218,18 @@ test('an upright film is filled by the clips that would leave black bars, and th
     clip('e', 8, 2, { mediaId: 'wide', props: { quality: { autoReframe } } }),
     clip('f', 10, 2, { mediaId: 'wide', props: { scale: 130, posX: 100 } }),
     clip('g', 12, 2, { mediaId: 'wide', props: { scale: 130, posY: -400 } }),
+    clip('h', 14, 2, { mediaId: 'wide', keyframes: { posX: wiggling, posY: wiggling } }),
+    clip('i', 16, 2, {
+      mediaId: 'wide',
+      props: { expressions: { posX: { type: 'wiggle' } } },
+    }),
   ]
   const state = project([track('t1', film)], { media })
   const phone = { width: 1080, height: 1920 }
   const finer = await callTool('set_canvas', { width: 3840, height: 2160 }, state)
   expect(finer.result).not.toHaveProperty('note')
   const { result, after } = await callTool('set_canvas', phone, state)
-  expect(result.note).toMatch(/^2 of the film's pictures .* fill true/)
+  expect(result.note).toMatch(/^4 of the film's pictures .* fill true/)
   const { result: filled, after: then } = await callTool('set_canvas', { ...phone, fill: true }, after)
   expect(filled).not.toHaveProperty('note')
   expect(film.map(({ id }) => clipOf(then, id).props?.fitMode)).toEqual([
@@ -234,6 +240,8 @@ test('an upright film is filled by the clips that would leave black bars, and th
     undefined,
     'cover',
     undefined,
+    'cover',
+    'cover',
   ])
 })
 
