@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { ClipProps } from '@/common/project'
+import { isFittedText } from '@/common/text'
 import { EditorContext } from '@/ui/editor/state'
 import { ClipContext, createClipServices } from '../panel/ClipContext'
 import { meantWith } from '../panel/forAll'
@@ -22,10 +23,10 @@ vi.mock('@/ui/shell/kit', async (original) => ({
 }))
 vi.mock('../picture/useSourceSize', () => ({ useCanvasSize: () => ({ width: 1920, height: 1080 }) }))
 
-test('of titles that fit themselves together, only a paragraph gets the frame that its box was', () => {
-  const text = (id: string, start: number, props: ClipProps) => clip(id, start, 4, { type: 'text', props })
-  const titles = [text('A', 0, { textBoxWidth: 400, textBoxHeight: 200 }), text('B', 4, { text: 'B' })]
-  const film = project([track('t', titles, { type: 'text' })])
+/** Two titles that are chosen together, after a button of their frame was pressed. */
+function framed(button: string, ...titles: [ClipProps, ClipProps]) {
+  const clips = titles.map((props, i) => clip('AB'[i]!, 4 * i, 4, { type: 'text', props }))
+  const film = project([track('t', clips, { type: 'text' })])
   const history = createEditorHistory({ ...film, selectedClipIds: ['A', 'B'], selectedClipId: 'A' })
   const editor = { ...history, playhead: { getTime: () => 0 } } as never
   const now = (id: string) => clipOf(history.getState(), id)
@@ -35,9 +36,20 @@ test('of titles that fit themselves together, only a paragraph gets the frame th
       <TextFrameSection />
     </ClipContext>,
   )
-  presses.get('Auto-Größe')!()
-  expect(now('A').props).toMatchObject({ textBoxWidth: null, textFit: { fixed: true, w: 400 } })
-  expect(now('B').props?.textFit).toEqual({ autoSize: true })
+  presses.get(button)!()
+  return [now('A').props, now('B').props]
+}
+
+test('of titles that fit themselves together, only a paragraph gets the frame that its box was', () => {
+  const [A, B] = framed('Auto-Größe', { textBoxWidth: 400, textBoxHeight: 200 }, { text: 'B' })
+  expect(A).toMatchObject({ textBoxWidth: null, textFit: { fixed: true, w: 400 } })
+  expect(B?.textFit).toEqual({ autoSize: true })
+})
+
+test('a long title keeps its lines when one that is chosen with it loses its frame', () => {
+  const long = { wrapToWidth: true, textWidth: 1600 }
+  const [A, B] = framed('Fester Rahmen', { textFit: { fixed: true, w: 900, h: 300 } }, long)
+  expect([A, B].map((props) => isFittedText(props!))).toEqual([false, false])
 })
 
 test('the line of a title keeps its name when the film becomes upright', () => {

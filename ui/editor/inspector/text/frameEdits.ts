@@ -45,11 +45,12 @@ function frameSize({ textFit }: ClipProps, canvas: Size): TextFit {
 
 /** How a text fits itself; a paragraph does so in the frame that its box was. */
 export function textFitProps(props: ClipProps, patch: TextFit, canvas: Size): ClipProps {
+  const isNew = !isFittedText(props) && isFittedText({ textFit: patch })
   const textFit = {
     ...props.textFit,
     ...(patch.fixed && frameSize(props, canvas)),
     // A long title would lose both its ends, or become small.
-    ...(Boolean(props.wrapToWidth) && !isFittedText(props) && { autoWrap: true }),
+    ...(isNew && Boolean(props.wrapToWidth) && { autoWrap: true }),
     ...patch,
   }
   const w = numberOf(props, 'textBoxWidth', 0)
