@@ -53,7 +53,8 @@ export function FillSection() {
       {type === 'solid' && (
         <ColorPropertyRow
           label="Farbe"
-          color={fill.color}
+          // A line has nothing to fill.
+          color={(props.shape?.shapeType === 'line' ? props.stroke : fill)?.color}
           onChange={(color) => editClipProperty('color', color)}
         />
       )}
