@@ -87,7 +87,7 @@ test('what fails says why in German and leaves nothing behind', async () => {
   expect(said).toEqual([
     'Stability AI nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „API-Schlüssel“.',
     'Das Guthaben bei Stability AI ist aufgebraucht.',
-    'Stability AI kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.',
+    'Der Dienst kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.',
     'Abgebrochen.',
   ])
   await expect.poll(async () => [await media(), files()]).toEqual(before)
