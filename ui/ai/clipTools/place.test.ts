@@ -42,6 +42,7 @@ it.each([
   ['on a track with room there', {}, [clip('x', 10)], ['a']],
   ['on a new track where the others are taken', {}, [clip('x', 4)], ['a', expect.any(String)]],
   ['on a new track where the others are not heard', { muted: true }, [], ['a', expect.any(String)]],
+  ['on a new track where the other is for music', { name: 'Musik' }, [], ['a', expect.any(String)]],
 ])('a sound made for a clip lies at its time, %s', (_, track, taken, tracks) => {
   const project = projectOn(track, ...taken)
   expect(placeBeside(project, 's', clip('film', 5))).toBe(5)

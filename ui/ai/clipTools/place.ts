@@ -3,6 +3,7 @@ import { generateId, numberOr } from '@/common/basics'
 import {
   type EditorAction,
   heldClips,
+  isNamedMusic,
   layClip,
   type OpenProject,
   piecesOf,
@@ -16,6 +17,7 @@ import {
   type EditorState,
   type EffectInstance,
   emptyTrack,
+  findClip,
   inTimeOrder,
   isOpenTrack,
   type MediaItem,
@@ -130,8 +132,15 @@ export function placeBeside(
   if (!sound) return null
   const clip = old ? heardLike(sound, old) : sound
   const sounds = tracks.filter(({ type }) => type === 'audio')
+  const home = findClip(tracks, film.id)?.track
+  const isMusic = home && isNamedMusic(clip, home)
   const free = sounds.find(
-    (track) => isOpenTrack(track) && !track.isMainAudioTrack && hasRoom(track.clips, clip),
+    (track) =>
+      isOpenTrack(track) &&
+      !track.isMainAudioTrack &&
+      // A voice there would be as quiet as the music, and taken for it.
+      (isMusic || !isNamedMusic(clip, track)) &&
+      hasRoom(track.clips, clip),
   )
   const track =
     free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })

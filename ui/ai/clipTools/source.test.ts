@@ -123,6 +123,13 @@ it.each([
   expect(deleted).toEqual([`/tmp/${file}`])
 })
 
+it('a film that is shorter than a service takes comes with silence behind it', async () => {
+  const cut = vi.spyOn(globalThis.desktopApi!.ffmpegEncodeAPI, 'extractTimelineAudio')
+  const short = { ...film, duration: 4 }
+  expect(await withHeardPart(clip(0, 4), short, async (part) => part, { around: 5 })).toMatchObject({ to: 4 })
+  expect(cut.mock.calls[0]![1]).toMatchObject({ seconds: 5 })
+})
+
 const fast: TimelineClip = { ...clip(600, 6), speed: { rate: 2 } }
 it.each([
   ['from its middle', clip(600, 6), undefined, { startTime: 0, sourceIn: 600, duration: 6, speed: 1 }],

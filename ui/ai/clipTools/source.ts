@@ -105,7 +105,8 @@ function partOf(
   const start = Math.max(0, part.start - around)
   const end = Math.min(part.end + around, length || Infinity, start + longest)
   const isWhole = start < WHOLE_WITHIN_S && length > 0 && end > length - WHOLE_WITHIN_S
-  return isWhole && !mayBeAll ? null : { path: part.path, start, end }
+  // Who wants a little around it takes no sound that is shorter than that.
+  return isWhole && !mayBeAll && length >= around ? null : { path: part.path, start, end }
 }
 
 async function withPiece<Result>(
@@ -256,5 +257,6 @@ export function withHeardPart<Result>(
   if (!part) return withAudioSource(clip, media, (recording) => use({ recording, from: 0 }))
   const { path, start: from, end: to } = part
   const span = { filePath: path, sourceIn: from, duration: to - from }
-  return withSound([span], nameOf(clip, media), (recording) => use({ recording, from, to }))
+  const seconds = wish?.around && to - from < wish.around ? wish.around : undefined
+  return withSound([span], nameOf(clip, media), (recording) => use({ recording, from, to }), seconds)
 }
