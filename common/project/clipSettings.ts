@@ -6,6 +6,9 @@ interface Switch {
 
 export const DEFAULT_ENHANCE = { intensity: 50, sharpness: 30, clarity: 50 }
 
+/** Among the settings of the quality, tools note what they have made. */
+export const isToolNote = (name: string) => /^ai[A-Z]/.test(name)
+
 /** `props.quality` */
 export interface QualitySettings {
   stabilize?: Switch

@@ -20,7 +20,7 @@ import {
   speedCurveValueAt,
   withSourceRange,
 } from '@/common/speed'
-import { isUntouched, withoutColours } from '@/common/timeline'
+import { isEmpty, isUntouched, withoutColours } from '@/common/timeline'
 import { pieceOf } from '../ops/cut'
 import { findClip } from '../ops/find'
 import { meanRate } from '../ops/limits'
@@ -120,7 +120,8 @@ export function originalForFrame(clip: TimelineClip, fillsFrame: boolean): Timel
   if (!original || locked || takeOf || clip.type === 'audio') return null
   if (fillsFrame && isUntouched(withoutColours(original))) return null
   const { isRendered, originalMediaId, renderFormat, ...props } = clip.props ?? {}
-  return isUntouched({ ...dropFields(clip, OUTER), props }) ? originalOf(clip) : null
+  const isAsRendered = isEmpty(clip.keyframes) && isEmpty(props.quality)
+  return isAsRendered && isUntouched({ ...dropFields(clip, OUTER), props }) ? originalOf(clip) : null
 }
 
 function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): EditorState {

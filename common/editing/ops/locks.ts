@@ -4,6 +4,7 @@ import {
   clipFieldsWhere,
   type EditorState,
   findClip,
+  isToolNote,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -58,7 +59,7 @@ function isSameFade(old: Fade, now: Fade, { tracks }: EditorState): boolean {
 /** What a tool notes of its last result changes nothing to see, and must not get lost: it may have been paid for. */
 function withNotesOf(before: ClipProps = {}, now: ClipProps = {}): ClipProps {
   const settingsOf = ({ quality }: ClipProps) =>
-    JSON.stringify(Object.entries(quality ?? {}).filter(([name]) => !/^ai[A-Z]/.test(name)))
+    JSON.stringify(Object.entries(quality ?? {}).filter(([name]) => !isToolNote(name)))
   if (before.quality === now.quality || settingsOf(before) !== settingsOf(now)) return now
   const { quality: _, ...others } = now
   return 'quality' in before ? { ...others, quality: before.quality } : others

@@ -64,6 +64,16 @@ test.each<[string, Parameters<typeof shown>, number[]]>([
     ],
     [-960, -540, 3840, 2160, 1],
   ],
+  [
+    'one whose sound was drawn, and that a tool has made something for',
+    [
+      {
+        props: { duckAmount: 0, quality: { aiFoley: { mediaId: 's' } } },
+        keyframes: { volume: [{ time: 0, value: 40 }] },
+      },
+    ],
+    [0, 0, 1920, 1080, 1],
+  ],
   ['a faint track', [{}, { track: { gauge: 50 } }], [0, 0, 1920, 1080, 0.5]],
 ])('without a page a film shows %s as the preview does', (_name, clip, picture) => {
   expect(shown(...clip)).toEqual([picture])
