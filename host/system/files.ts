@@ -1,4 +1,4 @@
-import { copyFile, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { appendFile, copyFile, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, resolve } from 'node:path'
 import { ensureFolder, expectFile, pathExists, readWholeFile, replaceFile } from '@/host/ground'
@@ -40,9 +40,10 @@ export function registerFileHandlers() {
     success: true,
     data: await readWholeFile(await validatePath(filePath)),
   }))
-  handleAnswering('fs:writeFile', async (_, filePath, data) => {
+  handleAnswering('fs:writeFile', async (_, filePath, data, goesOn) => {
     const path = await validatePath(filePath)
-    await replaceFile(path, (part) => writeFile(part, toFileData(data)))
+    if (goesOn) await appendFile(path, toFileData(data))
+    else await replaceFile(path, (part) => writeFile(part, toFileData(data)))
     return { success: true }
   })
   handleAnswering('fs:copyFile', async (_, sourcePath, targetPath) => {

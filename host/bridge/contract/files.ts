@@ -8,7 +8,10 @@ import type { SystemFolder, SystemInfo, SystemMemory } from './records'
 export const fs = family('fs:', {
   exists: request<[filePath: string], { exists: boolean }>(),
   readFile: request<[filePath: string], HandlerResult<{ data: Uint8Array }>>(),
-  writeFile: request<[filePath: string, data: string | Uint8Array | ArrayBuffer | number[]], HandlerResult>(),
+  writeFile: request<
+    [filePath: string, data: string | Uint8Array | ArrayBuffer | number[], goesOn?: boolean],
+    HandlerResult
+  >(),
   copyFile: request<
     [sourcePath: string, targetPath: string],
     HandlerResult<{ size: number; path: string }>

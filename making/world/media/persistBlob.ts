@@ -1,3 +1,4 @@
+import { LARGEST_MESSAGE } from '@/common/largestMessage'
 import { contentTypeOf, FILE_TYPES, withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
 import { FOLDERS, registerFile } from './persistFile'
@@ -11,6 +12,9 @@ export function extensionFor(type: string, kind: MediaKind): string {
   const plain = type.split(';')[0]!
   return Object.keys(FILE_TYPES).find((one) => contentTypeOf(one) === (ALSO[plain] ?? plain)) ?? BY_KIND[kind]
 }
+
+/** Of a song for a whole match, the host takes no more at once. */
+const PIECE_BYTES = LARGEST_MESSAGE / 4
 
 /** Writes a medium that only the page has into the project. Null when that fails: the page's copy is still there. */
 export async function persistBlobToProjectPath(
@@ -26,8 +30,14 @@ export async function persistBlobToProjectPath(
     const extension = extensionFor(blob.type, kind)
     const name = `${source.split('-')[0]}_${Date.now()}_${Math.random().toString(36).slice(2, 11)}${extension}`
     const path = `${withSlashes(projectPath)}/assets/media/${FOLDERS[kind]}/${name}`
-    const written = await api.fs.writeFile(path, await blob.arrayBuffer())
-    if (!written.success) throw new Error(`fs:writeFile failed: ${written.error}`)
+    for (let from = 0; from === 0 || from < blob.size; from += PIECE_BYTES) {
+      const piece = await blob.slice(from, from + PIECE_BYTES).arrayBuffer()
+      const written = await api.fs.writeFile(path, piece, from > 0)
+      if (written.success) continue
+      // Half of a film would only take room that is missing.
+      if (from > 0) await api.fs.writeFile(path, '')
+      throw new Error(`fs:writeFile failed: ${written.error}`)
+    }
     return await registerFile(projectPath, path, kind, source)
   } catch (error) {
     const message = error instanceof Error ? error.message : error
