@@ -75,7 +75,7 @@ test('another card in the place of the one that was cut keeps the film back unti
   await page.waitForSelector('[role=dialog] li::-p-text(andere Datei)')
   await photograph('cards-dialog')
   await click(page, '::-p-text(Neue Datei übernehmen (1))')
-  await page.waitForSelector('::-p-text(Ein Clip ist jetzt kürzer)')
+  await page.waitForSelector('::-p-text(1 Clip ist jetzt kürzer)')
   await page.waitForFunction(() => !document.body.textContent!.includes('ANDERE DATEI'))
   await photograph('cards-taken')
 })
