@@ -1,5 +1,5 @@
 import { clamp, numberOr } from '@/common/basics'
-import { sampleKeyframesLinear, soundKeyframesAt, soundValueAt } from '@/common/keyframes'
+import { linearKeyframeValueAt, sampleKeyframesLinear, soundKeyframesAt } from '@/common/keyframes'
 import type { AudioCrossfade, Keyframe, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
 import { duckingAt, type SpeechSpan } from './ducking'
 import { trackGain } from './trackMix'
@@ -125,6 +125,6 @@ export function clipLevelAt(clip: SoundClip, time: number, track: TrackLevel = U
 export function clipPanAt(clip: SoundClip, time: number): number {
   const list = clip.keyframes?.pan?.length ? clip.keyframes.pan : clip.audio?.panKeyframes
   const fixed = numberOr(clip.audio?.pan ?? clip.props?.pan, 0)
-  const percent = soundValueAt({ keyframes: { pan: list ?? [] } }, 'pan', time, fixed)
+  const percent = linearKeyframeValueAt({ keyframes: { pan: list ?? [] } }, 'pan', time, fixed)
   return clamp(numberOr(percent, 0) / 100, -1, 1)
 }

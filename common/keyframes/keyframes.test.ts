@@ -5,7 +5,7 @@ import {
   evaluateTimeRemap,
   KeyframeEngine,
   keyframeValueAt,
-  soundValueAt,
+  linearKeyframeValueAt,
 } from '.'
 
 const engine = new KeyframeEngine()
@@ -42,8 +42,8 @@ describe('a property between its keyframes', () => {
 
   test('falls back where there are none', () => {
     expect(keyframeValueAt({ scale: [] }, 'scale', 1, 100)).toBe(100)
-    expect(soundValueAt({ props: { posX: '' as never } }, 'posX', 0, 3)).toBe(3)
-    expect(soundValueAt({ keyframes: { posX: [key(2, 20), key(0, 0)] } }, 'posX', 1, 3)).toBe(10)
+    expect(linearKeyframeValueAt({ props: { posX: '' as never } }, 'posX', 0, 3)).toBe(3)
+    expect(linearKeyframeValueAt({ keyframes: { posX: [key(2, 20), key(0, 0)] } }, 'posX', 1, 3)).toBe(10)
   })
 })
 

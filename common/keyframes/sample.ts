@@ -47,7 +47,7 @@ export function soundKeyframesAt(list: readonly Keyframe<unknown>[], time: numbe
 }
 
 /** A property of a sound at a time inside its clip, keyed or fixed. */
-export function soundValueAt(
+export function linearKeyframeValueAt(
   clip: { keyframes?: KeyframeMap; props?: ClipProps },
   property: string,
   time: number,

@@ -2,7 +2,7 @@ import { fadesWithin } from '@/common/audio'
 import { clamp, tenths } from '@/common/basics'
 import { heardBeside, soundBeside } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
-import { soundValueAt } from '@/common/keyframes'
+import { linearKeyframeValueAt } from '@/common/keyframes'
 import { CheckRow, FixedSection, keyframesInClip, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
 import { useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
@@ -29,7 +29,7 @@ function LevelRow({ property, ...range }: LevelRowProps) {
     <PropertySlider
       {...range}
       // As it is heard, whatever the easing.
-      value={soundValueAt({ keyframes: clip.keyframes }, property, time, fixed)}
+      value={linearKeyframeValueAt({ keyframes: clip.keyframes }, property, time, fixed)}
       unit="%"
       propertyId={property}
       keyframes={keyframesInClip(clip)}
