@@ -39,14 +39,8 @@ vi.mock('@/ui/shell/kit', async (original) => ({
     return null
   },
 }))
-vi.mock('@/ui/shell/store', async (original) => ({
-  ...(await original<typeof import('@/ui/shell/store')>()),
-  useStoreSelector: (store: { get(): unknown }, choose: (state: unknown) => unknown) => choose(store.get()),
-}))
-vi.mock('@/ui/editor/state', async (original) => ({
-  ...(await original<typeof import('@/ui/editor/state')>()),
-  usePlayheadTime: () => 2,
-}))
+vi.mock('@/ui/shell/store', async (original) => (await import('../testing')).readOnce(original))
+vi.mock('@/ui/editor/state', async (original) => (await import('../testing')).standingAt(2, original))
 
 /** A song and a film with its voice beside it, both chosen; what is said of the voice. */
 function chosen(

@@ -47,14 +47,8 @@ vi.mock('@/ui/shell/kit', async (original) => ({
     return null
   },
 }))
-vi.mock('@/ui/shell/store', async (original) => ({
-  ...(await original<typeof import('@/ui/shell/store')>()),
-  useStoreSelector: (store: { get(): unknown }, choose: (state: unknown) => unknown) => choose(store.get()),
-}))
-vi.mock('@/ui/editor/state', async (original) => ({
-  ...(await original<typeof import('@/ui/editor/state')>()),
-  usePlayheadTime: () => 1,
-}))
+vi.mock('@/ui/shell/store', async (original) => (await import('../testing')).readOnce(original))
+vi.mock('@/ui/editor/state', async (original) => (await import('../testing')).standingAt(1, original))
 vi.mock('../animation/AnimationCard', () => ({
   CardFrame: () => null,
   AnimationCard: ({ preset, onClick }: { preset: { nameDe: string }; onClick: (preset: object) => void }) => {

@@ -37,14 +37,8 @@ vi.mock('@/ui/editor/kit', async (original) => ({
   CheckRow: kit.Toggle,
   SearchableSection: ({ children }: { children: React.ReactNode }) => children,
 }))
-vi.mock('@/ui/shell/store', async (original) => ({
-  ...(await original<typeof import('@/ui/shell/store')>()),
-  useStoreSelector: (store: { get(): unknown }, choose: (state: unknown) => unknown) => choose(store.get()),
-}))
-vi.mock('@/ui/editor/state', async (original) => ({
-  ...(await original<typeof import('@/ui/editor/state')>()),
-  usePlayheadTime: () => 1,
-}))
+vi.mock('@/ui/shell/store', async (original) => (await import('../testing')).readOnce(original))
+vi.mock('@/ui/editor/state', async (original) => (await import('../testing')).standingAt(1, original))
 
 const presetOf = (id: string) => shapePresetProps(SHAPE_PRESETS.find((preset) => preset.id === id)!)
 const RED = {
