@@ -3,9 +3,6 @@ import { pathSampler } from '@/common/graphics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { cachedFitLayout, defaultTextMeasure, fitStyleOf, type TextMeasure, textOf } from '@/common/text'
 
-/** Where texts are put on a line, in percent of the way: in its middle; on circles of older films a quarter is the top. */
-const MIDDLES = [50, 25]
-
 /** Of a text without a size of its own letters of 40 pixels stand on a line. */
 export function widthOnPath(clip: Pick<TimelineClip, 'props' | 'title'>, measure = defaultTextMeasure()) {
   const { props = {} } = clip
@@ -35,9 +32,13 @@ export function centredOnPath(old: TimelineClip, clip: TimelineClip, measure?: T
   const now = (100 * widthOnPath(clip, measure)) / length
   if (now === before) return {}
   const begun = path.startOffset ?? 0
+  const [x, y] = [at(1).x - at(0).x, at(1).y - at(0).y]
+  const isClosed = Math.hypot(x, y) < 1
+  const { angle } = at(0.5)
+  // A spiral runs back there, and is read from its beginning; on circles of older films a quarter is the top.
+  const middles = isClosed ? [50, 25] : x * Math.cos(angle) + y * Math.sin(angle) < 0 ? [] : [50]
   // One that was too long began at the beginning.
-  const middle = MIDDLES.find((place) => Math.abs(place - begun - Math.min(50, before / 2)) <= 1)
-  const isClosed = Math.hypot(at(1).x - at(0).x, at(1).y - at(0).y) < 1
+  const middle = middles.find((place) => Math.abs(place - begun - Math.min(50, before / 2)) <= 1)
   const latest = Math.floor(100 - now)
   if (middle === undefined && (isClosed || begun + before > 100 || begun <= latest)) return {}
   const startOffset = middle === undefined ? latest : Math.round(middle - now / 2)
