@@ -4,6 +4,7 @@ import {
   clipPanAt,
   clipVolumeAt,
   isTrackAudible,
+  type SpeechSpan,
   soundTrackOf,
   speechSpansOf,
   trackGain,
@@ -24,6 +25,7 @@ import { longestCompositionLength, nestedComposition } from './compositions'
 import { crossedWithNeighbours } from './crossedSounds'
 import { giversOf, pictureGiversOf } from './givers'
 import { effectClipsAt } from './looks'
+import { speechWithin } from './soundPlan'
 import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
 import {
   type CutMovement,
@@ -193,7 +195,7 @@ function activate(
   const muted = !isTrackAudible(track, tracks, trackControls)
   const volume = clipVolumeAt(clip, elapsed)
   const heard = muted ? clip : crossedWithNeighbours(clip, timeline)
-  const speech = speechSpansOf(tracks, trackControls, compositions)
+  const speech = timeline.speech ?? speechSpansOf(tracks, trackControls, compositions)
   const trackLevel = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
   // Spreading the clip takes much longer, and this is done for each clip of each picture.
   const use: ActiveClip = Object.assign({}, clip, {
@@ -225,7 +227,7 @@ function activate(
     pan: clipPanAt(clip, elapsed),
   })
   if (composition && !scope.inside.includes(composition.id))
-    Object.assign(use, nestedIn(scope, use, composition))
+    Object.assign(use, nestedIn(scope, use, composition, speech))
   return use
 }
 
@@ -246,10 +248,12 @@ function nestedTimes(use: ActiveClip, fps: number): { time: number; weight: numb
   ]
 }
 
-function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
+function nestedIn(scope: Scope, use: ActiveClip, composition: Composition, around: readonly SpeechSpan[]) {
   const end = longestCompositionLength(composition)
+  const pace = use.sourceRate / scope.rate || 1
+  const speech = speechWithin([{ start: scope.time, end: scope.time, at: use.clipTime, pace }], around)
   const inner = (time: number, suffix: string): Scope => ({
-    timeline: { ...scope.timeline, tracks: composition.tracks, soloClipId: null },
+    timeline: { ...scope.timeline, tracks: composition.tracks, soloClipId: null, speech },
     time,
     end,
     keyPrefix: `${use.layerKey}${suffix}/`,

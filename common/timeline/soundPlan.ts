@@ -62,11 +62,9 @@ export interface PlannedSound {
 
 export type PlannedMedia = Pick<MediaItem, 'id' | 'type' | 'duration' | 'path'> & { url?: string | null }
 
-export type SoundTimeline = Pick<Timeline, 'trackControls' | 'compositions'> & {
+export type SoundTimeline = Pick<Timeline, 'trackControls' | 'compositions' | 'speech'> & {
   tracks: readonly TimelineTrack[]
   mediaById: ReadonlyMap<string, PlannedMedia>
-  /** Where people speak, for tracks that lack some of their clips. */
-  speech?: readonly SpeechSpan[]
   /** For those who write down what is said: a sound that fades into the next one still ends at the cut. */
   endsAtCuts?: boolean
 }
@@ -203,7 +201,7 @@ function soundsOf(scope: Scope): PlannedSound[] {
 }
 
 /** Where people speak, in the time of a nested composition: those around it too. */
-function speechWithin(windows: readonly Window[], speech: readonly SpeechSpan[]): SpeechSpan[] {
+export function speechWithin(windows: readonly Window[], speech: readonly SpeechSpan[]): SpeechSpan[] {
   const isWhole = windows.length === 1
   const spans = windows.flatMap(({ start, end, at, pace }) =>
     speech

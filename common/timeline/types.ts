@@ -1,3 +1,4 @@
+import type { SpeechSpan } from '@/common/audio'
 import type {
   Composition,
   MediaItem,
@@ -74,4 +75,6 @@ export interface Timeline {
   soloClipId?: string | null
   mediaById: ReadonlyMap<string, MediaItem>
   compositions?: readonly Composition[]
+  /** Where people speak, for tracks that lack some of their clips. */
+  speech?: readonly SpeechSpan[]
 }

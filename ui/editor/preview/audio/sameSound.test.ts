@@ -141,6 +141,13 @@ test.each<[string, Partial<Timeline>]>([
     'a nested composition, quieter and at half its speed',
     nest([track([clip({ start: 0 })]), speech], { speed: { rate: 0.5 }, audio: { volume: 50 } }),
   ],
+  [
+    'music that is nested, under speech around it',
+    {
+      ...nest([track([clip({ start: 0, props: { isDuckable: true } })])], { speed: { rate: 0.5 } }),
+      tracks: [speech, ...nest([], { speed: { rate: 0.5 } }).tracks!],
+    },
+  ],
   ['a nested composition in a muted clip', nest([track([clip({ start: 0 })])], { audio: { muted: true } })],
   ['a muted track in a nested composition', nest([track([clip({ start: 0 })], { muted: true })])],
 ])('players and mixes agree on %s', (_name, changes) => {
