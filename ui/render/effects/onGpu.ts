@@ -30,7 +30,6 @@ export interface RunResult {
 }
 
 const movesOnGpu = ({ effectId }: EffectInstance) =>
-  Boolean(getEffectDefinition(effectId)?.earlierFrames) ||
   getGlEffectDefinition(effectId)?.fragmentShader.includes('u_time')
 
 /** Nothing without a graphics context. One that is lost while drawing leaves an empty picture, so look afterwards. */
@@ -46,7 +45,6 @@ export function runOnGpu(run: RunInput): RunResult | null {
       original,
       coverageOf: (maskIds) =>
         frame.bezierMasks ? drawEffectMasks(frame.bezierMasks, maskIds, width, height, frame) : null,
-      earlierFrame: frame.earlierFrame,
     }
     const undrawn = renderer.runEffectStack(resolved(instances, frame), frame.time, inputs)
     const isShown = isLast && !renderer.isSoftware

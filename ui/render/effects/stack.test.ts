@@ -80,6 +80,17 @@ describe('effect stack', () => {
     expect(burn(4, 0, { keyframes })).toEqual([9, 9, 9])
   })
 
+  it.each(['echo', 'force-motion-blur', 'time-displacement'])(
+    'shows nothing of the shot before a cut by %s where a calmed flicker looks back further',
+    (effectId) => {
+      const [grey, before] = [pixel(60, 60, 60, 255), pixel(200, 20, 20, 255)]
+      const stack = [effect('deflicker', { headStart: 0.25 }), effect(effectId, { order: 1 })]
+      const shown = (time: number) => run(grey, stack, time, { earlierFrame: () => before })
+      expect(new Set(shown(0)).size).toBe(1)
+      expect(new Set(shown(1)).size).toBe(2)
+    },
+  )
+
   it('goes on after an effect that fails', () => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => {})
     vi.spyOn(cpuEffectRenderers, 'applySepia').mockImplementation(() => {

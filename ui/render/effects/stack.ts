@@ -1,5 +1,6 @@
 import { type EffectDefinition, effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
+import { frameIndexAt } from '@/common/timeline'
 import { decodeSrgbInPlace, encodeSrgbInPlace } from './linearLight'
 import { blendByMaskCoverage, rasterizeEffectMasks } from './masks'
 import { watchMoment } from './moment'
@@ -84,6 +85,11 @@ function applyEffect(
     random: { value: random },
     scale: { value: ownScale(frame) },
     ...(instance.headStart && { time: { get: () => watched.time + instance.headStart! } }),
+    // Another effect of the clip may look back further than this one, over a cut.
+    earlierFrame: {
+      value: (ago: number) =>
+        (ago <= frameIndexAt(moment.time, frame.fps) && watched.earlierFrame?.(ago)) || null,
+    },
   })
   if (!coverage) return draw(image, params, moment)
   const before = copyPixels(image)

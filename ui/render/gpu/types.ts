@@ -24,8 +24,6 @@ export interface GlEffectInputs {
   original?: TextureSource
   /** The clip's masks, as opaque as they let an effect through. */
   coverageOf?(maskIds: readonly string[]): TextureSource | null
-  /** The clip's picture before its effects, some frames ago. */
-  earlierFrame?(framesAgo: number): TextureSource | null
 }
 
 /**

@@ -156,7 +156,6 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
         scale,
         lutTables,
         earlierFrame(framesAgo) {
-          if (!earlier.hasShown(framesAgo)) return null
           const shown = clip.type === 'video' ? earlier.at(framesAgo) : picture
           return shown ? readPixels(shown, width, height) : null
         },

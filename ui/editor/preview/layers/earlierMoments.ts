@@ -11,16 +11,14 @@ export function earlierMoments(clip: ActiveClip, effects: readonly EffectInstanc
   // A piece of a cut clip goes on where the one before it ended.
   const before = Math.max(0, ...effects.map(({ headStart = 0 }) => headStart))
   const now = frameIndexAt(clipTimeOf(clip), fps)
-  const sinceStart = now + frameIndexAt(before, fps)
   // Where a clip starts between two frames of the film, its own first one comes a little later.
   const first = Math.max(0, (-frameIndexAt(-clip.start, fps) - clip.start * fps) / fps)
   const rate = mediaFrameRate(clip.mediaItem)
   const source = { duration: clip.mediaItem?.duration, fps: rate }
 
   return {
-    sinceStart,
     /** How far back there is something to get. */
-    count: Math.min(reach, sinceStart),
+    count: Math.min(reach, now + frameIndexAt(before, fps)),
     isNeeded: reach > 0,
     /**
      * Where the medium has the picture. However often it is asked for, and from whichever moment of a frame, one frame is

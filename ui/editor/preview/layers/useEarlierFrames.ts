@@ -25,7 +25,7 @@ export function useEarlierFrames(
     [],
   )
 
-  const { count, sinceStart, isNeeded, ...moments } = earlierMoments(clip, effects, scene.fps)
+  const { count, isNeeded, ...moments } = earlierMoments(clip, effects, scene.fps)
   const timeOf = (framesAgo: number) => moments.timeOf(framesAgo) + pictureDelayOf(clip, addressOf(clip))
   const isRead = clip.type === 'video' && isNeeded
   const times = () => Array.from({ length: count + 1 }, (_, framesAgo) => timeOf(framesAgo))
@@ -58,7 +58,5 @@ export function useEarlierFrames(
         if (picture) return picture
       }
     },
-    /** Nothing before the clip's start. */
-    hasShown: (framesAgo: number) => framesAgo <= sinceStart,
   }
 }
