@@ -42,7 +42,12 @@ export function registerFileHandlers() {
   }))
   handleAnswering('fs:writeFile', async (_, filePath, data, goesOn) => {
     const path = await validatePath(filePath)
-    if (goesOn) await appendFile(path, toFileData(data))
+    if (goesOn)
+      await appendFile(path, toFileData(data)).catch(async (error) => {
+        // Half of a film would only take room that is missing.
+        await rm(path, { force: true })
+        throw error
+      })
     else await replaceFile(path, (part) => writeFile(part, toFileData(data)))
     return { success: true }
   })

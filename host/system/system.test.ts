@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises'
+import { access, readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -24,14 +24,15 @@ test('text is written as text, lists of numbers as bytes', () => {
   expect([...(toFileData(new Uint8Array([3]).buffer) as Uint8Array)]).toEqual([3])
 })
 
-test('a file that is too large for one message is written in several', async () => {
+test('a file that is too large for one message is written in several, and goes where one of them fails', async () => {
   registerFileHandlers()
   const path = join(tmpdir(), `zq-pieces-${process.pid}.wav`)
   const write = (...data: unknown[]) => runHandler({} as never, 'fs:writeFile', [path, ...data])
   for (const data of [['old'], ['one '], ['two', true]])
     expect(await write(...data)).toEqual({ success: true })
   expect(await readFile(path, 'utf8')).toBe('one two')
-  await rm(path)
+  expect(await write({}, true)).toMatchObject({ success: false })
+  await expect(access(path)).rejects.toThrow('ENOENT')
 })
 
 test('a frame lies directly in the frame cache', () => {

@@ -5,9 +5,9 @@ import { persistBlobToProjectPath } from './persistBlob'
 afterEach(() => vi.unstubAllGlobals())
 
 test.each([
-  ['comes into the project whole', Infinity, false],
-  ['leaves nothing where the disk is full', 2, true],
-])('music for a match of 95 minutes %s', async (_, room, isGone) => {
+  ['comes into the project whole', Infinity, 'remix'],
+  ['stays in the page where the disk is full', 2, undefined],
+])('music for a match of 95 minutes %s', async (_, room, id) => {
   const size = 5700 * 48_000 * 4
   const slice = (from: number, to: number) => ({
     arrayBuffer: async () => ({ byteLength: Math.min(to, size) - from }),
@@ -15,15 +15,16 @@ test.each([
   vi.stubGlobal('fetch', async () => ({ blob: async () => ({ type: 'audio/wav', size, slice }) }))
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   let [written, pieces] = [0, 0]
-  const writeFile = async (_: string, data: ArrayBuffer | string, goesOn = false) => {
-    if (typeof data !== 'string') expect(data.byteLength).toBeLessThan(LARGEST_MESSAGE)
-    if (data !== '' && ++pieces > room) return { success: false, error: 'ENOSPC' }
-    written = (goesOn ? written : 0) + (typeof data === 'string' ? data.length : data.byteLength)
+  const writeFile = async (_: string, { byteLength }: ArrayBuffer, goesOn = false) => {
+    expect(byteLength).toBeLessThan(LARGEST_MESSAGE)
+    if (++pieces > room) return { success: false, error: 'ENOSPC' }
+    written = (goesOn ? written : 0) + byteLength
     return { success: true }
   }
   const metadata = { local_path: 'assets/media/audio/a.wav', type: 'audio' }
   const assetAPI = { import: async () => ({ success: true, uuid: 'remix', metadata }) }
   vi.stubGlobal('desktopApi', { fs: { writeFile }, assetAPI })
   const kept = await persistBlobToProjectPath('/p', 'blob:remix', 'audio')
-  expect([kept?.id, written]).toEqual(isGone ? [undefined, 0] : ['remix', size])
+  expect(kept?.id).toBe(id)
+  if (id) expect(written).toBe(size)
 })

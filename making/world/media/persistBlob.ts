@@ -33,10 +33,7 @@ export async function persistBlobToProjectPath(
     for (let from = 0; from === 0 || from < blob.size; from += PIECE_BYTES) {
       const piece = await blob.slice(from, from + PIECE_BYTES).arrayBuffer()
       const written = await api.fs.writeFile(path, piece, from > 0)
-      if (written.success) continue
-      // Half of a film would only take room that is missing.
-      if (from > 0) await api.fs.writeFile(path, '')
-      throw new Error(`fs:writeFile failed: ${written.error}`)
+      if (!written.success) throw new Error(`fs:writeFile failed: ${written.error}`)
     }
     return await registerFile(projectPath, path, kind, source)
   } catch (error) {
