@@ -126,15 +126,16 @@ test('a picture becomes four seconds of video with a silent sound', async () => 
   )
 })
 
-const stripe = ['-f', 'lavfi', '-i', 'color=0x808080:s=64x48:r=50:d=2', '-f', 'lavfi', '-i', 'sine=d=2']
+const stripe = ['-f', 'lavfi', '-i', 'color=0x202020:s=64x48:r=50:d=2', '-f', 'lavfi', '-i', 'sine=d=2']
 const greyIn = async (path: string) =>
   (await media.decode(path, '-frames:v', '1', '-pix_fmt', 'gray', '-f', 'rawvideo'))[0]!
 
 test.each([
-  ['at half its speed', { conformFrameRate: 25 }, { duration: 4, fps: 25 }, 126],
-  ['from linear light', { inputColorSpace: 'linear' }, { duration: 2, fps: 50 }, 191],
-  ['of half pictures', { fieldOrder: 'lower-first' }, { duration: 2, fps: 50 }, 126],
-  ['from ACEScg', { inputColorSpace: 'acescg' }, { duration: 2, fps: 50 }, 191],
+  ['at half its speed', { conformFrameRate: 25 }, { duration: 4, fps: 25 }, 32],
+  ['from linear light', { inputColorSpace: 'linear' }, { duration: 2, fps: 50 }, 99],
+  ['of half pictures', { fieldOrder: 'lower-first' }, { duration: 2, fps: 50 }, 32],
+  ['from a cinema’s colours', { inputColorSpace: 'dci-p3' }, { duration: 2, fps: 50 }, 32],
+  ['from ACEScg', { inputColorSpace: 'acescg' }, { duration: 2, fps: 50 }, 99],
 ])('footage is written anew %s', async (_, how, facts, grey) => {
   const source = await media.make('meant.mov', ...stripe, '-c:v', 'prores_ks')
   const answer = await interpretFootage(source, media.path('as.mp4'), how)

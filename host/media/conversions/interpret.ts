@@ -10,22 +10,24 @@ import { SOUND_IN_TIME } from '../sound/channels'
 import { tempoFilters } from '../sound/tempo'
 import { lastingEncoder, lastingPictures, lastingSound } from './encoder'
 
-const toRec709 = (transfer: string, primaries: string) => [
+const SRGB = 'iec61966-2-1'
+
+/** Pages show Rec. 709 with the tones of sRGB. */
+const toScreen = (transfer: string, primaries: string) => [
   'scale=out_color_matrix=bt709:out_range=tv',
   'format=yuva444p10le|yuv444p10le',
-  `zscale=tin=${transfer}:pin=${primaries}:min=bt709:rin=tv:p=bt709:t=bt709:m=bt709:r=tv`,
+  `zscale=tin=${transfer}:pin=${primaries}:min=bt709:rin=tv:p=bt709:t=${SRGB}:m=bt709:r=tv`,
 ]
 
 /** What makes the colours of a screen from footage that was stored in these. */
 const FROM: Record<string, readonly string[]> = {
-  srgb: toRec709('iec61966-2-1', 'bt709'),
-  rec2020: toRec709('2020_10', '2020'),
-  'dci-p3': toRec709('iec61966-2-1', 'smpte432'),
-  linear: toRec709('linear', 'bt709'),
+  rec2020: toScreen(SRGB, '2020'),
+  'dci-p3': toScreen(SRGB, 'smpte432'),
+  linear: toScreen('linear', 'bt709'),
   acescg: [
     'format=gbrap16le|gbrp16le',
     `colorchannelmixer=${[1.70505, -0.62179, -0.08326, 0, -0.13026, 1.1408, -0.01055, 0, -0.024, -0.12897, 1.15297].join(':')}`,
-    ...toRec709('linear', 'bt709'),
+    ...toScreen('linear', 'bt709'),
   ],
 }
 
