@@ -130,7 +130,7 @@ const NAMED: readonly (RunPart | null)[] = ['cut', 'insert', 'sticker', 'sound']
 
 /** For the user: what the old cut had, and the new one has no place for; of one that stays, only files of their own. */
 export function goneWithCut(
-  { before, placed, partIn, shotsIn, mediumOf, requests }: Draft,
+  { before, placed, partIn, shotsIn, requests }: Draft,
   isNewCut: boolean,
 ): string[] {
   const nameOf = ({ planName, title }: TimelineClip) => planName ?? title
@@ -149,11 +149,7 @@ export function goneWithCut(
       .filter((clip) => NAMED.includes(partIn({ clip, track })))
       .filter((clip) => !isLeft(clip) && !drawn.has(nameOf(clip)) && (isNewCut || there.has(nameOf(clip))))
       .filter((clip) => !(isMainTrack(track) && film.some((one) => sameShot(one, [clip], before.media))))
-      .map((clip) => {
-        // Another file that somebody has put in its place.
-        const file = there.has(nameOf(clip)) && mediumOf(clip)?.name
-        return `„${clip.title || clip.planName}“${file ? ` (${file})` : ''}`
-      }),
+      .map((clip) => `„${clip.title || clip.planName}“`),
   )
   return gone.length > 0 ? [`Nicht mehr im Film: ${[...new Set(gone)].join(', ')}`] : []
 }

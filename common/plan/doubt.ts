@@ -1,6 +1,6 @@
 import { isMainTrack, type MediaItem } from '@/common/project'
 import type { Draft } from './draft'
-import { allNamed, allNamedIn } from './names'
+import { allNamedIn, clipsNamed } from './names'
 import { endOfCut, mainClips, usualTrack } from './parts'
 import { clipPlace } from './pictures'
 import type { PlanLine } from './read'
@@ -48,14 +48,14 @@ export function piecesWithin(lines: readonly PlanLine[], draft: Draft): PlanLine
  * lists the whole film anew, from its beginning or with the same names.
  */
 export function mayBeNewCut(lines: readonly PlanLine[], draft: Draft): boolean {
-  const old = mainClips(draft.state).filter((clip) => draft.isOfRuns(clip) && !clip.isEnding)
+  const old = mainClips(draft.state).flatMap((clip) =>
+    draft.isOfRuns(clip) && !clip.isEnding ? { clip } : [],
+  )
   if (old.length === 0) return false
   const pieces = piecesOf(lines, draft)
   // What follows the film begins where its ending does.
   const end = endOfCut(draft.state)
   const isFromStart = pieces.some(({ at }) => at !== undefined && at < end - NEAR_S)
-  const listed = pieces.filter(
-    ({ line }) => allNamed(old, ({ planName, title }) => planName ?? title, line.names[0]).length > 0,
-  )
+  const listed = pieces.filter(({ line }) => clipsNamed(old, line.names[0]).length > 0)
   return isFromStart || listed.length * 2 > pieces.length || lines.some((line) => mayClear(line, draft))
 }

@@ -16,7 +16,7 @@ import {
 import { stretchOfMedium } from '@/common/timeline'
 import type { Box } from './box'
 import { PlanClock } from './clock'
-import { allNamed, allNamedIn, looseName } from './names'
+import { allNamed, allNamedIn, clipsNamed, looseName } from './names'
 import { mediumIn, partOf, partOfTrack, usualTrack } from './parts'
 import type { OwnClip, PlanMusic, PlanRequests } from './types'
 import { locked, Unfit } from './unfit'
@@ -219,15 +219,15 @@ export class Draft {
     const all = this.placed
     const byId = all.find(({ clip }) => clip.id === name)
     if (byId) return [byId]
-    const called = (some: Placed[]) => allNamed(some, ({ clip }) => clip.planName ?? clip.title, name)
     // Of those that this plan has laid, the one of the line above.
-    const own = called(all.filter(({ clip }) => this.isNew(clip))).toSorted(
-      (a, b) => this.orderOf(a.clip) - this.orderOf(b.clip),
-    )
+    const own = clipsNamed(
+      all.filter(({ clip }) => this.isNew(clip)),
+      name,
+    ).toSorted((a, b) => this.orderOf(a.clip) - this.orderOf(b.clip))
     if (own.length > 0) return own.slice(-1)
     if (this.lost.has(looseName(name ?? ''))) throw new Unfit('kein Clip heißt so')
-    const ofRuns = called(all.filter(({ clip }) => (clip.runId ?? clip.planName) !== undefined))
-    const found = ofRuns.length > 0 ? ofRuns : allNamed(all, ({ clip }) => clip.title, name)
+    const ofRuns = all.filter(({ clip }) => (clip.runId ?? clip.planName) !== undefined)
+    const found = [ofRuns, all].map((some) => clipsNamed(some, name)).find(({ length }) => length > 0) ?? []
     if (found.length === 0) throw new Unfit('kein Clip heißt so')
     if (new Set(found.map(({ clip }) => uncutId(clip.id))).size > 1)
       throw new Unfit('mehrere Clips heißen so')

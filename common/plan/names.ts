@@ -1,4 +1,5 @@
 import { searchable } from '@/common/basics'
+import type { TimelineClip } from '@/common/project'
 import { cleaned } from './clean'
 
 const bare = (name: string) =>
@@ -37,6 +38,15 @@ export function allNamed<Item>(
     if (found.length > 0) return found
   }
   return []
+}
+
+/** Clips by the name that a plan gave them, else by the one that they have by now, as after another source. */
+export function clipsNamed<One extends { clip: Pick<TimelineClip, 'planName' | 'title'> }>(
+  all: readonly One[],
+  name: string | undefined,
+): One[] {
+  const found = allNamed(all, ({ clip }) => clip.planName ?? clip.title, name)
+  return found.length > 0 ? found : allNamed(all, ({ clip }) => clip.title, name)
 }
 
 const isLetter = (sign: string | undefined) => sign !== undefined && /[\p{L}\d]/u.test(sign)

@@ -14,7 +14,7 @@ const WITHOUT =
   /^(?:(?:no|kein(?:e[nrs]?|s)?|ohne|without|aus|off|weg|stumm|mute|remove|delete|entfernen|löschen)(?![\p{L}\d])|[—-](?=\s*$))\s*(?<what>.*)$/iu
 const REASON = /^(?:$|[(,;:.—-]|(?:weil|because|since|da)\s)/iu
 const SAME =
-  /^(?:unverändert|unchanged|no change|keine änderung|n\/?a|n\.\s?a|entfällt|wie bisher|as (?:is|before)|(?:nicht|not) (?:nötig|notwendig|needed|necessary|required|applicable)|(?:bleibt|leave|keep)(?: (?:it|sie|es|er|so|wie|as|is|ist))*)(?!\p{L})\s*(?<what>.*)$/iu
+  /^(?:unverändert|unchanged|(?:nichts|nicht|keine?|no(?:thing|t)?|don't|do not)(?: to)? (?:change[sd]?|(?:ver)?änder\p{L}*)|nichts neues|nothing new|n\/?a|n\.\s?a|entfällt|wie (?:bisher|gehabt|vorher)|as (?:is|before)|(?:nicht|not) (?:nötig|notwendig|needed|necessary|required|applicable)|(?:bleibt|leave|keep)(?: (?:it|sie|es|er|so|wie|as|is|ist|gleich|the same|unverändert|unchanged))*)(?!\p{L})\s*(?<what>.*)$/iu
 /** No music is called so: somebody speaks of what is there, or of none. */
 const OF_OLD =
   /(?<!\p{L})(?:nicht|not|kein\p{L}*|no(?:ne)?|keep\p{L}*|bleib\p{L}*|(?:bei)?behalt\p{L}*|unveränd\p{L}*|bisher\p{L}*|vorhanden\p{L}*|existing|weiterhin|as is|needed|nötig)(?!\p{L})/iu

@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import type { Draft, Effect, Placed } from './draft'
 import { isOver, locking } from './lay'
-import { allNamed, looseName } from './names'
+import { clipsNamed, looseName } from './names'
 import { isNoiseOf } from './parts'
 import { Unfit } from './unfit'
 
@@ -52,7 +52,7 @@ function mayGo(draft: Draft, isForGood = false): (one: Placed) => boolean {
 
 /** What an earlier run laid of one sort goes, or the one of them that a plan names, where nobody holds it. */
 export function withoutPart(draft: Draft, all: readonly Placed[], name?: string): Effect {
-  const meant = name ? allNamed(all, ({ clip }) => clip.planName ?? clip.title, name) : all
+  const meant = name ? clipsNamed(all, name) : all
   const open = meant.filter(mayGo(draft, true)).filter((one) => !isLocked(one))
   if (name && meant.length === 0) return { note: `kein Clip heißt „${name}“` }
   return {
@@ -71,7 +71,7 @@ export function withoutTransitions(draft: Draft, names: readonly string[]): Edit
   const name = names.at(-1)?.split('→').at(-1)
   const open = draft.placed.filter((one) => !isLocked(one))
   const meant = name
-    ? allNamed(open, ({ clip }) => clip.planName ?? clip.title, name)
+    ? clipsNamed(open, name)
     : open.filter(({ clip, track }) => isMainTrack(track) && draft.isOfRuns(clip))
   const cut = meant.filter(({ clip }) => clip.transitionIn ?? clip.transition)
   return [

@@ -17,7 +17,7 @@ import { boxIn, intoBox, isInBox } from './box'
 import { type Draft, type Effect, open, type Placed } from './draft'
 import { layPicture, mainEnd, onMain, planClip } from './lay'
 import { seconds } from './look'
-import { allNamed, allNamedIn, looseName } from './names'
+import { allNamed, allNamedIn, clipsNamed, looseName } from './names'
 import { removing, withoutNoise } from './old'
 import { usualTrack } from './parts'
 import { type Place, placeIn } from './place'
@@ -144,11 +144,10 @@ export function clipPlace({ names: [, ...more], rest: said }: PlanLine, draft: D
 
 /** What an earlier plan has laid over the film by a name. */
 const laidOver = (draft: Draft, name: string | undefined) =>
-  allNamed(
+  clipsNamed(
     draft
       .partsOf('insert', 'sticker')
       .filter(({ clip, track }) => draft.isOfRuns(clip) && !isMainTrack(track) && !isHeld(track, clip)),
-    ({ clip }) => clip.planName ?? clip.title,
     name,
   )
 

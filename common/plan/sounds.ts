@@ -17,10 +17,10 @@ import {
 import { SFX_LIBRARY, type SfxEntry } from '@/common/sfx'
 import { sourceRangeOf } from '@/common/speed'
 import { asMadeBefore, SAME_MOMENT_S } from './again'
-import type { Draft, Effect, Placed } from './draft'
+import type { Draft, Effect } from './draft'
 import { adding, isOver, planClip } from './lay'
 import { seconds } from './look'
-import { allNamed, looseName } from './names'
+import { allNamed, clipsNamed, looseName } from './names'
 import { isYes, UNSUNG } from './nothing'
 import { makingRoom, removing } from './old'
 import { partOfTrack, usualTrack } from './parts'
@@ -245,7 +245,7 @@ export function usualMusicVolume(draft: Draft): Effect {
 
 /** "at Mitte"; "at every cut" names none. */
 function clipNamed(draft: Draft, name: string) {
-  if (allNamed(draft.placed, ({ clip }) => clip.planName ?? clip.title, name).length === 0) throw unreadable()
+  if (clipsNamed(draft.placed, name).length === 0) throw unreadable()
   return draft.clip(name).clip
 }
 
@@ -316,10 +316,9 @@ const isNewSong = ({ awaitedMusic }: Draft, name: string) =>
 
 /** Songs have names of their own, and a new one lies where there was one before. */
 function mixedTrack(draft: Draft, name: string): string {
-  const titleOf = ({ clip }: Placed) => clip.planName ?? clip.title
   return (
     (isNewSong(draft, name) && draft.music[0]?.track) ||
-    (draft.track(name) ?? allNamed(draft.partsOf('music', 'voice'), titleOf, name)[0]?.track)?.name ||
+    (draft.track(name) ?? clipsNamed(draft.partsOf('music', 'voice'), name)[0]?.track)?.name ||
     (usualTrack(name) ?? name)
   )
 }

@@ -3,7 +3,7 @@ import { clipsById, type EditorState, type MediaItem, type TimelineClip } from '
 import { arePartners, type Box, boxProps, intoBox } from './box'
 import type { Draft, Effect } from './draft'
 import { isOver } from './lay'
-import { allNamed } from './names'
+import { clipsNamed } from './names'
 
 const WHOLE: Box = { x: 0, y: 0, w: 100, h: 100 }
 
@@ -14,7 +14,7 @@ export const wholeFrame = (state: EditorState, medium: MediaItem | undefined) =>
 
 /** A clip that a plan takes out of its box fills the frame. */
 export const withoutBox = (draft: Draft, name: string | undefined): EditorAction[] =>
-  allNamed(draft.placed, ({ clip }) => clip.planName ?? clip.title, name)
+  clipsNamed(draft.placed, name)
     .filter(({ clip, track }) => boxOf(clip) && !clip.locked && !track.locked)
     .flatMap(({ clip }) => intoBox(draft.state, clip, draft.mediumOf(clip), WHOLE))
 

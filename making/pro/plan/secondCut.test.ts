@@ -240,14 +240,18 @@ test('a voice that begins elsewhere, or comes back, sounds as it was made and is
   expect(read(back)).toMatch(/ V0 v1 v2 6\.1.* v3 v4 v5 9\.1/)
 })
 
-test('who put another picture into an insert hears when a plan takes it out again', async () => {
+test.each([
+  ['[Mond]: Inserts at 8 for 3 s', 'Mond 8–11', ['Nicht mehr im Film: „Mühle“']],
+  ['[Mühle]: Inserts at 8 for 3 s', 'Mühle 8–11', []],
+  ['[Mühle]: aus', undefined, []],
+  ['[Mühle]: nichts ändern', 'Mühle 4–7', []],
+])('an insert with another picture by hand is meant by both names: %s', async (line, left, notes) => {
   const { state } = await carriedOut(first, { plan: 'Insert [Mond]: Inserts at 4 for 3 s', runId: 'r2' })
-  const film = byHand(
-    state,
-    actionWith('REPLACE_CLIP_SOURCE', { clipId: laidAs(state, 'insert').id, newMediaId: 'i2' }),
-  )
-  const { told } = await carriedOut(film, { plan: 'Insert [Mond]: Inserts at 8 for 3 s', runId: 'r3' })
-  expect(told).toEqual(['Nicht mehr im Film: „Mond“ (Mühle)'])
+  const insert = laidAs(state, 'insert')
+  const replace = actionWith('REPLACE_CLIP_SOURCE', { clipId: insert.id, newMediaId: 'i2' })
+  const film = byHand(state, replace, props(insert, { title: 'Mühle' }))
+  const after = await carriedOut(film, { plan: `Insert ${line}`, runId: 'r3' })
+  expect([on(after.state, 'Inserts'), after.told]).toEqual([left && `Inserts: ${left}`, notes])
 })
 
 test.each([

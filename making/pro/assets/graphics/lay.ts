@@ -7,7 +7,7 @@ import {
   syncedReducer,
 } from '@/common/editing'
 import { findComp, findGraphicTrack, graphicTrackInsertIndex } from '@/common/graphics'
-import { allNamed, partOf, placeProps, planClip } from '@/common/plan'
+import { clipsNamed, partOf, placeProps, planClip } from '@/common/plan'
 import {
   canvasOf,
   clipEnd,
@@ -38,8 +38,8 @@ export function earlierDrawing({ tracks }: EditorState, { name }: GrafikLine): T
     (clip.runId ?? clip.planName) !== undefined && !clip.locked && partOf(clip, track, undefined) === 'insert'
   const open = tracks
     .filter((track) => !track.locked && !isMainTrack(track))
-    .flatMap((track) => track.clips.filter((clip) => isOpen(clip, track)))
-  return allNamed(open, ({ planName, title }) => planName ?? title, name)
+    .flatMap((track) => track.clips.flatMap((clip) => (isOpen(clip, track) ? { clip } : [])))
+  return clipsNamed(open, name).map(({ clip }) => clip)
 }
 
 /** A drawing stands where somebody has moved the one of before. */
