@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import {
   type AudioCrossfade,
   type ClipField,
@@ -195,10 +196,17 @@ export function partnerIndex(pairs: readonly LinkedPair[]): (clipId: string) => 
 export const partnersOf = (state: EditorState, clipId: string): readonly string[] =>
   partnerIndex(state.linkedPairs)(clipId)
 
+const led = new WeakMap<readonly LinkedPair[], Map<string, Set<string>>>()
+
 /** The sounds that a picture leads. */
-export const soundsOf = (state: Pick<EditorState, 'linkedPairs'>, clipId: string): string[] => [
-  ...new Set(state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)),
-]
+export function soundsOf({ linkedPairs }: Pick<EditorState, 'linkedPairs'>, clipId: string): string[] {
+  const sounds = getOrMake(led, linkedPairs, () => {
+    const found = new Map<string, Set<string>>()
+    for (const pair of linkedPairs) getOrMake(found, pair.videoClipId, () => new Set()).add(pair.audioClipId)
+    return found
+  })
+  return [...(sounds.get(clipId) ?? [])]
+}
 
 export const soundsOfAll = (
   { linkedPairs }: Pick<EditorState, 'linkedPairs'>,

@@ -1,5 +1,5 @@
 import { clipAudioOf, GIVING_WAY, isSilenced, isTrackAudible } from '@/common/audio'
-import { generateId, pick } from '@/common/basics'
+import { generateId, getOrMake, pick } from '@/common/basics'
 import {
   type EditorState,
   emptyTrack,
@@ -14,7 +14,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { likeVideoTrack, retimed } from './asLoud'
-import { findClip, freeClipId, updateClipById, updateTrack } from './find'
+import { type FoundClip, findClip, freeClipId, updateClipById, updateTrack } from './find'
 import { linkPair, soundsOf } from './links'
 import { insertClip } from './place'
 import { overlaps } from './ripple'
@@ -139,6 +139,16 @@ export function withFreeSoundTrack(
   }
 }
 
+const places = new WeakMap<readonly TimelineTrack[], ReadonlyMap<string, FoundClip>>()
+
+/** The same as `findClip`, for thousands of clips at once. */
+const placesIn = (tracks: readonly TimelineTrack[]) =>
+  getOrMake(
+    places,
+    tracks,
+    () => new Map(tracks.flatMap((track) => track.clips.map((clip) => [clip.id, { clip, track }]))),
+  )
+
 /**
  * The sound that was taken out of a picture, also where a tool has given that another film since, unless this one speaks
  * itself.
@@ -148,7 +158,7 @@ export function soundBeside(
   clip: TimelineClip,
 ): TimelineClip | undefined {
   return soundsOf(state, clip.id)
-    .map((soundId) => findClip(state.tracks, soundId)?.clip)
+    .map((soundId) => placesIn(state.tracks).get(soundId)?.clip)
     .find(
       (sound) =>
         sound?.mediaId === clip.mediaId ||
@@ -163,7 +173,7 @@ export const hasSoundInside = (state: EditorState, clip: TimelineClip): boolean 
 type Mixed = Pick<EditorState, 'tracks' | 'linkedPairs' | 'trackControls'>
 
 function heardIn({ tracks, trackControls }: Mixed, clipId: string): TimelineClip[] {
-  const found = findClip(tracks, clipId)
+  const found = placesIn(tracks).get(clipId)
   return found && !isSilenced(found.clip) && isTrackAudible(found.track, tracks, trackControls)
     ? [found.clip]
     : []

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import {
   clipEnd,
   clipsById,
@@ -10,22 +11,15 @@ import { cutClip } from '../../ops/cut'
 import { isHeld } from '../../ops/locks'
 import { replaceClips } from '../../ops/replace'
 
-const shared = new WeakMap<readonly LinkedPair[], ReadonlyMap<string, readonly string[]>>()
+const shared = new WeakMap<readonly LinkedPair[], ReadonlyMap<string, ReadonlySet<string>>>()
 
 /** Sounds that several pictures lead, with these. */
-function sharedSounds(pairs: readonly LinkedPair[]): ReadonlyMap<string, readonly string[]> {
-  const known = shared.get(pairs)
-  if (known) return known
-  const pictures = new Map<string, string[]>()
-  for (const { audioClipId, videoClipId } of pairs) {
-    const own = pictures.get(audioClipId)
-    if (!own) pictures.set(audioClipId, [videoClipId])
-    else if (!own.includes(videoClipId)) own.push(videoClipId)
-  }
-  const found = new Map([...pictures].filter(([, ids]) => ids.length > 1))
-  shared.set(pairs, found)
-  return found
-}
+const sharedSounds = (pairs: readonly LinkedPair[]) =>
+  getOrMake(shared, pairs, () => {
+    const pictures = new Map<string, Set<string>>()
+    for (const pair of pairs) getOrMake(pictures, pair.audioClipId, () => new Set()).add(pair.videoClipId)
+    return new Map([...pictures].filter(([, ids]) => ids.size > 1))
+  })
 
 /** Where the later pictures of a sound begin, as far as it is heard there; none while some are seen at once. */
 function cutsOf(sound: TimelineClip, pictures: readonly TimelineClip[]): number[] {
@@ -47,8 +41,8 @@ export function soundsCutWithPictures(state: EditorState): EditorState {
   if (!sounds.size) return state
   const clips = clipsById(state.tracks)
   return replaceClips(state, (sound, track) => {
-    const pictures = sounds.get(sound.id)?.flatMap((id) => clips.get(id) ?? [])
-    if (!pictures || isHeld(track, sound)) return undefined
+    const pictures = [...(sounds.get(sound.id) ?? [])].flatMap((id) => clips.get(id) ?? [])
+    if (pictures.length === 0 || isHeld(track, sound)) return undefined
     const pieces = cutsOf(sound, pictures).reduce<TimelineClip[]>(
       (done, time) => [...done.slice(0, -1), ...cutClip(done.at(-1)!, time)],
       [sound],
