@@ -107,6 +107,14 @@ test('of what is changed in a record, the rest stays as each clip has it', () =>
   history.apply([accent('other', 'whip', 50), accent('film', 'glitch', 50)])
   forAll.dispatch(accent('other', 'whip', 80))
   expect(of('film').speed?.transition).toEqual({ effectId: 'glitch', intensity: 80 })
+  history.apply([accent('film', 'glitch', 30)])
+  forAll.dispatch(accent('other', 'flash-zoom', 80))
+  expect(of('film').speed?.transition).toEqual({ effectId: 'flash-zoom', intensity: 30 })
+  history.apply([{ type: 'UPDATE_SPEED_TRANSITION', payload: { clipId: 'film', transition: null } }])
+  forAll.dispatch(accent('other', 'flash-zoom', 60))
+  expect(of('film').speed?.transition).toBeFalsy()
+  forAll.dispatch(accent('other', 'whip', 60))
+  expect(of('film').speed?.transition).toEqual({ effectId: 'whip', intensity: 60 })
 })
 
 test('a film that runs along a curve gets the speed of the one that is chosen with it', () => {

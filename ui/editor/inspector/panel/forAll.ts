@@ -97,7 +97,7 @@ const isAlike = (one: TimelineClip, other: TimelineClip) =>
   one.type === other.type && !one.captionData === !other.captionData
 
 /** A clip without such a record goes without, and doesn't get it by what is set of another's. */
-const THINGS = new Set(['stroke', 'taper', 'gradient', 'particleEmitter'])
+const THINGS = new Set(['stroke', 'taper', 'gradient', 'particleEmitter', 'rollCrawl'])
 
 const lacks = ({ props }: TimelineClip, path: readonly string[]) =>
   path.some((key, i) => THINGS.has(key) && !valueAtPath(props, path.slice(0, i + 1).join('.')))
@@ -166,13 +166,13 @@ const COPIES: Copies = {
       : { ...speedOf(to), audio: speed.audio }
     return [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: to.id, speed: next } }]
   },
-  UPDATE_SPEED_TRANSITION({ transition }, from, { id: clipId, speed }) {
-    const was = from.speed?.transition
-    const next = changedLike(speed?.transition, was, transition, 'transition') as typeof transition
-    // Who makes an effect stronger gives none to clips without one.
-    return [
-      { type: 'UPDATE_SPEED_TRANSITION', payload: { clipId, transition: next?.effectId ? next : null } },
-    ]
+  UPDATE_SPEED_TRANSITION({ transition }, { speed: { transition: was } = {} }, { id: clipId, speed }) {
+    const own = speed?.transition
+    // Who makes an effect stronger gives none to clips without one; with another, each keeps its strength.
+    const changed = own && (changedLike(own, was, transition, 'transition') as typeof transition)
+    const isOther = transition && transition.effectId !== was?.effectId
+    const next = isOther ? { ...transition, ...own, effectId: transition.effectId } : changed
+    return [{ type: 'UPDATE_SPEED_TRANSITION', payload: { clipId, transition: next ?? null } }]
   },
   SET_FRAME_BLENDING: (payload, _, { id: clipId }) => [
     { type: 'SET_FRAME_BLENDING', payload: { ...payload, clipId } },

@@ -7,6 +7,8 @@ import type { ClipProps } from '@/common/project'
 import { EditorContext } from '@/ui/editor/state'
 import { ClipContext, createClipServices } from '../panel/ClipContext'
 import { editorOfAll, meantWith } from '../panel/forAll'
+import { AnimatorsSection } from './AnimatorsSection'
+import { BLANK_ANIMATOR } from './animatorEdits'
 import { FontSection } from './FontSection'
 import { TextFrameSection } from './FrameSection'
 import { ColorSection, GlowSection, ShadowSection } from './PaintSections'
@@ -37,6 +39,7 @@ vi.mock('@/ui/shell/kit', async (original) => ({
   InlineNumberField: noted,
   ChoiceRow: noted,
   IconButton: noted,
+  SmallIconButton: noted,
 }))
 vi.mock('@/ui/editor/kit', async (original) => ({
   ...(await original<typeof import('@/ui/editor/kit')>()),
@@ -51,6 +54,7 @@ const onPath = (text: string, fontSize: number, spacing = 1) => {
   const props = { text, fontSize, textPath: { pathData, spacing } }
   return { ...props, textPath: { ...props.textPath, startOffset: beginningOn('arc', pathData, { props }) } }
 }
+const WAVE = { ...BLANK_ANIMATOR, presetId: 'wave' }
 const own = { speed: 300, type: 'crawl' as const, direction: 'left' as const }
 
 test.each<[string, [ClipProps, ClipProps], [ComponentType, string, unknown?], ClipProps]>([
@@ -106,6 +110,19 @@ test.each<[string, [ClipProps, ClipProps], [ComponentType, string, unknown?], Cl
     [ScrollSection, 'Text', 'crawl'],
     { titleMode: null, rollCrawl: { ...own, startOffscreen: true } },
   ],
+  [
+    'keeps its own animators when one changes that it has, too',
+    [{ textAnimators: [WAVE] }, { textAnimators: [{ ...WAVE, targetValue: 9 }, BLANK_ANIMATOR] }],
+    [AnimatorsSection, 'Stagger: Wert', 0.2],
+    { textAnimators: [{ ...WAVE, targetValue: 9, stagger: 0.2 }, BLANK_ANIMATOR] },
+  ],
+  [
+    'keeps an animator that the other one lacks',
+    [{ textAnimators: [WAVE] }, { textAnimators: [BLANK_ANIMATOR] }],
+    [AnimatorsSection, 'Entfernen'],
+    {},
+  ],
+  ['that stands stays where it is', [{ rollCrawl: own }, {}], [ScrollSection, 'Tempo: Wert', 500], {}],
   [
     'keeps how long it comes',
     [{}, { responsiveTime: { introDuration: 3 } }],
