@@ -228,12 +228,15 @@ test('precomposing puts the chosen layers into a composition of their own, and n
   expect(layerTransformAt(work.layer('A'), 0).position).toEqual([10, 10])
 })
 
-test('titles that fly in on another layer still do, precomposed while they are outside', () => {
+test('titles that fly in on another layer still do, precomposed with one that hangs on nothing', () => {
   const way = { layerId: 'hand', path: 'transform/position' }
   const work = new Desk()
     .run('layer.new.null', { layerId: 'hand' })
+    .run('layer.new.null', { layerId: 'arm' })
+    .run('layer.parent.set', { layerId: 'hand', parentId: 'arm' })
     .run(...shape('A', { position: [400, 300] }))
     .run(...shape('B', { position: [700, 300] }))
+    .run(...shape('C'))
     .run('layer.parent.set', { layerId: 'A', parentId: 'hand' })
     .run('layer.parent.set', { layerId: 'B', parentId: 'A' })
     .run('prop.toggleAnimated', { layerId: 'hand', path: 'transform/rotation' })
@@ -244,21 +247,16 @@ test('titles that fly in on another layer still do, precomposed while they are o
     .run('prop.set', { ...way, value: [-2000, 540], t: 0 })
     .run('prop.toggleAnimated', { layerId: 'hand', path: 'transform/scale' })
     .run('prop.set', { layerId: 'hand', path: 'transform/scale', value: [5, 5], t: 0 })
-  const middleIn = (comp: GraphicCompBody, id: string, seconds: number) =>
-    mat3TransformPoint(layerWorldMatrix(comp, id, seconds * SECOND), [0, 0])
-  const middleOf = (seconds: number) => {
-    const [outer, inner] = work.doc.items
-    if (!inner) return middleIn(outer!.comp, 'B', seconds)
-    const [x, y] = middleIn(inner.comp, 'B', seconds)
-    expect([x > 0 && x < COMP.width, y > 0 && y < COMP.height]).toEqual([true, true])
-    const place = layerWorldMatrix(outer!.comp, work.layers[0]!.id, seconds * SECOND)
-    return mat3TransformPoint(place, [x - COMP.width / 2, y - COMP.height / 2])
-  }
-  const before = [0, 1, 4].map(middleOf)
-  work.at(0).run('layer.precompose', { layerIds: ['A', 'B'] })
-  for (const [i, seconds] of [0, 1, 4].entries())
-    for (const axis of [0, 1] as const) expect(middleOf(seconds)[axis]).toBeCloseTo(before[i]![axis], 3)
-  expect(layerTransformAt(findComp(work.doc, work.doc.items[1]!.id)!.layers[1]!, 0).scale).toEqual([100, 100])
+  const ways = (comp: GraphicCompBody) =>
+    [0, 1, 4].flatMap((seconds) => ['A', 'B', 'C'].map((id) => layerWorldMatrix(comp, id, seconds * SECOND)))
+  const before = ways(work.doc.items[0]!.comp)
+  work.at(0).run('layer.precompose', { layerIds: ['A', 'B', 'C'] })
+  expect(ways(work.doc.items[1]!.comp)).toEqual(before)
+  expect(work.layers.map(({ kind, parentId }) => [kind, parentId])).toEqual([
+    ['precomp', null],
+    ['null', null],
+    ['null', expect.any(String)],
+  ])
 })
 
 test('a new layer takes no name that another one has', () => {

@@ -1,10 +1,8 @@
-import { mat3TransformPoint } from '../evaluate/matrix'
-import { layerWorldMatrix } from '../evaluate/transform'
 import { makeGraphicLayer } from '../layers/create'
 import { isFilledText } from '../model/checks'
 import { findComp, lineageOf, makeComp } from '../model/document'
-import { nextNumbered } from '../model/ids'
-import { findGroup, leavesOf } from '../model/tree'
+import { makeGraphicId, nextNumbered } from '../model/ids'
+import { findGroup, leavesOf, updateGroup, withFreshIds } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 import type { SomeLayers } from './define'
 import { checkLayers, layerIdsOf } from './guards'
@@ -19,31 +17,23 @@ export const nextPrecompName = ({ items }: Pick<GraphicDocument, 'items'>): stri
     items.map(({ name }) => name),
   )
 
-/**
- * The layer outside on which all that is chosen hangs, if it moves: the new composition goes on with it. It is made
- * as things lie at a good time: what is outside of it is cut off, and what is small in it gets coarse.
- */
-function movingParent(comp: GraphicCompBody, chosen: ReadonlySet<string>, now: number) {
-  const own = comp.layers.filter(({ id, parentId }) => chosen.has(id) && !(parentId && chosen.has(parentId)))
-  const [parentId = null, ...others] = new Set(own.map((layer) => layer.parentId))
-  const keys = lineageOf(comp, others.length === 0 && parentId).flatMap(({ root }) =>
-    leavesOf(findGroup(root, 'transform')!).flatMap((leaf) => leaf.keys),
+const isMoving = ({ root }: GraphicLayer) =>
+  leavesOf(findGroup(root, 'transform')!).some(({ keys }) => keys.length > 0)
+
+/** Moving layers on which some of the chosen hang go along with these, as copies that show nothing. */
+function guided(comp: GraphicCompBody, chosen: Set<string>): GraphicLayer[] {
+  const lines = comp.layers.map(({ id, parentId }) => (chosen.has(id) ? lineageOf(comp, parentId) : []))
+  const outside = lines.map((line) => line.filter(({ id }) => !chosen.has(id)))
+  const guides = new Set(outside.filter((line) => line.some(isMoving)).flat())
+  const ids = new Map([...guides].map(({ id }) => [id, makeGraphicId('layer')]))
+  const copies = [...guides].map(({ id, name, root, parentId }) => {
+    const guide = { ...makeGraphicLayer('null', { comp, name }), id: ids.get(id)!, parentId }
+    return updateGroup(guide, 'transform', () => findGroup(withFreshIds(root), 'transform'))
+  })
+  for (const { id } of copies) chosen.add(id)
+  return [...comp.layers, ...copies].map((layer) =>
+    chosen.has(layer.id) ? { ...layer, parentId: ids.get(layer.parentId!) ?? layer.parentId } : layer,
   )
-  const faultAt = (t: number) => {
-    const [a, b, , d, e] = layerWorldMatrix(comp, parentId, t)
-    const size = Math.abs(a * e - b * d)
-    // No layer can undo a slant, or bring back what is scaled to nothing.
-    if (Math.abs(a * d + b * e) > 1e-6 || size < 1e-6) return Number.POSITIVE_INFINITY
-    const fromMiddle = own.flatMap(({ id }) => {
-      const [x, y] = mat3TransformPoint(layerWorldMatrix(comp, id, t), [0, 0])
-      return [Math.abs(x / comp.width - 0.5), Math.abs(y / comp.height - 0.5)]
-    })
-    const farthest = Math.max(...fromMiddle)
-    return farthest > 0.5 ? 100 * farthest : Math.abs(Math.log(size))
-  }
-  const times = keys.length > 0 ? [now, ...keys.map(({ t }) => t)] : []
-  const [best] = times.map((t) => ({ t, fault: faultAt(t) })).toSorted((one, two) => one.fault - two.fault)
-  return best && best.fault < Number.POSITIVE_INFINITY ? { parentId, t: best.t } : { parentId: null, t: now }
 }
 
 const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
@@ -66,19 +56,18 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
     ]
   },
   run(doc, params, view) {
-    const comp = findComp(doc, params.compId)
-    if (!comp) return doc
+    const given = findComp(doc, params.compId)
     const chosen = new Set(layerIdsOf(params))
-    const now = viewTime(view)
-    const held = movingParent(comp, chosen, now)
+    const own = given?.layers.filter(({ id }) => chosen.has(id))
+    if (!given || !own?.length) return doc
+    const comp = { ...given, layers: guided(given, chosen) }
     // Nothing can hang on a layer of another composition: such layers are let go where they are.
     const layers = comp.layers.map((layer) =>
       layer.parentId && chosen.has(layer.id) !== chosen.has(layer.parentId)
-        ? reparentLayer(comp, layer, null, chosen.has(layer.id) ? held.t : now)
+        ? reparentLayer(comp, layer, null, viewTime(view))
         : layer,
     )
     const moved = layers.filter(({ id }) => chosen.has(id))
-    if (moved.length === 0) return doc
 
     const name = params.name ?? nextPrecompName(doc)
     const made = makeComp(comp, name)
@@ -87,13 +76,12 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
       comp: { ...made.comp, layers: moved, ...(comp.motionBlur && { motionBlur: { ...comp.motionBlur } }) },
     }
     const fresh = makeGraphicLayer('precomp', { comp, name, source: { compId: item.id } })
-    const still: GraphicLayer = {
+    const layer: GraphicLayer = {
       ...fresh,
-      inPoint: Math.min(...moved.map(({ inPoint }) => inPoint)),
-      outPoint: Math.max(...moved.map(({ outPoint }) => outPoint)),
-      switches: { ...fresh.switches, solo: moved.some(({ switches }) => switches.solo) },
+      inPoint: Math.min(...own.map(({ inPoint }) => inPoint)),
+      outPoint: Math.max(...own.map(({ outPoint }) => outPoint)),
+      switches: { ...fresh.switches, solo: own.some(({ switches }) => switches.solo) },
     }
-    const layer = reparentLayer(comp, still, held.parentId, held.t)
     const place = layers.findIndex(({ id }) => chosen.has(id))
     const left = layers.filter(({ id }) => !chosen.has(id))
     const next = updateComp(doc, params.compId, (old) => ({
