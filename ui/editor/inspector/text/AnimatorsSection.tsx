@@ -1,3 +1,4 @@
+import type { TimelineClip } from '@/common/project'
 import { ColorRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
 import { ChoiceRow, SmallIconButton, Toggle } from '@/ui/shell/kit'
@@ -48,9 +49,11 @@ const EASES = Object.entries({
   'ease-in-out': 'Ease In-Out',
 })
 
+type Change = (own: ListedAnimator) => ListedAnimator
+
 interface CardProps {
   animator: ListedAnimator
-  onChange: (animator: ListedAnimator) => void
+  onChange: (change: Change) => void
   onRemove: () => void
 }
 
@@ -60,7 +63,7 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
   // One preset names its colour differently from the list.
   const property = animator.property === 'color' ? 'fillColor' : (animator.property ?? 'opacity')
   const isColor = isColorProperty(property)
-  const change = (patch: Partial<ListedAnimator>) => onChange({ ...animator, ...patch })
+  const change = (patch: Partial<ListedAnimator>) => onChange((own) => ({ ...own, ...patch }))
   const rows = rowsOf(animator, change)
   const select = (
     label: string,
@@ -95,7 +98,7 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
         />
         <SmallIconButton icon="close" title="Entfernen" onClick={onRemove} />
       </header>
-      {select('Property', PROPERTIES, property, (next) => onChange(withProperty(animator, next)))}
+      {select('Property', PROPERTIES, property, (next) => onChange((own) => withProperty(own, next)))}
       {select('Bereich', RANGES, animator.rangeType ?? 'character', pick('rangeType'))}
       {select('Shape', SHAPES, animator.rangeShape ?? 'square', pick('rangeShape'))}
       {rows.slider('stagger', 'Stagger', { max: 0.5, step: 0.005, unit: 's', initial: 0.05 })}
@@ -110,14 +113,23 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
 
 /** Moves and colours the pieces of a text one after another. */
 export function AnimatorsSection() {
-  const { clip, changeProps } = useClip()
-  const animators = (clip.props?.textAnimators ?? []) as ListedAnimator[]
-  const change = (textAnimators: ListedAnimator[]) => changeProps({ textAnimators })
+  const { clip, changeProps, editClipProperties } = useClip()
+  const animatorsOf = ({ props }: TimelineClip) => (props?.textAnimators ?? []) as ListedAnimator[]
+  const animators = animatorsOf(clip)
+  const add = (animator: ListedAnimator) =>
+    editClipProperties((one) => ({ textAnimators: [...animatorsOf(one), animator] }))
+  /** Of several titles, those that have the same one at its place; the others keep theirs. */
+  const change = (index: number, next: (own: ListedAnimator) => ListedAnimator | []) =>
+    editClipProperties((one) => ({
+      textAnimators: animatorsOf(one).flatMap((own, i) =>
+        i === index && own.presetId === animators[index]!.presetId ? next(own) : own,
+      ),
+    }))
   const choice = (key: string, name: string, description: string, make: () => ListedAnimator) => (
     <button
       key={key}
       type="button"
-      onClick={() => change([...animators, make()])}
+      onClick={() => add(make())}
       className="min-h-11 rounded-lg bg-text/5 px-2.5 py-1.5 text-left hover:bg-text/10"
     >
       <span className="block text-xs">{name}</span>
@@ -130,8 +142,8 @@ export function AnimatorsSection() {
         <AnimatorCard
           key={index}
           animator={animator}
-          onChange={(next) => change(animators.with(index, next))}
-          onRemove={() => change(animators.toSpliced(index, 1))}
+          onChange={(next) => change(index, next)}
+          onRemove={() => change(index, () => [])}
         />
       ))}
       {animators.length > 0 &&
