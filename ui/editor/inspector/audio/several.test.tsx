@@ -122,6 +122,12 @@ test('the volume of several sounds changes where each is drawn, and is drawn of 
   expect(now('voice').keyframes?.volume).toMatchObject([{ value: 80 }, { time: 2, value: 30 }])
 })
 
+test('a composition that is chosen with a sound stays as loud as it is', () => {
+  const now = chosen({}, { type: 'precomp' }, { shown: 'film' })
+  rows.get('Lautstärke')!.onChange(30)
+  expect([now('song').audio, now('voice').audio?.volume]).toEqual([undefined, 30])
+})
+
 test('a drawn volume that follows the slider is one step back', () => {
   const volume = [{ time: 0, value: 80, easing: 'linear' as const }]
   const now = chosen({}, { keyframes: { volume } }, { isGroup: true })

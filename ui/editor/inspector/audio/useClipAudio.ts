@@ -1,11 +1,12 @@
 import { type AudioEffectId, clipAudioOf, withAudioEffect, withoutAudioEffect } from '@/common/audio'
 import { actionWith, heardBeside, historyCoalesceKey, soundsMeant } from '@/common/editing'
-import { type AudioEffectParams, type ClipAudio, clipTypesThatAre } from '@/common/project'
+import { type AudioEffectParams, type ClipAudio, clipTypesWhere } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { createClipServices, useClip } from '../panel/ClipContext'
 import { type ClipsMeant, chosenClips } from '../panel/chosenClips'
 
-const HEARD = clipTypesThatAre('heard')
+/** Compositions have no such settings. */
+const HEARD = clipTypesWhere(({ tabs }) => tabs.includes('audio'))
 
 /** A camera and a recorder beside it hear the same: in the mix both are one. */
 export const heardWith: ClipsMeant = (state, clip) => [
