@@ -3,7 +3,7 @@ import { listedMedia, type MediaItem, sourceRange, timelineStateOf } from '@/com
 import { sourceRangeOf } from '@/common/speed'
 import { createEditorHistory } from '../history/history'
 import type { EditorAction } from '../reducer/table'
-import { clip, clipOf, project, run, track } from '../testing'
+import { caption, clip, clipOf, layout, project, run, take, track } from '../testing'
 
 test('a medium that its project knows already is not listed twice', () => {
   const twice = run(
@@ -25,6 +25,31 @@ test('the original that a rendered clip can have back follows its medium to a ne
     { type: 'RESTORE_RENDERED_CLIP', payload: { clipId: 'A' } },
   )
   expect(clipOf(back, 'A').path).toBe('/neu/m.mp4')
+})
+
+test('captions and chapters go along with a film that runs at another pace, there and back', () => {
+  const film = project(
+    [
+      track('t1', [clip('A', 0, 4, { mediaId: 'm', ...sourceRange(10, 14) }), take('B', 4, 4)]),
+      track('captions', [caption('Hallo', 1, 1), caption('Ende', 3, 1), caption('B sagt', 5, 1)], {
+        type: 'text',
+        syncLock: true,
+      }),
+    ],
+    { media: [medium('m')], markers: [{ id: 'Kapitel', time: 1, isChapter: true }] },
+  )
+  const placesAt = (...paces: number[]) => {
+    const other = (pace: number) => ({
+      type: 'REPLACE_MEDIA_FILE' as const,
+      payload: { mediaId: 'm', path: `/${pace}.mp4`, pace },
+    })
+    const state = run(film, ...paces.map(other))
+    return [layout(state, 'captions'), state.markers[0]!.time]
+  }
+  expect(placesAt(2)).toEqual(['Hallo 0.5–1, Ende 1.5–2, B sagt 5–6', 0.5])
+  expect(placesAt(0.5)).toEqual(['Hallo 2–4, B sagt 5–6', 2])
+  for (const pace of [2, 0.5])
+    expect(placesAt(pace, 1 / pace)).toEqual(['Hallo 1–2, Ende 3–4, B sagt 5–6', 1])
 })
 
 const medium = (id: string, facts?: object): MediaItem => ({ id, name: id, type: 'video', ...facts })

@@ -7,7 +7,9 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf, speedCurveOf } from '@/common/speed'
+import { goesAlong } from '../along'
 import { mapClipsEverywhere, mapKeeping } from './find'
+import { asOpen, inComposition } from './inComposition'
 import { measuredAtPace } from './measured'
 
 export interface OtherFile {
@@ -56,12 +58,18 @@ function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile, fps: 
   }
 }
 
-/** Another sound of the film keeps its file, and runs along with the picture. */
+/** A clip that begins and ends in the film as it did, and runs so many times as fast in between. */
 function runningAlong(clip: TimelineClip, pace: number): TimelineClip {
   if (clip.isReversed || isRemapped(clip) || speedCurveOf(clip.speed)) return clip
   const { in: from, out: to } = sourceRangeOf(clip)
   const speed = { ...clip.speed, rate: (clip.speed?.rate || 1) * pace }
   return { ...clip, ...sourceRange(from, from + (to - from) * pace), speed }
+}
+
+/** Captions that were cut away wait for their moment of the medium. */
+const waitingFor = (mediaId: string, pace: number) => (clip: TimelineClip) => {
+  const half = clip.duration / 2
+  return clip.mediaId === mediaId ? { ...clip, start: (clip.start + half) / pace - half } : clip
 }
 
 /** Clips carry the address of their medium, so they follow it to its new file, also those that wait to be pasted. */
@@ -81,6 +89,23 @@ export function followFile(state: EditorState, mediaId: string, file: OtherFile)
   const media = mapKeeping(state.media, (item) =>
     isOther(item) ? { ...item, soundOf: { ...item.soundOf!, pace: (item.soundOf!.pace ?? 1) * pace } } : item,
   )
-  const followed = mapClipsEverywhere({ ...state, media }, point)
+  const pointed = mapClipsEverywhere({ ...state, media }, point)
+  const followed = pace === 1 ? pointed : textsAlong(pointed)
   return state.clipboard ? { ...followed, clipboard: state.clipboard.map(point) } : followed
+
+  /** Captions and chapters go with what is said and seen at another time now. */
+  function textsAlong(after: EditorState) {
+    const before = mapClipsEverywhere(after, (clip) =>
+      clip.mediaId === mediaId || others.has(clip.mediaId ?? '') ? runningAlong(clip, 1 / pace) : clip,
+    )
+    const waiting = waitingFor(mediaId, pace)
+    return after.compositions.reduce(
+      (all, { id }) =>
+        inComposition(all, id, (open) => {
+          const tracks = open.tracks.map((track) => ({ ...track, unsaid: track.unsaid?.map(waiting) }))
+          return goesAlong('hand', asOpen(before, id), { ...open, tracks }, [])
+        }),
+      after,
+    )
+  }
 }
