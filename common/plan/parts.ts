@@ -12,12 +12,14 @@ import {
 import { allNamed } from './names'
 
 const SONG_S = 45
+/** Who recorded a talk or a match has longer files. */
+const LONGEST_SONG_S = 1200
 /** Longer music belongs to the film. */
 export const JINGLE_S = 5
 /** Sounds begin and end a little before or behind their film. */
 const NEAR_S = 0.75
 const SPOKEN =
-  /voice|stimme|sprech|interview|aufnahme|memo|podcast|(?<!\p{L})(?:rec|vo|o-?ton|atmo)(?!\p{L})/iu
+  /voice|stimme|sprech|interview|aufnahme|memo|podcast|[ck]omment|moderat|vortrag|lesung|(?<!\p{L})(?:rec|vo|o-?ton|atmo|zoom)(?!\p{L})/iu
 
 /** A long sound of the user's by itself is a song, unless its name says something else. */
 export const isSong = (
@@ -27,6 +29,7 @@ export const isSong = (
 ): boolean =>
   medium?.type === 'audio' &&
   (medium.duration ?? 0) >= SONG_S &&
+  (medium.duration ?? 0) < LONGEST_SONG_S &&
   duration >= least &&
   !SPOKEN.test(`${title} ${medium.name}`)
 

@@ -60,11 +60,10 @@ const isFree = ({ clips }: TimelineTrack, start: number, end: number) =>
 function newSfxTrack(tracks: readonly TimelineTrack[]): TimelineTrack {
   const number = tracks.filter(isSfxTrack).length + 1
   const ids = new Set(tracks.map(({ id }) => id))
-  return emptyTrack({
-    id: free(number === 1 ? SFX_TRACK_ID : `${SFX_TRACK_ID}_${number}`, ids),
-    name: number === 1 ? SFX_TRACK_NAME : `${SFX_TRACK_NAME} ${number}`,
-    type: 'audio',
-  })
+  const id = free(number === 1 ? SFX_TRACK_ID : `${SFX_TRACK_ID}_${number}`, ids)
+  const name = number === 1 ? SFX_TRACK_NAME : `${SFX_TRACK_NAME} ${number}`
+  // They stay with their pictures when something is cut out before these.
+  return { ...emptyTrack({ id, name, type: 'audio' }), syncLock: true }
 }
 
 /** The moment on which a sound's peak belongs. */

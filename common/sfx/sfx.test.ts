@@ -90,7 +90,7 @@ test.each(SFX_LIBRARY)('the file of $nameDe is as the catalogue says', (entry) =
 })
 
 describe('the sound of a transition', () => {
-  const state = place(film(), { sfx: 'whoosh', clipId: 'b' })
+  const state = place(film(), { sfx: 'whoosh', clipId: 'b' }, { sfx: 'pop', atS: 4.01 })
   const startOf = (next: typeof state) => round(clipOf(next, 'sfx_b').start)
 
   test('stays at its cut when the film changes before it', () => {
@@ -99,7 +99,9 @@ describe('the sound of a transition', () => {
       type: 'RIPPLE_TRIM_CLIP',
       payload: { clipId: 'a', newDuration: 1.5, newInPoint: 0 },
     })
-    expect([clipOf(shorter, 'b').start, startOf(shorter)]).toEqual([1.5, 1.19])
+    // So does one that was laid at a moment.
+    expect(layout(shorter, 'audio_sfx')).toBe('sfx_b 1.19–1.89, sfx_pop_7_4 3.5–3.65')
+    expect(clipOf(shorter, 'b').start).toBe(1.5)
     const moved = run(state, { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 5 } })
     expect(startOf(moved)).toBe(4.69)
   })
