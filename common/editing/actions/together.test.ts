@@ -68,6 +68,18 @@ describe('a sound follows its picture through', () => {
     }
   })
 
+  test.each(['v2', 't1'])('a beginning from before its recorder ran, on %s', (trackId) => {
+    const recorder = { ...film('p', 4, 4, 0.5), type: 'audio' as const }
+    const state = project([track(trackId, [film('P', 4, 4)]), track('a1', [recorder])], {
+      media,
+      linkedPairs: [linkPair('P', 'p')],
+    })
+    const longer = run(state, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'P', delta: -2 } })
+    const [picture, sound] = [timing(longer, 'P'), timing(longer, 'p')]
+    expect(picture).toMatchObject({ duration: 6, inPoint: 8 })
+    expect(sound).toMatchObject({ start: picture.start + 1.5, duration: 4.5, inPoint: 0 })
+  })
+
   test('a cut', () => {
     const cut = run(linked(), { type: 'SPLIT_CLIP', payload: { clipId: 'P', splitTime: 1 } })
     expect(layout(cut, 'a1')).toBe('p_a 0–1, p_b 1–4, q 4–8, music 9–14')

@@ -140,9 +140,8 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   const head = start - (sound.start + moved)
   const { toSource } = sourceWaysOf(sound)
   const tail = head + end - start
-  const lacking = Math.max(0, -toSource(head))
-  const source = { in: toSource(head) + lacking, out: toSource(tail) + lacking }
-  return { ...withEdges(sound, head, tail, source), start }
+  const source = { in: toSource(head), out: toSource(tail) }
+  return fromItsBeginning({ ...withEdges(sound, head, tail, source), start }, sound)
 }
 
 /** Of several pieces of one recording beside a picture, each ends where the next one begins. */
