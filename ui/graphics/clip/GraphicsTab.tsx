@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { searchable } from '@/common/basics'
 import type { ProjectListEntry } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorView } from '@/ui/editor/state'
-import { Button, EmptyState, ErrorBanner, Icon, SearchField, Spinner } from '@/ui/shell/kit'
+import { Button, EmptyState, ErrorBanner, Icon, SearchField, Spinner, useLoaded } from '@/ui/shell/kit'
 import { dragGraphic } from './drop'
 import { placeGraphic, placeGraphicLayers } from './place'
 
@@ -66,22 +66,13 @@ function GraphicCard({ graphic, busy, disabled, onInsert, onInsertLayers }: Card
 export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
   const editor = useEditor()
   const openPath = useEditorView((view) => view.currentProjectPath)
-  const [graphics, setGraphics] = useState<ProjectListEntry[] | null>(null)
   const [error, setError] = useState<string | null>(null)
   const [busyPath, setBusyPath] = useState<string | null>(null)
-
-  useEffect(() => {
-    let isCurrent = true
-    listGraphics(openPath)
-      .catch((failure: Error) => {
-        if (isCurrent) setError(`Grafiken konnten nicht geladen werden: ${failure.message}`)
-        return null
-      })
-      .then((found) => isCurrent && setGraphics(found))
-    return () => {
-      isCurrent = false
-    }
-  }, [openPath])
+  const findGraphics = () =>
+    listGraphics(openPath).catch(({ message }: Error) =>
+      setError(`Grafiken konnten nicht geladen werden: ${message}`),
+    )
+  const graphics = useLoaded(findGraphics, openPath)
 
   async function insert({ path }: ProjectListEntry, place: () => Promise<unknown>) {
     setBusyPath(path!)

@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { type ProjectDetails, renderProjectDetailsMarkdown } from '@/common/details'
 import type { ListedProjectFolder } from '@/common/project'
 import { loadProjectDetails, projectDetailsImageUrl, saveDetailsEdits } from '@/making/world/details'
-import { Button, ErrorBanner, Modal, useTask } from '@/ui/shell/kit'
+import { Button, ErrorBanner, Modal, useLoaded, useTask } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { DetailsForm } from './DetailsForm'
 import { lostBySaving } from './lost'
@@ -15,30 +15,21 @@ interface ProjectDetailsDialogProps {
 
 /** What every video of a folder has to know, to read and to change. */
 export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogProps) {
-  const [details, setDetails] = useState<ProjectDetails | null>(null)
+  const [saved, setSaved] = useState<ProjectDetails | null>(null)
   const [draft, setDraft] = useState<ProjectDetails | null>(null)
   const task = useTask()
   const { busy: saving, error, setError } = task
   const [leaving, setLeaving] = useState(false)
-
-  useEffect(() => {
-    let current = true
-    setDetails(null)
-    loadProjectDetails(folder).then(
-      (loaded) => current && setDetails(loaded),
-      (failure) => current && setError(messageOf(failure)),
-    )
-    return () => {
-      current = false
-    }
-  }, [folder, setError])
+  const load = () => loadProjectDetails(folder).catch((failure) => setError(messageOf(failure)))
+  const loaded = useLoaded(load, folder)
+  const details = saved ?? (loaded || null)
 
   const save = async () => {
     if (!details || !draft) return
     const lost = lostBySaving(draft)
     if (lost.length > 0) return setError(lost.join(' '))
     await task.run(async () => {
-      setDetails(await saveDetailsEdits(folder, details, draft))
+      setSaved(await saveDetailsEdits(folder, details, draft))
       setDraft(null)
     })
   }

@@ -6,6 +6,7 @@ import type { DesktopApi } from '@/host/bridge'
 import { type HomeProjectEntry, pastDeletions } from '@/ui/projects'
 import { editorSettings } from '@/ui/settings'
 import { Button, ChoiceField, DialogFooter, Modal, TextInput } from '@/ui/shell/kit'
+import { takeUnlessOver } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 
 const PRESETS: Record<string, Resolution & { label: string; forGraphics?: true }> = {
@@ -50,15 +51,10 @@ function useProjectName(isGraphic: boolean) {
   const [name, setName] = useState(() => defaultName(isGraphic))
   const isTyped = useRef(false)
   useEffect(() => {
-    let current = true
-    const suggest = async () => {
-      const listing = await globalThis.desktopApi?.projectAPI.listAll().catch(() => null)
-      if (current && !isTyped.current) setName(uniqueProjectName(defaultName(isGraphic), takenNames(listing)))
-    }
-    void suggest()
-    return () => {
-      current = false
-    }
+    const listed = globalThis.desktopApi?.projectAPI.listAll().catch(() => null)
+    return takeUnlessOver(Promise.resolve(listed), (listing) => {
+      if (!isTyped.current) setName(uniqueProjectName(defaultName(isGraphic), takenNames(listing)))
+    })
   }, [isGraphic])
   // biome-ignore lint/correctness/useExhaustiveDependencies: each suggestion is chosen as a whole
   useLayoutEffect(() => {

@@ -23,3 +23,10 @@ export function useStoreSelector<T, R = T>(
   const subscribe = useCallback((listener: () => void) => store.subscribe(listener), [store])
   return useSyncExternalStore(subscribe, getSnapshot)
 }
+
+/** For effects: takes what they wait for unless they are over by then. Gives what ends them. */
+export function takeUnlessOver<Value>(found: Promise<Value>, take: (value: Value) => void) {
+  const over = new AbortController()
+  void found.then((value) => over.signal.aborted || take(value))
+  return () => over.abort()
+}

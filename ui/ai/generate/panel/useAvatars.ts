@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { loadCloud } from '@/making/generation'
 import { hasKey, initKeyStatus, keyStatus } from '@/making/world/proxy'
 import { explainFailure } from '@/making/world/services'
-import { useStoreSelector } from '@/ui/shell/store'
+import { takeUnlessOver, useStoreSelector } from '@/ui/shell/store'
 import type { ModelOption } from '../tools'
 
 interface Avatars {
@@ -31,12 +31,7 @@ export function useAvatars(isWanted: boolean): Avatars {
   const hasAccount = useStoreSelector(keyStatus, () => hasKey('heygen'))
   // biome-ignore lint/correctness/useExhaustiveDependencies: they are the account's
   useEffect(() => {
-    if (!isWanted) return
-    let isShown = true
-    void ofAccount().then((found) => isShown && setAvatars(found))
-    return () => {
-      isShown = false
-    }
+    if (isWanted) return takeUnlessOver(ofAccount(), setAvatars)
   }, [isWanted, hasAccount])
   return avatars
 }

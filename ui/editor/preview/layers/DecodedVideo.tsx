@@ -5,6 +5,7 @@ import { getEffectDefinition } from '@/common/effects'
 import { blendingOf, blendsFrames } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
 import { mediaFrameRate, seekTarget } from '@/common/timeline'
+import { takeUnlessOver } from '@/ui/shell/store'
 import { hasTelevisionColours, pixelsOf } from '../frames/framePixels'
 import { FrameReader, type ReadFrame } from '../frames/frameReader'
 import { mixedPictures } from '../frames/mixedPictures'
@@ -127,15 +128,10 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time is what asks for a new picture
   useEffect(() => {
     if (!isLive) return
-    let isWanted = true
-    prepareNow().then((draw) => {
-      if (!isWanted) return
+    return takeUnlessOver(prepareNow(), (draw) => {
       draw()
       canvas.current?.dispatchEvent(new Event('load'))
     })
-    return () => {
-      isWanted = false
-    }
   }, [isLive, time])
 
   const ref = useCallback(

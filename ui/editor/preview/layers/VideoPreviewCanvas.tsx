@@ -14,6 +14,7 @@ import {
   readUnstretched,
   renderClipEffects,
 } from '@/ui/render/effects'
+import { takeUnlessOver } from '@/ui/shell/store'
 import { registered, usePreviewScope } from '../panel/previewScope'
 import { depthMapOf } from '../space/depthMap'
 import { effectFrameOf, isDrawable, pictureOfOther, sizeOfPicture } from './effectFrame'
@@ -191,11 +192,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time is what asks for other pictures
   useEffect(() => {
     if (exportMode || scene.playing || !earlier.isRead) return
-    let isOver = false
-    earlier.load().then((hasNew) => hasNew && !isOver && latest.current('frame'))
-    return () => {
-      isOver = true
-    }
+    return takeUnlessOver(earlier.load(), (hasNew) => hasNew && latest.current('frame'))
   }, [exportMode, scene.playing, earlier.isRead, earlier.count, clip.clipTime])
 
   const { layerKey } = clip

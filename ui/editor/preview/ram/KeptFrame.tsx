@@ -1,5 +1,6 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
+import { takeUnlessOver } from '@/ui/shell/store'
 import { animationFrames } from '../frames/presented'
 import { setSize } from '../layers/screenSize'
 import { hasPicture } from '../media/hasPicture'
@@ -48,17 +49,10 @@ export function KeptFrame({ frame, playing, scope, clips, children }: Props) {
       return () => cancelAnimationFrame(request)
     }
     // The layers still show where the kept stretch began.
-    let isOver = false
-    const uncover = () => {
-      if (!isOver) surface.hidden = true
-    }
-    late
-      .settle()
-      .then(() => animationFrames(2))
-      .then(uncover, uncover)
-    return () => {
-      isOver = true
-    }
+    const settled = late.settle().then(() => animationFrames(2))
+    return takeUnlessOver(Promise.allSettled([settled]), () => {
+      surface.hidden = true
+    })
   }, [frame, playing, late, elements])
   return (
     <>

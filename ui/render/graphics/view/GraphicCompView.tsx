@@ -7,6 +7,7 @@ import {
   graphicFontSet,
   parseFontSetKey,
 } from '@/common/graphics'
+import { takeUnlessOver } from '@/ui/shell/store'
 import { loadFontSet } from './fonts'
 import { CompScreen, type ScreenProps } from './screen'
 
@@ -34,11 +35,7 @@ interface GraphicCompViewProps extends Pick<ScreenProps, 'doc' | 'compId' | 'tim
 function useFontReload(doc: GraphicDocument | null, reload: () => void) {
   const key = fontSetKey(graphicFontSet(doc))
   useEffect(() => {
-    let isCurrent = true
-    if (key) void loadFontSet(parseFontSetKey(key)).then(() => isCurrent && reload())
-    return () => {
-      isCurrent = false
-    }
+    if (key) return takeUnlessOver(loadFontSet(parseFontSetKey(key)), reload)
   }, [key, reload])
   useEffect(() => {
     document.fonts.addEventListener('loadingdone', reload)
