@@ -117,6 +117,18 @@ test('of what is changed in a record, the rest stays as each clip has it', () =>
   expect(of('film').speed?.transition).toEqual({ effectId: 'whip', intensity: 60 })
 })
 
+test.each<ClipProps>([
+  { clipRect: { x: 10, y: 10, w: 50, h: 50 } },
+  { mask: { enabled: true, feather: 0.1 } },
+  { textPath: { pathData: 'M 0 0 L 900 0', spacing: 1 } },
+])('what only one of the chosen titles has is changed of that alone: %o', (props) => {
+  const { history, services, of } = open(['A', 'B'], 'A')
+  history.apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'A', props } }])
+  const [[name, thing] = []] = Object.entries(props)
+  services.changeProps({ [name!]: { ...(thing as object), x: 20, feather: 0.5, spacing: 2 } })
+  expect(of('B').props).toEqual({ text: 'B', fontSize: 90 })
+})
+
 test('a film that runs along a curve gets the speed of the one that is chosen with it', () => {
   const { history, forAll, of } = open(['film', 'sound', 'other'], 'other')
   const points = [0, 1].map((t) => ({ t, v: 2 }))

@@ -97,7 +97,7 @@ const isAlike = (one: TimelineClip, other: TimelineClip) =>
   one.type === other.type && !one.captionData === !other.captionData
 
 /** A clip without such a record goes without, and doesn't get it by what is set of another's. */
-const THINGS = new Set(['stroke', 'taper', 'gradient', 'particleEmitter', 'rollCrawl'])
+const THINGS = new Set('stroke taper gradient particleEmitter rollCrawl clipRect mask textPath'.split(' '))
 
 const lacks = ({ props }: TimelineClip, path: readonly string[]) =>
   path.some((key, i) => THINGS.has(key) && !valueAtPath(props, path.slice(0, i + 1).join('.')))
