@@ -271,6 +271,12 @@ test.each<CaptionRequest>([
   expect(again.clips.map(({ props }) => props)).toEqual(clips.map(({ props }) => props))
 })
 
+test('units of a laboratory stay what they are in capitals, also in the next cut', () => {
+  const { after, clips } = caption(film([clip('V', 0, 9)]), say('5 µm Spalt'), { uppercase: true })
+  expect(clips.map(({ props }) => props!.text).join(' ')).toBe('5 µm SPALT')
+  expect(earlierCaptions(after)).toMatchObject({ uppercase: true })
+})
+
 test('a key word in the colour of the outline would vanish', () =>
   expect(
     lookOf(say('der Donaudampfer'), { key_word_color: '#ABCDEF', outline_hex: '#abcdef' })[0],

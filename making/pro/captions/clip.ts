@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, inCapitals } from '@/common/basics'
 import { captionTitle, DEFAULT_WORD_ANIM } from '@/common/captions'
 import type { ClipProps, EditorState, TimelineClip } from '@/common/project'
 import { linesOf, type SpokenCue } from './cues'
@@ -63,7 +63,7 @@ export function captionClip(
   { request, look, colours, edges, groupId, runId }: Style,
 ): TimelineClip {
   const { wordsPerLine, lines, charsPerLine } = linesOf(request)
-  const said = request.uppercase ? cue.text.toUpperCase() : cue.text
+  const said = request.uppercase ? inCapitals(cue.text) : cue.text
   const styled = styledCue(said, index, request.word_styles)
   const text = styled?.text ?? cueOverLines(said, wordsPerLine, lines, charsPerLine)
   const height = (styled && styledCueHeight(index, request.word_styles)) ?? rowFor(cue, request.rows, state)

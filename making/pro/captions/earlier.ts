@@ -1,3 +1,4 @@
+import { inCapitals } from '@/common/basics'
 import type { ResponsiveAnchor } from '@/common/captions'
 import { clipsOfPart } from '@/common/plan'
 import type { ClipProps, EditorState, TimelineClip } from '@/common/project'
@@ -71,7 +72,7 @@ export function earlierCaptions(film: Pick<EditorState, 'tracks' | 'media'>): Ca
     ...(lines > 1 && { lines }),
     ...(!isByWords && { chars_per_line: longest }),
     ...(texts.some((text) => /[.,!?]$/.test(text)) && { punctuation: true }),
-    ...(texts.every((text) => text === text.toUpperCase()) && { uppercase: true }),
+    ...(texts.every((text) => text === inCapitals(text)) && { uppercase: true }),
     ...(props.every(({ wordTimes }) => Array.isArray(wordTimes) && wordTimes.every((time) => time === 0)) && {
       words_together: true,
     }),

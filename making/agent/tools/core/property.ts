@@ -1,5 +1,5 @@
 import { clipAudioOf, isTrackAudible } from '@/common/audio'
-import { byWord, clamp, isRecord, lookUp } from '@/common/basics'
+import { byWord, clamp, inCapitals, isRecord, lookUp } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { type EditorAction, editorReducer, heardBeside, propertyActions, soundBeside } from '@/common/editing'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
@@ -256,12 +256,12 @@ function lineNotes(clip: TimelineClip, name: string): string[] {
   return name.startsWith('trimPaths.') && !hasLine ? ['it has no line yet: strokeColor gives it one'] : []
 }
 
-const isCapitals = (text: string) => text === text.toUpperCase() && text !== text.toLowerCase()
+const isCapitals = (text: string) => text === inCapitals(text) && text !== text.toLowerCase()
 
 /** One caption that is corrected stays like the others, which may be written in capitals. */
 function likeOthers(state: EditorState, clip: TimelineClip, words: unknown): unknown {
   const captions = isCaption(clip) ? clipNamed(state, clip.id).track.clips.filter(isCaption) : []
-  return isCapitals(captions.map(textOf).join(' ')) ? String(words).toUpperCase() : words
+  return isCapitals(captions.map(textOf).join(' ')) ? inCapitals(String(words)) : words
 }
 
 /** The edits that set a property as a model names it, and what it should know of them. */
