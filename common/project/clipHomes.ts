@@ -33,12 +33,11 @@ function withKeyedSound(clip: TimelineClip): TimelineClip {
 }
 
 const isInOldPlace = (clip: TimelineClip & { text?: unknown }): boolean => {
-  const { text, props, audio, renderedFrom } = clip
+  const { text, props, audio } = clip
   return (
     typeof text === 'string' ||
     (isRecord(props) && NAMES.some((name) => name in props)) ||
-    (isRecord(audio) && ('volumeKeyframes' in audio || 'panKeyframes' in audio)) ||
-    (isRecord(renderedFrom) && isInOldPlace(renderedFrom))
+    (isRecord(audio) && ('volumeKeyframes' in audio || 'panKeyframes' in audio))
   )
 }
 
@@ -56,6 +55,5 @@ export function inOnePlace(clip: TimelineClip): TimelineClip {
     if (value != null && (next[field] == null || next[field] === false))
       Object.assign(next, { [field]: value })
   }
-  if (isRecord(next.renderedFrom)) next.renderedFrom = inOnePlace(next.renderedFrom)
   return isRecord(clip.props) || typeof text === 'string' ? { ...next, props } : next
 }

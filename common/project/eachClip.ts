@@ -28,15 +28,14 @@ export const inEachTimeline =
     return withField(next, 'editorExtensions', withField(editorExtensions, 'compositions', compositions))
   }
 
-/** A change of clips as one of saved projects. */
+/** A change of clips as one of saved projects, also of those that play a film which was made of them. */
 export const inEachClip = (change: (clip: TimelineClip, beside: readonly TimelineClip[]) => TimelineClip) =>
   inEachTimeline((owner) => {
     const beside = clipsOf(owner)
-    const inTrack = (track: SavedRecord) =>
-      withField(
-        track,
-        'clips',
-        mapList(track.clips, (clip) => change(clip as unknown as TimelineClip, beside)),
-      )
+    const inClip = (clip: SavedRecord): SavedRecord => {
+      const next = change(clip as never, beside) as never as SavedRecord
+      return isRecord(next.renderedFrom) ? withField(next, 'renderedFrom', inClip(next.renderedFrom)) : next
+    }
+    const inTrack = (track: SavedRecord) => withField(track, 'clips', mapList(track.clips, inClip))
     return withField(owner, 'tracks', mapList(owner.tracks, inTrack))
   })

@@ -35,7 +35,7 @@ function sameLight(start: Sliders, [highlights, shadows, whites]: readonly numbe
 
 const ONCE = ['highlights', 'shadows', 'whites'] as const
 
-function adjustAsSeen(adjust: SavedRecord): SavedRecord {
+function litAsSeen(adjust: SavedRecord): SavedRecord {
   if (!isRecord(adjust.light) || !ONCE.some((name) => name in (adjust.light as object))) return adjust
   const { highlights, shadows, whites, ...light } = adjust.light
   const once = [highlights, shadows, whites].map((value) => numberOr(value))
@@ -44,8 +44,25 @@ function adjustAsSeen(adjust: SavedRecord): SavedRecord {
   return { ...adjust, light: { ...light, exposure, contrast } }
 }
 
+const partOf = (adjust: SavedRecord, name: string) => {
+  const part = adjust[name]
+  return isRecord(part) ? part : {}
+}
+
+/** "Sättigung" was grey from -67 on, and "Dynamik" the same slider at half its strength: one value tells both. */
+function colouredAsSeen(adjust: SavedRecord): SavedRecord {
+  const { saturation, ...color } = partOf(adjust, 'color')
+  const { vibrance, ...light } = partOf(adjust, 'light')
+  if (saturation === undefined && vibrance === undefined) return adjust
+  const share = Math.max(0, 1 + 0.015 * numberOr(saturation)) * (1 + 0.0075 * numberOr(vibrance))
+  const richness = tenths((100 * (share - 1)) / (share > 1 ? 1.5 : 1))
+  return { ...adjust, color: { ...color, richness }, ...(adjust.light !== undefined && { light }) }
+}
+
+const adjustAsSeen = (adjust: SavedRecord) => colouredAsSeen(litAsSeen(adjust))
+
 /** A change of what lies under names, one inside the other, and in all entries of lists on the way. */
-export function inside<Value>(
+function inside<Value>(
   value: Value,
   names: readonly string[],
   change: (value: SavedRecord) => unknown,
@@ -108,10 +125,9 @@ const LAYER_EFFECTS = ['graphicDocument', 'items', 'comp', 'layers', 'root', 'ch
 /** Effects from older projects and lists, looking as they did. */
 export const effectsAsSeen = <List>(effects: List): List => inside(effects, [], effectAsSeen)
 
-/** "Lichter", "Schatten" and "Weiß" once were exposure and contrast under other names. */
+/** Clips of earlier versions, as bright and colourful as they were. */
 export function lightAsSeen(clip: TimelineClip): TimelineClip {
   const changes: [names: string[], change: (value: SavedRecord) => unknown][] = [
-    [['renderedFrom'], (from) => lightAsSeen(from as never)],
     [['props', 'simpleColor', 'adjust'], adjustAsSeen],
     [['props', 'simpleColor', 'beforeLook', 'adjust'], adjustAsSeen],
     [['props', 'effectInstances'], effectAsSeen],

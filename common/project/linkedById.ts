@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { ClipExpression, TimelineClip } from './clip'
+import { clipFieldsWhere, dropFields } from './clipFields'
 
 /** What linking two properties once wrote: the other clip by its title, which changes with its words. */
 const LINK = /^thisComp\.layer\(("(?:[^"\\]|\\.)*")\)(\..* - value)$/
@@ -17,10 +18,16 @@ function byId(expression: ClipExpression, beside: readonly TimelineClip[]): Clip
 
 /** Linked properties of older projects name clips by their ids. */
 export function linkedById(clip: TimelineClip, beside: readonly TimelineClip[]): TimelineClip {
-  const { renderedFrom } = clip
-  const next = isRecord(renderedFrom) ? { ...clip, renderedFrom: linkedById(renderedFrom, beside) } : clip
-  const expressions = isRecord(next.props) ? next.props.expressions : undefined
-  if (!isRecord(expressions)) return next
+  const expressions = isRecord(clip.props) ? clip.props.expressions : undefined
+  if (!isRecord(expressions)) return clip
   const linked = Object.entries(expressions).map(([name, expression]) => [name, byId(expression, beside)])
-  return { ...next, props: { ...next.props, expressions: Object.fromEntries(linked) } }
+  return { ...clip, props: { ...clip.props, expressions: Object.fromEntries(linked) } }
+}
+
+const PARTNERS = clipFieldsWhere('ties', 'partner')
+
+/** A clip that was once linked to itself has no partner; it would follow its own edits twice. */
+export function linkedToOthers(clip: TimelineClip): TimelineClip {
+  const own = PARTNERS.filter((name) => clip[name] && clip[name] === clip.id)
+  return own.length > 0 ? dropFields(clip, own) : clip
 }

@@ -1,16 +1,12 @@
 import { isRecord } from '@/common/basics'
-import { camerasBelowCut } from './camerasBelowCut'
 import { inOnePlace } from './clipHomes'
-import { coloursAsSeen } from './coloursAsSeen'
-import { drawnAsHeard } from './drawnVolume'
 import { inEachClip } from './eachClip'
+import { camerasBelowCut, soloAsSeen } from './hiddenPictures'
 import { effectsBesideClips, lightAsSeen } from './lightAsSeen'
-import { linkedById } from './linkedById'
-import { linkedToOthers } from './linkedToOthers'
+import { linkedById, linkedToOthers } from './linkedById'
 import { looksOfFormats } from './looksOfFormats'
 import { turnedAsSeen } from './mirroredTurn'
-import { soloAsSeen } from './soloPictures'
-import { soundAsHeard } from './soundAsHeard'
+import { drawnAsHeard, soundAsHeard } from './soundAsHeard'
 
 type SavedRecord = Readonly<Record<string, unknown>>
 
@@ -34,7 +30,6 @@ export const MIGRATIONS: readonly Migration[] = [
   { change: inEachClip(inOnePlace) },
   { change: inEachClip(soundAsHeard) },
   { change: inEachClip(lightAsSeen) },
-  { change: inEachClip(coloursAsSeen) },
   { change: effectsBesideClips },
   { change: inEachClip(looksOfFormats) },
   { to: '1.2.0', change: inEachClip(turnedAsSeen) },

@@ -5,14 +5,13 @@ const otherWay = (value: unknown) => (typeof value === 'number' && value !== 0 ?
 
 /** Mirrored clips once turned the other way than their number said; they go on being seen as they were. */
 export function turnedAsSeen(clip: TimelineClip): TimelineClip {
-  const next = isRecord(clip.renderedFrom) ? { ...clip, renderedFrom: turnedAsSeen(clip.renderedFrom) } : clip
-  const { props, keyframes } = next
+  const { props, keyframes } = clip
   const isMirrored = isRecord(props) && Boolean(props.flipH) !== Boolean(props.flipV)
   // In space they always turned as their number says.
-  if (!isMirrored || next.type === '3dModel' || next.enable3D || props.enable3D) return next
+  if (!isMirrored || clip.type === '3dModel' || clip.enable3D || props.enable3D) return clip
   const turn = isRecord(keyframes) && Array.isArray(keyframes.rotation) ? keyframes.rotation : null
   return {
-    ...next,
+    ...clip,
     props: { ...props, ...('rotation' in props && { rotation: otherWay(props.rotation) as number }) },
     ...(turn && {
       keyframes: {

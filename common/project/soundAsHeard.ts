@@ -18,15 +18,25 @@ const OLD: Record<string, [name: string, now: (params: AudioEffectParams) => Aud
 }
 
 export function soundAsHeard(clip: TimelineClip): TimelineClip {
-  const before = isRecord(clip.renderedFrom) ? soundAsHeard(clip.renderedFrom) : clip.renderedFrom
-  const next = before === clip.renderedFrom ? clip : { ...clip, renderedFrom: before }
-  const known = isRecord(next.audio) && isRecord(next.audio.effects) ? next.audio.effects : {}
+  const known = isRecord(clip.audio) && isRecord(clip.audio.effects) ? clip.audio.effects : {}
   const effects = Object.entries(known as Record<string, AudioEffectParams>)
   const isOld = (effect: string, params: unknown) => isRecord(params) && (OLD[effect]?.[0] ?? '') in params
-  if (!effects.some(([effect, params]) => isOld(effect, params))) return next
+  if (!effects.some(([effect, params]) => isOld(effect, params))) return clip
   const now = effects.flatMap(([effect, params]) => {
     const kept = isOld(effect, params) ? OLD[effect]![1](params) : params
     return kept ? [[effect, kept] as const] : []
   })
-  return { ...next, audio: { ...next.audio, effects: Object.fromEntries(now) } }
+  return { ...clip, audio: { ...clip.audio, effects: Object.fromEntries(now) } }
+}
+
+/** Beside a drawn volume, fades and giving way to speech once had no effect; such clips sound as they did. */
+export function drawnAsHeard(clip: TimelineClip): TimelineClip {
+  if (!isRecord(clip.keyframes) || !clip.keyframes.volume?.length) return clip
+  const { props } = clip
+  const { fadeIn, fadeOut, fadeInCut, fadeOutCut, ...audio } = clip.audio ?? {}
+  return {
+    ...clip,
+    ...(isRecord(clip.audio) && { audio }),
+    ...(isRecord(props) && props.isDuckable && { props: { ...props, duckAmount: 0 } }),
+  }
 }
