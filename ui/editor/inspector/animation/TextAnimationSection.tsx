@@ -19,7 +19,7 @@ import {
   withPreset,
 } from './slots'
 import { AnimationTimelineSlider, LoopTimelineSlider } from './TimingBars'
-import { clampAnimationDuration } from './timing'
+import { clampAnimationDuration, withLoopEdge } from './timing'
 
 const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
 
@@ -31,16 +31,20 @@ export function AnimationTimingSection() {
   const { clip, meant, applyEach } = useClip()
   const { animation, duration } = clip
   /** Each of the chosen clips has a length of its own, and maybe another animation. */
-  const apply = (slot: AnimationSlot, { durationMs = 0, startMs, endMs }: ClipLoopAnimation) =>
+  const apply = (slot: AnimationSlot, { durationMs = 0, startMs = 0, endMs }: ClipLoopAnimation) =>
     applyEach(
       meant().flatMap((one) => {
         const own = one.animation?.[slot]
+        if (!own) return []
+        const total = one.duration * 1000
         const side = slot === 'out' ? slot : 'in'
         const timed =
-          slot === 'loop'
-            ? { startMs, endMs }
-            : { durationMs: clampAnimationDuration(durationMs, side, one.animation, one.duration * 1000) }
-        return own ? animated(one, { ...one.animation, [slot]: { ...own, ...timed } }) : []
+          slot !== 'loop'
+            ? { ...own, durationMs: clampAnimationDuration(durationMs, side, one.animation, total) }
+            : endMs !== animation?.loop?.endMs
+              ? withLoopEdge(own, 'end', endMs ?? total, total)
+              : withLoopEdge(own, 'start', startMs, total)
+        return animated(one, { ...one.animation, [slot]: timed })
       }),
       { merge: `timing|${clip.id}|${slot}` },
     )

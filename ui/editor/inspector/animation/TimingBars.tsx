@@ -1,7 +1,7 @@
-import { type PointerEvent, useRef } from 'react'
+import type { PointerEvent } from 'react'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 import { InlineNumberField } from '@/ui/shell/kit'
-import { clampAnimationDuration, formatLength, lengthsOf, loopRangeOf, withLoopEdge } from './timing'
+import { formatLength, lengthsOf, loopRangeOf, withLoopEdge } from './timing'
 
 const OUT_BAR_COLOR = '#00b4d8'
 const LOOP_BAR_COLOR = '#a855f7'
@@ -70,17 +70,10 @@ export function AnimationTimelineSlider(props: AnimationTimelineSliderProps) {
   const { currentAnimation: animation, onUpdateAnimation } = props
   const total = totalOf(props.clipDuration)
   const lengths = lengthsOf(animation)
-  // A drag outlives the picture that it began on.
-  const latest = useRef(animation)
-  latest.current = animation
-  const apply = (side: 'in' | 'out', wanted: number) => {
-    const slot = latest.current?.combo ? 'combo' : side
-    const record = latest.current?.[slot]
-    if (record)
-      onUpdateAnimation(slot, {
-        ...record,
-        durationMs: clampAnimationDuration(wanted, side, latest.current, total),
-      })
+  const apply = (side: 'in' | 'out', durationMs: number) => {
+    const slot = animation?.combo ? 'combo' : side
+    const record = animation?.[slot]
+    if (record) onUpdateAnimation(slot, { ...record, durationMs })
   }
   const share = (ms: number) => Math.min(ms / total, 1)
   const [entering, leaving] = [share(lengths.in), share(lengths.out)]
@@ -150,10 +143,8 @@ export function LoopTimelineSlider({
 }: LoopTimelineSliderProps) {
   const total = totalOf(clipDuration)
   const { start, end } = loopRangeOf(loopAnimation, total)
-  const latest = useRef(loopAnimation)
-  latest.current = loopAnimation
   const apply = (edge: 'start' | 'end') => (ms: number) =>
-    onUpdateAnimation('loop', withLoopEdge(latest.current, edge, ms, total))
+    onUpdateAnimation('loop', withLoopEdge(loopAnimation, edge, ms, total))
   return (
     <div>
       <div className="flex items-center gap-1 text-[11px] text-muted">

@@ -11,6 +11,9 @@ import { BackgroundBlurSection } from '../picture/BackgroundBlurSection'
 import { ClipRectSection } from '../picture/ClipRectSection'
 import { CropSection } from '../picture/CropSection'
 import { FitSection } from '../picture/FitSection'
+import { MotionBlurSection } from '../picture/MotionBlurSection'
+import { EnhanceSection } from '../picture/QualitySections'
+import { RetouchSection } from '../picture/RetouchSection'
 import { ShapePropertyRow } from '../shape/rows'
 import { useClipSpeed } from '../speed/useClipSpeed'
 import { ClipContext, createClipServices } from './ClipContext'
@@ -88,6 +91,9 @@ function photos(more: Partial<TimelineClip>, props: ClipProps = { scale: 40 }) {
         <CropSection />
         <FitSection />
         <BackgroundBlurSection />
+        <EnhanceSection />
+        <MotionBlurSection />
+        <RetouchSection />
         <PictureAnimationSection />
         <Slower />
         <ShapePropertyRow name="scaleX" />
@@ -117,6 +123,16 @@ test('photos get blurred edges together where only the shown one has them, each 
     { enabled: true, intensity: 20 },
     { enabled: true, intensity: 80 },
   ])
+})
+
+test.each<[string, (own: object) => ClipProps]>([
+  ['Verbessern', (own) => ({ quality: { enhance: { intensity: 80, ...own } } })],
+  ['Bewegte Bilder verwischen', (own) => ({ motionBlur: { strength: 150, ...own } })],
+  ['Retuschieren', (own) => ({ fineTuning: { retouch: { face: { smoothing: 9 }, ...own } } })],
+])('“%s” for several photos leaves what was set of one before', (name, tuned) => {
+  const now = photos({ props: tuned({ enabled: false }) })
+  presses.get(name)!()
+  expect(now('B').props).toEqual(tuned({ enabled: true }))
 })
 
 test('a clip that moves gets a new value of several where the playhead stands', () => {

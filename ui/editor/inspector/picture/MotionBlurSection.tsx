@@ -5,12 +5,11 @@ import { useClip } from '../panel/ClipContext'
 /** Smears a clip along the way that its keyframes move it. */
 export function MotionBlurSection() {
   const { clip, changeProps } = useClip()
-  const stored = clip.props?.motionBlur
-  const settings = {
-    ...MOTION_BLUR_DEFAULTS,
-    ...(stored === true ? { enabled: true } : (stored as object | undefined)),
-  }
-  const rows = rowsOf(settings, (values) => changeProps({ motionBlur: { ...settings, ...values } }))
+  const { motionBlur } = clip.props ?? {}
+  const stored = motionBlur === true ? { enabled: true } : (motionBlur as object | undefined)
+  const settings = { ...MOTION_BLUR_DEFAULTS, ...stored }
+  // What another of the chosen clips has set already stays.
+  const rows = rowsOf(settings, (values) => changeProps({ motionBlur: { ...stored, ...values } }))
   return (
     <FixedSection
       title="Bewegungsunschärfe"

@@ -4,10 +4,7 @@ import { choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 /** One part of a clip's quality settings; its rows, while it is on. */
-function useQuality<Name extends 'enhance' | 'denoise' | 'lighting' | 'deflicker'>(
-  name: Name,
-  initial?: QualitySettings[Name],
-) {
+function useQuality<Name extends 'enhance' | 'denoise' | 'lighting' | 'deflicker'>(name: Name) {
   const { clip, changeProps } = useClip()
   const quality = (clip.props?.quality ?? {}) as QualitySettings
   type Values = NonNullable<QualitySettings[Name]>
@@ -16,7 +13,7 @@ function useQuality<Name extends 'enhance' | 'denoise' | 'lighting' | 'deflicker
     values: stored,
     isOn: stored?.enabled,
     rows: rowsOf<Values>(stored ?? {}, (values) =>
-      changeProps({ quality: { ...quality, [name]: { enabled: true, ...initial, ...stored, ...values } } }),
+      changeProps({ quality: { ...quality, [name]: { ...stored, ...values } } }),
     ),
     reset: { hasChanges: Boolean(stored), onReset: () => changeProps({ quality: others }) },
   }
@@ -24,7 +21,7 @@ function useQuality<Name extends 'enhance' | 'denoise' | 'lighting' | 'deflicker
 
 /** Livelier colours and clearer edges at one switch. */
 export function EnhanceSection() {
-  const { isOn, rows, reset } = useQuality('enhance', DEFAULT_ENHANCE)
+  const { isOn, rows, reset } = useQuality('enhance')
   const percent = (key: keyof typeof DEFAULT_ENHANCE, label: string) =>
     isOn && rows.slider(key, label, { initial: DEFAULT_ENHANCE[key] })
   return (

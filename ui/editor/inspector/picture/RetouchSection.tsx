@@ -7,16 +7,12 @@ const START = { face: { smoothing: 40, brighten: 20, eyeEnhance: 30 }, hair: { s
 
 /** Flatters the people in the picture. */
 export function RetouchSection() {
-  const { clip, changeProps } = useClip()
+  const { clip, changeProps, editClipProperties } = useClip()
   const { retouch, ...others } = (clip.props?.fineTuning ?? {}) as FineTuningSettings
   const change = (values: FineTuningSettings['retouch']) =>
     changeProps({ fineTuning: { ...others, retouch: { ...retouch, ...values } } })
-  const face = rowsOf(retouch?.face ?? {}, (values) =>
-    change({ enabled: true, face: { ...retouch?.face, ...values } }),
-  )
-  const hair = rowsOf(retouch?.hair ?? {}, (values) =>
-    change({ enabled: true, hair: { ...retouch?.hair, ...values } }),
-  )
+  const face = rowsOf(retouch?.face ?? {}, (values) => change({ face: { ...retouch?.face, ...values } }))
+  const hair = rowsOf(retouch?.hair ?? {}, (values) => change({ hair: { ...retouch?.hair, ...values } }))
   return (
     <FixedSection
       title="Retusche"
@@ -27,7 +23,12 @@ export function RetouchSection() {
       <CheckRow
         label="Retuschieren"
         checked={Boolean(retouch?.enabled)}
-        onChange={(enabled) => change({ ...(!retouch && START), enabled })}
+        onChange={(enabled) =>
+          editClipProperties(({ props }) => {
+            const own = props?.fineTuning as FineTuningSettings | undefined
+            return { fineTuning: { ...own, retouch: { ...(own?.retouch ?? START), enabled } } }
+          })
+        }
       />
       {retouch?.enabled && (
         <>

@@ -131,6 +131,17 @@ test('a longer way in fits into each of the chosen clips, and none gets one by i
   expect(lengthen({})).toBeUndefined()
 })
 
+test('a loop that begins later does so in each of the chosen clips, and ends there where it did', () => {
+  const looping = (duration: number, endMs?: number) => ({
+    duration,
+    animation: { loop: { presetId: 'pulse', endMs } },
+  })
+  const begun = (other: Partial<TimelineClip>) =>
+    use(AnimationTimingSection, 'Schleife: Beginn', 3, [looping(8), other])[1].animation?.loop
+  expect(begun(looping(8, 5000))).toMatchObject({ startMs: 3000, endMs: 5000 })
+  expect(begun(looping(2))).toMatchObject({ startMs: 1900 })
+})
+
 test.each(['Start', 'End', 'Offset'])('the “%s” of a first trim is keyed by itself', (label) => {
   const trim = { start: 0, end: 100, offset: 0 }
   const trimmed = { props: { ...OUTLINED, trimPaths: trim, trimPathsArray: [trim] } }
