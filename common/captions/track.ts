@@ -16,7 +16,7 @@ export const isFromSpeech = ({ id, props }: TimelineClip) =>
 
 /** The group that a clip is chosen and moved with. Captions only know by theirs which of them were made together. */
 export const groupIdOf = (clip: TimelineClip | undefined) =>
-  clip && !isCaption(clip) ? clip.groupId : undefined
+  clip?.groupId && !isCaption(clip) ? clip.groupId : undefined
 
 /** Titles belong elsewhere: what lies here goes into caption files, and comes and goes with them. */
 export const isForCaptions = (track: Pick<TimelineTrack, 'name' | 'clips'>) =>

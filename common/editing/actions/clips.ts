@@ -17,6 +17,7 @@ import { withSourceRange } from '@/common/speed'
 import { shownEnd } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
+import { withoutHeld } from '../ops/locks'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { sceneClip, wouldShowItself } from '../ops/nesting'
 import { placeClip } from '../ops/place'
@@ -24,6 +25,13 @@ import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
 import { withSyncLock } from '../ops/syncLock'
 import { step } from '../reducer/definition'
 import { addTrack } from './tracks'
+
+interface ExtractSound {
+  clipId?: string
+  trackId?: string
+  clipIds?: readonly string[]
+  tracks?: SoundTrack[]
+}
 
 interface AddClip {
   trackId?: string | null
@@ -251,8 +259,7 @@ export const clipActions = {
     }),
   ),
   REPLACE_CLIP_SOURCE: step(replaceSource, 'Quelle ersetzen'),
-  EXTRACT_AUDIO_FROM_CLIP: step(
-    (state, { clipId, tracks }: { clipId: string; trackId?: string; tracks?: SoundTrack[] }) =>
-      extractSound(state, clipId, tracks),
+  EXTRACT_AUDIO_FROM_CLIP: step((state, { clipId, clipIds = [clipId!], tracks }: ExtractSound) =>
+    withoutHeld(state, clipIds).reduce((next, id) => extractSound(next, id, tracks), state),
   ),
 }

@@ -38,6 +38,15 @@ test('the sound of a clip gets a track of its own and stays linked', () => {
   expect(run(split, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } })).toBe(split)
 })
 
+test('of several chosen clips all get their sounds beside them but for a locked one', () => {
+  const clips = [clip('a', 0, 2), clip('b', 2, 2, { locked: true }), clip('c', 4, 2)]
+  const split = run(project([track('t1', clips)]), {
+    type: 'EXTRACT_AUDIO_FROM_CLIP',
+    payload: { clipIds: ['a', 'b', 'c'] },
+  })
+  expect(split.linkedPairs).toEqual([linkPair('a', 'a_audio'), linkPair('c', 'c_audio')])
+})
+
 test('nothing is taken out of a film that was recorded without sound', () => {
   const media = [{ id: 'drone', name: 'Drohne', type: 'video' as const, hasAudio: false }]
   const film = project([track('t1', [clip('V', 0, 5, { mediaId: 'drone' })])], { media })

@@ -154,12 +154,10 @@ export function coverClips(state: EditorState): EditorState {
 
 /** An id that no clip of the project has, as near to the wanted one as possible. */
 export function freeClipId(state: EditorState, wanted: string): string {
-  const taken = new Set(
-    [state.tracks, ...state.compositions.map((composition) => composition.tracks)].flatMap((tracks) =>
-      allClips(tracks).map((clip) => clip.id),
-    ),
-  )
-  let id = wanted
-  for (let n = 2; taken.has(id); n++) id = `${wanted}${n}`
-  return id
+  const films = [state, ...state.compositions]
+  if (!films.some(({ tracks }) => findClip(tracks, wanted))) return wanted
+  const taken = new Set(films.flatMap(({ tracks }) => allClips(tracks).map(({ id }) => id)))
+  let n = 2
+  while (taken.has(`${wanted}${n}`)) n++
+  return `${wanted}${n}`
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { counted, withComma } from '@/common/basics'
 import { actionWith } from '@/common/editing'
-import { type Composition, MAIN_COMPOSITION_ID } from '@/common/project'
+import { type Composition, freeCompositionName, MAIN_COMPOSITION_ID } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import type { DialogProps } from '@/ui/editor/features'
 import { TextEntry } from '@/ui/editor/kit'
@@ -122,10 +122,8 @@ export function CompositionsDialog({ onClose }: DialogProps) {
     return null
   }
   const create = () => {
-    const payload = {
-      id: `comp-${Date.now()}`,
-      name: name.trim() || `Komposition ${compositions.length + 1}`,
-    }
+    const wanted = name.trim() || `Komposition ${compositions.length + 1}`
+    const payload = { id: `comp-${Date.now()}`, name: freeCompositionName({ compositions }, wanted) }
     dispatch({ type: 'CREATE_COMPOSITION', payload })
     setName('')
   }

@@ -1,4 +1,4 @@
-import { actionWith, compositionOf, type EditorAction, type SoundTrack } from '@/common/editing'
+import { actionWith, compositionOf, type SoundTrack } from '@/common/editing'
 import { filePathOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -61,13 +61,10 @@ export async function extractSounds(editor: EditorContextValue, clips: readonly 
     ({ id, traits }) => traits?.soundTracks && clips.some(({ mediaId }) => mediaId === id),
   )
   const extract = (tracks?: ReadonlyMap<string, SoundTrack[]>) =>
-    clips.map(
-      ({ id: clipId, mediaId }): EditorAction =>
-        actionWith('EXTRACT_AUDIO_FROM_CLIP', {
-          clipId,
-          ...(tracks?.has(mediaId!) && { tracks: tracks.get(mediaId!) }),
-        }),
-    )
+    [...new Set(clips.map(({ mediaId }) => mediaId))].map((mediaId) => {
+      const clipIds = clips.filter((clip) => clip.mediaId === mediaId).map(({ id }) => id)
+      return actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipIds, tracks: tracks?.get(mediaId!) })
+    })
   const project = currentProject.get()
   if (several.length === 0 || !project) return editor.apply(extract())
   const film = compositionOf(project)
