@@ -1,5 +1,6 @@
 import { lazy, Suspense } from 'react'
 import { GRAPHIC_CLIP_TYPE, type GraphicClip } from '@/common/graphics'
+import { wholeCompositions } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { EditorFeature, MediaPanelTabProps } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -45,9 +46,9 @@ export const graphicClipFeature: EditorFeature = {
   ExportNote,
   follow(editor) {
     const ended = new AbortController()
-    const hasGraphics = editor
-      .getState()
-      .tracks.some(({ clips }) => clips.some(({ type }) => type === GRAPHIC_CLIP_TYPE))
+    const hasGraphics = wholeCompositions(editor.getState()).some(({ tracks }) =>
+      tracks.some(({ clips }) => clips.some(({ type }) => type === GRAPHIC_CLIP_TYPE)),
+    )
     if (hasGraphics)
       tellOnce(editor, ended.signal).catch((error) => console.warn('[Graphics] Not compared:', error))
     return () => ended.abort()

@@ -5,8 +5,10 @@ import { buildGraphicClip, type GraphicClip, resolveGraphicComp } from '@/common
 import { COMP, Desk } from '@/common/graphics/testing'
 import { selectedClipIdsOf } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
 import { tellChanged } from './changed'
 import { refreshGraphic } from './edit'
+import { graphicClipFeature } from './feature'
 import { placeGraphic } from './place'
 import { findGraphicProject } from './project'
 
@@ -75,6 +77,12 @@ test('three compositions of one graphic stay three in the film when it is loaded
   const editor = history as unknown as EditorContextValue
   expect(await tellChanged(editor)).toBeNull()
   saved = desk.run('layer.new.solid').doc
+  // Also where all of them lie in a composition that isn't open.
+  const told = vi.spyOn(globalToast, 'info').mockReturnValue(undefined as never)
+  const nested = createEditorHistory(history.getState())
+  nested.apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: comps, name: 'Titel' } }])
+  graphicClipFeature.follow!(nested as unknown as EditorContextValue)
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
   await (await tellChanged(editor))!.refresh()
   const clips = history.getState().tracks[0]!.clips as GraphicClip[]
   expect(clips.map((clip) => resolveGraphicComp(clip)!.id)).toEqual(comps)
