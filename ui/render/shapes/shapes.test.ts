@@ -145,6 +145,12 @@ test.each([
 
 const CIRCLE = shapeToPathData({ shapeType: 'ellipse', radiusX: 50, radiusY: 50 })
 
+test('a circle that shakes stays closed', () => {
+  const path = applyPathModifiers(CIRCLE, [{ type: 'wigglePaths', params: { size: 20, time: 1 } }])
+  const ends = parsePathSegments(path).flatMap(({ type, points }) => (type === 'Z' ? [] : points.at(-1)!))
+  expect(ends.at(-1)).toEqual(ends[0])
+})
+
 test.each([
   ['offsetPath', { amount: 10 }, 60, 60],
   ['zigZag', { ridges: 8, amplitude: 10 }, 40, 60],

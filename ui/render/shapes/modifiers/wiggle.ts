@@ -22,11 +22,16 @@ export const wigglePaths: PathModifier = (path, params) => {
   const shift = (value: number) =>
     between(moment, (at) => fraction(Math.sin(value * 12.9898 + at * 78.233) * 43758.5453) - 0.5) * 2 * size
   const segments = parsePathSegments(path)
+  let start = { x: 0, y: 0, index: 0 }
   return segmentsToPathData(
     mapPoints(segments, (point, place, index) => {
-      const isMove = segments[index]!.type === 'M' || segments[index]!.type === 'Z'
+      const { type } = segments[index]!
+      if (type === 'M') start = { ...point, index }
+      // A round outline that ends where it began stays closed.
+      const isStart = Math.hypot(point.x - start.x, point.y - start.y) < 0.001
+      const isMove = type === 'M' || type === 'Z' || isStart
       if (!isMove && place === 0) return point
-      const value = seed + 100 * index + (isMove ? 7 : 13) * place
+      const value = seed + (isStart ? 100 * start.index : 100 * index + (isMove ? 7 : 13) * place)
       return { x: point.x + shift(value), y: point.y + shift(value + (isMove ? 1000 : 500)) }
     }),
   )
