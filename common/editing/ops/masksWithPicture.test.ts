@@ -79,6 +79,25 @@ test('a ready-made mask goes with its picture, too, and comes back', () => {
   expect([x, y, scale]).toEqual([0.5, -0.5, 0.4].map((value) => expect.closeTo(value)))
 })
 
+test('a ready-made mask stays as round on an upright recording that takes the place of another one', () => {
+  const mask = { enabled: true, presetId: 'circle', transform: { x: 0, y: 0, scale: 1 } }
+  const media = [
+    { id: 'film', width: 1920, height: 1080 },
+    { id: 'phone', width: 2160, height: 3840 },
+  ]
+  const playing = (mediaId: string, one: TimelineClip) =>
+    ({ ...state(1920, 1080, [{ ...one, mediaId }]), media }) as EditorState
+  const circled = (scale: number) => ({ props: { mask: { transform: { scale: expect.closeTo(scale) } } } })
+  const before = playing('film', { ...clip, props: { mask } })
+  const after = masksWithPicture(before, playing('phone', before.tracks[0]!.clips[0]!))
+  const [now] = after.tracks[0]!.clips
+  expect(now).toMatchObject({ ...circled(0.5625), bezierMasks: clip.bezierMasks })
+  expect(masksWithPicture(after, playing('film', now!)).tracks[0]!.clips[0]).toMatchObject(circled(1))
+  const filling = { ...clip, props: { fitMode: 'cover', mask } }
+  const filled = masksWithPicture(playing('film', filling), playing('phone', filling))
+  expect(filled.tracks[0]!.clips[0]).toMatchObject(circled(1))
+})
+
 test('a mask goes with a picture that is framed anew around what moves', () => {
   const focusPath = [
     { time: 0, x: 50, y: 50 },

@@ -31,14 +31,15 @@ function placeOf(clip: TimelineClip, mediaItem: MediaItem & Size, frame: Size, t
   const alone = { ...clip, mediaItem } as ActiveClip
   const matrix = pictureInClip(clipAtTime(alone, clip.start + time), frame)?.matrix ?? IDENTITY
   const middle = throughMatrix(matrix, { x: 0.5, y: 0.5 })
-  const zoom = Math.hypot(matrix[0]!, matrix[1]!) / mediaItem.width
-  const [width, height] = [(zoom * mediaItem.width) / frame.width, (zoom * mediaItem.height) / frame.height]
+  const wide = Math.hypot(matrix[0]!, matrix[1]!)
+  const high = (wide * mediaItem.height) / mediaItem.width
+  const [width, height] = [wide / frame.width, high / frame.height]
   return {
     width,
     height,
     left: 0.5 + middle.x / frame.width - width / 2,
     top: 0.5 + middle.y / frame.height - height / 2,
-    zoom,
+    zoom: Math.min(wide, high),
   }
 }
 
@@ -174,20 +175,23 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
     const clipsBefore = new Map(masked(tracksBefore).map((clip) => [clip.id, clip]))
     const moved = (clip: TimelineClip): TimelineClip => {
       const own = clipsBefore.get(clip.id)
-      const medium = after.media.find(({ id }) => id === clip.mediaId)
       const isSameMask =
         own?.bezierMasks === clip.bezierMasks && own && shapeMaskOf(own) === shapeMaskOf(clip)
-      if (!isSameMask || own.mediaId !== clip.mediaId) return clip
-      if (isSameFrame && !isFittedAnew(own, clip)) return clip
-      const item = medium?.width && medium.height ? (medium as MediaItem & Size) : null
-      if (!item && !IN_PIXELS.includes(clip.type)) return clip
+      const isOther = own?.mediaId !== clip.mediaId
+      if (!isSameMask || (isSameFrame && !isOther && !isFittedAnew(own, clip))) return clip
+      const [last, item] = [own, clip].map(({ mediaId }) =>
+        after.media.find(({ id, width, height }) => id === mediaId && width && height),
+      ) as (MediaItem & Size)[]
+      if (!(last && item) && !IN_PIXELS.includes(clip.type)) return clip
       const between = (one: TimelineClip, other: TimelineClip) => (time: number) =>
-        item
-          ? ([placeOf(one, item, old, time), placeOf(other, item, frame, time)] as const)
+        last && item
+          ? ([placeOf(one, last, old, time), placeOf(other, item, frame, time)] as const)
           : ([pixelOf(old), pixelOf(frame)] as const)
       const shaky = { stabilization: undefined }
       const still = between({ ...own, ...shaky }, { ...clip, ...shaky })
       const [from, to] = still(0)
+      // Of one that fills the frame, as much is seen as before.
+      if (isOther && Math.max(from.width, from.height, to.width, to.height) > 1.001) return clip
       const isKept = (key: string) => Math.abs(from[key as keyof Place] - to[key as keyof Place]) < 1e-6
       const turns = isPanned(own) || isPanned(clip) ? turnsOf(still, clip.duration, after.fps) : []
       const isSteady = steadyingOf(own) === steadyingOf(clip)
@@ -195,6 +199,8 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       const shape = shapeMaskOf(clip)
       const shorter = shorterSide(old) / shorterSide(frame)
       const next = shape && shape.presetId !== OF_FRAME ? withMovedShape(clip, from, to, shorter) : clip
+      // Drawn around something that another recording doesn't show.
+      if (isOther) return next
       const ways = { still, led: between(own, clip), turns }
       const masks = clip.bezierMasks?.map((mask) => movedMask(mask, ways))
       return masks ? { ...next, bezierMasks: masks } : next
