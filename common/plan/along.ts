@@ -6,6 +6,7 @@ import {
   inTimeOrder,
   isMainTrack,
   SAME_TIME_S,
+  sharedTime,
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
@@ -17,9 +18,7 @@ const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
 /** The picture that a clip lies over for most of its time. */
 function pictureUnder(clip: TimelineClip, pictures: readonly TimelineClip[]): TimelineClip | undefined {
-  const shared = (picture: TimelineClip) =>
-    Math.min(clipEnd(clip), clipEnd(picture)) - Math.max(clip.start, picture.start)
-  return pictures.find((picture) => isOver(clip, picture) && shared(picture) >= clip.duration / 2)
+  return pictures.find((picture) => isOver(clip, picture) && sharedTime(clip, picture) >= clip.duration / 2)
 }
 
 /** The clips of a cut, and the media that they and those of before play. */

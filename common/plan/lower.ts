@@ -115,13 +115,24 @@ function withinFilm({ music, requests, notes }: Draft, end: number): PlanRequest
   const grafikRequests = requests.grafikRequests
     .filter(({ atS, raw }) => isInside(atS, raw))
     .map((one) => (end > 0 ? { ...one, seconds: Math.min(one.seconds, end - one.atS) } : one))
+  const inTurn = music
+    .filter(({ startS, clipName }) => isInside(startS, `Musik [${clipName}]`))
+    .toSorted((a, b) => a.startS - b.startS)
+  const songs = inTurn.filter(({ startS }, at) => startS !== inTurn[at - 1]?.startS)
+  // One song plays through, wherever a further line has it go on.
+  for (const { clipName, search } of inTurn)
+    if (search !== songs[0]!.search)
+      notes.push(
+        `Musik [${clipName}] — ein Plan bringt nur eine Musik: „${songs[0]!.search}“ spielt auch dort`,
+      )
   return {
     ...requests,
     sfxRequests: requests.sfxRequests.filter(({ atS, sfx }) => isInside(atS, `Sound [${sfx}]`)),
     grafikRequests,
-    musicRequests: music
-      .filter(({ startS, clipName }) => isInside(startS, `Musik [${clipName}]`))
-      .map((one) => ({ ...one, endS: end > 0 ? Math.min(one.endS ?? end, end) : (one.endS ?? one.startS) })),
+    musicRequests: songs.map((one, at) => {
+      const last = end || (one.endS ?? one.startS)
+      return { ...one, endS: Math.min(one.endS ?? last, songs[at + 1]?.startS ?? last, last) }
+    }),
   }
 }
 

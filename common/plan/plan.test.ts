@@ -306,6 +306,16 @@ test.each([
   }),
 )
 
+test.each([
+  ['Musik [A]: at 0 — "jazz"\nMusik [B]: at 4 — "rock"', ['A 0–4', 'B 4–7']],
+  ['Musik [B]: at 4 — "rock"\nMusik [A]: at 0 — "jazz"', ['A 0–4', 'B 4–7']],
+  ['Musik [A]: "jazz"\nMusik [B]: "rock"', ['A 0–7']],
+])('each of several songs lasts until the next one, and one is heard: %s', (lines, places) => {
+  const { musicRequests, recognizedUnapplied } = lower(lines)
+  expect(musicRequests.map(({ clipName, startS, endS }) => `${clipName} ${startS}–${endS}`)).toEqual(places)
+  expect(recognizedUnapplied.at(-1)).toContain('Musik [B] — ein Plan bringt nur eine Musik: „jazz“')
+})
+
 test('music that sounds clear empties no track', () =>
   expect(lower('Musik: Music at 0 — crystal clear "piano"').musicRequest).toMatchObject({ search: 'piano' }))
 
