@@ -1,4 +1,5 @@
 import { attempt } from '@/common/basics'
+import { fnv1aHash32 } from '@/common/hash'
 
 const LOCAL_MEDIA = 'local-media://'
 
@@ -14,8 +15,9 @@ export function toLocalMediaUrl(path: string | null | undefined): string | null 
 
 export const PICTURE_STATE = /\?(?:size|side)=\d+$/
 
-/** Pages keep small pictures by their address: those of another file in the same place need another one. */
-export const smallPictureUrl = (path: string, ofSize = 0) => `${toLocalMediaUrl(path)}?size=${ofSize}`
+/** Pages keep small pictures by their address: those of another file need another one, wherever that lies. */
+export const smallPictureUrl = (path: string, ...ofFile: unknown[]) =>
+  `${toLocalMediaUrl(path)}?size=${fnv1aHash32(ofFile.join())}`
 
 /** A drawing has no pixels of its own: the longer side of its picture gets so many. */
 export const drawingUrl = (path: string, side: number) => `${toLocalMediaUrl(path)}?side=${side}`

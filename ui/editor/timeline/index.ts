@@ -1,4 +1,3 @@
-export { forgetFilmstrip } from './clip/filmstrip'
 export { PreComposeSelection } from './dialogs/PreComposeSelection'
 export { dissolveComposition } from './dialogs/precompose'
 export { measureAnew } from './dialogs/replaceSource'

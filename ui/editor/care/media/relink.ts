@@ -6,15 +6,12 @@ import { createStore, endingAll } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
 import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { forgetWaveform } from '@/ui/editor/waveforms'
+import { forgetFilmstrip, forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 import { pathOf } from './places'
 
 /** A medium that somebody wants to link again, though its file is there. */
 export const linkedAgain = createStore<string | null>(null)
-
-/** It comes with the editor's panels, later than this. */
-const timeline = () => import('@/ui/editor/timeline')
 
 type Api = Pick<DesktopApi, 'assetAPI' | 'fs'>
 
@@ -88,7 +85,7 @@ function takeFacts(
   if (item.displayUrl) globalThis.zerquillWindow?.noteChange(filePathOf(item.displayUrl))
   editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
   forgetWaveform(mediaId)
-  void timeline().then(({ forgetFilmstrip }) => forgetFilmstrip(mediaId))
+  forgetFilmstrip(mediaId)
   if (!isSame) examine(globalThis.desktopApi!, editor, item, item.path!)
   return item
 }
@@ -113,13 +110,13 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   const path = mediaItemOfAsset(mediaId, answer.metadata, folder, before).path!
   if (!isSame) globalThis.zerquillWindow?.noteChange(path)
   files.set(mediaId, [{ path }, before, ...(files.get(mediaId) ?? [])])
-  // The new file runs as fast as it was filmed.
-  const rate = !isSame && before.interpretedFrom && before.interpretation?.conformFrameRate
-  const pace = rate ? (answer.metadata.fps || rate) / rate : 1
-  point(path, { pace, isOther: !isSame })
-  if (pace !== 1)
+  // The new file has its own pace and colours.
+  const wasRead = !isSame && before.interpretedFrom
+  const rate = wasRead && before.interpretation?.conformFrameRate
+  point(path, { pace: rate ? (answer.metadata.fps || rate) / rate : 1, isOther: !isSame })
+  if (wasRead)
     globalToast.info(
-      `„${before.title || before.name}“ läuft wieder so schnell wie gefilmt. „Interpret Footage“ ändert das.`,
+      `„${before.title || before.name}“ läuft wieder so, wie die Datei ist. „Interpret Footage“ ändert das.`,
     )
   const item = takeFacts(editor, folder, mediaId, answer.metadata, isSame)
   if (isSame) return
@@ -127,7 +124,8 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   if (Object.keys(copies).length > 0)
     dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
   endClipsWithFile(editor, item)
-  const { measureAnew } = await timeline()
+  // It comes with the editor's panels, later than this.
+  const { measureAnew } = await import('@/ui/editor/timeline')
   measureAnew(state, getState(), item, mediaId)
 }
 

@@ -11,7 +11,7 @@ import { type EditorState, isRemapped, type MediaItem, SHORTEST_CLIP_S } from '@
 import { sourceRangeOf, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { forgetWaveform } from '@/ui/editor/waveforms'
+import { forgetFilmstrip, forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 
 export type Editor = Pick<EditorContextValue, 'absorb' | 'apply' | 'dispatch' | 'getState'>
@@ -135,6 +135,7 @@ export async function playOtherFile(
     needs_proxy: needsProxy,
   })
   forgetWaveform(mediaId)
+  forgetFilmstrip(mediaId)
   if (!isOpen) {
     const actions = (state: EditorState) => [...replace, ...shortened(pastEnd(replaced(state), mediaId))]
     await applyActionsToProjectOnDisk({ projectPath: project.path, projectId: project.id, actions })

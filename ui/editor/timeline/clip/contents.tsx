@@ -1,13 +1,12 @@
 import { type ComponentType, useMemo } from 'react'
 import { type ClipType, isShapeType, type MediaItem, SHAPE_TYPES, type TimelineClip } from '@/common/project'
 import { useThumbnail } from '@/ui/editor/kit'
-import { useWaveform } from '@/ui/editor/waveforms'
+import { filmBackground, useFilmstrip, useWaveform } from '@/ui/editor/waveforms'
 import { Icon } from '@/ui/shell/kit'
 import { mediaSourcePath } from '../mediaPath'
 import { clipBars } from '../waveform/clipBars'
 import { WaveformBars } from '../waveform/WaveformBars'
 import { useClipFacts } from './clipFacts'
-import { filmBackground, useFilmstrip } from './filmstrip'
 
 export interface ContentProps {
   clip: TimelineClip

@@ -34,7 +34,7 @@ async function loadStrip(
     if (!answer.success || !answer.frames.length) return miss(key)
     strips.set(
       key,
-      answer.frames.map((frame) => ({ time: frame.time, url: smallPictureUrl(frame.path, size) })),
+      answer.frames.map((frame) => ({ time: frame.time, url: smallPictureUrl(frame.path, path, size) })),
     )
     tell()
   } catch (error) {
