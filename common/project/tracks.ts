@@ -20,6 +20,12 @@ export const isOpenTrack = ({ type, locked, hidden, muted }: TimelineTrack) =>
 
 export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.start + clip.duration
 
+type Span = Pick<TimelineClip, 'start' | 'duration'>
+
+/** Seconds that two clips are there at once; below 0 it is the gap between them. */
+export const sharedTime = (one: Span, other: Span): number =>
+  Math.min(clipEnd(one), clipEnd(other)) - Math.max(one.start, other.start)
+
 /** What a track plays at a time; sums of times miss an edge by a hair. */
 export const clipAt = ({ clips }: Pick<TimelineTrack, 'clips'>, time: number): TimelineClip | undefined =>
   clips.find((clip) => clip.start <= time + 1e-6 && time + 1e-6 < clipEnd(clip))

@@ -1,3 +1,5 @@
+import { byWord } from '@/common/basics'
+
 /** How a line can be said. */
 export const DELIVERY_TAGS = (
   'angry,sad,happy,excited,nervous,calm,tired,cold,pleading,curious,surprised,afraid,tender,sarcastic,' +
@@ -41,11 +43,7 @@ const SYNONYMS: Readonly<Record<string, string>> = {
   pause: 'pauses beat',
 }
 
-export const DELIVERY_TAG_SYNONYMS: ReadonlyMap<string, string> = new Map(
-  Object.entries(SYNONYMS).flatMap(([tag, words]) =>
-    words.split(' ').map((word): [string, string] => [word, tag]),
-  ),
-)
+export const DELIVERY_TAG_SYNONYMS: ReadonlyMap<string, string> = new Map(Object.entries(byWord(SYNONYMS)))
 
 export function normalizeDeliveryTag(word: unknown): string | null {
   const plain = String(word ?? '')

@@ -159,13 +159,11 @@ const changeOnCanvas = onClip(
     currentTime === undefined ? withProps(clip, props) : withPropsAt(state, clip, props, currentTime),
 )
 
-interface Direction {
-  isReversed: boolean
-  reversedMediaPath?: string | null
-  /** The stretch of the source that the copy holds. */
-  reversedSourceIn?: number
-  reversedSourceOut?: number
-}
+/** With the copy that runs backwards, and the stretch of the source that it holds. */
+type Direction = { isReversed: boolean } & Pick<
+  TimelineClip,
+  'reversedMediaPath' | 'reversedSourceIn' | 'reversedSourceOut'
+>
 
 /** A piece of a clip that ran backwards shows the same stretch of its medium when it runs forwards again. */
 function forwardRange(clip: TimelineClip): Partial<TimelineClip> {

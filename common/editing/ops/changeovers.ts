@@ -8,6 +8,7 @@ import {
   isSameTime,
   SAME_TIME_S,
   SEAM_S,
+  sharedTime,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -75,9 +76,6 @@ function changesAsBefore([one, next, was, nextWas]: (Voice | undefined)[]): numb
     : null
 }
 
-const overlapOf = (one: TimelineClip, next: TimelineClip) =>
-  Math.min(clipEnd(one), clipEnd(next)) - Math.max(one.start, next.start)
-
 /**
  * Voices that an edit of their pictures has brought over each other from two tracks: each evening of a play has a recorder
  * of its own. Of a picture that has voices on several tracks, each goes with those beside it there.
@@ -107,7 +105,7 @@ function meetingsAcross(
     if (ones.some((one) => next.some((other) => one.track === other.track))) return []
     return ones.flatMap((one) =>
       next.flatMap((other) =>
-        overlapOf(one.clip, other.clip) > SEAM_S ? [[one.clip, other.clip] as const] : [],
+        sharedTime(one.clip, other.clip) > SEAM_S ? [[one.clip, other.clip] as const] : [],
       ),
     )
   })
@@ -129,17 +127,17 @@ function meetingsAcross(
   }
   return met.filter((pair) => {
     const [one, next] = pair.map(({ id }) => old.get(id))
-    const was = one && next ? Math.max(0, overlapOf(one, next)) : 0
-    if (((!one || !next) && isMeant(pair)) || overlapOf(...pair) <= was + SEAM_S) return false
+    const was = one && next ? Math.max(0, sharedTime(one, next)) : 0
+    if (((!one || !next) && isMeant(pair)) || sharedTime(...pair) <= was + SEAM_S) return false
     // Who spoke as long beside another neighbour, or at another speed, was laid so.
     return pair.every((clip, i) => {
       const was = [one, next][i]
       if (!was) return true
       const leader = leaders.get(was.id)
       const beside = voicesThen.map(({ voice, videoClipId }) =>
-        videoClipId === leader ? 0 : overlapOf(was, voice),
+        videoClipId === leader ? 0 : sharedTime(was, voice),
       )
-      return overlapOf(...pair) * meanRate(clip) > Math.max(0, ...beside) * meanRate(was) + SEAM_S
+      return sharedTime(...pair) * meanRate(clip) > Math.max(0, ...beside) * meanRate(was) + SEAM_S
     })
   })
 }

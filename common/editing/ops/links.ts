@@ -2,12 +2,12 @@ import { getOrMake } from '@/common/basics'
 import {
   type AudioCrossfade,
   type ClipField,
-  clipEnd,
   clipFieldsWhere,
   type EditorState,
   isMainTrack,
   type LinkedPair,
   SAME_TIME_S,
+  sharedTime,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -17,14 +17,11 @@ import { allClips, mapAllClips, mapList } from './find'
 import { isHeld } from './locks'
 import { renameMattes } from './mattes'
 
-const overlap = (a: TimelineClip, b: TimelineClip) =>
-  Math.min(clipEnd(a), clipEnd(b)) - Math.max(a.start, b.start)
-
 /** The candidate that shares most time with the clip; none when they share nothing but a rounding. */
 export function nearest(clip: TimelineClip, candidates: TimelineClip[]): TimelineClip | undefined {
   let best: TimelineClip | undefined
   for (const candidate of candidates)
-    if (overlap(clip, candidate) > (best ? overlap(clip, best) : SAME_TIME_S)) best = candidate
+    if (sharedTime(clip, candidate) > (best ? sharedTime(clip, best) : SAME_TIME_S)) best = candidate
   return best
 }
 
@@ -73,7 +70,9 @@ function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
     return [...matches.values()]
   })
   const left = [...beside].flatMap(([audio, videos]) => {
-    const closest = led.has(audio) ? [] : videos.toSorted((a, b) => overlap(audio, b) - overlap(audio, a))
+    const closest = led.has(audio)
+      ? []
+      : videos.toSorted((a, b) => sharedTime(audio, b) - sharedTime(audio, a))
     return closest.slice(0, 1).map((video) => linkPair(video.id, audio.id))
   })
   return left.length > 0 ? [...linked, ...left] : linked

@@ -39,15 +39,11 @@ export interface VideoStyle {
   prefer: readonly string[]
 }
 
-type Row = Omit<VideoStyle, 'id' | 'label' | 'category' | 'prefer' | 'bible' | 'preview'> & {
+interface Row extends Pick<VideoStyle, 'hint'>, Omit<StyleLook, 'palette'> {
   /** Ground, accent, main shapes; then scene and pattern. */
   preview: readonly [string, string, string, scene: string, pattern: string]
   prefer?: readonly string[]
   palette: string
-  look: string
-  camera: string
-  grade: string
-  negative: string
 }
 
 const NEVER = 'text, captions, watermark, logo, deformed hands, extra limbs'

@@ -69,30 +69,31 @@ function optionsFor(request: ClipRequest, seed: number, seconds: number): ClipOp
   }
 }
 
-async function ask(request: ClipRequest, seed: number, seconds: number): Promise<string> {
-  const { engine, client, compiled, onProgress, signal } = request
-  if (!client) throw new Error(`Kein Client für ${engine.provider} konfiguriert.`)
-  const { prompt, negative } = compiled
-  const text = negative && engine.provider !== 'comfy' ? `${prompt}\nAVOID: ${negative}` : prompt
-  const { url, outputUrl } = await client.generate(text, optionsFor(request, seed, seconds), (percent) => {
+const tell =
+  ({ signal, onProgress }: ClipRequest) =>
+  (percent: number) => {
     // Services whose clients know no signal end here.
     signal.throwIfAborted()
     onProgress(percent)
-  })
+  }
+
+async function ask(request: ClipRequest, seed: number, seconds: number): Promise<string> {
+  const { engine, client, compiled } = request
+  if (!client) throw new Error(`Kein Client für ${engine.provider} konfiguriert.`)
+  const { prompt, negative } = compiled
+  const text = negative && engine.provider !== 'comfy' ? `${prompt}\nAVOID: ${negative}` : prompt
+  const { url, outputUrl } = await client.generate(text, optionsFor(request, seed, seconds), tell(request))
   const address = engine.provider === 'comfy' ? (url ?? outputUrl) : (outputUrl ?? url)
   if (!address) throw new Error(`${engine.name} lieferte keine Video-URL.`)
   return address
 }
 
 /** The clip that was ordered last, and is paid for; null when nothing will come of it. */
-async function waitAgain({ client, signal, onProgress }: ClipRequest, { job }: ClipOrder) {
+async function waitAgain(request: ClipRequest, { job }: ClipOrder) {
   try {
-    return await client!.resume!(job, (percent) => {
-      signal.throwIfAborted()
-      onProgress(percent)
-    })
+    return await request.client!.resume!(job, tell(request))
   } catch (error) {
-    if (signal.aborted || isCancel(error) || isUnderWay(error)) throw error
+    if (request.signal.aborted || isCancel(error) || isUnderWay(error)) throw error
     return null
   }
 }

@@ -8,6 +8,7 @@ import {
   isSameTime,
   SAME_TIME_S,
   SHORTEST_CLIP_S,
+  sharedTime,
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -20,8 +21,6 @@ const PICTURES: ReadonlySet<TimelineClip['type']> = new Set(['video', 'image', '
 
 const clipsIn = ({ tracks }: Timeline) => tracks.flatMap(({ clips }) => clips)
 const byId = (film: Timeline) => new Map(clipsIn(film).map((clip) => [clip.id, clip]))
-const overlap = (one: TimelineClip, other: TimelineClip) =>
-  Math.min(clipEnd(one), clipEnd(other)) - Math.max(one.start, other.start)
 
 /** What people have added since a turn, as it lies now. */
 function addedSince({ before, after, current }: Films): TimelineClip[] {
@@ -51,9 +50,9 @@ export function builtOn(states: Films, timeline: Timeline): string[] {
   const films = added.filter(({ type }) => PICTURES.has(type))
   const others = clipsIn(states.current).filter((clip) => PICTURES.has(clip.type) && !films.includes(clip))
   // They were put where nothing was to be seen.
-  const inPlace = films.filter((film) => others.every((other) => overlap(film, other) <= SAME_TIME_S))
+  const inPlace = films.filter((film) => others.every((other) => sharedTime(film, other) <= SAME_TIME_S))
   const isReplaced = (clip: TimelineClip) =>
-    inPlace.reduce((sum, film) => sum + Math.max(0, overlap(film, clip)), 0) > clip.duration / 2
+    inPlace.reduce((sum, film) => sum + Math.max(0, sharedTime(film, clip)), 0) > clip.duration / 2
   return clipsIn(timeline).flatMap((clip) => {
     const now = here!.get(clip.id)
     const then = made!.get(clip.id)
@@ -77,7 +76,7 @@ export function withoutOrphans(states: Films, timeline: Timeline) {
     inTimeOrder(addedSince(states)).map((now) => {
       while (pictures[at + 1] && pictures[at + 1]!.start < now.start + SAME_TIME_S) at++
       const below = pictures[at]
-      const isOver = below && overlap(below, now) > now.duration - SAME_TIME_S
+      const isOver = below && sharedTime(below, now) > now.duration - SAME_TIME_S
       return [now.id, { now, below: isOver ? below : undefined }]
     }),
   )

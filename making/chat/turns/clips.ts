@@ -1,4 +1,4 @@
-import { isSameTime, sourceRange, type TimelineClip } from '@/common/project'
+import { dropFields, isSameTime, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { isEqual } from './flatten'
 import { type Then, takeBack } from './values'
@@ -7,11 +7,7 @@ export type PlacedClip = TimelineClip & { onTrack: string }
 
 const SPAN = ['id', 'start', 'duration', 'inPoint', 'outPoint', 'sourceIn', 'sourceOut'] as const
 
-const withoutSpan = (clip: PlacedClip) => {
-  const rest: Record<string, unknown> = { ...clip }
-  for (const field of SPAN) delete rest[field]
-  return rest
-}
+const withoutSpan = (clip: PlacedClip) => dropFields(clip, SPAN)
 
 const lengthOf = (clip: TimelineClip) => {
   const { in: from, out: to } = sourceRangeOf(clip)

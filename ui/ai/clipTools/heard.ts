@@ -6,6 +6,7 @@ import {
   findClip,
   isSameTime,
   SAME_TIME_S,
+  sharedTime,
   type TimelineClip,
 } from '@/common/project'
 import { everMadeOf, markerAction, markerOf } from './results'
@@ -90,7 +91,7 @@ export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] 
         !led.has(clip.id) &&
         !clip.sfxId &&
         !isNamedMusic(clip, track) &&
-        Math.min(clipEnd(clip), clipEnd(film)) - Math.max(clip.start, film.start) > SAME_TIME_S,
+        sharedTime(clip, film) > SAME_TIME_S,
     ),
   )
   return [...voices, ...below]

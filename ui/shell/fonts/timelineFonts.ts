@@ -1,15 +1,10 @@
 import { lettersBeyondLatin, primaryFontFamily, scriptFamiliesFor } from '@/common/fonts'
+import type { GraphicFontSet } from '@/common/graphics'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { textsOf } from '@/common/text'
 import { ascending, type FontWeight } from './weights'
 
-interface FontSet {
-  families: string[]
-  weights: number[]
-  italics: number[]
-  /** Beside the Latin ones, each once. */
-  letters?: string
-}
+type FontSet = GraphicFontSet & { italics: number[] }
 
 function normalWeight(value: unknown): number | null {
   if (value === 'bold' || value === 'bolder') return 700

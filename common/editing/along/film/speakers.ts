@@ -1,4 +1,4 @@
-import { CUT_TOLERANCE_S, clipEnd, inTimeOrder, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, inTimeOrder, sharedTime, type TimelineClip } from '@/common/project'
 
 /** So much of a caption its voice is heard at least; it may stay a little longer. */
 const MOST = 0.7
@@ -18,11 +18,8 @@ export function speakersAmong(sounds: TimelineClip[]) {
   }
 }
 
-type Span = Pick<TimelineClip, 'start' | 'duration'>
+type Span = Parameters<typeof sharedTime>[0]
 
 /** For how long others are seen or heard while something is. */
 export const sharedWith = (one: Span, others: readonly Span[]): number =>
-  others.reduce((seconds, other) => {
-    const shared = Math.min(clipEnd(one), clipEnd(other)) - Math.max(one.start, other.start)
-    return seconds + Math.max(0, shared)
-  }, 0)
+  others.reduce((seconds, other) => seconds + Math.max(0, sharedTime(one, other)), 0)

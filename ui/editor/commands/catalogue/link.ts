@@ -1,19 +1,15 @@
 import { actionWith, type EditorAction, isNamedMusic, withoutFollowers } from '@/common/editing'
 import {
-  clipEnd,
   type EditorState,
   holdsSounds,
   selectedClipIdsOf,
+  sharedTime,
   type TimelineClip,
 } from '@/common/project'
 import { findClipAndTrack } from '../targeting'
 
-/** Seconds that two clips lie beside each other; below 0 it is the gap between them. */
-const beside = (a: TimelineClip, b: TimelineClip) =>
-  Math.min(clipEnd(a), clipEnd(b)) - Math.max(a.start, b.start)
-
 const isMostlyBeside = (a: TimelineClip, b: TimelineClip) =>
-  beside(a, b) > Math.min(a.duration, b.duration) / 2
+  sharedTime(a, b) > Math.min(a.duration, b.duration) / 2
 
 /** Over more pictures than these, a sound may be music as well as a recorder that ran on. */
 const MOST_OF_ONE_SOUND = 3
@@ -36,7 +32,7 @@ export function planLink(state: EditorState): EditorAction[] {
   const known = isOfMany ? [...films, ...sounds] : chosen
   const left = chosen.length > 1 ? known.filter(({ clip }) => !linkedHere.has(clip.id)) : []
   const isUnclear = ({ clip }: (typeof chosen)[number]) =>
-    films.filter((film) => beside(film.clip, clip) > 0).length > MOST_OF_ONE_SOUND
+    films.filter((film) => sharedTime(film.clip, clip) > 0).length > MOST_OF_ONE_SOUND
   const unclear = new Set(sounds.filter(isUnclear))
   const links = new Map<string, EditorAction>()
   const link = (clipId1: string, clipId2: string) =>
@@ -45,7 +41,7 @@ export function planLink(state: EditorState): EditorAction[] {
   for (const one of clear.filter((each) => left.includes(each))) {
     const opposite = films.includes(one) ? clear.filter(isSound) : films
     const others = (opposite.length > 0 ? opposite : clear).filter((other) => other !== one)
-    const nearest = others.toSorted((a, b) => beside(b.clip, one.clip) - beside(a.clip, one.clip))
+    const nearest = others.toSorted((a, b) => sharedTime(b.clip, one.clip) - sharedTime(a.clip, one.clip))
     const meant = isOfMany
       ? nearest.filter(({ clip }) => isMostlyBeside(clip, one.clip))
       : nearest.slice(0, 1)

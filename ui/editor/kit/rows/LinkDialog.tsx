@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { withComma } from '@/common/basics'
-import { clipEnd, hasPlace, type TimelineClip } from '@/common/project'
+import { hasPlace, sharedTime, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { Button, ChoiceRow, Modal } from '@/ui/shell/kit'
 import { linkableOf, type PickedProperty } from './links'
@@ -13,8 +13,7 @@ interface LinkDialogProps {
 
 function longestBeside(clips: readonly TimelineClip[], ownId: string): string {
   const own = clips.find(({ id }) => id === ownId)
-  const shared = (clip: TimelineClip) =>
-    own ? Math.min(clipEnd(clip), clipEnd(own)) - Math.max(clip.start, own.start) : 0
+  const shared = (clip: TimelineClip) => (own ? sharedTime(clip, own) : 0)
   const others = clips.filter(({ id }) => id !== ownId)
   return others.toSorted((a, b) => shared(b) - shared(a))[0]?.id ?? ownId
 }

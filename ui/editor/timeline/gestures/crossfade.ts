@@ -1,6 +1,6 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, SAME_TIME_S, sharedTime, type TimelineClip } from '@/common/project'
 
 const SHORTEST = 0.01
 
@@ -19,7 +19,7 @@ export function crossfadesOnDrop(
   for (const other of clips) {
     if (other.id === dropped.id || Math.abs(movedBy(other) - movedBy(dropped)) < SAME_TIME_S) continue
     // Negative while there is a gap between the two.
-    const overlap = Math.min(clipEnd(dropped), clipEnd(other)) - Math.max(dropped.start, other.start)
+    const overlap = sharedTime(dropped, other)
     if (overlap <= -CUT_TOLERANCE_S) continue
     const [first, second] = dropped.start <= other.start ? [dropped, other] : [other, dropped]
     if (second.crossfadeIn?.linkedClipId === first.id) continue

@@ -1,4 +1,4 @@
-import type { ClipShape, PathModifierEntry } from '@/common/graphics'
+import type { ClipRepeater, ClipShape, PathModifierEntry } from '@/common/graphics'
 import type { ClipExpression, Keyframe } from '@/common/project'
 
 export type ShapeCategory = 'basic' | 'decoration' | 'callout' | 'frame' | 'divider' | 'particle'
@@ -20,16 +20,6 @@ export interface ShapePaint {
   angle?: number
 }
 
-interface RepeaterStep {
-  posX: number
-  posY: number
-  scaleX: number
-  scaleY: number
-  rotation: number
-  startOpacity?: number
-  endOpacity?: number
-}
-
 export interface ShapePreset {
   id: string
   name: string
@@ -41,13 +31,7 @@ export interface ShapePreset {
   fill: ShapePaint
   stroke?: { color: string; width: number; lineCap?: string; lineJoin?: string }
   trimPaths?: { start: number; end: number; offset: number }
-  repeater?: {
-    copies: number
-    offset?: number
-    startOpacity?: number
-    endOpacity?: number
-    transform: RepeaterStep
-  }
+  repeater?: ClipRepeater & { offset?: number }
   modifiers?: PathModifierEntry[]
   defaultProps: Record<string, unknown>
   suggestedKeyframes?: Record<string, Keyframe[]>
