@@ -1,6 +1,8 @@
 export { applyColorSpaceConversion } from './colorSpace'
 export * from './compositor'
 export { applyGradingPipeline, uploadLUT } from './gradingPipeline'
+export { buildProgram, GLError, type Program } from './program'
 export { getGlEffectDefinition, glEffectDefinitions } from './registry'
 export { GLRenderer } from './renderer'
+export { createTarget, createTexture, deleteTarget, type RenderTarget } from './targets'
 export type { GlEffectInputs } from './types'

@@ -12,6 +12,7 @@ import {
   transformVec3,
   type Vec3,
 } from '@/common/space'
+import { buildProgram, createTexture, type Program } from '@/ui/render/gpu'
 import {
   createGBuffer,
   createShadowMap,
@@ -23,7 +24,6 @@ import {
   SQUARE,
   uploadMesh,
 } from './buffers'
-import { SpaceProgram } from './program'
 import {
   GBUFFER_FRAGMENT,
   LAYER_FRAGMENT,
@@ -87,14 +87,14 @@ function shadowMatrixOf({ layers, lights }: Scene3D): Mat4 | null {
 /** Draws pictures and models in one room: they cut each other, throw shadows and mirror themselves. */
 export class SceneRenderer {
   private readonly gl: WebGL2RenderingContext
-  private readonly layerProgram: SpaceProgram
+  private readonly layerProgram: Program
   private readonly square: Geometry
   private readonly noPicture: WebGLTexture
   /** Made before any pass, as making it ends the one that is being drawn. */
   private readonly shadowMap: ReturnType<typeof createShadowMap>
-  private gBufferProgram: SpaceProgram | null = null
-  private ssrProgram: SpaceProgram | null = null
-  private shadowProgram: SpaceProgram | null = null
+  private gBufferProgram: Program | null = null
+  private ssrProgram: Program | null = null
+  private shadowProgram: Program | null = null
   private gBuffer: GBuffer | null = null
   /** By the model itself: two models may have equally many corners. */
   private readonly meshes = new Map<MeshData, { geometry: Geometry; lastUse: number }>()
@@ -112,7 +112,7 @@ export class SceneRenderer {
     if (!gl) throw new Error('WebGL2 not supported')
     this.gl = gl
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true)
-    this.layerProgram = new SpaceProgram(gl, LAYER_VERTEX, LAYER_FRAGMENT)
+    this.layerProgram = buildProgram(gl, LAYER_VERTEX, LAYER_FRAGMENT)
     this.square = uploadMesh(gl, SQUARE)
     this.shadowMap = createShadowMap(gl)
     this.noPicture = gl.createTexture()
@@ -150,15 +150,13 @@ export class SceneRenderer {
     const { gl } = this
     const textures = new Map<string, WebGLTexture>()
     for (const [id, { source, version }] of pictures) {
-      const known = getOrMake(this.pictures, id, () => ({ texture: gl.createTexture(), lastUse: this.turn }))
+      const known = getOrMake(this.pictures, id, () => ({ texture: createTexture(gl), lastUse: this.turn }))
       known.lastUse = this.turn
       textures.set(id, known.texture)
       if (version !== undefined && version === known.version) continue
       gl.bindTexture(gl.TEXTURE_2D, known.texture)
       gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, gl.RGBA, gl.UNSIGNED_BYTE, source)
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR)
-      gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE)
-      gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE)
       gl.generateMipmap(gl.TEXTURE_2D)
       known.version = version
     }
@@ -189,7 +187,7 @@ export class SceneRenderer {
   }
 
   private drawLayers(
-    program: SpaceProgram,
+    program: Program,
     { layers, camera, lights }: Scene3D,
     textures: ReadonlyMap<string, WebGLTexture>,
     shadowMatrix: Mat4 | null,
@@ -232,7 +230,7 @@ export class SceneRenderer {
     gl.disable(gl.DEPTH_TEST)
   }
 
-  private drawLayer(program: SpaceProgram, layer: SpaceLayer, textures: ReadonlyMap<string, WebGLTexture>) {
+  private drawLayer(program: Program, layer: SpaceLayer, textures: ReadonlyMap<string, WebGLTexture>) {
     const { gl } = this
     const { id, meshes, modelMatrix, opacity, material, color = [1, 1, 1] } = layer
     const texture = textures.get(id)
@@ -263,7 +261,7 @@ export class SceneRenderer {
     const matrix = casters.length > 0 && hasGround ? shadowMatrixOf(scene) : null
     if (!matrix) return null
     const { gl } = this
-    this.shadowProgram ??= new SpaceProgram(gl, LAYER_VERTEX, SHADOW_FRAGMENT)
+    this.shadowProgram ??= buildProgram(gl, LAYER_VERTEX, SHADOW_FRAGMENT)
     const program = this.shadowProgram
     gl.activeTexture(gl.TEXTURE1)
     gl.bindTexture(gl.TEXTURE_2D, null)
@@ -293,8 +291,8 @@ export class SceneRenderer {
       this.gBuffer = createGBuffer(gl, width, height)
     }
     if (!this.gBuffer) return false
-    this.gBufferProgram ??= new SpaceProgram(gl, LAYER_VERTEX, GBUFFER_FRAGMENT)
-    this.ssrProgram ??= new SpaceProgram(gl, SCREEN_VERTEX, REFLECTION_FRAGMENT)
+    this.gBufferProgram ??= buildProgram(gl, LAYER_VERTEX, GBUFFER_FRAGMENT)
+    this.ssrProgram ??= buildProgram(gl, SCREEN_VERTEX, REFLECTION_FRAGMENT)
     gl.bindFramebuffer(gl.FRAMEBUFFER, this.gBuffer.fb)
     gl.viewport(0, 0, width, height)
     gl.clearColor(0, 0, 0, 0)

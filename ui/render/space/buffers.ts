@@ -1,4 +1,5 @@
 import type { MeshData } from '@/common/space'
+import { createTexture } from '@/ui/render/gpu'
 
 export interface Geometry {
   vao: WebGLVertexArrayObject
@@ -61,14 +62,12 @@ export function createGBuffer(gl: WebGL2RenderingContext, width: number, height:
   gl.bindFramebuffer(gl.FRAMEBUFFER, fb)
   const attachments = [0, 1, 2, 3].map((i) => gl.COLOR_ATTACHMENT0 + i)
   const textures = attachments.map((attachment, i) => {
-    const texture = gl.createTexture()
+    const texture = createTexture(gl)
     gl.bindTexture(gl.TEXTURE_2D, texture)
     // Depths between two surfaces belong to neither.
     const filter = i === 0 ? gl.LINEAR : gl.NEAREST
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, i === 0 ? gl.LINEAR_MIPMAP_LINEAR : filter)
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, filter)
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE)
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE)
     // Rough mirrors read the colours from smaller pictures.
     const levels = i === 0 ? Math.floor(Math.log2(Math.max(width, height))) + 1 : 1
     gl.texStorage2D(gl.TEXTURE_2D, levels, gl.RGBA16F, width, height)
@@ -97,18 +96,11 @@ export function deleteGBuffer(gl: WebGL2RenderingContext, { fb, textures, depth 
 export const SHADOW_MAP_SIZE = 1024
 
 export function createShadowMap(gl: WebGL2RenderingContext) {
-  const texture = gl.createTexture()
+  const texture = createTexture(gl)
   gl.bindTexture(gl.TEXTURE_2D, texture)
   gl.texStorage2D(gl.TEXTURE_2D, 1, gl.DEPTH_COMPONENT24, SHADOW_MAP_SIZE, SHADOW_MAP_SIZE)
-  for (const [name, value] of [
-    [gl.TEXTURE_MIN_FILTER, gl.LINEAR],
-    [gl.TEXTURE_MAG_FILTER, gl.LINEAR],
-    [gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE],
-    [gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE],
-    [gl.TEXTURE_COMPARE_MODE, gl.COMPARE_REF_TO_TEXTURE],
-    [gl.TEXTURE_COMPARE_FUNC, gl.LEQUAL],
-  ] as const)
-    gl.texParameteri(gl.TEXTURE_2D, name, value)
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_COMPARE_MODE, gl.COMPARE_REF_TO_TEXTURE)
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_COMPARE_FUNC, gl.LEQUAL)
   const fb = gl.createFramebuffer()
   gl.bindFramebuffer(gl.FRAMEBUFFER, fb)
   gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.TEXTURE_2D, texture, 0)

@@ -1,10 +1,18 @@
 import { getOrMake } from '@/common/basics'
 import type { BlendMode, FrameLayer, Mat3, MatteMode } from '@/common/graphics'
+import {
+  buildProgram,
+  createTarget,
+  createTexture,
+  deleteTarget,
+  GLError,
+  type Program,
+  type RenderTarget,
+} from '@/ui/render/gpu'
 import type { DrawCanvas } from '../canvas'
 import { CANVAS_BLEND_OPS } from '../compose/blend'
 import { isInverted } from '../compose/place'
 import type { LayerRaster } from '../layer'
-import { buildProgram, createTarget, createTexture, deleteTarget, type Program, type Target } from './program'
 import { blendFragment, COPY_FRAGMENT, FULL_VERTEX, PLACE_FRAGMENT, PLACE_VERTEX } from './shaders'
 
 const MATTE_CODES: Readonly<Record<MatteMode, number>> = {
@@ -18,10 +26,10 @@ interface Targets {
   width: number
   height: number
   /** The frame so far, and where the next state of it goes. */
-  below: Target
-  next: Target
-  layer: Target
-  matte: Target
+  below: RenderTarget
+  next: RenderTarget
+  layer: RenderTarget
+  matte: RenderTarget
 }
 
 export interface PlacedRaster {
@@ -55,7 +63,7 @@ export class GlCompositor {
     this.gl = gl
     this.place = buildProgram(gl, PLACE_VERTEX, PLACE_FRAGMENT)
     this.copy = buildProgram(gl, FULL_VERTEX, COPY_FRAGMENT)
-    this.scratch = createTexture(gl, gl.LINEAR)
+    this.scratch = createTexture(gl)
     const quad = gl.createVertexArray()
     gl.bindVertexArray(quad)
     gl.bindBuffer(gl.ARRAY_BUFFER, gl.createBuffer())
@@ -75,7 +83,7 @@ export class GlCompositor {
       this.deleteTargets()
       this.canvas.width = width
       this.canvas.height = height
-      const make = () => createTarget(gl, width, height)
+      const make = () => this.createTarget(width, height)
       this.targets = { width, height, below: make(), next: make(), layer: make(), matte: make() }
     }
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true)
@@ -85,9 +93,19 @@ export class GlCompositor {
     this.used.clear()
   }
 
-  private clear({ framebuffer }: Target) {
+  private createTarget(width: number, height: number): RenderTarget {
     const { gl } = this
-    gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer)
+    const target = createTarget(gl, width, height)
+    gl.bindFramebuffer(gl.FRAMEBUFFER, target.fb)
+    const status = gl.checkFramebufferStatus(gl.FRAMEBUFFER)
+    if (status === gl.FRAMEBUFFER_COMPLETE) return target
+    deleteTarget(gl, target)
+    throw new GLError(`framebuffer incomplete (${status}) at ${width}x${height}`)
+  }
+
+  private clear({ fb }: RenderTarget) {
+    const { gl } = this
+    gl.bindFramebuffer(gl.FRAMEBUFFER, fb)
     gl.clearColor(0, 0, 0, 0)
     gl.clear(gl.COLOR_BUFFER_BIT)
   }
@@ -98,7 +116,7 @@ export class GlCompositor {
     const known = isKept ? this.textures.get(raster) : undefined
     if (isKept) this.used.add(raster)
     if (known) return gl.bindTexture(gl.TEXTURE_2D, known)
-    const texture = isKept ? createTexture(gl, gl.LINEAR) : this.scratch
+    const texture = isKept ? createTexture(gl) : this.scratch
     gl.bindTexture(gl.TEXTURE_2D, texture)
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, raster.canvas)
     if (isKept) this.textures.set(raster, texture)
@@ -109,13 +127,13 @@ export class GlCompositor {
     const { bounds, canvas, s } = raster
     gl.activeTexture(gl.TEXTURE0)
     this.bindPicture(raster, isKept)
-    place.start()
-    gl.uniform1i(place.uniform('uPicture'), 0)
-    gl.uniform1f(place.uniform('uAlpha'), alpha)
-    gl.uniform4f(place.uniform('uBounds'), bounds.x, bounds.y, canvas.width / s, canvas.height / s)
-    gl.uniform2f(place.uniform('uSize'), this.targets!.width, this.targets!.height)
+    place.activate()
+    place.int('uPicture', 0)
+    place.float('uAlpha', alpha)
+    gl.uniform4f(place.at('uBounds'), bounds.x, bounds.y, canvas.width / s, canvas.height / s)
+    gl.uniform2f(place.at('uSize'), this.targets!.width, this.targets!.height)
     const [a, b, c, d, e, f] = world
-    gl.uniformMatrix3fv(place.uniform('uWorld'), false, [a, d, 0, b, e, 0, c, f, 1])
+    place.mat3('uWorld', [a, d, 0, b, e, 0, c, f, 1])
     gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4)
   }
 
@@ -129,7 +147,7 @@ export class GlCompositor {
     const targets = this.targets!
     if (blendMode === 'normal' && !matte) {
       // The card's own mixing is this very mode.
-      gl.bindFramebuffer(gl.FRAMEBUFFER, targets.below.framebuffer)
+      gl.bindFramebuffer(gl.FRAMEBUFFER, targets.below.fb)
       gl.enable(gl.BLEND)
       gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA)
       this.draw(placed, opacity, isKept(placed.raster))
@@ -152,21 +170,15 @@ export class GlCompositor {
     const { gl } = this
     const targets = this.targets!
     const program = getOrMake(this.blends, mode, () => buildProgram(gl, FULL_VERTEX, blendFragment(mode)))
-    program.start()
-    gl.bindFramebuffer(gl.FRAMEBUFFER, targets.next.framebuffer)
-    for (const [unit, name, { texture }] of [
-      [0, 'uBelow', targets.below],
-      [1, 'uLayer', targets.layer],
-      [2, 'uMatte', targets.matte],
-    ] as const) {
-      gl.activeTexture(gl.TEXTURE0 + unit)
-      gl.bindTexture(gl.TEXTURE_2D, texture)
-      gl.uniform1i(program.uniform(name), unit)
-    }
-    gl.uniform1i(program.uniform('uMatteMode'), matteMode)
-    gl.uniform1f(program.uniform('uOpacity'), opacity)
-    gl.uniform1i(program.uniform('uRounds'), CANVAS_BLEND_OPS[mode] ? 0 : 1)
-    gl.uniform2i(program.uniform('uFrame'), targets.width, targets.height)
+    program.activate()
+    gl.bindFramebuffer(gl.FRAMEBUFFER, targets.next.fb)
+    program.texture('uBelow', 0, targets.below.texture)
+    program.texture('uLayer', 1, targets.layer.texture)
+    program.texture('uMatte', 2, targets.matte.texture)
+    program.int('uMatteMode', matteMode)
+    program.float('uOpacity', opacity)
+    program.int('uRounds', !CANVAS_BLEND_OPS[mode])
+    gl.uniform2i(program.at('uFrame'), targets.width, targets.height)
     gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4)
     this.targets = { ...targets, below: targets.next, next: targets.below }
   }
@@ -175,12 +187,10 @@ export class GlCompositor {
   finish(background: readonly number[]): DrawCanvas {
     const { gl, copy } = this
     gl.bindFramebuffer(gl.FRAMEBUFFER, null)
-    copy.start()
-    gl.activeTexture(gl.TEXTURE0)
-    gl.bindTexture(gl.TEXTURE_2D, this.targets!.below.texture)
-    gl.uniform1i(copy.uniform('uPicture'), 0)
+    copy.activate()
+    copy.texture('uPicture', 0, this.targets!.below.texture)
     const [r = 0, g = 0, b = 0, a = 0] = background
-    gl.uniform4f(copy.uniform('uBackground'), r, g, b, a)
+    gl.uniform4f(copy.at('uBackground'), r, g, b, a)
     gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4)
     for (const [raster, texture] of this.textures) {
       if (this.used.has(raster)) continue

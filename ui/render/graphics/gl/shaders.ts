@@ -5,7 +5,7 @@ const HEAD = '#version 300 es\nprecision highp float;\nprecision highp int;\n'
 
 /** Puts a drawn layer where its matrix says; the first row of a picture is its top. */
 export const PLACE_VERTEX = `${HEAD}
-in vec2 aPos;
+layout(location = 0) in vec2 aPos;
 uniform vec4 uBounds;
 uniform mat3 uWorld;
 uniform vec2 uSize;
@@ -24,7 +24,7 @@ out vec4 color;
 void main() { color = texture(uPicture, vPos) * uAlpha; }`
 
 export const FULL_VERTEX = `${HEAD}
-in vec2 aPos;
+layout(location = 0) in vec2 aPos;
 void main() { gl_Position = vec4(aPos * 2.0 - 1.0, 0.0, 1.0); }`
 
 export const COPY_FRAGMENT = `${HEAD}
