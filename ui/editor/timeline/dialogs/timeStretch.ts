@@ -1,5 +1,6 @@
-import { type EditorAction, isEndless } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { getOrMake } from '@/common/basics'
+import { actionWith, isEndless } from '@/common/editing'
+import type { EditorState, SpeedSettings, TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED, playedSourceLength } from '@/common/speed'
 import { onFrame } from '@/common/time'
 import { chosenWith } from '@/ui/editor/commands'
@@ -15,14 +16,16 @@ export function stretchActions(meant: ReturnType<typeof stretchedWith>, percent:
     const whole = isEndless(clip) && onFrame((played * percent) / 100, fps)
     return whole ? played / whole : 100 / percent
   }
-  const trackIds = new Set(meant.map(({ track }) => track.id))
+  const alike = new Map<string, { clipIds: string[]; speed: SpeedSettings }>()
+  for (const { clip, track } of meant) {
+    const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate: rateOf(clip) }
+    const key = track.id + JSON.stringify(speed)
+    getOrMake(alike, key, () => ({ clipIds: [], speed })).clipIds.push(clip.id)
+  }
   return [
-    ...meant.map(({ clip }): EditorAction => {
-      const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate: rateOf(clip) }
-      return { type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } }
-    }),
-    ...[...trackIds].map(
-      (trackId): EditorAction => ({ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } }),
+    ...[...alike.values()].map((payload) => actionWith('UPDATE_CLIP_SPEED', payload)),
+    ...[...new Set(meant.map(({ track }) => track.id))].map((trackId) =>
+      actionWith('CLEANUP_TRACK_OVERLAPS', { trackId }),
     ),
   ]
 }
