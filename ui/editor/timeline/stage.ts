@@ -1,8 +1,9 @@
-import { createContext, useContext } from 'react'
+import { createContext } from 'react'
 import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { createStore, type Store } from '@/common/store'
 import { onFrame } from '@/common/time'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { useNeeded } from '@/ui/shell/kit'
 import type { ProjectFormat } from './drops/formatCheck'
 import { HEADER_WIDTH } from './geometry'
 import { type DragView, NO_DRAG_VIEW } from './gestures/drag'
@@ -94,11 +95,7 @@ export function createStage(editor: EditorContextValue, { compositionId, seconda
 
 export const StageContext = createContext<Stage | null>(null)
 
-export function useStage(): Stage {
-  const stage = useContext(StageContext)
-  if (!stage) throw new Error('useStage must be used within a timeline')
-  return stage
-}
+export const useStage = () => useNeeded(StageContext, 'useStage must be used within a timeline')
 
 export const clipElement = (stage: Stage, clip: Pick<TimelineClip, 'id'>) =>
   stage.area?.querySelector<HTMLElement>(`[data-clip-id="${CSS.escape(clip.id)}"]`) ?? null

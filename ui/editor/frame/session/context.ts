@@ -1,11 +1,8 @@
-import { createContext, useContext } from 'react'
+import { createContext } from 'react'
+import { useNeeded } from '@/ui/shell/kit'
 import type { EditorSession } from './session'
 
 export const SessionContext = createContext<EditorSession | null>(null)
 
 /** What only the window's own frame needs of the open project. */
-export function useSession(): EditorSession {
-  const session = useContext(SessionContext)
-  if (!session) throw new Error('useSession must be used within EditorLayout')
-  return session
-}
+export const useSession = () => useNeeded(SessionContext, 'useSession must be used within EditorLayout')

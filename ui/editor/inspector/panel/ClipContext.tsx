@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react'
+import { createContext } from 'react'
 import { clamp } from '@/common/basics'
 import { actionWith, type EditorAction, keyframeAction, propertyActions } from '@/common/editing'
 import { clipLocalTime, keyframeNear } from '@/common/editing/effects'
@@ -13,6 +13,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
+import { useNeeded } from '@/ui/shell/kit'
 import { isShared, together } from './forAll'
 
 interface ClipServices {
@@ -109,11 +110,7 @@ export function createClipServices(
 
 export const ClipContext = createContext<ClipServices | null>(null)
 
-export function useClip(): ClipServices {
-  const services = useContext(ClipContext)
-  if (!services) throw new Error('useClip must be used within the inspector of a clip')
-  return services
-}
+export const useClip = () => useNeeded(ClipContext, 'useClip must be used within the inspector of a clip')
 
 /** Seconds from the clip's start, a few times a second while playing. */
 export const useClipTime = () => clipLocalTime(useClip().clip, usePlayheadTime({ maxHz: 8 }))

@@ -1,5 +1,6 @@
-import { createContext, useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { createContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { EditorState } from '@/common/project'
+import { useNeeded } from '@/ui/shell/kit'
 import type { PlayheadClock } from './clock'
 import { useStoreSelector } from './store'
 import type { EditorContextValue, EditorView } from './types'
@@ -8,17 +9,10 @@ export const EditorContext = createContext<EditorContextValue | null>(null)
 export const PlayheadContext = createContext<PlayheadClock | null>(null)
 
 /** The editor's operations. Never re-renders its caller. */
-export function useEditor(): EditorContextValue {
-  const editor = useContext(EditorContext)
-  if (!editor) throw new Error('useEditor must be used within EditorLayout')
-  return editor
-}
+export const useEditor = () => useNeeded(EditorContext, 'useEditor must be used within EditorLayout')
 
-export function usePlayheadContext(): PlayheadClock {
-  const clock = useContext(PlayheadContext)
-  if (!clock) throw new Error('usePlayheadContext must be used within EditorLayout')
-  return clock
-}
+export const usePlayheadContext = () =>
+  useNeeded(PlayheadContext, 'usePlayheadContext must be used within EditorLayout')
 
 export const useDispatch = () => useEditor().dispatch
 
