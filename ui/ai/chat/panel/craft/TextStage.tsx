@@ -4,7 +4,7 @@ import { fontFamilyStack } from '@/common/fonts'
 import type { Point } from '@/common/project'
 import { snappedPlace } from '@/making/chat/pieces'
 import type { CraftQuestion } from '@/making/runs'
-import { cx } from '@/ui/shell/kit'
+import { cx, holdPointer, type Spot } from '@/ui/shell/kit'
 import type { ControlValues } from './Controls'
 
 const USUAL_SIZE = 5
@@ -50,31 +50,21 @@ interface TextStageProps {
 /** A text on a picture of the film, to be put where it shall stand. */
 export function TextStage({ preview, aspect, fontFamily, controls, position, onMove }: TextStageProps) {
   const stage = useRef<HTMLDivElement>(null)
-  const grip = useRef<Point | null>(null)
   const [isDragged, setDragged] = useState(false)
   const text = preview.text || 'Text'
   const { x, y } = position
 
   const onPointerDown = (event: PointerEvent<HTMLSpanElement>) => {
     const box = event.currentTarget.getBoundingClientRect()
-    grip.current = {
-      x: event.clientX - (box.left + box.width / 2),
-      y: event.clientY - (box.top + box.height / 2),
+    const gripX = event.clientX - (box.left + box.width / 2)
+    const gripY = event.clientY - (box.top + box.height / 2)
+    const follow = ({ clientX, clientY }: Spot) => {
+      const { left, top, width, height } = stage.current!.getBoundingClientRect()
+      const [across, down] = [(clientX - gripX - left) / width, (clientY - gripY - top) / height]
+      onMove({ x: snappedPlace(across), y: snappedPlace(down) })
     }
-    event.currentTarget.setPointerCapture(event.pointerId)
     setDragged(true)
-  }
-  const onPointerMove = ({ clientX, clientY }: PointerEvent) => {
-    if (!grip.current || !stage.current) return
-    const box = stage.current.getBoundingClientRect()
-    onMove({
-      x: snappedPlace((clientX - grip.current.x - box.left) / box.width),
-      y: snappedPlace((clientY - grip.current.y - box.top) / box.height),
-    })
-  }
-  const end = () => {
-    grip.current = null
-    setDragged(false)
+    holdPointer(event, follow, () => setDragged(false))
   }
   const onKeyDown = (event: KeyboardEvent) => {
     const move = MOVES[event.key]
@@ -108,9 +98,6 @@ export function TextStage({ preview, aspect, fontFamily, controls, position, onM
         aria-valuenow={Math.round(x * 100)}
         aria-valuetext={`${Math.round(x * 100)} % von links, ${Math.round(y * 100)} % von oben`}
         onPointerDown={onPointerDown}
-        onPointerMove={onPointerMove}
-        onPointerUp={end}
-        onPointerCancel={end}
         onKeyDown={onKeyDown}
         style={{
           ...textStyle(controls, fontFamily, text),
