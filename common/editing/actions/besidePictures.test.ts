@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
-import { caption, clip, layout, project, round, run, sound, take, text, track } from '../testing'
+import { caption, clip, clipOf, layout, project, round, run, sound, take, text, track } from '../testing'
 
 test('the last picture takes its words along, too', () => {
   const before = project([
@@ -301,4 +301,25 @@ test('a group stays together when the film closes up, but whoever moves one of i
   ])
   const moved = run(before, { type: 'MOVE_CLIP', payload: { clipId: 'C', newStart: 0, beforeClipId: 'A' } })
   expect(layout(moved, 'v2')).toBe('Rest 5–7, Logo 9–11')
+})
+
+test('the sound of a picture that is only a guide is none of the film either, until that is', () => {
+  const film = project(
+    [
+      track('t1', [clip('Bild', 0, 4, { mediaId: 'm' })]),
+      track(
+        'a1',
+        ['m', 'Rekorder'].map((mediaId) => clip(mediaId, 0, 4, { type: 'audio', mediaId })),
+        {
+          type: 'audio',
+        },
+      ),
+    ],
+    { linkedPairs: ['m', 'Rekorder'].map((audioClipId) => ({ videoClipId: 'Bild', audioClipId })) },
+  )
+  const guides = (state: typeof film) =>
+    ['Bild', 'm', 'Rekorder'].map((id) => Boolean(clipOf(state, id).guideLayer))
+  const toggle: EditorAction = { type: 'TOGGLE_GUIDE_LAYER', payload: { clipId: 'Bild' } }
+  expect(guides(run(film, toggle))).toEqual([true, true, false])
+  expect(guides(run(film, toggle, toggle))).toEqual([false, false, false])
 })

@@ -25,5 +25,5 @@ export const putting =
   (state: EditorState, payload: OfClip & Record<Name, TimelineClip[Field]>) =>
     updateClipById(state, payload.clipId, { [field]: payload[name] })
 
-export const flipping = (field: 'disabled' | 'shy' | 'guideLayer' | 'continuouslyRasterize') =>
+export const flipping = (field: 'disabled' | 'shy' | 'continuouslyRasterize') =>
   onClip((clip) => ({ ...clip, [field]: !clip[field] }))

@@ -19,9 +19,18 @@ import {
   withoutEntry,
 } from '../ops/find'
 import { keyframesOf, setKeyframeAt } from '../ops/keyframes'
+import { soundBeside } from '../ops/sound'
 import { merging, step } from '../reducer/definition'
 import { clipStep, flipping, putting } from './clipField'
 import { withProps } from './props'
+
+/** Neither the picture nor the sound of a guide is in the film. */
+function withGuide(state: EditorState, { clipId, guideLayer }: { clipId: string; guideLayer?: boolean }) {
+  const clip = findClip(state.tracks, clipId)?.clip
+  if (!clip) return state
+  const change = { guideLayer: guideLayer ?? !clip.guideLayer }
+  return updateClipById(updateClipById(state, clipId, change), soundBeside(state, clip)?.id, change)
+}
 
 interface MaskTarget {
   clipId: string
@@ -170,8 +179,8 @@ export const maskActions = {
     (clip, { pin }: { pin: string }) => withProps(clip, { responsivePin: pin }),
     'Ankerpunkt',
   ),
-  SET_GUIDE_LAYER: step(putting('guideLayer'), 'Hilfsebene'),
-  TOGGLE_GUIDE_LAYER: step(flipping('guideLayer'), 'Hilfsebene umschalten'),
+  SET_GUIDE_LAYER: step(withGuide, 'Hilfsebene'),
+  TOGGLE_GUIDE_LAYER: step(withGuide, 'Hilfsebene umschalten'),
   /** Another clip's picture cuts this one out; without one it is whole again. */
   SET_TRACK_MATTE: clipStep(
     (clip, { sourceClipId, type = 'alpha' }: TrackMatte) =>
