@@ -1,7 +1,7 @@
 import type { TimelineClip } from '@/common/project'
-import { ColorRow, FixedSection, rowsOf } from '@/ui/editor/kit'
+import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
-import { ChoiceRow, SmallIconButton, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf, SmallIconButton, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import {
   animatorOf,
@@ -11,7 +11,7 @@ import {
   withProperty,
 } from './animatorEdits'
 
-const PROPERTIES = Object.entries({
+const PROPERTIES = choicesOf({
   opacity: 'Opacity',
   posX: 'Position X',
   posY: 'Position Y',
@@ -31,9 +31,9 @@ const PROPERTIES = Object.entries({
   strokeColor: 'Konturfarbe',
 })
 
-const RANGES = Object.entries({ character: 'Character', word: 'Word', line: 'Line' })
+const RANGES = choicesOf({ character: 'Character', word: 'Word', line: 'Line' })
 
-const SHAPES = Object.entries({
+const SHAPES = choicesOf({
   square: 'Square',
   rampUp: 'Ramp Up',
   rampDown: 'Ramp Down',
@@ -42,18 +42,16 @@ const SHAPES = Object.entries({
   smooth: 'Smooth',
 })
 
-const EASES = Object.entries({
+const EASES = choicesOf({
   linear: 'Linear',
   'ease-in': 'Ease In',
   'ease-out': 'Ease Out',
   'ease-in-out': 'Ease In-Out',
 })
 
-type Change = (own: ListedAnimator) => ListedAnimator
-
 interface CardProps {
   animator: ListedAnimator
-  onChange: (change: Change) => void
+  onChange: (change: (own: ListedAnimator) => ListedAnimator) => void
   onRemove: () => void
 }
 
@@ -62,30 +60,12 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
   const name = TEXT_ANIMATOR_PRESETS.find(({ id }) => id === animator.presetId)?.name ?? animator.presetId
   // One preset names its colour differently from the list.
   const property = animator.property === 'color' ? 'fillColor' : (animator.property ?? 'opacity')
-  const isColor = isColorProperty(property)
   const change = (patch: Partial<ListedAnimator>) => onChange((own) => ({ ...own, ...patch }))
   const rows = rowsOf(animator, change)
-  const select = (
-    label: string,
-    entries: [string, string][],
-    value: string,
-    apply: (value: string) => void,
-  ) => (
-    <ChoiceRow
-      label={label}
-      title={label}
-      value={value}
-      options={entries.map(([id, text]) => ({ value: id, label: text }))}
-      onChange={apply}
-    />
-  )
-  const pick = (key: keyof ListedAnimator) => (value: string) => change({ [key]: value })
   const end = (key: 'baseValue' | 'targetValue', label: string, initial: number) =>
-    isColor ? (
-      <ColorRow label={label} color={String(animator[key] || '#ffffff')} onChange={pick(key)} />
-    ) : (
-      rows.slider(key, label, { min: -200, max: 200, unit: '', initial })
-    )
+    isColorProperty(property)
+      ? rows.color(key, label, '#ffffff')
+      : rows.slider(key, label, { min: -200, max: 200, unit: '', initial })
   return (
     <article aria-label={name} className="flex flex-col gap-1 rounded-lg bg-surface-2 px-2.5 py-1.5">
       <header className="flex items-center gap-2">
@@ -98,26 +78,30 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
         />
         <SmallIconButton icon="close" title="Entfernen" onClick={onRemove} />
       </header>
-      {select('Property', PROPERTIES, property, (next) => onChange((own) => withProperty(own, next)))}
-      {select('Bereich', RANGES, animator.rangeType ?? 'character', pick('rangeType'))}
-      {select('Shape', SHAPES, animator.rangeShape ?? 'square', pick('rangeShape'))}
+      <ChoiceRow
+        label="Property"
+        value={property}
+        options={PROPERTIES}
+        onChange={(next) => onChange((own) => withProperty(own, next))}
+      />
+      {rows.choice('rangeType', 'Bereich', RANGES, 'character')}
+      {rows.choice('rangeShape', 'Shape', SHAPES, 'square')}
       {rows.slider('stagger', 'Stagger', { max: 0.5, step: 0.005, unit: 's', initial: 0.05 })}
       {rows.slider('offset', 'Offset', { min: -100 })}
       {end('baseValue', 'From', 0)}
       {end('targetValue', 'To', 100)}
-      {select('Ease', EASES, animator.ease ?? 'ease-out', pick('ease'))}
+      {rows.choice('ease', 'Ease', EASES, 'ease-out')}
       {animator.presetId === 'randomFade' && rows.check('randomOrder', 'Random', true)}
     </article>
   )
 }
 
+const animatorsOf = ({ props }: TimelineClip) => (props?.textAnimators ?? []) as ListedAnimator[]
+
 /** Moves and colours the pieces of a text one after another. */
 export function AnimatorsSection() {
   const { clip, changeProps, editClipProperties } = useClip()
-  const animatorsOf = ({ props }: TimelineClip) => (props?.textAnimators ?? []) as ListedAnimator[]
   const animators = animatorsOf(clip)
-  const add = (animator: ListedAnimator) =>
-    editClipProperties((one) => ({ textAnimators: [...animatorsOf(one), animator] }))
   /** Of several titles, those that have the same one at its place; the others keep theirs. */
   const change = (index: number, next: (own: ListedAnimator) => ListedAnimator | []) =>
     editClipProperties((one) => ({
@@ -125,11 +109,11 @@ export function AnimatorsSection() {
         i === index && own.presetId === animators[index]!.presetId ? next(own) : own,
       ),
     }))
-  const choice = (key: string, name: string, description: string, make: () => ListedAnimator) => (
+  const choice = (name: string, description: string, added: ListedAnimator) => (
     <button
-      key={key}
+      key={name}
       type="button"
-      onClick={() => add(make())}
+      onClick={() => editClipProperties((one) => ({ textAnimators: [...animatorsOf(one), added] }))}
       className="min-h-11 rounded-lg bg-text/5 px-2.5 py-1.5 text-left hover:bg-text/10"
     >
       <span className="block text-xs">{name}</span>
@@ -149,10 +133,8 @@ export function AnimatorsSection() {
       {animators.length > 0 &&
         rowsOf(clip.props ?? {}, changeProps).check('perCharacter3D', 'Zeichen stehen in einem Raum (3D)')}
       <div className="grid grid-cols-2 gap-1.5">
-        {choice('custom', '+ Custom', 'Von Grund auf erstellen', () => ({ ...BLANK_ANIMATOR }))}
-        {TEXT_ANIMATOR_PRESETS.map((preset) =>
-          choice(preset.id, preset.name, preset.description, () => animatorOf(preset)),
-        )}
+        {choice('+ Custom', 'Von Grund auf erstellen', BLANK_ANIMATOR)}
+        {TEXT_ANIMATOR_PRESETS.map((preset) => choice(preset.name, preset.description, animatorOf(preset)))}
       </div>
     </FixedSection>
   )
