@@ -11,22 +11,15 @@ import { EffectPresetBar } from './PresetBar'
 const inStackOrder = (effects: readonly EffectInstance[] | undefined): EffectInstance[] =>
   (effects ?? []).toSorted((a, b) => (a.order ?? 0) - (b.order ?? 0))
 
-/** The ids with one entry moved by a place; null when it would leave the list. */
-function movedIds(effects: readonly EffectInstance[], index: number, delta: number): string[] | null {
-  const target = index + delta
-  if (target < 0 || target >= effects.length) return null
-  const ids = effects.map(({ instanceId }) => instanceId)
-  return ids.with(index, ids[target]!).with(target, ids[index]!)
-}
-
 export function EffectsStackSection() {
   const dispatch = useDispatch()
   const { clip } = useClip()
   const effects = useMemo(() => inStackOrder(clip.effectInstances), [clip.effectInstances])
   const clipId = clip.id
   const move = (index: number, delta: number) => {
-    const instanceIds = movedIds(effects, index, delta)
-    if (instanceIds) dispatch({ type: 'REORDER_EFFECTS', payload: { clipId, instanceIds } })
+    const ids = effects.map(({ instanceId }) => instanceId)
+    const instanceIds = ids.with(index, ids[index + delta]!).with(index + delta, ids[index]!)
+    dispatch({ type: 'REORDER_EFFECTS', payload: { clipId, instanceIds } })
   }
   const cards = useRef<HTMLDivElement>(null)
   const known = useRef(effects.length)
