@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { searchable, withComma } from '@/common/basics'
+import { hundredths, searchable, withComma } from '@/common/basics'
 import { listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
 import { stretchOfMedium } from '@/common/timeline'
 import { MediumPicture, takeFormat } from '@/ui/editor/kit'
@@ -23,7 +23,7 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
   const { apply, getState } = useStage().editor
   const source = sourceStretch(clip)
   const base = source.out - source.in || 1
-  const [factor, setFactor] = useState(() => Math.round(100 / source.rate))
+  const [factor, setFactor] = useState(() => hundredths(100 / source.rate))
   const meant = stretchedWith(getState(), clip)
   return (
     <Modal
