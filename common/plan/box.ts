@@ -8,6 +8,7 @@ import {
   canvasOf,
   type EditorState,
   type MediaItem,
+  mediumOf,
   type TimelineClip,
 } from '@/common/project'
 import { unreadable } from './unfit'
@@ -108,15 +109,10 @@ export function boxProps(
 }
 
 /** Lays a clip into its box, whatever held or moved it before; a zoom goes on there. */
-export function intoBox(
-  state: EditorState,
-  clip: TimelineClip,
-  medium: MediaItem | undefined,
-  box: Box,
-): EditorAction[] {
+export function intoBox(state: EditorState, clip: TimelineClip, box: Box): EditorAction[] {
   const { id: clipId, props: old = {}, keyframes = {}, parentClipId } = clip
   const props = {
-    ...boxProps(state, medium, box, clip),
+    ...boxProps(state, mediumOf(clip, state.media), box, clip),
     // Its size in the box is told from the whole picture.
     ...(old.fitMode === 'cover' && { fitMode: 'contain' }),
     ...Object.fromEntries(HOLDS.filter((key) => old[key] !== undefined).map((key) => [key, undefined])),

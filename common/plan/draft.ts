@@ -225,10 +225,9 @@ export class Draft {
       name,
     ).toSorted((a, b) => this.orderOf(a.clip) - this.orderOf(b.clip))
     if (own.length > 0) return own.slice(-1)
-    if (this.lost.has(looseName(name ?? ''))) throw new Unfit('kein Clip heißt so')
     const ofRuns = all.filter(({ clip }) => (clip.runId ?? clip.planName) !== undefined)
     const found = [ofRuns, all].map((some) => clipsNamed(some, name)).find(({ length }) => length > 0) ?? []
-    if (found.length === 0) throw new Unfit('kein Clip heißt so')
+    if (found.length === 0 || this.lost.has(looseName(name ?? ''))) throw new Unfit('kein Clip heißt so')
     if (new Set(found.map(({ clip }) => uncutId(clip.id))).size > 1)
       throw new Unfit('mehrere Clips heißen so')
     return found.toSorted((a, b) => a.clip.start - b.clip.start)

@@ -295,7 +295,7 @@ export function boxLine({ names: [name], rest }: PlanLine, draft: Draft): Effect
     const pictures = draft.clips(name).filter(({ clip }) => clip.type !== 'audio')
     if (pictures.length === 0) throw new Unfit('dort ist nichts zu sehen')
     const others = pictures.filter(({ clip }) => !(draft.again.has(clip.id) && isInBox(clip, box)))
-    return { actions: others.flatMap(({ clip }) => intoBox(draft.state, clip, draft.mediumOf(clip), box)) }
+    return { actions: others.flatMap(({ clip }) => intoBox(draft.state, clip, box)) }
   } catch (error) {
     if (error instanceof Unfit) draft.emptyBoxes.push(box)
     throw error

@@ -243,12 +243,6 @@ export function usualMusicVolume(draft: Draft): Effect {
   }
 }
 
-/** "at Mitte"; "at every cut" names none. */
-function clipNamed(draft: Draft, name: string) {
-  if (clipsNamed(draft.placed, name).length === 0) throw unreadable()
-  return draft.clip(name).clip
-}
-
 /** By what the library calls it, or people. */
 export const soundNamed = (name: string): SfxEntry | undefined =>
   allNamed(SFX_LIBRARY, ({ id }) => id, name)[0] ?? allNamed(SFX_LIBRARY, ({ nameDe }) => nameDe, name)[0]
@@ -258,14 +252,13 @@ export function soundLine({ names: [named], rest }: PlanLine, draft: Draft): Eff
   const { factor } = shareIn(rest) ?? {}
   const gainDb = level?.value ?? (factor ? Math.round(20 * Math.log10(factor)) : undefined)
   const place = placeOf(draft, level?.rest ?? rest)
-  if (place.atClip && place.unread) throw unreadable()
+  // "at Mitte"; "at every cut" names none.
+  if (place.unread && (place.atClip || clipsNamed(draft.placed, place.unread).length === 0))
+    throw unreadable()
   const wanted = named ?? place.track
   const { id: sfx, peakS: peak } = soundNamed(wanted) ?? { id: wanted, peakS: 0 }
-  const clip = place.atClip
-    ? draft.clip(place.atClip.name).clip
-    : place.unread
-      ? clipNamed(draft, place.unread)
-      : null
+  const name = place.atClip?.name ?? place.unread
+  const clip = name ? draft.clip(name).clip : null
   const atS = momentOf(draft, place) ?? clip?.start
   if (!sfx || atS === undefined) throw unreadable()
   const isAtClip = clip !== null && !place.atClip?.offset

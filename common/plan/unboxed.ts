@@ -16,7 +16,7 @@ export const wholeFrame = (state: EditorState, medium: MediaItem | undefined) =>
 export const withoutBox = (draft: Draft, name: string | undefined): EditorAction[] =>
   clipsNamed(draft.placed, name)
     .filter(({ clip, track }) => boxOf(clip) && !clip.locked && !track.locked)
-    .flatMap(({ clip }) => intoBox(draft.state, clip, draft.mediumOf(clip), WHOLE))
+    .flatMap(({ clip }) => intoBox(draft.state, clip, WHOLE))
 
 /** Whether another picture fills the rest of the frame meanwhile. */
 export function sharesFrame({ tracks }: Pick<EditorState, 'tracks'>, clip: TimelineClip): boolean {
@@ -47,6 +47,6 @@ export function unboxed(draft: Draft, before: EditorState): Effect {
       boxOf(clip) && !track.locked && !clip.locked && isLeft(clip) && !sharesFrame(draft.state, clip),
   )
   return {
-    actions: alone.flatMap(({ clip }) => intoBox(draft.state, clip, draft.mediumOf(clip), WHOLE)),
+    actions: alone.flatMap(({ clip }) => intoBox(draft.state, clip, WHOLE)),
   }
 }

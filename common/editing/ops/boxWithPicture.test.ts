@@ -67,7 +67,7 @@ test.each<[string, (state: EditorState) => EditorState, TimelineClip['keyframes'
 ])('a portrait that a plan has laid over a box %s', (_, edit, keyframes, clipRect) => {
   const medium = { mediaId: 'm', type: 'image' as const }
   const bare = project([track('v', [clip('c', 0, 4, medium)])], { media: [portrait] })
-  const laid = run(bare, ...intoBox(bare, clipOf(bare, 'c'), portrait, BOX))
+  const laid = run(bare, ...intoBox(bare, clipOf(bare, 'c'), BOX))
   const state = run(laid, { type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: 'c', keyframes: keyframes! } })
   const after = clipOf(edit(state), 'c')
   expect(after.props?.clipRect).toEqual(clipRect)
