@@ -11,7 +11,7 @@ export { jsonText, readJsonFile, withFileAlone, writeJsonFile } from './jsonFile
 export { fileToReplace, isOwnPlace } from './ownPlace'
 export { besideFile, isEqualOrUnder, isPlainFileName, pathExists, pythonIn } from './paths'
 export { expectFile, openFile, readTextFile, readWholeFile, setAside } from './readFile'
-export { replaceFile, replaceFileNow } from './replaceFile'
+export { makeWhole, replaceFile, replaceFileNow } from './replaceFile'
 export { removeLeftoverWrites, type SafeWriteOptions, writeFileWithRetry } from './safeWrite'
 export { createSerialQueue } from './serialQueue'
 export { createSharedWork, type Listener } from './sharedWork'

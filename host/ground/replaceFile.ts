@@ -6,6 +6,16 @@ import { ensureFolderOf } from './ensureFolder'
 import { fileToReplace } from './ownPlace'
 import { besideFile } from './paths'
 
+/** Work that makes a file or folder: when it breaks off, nothing is left there. */
+export async function makeWhole<Made>(path: string, make: () => Promise<Made>): Promise<Made> {
+  try {
+    return await make()
+  } catch (error) {
+    await rm(path, { recursive: true, force: true }).catch(() => {})
+    throw error
+  }
+}
+
 /**
  * Has a file made beside its target and put in its place when it is whole: a write that breaks off, on a full
  * disk for example, takes nothing that stood there.
@@ -19,13 +29,10 @@ export async function replaceFile(
   const file = await fileToReplace(target)
   const part = partOf(file)
   await ensureFolderOf(part)
-  try {
+  await makeWhole(part, async () => {
     await make(part)
     await rename(part, file)
-  } catch (error) {
-    await rm(part, { force: true }).catch(() => {})
-    throw error
-  }
+  })
 }
 
 /** Likewise for short texts, while everything else waits. */

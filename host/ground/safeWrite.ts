@@ -6,6 +6,7 @@ import { jsonOrNull, messageOf } from '@/common/basics'
 import { codeOf } from './failures'
 import { fileToReplace } from './ownPlace'
 import { asideName, readTextFile, setAside } from './readFile'
+import { makeWhole } from './replaceFile'
 
 export interface SafeWriteOptions {
   /** Keep the previous generation as `<target>.bak`; on unless false. */
@@ -98,8 +99,8 @@ export async function removeLeftoverWrites(folder: string): Promise<void> {
 
 const tempNameFor = (target: string) => `${target}.tmp.${randomBytes(6).toString('hex')}`
 
-async function writeVerified(temp: string, content: string, mode?: number): Promise<string> {
-  try {
+const writeVerified = (temp: string, content: string, mode?: number): Promise<string> =>
+  makeWhole(temp, async () => {
     const file = await fs.open(temp, 'w', mode)
     try {
       await file.writeFile(content, 'utf8')
@@ -111,11 +112,7 @@ async function writeVerified(temp: string, content: string, mode?: number): Prom
     if ((await fs.readFile(temp, 'utf8')) !== content)
       throw new Error('Temp file verification failed: content mismatch')
     return signOf(await fs.stat(temp))
-  } catch (error) {
-    await fs.rm(temp, { force: true }).catch(() => {})
-    throw error
-  }
-}
+  })
 
 /**
  * Whether the old file may become the backup: a broken one must not push the last good generation out of it. What

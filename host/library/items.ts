@@ -5,6 +5,7 @@ import type { LibraryFile, LibraryItemDraft } from '@/host/bridge'
 import {
   createKeyedQueue,
   ensureFolder,
+  makeWhole,
   pathExists,
   readJsonFile,
   withFileAlone,
@@ -71,7 +72,7 @@ export async function saveItem(userData: string, item: LibraryItemDraft) {
   const id = newIdentifier()
   const folder = itemFolder(userData, id)
   await ensureFolder(folder)
-  try {
+  return makeWhole(folder, async () => {
     const summary = typeof item.summary === 'string' ? item.summary : ''
     const texts = {
       'payload.json': item.payload,
@@ -104,10 +105,7 @@ export async function saveItem(userData: string, item: LibraryItemDraft) {
     // Last: a folder without it is an item that was never finished.
     await writeMeta(folder, meta)
     return withPaths(folder, meta)
-  } catch (error) {
-    await rm(folder, { recursive: true, force: true }).catch(() => {})
-    throw error
-  }
+  })
 }
 
 type LibraryMeta = Awaited<ReturnType<typeof saveItem>>

@@ -1,11 +1,12 @@
-import { spawn } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
 import { readdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { ensureFolder, messageOf, pathExists } from '@/host/ground'
+import { promisify } from 'node:util'
+import { ensureFolder, makeWhole, messageOf, pathExists } from '@/host/ground'
 import { requireFreeDisk } from '@/host/ground/download'
 import { send } from '@/host/ground/http'
 import type { Release } from './feed'
@@ -47,18 +48,9 @@ const unpackCommand =
 
 async function unpack(archive: string, folder: string) {
   const [program, args] = unpackCommand(archive, folder)
-  const child = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe'] })
-  let said = ''
-  child.stderr.on('data', (piece) => {
-    said += piece
+  await promisify(execFile)(program, args).catch((error) => {
+    throw new Error(`unpacking failed: ${error.stderr?.trim() || messageOf(error)}`)
   })
-  const code = await new Promise<number | null>((done, fail) => {
-    child.on('error', fail)
-    child.on('close', done)
-  }).catch((error) => {
-    throw new Error(`unpacking failed: ${messageOf(error)}`)
-  })
-  if (code !== 0) throw new Error(`unpacking failed: ${said.trim()}`)
 }
 
 /** One with the ending of its system, or a folder with the host's script. */
@@ -92,12 +84,7 @@ export async function prepare(release: Release, dir: string): Promise<string> {
   const folder = join(dir, release.version)
   const ready = join(folder, 'ready')
   if (!(await pathExists(ready))) {
-    try {
-      await fetchRelease(release, folder)
-    } catch (error) {
-      await rm(folder, { recursive: true, force: true })
-      throw error
-    }
+    await makeWhole(folder, () => fetchRelease(release, folder))
     await writeFile(ready, '')
   }
   const app = await findApp(folder)

@@ -1,7 +1,14 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { readdir, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ensureFolder, isEqualOrUnder, readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
+import {
+  ensureFolder,
+  isEqualOrUnder,
+  makeWhole,
+  readJsonFile,
+  withFileAlone,
+  writeJsonFile,
+} from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 
 /** What was loaded from a link; its folder below `link-downloads` has the entry's key as name. */
@@ -130,13 +137,10 @@ export async function removeLeftovers(): Promise<void> {
 export async function fillFolder<T>(key: string, fill: (folder: string) => Promise<T>): Promise<T> {
   const part = `${folderOf(key)}.${randomBytes(4).toString('hex')}`
   await ensureFolder(part)
-  try {
+  return makeWhole(part, async () => {
     const answer = await fill(part)
     await rm(folderOf(key), { recursive: true, force: true })
     await rename(part, folderOf(key))
     return answer
-  } catch (error) {
-    await rm(part, { recursive: true, force: true }).catch(() => {})
-    throw error
-  }
+  })
 }
