@@ -1,9 +1,4 @@
-/** Frees the decoder of a video element that is no longer shown. */
-function releaseVideo(video: HTMLVideoElement) {
-  video.pause()
-  video.removeAttribute('src')
-  video.load()
-}
+import { cleanupVideoElement } from '@/ui/shell/kit'
 
 function once(target: EventTarget, event: string, signal: AbortSignal): Promise<void> {
   return new Promise((resolve) => target.addEventListener(event, () => resolve(), { once: true, signal }))
@@ -52,7 +47,7 @@ export async function withVideoFrame<Result>(
     return use(video)
   } finally {
     ended.abort()
-    releaseVideo(video)
+    cleanupVideoElement(video)
   }
 }
 
