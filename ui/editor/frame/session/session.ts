@@ -162,11 +162,7 @@ export function createEditorSession(): EditorSession {
   async function createLocalProject(): Promise<string | null> {
     const { projectName, fps } = getState()
     const created = await desktop().projectAPI.create(projectName, { fps })
-    if (!created.success) {
-      globalToast.error(`Speichern fehlgeschlagen: ${created.error}`)
-      return null
-    }
-    const opened = await desktop().projectAPI.open(created.projectPath)
+    const opened = created.success ? await desktop().projectAPI.open(created.projectPath) : created
     if (!opened.success) {
       globalToast.error(`Speichern fehlgeschlagen: ${opened.error}`)
       return null
