@@ -304,21 +304,14 @@ test('a group stays together when the film closes up, but whoever moves one of i
 })
 
 test('the sound of a picture that is only a guide is none of the film either, until that is', () => {
+  const sounds = ['m', 'Rekorder']
+  const heard = sounds.map((mediaId) => clip(mediaId, 0, 4, { type: 'audio', mediaId }))
   const film = project(
-    [
-      track('t1', [clip('Bild', 0, 4, { mediaId: 'm' })]),
-      track(
-        'a1',
-        ['m', 'Rekorder'].map((mediaId) => clip(mediaId, 0, 4, { type: 'audio', mediaId })),
-        {
-          type: 'audio',
-        },
-      ),
-    ],
-    { linkedPairs: ['m', 'Rekorder'].map((audioClipId) => ({ videoClipId: 'Bild', audioClipId })) },
+    [track('t1', [clip('Bild', 0, 4, { mediaId: 'm' })]), track('a1', heard, { type: 'audio' })],
+    { linkedPairs: sounds.map((id) => linkPair('Bild', id)) },
   )
   const guides = (state: typeof film) =>
-    ['Bild', 'm', 'Rekorder'].map((id) => Boolean(clipOf(state, id).guideLayer))
+    ['Bild', ...sounds].map((id) => Boolean(clipOf(state, id).guideLayer))
   const toggle: EditorAction = { type: 'TOGGLE_GUIDE_LAYER', payload: { clipId: 'Bild' } }
   expect(guides(run(film, toggle))).toEqual([true, true, false])
   expect(guides(run(film, toggle, toggle))).toEqual([false, false, false])

@@ -83,18 +83,13 @@ function linkToTracker(
     const vertices = turns.map((time) => {
       const dx = offset('posX', time, state.canvasWidth)
       const dy = offset('posY', time, state.canvasHeight)
-      return { time: time + shift, vertices: mask.vertices.map((vertex) => moveVertex(vertex, dx, dy)) }
+      // Handles are kept relative to their vertex.
+      const moved = mask.vertices.map((vertex) => ({ ...vertex, x: vertex.x + dx, y: vertex.y + dy }))
+      return { time: time + shift, vertices: moved }
     })
     return { ...mask, keyframes: { ...mask.keyframes, vertices } }
   })
 }
-
-/** Handles are kept relative to their vertex. */
-const moveVertex = (vertex: MaskVertex, dx: number, dy: number): MaskVertex => ({
-  ...vertex,
-  x: vertex.x + dx,
-  y: vertex.y + dy,
-})
 
 /** What was limited to a mask that is gone acts on the whole picture, and says so. */
 const withoutMask = (clip: TimelineClip, maskId: string) =>

@@ -112,11 +112,12 @@ interface AssetProxy {
   proxyStatus: ProxyStatus
 }
 
-interface Growing {
-  mediaId: string
-  isGrowing: boolean
-  lastKnownSize?: number
-}
+type GrowingFile = EditorState['growingFiles'][string]
+
+const growing = (state: EditorState, mediaId: string, updates: Partial<MediaItem>, file: GrowingFile) => ({
+  ...updateMedium(state, mediaId, updates),
+  growingFiles: { ...state.growingFiles, [mediaId]: file },
+})
 
 export const mediaActions = {
   ADD_MEDIA: step(
@@ -148,21 +149,14 @@ export const mediaActions = {
   SET_MEDIA_INGEST_STATUS: patch(({ status, progress }: { status: string; progress: number }) => ({
     ingestStatus: { status, progress },
   })),
-  SET_MEDIA_GROWING: silent((state, { mediaId, isGrowing, lastKnownSize }: Growing) => ({
-    ...updateMedium(state, mediaId, { isGrowing }),
-    growingFiles: { ...state.growingFiles, [mediaId]: { isGrowing, lastKnownSize } },
-  })),
+  SET_MEDIA_GROWING: silent((state, { mediaId, ...file }: GrowingFile & { mediaId: string }) =>
+    growing(state, mediaId, { isGrowing: file.isGrowing }, file),
+  ),
   UPDATE_GROWING_MEDIA: silent(
     (state, payload: { mediaId: string; newDuration: number; newSize: number }) => {
       const { mediaId, newDuration: duration, newSize: size } = payload
-      const growing = state.growingFiles[mediaId]
-      return {
-        ...updateMedium(state, mediaId, { duration, size }),
-        growingFiles: {
-          ...state.growingFiles,
-          [mediaId]: { isGrowing: growing?.isGrowing ?? true, lastKnownSize: size },
-        },
-      }
+      const isGrowing = state.growingFiles[mediaId]?.isGrowing ?? true
+      return growing(state, mediaId, { duration, size }, { isGrowing, lastKnownSize: size })
     },
   ),
 

@@ -66,12 +66,6 @@ function runningAlong(clip: TimelineClip, pace: number): TimelineClip {
   return { ...clip, ...sourceRange(from, from + (to - from) * pace), speed }
 }
 
-/** Captions that were cut away wait for their moment of the medium. */
-const waitingFor = (mediaId: string, pace: number) => (clip: TimelineClip) => {
-  const half = clip.duration / 2
-  return clip.mediaId === mediaId ? { ...clip, start: (clip.start + half) / pace - half } : clip
-}
-
 /** Clips carry the address of their medium, so they follow it to its new file, also those that wait to be pasted. */
 export function followFile(state: EditorState, mediaId: string, file: OtherFile): EditorState {
   const { path, pace = 1 } = file
@@ -98,7 +92,11 @@ export function followFile(state: EditorState, mediaId: string, file: OtherFile)
     const before = mapClipsEverywhere(after, (clip) =>
       clip.mediaId === mediaId || others.has(clip.mediaId ?? '') ? runningAlong(clip, 1 / pace) : clip,
     )
-    const waiting = waitingFor(mediaId, pace)
+    // What was cut away waits for its moment of the medium.
+    const waiting = ({ duration, ...clip }: TimelineClip) => {
+      const start = clip.mediaId === mediaId ? (clip.start + duration / 2) / pace - duration / 2 : clip.start
+      return { ...clip, duration, start }
+    }
     return after.compositions.reduce(
       (all, { id }) =>
         inComposition(all, id, (open) => {

@@ -28,24 +28,27 @@ const COLOR_SPACES = [
 
 export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onClose: () => void }) {
   const editor = useEditor()
-  const { interpretation } = item
-  const [alphaMode, setAlphaMode] = useState(interpretation?.alphaMode ?? 'straight')
-  const [rate, setRate] = useState(String(interpretation?.conformFrameRate ?? item.frameRate ?? ''))
-  const [fieldOrder, setFieldOrder] = useState(
-    interpretation?.fieldOrder ?? ownInterpretation(item).fieldOrder,
-  )
-  const [colorSpace, setColorSpace] = useState(interpretation?.inputColorSpace ?? '')
+  const { conformFrameRate = item.frameRate ?? '', ...known } = item.interpretation ?? {}
+  const [how, setHow] = useState({ inputColorSpace: '', ...ownInterpretation(item), ...known })
+  const [rate, setRate] = useState(String(conformFrameRate))
 
   const apply = () => {
-    const next = {
-      alphaMode,
-      fieldOrder,
+    const { inputColorSpace, ...next } = how
+    void interpretFootage(editor, item, {
+      ...next,
       ...(Number(rate) > 0 && { conformFrameRate: Number(rate) }),
-      ...(colorSpace && { inputColorSpace: colorSpace }),
-    }
-    void interpretFootage(editor, item, next)
+      ...(inputColorSpace && { inputColorSpace }),
+    })
     onClose()
   }
+  const choice = (name: keyof typeof how, label: string, options: typeof ALPHA_MODES) => (
+    <ChoiceField
+      label={label}
+      value={how[name]}
+      options={options}
+      onChange={(value) => setHow({ ...how, [name]: value })}
+    />
+  )
 
   return (
     <Modal
@@ -56,7 +59,7 @@ export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onC
       confirmLabel="Anwenden"
       onConfirm={apply}
     >
-      <ChoiceField label="Alpha Channel" value={alphaMode} options={ALPHA_MODES} onChange={setAlphaMode} />
+      {choice('alphaMode', 'Alpha Channel', ALPHA_MODES)}
       <label>
         <span className={FIELD_LABEL_CLASS}>Conform Frame Rate</span>
         <NumberInput
@@ -69,13 +72,8 @@ export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onC
           className={inputClass({ size: 'sm' })}
         />
       </label>
-      <ChoiceField label="Field Order" value={fieldOrder} options={FIELD_ORDERS} onChange={setFieldOrder} />
-      <ChoiceField
-        label="Eingangs-Farbraum"
-        value={colorSpace}
-        options={COLOR_SPACES}
-        onChange={setColorSpace}
-      />
+      {choice('fieldOrder', 'Field Order', FIELD_ORDERS)}
+      {choice('inputColorSpace', 'Eingangs-Farbraum', COLOR_SPACES)}
     </Modal>
   )
 }
