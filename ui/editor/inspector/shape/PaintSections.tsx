@@ -120,17 +120,28 @@ function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: Cl
   )
 }
 
+const dashesOf = ({ dashArray }: ClipStroke) =>
+  Array.isArray(dashArray) && dashArray.some((dash) => dash > 0) ? (dashArray as number[]) : []
+
+/** Its round ends would close the gaps of a wide stroke that got those of a thin one. */
+const dashed = (stroke: ClipStroke): number[] =>
+  dashesOf(stroke).length ? dashesOf(stroke) : [4, 3].map((by) => by * (Number(stroke.width) || 2))
+
 /** Strokes and gaps: one of each is enough for a hand. */
 function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
-  const list = Array.isArray(stroke.dashArray) ? (stroke.dashArray as number[]) : []
-  const isOn = list.some((dash) => dash > 0)
-  const width = Number(stroke.width) || 2
+  const { editClipProperties } = useClip()
+  const list = dashesOf(stroke)
+  const isOn = list.length > 0
+  const toggle = (next: boolean) => (own: ClipStroke) => ({
+    ...own,
+    dashArray: next ? dashed(own) : undefined,
+  })
   return (
     <>
       <CheckRow
         label="Gestrichelt"
         checked={isOn}
-        onChange={(next) => change({ dashArray: next ? [4 * width, 3 * width] : undefined })}
+        onChange={(next) => editClipProperties((one) => restroked(shapePropsOf(one), toggle(next)))}
       />
       {isOn &&
         ['Strich', 'Lücke'].map((label, i) => (

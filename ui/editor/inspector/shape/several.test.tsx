@@ -87,6 +87,15 @@ test.each([
   ['its own particles when another gets some', EmitterSection, 'Partikel aussenden', true, RED, SENDING, {}],
   ['its colour when another’s gradient turns', FillSection, 'Angle', 90, presetOf('polygon-hex'), RED, {}],
   [
+    'gaps that are as wide as its outline',
+    StrokeSection,
+    'Gestrichelt',
+    true,
+    { ...OUTLINED, stroke: { width: 2 } },
+    { ...RED, stroke: { width: 10 } },
+    { stroke: { width: 10, dashArray: [40, 30] } },
+  ],
+  [
     'a gradient of its own colour',
     FillSection,
     'Füllung',
@@ -116,7 +125,8 @@ test.each([
 ])('a shape that is chosen with another has %s', (_, Section, label, value, shown, other, change) => {
   const [, after] = use(Section, label, value, [{ props: shown }, { props: other }])
   expect(after.props).toMatchObject({ ...other, ...change })
-  for (const name of ['stroke', 'particleEmitter']) expect(after.props?.[name]).toEqual(other[name as never])
+  for (const name of ['stroke', 'particleEmitter'])
+    expect(after.props?.[name]).toEqual({ ...other, ...change }[name as never])
 })
 
 test('a longer way in fits into each of the chosen clips, and none gets one by it', () => {
