@@ -96,6 +96,17 @@ test.each([
   },
 )
 
+test('a round mask is as round on an upright film that it is pasted to', () => {
+  const mask = { enabled: true, presetId: 'circle', transform: { scale: 1 } }
+  const media = [
+    { id: 'own', name: 'own', type: 'video' as const, width: 1920, height: 1080 },
+    { id: 'phone', name: 'phone', type: 'video' as const, width: 1080, height: 1920 },
+  ]
+  const state = { ...film({ props: { mask } }, { mediaId: 'phone' }), media }
+  const { props } = clipOf(pasted(state, 'A', 'B', { mask: true }), 'B')
+  expect(props).toMatchObject({ mask: { transform: { scale: expect.closeTo(0.5625) } } })
+})
+
 test('masks are pasted by themselves, and those that an effect acts in come with it', () => {
   const [cut, forBlur] = ['cut', 'forBlur'].map((id) => ({ id, name: id, vertices: [{ x: 50, y: 20 }] }))
   const blur = { ...createEffectInstance('gaussianBlur')!, maskIds: ['forBlur'] }

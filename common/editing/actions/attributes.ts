@@ -22,6 +22,7 @@ import { findClip, mapAllClips } from '../ops/find'
 import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grade'
 import { soundsOf, soundsOfAll } from '../ops/links'
 import { withoutHeld } from '../ops/locks'
+import { withShapeMaskOf } from '../ops/masksWithPicture'
 import { soundsMeant } from '../ops/sound'
 import { laidOutIn, withPropsAt } from './props'
 import { changeSpeed } from './speed'
@@ -74,13 +75,7 @@ const PICTURE = {
           effects: structuredClone(from.effects ?? []),
         }
       : to,
-  mask: (to, from) =>
-    hasPlace(to)
-      ? {
-          ...withMasksOf(to, from, false),
-          props: { ...to.props, mask: structuredClone(from.props?.mask) },
-        }
-      : to,
+  mask: (to, from, state) => (hasPlace(to) ? withMasksOf(withShapeMaskOf(to, from, state), from, false) : to),
   blendMode: (to, from) => (hasPlace(to) ? { ...to, blendMode: from.blendMode ?? 'normal' } : to),
 } satisfies Record<string, Paste>
 

@@ -157,6 +157,22 @@ function withMovedShape(clip: TimelineClip, from: Place, to: Place, shorter: num
   }
 }
 
+const mediumOf = ({ media }: EditorState, { mediaId }: TimelineClip) =>
+  media.find(({ id, width, height }) => id === mediaId && width && height) as (MediaItem & Size) | undefined
+
+/** A clip with the ready-made mask of another one, as round on an upright picture as on a wide one. */
+export function withShapeMaskOf(to: TimelineClip, from: TimelineClip, state: EditorState): TimelineClip {
+  const mask = shapeMaskOf(from)
+  const masked = { ...to, props: { ...to.props, mask } }
+  const [last, item] = [mediumOf(state, from), mediumOf(state, to)]
+  if (!mask || mask.presetId === OF_FRAME || !last || !item) return masked
+  const frame = frameOf(state)
+  const [there, here] = [placeOf(from, last, frame, 0), placeOf(to, item, frame, 0)]
+  const fills = Math.max(there.width, there.height, here.width, here.height) > 1.001
+  // Of one that fills the frame, as much is seen as before.
+  return fills ? masked : withMovedShape(masked, there, here, 1)
+}
+
 type Tracks = readonly TimelineTrack[]
 
 const masked = (tracks: Tracks) =>
@@ -177,21 +193,18 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       const own = clipsBefore.get(clip.id)
       const isSameMask =
         own?.bezierMasks === clip.bezierMasks && own && shapeMaskOf(own) === shapeMaskOf(clip)
-      const isOther = own?.mediaId !== clip.mediaId
-      if (!isSameMask || (isSameFrame && !isOther && !isFittedAnew(own, clip))) return clip
-      const [last, item] = [own, clip].map(({ mediaId }) =>
-        after.media.find(({ id, width, height }) => id === mediaId && width && height),
-      ) as (MediaItem & Size)[]
-      if (!(last && item) && !IN_PIXELS.includes(clip.type)) return clip
+      if (!isSameMask) return clip
+      if (own.mediaId !== clip.mediaId) return shapeMaskOf(own) ? withShapeMaskOf(clip, own, after) : clip
+      if (isSameFrame && !isFittedAnew(own, clip)) return clip
+      const item = mediumOf(after, clip)
+      if (!item && !IN_PIXELS.includes(clip.type)) return clip
       const between = (one: TimelineClip, other: TimelineClip) => (time: number) =>
-        last && item
-          ? ([placeOf(one, last, old, time), placeOf(other, item, frame, time)] as const)
+        item
+          ? ([placeOf(one, item, old, time), placeOf(other, item, frame, time)] as const)
           : ([pixelOf(old), pixelOf(frame)] as const)
       const shaky = { stabilization: undefined }
       const still = between({ ...own, ...shaky }, { ...clip, ...shaky })
       const [from, to] = still(0)
-      // Of one that fills the frame, as much is seen as before.
-      if (isOther && Math.max(from.width, from.height, to.width, to.height) > 1.001) return clip
       const isKept = (key: string) => Math.abs(from[key as keyof Place] - to[key as keyof Place]) < 1e-6
       const turns = isPanned(own) || isPanned(clip) ? turnsOf(still, clip.duration, after.fps) : []
       const isSteady = steadyingOf(own) === steadyingOf(clip)
@@ -199,8 +212,6 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       const shape = shapeMaskOf(clip)
       const shorter = shorterSide(old) / shorterSide(frame)
       const next = shape && shape.presetId !== OF_FRAME ? withMovedShape(clip, from, to, shorter) : clip
-      // Drawn around something that another recording doesn't show.
-      if (isOther) return next
       const ways = { still, led: between(own, clip), turns }
       const masks = clip.bezierMasks?.map((mask) => movedMask(mask, ways))
       return masks ? { ...next, bezierMasks: masks } : next
