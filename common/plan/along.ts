@@ -144,7 +144,6 @@ export function ownAlong(
   const fixed = new Set<string>()
   const moves: { clipId: string; newStart: number }[] = []
   if (film.length === 0) return { actions, notes }
-  const mediumOf = (clip: TimelineClip) => mediumIn(before, clip)
   const [voices, voicesNow] = [clipsOfPart(before, 'voice'), clipsOfPart(after, 'voice')]
   const end = Math.max(0, ...now.map(clipEnd), ...voicesNow.filter(({ runId }) => runId).map(clipEnd))
   const cut = { film: now, media: after.media }
@@ -153,14 +152,14 @@ export function ownAlong(
   notes.push(...(marks?.notes ?? []))
   const old = clipsById(before.tracks)
   /** Of the song under a film that was made shorter, little may be left. */
-  const isShortSong = (clip: TimelineClip) => clip.start < 1 && isSong(clip, mediumOf(clip), JINGLE_S)
+  const isShortSong = (clip: TimelineClip) => clip.start < 1 && isSong(clip, mediumIn(before, clip), JINGLE_S)
   const hasPictures = film.filter(({ isEnding }) => !isEnding).length > 1
   for (const track of after.tracks) {
     if (isMainTrack(track)) continue
     for (const clip of track.clips) {
       const isFixed = track.locked || clip.locked
       const isOwn = clip.runId === undefined || isFixed
-      const part = partOf(clip, track, mediumOf(clip))
+      const part = partOf(clip, track, mediumIn(before, clip))
       // What a narrator says goes on over whatever is shown meanwhile.
       const isSaid = part === 'caption' && clip.runPart !== undefined
       const isOfFilm =

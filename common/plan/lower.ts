@@ -33,11 +33,11 @@ import {
 import { type PlanLine, readPlan } from './read'
 import {
   duckingLine,
+  layVoice,
   musicLine,
   soundLine,
   soundTypeLine,
   trackLine,
-  unsaidVoice,
   usualMusicVolume,
   voiceLine,
 } from './sounds'
@@ -293,7 +293,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
 
   const voice = state.media.find(({ id }) => id === options.narration)
   const isThere = draft.state.tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === voice?.id))
-  if (said.length > 0 && voice && !isThere) attempt(() => unsaidVoice(draft, voice), voice.name)
+  if (said.length > 0 && voice && !isThere) attempt(() => layVoice(draft, voice), voice.name)
   draft.take(unboxed(draft, state), '')
 
   const film: Pick<PlanLowering, 'filmNotes' | 'longer'> = {}

@@ -61,8 +61,8 @@ function cutByHand(draft: Draft, { id }: MediaItem, start: number): Effect | nul
 export function layVoice(
   draft: Draft,
   medium: MediaItem,
-  name: string,
-  start: number,
+  name = VOICE_TRACK,
+  start = 0,
   { from = 0, length: wished }: Pick<Place, 'from' | 'length'> = {},
 ): Effect {
   const made = from || wished ? null : cutByHand(draft, medium, start)
@@ -85,9 +85,7 @@ export function layVoice(
   const layOn = (trackId: string) => [adding(trackId, clip), ...actions]
   if (named && isFree(named)) return { actions: [...room, ...layOn(named.id)] }
   const names = new Set(draft.state.tracks.map((track) => track.name))
-  const title = names.has(name)
-    ? [2, 3, 4, 5].map((count) => `${name} ${count}`).find((one) => !names.has(one))
-    : name
+  const title = [name, ...[2, 3, 4, 5].map((count) => `${name} ${count}`)].find((one) => !names.has(one))
   const other = emptyTrack({ id: draft.newId('track_audio'), name: title ?? name, type: 'audio' })
   const position = draft.state.tracks.length
   return { actions: [...room, actionWith('ADD_TRACK', { track: other, position }), ...layOn(other.id)] }
@@ -113,9 +111,6 @@ export function voiceLine({ names: [name = ''], rest }: PlanLine, draft: Draft):
     ...(isLost && { note: `„${unread}“ ist nicht lesbar: die Stimme beginnt mit dem Film` }),
   }
 }
-
-/** Lays a narration that the plan says nothing about. */
-export const unsaidVoice = (draft: Draft, medium: MediaItem) => layVoice(draft, medium, VOICE_TRACK, 0)
 
 const WITHOUT_WORDS = new RegExp(
   String.raw`(?:(?:nur|rein|ganz|komplett|bitte|only|purely|100\s?%)\s+)*(?:instrumental\p{L}*(?:\s+(?:only|version))?|${UNSUNG})(?!\p{L})`,
