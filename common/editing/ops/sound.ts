@@ -157,13 +157,11 @@ export function soundBeside(
   state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
   clip: TimelineClip,
 ): TimelineClip | undefined {
-  return soundsOf(state, clip.id)
-    .map((soundId) => placesIn(state.tracks).get(soundId)?.clip)
-    .find(
-      (sound) =>
-        sound?.mediaId === clip.mediaId ||
-        (sound && takeOf(sound) === takeOf(clip) && isSilenced(clip.renderedFrom ?? clip)),
-    )
+  const sounds = soundsOf(state, clip.id).flatMap((id) => placesIn(state.tracks).get(id)?.clip ?? [])
+  return (
+    sounds.find(({ mediaId }) => mediaId === clip.mediaId) ??
+    sounds.find((sound) => takeOf(sound) === takeOf(clip) && isSilenced(clip.renderedFrom ?? clip))
+  )
 }
 
 /** Whether a film has a sound of its own that doesn't lie beside it yet. */

@@ -109,6 +109,7 @@ function soundFor(film: TimelineClip, item: MediaItem, begins: number): Timeline
   const pace = film.duration / (played.out - played.in)
   return {
     ...sound,
+    type: 'audio',
     start: film.start + (from + begins - played.in) * pace,
     duration: (to - from) * pace,
     ...(film.speed && { speed: film.speed }),
@@ -236,9 +237,13 @@ function playMade(
     (sound) => sound.mediaId === marker.audioMediaId && !sound.audio?.muted && isBeside(sound),
   )
   const silenced = isSpoken ? [] : voicesBeside(state, clip)
+  const heard = { ...ownSound(project, clip), id: clip.id }
   silence(project, clip, silenced)
-  project.apply([muteAction(clip, isSpoken), ...replace])
-  if (silenced[0]) fadeLike(project, clip, silenced[0])
+  project.apply([muteAction(clip, isSpoken || silenced.length > 0), ...replace])
+  if (silenced.length > 0) {
+    liftEarlier(project, clip, everMadeOf(marker))
+    placeBeside(project, item.id, heard, { begins, old: silenced[0] })
+  }
   return clip.start
 }
 
