@@ -5,23 +5,15 @@ import { MERGE_PATH_MODES } from './OperatorsSection'
 import { PropertySliderRow, SelectRow } from './rows'
 import { useShape } from './useShape'
 
-const PATH_MODIFIER_DEFAULTS: Readonly<Record<string, Readonly<Record<string, number | string>>>> = {
-  zigZag: { ridges: 8, amplitude: 15 },
-  offsetPath: { amount: 10 },
-  puckerBloat: { amount: 0 },
-  twist: { angle: 45, center: 50 },
-  roundCorners: { radius: 10 },
-  wigglePaths: { size: 10, speed: 1, seed: 42 },
-  wiggleTransform: { positionAmount: 20, rotationAmount: 15, scaleAmount: 10, seed: 42 },
-  mergePaths: { mode: 'add' },
-}
-
 type Row = [
   name: string,
   label: string,
   range: [min: number, max: number, step: number],
   unit: string,
+  /** Drawn where it is missing. */
   unset: number,
+  /** Of a new one, if that is to be seen at once. */
+  initial?: number,
 ]
 
 /** A stored 0 means what is usual, so this stands for nothing. */
@@ -37,12 +29,12 @@ const KINDS: Readonly<Record<string, { label: string; rows: readonly Row[] }>> =
       ['amplitude', 'Amplitude', [1, 100, 1], 'px', 15],
     ],
   },
-  offsetPath: { label: 'Offset Path', rows: [['amount', 'Amount', [-100, 100, 1], 'px', 0]] },
+  offsetPath: { label: 'Offset Path', rows: [['amount', 'Amount', [-100, 100, 1], 'px', 0, 10]] },
   puckerBloat: { label: 'Pucker & Bloat', rows: [['amount', 'Amount', [-100, 100, 1], '%', 0]] },
   twist: {
     label: 'Twist',
     rows: [
-      ['angle', 'Angle', [-360, 360, 1], '°', 0],
+      ['angle', 'Angle', [-360, 360, 1], '°', 0, 45],
       ['center', 'Center', [0, 100, 1], '%', 50],
     ],
   },
@@ -54,14 +46,17 @@ const KINDS: Readonly<Record<string, { label: string; rows: readonly Row[] }>> =
   wiggleTransform: {
     label: 'Wiggle Transform',
     rows: [
-      ['positionAmount', 'Position', [0, 200, 1], 'px', 0],
-      ['rotationAmount', 'Rotation', [0, 180, 1], '°', 0],
-      ['scaleAmount', 'Scale', [0, 100, 1], '%', 0],
+      ['positionAmount', 'Position', [0, 200, 1], 'px', 0, 20],
+      ['rotationAmount', 'Rotation', [0, 180, 1], '°', 0, 15],
+      ['scaleAmount', 'Scale', [0, 100, 1], '%', 0, 10],
       SEED,
     ],
   },
   mergePaths: { label: 'Merge Paths', rows: [] },
 }
+
+const startingParams = (type: string) =>
+  Object.fromEntries(KINDS[type]!.rows.map(([name, , , , unset, initial = unset]) => [name, initial]))
 
 interface CardProps {
   modifier: PathModifierEntry
@@ -132,7 +127,7 @@ export function ModifiersSection() {
         placeholder="Wählen…"
         icon="plus"
         options={Object.entries(KINDS).map(([value, { label }]) => ({ value, label }))}
-        onChange={(type) => set([...modifiers, { type, params: { ...PATH_MODIFIER_DEFAULTS[type] } }])}
+        onChange={(type) => set([...modifiers, { type, params: startingParams(type) }])}
       />
     </SearchableSection>
   )

@@ -190,21 +190,10 @@ const BLOCKS: Record<Operator, { title: string; icon: string; Content: () => Rea
   mergePaths: { title: 'Merge Paths', icon: 'merge', Content: MergePaths },
 }
 
-function AddTrim() {
-  const { props, write } = useShape()
-  const { list } = useTrims()
-  return (
-    <SmallIconButton
-      icon="plus"
-      title="Trim Path hinzufügen"
-      onClick={alone(() => write('trimPathsArray', [...(props.trimPathsArray ?? list), WHOLE]))}
-    />
-  )
-}
-
 /** Trims, copies and merges, in the order in which they work on the shape. */
 export function OperatorsSection() {
   const { props, write } = useShape()
+  const { list: trims, change: changeTrims } = useTrims()
   const order = operatorOrderOf(props.operatorOrder)
   const [open, setOpen] = useState<Partial<Record<Operator, boolean>>>({ trimPaths: true })
   const [dragged, setDragged] = useState<Operator | null>(null)
@@ -263,7 +252,13 @@ export function OperatorsSection() {
                     onClick={() => place(name, order[index - 1]!)}
                   />
                 )}
-                {name === 'trimPaths' && <AddTrim />}
+                {name === 'trimPaths' && (
+                  <SmallIconButton
+                    icon="plus"
+                    title="Trim Path hinzufügen"
+                    onClick={alone(() => changeTrims([...trims, WHOLE]))}
+                  />
+                )}
               </>
             }
           />
