@@ -3,6 +3,7 @@ import type { Size } from '@/common/geometry'
 import type { BezierMask } from '@/common/project'
 import { expandMaskVertices, featherOf } from '../geometry'
 import { type SoftStretch, softStretches } from '../masks'
+import { type EffectCanvas, emptyCanvas } from './canvas'
 import { copyPixels } from './pixels'
 import type { EffectFrame, Pixels } from './types'
 
@@ -15,11 +16,6 @@ export function blendByMaskCoverage(unaffected: Pixels, affected: Pixels, covera
     if (coverage[p]) mixPixel(data, i, data, i, after, i, coverage[p]! / 255)
   return out
 }
-
-type MaskContext = OffscreenCanvasRenderingContext2D
-
-const newContext = (width: number, height: number): MaskContext =>
-  new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
 
 /** The named masks together, as opaque as they let an effect through; nothing when the clip has none of them. */
 export function drawEffectMasks(
@@ -78,7 +74,7 @@ function nearnessOf({ places, reach }: SoftStretch, { width, height }: Size): Of
       }
       image.data[i] = (255 * (1 - Math.sqrt(nearest) / reach)) / 0.8
     }
-  const context = newContext(image.width, image.height)
+  const context = emptyCanvas(image.width, image.height)
   context.putImageData(image, 0, 0)
   return context.canvas
 }
@@ -87,15 +83,15 @@ function nearnessOf({ places, reach }: SoftStretch, { width, height }: Size): Of
 const WIDEST = 8
 
 /** A first mask that takes away does so from the whole picture, as where masks cut the clip. */
-function newSheet([first]: readonly BezierMask[], width: number, height: number): MaskContext {
-  const sheet = newContext(Math.ceil(width), Math.ceil(height))
+function newSheet([first]: readonly BezierMask[], width: number, height: number): EffectCanvas {
+  const sheet = emptyCanvas(Math.ceil(width), Math.ceil(height))
   if (first!.mode === 'subtract' || first!.mode === 'intersect')
     sheet.fillRect(0, 0, sheet.canvas.width, sheet.canvas.height)
   return sheet
 }
 
 /** Masks as they lie on the picture and beyond it: softened at its edges, they would fade out there otherwise. */
-function drawMasks(masks: readonly BezierMask[], size: Size, feather: number): MaskContext {
+function drawMasks(masks: readonly BezierMask[], size: Size, feather: number): EffectCanvas {
   const { width, height } = size
   const detail = Math.min(1, WIDEST / feather)
   const margin = feather * 3
@@ -108,10 +104,10 @@ function drawMasks(masks: readonly BezierMask[], size: Size, feather: number): M
   }
   if (!(feather > 0)) return sheet
   const { canvas } = sheet
-  const wide = newContext(canvas.width, canvas.height)
+  const wide = emptyCanvas(canvas.width, canvas.height)
   wide.filter = `blur(${feather * detail}px)`
   wide.drawImage(canvas, 0, 0)
-  const soft = newContext(width, height)
+  const soft = emptyCanvas(width, height)
   soft.drawImage(wide.canvas, -margin, -margin, canvas.width / detail, canvas.height / detail)
   return soft
 }
@@ -139,9 +135,9 @@ interface Place extends Size {
   margin: number
 }
 
-type Draw = (context: MaskContext) => void
+type Draw = (context: EffectCanvas) => void
 
-function drawMask(context: MaskContext, mask: BezierMask, outline: Draw, place: Place) {
+function drawMask(context: EffectCanvas, mask: BezierMask, outline: Draw, place: Place) {
   context.globalAlpha = (mask.opacity ?? 100) / 100
   context.globalCompositeOperation = MODES[mask.mode ?? 'add']
   if (mask.inverted) drawAllBut(context, outline, place)
@@ -150,9 +146,9 @@ function drawMask(context: MaskContext, mask: BezierMask, outline: Draw, place: 
   context.globalCompositeOperation = 'source-over'
 }
 
-function drawAllBut(context: MaskContext, outline: Draw, { detail, margin }: Place) {
+function drawAllBut(context: EffectCanvas, outline: Draw, { detail, margin }: Place) {
   const { width, height } = context.canvas
-  const others = newContext(width, height)
+  const others = emptyCanvas(width, height)
   others.fillRect(0, 0, width, height)
   others.setTransform(detail, 0, 0, detail, margin * detail, margin * detail)
   others.globalCompositeOperation = 'destination-out'
