@@ -1,17 +1,13 @@
+import type { SourceStretch } from '@/common/timeline'
 import { factsOf, probe, readFrom } from '@/host/media'
 
-export interface Stretch {
-  path: string
-  /** Source seconds. */
-  start: number
-  end: number
-}
+export type { SourceStretch as Stretch }
 
 const WIDEST = 960
 const even = (length: number) => Math.max(2, 2 * Math.round(length / 2))
 
 /** Whole pictures of a film, small enough to be looked at quickly; `longest` is the most that a side of them has. */
-export async function openStretch({ path, start, end }: Stretch, longest?: number) {
+export async function openStretch({ path, start, end }: SourceStretch, longest?: number) {
   const { width, height, fps, isVFR } = factsOf(await probe(path))
   if (!width || !height || !fps) throw new Error('Die Datei enthält kein Bild, das sich untersuchen lässt.')
   const frame = Math.max(0, Math.floor(start * fps + 0.001))

@@ -1,16 +1,9 @@
+import type { PaintedThing } from '@/common/motion'
 import type { Point } from '@/common/project'
 import type { ColourPicture } from '../fill/ground'
 import { type Colours, coloursOf, likelihoodOf, mixed } from './colours'
 import { divide, type Part } from './divide'
 import { borderOf, piecesOf, pointsAround, type Shape } from './outline'
-
-/** What was painted over, in pixels of the picture. */
-export interface Strokes {
-  inside: Point[][]
-  outside: Point[][]
-  /** Half the width of the brush. */
-  reach: number
-}
 
 export interface SeenThing {
   outline: Point[]
@@ -50,7 +43,8 @@ function withoutStrays(shape: Shape, counts: (piece: readonly number[]) => boole
 
 const ROUNDS = 4
 
-export function findThing(picture: ColourPicture, { inside, outside, reach }: Strokes): Shape | null {
+/** Strokes are in pixels of the picture here. */
+export function findThing(picture: ColourPicture, { inside, outside, reach }: PaintedThing): Shape | null {
   const { width, height } = picture
   const isIn = paintedBy(inside, reach, picture)
   const isOut = paintedBy(outside, reach, picture)

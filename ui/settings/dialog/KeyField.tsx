@@ -1,12 +1,9 @@
 import { useState } from 'react'
 import { inWords } from '@/common/reasons'
 import { Icon, IconButton, inputClass } from '@/ui/shell/kit'
+import type { ServiceKeyRow } from './serviceKeys'
 
-interface KeyFieldProps {
-  label: string
-  description?: string
-  placeholder?: string
-  url?: string
+interface KeyFieldProps extends Omit<ServiceKeyRow, 'id' | 'service'> {
   isSet: boolean
   /** What stands in the field; without it the value leaves the page as soon as it is stored. */
   initial?: string

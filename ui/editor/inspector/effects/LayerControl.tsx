@@ -3,7 +3,7 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
-interface Props {
+export interface LayerControlProps {
   label: string
   value: unknown
   onChange: (value: unknown) => void
@@ -11,7 +11,7 @@ interface Props {
 }
 
 /** Chooses a clip that is to be seen at the same time, for effects that look at a second picture. */
-export function LayerControl({ label, value, onChange, disabled }: Props) {
+export function LayerControl({ label, value, onChange, disabled }: LayerControlProps) {
   const { clip } = useClip()
   const tracks = useEditorSelector((state) => state.tracks)
   const layers = tracks

@@ -4,14 +4,10 @@ import type { CurveParameter, EffectParameter } from '@/common/effects'
 import type { Point } from '@/common/project'
 import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
 import { ChoiceRow, InlineNumberField, LabeledRow, NumberSlider, Toggle } from '@/ui/shell/kit'
-import { LayerControl } from './LayerControl'
+import { LayerControl, type LayerControlProps } from './LayerControl'
 
-interface ControlProps {
+interface ControlProps extends LayerControlProps {
   parameter: EffectParameter
-  label: string
-  value: unknown
-  onChange: (value: unknown) => void
-  disabled?: boolean
 }
 
 function SliderControl({ parameter, label, value, onChange, disabled }: ControlProps) {

@@ -1,10 +1,4 @@
-import type { FrameRate, GraphicCompBody } from '@/common/graphics'
-import type { EditGesture, GraphicEditor } from '../../editing'
+import type { TimelineDesk } from '../../timeline/desk'
 
 /** What the curves need to be changed. */
-export interface GraphDesk extends Pick<GraphicEditor, 'run' | 'can'> {
-  compId: string
-  fps: FrameRate
-  getComp: () => GraphicCompBody | null
-  begin: (kind: string) => EditGesture
-}
+export type GraphDesk = Pick<TimelineDesk, 'compId' | 'fps' | 'run' | 'can' | 'getComp' | 'begin'>
