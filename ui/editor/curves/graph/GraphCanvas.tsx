@@ -2,7 +2,7 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
 import type { Point, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { cx, whenResized } from '@/ui/shell/kit'
+import { cx, type Spot, whenResized } from '@/ui/shell/kit'
 import { hasModifier, selectionAfterPress } from '../drawing/selection'
 import { dragHandle, dragKeyframes, type KeyframeDrag, setEasing, setList } from '../edits'
 import { curvesOf, durationOf, type KeyframeRef, keyOf, numberOf, refOf } from './curves'
@@ -68,7 +68,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
   const duration = durationOf(clip)
   // The scale rests while something is dragged, or values would run away from the pointer.
   const plot = held.current?.plot ?? plotOf(size, duration, rangeOf(curves, visible, mode, duration))
-  const spotOf = (event: PointerEvent): Point => {
+  const spotOf = (event: Spot): Point => {
     const box = canvas.current!.getBoundingClientRect()
     return { x: event.clientX - box.left, y: event.clientY - box.top }
   }
@@ -176,11 +176,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
       onPointerLeave={() => setHovered(null)}
       onContextMenu={(event) => {
         event.preventDefault()
-        const box = canvas.current!.getBoundingClientRect()
-        const ref = keyframeAt(plot, curves, visible, {
-          x: event.clientX - box.left,
-          y: event.clientY - box.top,
-        })
+        const ref = keyframeAt(plot, curves, visible, spotOf(event))
         if (ref) onActivate(ref.property)
         onMenu(ref ? { ...ref, x: event.clientX, y: event.clientY } : null)
       }}
