@@ -1,9 +1,12 @@
+import { zipSync } from 'fflate'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { ElevenLabsClient } from '@/making/voices'
 import { keyStatus } from '@/making/world/proxy'
 import type { ToolTask } from './MediaTool'
 import { heardBeside, withFilm, withHeardPart, withShownPart } from './source'
 import { backgroundRemoval, compression, objectRemoval } from './tools/picture'
+import { stemSeparation } from './tools/soundEdits'
 
 vi.mock('@/making/generation', async (original) => ({
   ...(await original<object>()),
@@ -75,6 +78,14 @@ it('a recording that is too large to be made smaller is sent as far as its clip 
     url: '/tmp/film-600-606.mp4',
     marker: { begins: 600, savedBytes: 2 * 1024 ** 3 },
   })
+})
+
+it('of a whole evening, the song of the clip alone is parted into its tracks', async () => {
+  const packed = new Blob([zipSync({ 'vocals.mp3': new Uint8Array(1) })])
+  const part = vi.spyOn(ElevenLabsClient, 'separateStems').mockResolvedValue(packed)
+  const task = { clip: clip(600, 200), media: film, step() {}, throwIfCancelled() {} } as unknown as ToolTask
+  expect(await stemSeparation.work(task)).toMatchObject({ marker: { others: [], begins: 595 } })
+  expect(part.mock.calls[0]![0]).toMatchObject({ path: '/tmp/sound-595-210.wav' })
 })
 
 it('whoever wants to change an hour is told before anything is cut out of it', () => {

@@ -184,7 +184,7 @@ async function withSound<Result>(
 }
 
 /** Lends the sound of a clip's whole source; others would miss some of a recorder's microphones. */
-export function withAudioSource<Result>(
+function withAudioSource<Result>(
   clip: Source | null,
   media: Medium,
   use: (recording: Sendable) => Promise<Result>,
@@ -237,6 +237,9 @@ export async function heardBeside(
   const heard = spans.length > 0 ? spans : whole
   return heard.length > 0 ? withSound(heard, media.name, inPage, seconds) : loadAudioSource(null, media)
 }
+
+/** Seconds heard before and behind a clip, for crossfades and trims; some services take no sound shorter than this. */
+export const AROUND_S = 5
 
 interface HeardPart {
   recording: Sendable

@@ -10,7 +10,7 @@ import { AiToolSection } from '../AiToolSection'
 import type { ToolTask } from '../MediaTool'
 import { remixClip, targetLength } from '../remix/remixClip'
 import { type AiResultMarker, markerAction, markerOf } from '../results'
-import { withHeardPart } from '../source'
+import { AROUND_S, withHeardPart } from '../source'
 import { type ToolClip, useClipTool } from '../useClipTool'
 import { needsKey, needsSound, needsSource } from './picture'
 
@@ -43,9 +43,6 @@ export function AutoRemixSection({ clip, media }: ToolClip) {
     </AiToolSection>
   )
 }
-
-/** Seconds cleaned before and behind a clip, for crossfades and trims; the service takes none shorter than this. */
-const AROUND_S = 5
 
 const WAITING = 'aiVoiceIsolate'
 type Voice = Pick<AiResultMarker, 'url' | 'span'>

@@ -16,7 +16,7 @@ import { MenuButton, useLoaded } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { bringHome } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
-import { typeByName, withAudioSource, withHeardPart, withShownPart } from '../source'
+import { AROUND_S, typeByName, withHeardPart, withShownPart } from '../source'
 import { LanguageChoice } from './LanguageChoice'
 import { needsKey, needsSound, needsSource } from './picture'
 
@@ -229,10 +229,17 @@ export const stemSeparation: MediaTool = {
   async work({ project, clip, media, signal, throwIfCancelled, step }) {
     step('Lade Audio')
     const name = media?.name ?? clip.title ?? 'Musik'
-    const packed = await withAudioSource(clip, media, (recording) => {
-      step('Spuren trennen', 30)
-      return ElevenLabsClient.separateStems(recording, { signal })
-    })
+    let begins = 0
+    const packed = await withHeardPart(
+      clip,
+      media,
+      ({ recording, from }) => {
+        begins = from
+        step('Spuren trennen', 30)
+        return ElevenLabsClient.separateStems(recording, { signal })
+      },
+      { around: AROUND_S },
+    )
     throwIfCancelled()
     const files = Object.entries(unzipSync(new Uint8Array(await packed.arrayBuffer())))
     const stems = files.map(([path, data]) => {
@@ -249,6 +256,6 @@ export const stemSeparation: MediaTool = {
       others.push(mediaId)
       URL.revokeObjectURL(stem.url)
     }
-    return { ...last, marker: { others } }
+    return { ...last, marker: { others, begins } }
   },
 }
