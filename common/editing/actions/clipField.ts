@@ -1,5 +1,6 @@
 import type { EditorState, TimelineClip } from '@/common/project'
 import { updateClipById } from '../ops/find'
+import { withoutHeld } from '../ops/locks'
 import { step } from '../reducer/definition'
 
 export interface OfClip {
@@ -15,6 +16,18 @@ export const onClip =
     updateClipById(state, payload.clipId, (clip) => change(clip, payload, state))
 
 export const clipStep = <More>(change: ClipChange<More>, label?: string) => step(onClip(change), label)
+
+/** Changes one clip, or all that the payload names but for locked ones. */
+export const onEach =
+  <Payload extends OfClip>(change: (state: EditorState, payload: Payload) => EditorState) =>
+  (
+    state: EditorState,
+    payload: Omit<Payload, 'clipId'> & Partial<OfClip> & { clipIds?: readonly string[] },
+  ) =>
+    withoutHeld(state, payload.clipIds ?? [payload.clipId!]).reduce(
+      (next, clipId) => change(next, { ...payload, clipId } as unknown as Payload),
+      state,
+    )
 
 /** Puts a value of the payload into a field of a clip; it has the field's name, unless another one is given. */
 export const putting =

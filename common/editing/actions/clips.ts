@@ -17,21 +17,14 @@ import { withSourceRange } from '@/common/speed'
 import { shownEnd } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
-import { withoutHeld } from '../ops/locks'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { sceneClip, wouldShowItself } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
 import { withSyncLock } from '../ops/syncLock'
 import { step } from '../reducer/definition'
+import { type OfClip, onEach } from './clipField'
 import { addTrack } from './tracks'
-
-interface ExtractSound {
-  clipId?: string
-  trackId?: string
-  clipIds?: readonly string[]
-  tracks?: SoundTrack[]
-}
 
 interface AddClip {
   trackId?: string | null
@@ -259,7 +252,9 @@ export const clipActions = {
     }),
   ),
   REPLACE_CLIP_SOURCE: step(replaceSource, 'Quelle ersetzen'),
-  EXTRACT_AUDIO_FROM_CLIP: step((state, { clipId, clipIds = [clipId!], tracks }: ExtractSound) =>
-    withoutHeld(state, clipIds).reduce((next, id) => extractSound(next, id, tracks), state),
+  EXTRACT_AUDIO_FROM_CLIP: step(
+    onEach((state, { clipId, tracks }: OfClip & { trackId?: string; tracks?: SoundTrack[] }) =>
+      extractSound(state, clipId, tracks),
+    ),
   ),
 }

@@ -9,20 +9,16 @@ import { DEFAULT_SPEED, keepsCurve } from '@/common/speed'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { coverClips, findClip } from '../ops/find'
-import { withoutHeld } from '../ops/locks'
 import { atSpeed } from '../ops/retime'
 import { resized } from '../ops/trim'
 import { step } from '../reducer/definition'
-import { clipStep } from './clipField'
+import { clipStep, type OfClip, onEach } from './clipField'
 
-interface SpeedChange {
-  clipId: string
+interface SpeedChange extends OfClip {
   speed: SpeedSettings
   /** The edge that stays; on the main track it is always the start. */
   keeps?: 'start' | 'end'
 }
-
-type SpeedOfSeveral = Omit<SpeedChange, 'clipId'> & { clipId?: string; clipIds?: readonly string[] }
 
 export function changeSpeed(state: EditorState, { clipId, speed, keeps }: SpeedChange): EditorState {
   const found = findClip(state.tracks, clipId)
@@ -37,14 +33,10 @@ export function changeSpeed(state: EditorState, { clipId, speed, keeps }: SpeedC
 }
 
 export const speedActions = {
-  UPDATE_CLIP_SPEED: step(
-    (state, { clipId, clipIds = [clipId!], ...change }: SpeedOfSeveral) =>
-      withoutHeld(state, clipIds).reduce((next, id) => changeSpeed(next, { ...change, clipId: id }), state),
-    ({ clipId, speed }, after, before) => {
-      const change = propertyChangeLabel('speed', speed?.rate ?? 1)
-      return change && labelled(change.label, clipTitle(clipId, after, before), change.value)
-    },
-  ),
+  UPDATE_CLIP_SPEED: step(onEach(changeSpeed), ({ clipId, speed }, after, before) => {
+    const change = propertyChangeLabel('speed', speed?.rate ?? 1)
+    return change && labelled(change.label, clipTitle(clipId, after, before), change.value)
+  }),
   UPDATE_SPEED_TRANSITION: clipStep((clip, { transition }: { transition: SpeedTransition | null }) => ({
     ...clip,
     speed: { ...DEFAULT_SPEED, ...clip.speed, transition },
