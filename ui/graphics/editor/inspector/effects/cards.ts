@@ -9,7 +9,6 @@ import {
   findLeafProperty,
   type GraphicLayer,
   isEffectEnabled,
-  isPropertyGroup,
   LAYER_STYLE_DEFS,
   type LayerStyleName,
   makeStyleGroup,
@@ -17,8 +16,9 @@ import {
   STYLES_GROUP,
   takesLayerStyles,
 } from '@/common/graphics'
-import { effectParamEditor, styleParamEditor, UNKNOWN_EFFECT } from '../../properties'
-import { type ParamRow, paramRow } from '../shared/paramRow'
+import { UNKNOWN_EFFECT } from '../../properties'
+import { linesIn } from '../layer/sections'
+import type { ParamRow } from '../shared/paramRow'
 
 export interface EffectCard {
   /** In the first layer. */
@@ -39,11 +39,6 @@ const layerEffectCards = (layer: GraphicLayer): EffectCard[] =>
     const instanceId = instance.matchName
     const effectId = effectIdOf(instance)
     const spec = findGraphicEffect(effectId)
-    const params = (spec?.params ?? []).flatMap((param) => {
-      const leaf = findLeafProperty(instance, param.name)
-      const path = `${EFFECTS_GROUP}/${instanceId}/${param.name}`
-      return leaf ? paramRow(leaf, path, param.label, effectParamEditor(param)) : []
-    })
     return {
       instanceId,
       effectId,
@@ -52,7 +47,7 @@ const layerEffectCards = (layer: GraphicLayer): EffectCard[] =>
       enabled: spec !== null && isEffectEnabled(instance),
       supported: spec !== null,
       ...(!spec && { reason: (effectId && effectLabel(effectId)) || UNKNOWN_EFFECT }),
-      params,
+      params: linesIn(layer, `${EFFECTS_GROUP}/${instanceId}`),
       targets: [{ layerId: layer.id, instanceId }],
     }
   })
@@ -73,6 +68,7 @@ interface StyleSection {
   name: LayerStyleName
   label: string
   enabled: boolean
+  /** None while it is off. */
   params: readonly ParamRow[]
 }
 
@@ -80,19 +76,10 @@ interface StyleSection {
 export function layerStyleSections(layer: GraphicLayer): StyleSection[] {
   if (!takesLayerStyles(layer.kind)) return []
   const group = findGroup(layer.root, STYLES_GROUP)
-  return LAYER_STYLE_DEFS.map(({ name, label, params }) => {
+  return LAYER_STYLE_DEFS.map(({ name, label }) => {
     const style = findGroup(group, name) ?? makeStyleGroup(name)
     const isOn = findLeafProperty(style, STYLE_ENABLED)?.value ?? 0
-    return {
-      name,
-      label,
-      enabled: isOn !== 0,
-      params: style.children.flatMap((leaf) => {
-        const param = params.find((known) => known.name === leaf.matchName)
-        if (isPropertyGroup(leaf) || !param) return []
-        return paramRow(leaf, `${STYLES_GROUP}/${name}/${param.name}`, param.label, styleParamEditor(param))
-      }),
-    }
+    return { name, label, enabled: isOn !== 0, params: linesIn(layer, `${STYLES_GROUP}/${name}`) }
   })
 }
 

@@ -1,4 +1,4 @@
-import { type GraphicLeaf, isPseudoPropertyPath, type ValueFieldSpec } from '@/common/graphics'
+import { isPseudoPropertyPath, type ValueFieldSpec } from '@/common/graphics'
 import type { ChoiceOption, ParamKind, PropertyRow } from '../../properties'
 
 /** One value as a line of a form, on whatever layer it is. */
@@ -15,25 +15,18 @@ export interface ParamRow {
   toggleValues?: PropertyRow['toggleValues']
 }
 
-export const paramRow = (
-  leaf: GraphicLeaf,
-  path: string,
-  label: string,
-  { paramKind = 'value', field, options }: Pick<PropertyRow, 'paramKind' | 'field' | 'options'>,
+/** A row of the timeline as a line of a form. */
+export const paramRowOf = (
+  { prop, path, name, held, paramKind = 'value', field, options, toggleValues }: PropertyRow,
+  label = name,
 ): ParamRow => ({
-  name: leaf.matchName,
+  name: prop.matchName,
   label,
   path,
   kind: paramKind,
-  held: paramKind === 'toggle',
+  held: held || paramKind === 'toggle',
   keyframeable: !isPseudoPropertyPath(path),
   field,
   options,
-})
-
-/** A row of the timeline as a line of a form. */
-export const paramRowOf = (row: PropertyRow, label = row.name): ParamRow => ({
-  ...paramRow(row.prop, row.path, label, row),
-  held: row.held || row.paramKind === 'toggle',
-  toggleValues: row.toggleValues,
+  toggleValues,
 })
