@@ -316,6 +316,27 @@ test.each([
   expect(recognizedUnapplied.at(-1)).toContain('Musik [B] — ein Plan bringt nur eine Musik: „jazz“')
 })
 
+test.each([
+  ['Lied 2024.wav', 'Ton', 180, 1],
+  ['R_0001.WAV', 'Ton', 900, 0],
+  ['260514_001.wav', 'Ton', 900, 0],
+  ['Teil 1.wav', 'Mikro', 900, 0],
+  ['Halbzeit.wav', 'Ton', 2850, 0],
+])(
+  'of the sounds that a plan says nothing of, %s on "%s" is a song or none',
+  (name, title, duration, count) => {
+    const sound = clip('s', 0, 30, { type: 'audio', mediaId: 's', title: name })
+    const pool = [{ id: 's', name, type: 'audio' as const, duration }]
+    const film = project(
+      [track('t1', [clip('c', 0, 30)]), track('a', [sound], { name: title, type: 'audio' })],
+      {
+        media: pool,
+      },
+    )
+    expect(lower('Spur [Music]: -6 dB', {}, film).actions).toHaveLength(count)
+  },
+)
+
 test('music that sounds clear empties no track', () =>
   expect(lower('Musik: Music at 0 — crystal clear "piano"').musicRequest).toMatchObject({ search: 'piano' }))
 

@@ -108,7 +108,7 @@ test.each<[string, readonly string[], Record<string, unknown> | undefined]>([
 })
 
 test('a yes counts for the clips that it was asked for', async () => {
-  const withSong = having(first, song('Music'), song('Ton', { title: 'Kommentar.wav' }))
+  const withSong = having(first, song('Music'))
   const plan = [...AGAIN, 'Musik [Music 1]: Music at 0 — "jazz"']
   const kept = await carriedOut(withSong, { plan })
   expect(kept.asked).toEqual(['replace Music'])
