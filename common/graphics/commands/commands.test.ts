@@ -259,6 +259,23 @@ test('titles that fly in on another layer still do, precomposed with one that ha
   ])
 })
 
+test('a title flies on with a layer that is precomposed without it, also by way of one that stays', () => {
+  const work = new Desk()
+    .run('layer.new.null', { layerId: 'hand' })
+    .run(...shape('card'))
+    .run(...shape('title', { position: [400, 300] }))
+    .run('layer.parent.set', { layerId: 'card', parentId: 'hand' })
+    .run('layer.parent.set', { layerId: 'title', parentId: 'card' })
+    .run('prop.toggleAnimated', { layerId: 'hand', path: 'transform/rotation' })
+    .at(4)
+    .run('prop.set', { layerId: 'hand', path: 'transform/rotation', value: 90 })
+  const way = (comp: number, id: string) =>
+    [0, 1, 4].map((seconds) => layerWorldMatrix(work.doc.items[comp]!.comp, id, seconds * SECOND))
+  const before = [way(0, 'title'), way(0, 'card')]
+  work.run('layer.precompose', { layerIds: ['hand', 'title'] })
+  expect([way(1, 'title'), way(0, 'card')]).toEqual(before)
+})
+
 test('a new layer takes no name that another one has', () => {
   const work = new Desk()
   const add = () => work.run('layer.new.shape', { shape: { type: 'rect' } })

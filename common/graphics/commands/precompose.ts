@@ -20,20 +20,21 @@ export const nextPrecompName = ({ items }: Pick<GraphicDocument, 'items'>): stri
 const isMoving = ({ root }: GraphicLayer) =>
   leavesOf(findGroup(root, 'transform')!).some(({ keys }) => keys.length > 0)
 
-/** Moving layers on which some of the chosen hang go along with these, as copies that show nothing. */
-function guided(comp: GraphicCompBody, chosen: Set<string>): GraphicLayer[] {
-  const lines = comp.layers.map(({ id, parentId }) => (chosen.has(id) ? lineageOf(comp, parentId) : []))
-  const outside = lines.map((line) => line.filter(({ id }) => !chosen.has(id)))
-  const guides = new Set(outside.filter((line) => line.some(isMoving)).flat())
+/** What moves some layers of one `side` goes along with them, as copies that show nothing. */
+function guided(comp: GraphicCompBody, side: Set<string>): GraphicCompBody {
+  const lines = comp.layers.map(({ id, parentId }) => (side.has(id) ? lineageOf(comp, parentId) : []))
+  const movers = lines.filter((line) => line.some(isMoving)).flat()
+  const guides = new Set(movers.filter(({ id }) => !side.has(id)))
   const ids = new Map([...guides].map(({ id }) => [id, makeGraphicId('layer')]))
   const copies = [...guides].map(({ id, name, root, parentId }) => {
     const guide = { ...makeGraphicLayer('null', { comp, name }), id: ids.get(id)!, parentId }
     return updateGroup(guide, 'transform', () => findGroup(withFreshIds(root), 'transform'))
   })
-  for (const { id } of copies) chosen.add(id)
-  return [...comp.layers, ...copies].map((layer) =>
-    chosen.has(layer.id) ? { ...layer, parentId: ids.get(layer.parentId!) ?? layer.parentId } : layer,
+  for (const { id } of copies) side.add(id)
+  const layers = [...comp.layers, ...copies].map((layer) =>
+    side.has(layer.id) ? { ...layer, parentId: ids.get(layer.parentId!) ?? layer.parentId } : layer,
   )
+  return { ...comp, layers }
 }
 
 const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
@@ -60,7 +61,8 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
     const chosen = new Set(layerIdsOf(params))
     const own = given?.layers.filter(({ id }) => chosen.has(id))
     if (!given || !own?.length) return doc
-    const comp = { ...given, layers: guided(given, chosen) }
+    const others = new Set(given.layers.flatMap(({ id }) => (chosen.has(id) ? [] : id)))
+    const comp = [chosen, others].reduce(guided, given)
     // Nothing can hang on a layer of another composition: such layers are let go where they are.
     const layers = comp.layers.map((layer) =>
       layer.parentId && chosen.has(layer.id) !== chosen.has(layer.parentId)
