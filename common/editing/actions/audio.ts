@@ -1,7 +1,7 @@
 import { clipAudioOf } from '@/common/audio'
 import type { AudioCrossfade, ClipAudio, EditorState, LoudnessTarget, TimelineClip } from '@/common/project'
 import { type DuckingParams, duckingKeyframes } from '../ops/ducking'
-import { findClip, findTrack, mapTrackClips, updateClipById, updateTrack } from '../ops/find'
+import { findClip, findTrack, mapTrackClips, updateClipById, updateTrack, withPart } from '../ops/find'
 import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyframes'
 import { clipsWithSounds } from '../ops/links'
 import { merging, step } from '../reducer/definition'
@@ -66,28 +66,18 @@ function removeCrossfade(
   return linkedClipId ? removeCrossfade(cleared, { clipId: linkedClipId, linkedClipId: clipId }) : cleared
 }
 
-interface AutomationPoint {
-  trackId: string
-  param: string
-  index: number
-  time: number
-  value: number
-}
+type Point = { time: number; value: number }
 
-type Points = { time: number; value: number }[]
-
-const changeAutomation = (
-  state: EditorState,
-  { trackId, param }: Pick<AutomationPoint, 'trackId' | 'param'>,
-  change: (points: Points) => Points,
-) =>
-  updateTrack(state, trackId, (track) => {
-    const points = track.automationKeyframes?.[param] ?? []
-    const next = change(points)
-    return next === points
-      ? track
-      : { ...track, automationKeyframes: { ...track.automationKeyframes, [param]: next.toSorted(byTime) } }
-  })
+/** Changes the points of a curve that is drawn on a track. */
+const onAutomation =
+  <More>(change: (points: Point[], payload: More) => Point[]) =>
+  (state: EditorState, payload: { trackId: string; param: string } & More) =>
+    updateTrack(state, payload.trackId, (track) => {
+      const points = track.automationKeyframes?.[payload.param] ?? []
+      const next = change(points, payload)
+      if (next === points) return track
+      return withPart(track, 'automationKeyframes', { [payload.param]: next.toSorted(byTime) })
+    })
 
 const withAudio = (clip: TimelineClip, audio: Partial<ClipAudio>): TimelineClip => ({
   ...clip,
@@ -149,10 +139,9 @@ export const audioActions = {
   SET_MASTER_VOLUME: merging((state, volume: unknown) =>
     typeof volume === 'number' ? { ...state, masterVolume: volume } : state,
   ),
-  SET_LOUDNESS_TARGET: step((state, target: Partial<LoudnessTarget>) => ({
-    ...state,
-    loudnessTarget: { ...state.loudnessTarget, ...target },
-  })),
+  SET_LOUDNESS_TARGET: step((state, target: Partial<LoudnessTarget>) =>
+    withPart(state, 'loudnessTarget', target),
+  ),
 
   TOGGLE_AUTOMATION_LANE: step((state, { trackId, param }: { trackId: string; param: string }) => {
     const lanes = state.trackControls[trackId]?.automationLanes ?? []
@@ -161,16 +150,17 @@ export const audioActions = {
       automationLanes: rest.length === lanes.length ? [...lanes, { param }] : rest,
     })
   }, 'Automation zeigen'),
-  ADD_AUTOMATION_KEYFRAME: step((state, { time, value, ...target }: Omit<AutomationPoint, 'index'>) =>
-    changeAutomation(state, target, (points) => [...points, { time, value }]),
+  ADD_AUTOMATION_KEYFRAME: step(
+    onAutomation((points, { time, value }: Point) => [...points, { time, value }]),
   ),
-  MOVE_AUTOMATION_KEYFRAME: step((state, { index, time, value, ...target }: AutomationPoint) =>
-    changeAutomation(state, target, (points) =>
+  MOVE_AUTOMATION_KEYFRAME: step(
+    onAutomation((points, { index, time, value }: { index: number } & Point) =>
       index in points ? points.with(index, { time, value }) : points,
     ),
   ),
   DELETE_AUTOMATION_KEYFRAME: step(
-    (state, { index, ...target }: Pick<AutomationPoint, 'trackId' | 'param' | 'index'>) =>
-      changeAutomation(state, target, (points) => (index in points ? points.toSpliced(index, 1) : points)),
+    onAutomation((points, { index }: { index: number }) =>
+      index in points ? points.toSpliced(index, 1) : points,
+    ),
   ),
 }

@@ -8,7 +8,6 @@ import {
 } from '@/common/project'
 import { findClip, mapAllClips, updateClipById } from '../ops/find'
 import { type Grade, gradeOf, hasGrade, usedTables, withGrade } from '../ops/grade'
-import { withKeyframes } from '../ops/keyframes'
 import { withoutHeld } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
 import { clipStep, putting } from './clipField'
@@ -99,13 +98,10 @@ export const trackingActions = {
   })),
   APPLY_TRACKING_DATA: step(
     (state, payload: { targetClipId: string; keyframeData: { posX: Keyframe[]; posY: Keyframe[] } }) =>
-      updateClipById(state, payload.targetClipId, (clip) =>
-        withKeyframes(
-          withKeyframes(clip, 'posX', payload.keyframeData.posX),
-          'posY',
-          payload.keyframeData.posY,
-        ),
-      ),
+      updateClipById(state, payload.targetClipId, (clip) => ({
+        ...clip,
+        keyframes: { ...clip.keyframes, ...payload.keyframeData },
+      })),
   ),
   CLEAR_TRACKING: silent((state) => ({ ...state, ...noTracking() })),
   SET_PLANAR_TRACKING_ACTIVE: silent((state, active: unknown) => ({

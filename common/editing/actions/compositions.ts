@@ -23,7 +23,7 @@ import { sourceTimeAt } from '@/common/timeline'
 import { dissolvedTrack } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
-import { allClips, changeEntry, findClip, mapClipsEverywhere, withEntry } from '../ops/find'
+import { allClips, changeEntry, findClip, mapClipsEverywhere, withEntry, withPart } from '../ops/find'
 import { carryOver } from '../ops/links'
 import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
@@ -276,22 +276,15 @@ export const compositionActions = {
   }, 'Komposition verlassen'),
   FLATTEN_COMPOSITION: placing(step(flatten, 'Komposition auflösen')),
 
-  TOGGLE_PANCAKE_TIMELINE: silent((state) => ({
-    ...state,
-    pancakeTimeline: { ...state.pancakeTimeline, enabled: !state.pancakeTimeline.enabled },
-  })),
-  SET_PANCAKE_SECONDARY_COMP: silent((state, payload: Target | string | null) => ({
-    ...state,
-    pancakeTimeline: {
-      ...state.pancakeTimeline,
+  TOGGLE_PANCAKE_TIMELINE: silent((state) =>
+    withPart(state, 'pancakeTimeline', { enabled: !state.pancakeTimeline.enabled }),
+  ),
+  SET_PANCAKE_SECONDARY_COMP: silent((state, payload: Target | string | null) =>
+    withPart(state, 'pancakeTimeline', {
       secondaryCompositionId: typeof payload === 'object' ? (payload?.compositionId ?? null) : payload,
-    },
-  })),
-  SET_PANCAKE_SPLIT: silent((state, payload: { splitRatio: number } | number) => ({
-    ...state,
-    pancakeTimeline: {
-      ...state.pancakeTimeline,
-      splitRatio: typeof payload === 'number' ? payload : payload.splitRatio,
-    },
-  })),
+    }),
+  ),
+  SET_PANCAKE_SPLIT: silent((state, payload: { splitRatio: number } | number) =>
+    withPart(state, 'pancakeTimeline', typeof payload === 'number' ? { splitRatio: payload } : payload),
+  ),
 }

@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { clipTitle, labelled } from '../history/names'
 import { withMasksOf } from '../ops/effectMasks'
-import { mapList, updateClipById, withEntry, withoutEntry } from '../ops/find'
+import { mapList, updateClipById, withEntry, withoutEntry, withPart } from '../ops/find'
 import { withEffects } from '../ops/grade'
 import { setKeyframeAt } from '../ops/keyframes'
 import { merging, silent, step } from '../reducer/definition'
@@ -35,19 +35,13 @@ const stackOnto = (state: EditorState, clipId: string, stack: Stack) =>
     withEffects(stack.bezierMasks ? withMasksOf(clip, stack, true) : clip, stack.effectInstances),
   )
 
-interface InstanceTarget {
-  clipId: string
-  instanceId: string
-}
-
-const changeInstance = (
-  state: EditorState,
-  { clipId, instanceId }: InstanceTarget,
-  change: (effect: EffectInstance) => EffectInstance,
+/** Changes one effect of a clip. */
+const onEffect = <More = object>(
+  change: (effect: EffectInstance, payload: { instanceId: string } & More) => EffectInstance,
 ) =>
-  updateClipById(state, clipId, (clip) =>
+  onClip((clip, payload: { instanceId: string } & More) =>
     mapList(clip, 'effectInstances', (effect) =>
-      effect.instanceId === instanceId ? change(effect) : effect,
+      effect.instanceId === payload.instanceId ? change(effect, payload) : effect,
     ),
   )
 
@@ -62,21 +56,11 @@ function reorder(clip: TimelineClip, { instanceIds }: { instanceIds: string[] })
   return { ...clip, effectInstances }
 }
 
-type UpdateInstance = InstanceTarget & { updates: Partial<EffectInstance> }
-type EffectKeyframe = InstanceTarget & { paramName: string }
-
-const changeParamKeyframes = (
-  state: EditorState,
-  payload: EffectKeyframe,
-  change: (list: Keyframe<unknown>[]) => Keyframe<unknown>[],
-) =>
-  changeInstance(state, payload, (effect) => ({
-    ...effect,
-    keyframes: {
-      ...effect.keyframes,
-      [payload.paramName]: change(effect.keyframes?.[payload.paramName] ?? []),
-    },
-  }))
+const onKeyframes = <More>(change: (list: Keyframe<unknown>[], payload: More) => Keyframe<unknown>[]) =>
+  onEffect((effect, payload: { paramName: string } & More) => {
+    const list = change(effect.keyframes?.[payload.paramName] ?? [], payload)
+    return { ...effect, keyframes: { ...effect.keyframes, [payload.paramName]: list } }
+  })
 
 const TRANSITION_PHRASES: Record<string, string> = {
   cut: 'a straight cut',
@@ -111,12 +95,11 @@ export const effectActions = {
       labelled('Effekt', null, effectInstance.name || effectInstance.effectId || effectInstance.instanceId),
   ),
   UPDATE_EFFECT_INSTANCE: merging(
-    (state, payload: UpdateInstance) =>
-      changeInstance(state, payload, (effect) => ({
-        ...effect,
-        ...payload.updates,
-        params: { ...effect.params, ...payload.updates.params },
-      })),
+    onEffect((effect, { updates }: { updates: Partial<EffectInstance> }) => ({
+      ...effect,
+      ...updates,
+      params: { ...effect.params, ...updates.params },
+    })),
     'Effekt-Parameter',
   ),
   REMOVE_EFFECT_INSTANCE: clipStep((clip, { instanceId }: { instanceId: string }) => {
@@ -125,15 +108,11 @@ export const effectActions = {
   }, 'Effekt entfernen'),
   /** Of a clip that lays a look over the film. */
   UPDATE_LOOK_PARAMS: merging(
-    onClip((clip, { params }: { params: Record<string, unknown> }) => ({
-      ...clip,
-      effectParams: { ...clip.effectParams, ...params },
-    })),
+    onClip((clip, { params }: { params: Record<string, unknown> }) => withPart(clip, 'effectParams', params)),
     'Overlay',
   ),
   TOGGLE_EFFECT: step(
-    (state, payload: InstanceTarget) =>
-      changeInstance(state, payload, (effect) => ({ ...effect, enabled: !effect.enabled })),
+    onEffect((effect) => ({ ...effect, enabled: !effect.enabled })),
     'Effekt umschalten',
   ),
   REORDER_EFFECTS: clipStep(reorder, 'Effekte umsortieren'),
@@ -145,15 +124,13 @@ export const effectActions = {
     'Effekt',
   ),
   ADD_EFFECT_KEYFRAME: step(
-    (state, payload: EffectKeyframe & { keyframe: Keyframe<unknown> }) =>
-      changeParamKeyframes(state, payload, (list) => setKeyframeAt(list, payload.keyframe)),
+    onKeyframes((list, { keyframe }: { keyframe: Keyframe<unknown> }) => setKeyframeAt(list, keyframe)),
     'Effekt-Keyframe',
   ),
   REMOVE_EFFECT_KEYFRAME: step(
-    (state, payload: EffectKeyframe & { time: number }) =>
-      changeParamKeyframes(state, payload, (list) =>
-        list.filter((keyframe) => !isSameTime(keyframe.time, payload.time)),
-      ),
+    onKeyframes((list, { time }: { time: number }) =>
+      list.filter((keyframe) => !isSameTime(keyframe.time, time)),
+    ),
     'Effekt-Keyframe entfernen',
   ),
 

@@ -26,7 +26,7 @@ import {
 } from '../ops/keyframes'
 import { withRemap } from '../ops/remapSwitch'
 import { leaving, merging, silent, step } from '../reducer/definition'
-import { clipStep, putting } from './clipField'
+import { clipStep, onClip, putting } from './clipField'
 import { laidOutIn, withProps } from './props'
 
 interface PropertyTarget {
@@ -34,26 +34,21 @@ interface PropertyTarget {
   property: string
 }
 
-const changeList = (
-  state: EditorState,
-  { clipId, property }: PropertyTarget,
-  change: (list: Keyframe[], clip: TimelineClip) => Keyframe[],
+/** Changes the keyframes of a property. */
+const onList = <More = object>(
+  change: (list: Keyframe[], payload: PropertyTarget & More, clip: TimelineClip) => Keyframe[],
 ) =>
-  updateClipById(state, clipId, (clip) => {
-    const list = keyframesOf(clip, property)
-    const next = change(list, clip)
-    return next === list ? clip : withKeyframes(clip, property, next)
+  onClip((clip, payload: PropertyTarget & More) => {
+    const list = keyframesOf(clip, payload.property)
+    const next = change(list, payload, clip)
+    return next === list ? clip : withKeyframes(clip, payload.property, next)
   })
 
 /** Changes one keyframe of a list; the list stays the same when there is no such keyframe. */
-const changeKeyframe = (
-  state: EditorState,
-  payload: PropertyTarget & KeyframeTarget,
-  change: (keyframe: Keyframe) => Keyframe,
-) =>
-  changeList(state, payload, (list) => {
+const onKeyframe = <More>(change: (keyframe: Keyframe, payload: More) => Keyframe) =>
+  onList((list, payload: KeyframeTarget & More) => {
     const index = keyframeIndexOf(list, payload)
-    return index < 0 ? list : list.with(index, change(list[index]!)).sort(byTime)
+    return index < 0 ? list : list.with(index, change(list[index]!, payload)).sort(byTime)
   })
 
 type Easing = { easing: EasingName; bezierHandles?: BezierHandles }
@@ -66,16 +61,12 @@ function withEasing(keyframe: Keyframe, { easing, bezierHandles }: Easing): Keyf
   return handles ? { ...rest, easing, bezierHandles: handles } : { ...rest, easing, bezierPoints }
 }
 
-const setEasing = (state: EditorState, payload: PropertyTarget & KeyframeTarget & Easing) =>
-  changeKeyframe(state, payload, (keyframe) => withEasing(keyframe, payload))
+const setEasing = onKeyframe(withEasing)
 
-type Move = PropertyTarget & KeyframeTarget & { newTime: number; fps?: number }
-
-const moveKeyframe = (state: EditorState, payload: Move) =>
-  changeKeyframe(state, payload, (keyframe) => ({
-    ...keyframe,
-    time: payload.fps ? onFrame(payload.newTime, payload.fps) : payload.newTime,
-  }))
+const moveKeyframe = onKeyframe((keyframe, { newTime, fps }: { newTime: number; fps?: number }) => ({
+  ...keyframe,
+  time: fps ? onFrame(newTime, fps) : newTime,
+}))
 
 const MIRRORED: Partial<Record<EasingName, EasingName>> = { 'ease-in': 'ease-out', 'ease-out': 'ease-in' }
 
@@ -90,7 +81,7 @@ const mirrorHandles = ({ outX = 0, outY = 0, inX = 1, inY = 1 }: BezierHandles):
  * The same animation backwards, as far as it runs in the clip: a cut leaves keyframes outside. A keyframe shapes the
  * way to the next one, so easings move up by one.
  */
-function reverse(list: Keyframe[], { duration }: TimelineClip): Keyframe[] {
+function reverse(list: Keyframe[], _target: PropertyTarget, { duration }: TimelineClip): Keyframe[] {
   const from = Math.max(0, list[0]?.time ?? 0)
   const to = Math.min(duration, list.at(-1)?.time ?? 0)
   if (list.length < 2 || from >= to) return list
@@ -144,15 +135,15 @@ interface SourceText {
   value: string
 }
 
+const setList = onList((_, { keyframes }: { keyframes?: Keyframe[] }) => keyframes ?? [])
+
 type ByIndex = PropertyTarget & { keyframeIndex: number }
 
 export const keyframeActions = {
   ADD_KEYFRAME: step(
-    (state, payload: PropertyTarget & { keyframe: Keyframe; fps?: number }) =>
-      changeList(state, payload, (list) => {
-        const { keyframe, fps } = payload
-        return setKeyframeAt(list, fps ? { ...keyframe, time: onFrame(keyframe.time, fps) } : keyframe)
-      }),
+    onList((list, { keyframe, fps }: { keyframe: Keyframe; fps?: number }) =>
+      setKeyframeAt(list, fps ? { ...keyframe, time: onFrame(keyframe.time, fps) } : keyframe),
+    ),
     ({ clipId, property, keyframe }, after, before) =>
       labelled(
         'Keyframe',
@@ -161,19 +152,20 @@ export const keyframeActions = {
       ),
   ),
   REMOVE_KEYFRAME: step(
-    (state, payload: PropertyTarget & { time: number; keyframeId?: string }) =>
-      changeList(state, payload, (list) => {
-        const rest = list.filter((keyframe) =>
-          payload.keyframeId ? keyframe.id !== payload.keyframeId : !isSameTime(keyframe.time, payload.time),
-        )
-        return rest.length === list.length ? list : rest
-      }),
+    onList((list, { time, keyframeId }: { time: number; keyframeId?: string }) => {
+      const rest = list.filter((keyframe) =>
+        keyframeId ? keyframe.id !== keyframeId : !isSameTime(keyframe.time, time),
+      )
+      return rest.length === list.length ? list : rest
+    }),
     'Keyframe entfernen',
   ),
   MOVE_KEYFRAME: merging(moveKeyframe, 'Keyframe verschieben'),
   SET_KEYFRAME_VALUE: merging(
-    (state, payload: ByIndex & { value: Keyframe['value'] }) =>
-      changeKeyframe(state, payload, (keyframe) => ({ ...keyframe, value: payload.value })),
+    onKeyframe((keyframe, { value }: { keyframeIndex: number } & Pick<Keyframe, 'value'>) => ({
+      ...keyframe,
+      value,
+    })),
     'Keyframe-Wert',
   ),
   SET_KEYFRAME_EASING: step(setEasing, 'Keyframe-Easing'),
@@ -190,22 +182,18 @@ export const keyframeActions = {
       : state,
   ),
   SET_KEYFRAMES: step((state, payload: PropertyTarget & { keyframes?: Keyframe[] }) =>
-    payload?.clipId && payload.property ? changeList(state, payload, () => payload.keyframes ?? []) : state,
+    payload?.clipId && payload.property ? setList(state, payload) : state,
   ),
-  REVERSE_KEYFRAMES: step((state, payload: PropertyTarget) => changeList(state, payload, reverse)),
-  SMOOTH_KEYFRAMES: step((state, payload: PropertyTarget & { smoothedKeyframes: Keyframe[] }) =>
-    changeList(state, payload, () => payload.smoothedKeyframes),
+  REVERSE_KEYFRAMES: step(onList(reverse)),
+  SMOOTH_KEYFRAMES: step(
+    onList((_, { smoothedKeyframes }: { smoothedKeyframes: Keyframe[] }) => smoothedKeyframes),
   ),
-  SET_ROVING_KEYFRAMES: step((state, payload: PropertyTarget & { newTimes: number[] }) =>
-    changeList(state, payload, (list) =>
-      list
-        .map((keyframe, index) => ({ ...keyframe, time: payload.newTimes[index] ?? keyframe.time }))
-        .sort(byTime),
+  SET_ROVING_KEYFRAMES: step(
+    onList((list, { newTimes }: { newTimes: number[] }) =>
+      list.map((keyframe, index) => ({ ...keyframe, time: newTimes[index] ?? keyframe.time })).sort(byTime),
     ),
   ),
-  AUDIO_TO_KEYFRAMES: step((state, payload: PropertyTarget & { keyframes: Keyframe[] }) =>
-    changeList(state, payload, () => payload.keyframes),
-  ),
+  AUDIO_TO_KEYFRAMES: step(setList),
   UPDATE_CLIP_KEYFRAMES: merging(putting('keyframes'), 'Keyframes'),
   ADD_SOURCE_TEXT_KEYFRAME: clipStep((clip, { time, value }: SourceText, state) => {
     const sourceTextKeyframes = setKeyframeAt(clip.sourceTextKeyframes, { time, value })

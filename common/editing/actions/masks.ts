@@ -17,11 +17,12 @@ import {
   updateClipById,
   withEntry,
   withoutEntry,
+  withPart,
 } from '../ops/find'
 import { keyframesOf, setKeyframeAt } from '../ops/keyframes'
 import { soundBeside } from '../ops/sound'
 import { merging, step } from '../reducer/definition'
-import { clipStep, flipping, putting } from './clipField'
+import { clipStep, flipping, type OfClip, onClip, putting } from './clipField'
 import { withProps } from './props'
 
 /** Neither the picture nor the sound of a guide is in the film. */
@@ -33,31 +34,21 @@ function withGuide(state: EditorState, { clipId, guideLayer }: { clipId: string;
 }
 
 interface MaskTarget {
-  clipId: string
   maskId: string
 }
 
-const changeMask = (
-  state: EditorState,
-  { clipId, maskId }: MaskTarget,
-  change: (mask: BezierMask) => BezierMask,
-) => updateClipById(state, clipId, (clip) => changeEntry(clip, 'bezierMasks', maskId, change))
-
-type VertexTarget = MaskTarget & { vertexIndex: number }
-
-const changeVertices = (
-  state: EditorState,
-  payload: VertexTarget,
-  change: (vertices: MaskVertex[]) => MaskVertex[],
-) =>
-  changeMask(state, payload, (mask) =>
-    payload.vertexIndex in mask.vertices ? { ...mask, vertices: change(mask.vertices) } : mask,
+/** Changes one mask of a clip. */
+const onMask = <More>(change: (mask: BezierMask, payload: More) => BezierMask) =>
+  onClip((clip, payload: MaskTarget & More) =>
+    changeEntry(clip, 'bezierMasks', payload.maskId, (mask) => change(mask, payload)),
   )
 
-const withPath = (mask: BezierMask, time: number, vertices: MaskVertex[]): BezierMask => ({
-  ...mask,
-  keyframes: { ...mask.keyframes, vertices: setKeyframeAt(mask.keyframes?.vertices, { time, vertices }) },
-})
+type AtVertex = { vertexIndex: number }
+
+const onVertices = <More = object>(change: (all: MaskVertex[], payload: AtVertex & More) => MaskVertex[]) =>
+  onMask((mask, payload: AtVertex & More) =>
+    payload.vertexIndex in mask.vertices ? { ...mask, vertices: change(mask.vertices, payload) } : mask,
+  )
 
 /**
  * Moves the mask's path as a tracker moved: by the tracked offsets, from canvas pixels to percent. It fits the picture
@@ -65,7 +56,7 @@ const withPath = (mask: BezierMask, time: number, vertices: MaskVertex[]): Bezie
  */
 function linkToTracker(
   state: EditorState,
-  payload: MaskTarget & { trackerPointId?: string; time?: number },
+  payload: OfClip & MaskTarget & { trackerPointId?: string; time?: number },
 ): EditorState {
   const clip = findClip(state.tracks, payload.clipId)?.clip
   const tracked = clip && (isLed(clip) ? clip : allClips(state.tracks).findLast(isLed))
@@ -79,7 +70,7 @@ function linkToTracker(
     const at = (moment: number) => Number(keyframeValueAt(tracked.keyframes, key, moment, 0))
     return ((at(time) - at(drawn)) / (size || 1)) * 100
   }
-  return changeMask(state, payload, (mask) => {
+  const led = onMask((mask) => {
     const vertices = turns.map((time) => {
       const dx = offset('posX', time, state.canvasWidth)
       const dy = offset('posY', time, state.canvasHeight)
@@ -87,8 +78,9 @@ function linkToTracker(
       const moved = mask.vertices.map((vertex) => ({ ...vertex, x: vertex.x + dx, y: vertex.y + dy }))
       return { time: time + shift, vertices: moved }
     })
-    return { ...mask, keyframes: { ...mask.keyframes, vertices } }
+    return withPart(mask, 'keyframes', { vertices })
   })
+  return led(state, payload)
 }
 
 /** What was limited to a mask that is gone acts on the whole picture, and says so. */
@@ -113,14 +105,11 @@ function withRotoMask(clip: TimelineClip, { mask }: { mask: BezierMask }): Timel
 }
 
 interface PinTarget {
-  clipId: string
   pinId: string
 }
 
-const changePin = (state: EditorState, { clipId, pinId }: PinTarget, updates: Partial<PuppetPin>) =>
-  updateClipById(state, clipId, (clip) =>
-    changeEntry(clip, 'puppetPins', pinId, (pin) => ({ ...pin, ...updates })),
-  )
+const changePin = (clip: TimelineClip, pinId: string, updates: Partial<PuppetPin>) =>
+  changeEntry(clip, 'puppetPins', pinId, (pin) => ({ ...pin, ...updates }))
 
 interface TrackMatte {
   sourceClipId: string | null
@@ -130,25 +119,23 @@ interface TrackMatte {
 export const maskActions = {
   ADD_BEZIER_MASK: clipStep((clip, { mask }: { mask: BezierMask }) => withEntry(clip, 'bezierMasks', mask)),
   UPDATE_BEZIER_MASK: merging(
-    (state, payload: MaskTarget & { updates: Partial<BezierMask> }) =>
-      changeMask(state, payload, (mask) => ({ ...mask, ...payload.updates })),
+    onMask((mask, { updates }: { updates: Partial<BezierMask> }) => ({ ...mask, ...updates })),
     'Bezier-Maske',
   ),
   REMOVE_BEZIER_MASK: clipStep((clip, { maskId }: MaskTarget) =>
     withoutMask(withoutEntry(clip, 'bezierMasks', maskId), maskId),
   ),
   UPDATE_BEZIER_MASK_VERTEX: merging(
-    (state, payload: VertexTarget & { updates: Partial<MaskVertex> }) =>
-      changeVertices(state, payload, (vertices) =>
-        vertices.with(payload.vertexIndex, { ...vertices[payload.vertexIndex]!, ...payload.updates }),
-      ),
+    onVertices((all, { vertexIndex: at, updates }: AtVertex & { updates: Partial<MaskVertex> }) =>
+      all.with(at, { ...all[at]!, ...updates }),
+    ),
     'Bezier-Punkt',
   ),
-  REMOVE_BEZIER_MASK_VERTEX: step((state, payload: VertexTarget) =>
-    changeVertices(state, payload, (vertices) => vertices.toSpliced(payload.vertexIndex, 1)),
-  ),
-  SET_BEZIER_MASK_KEYFRAME: step((state, payload: MaskTarget & { time: number; vertices: MaskVertex[] }) =>
-    changeMask(state, payload, (mask) => withPath(mask, payload.time, payload.vertices)),
+  REMOVE_BEZIER_MASK_VERTEX: step(onVertices((all, { vertexIndex }) => all.toSpliced(vertexIndex, 1))),
+  SET_BEZIER_MASK_KEYFRAME: step(
+    onMask((mask, { time, vertices }: { time: number; vertices: MaskVertex[] }) =>
+      withPart(mask, 'keyframes', { vertices: setKeyframeAt(mask.keyframes?.vertices, { time, vertices }) }),
+    ),
   ),
   LINK_MASK_TO_TRACKER: step(linkToTracker, 'Maske mit Tracking verknüpfen'),
   SET_ROTO_MASK: clipStep(withRotoMask),
@@ -161,14 +148,16 @@ export const maskActions = {
     withEntry(clip, 'puppetPins', { ...pin, id: generateId('pin') }),
   ),
   MOVE_PUPPET_PIN: {
-    ...merging((state, { x, y, ...target }: PinTarget & { x: number; y: number }) =>
-      changePin(state, target, { x, y }),
+    ...merging(
+      onClip((clip, { pinId, x, y }: PinTarget & { x: number; y: number }) =>
+        changePin(clip, pinId, { x, y }),
+      ),
     ),
-    mergeKey: ({ clipId, pinId }: PinTarget) => `MOVE_PUPPET_PIN|clip:${clipId}|pin:${pinId}`,
+    mergeKey: ({ clipId, pinId }: OfClip & PinTarget) => `MOVE_PUPPET_PIN|clip:${clipId}|pin:${pinId}`,
   },
   REMOVE_PUPPET_PIN: clipStep((clip, { pinId }: PinTarget) => withoutEntry(clip, 'puppetPins', pinId)),
-  UPDATE_PUPPET_PIN: step((state, payload: PinTarget & { updates: Partial<PuppetPin> }) =>
-    changePin(state, payload, payload.updates),
+  UPDATE_PUPPET_PIN: clipStep((clip, { pinId, updates }: PinTarget & { updates: Partial<PuppetPin> }) =>
+    changePin(clip, pinId, updates),
   ),
   SET_RESPONSIVE_PIN: clipStep(
     (clip, { pin }: { pin: string }) => withProps(clip, { responsivePin: pin }),

@@ -17,7 +17,7 @@ import {
 } from '@/common/project'
 import { soundsCutWithPictures } from '../along/sounds/shared'
 import { composeHistoryLabel, normalizeColorText } from '../history/names'
-import { changeEntry, mapClipsEverywhere, mapKeeping, withEntry, withoutEntry } from '../ops/find'
+import { changeEntry, mapClipsEverywhere, mapKeeping, withEntry, withoutEntry, withPart } from '../ops/find'
 import { withPaint } from '../ops/measured'
 import { merging, silent, step } from '../reducer/definition'
 
@@ -137,8 +137,7 @@ export const projectActions = {
     ...state,
     backgroundExportStatus: { active: true, ...state.backgroundExportStatus, progress, phase },
   })),
-  EXPORT_COMPLETE: silent((state, { outputPath, error }: { outputPath?: string; error?: string }) => ({
-    ...state,
-    backgroundExportStatus: { ...state.backgroundExportStatus, active: false, outputPath, error },
-  })),
+  EXPORT_COMPLETE: silent((state, { outputPath, error }: { outputPath?: string; error?: string }) =>
+    withPart(state, 'backgroundExportStatus', { active: false, outputPath, error }),
+  ),
 }

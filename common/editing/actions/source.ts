@@ -3,7 +3,7 @@ import { type EditorState, playsOn, type SourceMarks, type TimelineClip } from '
 import { copyClips } from '../ops/copy'
 import { startingAt } from '../ops/edges'
 import { insertWith, overwriteWith } from '../ops/edits'
-import { coverClips, findClip, findTrack, updateTrack } from '../ops/find'
+import { coverClips, findClip, findTrack, updateTrack, withPart } from '../ops/find'
 import { linkPair, soundsOf } from '../ops/links'
 import { partedFromOthers } from '../ops/looseTransitions'
 import { wouldShowItself } from '../ops/nesting'
@@ -19,10 +19,8 @@ import {
 import { silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
 
-const changeMarks = (state: EditorState, mediaId: string, change: Partial<SourceMarks>): EditorState => ({
-  ...state,
-  sourceMarks: { ...state.sourceMarks, [mediaId]: { ...state.sourceMarks?.[mediaId], ...change } },
-})
+const changeMarks = (state: EditorState, mediaId: string, change: Partial<SourceMarks>) =>
+  withPart(state, 'sourceMarks', { [mediaId]: { ...state.sourceMarks?.[mediaId], ...change } })
 
 interface SetMark {
   mediaId?: string | null

@@ -8,7 +8,7 @@ import {
   type TrackControl,
 } from '@/common/project'
 import { composeHistoryLabel, labelled, trackName } from '../history/names'
-import { findTrack, mapTracks, updateTrack } from '../ops/find'
+import { findTrack, mapTracks, updateTrack, withPart } from '../ops/find'
 import { replaceClips } from '../ops/replace'
 import { withSyncLock } from '../ops/syncLock'
 import { leaving, step } from '../reducer/definition'
@@ -66,13 +66,7 @@ function deleteTrack(state: EditorState, { trackId }: { trackId: string }): Edit
 
 export const setControl = (state: EditorState, trackId: string, control: TrackControl): EditorState =>
   findTrack(state, trackId)
-    ? {
-        ...state,
-        trackControls: {
-          ...state.trackControls,
-          [trackId]: { ...state.trackControls[trackId], ...control },
-        },
-      }
+    ? withPart(state, 'trackControls', { [trackId]: { ...state.trackControls[trackId], ...control } })
     : state
 
 interface Switch {
@@ -143,8 +137,7 @@ export const trackActions = {
   ),
   TOGGLE_MUTE: step(toggleInMixer('muted'), 'Stumm'),
   TOGGLE_SOLO: step(toggleInMixer('solo'), 'Solo'),
-  SET_TRACK_TARGET: step((state, { type, trackId }: { type: string; trackId: string | null }) => ({
-    ...state,
-    trackTargets: { ...state.trackTargets, [type]: trackId ?? null },
-  })),
+  SET_TRACK_TARGET: step((state, { type, trackId }: { type: string; trackId: string | null }) =>
+    withPart(state, 'trackTargets', { [type]: trackId ?? null }),
+  ),
 }

@@ -1,5 +1,6 @@
 import type { EditorState, SafeArea, ToolMode, TrimEdge } from '@/common/project'
 import { VIEW_HANDLERS } from '@/common/view'
+import { withPart } from '../ops/find'
 import { silent, step } from '../reducer/definition'
 
 /** Playback follows `seekRequest`; the nonce makes a second request to the same time a new one. */
@@ -23,12 +24,10 @@ function cycleSafeAreas(state: EditorState): EditorState {
       isOn('titleSafe') === preset.includes('titleSafe'),
   )
   const next = SAFE_AREA_PRESETS[(at + 1) % SAFE_AREA_PRESETS.length]!
-  const safeAreas = {
-    ...state.safeAreas,
+  return withPart(state, 'safeAreas', {
     actionSafe: next.includes('actionSafe'),
     titleSafe: next.includes('titleSafe'),
-  }
-  return { ...state, safeAreas }
+  })
 }
 
 export const viewActions = {
@@ -48,10 +47,9 @@ export const viewActions = {
   SET_PLAYHEAD: silent(seek),
   SET_PREVIEW_ZOOM: silent(VIEW_HANDLERS.SET_PREVIEW_ZOOM),
   SET_PREVIEW_PAN: silent(VIEW_HANDLERS.SET_PREVIEW_PAN),
-  TOGGLE_SAFE_AREA: silent((state, area: SafeArea) => ({
-    ...state,
-    safeAreas: { ...state.safeAreas, [area]: !state.safeAreas[area] },
-  })),
+  TOGGLE_SAFE_AREA: silent((state, area: SafeArea) =>
+    withPart(state, 'safeAreas', { [area]: !state.safeAreas[area] }),
+  ),
   CYCLE_SAFE_AREA_PRESET: silent(cycleSafeAreas),
   CYCLE_OVERLAY: silent((state, { areas, pins }: { areas: EditorState['safeAreas']; pins: boolean }) => ({
     ...state,
@@ -77,10 +75,7 @@ export const viewActions = {
     (
       state,
       { type, trackId }: { type: keyof EditorState['lastEditedTrackByType']; trackId: string | null },
-    ) => ({
-      ...state,
-      lastEditedTrackByType: { ...state.lastEditedTrackByType, [type]: trackId },
-    }),
+    ) => withPart(state, 'lastEditedTrackByType', { [type]: trackId }),
   ),
 
   TOGGLE_TOOLBAR_GROUP: silent((state, payload: string | { group: string }) => {
@@ -88,7 +83,7 @@ export const viewActions = {
     const { hiddenGroups } = state.toolbarConfig
     const isHidden = hiddenGroups.includes(group)
     const next = isHidden ? hiddenGroups.filter((other) => other !== group) : [...hiddenGroups, group]
-    return { ...state, toolbarConfig: { ...state.toolbarConfig, hiddenGroups: next } }
+    return withPart(state, 'toolbarConfig', { hiddenGroups: next })
   }),
   RESET_TOOLBAR_CONFIG: silent((state) => ({ ...state, toolbarConfig: { hiddenGroups: [] } })),
 

@@ -33,6 +33,13 @@ export function mapKeeping<T>(list: T[], change: (entry: T, index: number) => T)
   return changed ? mapped : list
 }
 
+/** The same with other fields in a record that it has. */
+export const withPart = <Owner extends object, Field extends keyof Owner>(
+  owner: Owner,
+  field: Field,
+  change: Partial<NonNullable<Owner[Field]>>,
+): Owner => ({ ...owner, [field]: { ...(owner[field] as object), ...change } })
+
 type Entry<Owner, Field extends keyof Owner> =
   NonNullable<Owner[Field]> extends readonly (infer One)[] ? One : never
 

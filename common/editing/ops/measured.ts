@@ -1,5 +1,6 @@
 import type { AutoExposure } from '@/common/colour'
-import type { ClipProps, QualitySettings, TimelineClip } from '@/common/project'
+import type { QualitySettings, TimelineClip } from '@/common/project'
+import { withPart } from './find'
 
 /** Where something lies in the new file that the old one had at that second; without it, in none. */
 type Place = ((time: number) => number) | null
@@ -70,7 +71,7 @@ function madeByTools(clip: TimelineClip, place: Place, length: number): Timeline
     const { from, to } = made.span ?? { from: 0, to: length }
     return [[name, { ...made, span: { from: place(from), to: place(to) } }]]
   })
-  return withProp(clip, { quality: Object.fromEntries(moved) })
+  return withPart(clip, 'props', { quality: Object.fromEntries(moved) })
 }
 
 /** Such as the key for a ground that a tool has painted green: it would make holes in another picture. */
@@ -99,14 +100,14 @@ const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => 
     const { faces, ...settings } = (clip.props?.autoExposure ?? {}) as AutoExposure
     if (!faces) return clip
     const moved = place && { faces: faces.map(([time, light]) => [place(time), light] as const) }
-    return withProp(clip, { autoExposure: { ...settings, ...moved } })
+    return withPart(clip, 'props', { autoExposure: { ...settings, ...moved } })
   },
   function focus(clip, place) {
     const quality = clip.props?.quality as QualitySettings | undefined
     const { focusPath, ...settings } = quality?.autoReframe ?? {}
     if (!focusPath) return clip
     const moved = place && { focusPath: placed(focusPath, place) }
-    return withProp(clip, { quality: { ...quality, autoReframe: { ...settings, ...moved } } })
+    return withPart(clip, 'props', { quality: { ...quality, autoReframe: { ...settings, ...moved } } })
   },
   function loudness(clip, place) {
     const { autoLevel, ...effects } = clip.audio?.effects ?? {}
@@ -130,11 +131,6 @@ export function withPaint(
   }))
   return { ...clip, paintStrokes }
 }
-
-const withProp = (clip: TimelineClip, props: ClipProps): TimelineClip => ({
-  ...clip,
-  props: { ...clip.props, ...props },
-})
 
 /** A clip that plays another medium from now on. */
 export const withoutMeasured = (clip: TimelineClip): TimelineClip =>
