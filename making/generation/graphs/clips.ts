@@ -1,5 +1,5 @@
 import { MODEL_FILES } from '@/common/generation'
-import { from, node, output, type WorkflowGraph } from './graph'
+import { from, node, output, scaled, type WorkflowGraph } from './graph'
 
 const clip: WorkflowGraph = {
   1: node('LoadVideo', { file: '{{VIDEO_FILE}}' }),
@@ -11,13 +11,7 @@ export const upscaleVideoGraph: WorkflowGraph = {
   ...clip,
   3: node('UpscaleModelLoader', { model_name: MODEL_FILES.upscaler }),
   4: node('ImageUpscaleWithModel', { upscale_model: from(3), image: from(2) }),
-  5: node('ImageScale', {
-    image: from(4),
-    upscale_method: 'lanczos',
-    width: '{{OUT_WIDTH}}',
-    height: '{{OUT_HEIGHT}}',
-    crop: 'disabled',
-  }),
+  5: scaled(from(4), 'OUT'),
   6: node('CreateVideo', { images: from(5), audio: from(2, 1), fps: from(2, 2) }),
   7: output('SaveVideo', { video: from(6), filename_prefix: 'zq_up', format: 'mp4', codec: 'h264' }),
 }

@@ -62,6 +62,16 @@ export const addLora = (model: Link, file: string, strength: number | string = 1
 export const shifted = (model: Link, shift: number) => node('ModelSamplingSD3', { model, shift })
 export const decode = (samples: Link) => node('VAEDecode', { samples, vae: from(3) })
 
+/** A picture in another size, which a job tells by so named numbers. */
+export const scaled = (image: Link, size: 'OUT' | 'FULL') =>
+  node('ImageScale', {
+    image,
+    upscale_method: 'lanczos',
+    width: `{{${size}_WIDTH}}`,
+    height: `{{${size}_HEIGHT}}`,
+    crop: 'disabled',
+  })
+
 export const saveWebm = (images: Link, prefix: string) =>
   output('SaveWEBM', { images, filename_prefix: prefix, codec: 'vp9', fps: '{{FPS}}', crf: 14 })
 

@@ -13,6 +13,7 @@ import {
   node,
   output,
   sample,
+  scaled,
   type WorkflowGraph,
 } from './graph'
 
@@ -134,13 +135,7 @@ function turboTemplate(wished: number): WorkflowGraph {
     // Many references leave room for a smaller picture only; a second pass draws it in full.
     ...(references > 0 && {
       23: decode(from(20)),
-      30: node('ImageScale', {
-        image: from(23),
-        upscale_method: 'lanczos',
-        width: '{{FULL_WIDTH}}',
-        height: '{{FULL_HEIGHT}}',
-        crop: 'disabled',
-      }),
+      30: scaled(from(23), 'FULL'),
       31: node('VAEEncode', { pixels: from(30), vae: from(3) }),
       32: encoded(),
       33: guider(32),

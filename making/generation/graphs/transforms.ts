@@ -1,5 +1,5 @@
 import { MODEL_FILES } from '@/common/generation'
-import { addLora, copyGraph, findNode, from, type Link, node, type WorkflowGraph } from './graph'
+import { addLora, copyGraph, findNode, from, type Link, node, scaled, type WorkflowGraph } from './graph'
 
 /** Goes ahead of the prompt wherever a style LoRA was added. */
 export const STYLE_LORA_TRIGGER = 'hqstyle, cinematic film look.'
@@ -47,13 +47,7 @@ export function withUpscaleTail(graph: WorkflowGraph): WorkflowGraph {
     upscale_model: from('up_model'),
     image: inputs.images as Link,
   })
-  next.up_fit = node('ImageScale', {
-    image: from('up_apply'),
-    upscale_method: 'lanczos',
-    width: '{{OUT_WIDTH}}',
-    height: '{{OUT_HEIGHT}}',
-    crop: 'disabled',
-  })
+  next.up_fit = scaled(from('up_apply'), 'OUT')
   inputs.images = from('up_fit')
   return next
 }
