@@ -498,20 +498,22 @@ describe('a talk that gets another language', () => {
     expect(heardAt(30)).toEqual(['en 20'])
   })
 
-  it('speaks anew no earlier than its voice did while the one before went on', () => {
+  const speaking = { isHeard: true, isSpokenAnew: true }
+  it.each([
+    ['spoke anew', speaking, 'lips 20'],
+    ['was changed', {}, 'f 25'],
+  ])('speaks no earlier than its voice did beside the one before, also after it %s', (_, how, heard) => {
     const { project, clips, heardAt } = open()
     project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])
     const { id: clipId } = clips().find(({ type }) => type === 'audio')!
     project.apply([{ type: 'TRIM_CLIP_LEFT', payload: { clipId, newStart: 12 } }])
-    for (const [mediaId, begins] of [
-      ['lips', 5],
-      ['lips2', 0],
-    ] as const) {
-      const marker = { at: 0, mediaId, earlier: ['lips'], begins }
+    const place = (mediaId: string, begins: number, how: Parameters<typeof placeResult>[3]) => {
       const now = clips().find(({ id }) => id === 'talk')!
-      placeResult(project, now, marker, { isHeard: true, isSpokenAnew: true })
-      expect([11, 30].map(heardAt)).toEqual([[], [`${mediaId} 20`]])
+      placeResult(project, now, { at: 0, mediaId, earlier: ['lips'], begins }, how)
+      return [11, 30].map(heardAt)
     }
+    expect(place('lips', 5, how)).toEqual([[], [heard]])
+    expect(place('lips2', 0, speaking)).toEqual([[], ['lips2 20']])
     expect(clips()).toHaveLength(3)
     expect(clips().at(-1)!.audio).toMatchObject({ volume: 15 })
   })

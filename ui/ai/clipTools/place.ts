@@ -237,14 +237,22 @@ function playMade(
     (sound) => sound.mediaId === marker.audioMediaId && !sound.audio?.muted && isBeside(sound),
   )
   const silenced = isSpoken ? [] : voicesBeside(state, clip)
-  const heard = { ...ownSound(project, clip), id: clip.id }
+  const [old] = silenced
   silence(project, clip, silenced)
-  project.apply([muteAction(clip, isSpoken || silenced.length > 0), ...replace])
-  if (silenced.length > 0) {
-    liftEarlier(project, clip, everMadeOf(marker))
-    placeBeside(project, item.id, heard, { begins, old: silenced[0] })
-  }
+  liftEarlier(project, clip, everMadeOf(marker))
+  const spoken = old ? placeBeside(project, item.id, during(old, clip), { begins, old }) : null
+  project.apply([muteAction(clip, isSpoken || spoken !== null), ...replace])
   return clip.start
+}
+
+/** What a clip would play while another one is heard. */
+function during(heard: TimelineClip, own: TimelineClip): TimelineClip {
+  const { in: from, out: to } = sourceRangeOf(own)
+  const pace = (to - from) / own.duration
+  const start = Math.max(heard.start, own.start - from / pace)
+  const sourceAt = (time: number) => from + (time - own.start) * pace
+  const range = sourceRange(sourceAt(start), sourceAt(clipEnd(heard)))
+  return { ...own, start, duration: clipEnd(heard) - start, ...range }
 }
 
 /**
@@ -261,13 +269,7 @@ export function ownSound(project: OpenProject, clip: TimelineClip): TimelineClip
   const heard = voicesBeside(state, film).find(
     (voice) => !isSilenced(voice) && isOfOnePicture(state, voice) && !isMusicIn(state, voice),
   )
-  if (!heard) return own
-  const { in: from, out: to } = sourceRangeOf(own)
-  const pace = (to - from) / own.duration
-  const start = Math.max(heard.start, own.start - from / pace)
-  const sourceAt = (time: number) => from + (time - own.start) * pace
-  const range = sourceRange(sourceAt(start), sourceAt(clipEnd(heard)))
-  return { ...own, start, duration: clipEnd(heard) - start, ...range }
+  return heard ? during(heard, own) : own
 }
 
 /** How a tool's results come onto the timeline. */
