@@ -105,6 +105,8 @@ test('a film of thousands of clips offers as parents those that are seen with th
   const editor = createEditorHistory(film)
   const parents = entryOf(editor, 'Name', 'Set Parent').items as (MenuItem | null)[]
   expect(parents.flatMap((one) => one?.label ?? [])).toEqual(['P10', 'P11'])
+  const alone = entryOf(editor, 'P3', 'Set Parent').items as MenuItem[]
+  expect(alone.map(({ label }) => label)).toEqual(['Keine Clips zur selben Zeit'])
   const [red] = entryOf(editor, 'P0', 'Label-Farbe').items as MenuItem[]
   const start = performance.now()
   red!.onSelect!()

@@ -71,7 +71,8 @@ function parentEntries(
         }),
       ),
   )
-  if (!others.length) return [{ label: 'Keine anderen Clips', disabled: true }]
+  const none = clips.size > 1 ? 'Keine Clips zur selben Zeit' : 'Keine anderen Clips'
+  if (!others.length) return [{ label: none, disabled: true }]
   return [
     parentId ? setParent(null, { label: 'Clear Parent', icon: 'link_off', danger: true }) : null,
     parentId ? 'divider' : null,
