@@ -20,12 +20,16 @@ const FRAMES = choicesOf({ canvas: 'Ganzes Bild', clip: 'Sichtbarer Teil des Fil
 
 /** Holds a clip at a place of the picture, whatever format the film gets. */
 export function AnchorSection() {
-  const { clip, changeProps, applyEach } = useClip()
+  const { clip, changeProps, editClipProperties, applyEach } = useClip()
   const { clips } = useChosenClips(PLACED)
   const { getState, playhead } = useEditor()
   const stored = clip.props?.responsive as ResponsivePlacement | undefined
   const placement = { ...DEFAULT_PLACEMENT, ...stored }
-  const change = (patch: ResponsivePlacement) => changeProps({ responsive: { ...placement, ...patch } })
+  /** What is held nowhere stays where it is. */
+  const change = (patch: ResponsivePlacement) =>
+    editClipProperties(({ props }) =>
+      props?.responsive ? { responsive: { ...props.responsive, ...patch } } : {},
+    )
   const margin = (key: 'marginX' | 'marginY', label: string) => (
     <ResettableSlider
       label={label}

@@ -7,6 +7,7 @@ import type { ClipProps } from '@/common/project'
 import { EditorContext } from '@/ui/editor/state'
 import { ClipContext, createClipServices } from '../panel/ClipContext'
 import { editorOfAll, meantWith } from '../panel/forAll'
+import { AnchorSection } from '../picture/AnchorSection'
 import { AnimatorsSection } from './AnimatorsSection'
 import { BLANK_ANIMATOR } from './animatorEdits'
 import { FontSection } from './FontSection'
@@ -46,6 +47,7 @@ vi.mock('@/ui/editor/kit', async (original) => ({
   FontPicker: noted,
   ColorRow: noted,
 }))
+vi.mock('@/ui/shell/store', async (original) => (await import('../testing')).readOnce(original))
 vi.mock('../picture/useSourceSize', () => ({ useCanvasSize: () => ({ width: 1920, height: 1080 }) }))
 
 const box = (width: number) => ({ textBoxWidth: width, textBoxHeight: 200, textBox: { width, height: 200 } })
@@ -120,6 +122,12 @@ test.each<[string, [ClipProps, ClipProps], [ComponentType, string, unknown?], Cl
     'keeps an animator that the other one lacks',
     [{ textAnimators: [WAVE] }, { textAnimators: [BLANK_ANIMATOR] }],
     [AnimatorsSection, 'Entfernen'],
+    {},
+  ],
+  [
+    'that is held nowhere stays where it is',
+    [{ responsive: { anchorX: 'left', marginX: 5 } }, { posX: 300 }],
+    [AnchorSection, 'Abstand zur Seite: Wert', 20],
     {},
   ],
   ['that stands stays where it is', [{ rollCrawl: own }, {}], [ScrollSection, 'Tempo: Wert', 500], {}],
