@@ -147,13 +147,8 @@ function endingLength({ requests: { endingRequest: wish }, state }: Draft, befor
 /** A transition that is written between its clips waits until both lie there. */
 function clipsFirst<Line extends { kind: PlanKind }>(lines: readonly Line[]): Line[] {
   const end = lines.findLastIndex(({ kind }) => kind === 'Clip' || kind === 'Insert') + 1
-  const isTransition = ({ kind }: Line) => kind === 'Übergang'
-  const before = lines.slice(0, end)
-  return [
-    ...before.filter((line) => !isTransition(line)),
-    ...before.filter(isTransition),
-    ...lines.slice(end),
-  ]
+  const turnOf = ({ kind }: Line) => (kind === 'Übergang' ? 1 : 0)
+  return [...lines.slice(0, end).toSorted((a, b) => turnOf(a) - turnOf(b)), ...lines.slice(end)]
 }
 
 const bringsPictures = (line: PlanLine, draft: Draft) =>
