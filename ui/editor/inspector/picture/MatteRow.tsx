@@ -1,5 +1,7 @@
+import { actionWith } from '@/common/editing'
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { matteIdsOf, namesOf } from '@/common/timeline'
 import { OfOneNote } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
@@ -17,9 +19,8 @@ const NONE = ''
 /** Which other clip cuts this one out, and by what of its picture. */
 export function MatteRow() {
   const { clip } = useClip()
-  const { dispatch } = useEditor()
-  const source = clip.trackMatteSource
-  const current = (Array.isArray(source) ? source[0] : typeof source === 'string' && source) || NONE
+  const { apply } = useEditor()
+  const current = namesOf(clip.trackMatteSource)[0] ?? NONE
   // Only what is seen at the same time can cut it out.
   const others = useEditorSelector(
     ({ tracks }) =>
@@ -33,8 +34,14 @@ export function MatteRow() {
         ),
     shallowEqual,
   )
-  const set = (sourceClipId: string | null, type = clip.trackMatteType) =>
-    dispatch({ type: 'SET_TRACK_MATTE', payload: { clipId: clip.id, sourceClipId, type } })
+  const set = (sourceClipId: string | null, type = clip.trackMatteType) => {
+    // Two that cut each other out would both be gone.
+    const freed = others.filter((one) => one.id === sourceClipId && matteIdsOf(one).includes(clip.id))
+    apply([
+      ...freed.map(({ id }) => actionWith('SET_TRACK_MATTE', { clipId: id, sourceClipId: null })),
+      { type: 'SET_TRACK_MATTE', payload: { clipId: clip.id, sourceClipId, type } },
+    ])
+  }
   if (others.length === 0 && !current) return null
   return (
     <>
