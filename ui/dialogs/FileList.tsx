@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from
 import { formatBytes } from '@/common/basics'
 import type { FolderEntry } from '@/common/dialogs'
 import { mediaKindOf } from '@/common/media'
-import { cx, Icon, typedIndex, whenResized } from '@/ui/shell/kit'
+import { cx, Icon, toggled, typedIndex, whenResized } from '@/ui/shell/kit'
 import type { SortKey } from './entries'
 
 const ROW = 28
@@ -79,9 +79,7 @@ export function FileList(props: Props) {
     }
     anchor.current = index
     if (!multiple || !toggle) return onSelect(new Set([entry.name]))
-    const next = new Set(selected)
-    if (!next.delete(entry.name)) next.add(entry.name)
-    onSelect(next)
+    onSelect(toggled(selected, entry.name))
   }
 
   const findTyped = (key: string) => {

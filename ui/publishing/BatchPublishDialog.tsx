@@ -3,7 +3,7 @@ import { counted } from '@/common/basics'
 import { endingAll } from '@/common/store'
 import type { SocialPlatform } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
-import { Button, DialogFooter, ErrorBanner, Modal, SmallButton } from '@/ui/shell/kit'
+import { Button, DialogFooter, ErrorBanner, Modal, SmallButton, toggled } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AccountBox } from './AccountBox'
 import { FilmRow } from './FilmRow'
@@ -84,12 +84,7 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
             post={postOf(film.outputPath!)}
             isChosen={chosen.has(film.outputPath!)}
             disabled={isBusy}
-            onChoose={(isOn) => {
-              const next = new Set(chosen)
-              if (isOn) next.add(film.outputPath!)
-              else next.delete(film.outputPath!)
-              setChosen(next)
-            }}
+            onChoose={() => setChosen(toggled(chosen, film.outputPath!))}
             onTitle={(title) => setTitles({ ...titles, [film.outputPath!]: title })}
           />
         ))}

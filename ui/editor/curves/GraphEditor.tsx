@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { clamp } from '@/common/basics'
 import { type BezierHandles, type EasingName, findClip, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { cx, isModalOpen, isTypingTarget, listen } from '@/ui/shell/kit'
+import { cx, isModalOpen, isTypingTarget, listen, toggled } from '@/ui/shell/kit'
 import { type CopiedKeyframe, pastedPlaces, pasteKeyframes, removeKeyframes, setEasing } from './edits'
 import { colourOf, curvesOf, type KeyframeRef, keyOf, nameOf, refOf } from './graph/curves'
 import { GraphCanvas } from './graph/GraphCanvas'
@@ -110,11 +110,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
   })
   const toggle = (property: string) => {
     setActive(property)
-    setHidden((old) => {
-      const next = new Set(old)
-      if (!next.delete(property)) next.add(property)
-      return next
-    })
+    setHidden((old) => toggled(old, property))
   }
 
   return (

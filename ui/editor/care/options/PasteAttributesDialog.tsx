@@ -4,7 +4,7 @@ import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { copiedInFormat } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, DialogActions, DialogFooter, Modal } from '@/ui/shell/kit'
+import { Button, DialogActions, DialogFooter, Modal, toggled } from '@/ui/shell/kit'
 import { PASTE_ATTRIBUTES, type PasteAttribute } from './rules'
 
 export function PasteAttributesDialog({ onClose }: DialogProps) {
@@ -14,10 +14,7 @@ export function PasteAttributesDialog({ onClose }: DialogProps) {
   const isThere = ({ key, isIn }: PasteAttribute) =>
     key === 'audio' ? sounds.some(isIn) : source !== undefined && isIn(source)
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set(PASTE_ATTRIBUTES.map(({ key }) => key)))
-  const toggle = (key: string) =>
-    setChosen((keys) =>
-      keys.has(key) ? new Set([...keys].filter((other) => other !== key)) : new Set([...keys, key]),
-    )
+  const toggle = (key: string) => setChosen((keys) => toggled(keys, key))
   const isAll = chosen.size === PASTE_ATTRIBUTES.length
   const ticked = PASTE_ATTRIBUTES.filter((attribute) => chosen.has(attribute.key) && isThere(attribute))
   const paste = () => {

@@ -3,7 +3,7 @@ import { counted, searchable } from '@/common/basics'
 import { clipIdsFrom, type TimelineTrack, type TrackType, trackKind } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { cx, IconButton, type IconButtonProps, MenuButton, useOneStop } from '@/ui/shell/kit'
+import { cx, IconButton, type IconButtonProps, MenuButton, toggled, useOneStop } from '@/ui/shell/kit'
 import { Separator } from '../separator'
 import { useStage } from '../stage'
 import { SourcePatchButton } from '../track/SourcePatchButton'
@@ -81,11 +81,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
   }, [tracks, filter.text])
   const clips = tracks.reduce((count, track) => count + track.clips.length, 0)
 
-  const toggleType = (type: TrackType) => {
-    const types = new Set(filter.types)
-    if (!types.delete(type)) types.add(type)
-    onFilter({ ...filter, types })
-  }
+  const toggleType = (type: TrackType) => onFilter({ ...filter, types: toggled(filter.types, type) })
   const toggleFlag = (flag: Flag) => {
     const updates = flagUpdates(tracks, flag)
     if (Object.keys(updates).length) editor.dispatch({ type: 'BATCH_UPDATE_TRACKS', payload: { updates } })

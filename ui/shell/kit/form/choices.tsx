@@ -6,6 +6,13 @@ import { leavesKeysAfterClick } from '../clickedWidget'
 export const choicesOf = <Value extends string>(labels: Readonly<Record<Value, string>>) =>
   Object.entries(labels).map(([value, label]) => ({ value, label })) as { value: Value; label: string }[]
 
+/** What is chosen after a click on one of several: without it if it was chosen, else with it. */
+export function toggled<Entry>(chosen: ReadonlySet<Entry>, entry: Entry): ReadonlySet<Entry> {
+  const next = new Set(chosen)
+  if (!next.delete(entry)) next.add(entry)
+  return next
+}
+
 interface ToggleProps {
   label?: ReactNode
   checked: boolean

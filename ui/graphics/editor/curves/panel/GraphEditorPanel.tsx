@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { findComp, type GraphicCompBody } from '@/common/graphics'
 import { TICKS_PER_SECOND } from '@/common/time'
-import { cx, EmptyState, useInnerSize } from '@/ui/shell/kit'
+import { cx, EmptyState, toggled, useInnerSize } from '@/ui/shell/kit'
 import { type GraphicEditor, useGestureTransaction, useGraphicEditor } from '../../editing'
 import { useKeyScopeShortcuts } from '../../keys'
 import { INSET, TimeOverlay } from '../../timeline'
@@ -51,11 +51,7 @@ function Graph({ graphic, comp, compId }: { graphic: GraphicEditor; comp: Graphi
   const selected = useMemo(() => new Set(selectedKeyIds), [selectedKeyIds])
   useFitting(shown, view.mode, size)
 
-  const toggle = (id: string) => {
-    const next = new Set(hidden)
-    if (!next.delete(id)) next.add(id)
-    setHidden(next)
-  }
+  const toggle = (id: string) => setHidden(toggled(hidden, id))
   return (
     <section
       aria-label="Diagrammeditor"

@@ -2,7 +2,7 @@ import { useCallback, useMemo, useRef, useState } from 'react'
 import { canRunGraphicCommand, findComp, type GraphicCompBody } from '@/common/graphics'
 import { ResizeHandle } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { cx, EmptyState } from '@/ui/shell/kit'
+import { cx, EmptyState, toggled } from '@/ui/shell/kit'
 import {
   currentGraphicView,
   type GraphicEditor,
@@ -68,12 +68,7 @@ function useTimelineDesk({ graphic, comp, compId }: LayerTimelineProps) {
       begin,
       seekTicks,
       openKeyMenu,
-      toggleGroup: (uid) =>
-        setClosed((old) => {
-          const next = new Set(old)
-          if (!next.delete(uid)) next.add(uid)
-          return next
-        }),
+      toggleGroup: (uid) => setClosed((old) => toggled(old, uid)),
     }),
     [editor, compId, num, den, run, getDoc, begin, seekTicks],
   )
