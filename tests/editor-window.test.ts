@@ -133,6 +133,7 @@ test('who only looked around finds the project at that place again, and has chan
   await pressKeys(page, 'Control+Minus')
   await vi.waitFor(async () => expect(await clipWidth()).not.toBe(usualWidth))
   const width = await clipWidth()
+  await page.locator('[title^="Audio Scrubbing: ON"]').click()
   await page.keyboard.press('End')
   await vi.waitFor(async () => expect(await seconds()).toBeGreaterThan(9))
   const left = await seconds()
@@ -145,6 +146,7 @@ test('who only looked around finds the project at that place again, and has chan
   await page.waitForSelector('.timeline-clip')
   await vi.waitFor(async () => expect(await seconds()).toBe(left))
   await vi.waitFor(async () => expect(await clipWidth()).toBe(width))
+  await page.waitForSelector('[title^="Audio Scrubbing: OFF"]')
   expect(readFileSync(timelineFile, 'utf8')).toBe(before)
 })
 

@@ -1,4 +1,5 @@
 import type { EditorHistory } from '@/common/editing'
+import { VIEW_FIELDS } from '@/common/project'
 import type { PlayheadClock, TimelineZoom } from '@/ui/editor/state'
 
 const RESTS_AFTER_MS = 500
@@ -23,10 +24,10 @@ export function keepPlace(history: EditorHistory, playhead: PlayheadClock, rests
   // The timeline tells where it was scrolled to a little later.
   let seen = getState()
   history.subscribe(() => {
-    const { scrollPosition, zoom } = getState()
-    const isElsewhere = scrollPosition !== seen.scrollPosition || zoom !== seen.zoom
-    seen = getState()
-    if (isElsewhere) rests()
+    const now = getState()
+    const isOther = VIEW_FIELDS.some((field) => now[field] !== seen[field])
+    seen = now
+    if (isOther) rests()
   })
 }
 

@@ -1,20 +1,17 @@
 import { storedList, storeJson } from '@/common/basics'
+import type { EditorState } from '@/common/project'
 
 const KEY = 'video-editor-places'
 const MOST_PROJECTS = 100
 
-interface Place {
-  playheadPosition: number
-  scrollPosition: number
-  /** Pixels per second: the scroll position counts in them. */
-  zoom: number
-}
+/** Where the timeline was, and the switches of the view. */
+type Place = Partial<EditorState>
 
 /** By the projects' identifiers, the last one that was left at the end. */
 const places = (): [string, Place][] => storedList(KEY)
 
 /** Where a project was left on this computer: looking around in it changes none of its files. */
-export const placeIn = (projectId: string | undefined): Partial<Place> | undefined =>
+export const placeIn = (projectId: string | undefined): Place | undefined =>
   places().find(([id]) => id === projectId)?.[1]
 
 export function keepPlaceIn(projectId: string, place: Place) {

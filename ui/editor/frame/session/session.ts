@@ -3,8 +3,10 @@ import {
   loadProjectPayload,
   type MediaItem,
   type ProjectManifest,
+  savedFields,
   type TimelineFile,
   timelineStateOf,
+  VIEW_FIELDS,
 } from '@/common/project'
 import { createStore } from '@/common/store'
 import { timeInside, timelineEnd } from '@/common/timeline'
@@ -130,11 +132,8 @@ export function createEditorSession(): EditorSession {
   function leavePlace() {
     const { projectId } = view.get()
     if (!projectId || phase.get().kind !== 'ready') return
-    keepPlaceIn(projectId, {
-      playheadPosition: playhead.getTime(),
-      scrollPosition: getState().scrollPosition,
-      zoom: zoom.pxPerSec,
-    })
+    const looks = savedFields(VIEW_FIELDS, getState())
+    keepPlaceIn(projectId, { ...looks, playheadPosition: playhead.getTime(), zoom: zoom.pxPerSec })
   }
 
   /** Work that could not be saved is only in this window: leaving it is the user's decision. */
@@ -198,7 +197,8 @@ export function createEditorSession(): EditorSession {
     payload.projectName = view.get().projectManifest?.name || payload.projectName
     // Nobody has worked in it yet.
     if (!timeline.editorExtensions) Object.assign(payload, wishedForNewProjects())
-    Object.assign(payload, placeIn(view.get().projectId))
+    const place = placeIn(view.get().projectId)
+    Object.assign(payload, place, { editorExtensions: { ...payload.editorExtensions, ...place } })
     // Files that know none say 1.
     if (payload.zoom !== 1) zoom.setPxPerSec(payload.zoom)
     dispatch({ type: 'LOAD_PROJECT', payload })
