@@ -116,7 +116,7 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   point(path, { pace: rate ? (answer.metadata.fps || rate) / rate : 1, isOther: !isSame })
   if (wasRead)
     globalToast.info(
-      `„${before.title || before.name}“ läuft wieder so, wie die Datei ist. „Interpret Footage“ ändert das.`,
+      `„${before.title || before.name}“ hat wieder Tempo und Farben der Datei selbst. „Interpret Footage“ ändert das.`,
     )
   const item = takeFacts(editor, folder, mediaId, answer.metadata, isSame)
   if (isSame) return
