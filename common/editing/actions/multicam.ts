@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { camerasAt, firstCutOf, isOfCamera, outsideOf } from '../ops/cameras'
 import { cutClip, pieceOf } from '../ops/cut'
-import { allClips, findTrack, mapKeeping } from '../ops/find'
+import { allClips, findTrack, mapKeeping, withPart } from '../ops/find'
 import { gradeOf, hasGrade, withGrade } from '../ops/grade'
 import { carryOver } from '../ops/links'
 import { createSequence, recordersBeside } from '../ops/multicamSequence'
@@ -173,9 +173,7 @@ export const multicamActions = {
   CREATE_MULTICAM_SEQUENCE: placing(step(createSequence, 'Multicam-Sequenz erstellen')),
   START_MULTICAM_RECORDING: step(startRecording, 'Multicam-Aufnahme'),
   STOP_MULTICAM_RECORDING: silent((state) =>
-    state.multicamRecording?.active
-      ? { ...state, multicamRecording: { ...state.multicamRecording, active: false } }
-      : state,
+    state.multicamRecording?.active ? withPart(state, 'multicamRecording', { active: false }) : state,
   ),
   RECORD_MULTICAM_CUT: placing(step(recordCut, 'Multicam-Schnitt')),
   SET_MULTICAM_CROSSFADE_SETTINGS: step((state, { frames }: { frames: number }) => ({

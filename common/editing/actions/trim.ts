@@ -118,11 +118,6 @@ const rippleTrim = (edge: 'start' | 'end') =>
     return resized(state, found, trimmed, true)
   }
 
-interface TrimAway {
-  clipId: string
-  time: number
-}
-
 interface Roll {
   leftClipId?: string
   rightClipId?: string
@@ -239,14 +234,8 @@ export const trimActions = {
   TRIM_CLIP_FULL: step(trimFull, 'Clip trimmen'),
   RIPPLE_TRIM_CLIP: step(rippleTrim('end'), 'Ripple-Trim'),
   RIPPLE_TRIM_START: step(rippleTrim('start'), 'Ripple-Trim links'),
-  TRIM_AWAY_BEFORE: step(
-    (state, { clipId, time }: TrimAway) => trimAway(state, clipId, time, 'start'),
-    'Ripple-Trim links',
-  ),
-  TRIM_AWAY_BEHIND: step(
-    (state, { clipId, time }: TrimAway) => trimAway(state, clipId, time, 'end'),
-    'Ripple-Trim rechts',
-  ),
+  TRIM_AWAY_BEFORE: step(trimAway('start'), 'Ripple-Trim links'),
+  TRIM_AWAY_BEHIND: step(trimAway('end'), 'Ripple-Trim rechts'),
   ROLL_EDIT: leaving(merging(roll, 'Roll-Schnitt')),
   SLIP_CLIP: leaving(merging(slip, 'Clip-Inhalt verschieben')),
   SLIDE_CLIP: step(slide, 'Clip verschieben (Slide)'),
