@@ -241,7 +241,7 @@ export async function heardBeside(
 /** Seconds heard before and behind a clip, for crossfades and trims; some services take no sound shorter than this. */
 export const AROUND_S = 5
 
-interface HeardPart {
+export interface HeardPart {
   recording: Sendable
   /** Its first second in the source. */
   from: number

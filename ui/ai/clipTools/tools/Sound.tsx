@@ -116,12 +116,9 @@ export async function isolateVoice(task: ToolTask) {
   }
   unsaved.delete(key)
   // Stopped at the last moment, it leaves no file.
-  await Promise.resolve()
-    .then(throwIfCancelled)
-    .catch(async (stopped) => {
-      await globalThis.desktopApi?.assetAPI.remove(project.path, kept.id, true).catch(() => {})
-      throw stopped
-    })
+  if (signal.aborted)
+    await globalThis.desktopApi?.assetAPI.remove(project.path, kept.id, true).catch(() => {})
+  throwIfCancelled()
   const { from, to } = voice.span ?? { from: 0, to: media?.duration || Number.MAX_SAFE_INTEGER }
   const span = take.later ? { from: from - take.later, to: to - take.later } : voice.span
   speakWith({ url: kept.url, span }, task, begunAt)
@@ -150,7 +147,6 @@ export function VoiceIsolateSection({ clip, media }: ToolClip) {
   }
   const cleaned = clip.props?.enhancedAudioSrc
   const isClean = Boolean(cleaned)
-  const isHeard = soundSourceOf(clip, media).address === cleaned
   const blocked =
     needsKey('elevenlabs', 'ElevenLabs') ??
     needsToSound(clip) ??
@@ -171,7 +167,7 @@ export function VoiceIsolateSection({ clip, media }: ToolClip) {
       )}
       {isClean && (
         <p className="text-muted text-xs">
-          {isHeard
+          {soundSourceOf(clip, media).address === cleaned
             ? 'Die Stimme ist von ihrer Umgebung befreit.'
             : 'Der Clip spielt jetzt mehr oder rückwärts und klingt darum wie aufgenommen. Entferne das Ergebnis, um ihn neu zu optimieren.'}
         </p>

@@ -16,7 +16,7 @@ import { MenuButton, useLoaded } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { bringHome } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
-import { AROUND_S, typeByName, withHeardPart, withShownPart } from '../source'
+import { AROUND_S, type HeardPart, typeByName, withHeardPart, withShownPart } from '../source'
 import { LanguageChoice } from './LanguageChoice'
 import { needsKey, needsSound, needsSource } from './picture'
 
@@ -229,33 +229,23 @@ export const stemSeparation: MediaTool = {
   async work({ project, clip, media, signal, throwIfCancelled, step }) {
     step('Lade Audio')
     const name = media?.name ?? clip.title ?? 'Musik'
-    let begins = 0
-    const packed = await withHeardPart(
-      clip,
-      media,
-      ({ recording, from }) => {
-        begins = from
-        step('Spuren trennen', 30)
-        return ElevenLabsClient.separateStems(recording, { signal })
-      },
-      { around: AROUND_S },
-    )
-    throwIfCancelled()
-    const files = Object.entries(unzipSync(new Uint8Array(await packed.arrayBuffer())))
-    const stems = files.map(([path, data]) => {
-      const stem = path.replace(/^.*\//, '').replace(/\.\w+$/, '')
-      const type = typeByName(path) ?? 'audio/mpeg'
-      const url = URL.createObjectURL(new Blob([new Uint8Array(data)], { type }))
-      return { url, name: `${name} (${STEMS[stem.toLowerCase()] ?? stem})` }
-    })
-    const last = stems.pop()
-    if (!last) throw new Error('ElevenLabs hat in diesem Stück nichts gefunden, das sich trennen lässt.')
-    const others: string[] = []
-    for (const stem of stems) {
-      const { mediaId } = await addAIResultToMediaLibrary(project, stem.url, 'audio', stem.name, signal)
-      others.push(mediaId)
-      URL.revokeObjectURL(stem.url)
+    const separate = async ({ recording, from: begins }: HeardPart) => {
+      step('Spuren trennen', 30)
+      const packed = await ElevenLabsClient.separateStems(recording, { signal })
+      throwIfCancelled()
+      const stems = Object.entries(unzipSync(new Uint8Array(await packed.arrayBuffer())))
+      const others: string[] = []
+      for (const [index, [path, data]] of stems.entries()) {
+        const stem = path.replace(/^.*\//, '').replace(/\.\w+$/, '')
+        const type = typeByName(path) ?? 'audio/mpeg'
+        const url = URL.createObjectURL(new Blob([new Uint8Array(data)], { type }))
+        const made = { url, name: `${name} (${STEMS[stem.toLowerCase()] ?? stem})` }
+        if (index === stems.length - 1) return { ...made, marker: { others, begins } }
+        others.push((await addAIResultToMediaLibrary(project, url, 'audio', made.name, signal)).mediaId)
+        URL.revokeObjectURL(url)
+      }
+      throw new Error('ElevenLabs hat in diesem Stück nichts gefunden, das sich trennen lässt.')
     }
-    return { ...last, marker: { others, begins } }
+    return withHeardPart(clip, media, separate, { around: AROUND_S })
   },
 }
