@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react'
+import { clamp } from '@/common/basics'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 import { InlineNumberField } from '@/ui/shell/kit'
 import { formatLength, lengthsOf, loopRangeOf, withLoopEdge } from './timing'
@@ -10,7 +11,7 @@ const LOOP_BAR_COLOR = '#a855f7'
 function Grip({ at, onDrag }: { at: number; onDrag: (share: number) => void }) {
   const report = (event: PointerEvent<HTMLElement>) => {
     const { left, width } = event.currentTarget.parentElement!.getBoundingClientRect()
-    if (width > 0) onDrag(Math.min(1, Math.max(0, (event.clientX - left) / width)))
+    if (width > 0) onDrag(clamp((event.clientX - left) / width, 0, 1))
   }
   return (
     <span
@@ -77,6 +78,14 @@ export function AnimationTimelineSlider(props: AnimationTimelineSliderProps) {
   }
   const share = (ms: number) => Math.min(ms / total, 1)
   const [entering, leaving] = [share(lengths.in), share(lengths.out)]
+  const field = (side: 'in' | 'out', label: string, color?: string) => (
+    <SecondsField
+      {...{ label, color }}
+      ms={lengths[side]}
+      max={lengths.isCombo ? total : Math.max(100, total - lengths[side === 'in' ? 'out' : 'in'])}
+      onChange={(ms) => apply(side, ms)}
+    />
+  )
   return (
     <div>
       <div className="flex justify-between text-[11px] text-muted">
@@ -104,27 +113,9 @@ export function AnimationTimelineSlider(props: AnimationTimelineSliderProps) {
         )}
       </div>
       <div className="flex min-h-[17px] justify-between">
-        {lengths.isCombo && (
-          <SecondsField label="Dauer" ms={lengths.in} max={total} onChange={(ms) => apply('in', ms)} />
-        )}
-        {!lengths.isCombo && lengths.in > 0 && (
-          <SecondsField
-            label="Ein"
-            ms={lengths.in}
-            max={Math.max(100, total - lengths.out)}
-            onChange={(ms) => apply('in', ms)}
-          />
-        )}
+        {(lengths.isCombo || lengths.in > 0) && field('in', lengths.isCombo ? 'Dauer' : 'Ein')}
         <span />
-        {!lengths.isCombo && lengths.out > 0 && (
-          <SecondsField
-            label="Aus"
-            color={OUT_BAR_COLOR}
-            ms={lengths.out}
-            max={Math.max(100, total - lengths.in)}
-            onChange={(ms) => apply('out', ms)}
-          />
-        )}
+        {!lengths.isCombo && lengths.out > 0 && field('out', 'Aus', OUT_BAR_COLOR)}
       </div>
     </div>
   )
