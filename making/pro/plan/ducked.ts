@@ -14,16 +14,16 @@ import {
 export const voiceTrack = ({ tracks }: EditorState) =>
   tracks.find(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))
 
-/** Who speaks beside the film and its music. */
+/** Who speaks beside the film and its music: of several, the one who does so longest. */
 function voiceBeside(state: EditorState, musicTrack: string): TimelineTrack | undefined {
   const [film, music] = [state.tracks.find(isMainTrack), trackByPlanName(state, musicTrack)]
   const ofFilm = film ? clipsWithSounds(state, film) : []
-  const speaks = (track: TimelineTrack) => (clip: TimelineClip) =>
-    isAudibleClip(clip) && !ofFilm.includes(clip) && !isNamedMusic(clip, track)
-  return (
-    voiceTrack(state) ??
-    state.tracks.find((track) => track !== music && !isSfxTrack(track) && track.clips.some(speaks(track)))
-  )
+  const speaksFor = (track: TimelineTrack) =>
+    track.clips
+      .filter((clip) => isAudibleClip(clip) && !ofFilm.includes(clip) && !isNamedMusic(clip, track))
+      .reduce((sum, { duration }) => sum + duration, 0)
+  const others = state.tracks.filter((track) => track !== music && !isSfxTrack(track) && speaksFor(track) > 0)
+  return voiceTrack(state) ?? others.toSorted((a, b) => speaksFor(b) - speaksFor(a))[0]
 }
 
 /** Who is meant where plans name a voice, or a film that is silent itself: whoever is heard beside its music. */

@@ -29,6 +29,7 @@ test.each(['Main Track', 'Voice'])(
     let state = project([
       track('main', [clip('print', 0, 30, { type: 'image' })], { name: 'Main Track' }),
       track('a1', [sound('door', 1, 1)], { name: 'SFX', type: 'audio' }),
+      track('q', [sound('question', 20, 2)], { name: 'Fragen', type: 'audio' }),
       track('a2', [sound('granny', 5, 12)], { name: 'Audio 2', type: 'audio' }),
       track('a3', [sound('waltz', 0, 30)], { name: 'Music', type: 'audio' }),
     ])
