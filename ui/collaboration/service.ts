@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, jsonOrNull } from '@/common/basics'
 import {
   type Change,
   type ClientMessage,
@@ -281,13 +281,8 @@ export class CollaborationService {
   }
 
   #onText(text: string) {
-    let message: ServerMessage
-    try {
-      message = JSON.parse(text)
-    } catch {
-      return
-    }
-    this.#receive(message)
+    const message = jsonOrNull<ServerMessage>(text)
+    if (message) this.#receive(message)
   }
 
   #tellPresence = () => this.#events.presence?.(this.getUsers())

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { jsonOrNull, messageOf } from '@/common/basics'
 import type { ChatCall } from '@/host/bridge'
 import { connectionFailure, type HttpAnswer, send, textPieces, withoutKey } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
@@ -30,12 +30,8 @@ async function readAsFarAsItGoes(answer: HttpAnswer): Promise<{ body: string; br
 }
 
 function salvaged(body: string): string | null {
-  try {
-    const content = contentOf(JSON.parse(body))
-    return typeof content === 'string' && content ? content : null
-  } catch {
-    return null
-  }
+  const content = contentOf(jsonOrNull(body))
+  return typeof content === 'string' && content ? content : null
 }
 
 /** One question to the editing model, whose augmentation may take minutes before it says a word. */

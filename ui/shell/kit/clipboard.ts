@@ -1,3 +1,5 @@
+import { attempt } from '@/common/basics'
+
 /**
  * Puts a text on the system clipboard, also where the clipboard interface is missing or refuses. Answers whether it is
  * there.
@@ -14,12 +16,8 @@ export async function copyToClipboard(text: string): Promise<boolean> {
     const parent = document.activeElement?.closest('[role="dialog"]') ?? document.body
     parent.append(area)
     area.select()
-    try {
-      return document.execCommand('copy')
-    } catch {
-      return false
-    } finally {
-      area.remove()
-    }
+    const isThere = attempt(() => document.execCommand('copy'), false)
+    area.remove()
+    return isThere
   }
 }

@@ -1,5 +1,6 @@
+import { jsonOrNull } from '@/common/basics'
 import { resizedClip } from '@/common/editing'
-import { isLottie, type LottieAnimation, lottieToClips } from '@/common/graphics/lottie'
+import { isLottie, lottieToClips } from '@/common/graphics/lottie'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { pageTextMeasurer } from '@/ui/render/graphics'
 import { globalToast } from '@/ui/shell/toast'
@@ -32,14 +33,8 @@ export const placeTemplate = async (content: Blob, editor: EditorContextValue) =
   place(await parseMogrt(content), editor, 'Vorlage importiert')
 
 export async function placeLottie(name: string, content: Blob, editor: EditorContextValue) {
-  let animation: LottieAnimation | null = null
-  try {
-    const parsed: unknown = JSON.parse(await content.text())
-    if (isLottie(parsed)) animation = parsed
-  } catch {
-    // Said below in the user's words.
-  }
-  if (!animation) throw new Error('Die Datei ist keine Lottie-Animation.')
+  const animation = jsonOrNull(await content.text().catch(() => null))
+  if (!isLottie(animation)) throw new Error('Die Datei ist keine Lottie-Animation.')
   const title = animation.nm || name.replace(/\.[^.]+$/, '')
   place({ manifest: { name: title }, animation, properties: [] }, editor, 'Animation importiert')
 }
