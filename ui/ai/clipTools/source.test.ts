@@ -1,10 +1,11 @@
 import { zipSync } from 'fflate'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { toLocalMediaUrl } from '@/common/media'
 import { emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { ElevenLabsClient } from '@/making/voices'
 import { keyStatus } from '@/making/world/proxy'
 import type { ToolTask } from './MediaTool'
-import { heardBeside, withFilm, withHeardPart, withShownPart } from './source'
+import { clipSourceAddress, heardBeside, withFilm, withHeardPart, withShownPart } from './source'
 import { backgroundRemoval, compression, objectRemoval } from './tools/picture'
 import { stemSeparation } from './tools/soundEdits'
 
@@ -78,6 +79,15 @@ it('a recording that is too large to be made smaller is sent as far as its clip 
     url: '/tmp/film-600-606.mp4',
     marker: { begins: 600, savedBytes: 2 * 1024 ** 3 },
   })
+})
+
+it.each([
+  ['/Scan.tif', 'local-media:///scan_display.jpg'],
+  ['/IMG_1.heic', 'local-media:///scan_display.jpg'],
+  ['/Strand.jpg', toLocalMediaUrl('/Strand.jpg')],
+])('services see %s as people do', (path, address) => {
+  const photo = { path, url: toLocalMediaUrl(path), displayUrl: 'local-media:///scan_display.jpg' }
+  expect(clipSourceAddress({ path }, photo)).toBe(address)
 })
 
 it('of a whole evening, the song of the clip alone is parted into its tracks', async () => {

@@ -1,5 +1,5 @@
 import { takeIn, takenSound } from '@/common/editing'
-import { contentTypeOf, filePathOf, isPlayedByPages, toLocalMediaUrl } from '@/common/media'
+import { contentTypeOf, filePathOf, isPlayedByPages, isShownByPages, toLocalMediaUrl } from '@/common/media'
 import {
   clipEnd,
   type EditorState,
@@ -15,7 +15,8 @@ import { fileOnDisk, inPage, isOnDisk, type Sendable } from '@/making/world/medi
 import { everMadeOf, markerOf } from './results'
 
 type Source = Partial<Pick<TimelineClip, 'path' | 'url' | 'src' | 'title'>>
-type Medium = Partial<Pick<MediaItem, 'path' | 'url' | 'name' | 'duration' | 'traits'>> | null | undefined
+type Medium =
+  Partial<Pick<MediaItem, 'path' | 'url' | 'displayUrl' | 'name' | 'duration' | 'traits'>> | null | undefined
 
 /** A file is what its name says; labels of servers are often wrong. */
 export function typeByName(name: string): string | undefined {
@@ -23,8 +24,11 @@ export function typeByName(name: string): string | undefined {
   return type === 'application/octet-stream' ? undefined : type
 }
 
-export const clipSourceAddress = (clip: Source | null, media?: Medium): string | null =>
-  toLocalMediaUrl(clipFile(clip ?? {}, media))
+/** Of a scan or a phone's photo that neither pages nor services read, its copy for the eyes. */
+export function clipSourceAddress(clip: Source | null, media?: Medium): string | null {
+  const file = clipFile(clip ?? {}, media)
+  return (!isShownByPages(file) && media?.displayUrl) || toLocalMediaUrl(file)
+}
 
 const nameOf = (clip: Source | null, media?: Medium) => media?.name || clip?.title || 'media'
 

@@ -2,19 +2,19 @@ import { filePathOf } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { stretchOfMedium } from '@/common/timeline'
 import { fileOnDisk, type Sendable } from '@/making/world/media'
-import { typeByName } from '@/ui/ai/clipTools'
+import { clipSourceAddress, typeByName } from '@/ui/ai/clipTools'
 import type { GenerationAttachment } from '../types'
 
 async function fileOf(item: MediaItem): Promise<Sendable> {
   // Films may be of any size.
   if (item.type === 'video' && item.path && globalThis.desktopApi)
     return fileOnDisk(filePathOf(item.path), item.name || 'video.mp4')
-  const address = item.url || item.thumbnail
+  const address = clipSourceAddress(null, item) || item.thumbnail
   if (!address) throw new Error('Dieses Medien-Element hat keine gültige URL. Importiere eine eigene Datei.')
   const response = await fetch(address)
   if (!response.ok) throw new Error(`Die Datei wurde nicht gefunden (${response.status}).`)
   const bytes = await response.blob()
-  const type = typeByName(item.path ?? item.name ?? '') ?? bytes.type
+  const type = typeByName(filePathOf(address)) ?? bytes.type
   const [, extension = 'bin'] = (type || 'application/octet-stream').split('/')
   return new File([bytes], `${item.name || 'media'}.${extension}`, { type })
 }
