@@ -8,7 +8,7 @@ import type { SomeLayers } from './define'
 import { checkLayers, layerIdsOf } from './guards'
 import { reparentLayer } from './parenting'
 import { command } from './registry'
-import { updateComp } from './updates'
+import { updateComp, withLayers } from './updates'
 import { viewTime } from './values'
 
 export const nextPrecompName = ({ items }: Pick<GraphicDocument, 'items'>): string =>
@@ -86,10 +86,7 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
     }
     const place = layers.findIndex(({ id }) => chosen.has(id))
     const left = layers.filter(({ id }) => !chosen.has(id))
-    const next = updateComp(doc, params.compId, (old) => ({
-      ...old,
-      layers: left.toSpliced(place, 0, layer),
-    }))
+    const next = updateComp(doc, params.compId, (old) => withLayers(old, left.toSpliced(place, 0, layer)))
     return { ...next, items: [...next.items, item] }
   },
 })

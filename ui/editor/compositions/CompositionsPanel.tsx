@@ -114,13 +114,9 @@ export function CompositionsDialog({ onClose }: DialogProps) {
     enabled ? secondaryCompositionId : null,
   )
   const [name, setName] = useState('')
-  const clipOf = (id: string) => {
-    for (const track of tracks) {
-      const clip = track.clips.find(({ compositionId }) => compositionId === id)
-      if (clip) return { clipId: clip.id, trackId: track.id }
-    }
-    return null
-  }
+  const places = tracks.flatMap(({ id: trackId, clips }) =>
+    clips.map(({ id: clipId, compositionId }) => ({ clipId, trackId, compositionId })),
+  )
   const create = () => {
     const wanted = name.trim() || `Komposition ${compositions.length + 1}`
     const payload = { id: `comp-${Date.now()}`, name: freeCompositionName({ compositions }, wanted) }
@@ -164,7 +160,7 @@ export function CompositionsDialog({ onClose }: DialogProps) {
       <ul className="flex flex-col gap-0.5">
         {compositions.map((composition) => {
           const { id: compositionId } = composition
-          const use = clipOf(compositionId)
+          const use = places.find((place) => place.compositionId === compositionId)
           return (
             <CompositionRow
               key={compositionId}
