@@ -1,4 +1,4 @@
-import { isRecord, jsonOrNull } from '@/common/basics'
+import { getOrMake, isRecord, jsonOrNull } from '@/common/basics'
 import { createListeners } from '@/common/store'
 import type { AutoBrief } from '@/making/auto'
 import type { StoredAttachment } from '@/making/chat/messages'
@@ -90,12 +90,10 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
     subscribeChatQueue: subscribe,
     /** The same list until the queue changes. */
     queuedChatMessages(chatId: string): readonly QueuedChatMessage[] {
-      const known = lists.get(chatId)
-      if (known) return known
-      const own = queue.filter((message) => message.chatId === chatId)
-      const list = own.length > 0 ? own : NONE
-      lists.set(chatId, list)
-      return list
+      return getOrMake(lists, chatId, () => {
+        const own = queue.filter((message) => message.chatId === chatId)
+        return own.length > 0 ? own : NONE
+      })
     },
     enqueueChatMessage(
       message: Pick<QueuedChatMessage, 'chatId' | 'text'> & Partial<QueuedChatMessage>,

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { getOrMake } from '@/common/basics'
 import { compositionOf } from '@/common/editing'
 import { type MediaItem, mediaUsageCounts } from '@/common/project'
 import { buildSfxClipActions, findSfxMedia, type SfxEntry, sfxMediaId, sfxMediaItem } from '@/common/sfx'
@@ -14,12 +15,10 @@ export function useOwnSounds() {
   const resolve = (entry: SfxEntry): Promise<MediaItem> => {
     const known = findSfxMedia(getState(), entry.id)
     if (known?.path) return Promise.resolve(known)
-    const shared = underway.current.get(entry.id)
-    if (shared) return shared
     const projectPath = view.get().currentProjectPath
-    const resolving = resolveSfxMedia(entry, { projectPath }).finally(() => underway.current.delete(entry.id))
-    underway.current.set(entry.id, resolving)
-    return resolving
+    return getOrMake(underway.current, entry.id, () =>
+      resolveSfxMedia(entry, { projectPath }).finally(() => underway.current.delete(entry.id)),
+    )
   }
 
   const noteFile = ({ id: mediaId, path, assetUUID }: MediaItem) => {

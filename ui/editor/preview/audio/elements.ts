@@ -1,18 +1,17 @@
+import { getOrMake } from '@/common/basics'
 import { getSharedAudioContext } from './graph'
 import { SoundStrip, type StripSettings } from './strip'
 
 /** An element can be given to the graph only once, so its way through it stays with it. */
 const strips = new WeakMap<HTMLMediaElement, SoundStrip>()
 
-function connectMediaElementAnalyser(context: AudioContext, element: HTMLMediaElement): SoundStrip {
-  const known = strips.get(element)
-  if (known) return known
-  const source = context.createMediaElementSource(element)
-  const strip = new SoundStrip(context)
-  source.connect(strip.input)
-  strips.set(element, strip)
-  return strip
-}
+const connectMediaElementAnalyser = (context: AudioContext, element: HTMLMediaElement): SoundStrip =>
+  getOrMake(strips, element, () => {
+    const source = context.createMediaElementSource(element)
+    const strip = new SoundStrip(context)
+    source.connect(strip.input)
+    return strip
+  })
 
 export const soundOfElement = (element: HTMLMediaElement) => strips.get(element)
 

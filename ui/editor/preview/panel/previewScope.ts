@@ -1,4 +1,5 @@
 import { createContext, useCallback } from 'react'
+import { getOrMake } from '@/common/basics'
 import type { MediaItem } from '@/common/project'
 import { createStore, type Store } from '@/common/store'
 import type { ActiveClip } from '@/common/timeline'
@@ -81,10 +82,7 @@ export type BlobAddresses = Map<string, string>
 
 /** The address of a file that lies only in this page's memory. */
 export function blobAddressOf(addresses: BlobAddresses, media: MediaItem): string | null {
-  if (!(media.file instanceof Blob)) return null
-  const known = addresses.get(media.id)
-  if (known) return known
-  const address = URL.createObjectURL(media.file)
-  addresses.set(media.id, address)
-  return address
+  const { file } = media
+  if (!(file instanceof Blob)) return null
+  return getOrMake(addresses, media.id, () => URL.createObjectURL(file))
 }
