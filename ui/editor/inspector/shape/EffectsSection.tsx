@@ -5,18 +5,8 @@ import { ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
 import { withoutEffect } from './shapeEdits'
 import { useShape } from './useShape'
 
-type EffectParam =
-  | { type: 'color'; default: string }
-  | { type: 'number'; default: number; min: number; max: number; step: number }
-
-const colour = (initial: string): EffectParam => ({ type: 'color', default: initial })
-const number = (initial: number, min: number, max: number, step = 1): EffectParam => ({
-  type: 'number',
-  default: initial,
-  min,
-  max,
-  step,
-})
+/** A colour, or a number with its range. */
+type EffectParam = string | readonly [initial: number, min: number, max: number, step?: number]
 
 const SHAPE_EFFECT_CATALOGUE: Readonly<
   Record<string, { name: string; params: Readonly<Record<string, EffectParam>> }>
@@ -24,32 +14,24 @@ const SHAPE_EFFECT_CATALOGUE: Readonly<
   dropShadow: {
     name: 'Drop Shadow',
     params: {
-      color: colour('#000000'),
-      offsetX: number(4, -50, 50),
-      offsetY: number(4, -50, 50),
-      blur: number(8, 0, 100),
-      spread: number(0, -20, 50),
+      color: '#000000',
+      offsetX: [4, -50, 50],
+      offsetY: [4, -50, 50],
+      blur: [8, 0, 100],
+      spread: [0, -20, 50],
     },
   },
   innerShadow: {
     name: 'Inner Shadow',
-    params: {
-      color: colour('#000000'),
-      offsetX: number(2, -50, 50),
-      offsetY: number(2, -50, 50),
-      blur: number(6, 0, 100),
-    },
+    params: { color: '#000000', offsetX: [2, -50, 50], offsetY: [2, -50, 50], blur: [6, 0, 100] },
   },
-  gaussianBlur: { name: 'Gaussian Blur', params: { radius: number(5, 0, 100) } },
-  glow: {
-    name: 'Glow',
-    params: { color: colour('#ffffff'), radius: number(10, 0, 100), intensity: number(1, 0.1, 5, 0.1) },
-  },
+  gaussianBlur: { name: 'Gaussian Blur', params: { radius: [5, 0, 100] } },
+  glow: { name: 'Glow', params: { color: '#ffffff', radius: [10, 0, 100], intensity: [1, 0.1, 5, 0.1] } },
   innerGlow: {
     name: 'Inner Glow',
-    params: { color: colour('#ffffff'), radius: number(8, 0, 50), intensity: number(1, 0.1, 5, 0.1) },
+    params: { color: '#ffffff', radius: [8, 0, 50], intensity: [1, 0.1, 5, 0.1] },
   },
-  stroke: { name: 'Outer Stroke', params: { color: colour('#ffffff'), width: number(2, 0, 20) } },
+  stroke: { name: 'Outer Stroke', params: { color: '#ffffff', width: [2, 0, 20] } },
 }
 
 function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
@@ -70,25 +52,23 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
       </header>
       {Object.entries(params).map(([key, param]) => {
         const stored = effect.params?.[key]
-        if (param.type === 'color')
+        if (typeof param === 'string')
           return (
             <ColorPropertyRow
               key={key}
               label={key}
-              color={String(stored ?? param.default)}
+              color={String(stored ?? param)}
               onChange={(value) => write('effects', changed(key, value))}
             />
           )
+        const [initial, min, max, step = 1] = param
         const path = `effects.${index}.${key}`
-        const value = numberAt(path, Number(stored ?? param.default))
+        const value = numberAt(path, Number(stored ?? initial))
         return (
           <PropertySliderRow
             key={key}
             label={key}
-            min={param.min}
-            max={param.max}
-            step={param.step}
-            value={value}
+            {...{ min, max, step, value }}
             onChange={(next) => writeNumber(path, next, { effects: changed(key, next) })}
             after={
               <KeyframeDiamond
@@ -113,7 +93,9 @@ export function ShapeEffectsList() {
   )
   const add = (type: string) => {
     const params = Object.entries(SHAPE_EFFECT_CATALOGUE[type]!.params)
-    const initial = Object.fromEntries(params.map(([key, param]) => [key, param.default]))
+    const initial = Object.fromEntries(
+      params.map(([key, param]) => [key, typeof param === 'string' ? param : param[0]]),
+    )
     write('effects', [...effects, { type, params: initial }])
   }
   return (
