@@ -1,19 +1,11 @@
 import { countPassing } from '@/common/basics'
-import type { SteadyCorrection } from '@/common/project'
+import type { Stabilization, SteadyCorrection } from '@/common/project'
 import { smoothed } from './smooth'
 import type { CameraMotion } from './types'
 
-export interface SteadySettings {
-  /** `no-motion` holds the picture still; `smooth` leaves slow movements. */
-  mode: 'smooth' | 'no-motion'
-  method: 'position' | 'position-scale-rotation'
-  /** Percent of the shaking that is taken out. */
-  strength: number
-  /** Percent; the more, the slower are the movements that stay. */
-  smoothness: number
-  /** Enlarges the picture so far that no edge shows. */
-  autoCrop: boolean
-}
+export type SteadySettings = Required<
+  Pick<Stabilization, 'mode' | 'method' | 'strength' | 'smoothness' | 'autoCrop'>
+>
 
 export const STEADY_DEFAULTS: Readonly<SteadySettings> = {
   mode: 'smooth',

@@ -83,10 +83,14 @@ export interface SteadyCorrection {
 
 export interface Stabilization {
   status: 'applied' | null
+  /** `no-motion` holds the picture still; `smooth` leaves slow movements. */
   mode?: 'smooth' | 'no-motion'
   method?: 'position' | 'position-scale-rotation'
+  /** Percent of the shaking that is taken out. */
   strength?: number
+  /** Percent; the more, the slower are the movements that stay. */
   smoothness?: number
+  /** Enlarges the picture so far that no edge shows. */
   autoCrop?: boolean
   corrections: SteadyCorrection[]
   /** Shares of the picture that stay. */

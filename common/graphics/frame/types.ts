@@ -1,7 +1,6 @@
 import type { LayerEffect } from '../effects/instances'
 import type { EvaluatedMask, Mat3, ShapeDraw } from '../evaluate'
-import type { BlendMode } from '../model/blendModes'
-import type { LayerKind, TrackMatte } from '../model/types'
+import type { GraphicLayer, TrackMatte } from '../model/types'
 import type { AppliedStyle } from '../styles/styles'
 import type { TextAnimator } from '../text/animators'
 import type { TextStyle } from '../text/style'
@@ -37,15 +36,11 @@ export type FrameSource =
   SolidSource | ShapeSource | TextLayerSource | PrecompSource | { kind: 'adjustment' } | { kind: 'null' }
 
 /** One layer at one moment, with everything that is needed to draw it. */
-export interface FrameLayer {
-  id: string
-  name: string
-  kind: LayerKind
+export interface FrameLayer extends Pick<GraphicLayer, 'id' | 'name' | 'kind' | 'blendMode'> {
   /** From the layer's space to the pixels of the frame. */
   world: Mat3
   /** 0 to 1. */
   opacity: number
-  blendMode: BlendMode
   matte: TrackMatte | null
   /** Hides or shows another layer and is not drawn for itself. */
   isMatteSource: boolean

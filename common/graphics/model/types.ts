@@ -89,15 +89,11 @@ export interface TrackMatte {
 }
 
 /** What a shape layer was drawn as; its contents are built from it. */
-export interface ShapeDescription {
+export interface ShapeDescription extends Partial<BezierPath> {
   type: string
   points?: number
   innerRatio?: number
   roundness?: number
-  vertices?: readonly Vec2[]
-  inTangents?: readonly Vec2[]
-  outTangents?: readonly Vec2[]
-  closed?: boolean
 }
 
 /** Stored text and typography; what is missing falls back to the defaults of the text fields. */
