@@ -82,33 +82,22 @@ export function EmitterSection() {
             <Caption>{title}</Caption>
             {rows.map((row) => {
               if (SIZED[row.name] && !SIZED[row.name]!.includes(emitter.emitterType)) return null
+              const shared = {
+                label: row.label,
+                onChange: (value: number | string) => change(row.name, value),
+              }
               if ('choices' in row)
                 return (
                   <SelectRow
                     key={row.name}
-                    label={row.label}
+                    {...shared}
                     value={emitter[row.name]}
                     options={choicesOf(row.choices)}
-                    onChange={(value) => change(row.name, value)}
                   />
                 )
               if ('min' in row)
-                return (
-                  <PropertySliderRow
-                    key={row.name}
-                    {...row}
-                    value={emitter[row.name]}
-                    onChange={(value) => change(row.name, value)}
-                  />
-                )
-              return (
-                <ColorPropertyRow
-                  key={row.name}
-                  label={row.label}
-                  color={emitter[row.name]}
-                  onChange={(color) => change(row.name, color)}
-                />
-              )
+                return <PropertySliderRow key={row.name} {...row} {...shared} value={emitter[row.name]} />
+              return <ColorPropertyRow key={row.name} {...shared} color={emitter[row.name]} />
             })}
           </div>
         ))}
