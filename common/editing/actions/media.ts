@@ -51,17 +51,17 @@ interface Relink {
 }
 
 function relink(state: EditorState, { mediaId, newPath, pace, isOther }: Relink): EditorState {
-  const url = toLocalMediaUrl(newPath)
-  const relinked = updateMedium(state, mediaId, { path: newPath, url })
-  if (relinked === state) return state
-  const followed = followFile(relinked, mediaId, { path: newPath, pace })
+  const followed = replaceFile(state, { mediaId, path: newPath, pace })
+  if (followed === state) return state
   const pointed = isOther
     ? mapClipsEverywhere(followed, (clip) => (clip.mediaId === mediaId ? withoutMeasured(clip) : clip))
     : followed
   const { canvasSettings } = pointed
   const before = state.media.find(({ id }) => id === mediaId)?.url
   const isGround = Boolean(before) && canvasSettings?.backgroundImage === before
-  return isGround ? { ...pointed, canvasSettings: { ...canvasSettings, backgroundImage: url } } : pointed
+  return isGround
+    ? { ...pointed, canvasSettings: { ...canvasSettings, backgroundImage: toLocalMediaUrl(newPath) } }
+    : pointed
 }
 
 interface ConformedFile {

@@ -36,10 +36,11 @@ const acceptedFiles = () => {
   return ['image/*', 'video/*', 'audio/*', ...others.map((extension) => `.${extension}`)].join()
 }
 
+/** By the types of media. */
 const CATEGORIES = [
-  { key: 'video', label: 'Video', type: 'video' },
-  { key: 'bild', label: 'Bilder', type: 'image' },
-  { key: 'audio', label: 'Audio', type: 'audio' },
+  { key: 'video', label: 'Video' },
+  { key: 'image', label: 'Bilder' },
+  { key: 'audio', label: 'Audio' },
 ]
 
 const GRIDS = {
@@ -76,10 +77,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   const chooser = useRef<HTMLInputElement>(null)
 
   const found = useFoundMedia(search)
-  const filtered = useMemo(() => {
-    const wanted = CATEGORIES.find(({ key }) => key === category)?.type
-    return found.filter(({ type }) => type === wanted)
-  }, [found, category])
+  const filtered = useMemo(() => found.filter(({ type }) => type === category), [found, category])
   const usageCounts = useEditorSelector(mediaUsageCounts)
   const activeBinId = useEditorSelector((state) => state.activeBinId)
   const shown = filtered.slice(0, shownCount)
@@ -92,7 +90,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
     useCallback(
       (item) => {
         const { media, mediaBins, smartBins, activeBinId } = editor.getState()
-        setCategory(CATEGORIES.find(({ type }) => type === item.type)!.key)
+        setCategory(item.type)
         onSearch('')
         if (!mediaOfBin(media, mediaBins, smartBins, activeBinId).includes(item))
           editor.dispatch({ type: 'SET_ACTIVE_BIN', payload: ROOT_BIN_ID })
@@ -147,9 +145,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
     const shownBinId = editor.getState().activeBinId
     if (shownBinId !== (binId ?? ROOT_BIN_ID))
       editor.dispatch({ type: 'SET_ACTIVE_BIN', payload: binId ?? ROOT_BIN_ID })
-    const first = items[0]
-    if (first && !items.some(({ type }) => type === CATEGORIES.find(({ key }) => key === category)?.type))
-      setCategory(CATEGORIES.find(({ type }) => type === first.type)!.key)
+    if (!items.some(({ type }) => type === category)) setCategory(items[0]!.type)
   }
 
   const cardProps = (item: MediaItem) => ({
@@ -232,13 +228,12 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
           const card = (event.target as HTMLElement).closest('[data-media-id][data-owns-keys]')
           if (card && (event.key === 'Delete' || event.key === 'Backspace')) void removeChosen()
         }}
-        onDragStart={(event) => {
-          const chosen = all.filter(({ id }) => selection.ids.includes(id))
+        onDragStart={(event) =>
           dragTogether(
             event,
-            chosen.map(({ id }) => id),
+            all.flatMap(({ id }) => (selection.ids.includes(id) ? id : [])),
           )
-        }}
+        }
       >
         {shown.length === 0 && !importing && (
           <EmptyState
@@ -252,13 +247,11 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
                 Medien importieren
               </Button>
             )}
-            {CATEGORIES.filter(({ type }) => found.some((item) => item.type === type)).map(
-              ({ key, label }) => (
-                <Button key={key} variant="secondary" className="mt-3" onClick={() => setCategory(key)}>
-                  {search ? 'Treffer' : 'Medien'} unter „{label}“
-                </Button>
-              ),
-            )}
+            {CATEGORIES.filter(({ key }) => found.some(({ type }) => type === key)).map(({ key, label }) => (
+              <Button key={key} variant="secondary" className="mt-3" onClick={() => setCategory(key)}>
+                {search ? 'Treffer' : 'Medien'} unter „{label}“
+              </Button>
+            ))}
           </EmptyState>
         )}
         {shown.length > 0 && view === 'list' && <MediaListView cards={shown.map(cardProps)} />}
