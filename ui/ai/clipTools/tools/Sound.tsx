@@ -160,16 +160,13 @@ export function VoiceIsolateSection({ clip, media }: ToolClip) {
       onStart={() => void start((context) => isolateVoice({ ...context, clip, media }))}
       onDelete={remove}
     >
-      {!isClean && blocked === null && (
+      {(isClean || blocked === null) && (
         <p className="text-muted text-xs">
-          Befreit die Stimme von Geräuschen. Der Ton geht dafür zu ElevenLabs.
-        </p>
-      )}
-      {isClean && (
-        <p className="text-muted text-xs">
-          {soundSourceOf(clip, media).address === cleaned
-            ? 'Die Stimme ist von ihrer Umgebung befreit.'
-            : 'Der Clip spielt jetzt mehr oder rückwärts und klingt darum wie aufgenommen. Entferne das Ergebnis, um ihn neu zu optimieren.'}
+          {!isClean
+            ? 'Befreit die Stimme von Geräuschen. Der Ton geht dafür zu ElevenLabs.'
+            : soundSourceOf(clip, media).address === cleaned
+              ? 'Die Stimme ist von ihrer Umgebung befreit.'
+              : 'Der Clip spielt jetzt mehr oder rückwärts und klingt darum wie aufgenommen. Entferne das Ergebnis, um ihn neu zu optimieren.'}
         </p>
       )}
     </AiToolSection>

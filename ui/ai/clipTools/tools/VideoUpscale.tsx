@@ -17,12 +17,10 @@ import { needsSource } from './picture'
 
 const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', icon: 'hd', marker: 'aiUpscale' } as const
 
-const errorsOf = (failed: readonly { error: string }[]) =>
-  failed.map(({ error }) => inWords(error)).join('; ')
-
 function upscaleNote({ done, failed }: TimelineUpscale, kept: number): string {
   const made = `${done.length} Clip(s) hochskaliert`
-  const missed = failed.length > 0 ? `, ${failed.length} nicht: ${errorsOf(failed)}` : ''
+  const errors = failed.map(({ error }) => inWords(error)).join('; ')
+  const missed = errors && `, ${failed.length} nicht: ${errors}`
   const left =
     kept > 0 ? `. ${counted(kept, 'Clip', 'Clips')} mit durchsichtigen Stellen oder HDR unverändert` : ''
   return `${made}${missed}${left}`
