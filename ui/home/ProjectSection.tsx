@@ -48,15 +48,7 @@ const NO_GRAPHICS = {
   emptyTitle: 'Keine Grafiken',
   emptyText: 'Erstelle eine neue Grafik, um loszulegen.',
 }
-const NOT_FOUND = { emptyTitle: 'Keine Treffer', emptyText: 'Kein Projekt heißt so.' }
-const NOT_FOUND_IN_FOLDER = {
-  emptyTitle: 'Keine Treffer',
-  emptyText: 'In diesem Ordner heißt kein Projekt so.',
-}
-const NOT_FOUND_HERE = {
-  emptyTitle: 'Keine Treffer',
-  emptyText: 'Hier heißt kein Projekt so. Projekte in Ordnern findest du, wenn du den Ordner öffnest.',
-}
+const notFound = (emptyText: string) => ({ emptyTitle: 'Keine Treffer', emptyText })
 
 export function ProjectSection(props: ProjectSectionProps) {
   const { kind, entries, selection, handlers, folders, openFolder, onOpenFolder } = props
@@ -114,10 +106,12 @@ export function ProjectSection(props: ProjectSectionProps) {
           handlers={handlers}
           {...(props.isSearching
             ? hasFolders && openFolder
-              ? NOT_FOUND_IN_FOLDER
+              ? notFound('In diesem Ordner heißt kein Projekt so.')
               : hasFolders && folders.folders.length > 0
-                ? NOT_FOUND_HERE
-                : NOT_FOUND
+                ? notFound(
+                    'Hier heißt kein Projekt so. Projekte in Ordnern findest du, wenn du den Ordner öffnest.',
+                  )
+                : notFound('Kein Projekt heißt so.')
             : kind === 'graphic'
               ? NO_GRAPHICS
               : openFolder

@@ -1,7 +1,6 @@
+import { counted } from '@/common/basics'
 import type { HomeProjectEntry } from '@/ui/projects'
 import { Icon } from '@/ui/shell/kit'
-
-const count = (number: number, one: string, many: string) => (number === 1 ? `1 ${one}` : `${number} ${many}`)
 
 /** The one thing that is worth saying of all renders; null when there is none. */
 function renderStatus(entries: readonly HomeProjectEntry[]) {
@@ -15,9 +14,9 @@ function renderStatus(entries: readonly HomeProjectEntry[]) {
     return { icon: 'movie', text: `${what} · ${percent}%`, title, percent }
   }
   const [ready, failed] = [of('ready').length, of('failed').length]
-  if (ready > 0) return { icon: 'check_circle', text: count(ready, 'Video fertig', 'Videos fertig') }
+  if (ready > 0) return { icon: 'check_circle', text: counted(ready, 'Video fertig', 'Videos fertig') }
   return failed > 0
-    ? { icon: 'error', text: count(failed, 'Render fehlgeschlagen', 'Renders fehlgeschlagen') }
+    ? { icon: 'error', text: counted(failed, 'Render fehlgeschlagen', 'Renders fehlgeschlagen') }
     : null
 }
 

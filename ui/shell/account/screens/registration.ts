@@ -7,7 +7,7 @@ export interface Registration {
 
 export type RegistrationErrors = Partial<Record<keyof Registration, string>>
 
-function passwordFault(password: string): string | undefined {
+export function passwordFault(password: string): string | undefined {
   if (password.length < 8) return 'Password must be at least 8 characters'
   if (![/[a-z]/, /[A-Z]/, /[0-9]/].every((kind) => kind.test(password)))
     return 'Password must contain uppercase, lowercase, and a number'
@@ -24,5 +24,3 @@ export function checkRegistration(form: Registration): RegistrationErrors {
   if (form.confirmation !== form.password) errors.confirmation = 'Passwords do not match'
   return errors
 }
-
-export { passwordFault }
