@@ -10,15 +10,6 @@ export const GUIDE_AREA_OPTIONS: readonly { key: SafeArea; label: string; hint?:
   { key: 'centerCross', label: 'Mittelkreuz' },
 ]
 
-interface GuidePreset {
-  id: string
-  label: string
-  icon: string
-  areas: GuideAreas
-  /** Anchor points of responsive layers. */
-  pins: boolean
-}
-
 const areas = (...on: SafeArea[]): GuideAreas => ({
   actionSafe: on.includes('actionSafe'),
   titleSafe: on.includes('titleSafe'),
@@ -26,24 +17,17 @@ const areas = (...on: SafeArea[]): GuideAreas => ({
   centerCross: on.includes('centerCross'),
 })
 
+/** With `pins` the anchor points of responsive layers are shown. */
+const preset = (id: string, label: string, icon: string, on: SafeArea[] = [], pins = false) => {
+  return { id, label, icon, areas: areas(...on), pins }
+}
+
 /** In the order in which the overlay button walks through them. */
-export const GUIDE_PRESETS: readonly GuidePreset[] = [
-  { id: 'off', label: 'Aus', icon: 'grid_view', areas: areas(), pins: false },
-  {
-    id: 'thirds',
-    label: 'Drittel',
-    icon: 'grid_view',
-    areas: areas('ruleOfThirds', 'centerCross'),
-    pins: false,
-  },
-  {
-    id: 'safe',
-    label: 'Safe-Areas',
-    icon: 'crop_free',
-    areas: areas('actionSafe', 'titleSafe'),
-    pins: false,
-  },
-  { id: 'pins', label: 'Ankerpunkte', icon: 'fit_screen', areas: areas(), pins: true },
+export const GUIDE_PRESETS = [
+  preset('off', 'Aus', 'grid_view'),
+  preset('thirds', 'Drittel', 'grid_view', ['ruleOfThirds', 'centerCross']),
+  preset('safe', 'Safe-Areas', 'crop_free', ['actionSafe', 'titleSafe']),
+  preset('pins', 'Ankerpunkte', 'fit_screen', [], true),
 ]
 
 type GuideState = Pick<EditorState, 'showSafeMargins' | 'responsiveDesignMode'> & {
@@ -57,11 +41,11 @@ export const effectiveGuideAreas = ({ showSafeMargins, safeAreas }: GuideState):
 export function guidePresetIndex(state: GuideState): number {
   const shown = effectiveGuideAreas(state)
   return GUIDE_PRESETS.findIndex(
-    (preset) =>
-      preset.pins === Boolean(state.responsiveDesignMode) &&
-      GUIDE_AREA_OPTIONS.every(({ key }) => preset.areas[key] === Boolean(shown[key])),
+    ({ pins, areas }) =>
+      pins === Boolean(state.responsiveDesignMode) &&
+      GUIDE_AREA_OPTIONS.every(({ key }) => areas[key] === Boolean(shown[key])),
   )
 }
 
-export const nextGuidePreset = (state: GuideState): GuidePreset =>
+export const nextGuidePreset = (state: GuideState) =>
   GUIDE_PRESETS[(guidePresetIndex(state) + 1) % GUIDE_PRESETS.length]!
