@@ -55,8 +55,12 @@ const KINDS: Readonly<Record<string, { label: string; rows: readonly Row[] }>> =
   mergePaths: { label: 'Merge Paths', rows: [] },
 }
 
-const startingParams = (type: string) =>
-  Object.fromEntries(KINDS[type]!.rows.map(([name, , , , unset, initial = unset]) => [name, initial]))
+const PATH_MODIFIER_DEFAULTS = Object.fromEntries(
+  Object.entries(KINDS).map(([type, { rows }]) => [
+    type,
+    Object.fromEntries(rows.map(([name, , , , unset, initial = unset]) => [name, initial])),
+  ]),
+)
 
 interface CardProps {
   modifier: PathModifierEntry
@@ -127,7 +131,7 @@ export function ModifiersSection() {
         placeholder="Wählen…"
         icon="plus"
         options={Object.entries(KINDS).map(([value, { label }]) => ({ value, label }))}
-        onChange={(type) => set([...modifiers, { type, params: startingParams(type) }])}
+        onChange={(type) => set([...modifiers, { type, params: { ...PATH_MODIFIER_DEFAULTS[type] } }])}
       />
     </SearchableSection>
   )
