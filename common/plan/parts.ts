@@ -19,7 +19,7 @@ export const JINGLE_S = 5
 /** Sounds begin and end a little before or behind their film. */
 const NEAR_S = 0.75
 const SPOKEN =
-  /voice|stimme|sprech|interview|aufnahme|memo|podcast|[ck]omment|moderat|vortrag|lesung|mikro|recorder|(?<!\p{L})(?:rec|mic|vo|o-?ton|atmo|zoom)(?!\p{L})/iu
+  /voice|stimme|sprech|interview|aufnahme|memo|podcast|[ck]omment|moderat(?!o(?!r))|vortrag|lesung|mikro|recorder|(?<!\p{L})(?:rec|mic|vo|o-?ton|atmo|zoom)(?!\p{L})/iu
 /** "R_0001.WAV", "260514_001.wav": as recorders call their files. */
 const RECORDED = /^[a-z]{0,4}[-_]?\d{3,}(?:[-_]\d+)*\.wav$/i
 

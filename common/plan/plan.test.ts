@@ -318,6 +318,8 @@ test.each([
 
 test.each([
   ['Lied 2024.wav', 'Ton', 180, 1],
+  ['Allegro moderato.mp3', 'Ton', 180, 1],
+  ['Moderator.mp3', 'Ton', 180, 0],
   ['R_0001.WAV', 'Ton', 900, 0],
   ['260514_001.wav', 'Ton', 900, 0],
   ['Teil 1.wav', 'Mikro', 900, 0],

@@ -315,4 +315,6 @@ test('the sound of a picture that is only a guide is none of the film either, un
   const toggle: EditorAction = { type: 'TOGGLE_GUIDE_LAYER', payload: { clipId: 'Bild' } }
   expect(guides(run(film, toggle))).toEqual([true, true, false])
   expect(guides(run(film, toggle, toggle))).toEqual([false, false, false])
+  const lock: EditorAction = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'm', props: { locked: true } } }
+  expect(guides(run(film, lock, toggle))).toEqual([true, false, false])
 })

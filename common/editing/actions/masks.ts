@@ -20,17 +20,19 @@ import {
   withPart,
 } from '../ops/find'
 import { keyframesOf, setKeyframeAt } from '../ops/keyframes'
+import { withoutHeld } from '../ops/locks'
 import { soundBeside } from '../ops/sound'
 import { merging, step } from '../reducer/definition'
 import { clipStep, flipping, type OfClip, onClip, putting } from './clipField'
 import { withProps } from './props'
 
-/** Neither the picture nor the sound of a guide is in the film. */
+/** Neither the picture nor the sound of a guide is in the film; a locked sound holds nothing back. */
 function withGuide(state: EditorState, { clipId, guideLayer }: { clipId: string; guideLayer?: boolean }) {
   const clip = findClip(state.tracks, clipId)?.clip
   if (!clip) return state
   const change = { guideLayer: guideLayer ?? !clip.guideLayer }
-  return updateClipById(updateClipById(state, clipId, change), soundBeside(state, clip)?.id, change)
+  const [sound] = withoutHeld(state, [soundBeside(state, clip)?.id ?? ''], 0)
+  return updateClipById(updateClipById(state, clipId, change), sound, change)
 }
 
 interface MaskTarget {
