@@ -98,7 +98,8 @@ export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] 
 }
 
 const volumeOf = (clip: TimelineClip) => clipAudioOf(clip).volume ?? 100
-const byLoudness = (one: TimelineClip, other: TimelineClip) =>
+/** The loudest first, and silent ones last. */
+export const byLoudness = (one: TimelineClip, other: TimelineClip) =>
   Number(isSilenced(one)) - Number(isSilenced(other)) || volumeOf(other) - volumeOf(one)
 
 /**

@@ -519,6 +519,32 @@ describe('a talk that gets another language', () => {
   })
 
   it.each([
+    ['en', spoken],
+    ['lips', speaking],
+  ])('says all of it anew where its sound was cut in two: %s', (mediaId, how) => {
+    const { project, clips, heardAt } = open()
+    project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])
+    const { id: clipId } = clips().find(({ type }) => type === 'audio')!
+    project.apply([{ type: 'SPLIT_CLIP', payload: { clipId, splitTime: 30 } }])
+    placeResult(project, clips()[0]!, { at: 0, mediaId, begins: 5 }, how)
+    expect([20, 45].map(heardAt)).toEqual([[`${mediaId} 10`], [`${mediaId} 35`]])
+  })
+
+  it('gets new lips while the recorder below goes on for the rest of a picture that was cut meanwhile', () => {
+    const { project, clips, heardAt } = open()
+    const recorder = { ...clip('recorder', 0), mediaId: 's', duration: 80 }
+    const track = { ...emptyTrack({ id: 'a', name: 'Audio 1', type: 'audio' }), clips: [recorder] }
+    project.apply([
+      { type: 'ADD_TRACK', payload: { track } },
+      { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'talk', audio: { muted: true } } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'talk', splitTime: 40 } },
+    ])
+    const picture = clips().find(({ type }) => type === 'video')!
+    placeResult(project, picture, { at: 0, mediaId: 'lips', begins: 5 }, speaking)
+    expect([5, 30, 45].map(heardAt)).toEqual([['s 5'], ['lips 20'], ['s 45']])
+  })
+
+  it.each([
     [translation, 'lips2 20'],
     [lipSync, 'lips2 20'],
     [backgroundRemoval, 'f 35'],

@@ -28,6 +28,7 @@ import {
 import { clipWays, sourceRangeOf } from '@/common/speed'
 import { clipOfMedium, hasRoom, placeMedium, runsForwards } from '@/common/timeline'
 import {
+  byLoudness,
   fadeLike,
   heardLike,
   heardOf,
@@ -236,23 +237,32 @@ function playMade(
   const isSpoken = sounds.some(
     (sound) => sound.mediaId === marker.audioMediaId && !sound.audio?.muted && isBeside(sound),
   )
-  const silenced = isSpoken ? [] : voicesBeside(state, clip)
-  const [old] = silenced
+  const silenced = isSpoken ? [] : voicesBeside(state, clip).toSorted(byLoudness)
+  const old = isSilenced(clip) ? silenced[0] : undefined
   silence(project, clip, silenced)
   liftEarlier(project, clip, everMadeOf(marker))
-  const spoken = old ? placeBeside(project, item.id, during(old, clip), { begins, old }) : null
+  const heard = old && during(state, inOnePiece(silenced, old), clip)
+  const spoken = heard ? placeBeside(project, item.id, heard, { begins, old }) : null
   project.apply([muteAction(clip, isSpoken || spoken !== null), ...replace])
   return clip.start
 }
 
-/** What a clip would play while another one is heard. */
-function during(heard: TimelineClip, own: TimelineClip): TimelineClip {
+/** Where a sound lies beside its picture, also after somebody has cut it there. */
+function inOnePiece(sounds: TimelineClip[], sound: TimelineClip): TimelineClip {
+  const pieces = inTimeOrder(sounds.filter(({ mediaId }) => mediaId === sound.mediaId))
+  const start = pieces[0]?.start ?? sound.start
+  return { ...sound, start, duration: clipEnd(pieces.at(-1) ?? sound) - start }
+}
+
+/** What a clip would play while another one is heard; a recorder below several pictures speaks for the others, too. */
+function during(state: EditorState, heard: TimelineClip, own: TimelineClip): TimelineClip {
   const { in: from, out: to } = sourceRangeOf(own)
   const pace = (to - from) / own.duration
-  const start = Math.max(heard.start, own.start - from / pace)
+  const isOwn = isOfOnePicture(state, heard)
+  const start = Math.max(heard.start, isOwn ? own.start - from / pace : own.start)
+  const end = isOwn ? clipEnd(heard) : Math.min(clipEnd(heard), clipEnd(own))
   const sourceAt = (time: number) => from + (time - own.start) * pace
-  const range = sourceRange(sourceAt(start), sourceAt(clipEnd(heard)))
-  return { ...own, start, duration: clipEnd(heard) - start, ...range }
+  return { ...own, start, duration: end - start, ...sourceRange(sourceAt(start), sourceAt(end)) }
 }
 
 /**
@@ -261,15 +271,16 @@ function during(heard: TimelineClip, own: TimelineClip): TimelineClip {
  */
 export function ownSound(project: OpenProject, clip: TimelineClip): TimelineClip {
   const state = project.state()
-  const own = soundBeside(state, clip) ?? clip
-  const film = [clip, ...withLinked(state, clip)].find(
-    ({ type, mediaId }) => type === 'video' && mediaId === clip.mediaId,
-  )
+  const linked = withLinked(state, clip)
+  const sounds = linked.filter(({ type }) => type === 'audio')
+  const beside = soundBeside(state, clip)
+  const own = beside ? during(state, inOnePiece(sounds, beside), beside) : clip
+  const film = linked.find(({ type, mediaId }) => type === 'video' && mediaId === clip.mediaId)
   if (!film || !isSilenced(own) || !runsForwards(own)) return own
   const heard = voicesBeside(state, film).find(
     (voice) => !isSilenced(voice) && isOfOnePicture(state, voice) && !isMusicIn(state, voice),
   )
-  return heard ? during(heard, own) : own
+  return heard ? during(state, inOnePiece(sounds, heard), own) : own
 }
 
 /** How a tool's results come onto the timeline. */
