@@ -30,8 +30,10 @@ export const FILM_FIELDS = fieldsWith<FilmField>(({ film }) => film === true)
 export const CONTENT_FIELDS = fieldsWith(({ kind }) => kind === 'content')
 /** What people look at and have chosen, which is no work. */
 export const LOOK_FIELDS = fieldsWith(({ kind }) => kind !== 'content')
-/** How a project is looked at; the file keeps it, too. */
-export const VIEW_FIELDS = fieldsWith(({ kind, saved }) => kind === 'view' && saved !== undefined)
+/** How a project is looked at; the file keeps it, too. How media come into it is decided for all who open it. */
+export const VIEW_FIELDS = fieldsWith(({ kind, saved }) => kind === 'view' && saved !== undefined).filter(
+  (field) => field !== 'ingestSettings',
+)
 /** What undo leaves as it is now. */
 export const KEPT_FIELDS = fieldsWith(({ kind }) => kind === 'view' || kind === 'session')
 
