@@ -31,20 +31,14 @@ export function AnimationTimingSection() {
   const { clip, meant, applyEach } = useClip()
   const { animation, duration } = clip
   /** Each of the chosen clips has a length of its own, and maybe another animation. */
-  const apply = (slot: AnimationSlot, { durationMs = 0, startMs = 0, endMs }: ClipLoopAnimation) =>
+  const change = (
+    slot: AnimationSlot,
+    timed: (own: ClipLoopAnimation, one: TimelineClip) => ClipLoopAnimation,
+  ) =>
     applyEach(
       meant().flatMap((one) => {
         const own = one.animation?.[slot]
-        if (!own) return []
-        const total = one.duration * 1000
-        const side = slot === 'out' ? slot : 'in'
-        const timed =
-          slot !== 'loop'
-            ? { ...own, durationMs: clampAnimationDuration(durationMs, side, one.animation, total) }
-            : endMs !== animation?.loop?.endMs
-              ? withLoopEdge(own, 'end', endMs ?? total, total)
-              : withLoopEdge(own, 'start', startMs, total)
-        return animated(one, { ...one.animation, [slot]: timed })
+        return own ? animated(one, { ...one.animation, [slot]: timed(own, one) }) : []
       }),
       { merge: `timing|${clip.id}|${slot}` },
     )
@@ -54,13 +48,21 @@ export function AnimationTimingSection() {
       <AnimationTimelineSlider
         clipDuration={duration}
         currentAnimation={animation}
-        onUpdateAnimation={apply}
+        onUpdateAnimation={(slot, { durationMs = 0 }) =>
+          change(slot, (own, one) => {
+            const side = slot === 'out' ? slot : 'in'
+            const fitting = clampAnimationDuration(durationMs, side, one.animation, one.duration * 1000)
+            return { ...own, durationMs: fitting }
+          })
+        }
       />
       {animation?.loop?.presetId && (
         <LoopTimelineSlider
           clipDuration={duration}
           loopAnimation={animation.loop}
-          onUpdateAnimation={apply}
+          onChange={(edge, ms) =>
+            change('loop', (own, one) => withLoopEdge(own, edge, ms, one.duration * 1000))
+          }
         />
       )}
     </FixedSection>

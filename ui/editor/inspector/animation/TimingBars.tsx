@@ -2,7 +2,7 @@ import type { PointerEvent } from 'react'
 import { clamp } from '@/common/basics'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 import { InlineNumberField } from '@/ui/shell/kit'
-import { formatLength, lengthsOf, loopRangeOf, withLoopEdge } from './timing'
+import { formatLength, lengthsOf, loopRangeOf } from './timing'
 
 const OUT_BAR_COLOR = '#00b4d8'
 const LOOP_BAR_COLOR = '#a855f7'
@@ -124,18 +124,14 @@ export function AnimationTimelineSlider(props: AnimationTimelineSliderProps) {
 interface LoopTimelineSliderProps {
   clipDuration?: number
   loopAnimation: ClipLoopAnimation
-  onUpdateAnimation: (slot: 'loop', record: ClipLoopAnimation) => void
+  /** Infinity is the clip's end. */
+  onChange: (edge: 'start' | 'end', ms: number) => void
 }
 
-export function LoopTimelineSlider({
-  clipDuration,
-  loopAnimation,
-  onUpdateAnimation,
-}: LoopTimelineSliderProps) {
+export function LoopTimelineSlider({ clipDuration, loopAnimation, onChange }: LoopTimelineSliderProps) {
   const total = totalOf(clipDuration)
   const { start, end } = loopRangeOf(loopAnimation, total)
-  const apply = (edge: 'start' | 'end') => (ms: number) =>
-    onUpdateAnimation('loop', withLoopEdge(loopAnimation, edge, ms, total))
+  const apply = (edge: 'start' | 'end') => (ms: number) => onChange(edge, ms < total ? ms : Infinity)
   return (
     <div>
       <div className="flex items-center gap-1 text-[11px] text-muted">

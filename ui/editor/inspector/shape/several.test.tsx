@@ -150,6 +150,9 @@ test('a loop that begins later does so in each of the chosen clips, and ends the
     use(AnimationTimingSection, 'Schleife: Beginn', 3, [looping(8), other])[1].animation?.loop
   expect(begun(looping(8, 5000))).toMatchObject({ startMs: 3000, endMs: 5000 })
   expect(begun(looping(2))).toMatchObject({ startMs: 1900 })
+  const later = { duration: 9, animation: { loop: { presetId: 'pulse', startMs: 500, endMs: 5000 } } }
+  const [, whole] = use(AnimationTimingSection, 'Schleife: Ende', 8, [looping(8), later])
+  expect(whole.animation?.loop).toEqual({ presetId: 'pulse', startMs: 500 })
 })
 
 test.each(['Start', 'End', 'Offset'])('the “%s” of a first trim is keyed by itself', (label) => {
