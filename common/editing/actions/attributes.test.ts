@@ -102,9 +102,12 @@ test('a round mask is as round on an upright film that it is pasted to', () => {
     { id: 'own', name: 'own', type: 'video' as const, width: 1920, height: 1080 },
     { id: 'phone', name: 'phone', type: 'video' as const, width: 1080, height: 1920 },
   ]
-  const state = { ...film({ props: { mask } }, { mediaId: 'phone' }), media }
-  const { props } = clipOf(pasted(state, 'A', 'B', { mask: true }), 'B')
-  expect(props).toMatchObject({ mask: { transform: { scale: expect.closeTo(0.5625) } } })
+  const keyframes = { maskScale: [{ time: 0, value: 2 }] }
+  const state = { ...film({ props: { mask }, keyframes }, { mediaId: 'phone' }), media }
+  expect(clipOf(pasted(state, 'A', 'B', { mask: true, keyframes: true }), 'B')).toMatchObject({
+    props: { mask: { transform: { scale: expect.closeTo(0.5625) } } },
+    keyframes: { maskScale: [{ value: expect.closeTo(1.125) }] },
+  })
 })
 
 test('masks are pasted by themselves, and those that an effect acts in come with it', () => {

@@ -75,9 +75,11 @@ const PICTURE = {
           effects: structuredClone(from.effects ?? []),
         }
       : to,
-  mask: (to, from, state) => (hasPlace(to) ? withMasksOf(withShapeMaskOf(to, from, state), from, false) : to),
   blendMode: (to, from) => (hasPlace(to) ? { ...to, blendMode: from.blendMode ?? 'normal' } : to),
 } satisfies Record<string, Paste>
+
+const pasteMask: Paste = (to, from, state) =>
+  hasPlace(to) ? withMasksOf(withShapeMaskOf(to, from, state), from, false) : to
 
 /** Who is heard keeps the course of its volume, unless the copied one is drawn too. */
 function pasteKeyframes(to: TimelineClip, from: TimelineClip, fromSound: TimelineClip): TimelineClip {
@@ -141,7 +143,7 @@ function atSpeedOf(
   return soundsAlong(state, apart)
 }
 
-type Attribute = keyof typeof PICTURE | 'audio' | 'keyframes' | 'speed'
+type Attribute = keyof typeof PICTURE | 'mask' | 'audio' | 'keyframes' | 'speed'
 
 export function pasteAttributes(
   state: EditorState,
@@ -172,6 +174,8 @@ export function pasteAttributes(
     const louder = attributes.audio && heard.has(clip.id) ? pasteSound(clip, soundFor(clip)) : clip
     if (!targets.has(clip.id)) return louder
     const shown = wanted.reduce((next, [, paste]) => paste(next, source, fast), louder)
-    return attributes.keyframes ? pasteKeyframes(shown, source, soundFor(clip)) : shown
+    const moving = attributes.keyframes ? pasteKeyframes(shown, source, soundFor(clip)) : shown
+    // It is made to fit with its keyframes.
+    return attributes.mask ? pasteMask(moving, source, fast) : moving
   })
 }
