@@ -27,6 +27,19 @@ test('the original that a rendered clip can have back follows its medium to a ne
   expect(clipOf(back, 'A').path).toBe('/neu/m.mp4')
 })
 
+test('a missing film gets another file also where a locked clip was measured on it', () => {
+  const measured = { locked: true, props: { autoExposure: { faces: [[0, 1]] } } }
+  const state = project([track('v', [clip('A', 0, 4, measured)])], {
+    media: [{ id: 'm', name: 'm', type: 'video', path: '/alt.mp4' }],
+  })
+  const payload = { mediaId: 'm', newPath: '/neu.mp4', isOther: true }
+  const { media, tracks } = run(state, { type: 'RELINK_MEDIA', payload })
+  expect([media[0], tracks[0]!.clips[0]]).toMatchObject([
+    { path: '/neu.mp4' },
+    { path: '/neu.mp4', locked: true },
+  ])
+})
+
 test('captions and chapters go along with a film that runs at another pace, there and back', () => {
   const film = project(
     [

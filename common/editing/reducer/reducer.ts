@@ -38,7 +38,8 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
   const isLeft = leavesTimes(state, next)
   const followed = isLeft ? next : soundsAlong(state, next)
-  if (!isAllowed(state, followed)) return state
+  // The other file of a medium is in the project already, and no clip plays the old one any more.
+  if (action.type !== 'RELINK_MEDIA' && !isAllowed(state, followed)) return state
   if (isLeft || action.takesAlong === false) return followed
   if (!action.takesAlong && leavesAll(state, action)) return chaptersAlong(state, followed, true)
   const by = placesAll(action) ? null : action.takesAlong ? 'words' : 'hand'
