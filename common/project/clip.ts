@@ -229,6 +229,9 @@ export interface TimelineClip {
   trackMatteSource?: boolean | string | string[] | null
   trackMatteType?: 'alpha' | 'alpha-inverted' | 'luma' | 'luma-inverted'
 
+  /** In a multicam cut: when its camera's recording began as it was chosen. Cameras may be moved beside the cut. */
+  cameraBegan?: number
+
   /** The clip whose film this one plays, until it is wanted back. */
   renderedFrom?: TimelineClip
 

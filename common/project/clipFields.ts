@@ -61,6 +61,7 @@ export const CLIP_FIELDS = {
   originalDuration: { of: 'source', runs: true },
   useProxy: { of: 'source' },
   renderedFrom: { of: 'source', names: 'media', runs: true },
+  cameraBegan: { of: 'source' },
   sfxId: { of: 'source', changes: 'sound' },
 
   speed: { of: 'inside', changes: 'both', runs: true },

@@ -38,6 +38,7 @@ const full: Required<TimelineClip> = {
   originalDuration: 60,
   useProxy: true,
   sfxId: 'x',
+  cameraBegan: 4,
   isReversed: false,
   reversedMediaPath: '/r',
   reversedSourceIn: 0,

@@ -77,8 +77,8 @@ export function followFile(state: EditorState, mediaId: string, file: OtherFile)
     const next = original === clip.renderedFrom ? clip : { ...clip, renderedFrom: original }
     if (others.has(clip.mediaId ?? '')) return runningAlong(next, pace)
     if (clip.mediaId !== mediaId) return next
-    // Its small picture is that of the old file.
-    return { ...playing(next, file, state.fps), path, url, thumbnail: undefined }
+    // Its small picture is that of the old file, as is its place among the cameras.
+    return { ...playing(next, file, state.fps), path, url, thumbnail: undefined, cameraBegan: undefined }
   }
   const media = mapKeeping(state.media, (item) =>
     isOther(item) ? { ...item, soundOf: { ...item.soundOf!, pace: (item.soundOf!.pace ?? 1) * pace } } : item,

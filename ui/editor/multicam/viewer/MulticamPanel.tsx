@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { shiftedCameras } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
-import { clipAt } from '@/common/project'
+import { clipAt, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { formatTimecode } from '@/common/time'
 import { useRunCommand } from '@/ui/editor/commands'
@@ -97,7 +96,10 @@ export function MulticamPanel() {
   const time = usePlayheadTime({ maxHz: 10 })
   const cameras = useEditorSelector(anglesOf, shallowEqual)
   const shift = useEditorSelector((state) => shiftAt(state, time))
-  const angles = useMemo(() => shiftedCameras(cameras, shift), [cameras, shift])
+  const angles = useMemo(() => {
+    const beside = (clip: TimelineClip) => ({ ...clip, start: clip.start + shift })
+    return cameras.map((camera) => ({ ...camera, clips: camera.clips.map(beside) }))
+  }, [cameras, shift])
   const isRecording = useEditorSelector((state) => Boolean(state.multicamRecording?.active))
   const [chosen, setChosen] = useState<string | null>(null)
   /** The camera that is listened to in place of the film, until it is clicked again. */

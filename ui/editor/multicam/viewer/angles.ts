@@ -47,10 +47,11 @@ export function cutAngleAt(state: EditorState, time: number): string | null {
   const tracks = tracksOf(state)
   const cut = tracks.find((track) => track.isMulticamOutput)
   const shown = cut && clipAt(cut, time)
-  const angle = camerasAt(tracks, time).find((track) => {
-    const seen = clipAt(track, time)
-    return shown && seen && isOfCamera(shown, seen)
-  })
+  const running = camerasAt(tracks, time).map((track) => ({ id: track.id, seen: clipAt(track, time) }))
+  const angle =
+    running.find(({ seen }) => shown && seen && isOfCamera(shown, seen)) ??
+    // One that was moved since then shows another moment there.
+    running.find(({ seen }) => seen && seen.mediaId === shown?.mediaId)
   return angle?.id ?? null
 }
 
