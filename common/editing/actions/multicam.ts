@@ -103,8 +103,11 @@ interface RecordCut {
   trackId: string | null
 }
 
-function recordCut(state: EditorState, { splitTime, newMediaId, angleId, trackId }: RecordCut): EditorState {
-  const output = findTrack(state, trackId ?? state.multicamRecording?.outputTrackId)
+function recordCut(before: EditorState, { splitTime, newMediaId, angleId, trackId }: RecordCut): EditorState {
+  const outputId = trackId ?? before.multicamRecording?.outputTrackId
+  // Who has taken back all of the cut still records.
+  const state = findTrack(before, outputId) ? before : startRecording(before, undefined)
+  const output = findTrack(state, outputId)
   const cameraAt = (time: number) =>
     camerasAt(state.tracks, time).find(({ id, clips }) =>
       angleId ? id === angleId : clips.some((clip) => clip.mediaId === newMediaId),

@@ -73,6 +73,13 @@ describe('a concert whose second camera was late', () => {
     expect(films()[0]).toBe('early 0@6, late 2@3, late 14@15')
   })
 
+  test('whoever takes back more than the cuts goes on cutting', () => {
+    const { history, films, press } = concert()
+    history.undo()
+    press('playback.multicam2', 8)
+    expect(films()[0]).toBe('early 0@0, late 8@3, late 20@15')
+  })
+
   test('one that is moved beside the others while they are cut leaves those in step with the sound', () => {
     const { history, films, press } = concert()
     press('playback.multicam2', 6)
