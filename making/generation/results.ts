@@ -66,6 +66,7 @@ async function factsOf(address: string, url: string, kind: MediaKind) {
   }
 }
 
+/** Takes something made into the media; it was paid for, and no undo takes it away. */
 export async function addAIResultToMediaLibrary(
   project: Pick<OpenProject, 'path' | 'id' | 'apply'>,
   result: string,
@@ -100,7 +101,7 @@ export async function addAIResultToMediaLibrary(
     ...about,
     source: 'ai-generated',
   }
-  project.apply([{ type: 'ADD_MEDIA', payload: item }], { label: 'KI-Ergebnis' })
+  project.apply([{ type: 'ADD_MEDIA', payload: item }], { begunAt: null })
   console.log(
     `[AI] Auto-imported ${kind} to media library:`,
     item.name,

@@ -88,6 +88,17 @@ test('work that waits in between is one step, but never takes in what came from 
   expect(clipOf(history.getState(), 'c1').props!.opacity).toBe(100)
 })
 
+test('a song that was paid for stays when somebody takes back what they did, and then does something else', () => {
+  const history = open()
+  history.dispatch(remove('c0'))
+  const song = { id: 'song', name: 'Klavier', type: 'audio' } as const
+  history.apply([{ type: 'ADD_MEDIA', payload: song }], { begunAt: null })
+  history.undo()
+  expect(clips(history)).toBe(3)
+  history.dispatch(remove('c1'))
+  expect(history.getState().media).toMatchObject([song])
+})
+
 test('files of one import are one step from its beginning on; who takes it back ends it', () => {
   const history = open()
   history.dispatch({ type: 'SET_PROJECT_NAME', payload: 'Hochzeit' })

@@ -198,6 +198,11 @@ export function createEditorHistory(
     state = now
   }
 
+  function absorb(change: (state: EditorState) => EditorState) {
+    takeIn(past.absorb(change))
+    notify()
+  }
+
   /** The step of work that began some time ago; answers where it stands. */
   function stepSince(begunAt: number, entry: Omit<Step, 'after' | 'timestamp'>): number {
     const isDone = (at: number) => at <= index
@@ -217,7 +222,11 @@ export function createEditorHistory(
   }
 
   /** An edit of work that began some time ago: what was done since stays on top, and so does what the hand is doing. */
-  function runSince(begunAt: number, work: () => void, { label, by, partOf, onTakenBack }: EditOptions) {
+  function runSince(
+    begunAt: number | null,
+    work: () => void,
+    { label, by, partOf, onTakenBack }: EditOptions,
+  ) {
     const hand = waiting
     const step: OpenStep = { before: state, label, by, action: undefined, log: [] }
     waiting = undefined
@@ -230,6 +239,8 @@ export function createEditorHistory(
     const made = state
     state = before
     if (isSameWork(before, made)) return
+    const later = (state: EditorState) => log.reduce(reduce, state)
+    if (begunAt === null) return absorb(later)
     const actionLabel = label ?? historyActionLabel(action, made, before)
     const at = stepSince(begunAt, { actionType: action?.type ?? 'EDIT', actionLabel, partOf, onTakenBack })
     const earlier = entries
@@ -238,7 +249,7 @@ export function createEditorHistory(
         ...(entry.before ? [entry.before] : []),
         ...(index < at ? [entry.after] : []),
       ])
-    takeIn(past.absorb((state) => log.reduce(reduce, state), earlier))
+    takeIn(past.absorb(later, earlier))
     notify()
   }
 
@@ -336,10 +347,7 @@ export function createEditorHistory(
       }, options),
     inOneStep,
     beginGesture,
-    absorb(change) {
-      takeIn(past.absorb(change))
-      notify()
-    },
+    absorb,
     latestEdit: () => latest,
     undo() {
       if (isDragging()) return

@@ -106,5 +106,5 @@ export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
   begunAt?: number,
 ): Project {
   const step = { label, begunAt, partOf: `${label}_${Date.now()}` }
-  return { ...project, apply: (actions) => project.apply(actions, step) }
+  return { ...project, apply: (actions, options) => project.apply(actions, { ...step, ...options }) }
 }

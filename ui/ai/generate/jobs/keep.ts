@@ -15,11 +15,10 @@ export interface MadeMedium {
 }
 
 /**
- * Takes a result into the media of the project that ordered it, whether an editor has that open or not. Whoever takes
- * back what they did since the order doesn't lose it.
+ * Takes a result into the media of the project that ordered it, whether an editor has that open or not.
  */
 export async function keepIn(
-  { projectPath, projectId = null, at: begunAt }: Pick<Order, 'projectPath' | 'projectId' | 'at'>,
+  { projectPath, projectId = null }: Pick<Order, 'projectPath' | 'projectId'>,
   address: string,
   type: MediaKind,
   title: string,
@@ -27,7 +26,7 @@ export async function keepIn(
 ): Promise<MadeMedium> {
   let written: Promise<unknown> = Promise.resolve()
   const apply: OpenProject['apply'] = (actions, options) => {
-    written = applyActionsToProjectOnDisk({ projectPath, projectId, actions, ...options, begunAt })
+    written = applyActionsToProjectOnDisk({ projectPath, projectId, actions, ...options })
   }
   const project = { path: projectPath, id: projectId, apply }
   const { mediaId, url } = await addAIResultToMediaLibrary(project, address, type, title, undefined, {

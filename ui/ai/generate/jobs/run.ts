@@ -79,7 +79,6 @@ async function makeFor(
   running.set(toolId, controller)
   change(toolId, { ...IDLE, running: true })
   const tell = (part: Partial<GenerationJob>) => !signal.aborted && change(toolId, part)
-  const project = { projectPath, projectId, at: Date.now() }
   let isMade = false
   try {
     const onProgress: OnRunnerProgress = (percent, caption) => {
@@ -95,7 +94,7 @@ async function makeFor(
     const made: MadeMedium[] = []
     for (const part of parts)
       made.push({
-        ...(await keepIn(project, part.url, part.type, part.title, result.spokenBy)),
+        ...(await keepIn({ projectPath, projectId }, part.url, part.type, part.title, result.spokenBy)),
         ...(isHeard && { isHeard }),
       })
     tell({ made, downloadName: result.downloadName })

@@ -117,7 +117,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
     const project = currentProject.get()
     const start = project && addAIResultToTrack(project, mediaId, { isHeard })
     if (typeof start === 'number') zoom.bringIntoView(start)
-    else globalToast.info(`„${name}“ liegt in den Medien eines anderen Projekts.`)
+    else globalToast.info(`„${name}“ liegt nicht in den Medien dieses Projekts.`)
   }
 
   return (

@@ -97,19 +97,14 @@ export function GenerationResultView(props: ResultViewProps) {
   return (
     <section className="flex min-h-36 flex-1 flex-col overflow-hidden rounded-xl border border-line">
       <PaneTitleBar
-        title="Ergebnis"
-        icon={made.length > 0 ? undefined : spec.icon}
+        {...(made.length === 0 && { title: 'Ergebnis', icon: spec.icon })}
         subtitle={running && progress > 0 ? `${Math.round(progress)} %` : undefined}
         actions={
           made.length > 0 && (
             <>
               {only && downloadName && (
-                <a
-                  href={only.url}
-                  download={downloadName}
-                  className="px-2 text-accent text-xs hover:underline"
-                >
-                  Speichern
+                <a href={only.url} download={downloadName} title="Speichern" className="p-1.5 text-accent">
+                  <Icon name="download" size={16} />
                 </a>
               )}
               {only?.type === 'image' && (

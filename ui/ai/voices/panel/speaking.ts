@@ -28,7 +28,7 @@ export async function speakIntoProject(job: Speech) {
 
 async function speakInto({ path, id }: OpenProject, job: Speech) {
   const { signal } = (running = new AbortController())
-  const project = { projectPath: path, projectId: id, at: Date.now() }
+  const project = { projectPath: path, projectId: id }
   change({ share: 0, error: null })
   try {
     const made = await speakText({
