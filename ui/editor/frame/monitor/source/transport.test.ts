@@ -43,11 +43,12 @@ function playing(duration: number) {
   return { transport, film }
 }
 
-test('it stops at the picture that is shown, which has gone on since the last tick', () => {
+test('it stops where the film has gone on to since the last tick, and has the picture of that time drawn', () => {
   const { transport, film } = playing(60)
   film.currentTime = 4.1
   transport.stop()
   expect(transport.getTime()).toBe(4.1)
+  expect(film.currentTime).toBeCloseTo(4.101)
 })
 
 test('a film that has ended is played backwards from there', () => {

@@ -89,9 +89,9 @@ export class SourceTransport implements SourcePlayer {
     const element = this.#element
     element?.pause()
     this.#sound?.pause()
-    // Backwards the pictures may have lagged behind; forwards they have gone on since the last tick.
-    if (rate < 0) this.place()
-    else if (element) this.#show(element.currentTime)
+    // Forwards the film has gone on since the last tick. Either way its picture may be another than that of its time.
+    if (element && rate > 0) this.#show(element.currentTime)
+    this.place()
   }
 
   /** The element tells of its end also where somebody goes back from there. */
