@@ -161,6 +161,8 @@ export interface TimelineClip {
   takeOf?: string | null
   /** The second of that medium with which the file begins that it plays now. */
   takeFrom?: number
+  /** In a multicam cut: when its camera's recording began as it was chosen. Cameras may be moved beside the cut. */
+  cameraBegan?: number
   url?: string | null
   path?: string | null
   /** Address of clips without a medium, as older projects hold it. */
@@ -228,9 +230,6 @@ export interface TimelineClip {
   /** Clip whose picture cuts out this one; all its pieces once it was cut. */
   trackMatteSource?: boolean | string | string[] | null
   trackMatteType?: 'alpha' | 'alpha-inverted' | 'luma' | 'luma-inverted'
-
-  /** In a multicam cut: when its camera's recording began as it was chosen. Cameras may be moved beside the cut. */
-  cameraBegan?: number
 
   /** The clip whose film this one plays, until it is wanted back. */
   renderedFrom?: TimelineClip

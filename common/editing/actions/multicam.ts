@@ -56,6 +56,9 @@ function startRecording(
   }
 }
 
+/** Who has cut nothing, or taken all of it back, wants the first camera. */
+const withCut = (state: EditorState) => (outputOf(state.tracks) ? state : startRecording(state, undefined))
+
 /** Whoever has matched the colours of a camera in the cut sees them in each piece that is added. */
 function withColours(piece: TimelineClip, camera: TimelineTrack, cut: TimelineTrack): TimelineClip {
   if (hasGrade(piece)) return piece
@@ -104,10 +107,8 @@ interface RecordCut {
 }
 
 function recordCut(before: EditorState, { splitTime, newMediaId, angleId, trackId }: RecordCut): EditorState {
-  const outputId = trackId ?? before.multicamRecording?.outputTrackId
-  // Who has taken back all of the cut still records.
-  const state = findTrack(before, outputId) ? before : startRecording(before, undefined)
-  const output = findTrack(state, outputId)
+  const state = withCut(before)
+  const output = findTrack(state, trackId ?? state.multicamRecording?.outputTrackId)
   const cameraAt = (time: number) =>
     camerasAt(state.tracks, time).find(({ id, clips }) =>
       angleId ? id === angleId : clips.some((clip) => clip.mediaId === newMediaId),
@@ -116,7 +117,7 @@ function recordCut(before: EditorState, { splitTime, newMediaId, angleId, trackI
   const camera = cameraAt(splitTime)
   // A camera that doesn't run has nothing to show; its later pictures would be out of step.
   const seen = camera && clipAt(camera, splitTime)
-  if (!shown || !seen) return state
+  if (!shown || !seen) return before
   const held = heldFrom(state, output, shown)
   const instead = (clip: TimelineClip) => {
     const own = held.has(clip) ? cameraAt(clip.start) : undefined
@@ -150,8 +151,7 @@ function recordCut(before: EditorState, { splitTime, newMediaId, angleId, trackI
  */
 function flattenSequence(before: EditorState, { compositionId }: { compositionId: string }): EditorState {
   const isOpen = before.activeCompositionId === compositionId
-  // Who has cut nothing wants the first camera.
-  const state = isOpen && !outputOf(before.tracks) ? startRecording(before, undefined) : before
+  const state = isOpen ? withCut(before) : before
   const sequence = state.compositions.find(({ id }) => id === compositionId)
   const all = (isOpen ? state.tracks : sequence?.tracks) ?? []
   const output = outputOf(all)

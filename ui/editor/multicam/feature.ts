@@ -1,6 +1,6 @@
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { syncEntries } from './sync/entries'
-import { activeMulticamComposition } from './viewer/angles'
+import { hasCameras } from './viewer/angles'
 
 /** Scenes that several cameras recorded at once. */
 export const multicamFeature: EditorFeature = {
@@ -17,7 +17,7 @@ export const multicamFeature: EditorFeature = {
       key: 'multicam',
       slot: 'upper',
       load: async () => (await import('./viewer/MulticamPanel')).MulticamPanel,
-      isShown: (state) => activeMulticamComposition(state) !== undefined,
+      isShown: hasCameras,
     }),
   ],
 }

@@ -1,6 +1,5 @@
 import { cameraShift, camerasAt, isOfCamera } from '@/common/editing'
 import {
-  type Composition,
   clipAt,
   type EditorState,
   multicamAngles,
@@ -12,22 +11,11 @@ import { mediaAddress } from '@/ui/editor/preview'
 
 export type MulticamAngle = Pick<TimelineTrack, 'id' | 'name' | 'clips'>
 
-/** The sequence that is recorded, or the open one when it has cameras. */
-export function activeMulticamComposition(
-  state: Pick<EditorState, 'multicamRecording' | 'compositions' | 'activeCompositionId'>,
-): Composition | undefined {
-  const { multicamRecording: recording, compositions, activeCompositionId } = state
-  const find = (id: string | null | undefined) => compositions.find((composition) => composition.id === id)
-  const active = find(activeCompositionId)
-  return (
-    (recording?.active ? find(recording.compositionId) : null) ?? (active?.isMulticam ? active : undefined)
-  )
-}
+/** Whether the open composition has cameras to cut between. */
+export const hasCameras = ({ compositions, activeCompositionId }: EditorState): boolean =>
+  compositions.some(({ id, isMulticam }) => isMulticam && id === activeCompositionId)
 
-const tracksOf = (state: EditorState) => {
-  const composition = activeMulticamComposition(state)
-  return composition?.id === state.activeCompositionId ? state.tracks : (composition?.tracks ?? [])
-}
+const tracksOf = (state: EditorState) => (hasCameras(state) ? state.tracks : [])
 
 export const anglesOf = (state: EditorState): MulticamAngle[] =>
   multicamAngles(tracksOf(state)).filter(({ clips }) => clips.length > 0)
