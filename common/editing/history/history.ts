@@ -198,11 +198,6 @@ export function createEditorHistory(
     state = now
   }
 
-  function absorb(change: (state: EditorState) => EditorState) {
-    takeIn(past.absorb(change))
-    notify()
-  }
-
   /** The step of work that began some time ago; answers where it stands. */
   function stepSince(begunAt: number, entry: Omit<Step, 'after' | 'timestamp'>): number {
     const isDone = (at: number) => at <= index
@@ -222,11 +217,8 @@ export function createEditorHistory(
   }
 
   /** An edit of work that began some time ago: what was done since stays on top, and so does what the hand is doing. */
-  function runSince(
-    begunAt: number | null,
-    work: () => void,
-    { label, by, partOf, onTakenBack }: EditOptions,
-  ) {
+  function runSince(begunAt: number | null, work: () => void, options: EditOptions) {
+    const { label, by, partOf, onTakenBack } = options
     const hand = waiting
     const step: OpenStep = { before: state, label, by, action: undefined, log: [] }
     waiting = undefined
@@ -239,17 +231,16 @@ export function createEditorHistory(
     const made = state
     state = before
     if (isSameWork(before, made)) return
-    const later = (state: EditorState) => log.reduce(reduce, state)
-    if (begunAt === null) return absorb(later)
     const actionLabel = label ?? historyActionLabel(action, made, before)
-    const at = stepSince(begunAt, { actionType: action?.type ?? 'EDIT', actionLabel, partOf, onTakenBack })
+    const entry = { actionType: action?.type ?? 'EDIT', actionLabel, partOf, onTakenBack }
+    const at = begunAt === null ? -1 : stepSince(begunAt, entry)
     const earlier = entries
       .slice(0, at + 1)
       .flatMap((entry, index) => [
         ...(entry.before ? [entry.before] : []),
         ...(index < at ? [entry.after] : []),
       ])
-    takeIn(past.absorb(later, earlier))
+    takeIn(past.absorb((state) => log.reduce(reduce, state), earlier))
     notify()
   }
 
@@ -347,7 +338,10 @@ export function createEditorHistory(
       }, options),
     inOneStep,
     beginGesture,
-    absorb,
+    absorb(change) {
+      takeIn(past.absorb(change))
+      notify()
+    },
     latestEdit: () => latest,
     undo() {
       if (isDragging()) return

@@ -14,9 +14,7 @@ export interface MadeMedium {
   isHeard?: boolean
 }
 
-/**
- * Takes a result into the media of the project that ordered it, whether an editor has that open or not.
- */
+/** Takes a result into the media of the project that ordered it, whether an editor has that open or not. */
 export async function keepIn(
   { projectPath, projectId = null }: Pick<Order, 'projectPath' | 'projectId'>,
   address: string,

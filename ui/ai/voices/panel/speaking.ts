@@ -28,7 +28,6 @@ export async function speakIntoProject(job: Speech) {
 
 async function speakInto({ path, id }: OpenProject, job: Speech) {
   const { signal } = (running = new AbortController())
-  const project = { projectPath: path, projectId: id }
   change({ share: 0, error: null })
   try {
     const made = await speakText({
@@ -46,7 +45,7 @@ async function speakInto({ path, id }: OpenProject, job: Speech) {
     if (!made) return
     const title = `Sprecher: ${job.text.trim().split('\n')[0]}`
     const address = toLocalMediaUrl(made.path)!
-    const { url } = await keepIn(project, address, 'audio', title)
+    const { url } = await keepIn({ projectPath: path, projectId: id }, address, 'audio', title)
     if (made.failures.length > 0) change({ error: failedLines(made.failures) })
     else if (url !== address) globalToast.success('Die Aufnahme liegt bei den Medien.')
   } catch (problem) {
