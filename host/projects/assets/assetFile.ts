@@ -1,12 +1,11 @@
 import { createHash } from 'node:crypto'
-import { constants } from 'node:fs'
-import { copyFile, link, lstat, open, rm } from 'node:fs/promises'
+import { link, lstat, open, rm } from 'node:fs/promises'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { succeeds } from '@/common/async'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
-import { ensureFolder, expectFile, openFile, replaceFile } from '@/host/ground'
+import { copyBytes, ensureFolder, expectFile, openFile, replaceFile } from '@/host/ground'
 import { makeReadable, pictureOf, probe } from '@/host/media'
 import { MEDIA_FOLDERS } from '../disk/layout'
 
@@ -82,7 +81,7 @@ export async function placeFile(
   // one more link.
   const isLinked =
     mode === 'move' && !(await lstat(source)).isSymbolicLink() && (await succeeds(link(source, target)))
-  if (!isLinked) await replaceFile(target, (part) => copyFile(source, part, constants.COPYFILE_FICLONE))
+  if (!isLinked) await replaceFile(target, (part) => copyBytes(source, part))
   const finish = async () => {
     // A power failure may take what is not on the disk yet.
     const file = await open(target, 'r+')
