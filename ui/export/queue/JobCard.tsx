@@ -2,6 +2,7 @@ import { withComma } from '@/common/basics'
 import type { ExportQueueJob } from '@/common/export'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
+import { useEditor } from '@/ui/editor/state'
 import { IconButton, ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { OpenFile } from '../OpenFile'
 import { FilmWarnings } from './FilmWarnings'
@@ -20,6 +21,7 @@ const TONES = { error: 'text-error', complete: 'text-success', rendering: 'text-
 
 /** A job on the list: to be changed while it waits, to be watched afterwards. */
 export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly ExportQueueJob[] }) {
+  const { dispatch } = useEditor()
   const progress = progressOf(job, queue)
   const { status, percent } = progress
   const { outputModules, timeRange, renderPasses } = job
@@ -28,6 +30,7 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
   const remove = () => {
     for (const id of job.films ?? []) void desktop().exportAPI.cancelQueued(id)
     removeJob(job.id)
+    if (job.order) dispatch({ type: 'TAKE_FROM_EXPORT_QUEUE', payload: { id: job.order } })
   }
   return (
     <li className="flex flex-col gap-2 rounded-lg border border-line p-3 text-xs">

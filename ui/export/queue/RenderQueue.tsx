@@ -43,10 +43,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const { currentProjectPath: projectPath, projectId } = view.get()
   const jobs = useStoreSelector(renderJobs).filter(isSeenIn({ projectPath, projectId }))
   const queue = useStoreSelector(exportQueue)
-  useEffect(
-    () => takeOrders(getState(), { projectPath, projectId }, dispatch),
-    [getState, dispatch, projectPath, projectId],
-  )
+  useEffect(() => takeOrders(getState(), { projectPath, projectId }), [getState, projectPath, projectId])
   const [{ compositions, durationOf }] = useState(() => {
     const { compositions, tracks, activeCompositionId } = getState()
     const others = compositions.filter(({ id }) => id !== activeCompositionId)
@@ -117,6 +114,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const isWaiting = jobs.some(({ films, error }) => !films && !error)
   const start = () => {
     void runRenderQueue(getState(), { importsResult, opensFolder, projectPath, projectId })
+    for (const { order: id } of jobs) if (id) dispatch({ type: 'TAKE_FROM_EXPORT_QUEUE', payload: { id } })
   }
 
   const sizes = ({ width, height, fps }: OutputPreset) => `${width}x${height} ${fps}fps`

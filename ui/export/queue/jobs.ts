@@ -14,6 +14,8 @@ import {
 /** One part of a project, written in one or several ways. Its place is where that lay when it was started. */
 export interface RenderQueueJob extends ProjectPlace {
   id: string
+  /** What the assistant was asked for, as the project keeps it. */
+  order?: string
   preset: OutputPreset
   outputModules: OutputModule[]
   renderPasses: PassOption['id'][]

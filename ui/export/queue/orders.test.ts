@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
-import { type EditorAction, editorInitialState, editorReducer } from '@/common/editing'
-import { removeJob, renderJobs } from './jobs'
+import { editorInitialState, editorReducer } from '@/common/editing'
+import { renderJobs } from './jobs'
 import { takeOrders } from './orders'
 
 test.each(['mp4', 'wav'])(
-  '%s that the assistant was asked for waits in the queue once, in the shape of the film',
+  '%s that the assistant was asked for waits in the queue once, in the shape of the film, also after a restart',
   (format) => {
-    for (const { id } of renderJobs.get()) removeJob(id)
+    const restart = () => renderJobs.set([])
+    restart()
     let state = editorReducer(editorInitialState, {
       type: 'SET_CANVAS_SETTINGS',
       payload: { width: 720, height: 1280 },
@@ -20,9 +21,10 @@ test.each(['mp4', 'wav'])(
       quality: 80,
     }
     state = editorReducer(state, { type: 'ADD_TO_EXPORT_QUEUE', payload: order })
-    const dispatch = (action: EditorAction) => void (state = editorReducer(state, action))
-    takeOrders(state, { projectPath: null }, dispatch)
-    takeOrders(state, { projectPath: null }, dispatch)
+    takeOrders(state, { projectPath: null })
+    restart()
+    takeOrders(state, { projectPath: null })
+    takeOrders(state, { projectPath: null })
     expect(renderJobs.get()).toMatchObject([
       {
         preset: { label: 'Social vertikal', format },

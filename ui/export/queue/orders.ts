@@ -1,10 +1,9 @@
-import type { EditorAction } from '@/common/editing'
 import { FILM_FORMATS } from '@/common/export'
 import type { Size } from '@/common/geometry'
 import { canvasOf, type EditorState, type ExportQueueEntry, MAIN_COMPOSITION_ID } from '@/common/project'
 import type { ProjectPlace } from '@/making/world/projects'
 import { EXPORT_RESOLUTIONS, resolutionSize } from '../dialog/sizes'
-import { addJob } from './jobs'
+import { addJob, isSeenIn, renderJobs } from './jobs'
 import { DEFAULT_PRESET_ID, type OutputPreset } from './modules'
 
 /** From this quality on a film gets the bitrate of a master. */
@@ -23,19 +22,21 @@ function presetOf(entry: ExportQueueEntry, canvas: Size): OutputPreset {
   }
 }
 
-/** Films that the assistant was asked for wait among those that people have put together. */
-export function takeOrders(state: EditorState, home: ProjectPlace, dispatch: (action: EditorAction) => void) {
-  const entries = state.backgroundExportQueue ?? []
-  if (entries.length === 0) return
-  const { width, height } = canvasOf(state)
-  for (const entry of entries)
-    addJob({
-      ...home,
-      preset: presetOf(entry, { width, height }),
-      renderPasses: ['beauty'],
-      compositionId: MAIN_COMPOSITION_ID,
-      compositionName: 'Current Timeline',
-      timeRange: null,
-    })
-  dispatch({ type: 'TAKE_FROM_EXPORT_QUEUE', payload: { ids: entries.map(({ id }) => id) } })
+/**
+ * Films that the assistant was asked for wait among those that people have put together. The project keeps them until
+ * they are started: the list ends with the application.
+ */
+export function takeOrders(state: EditorState, home: ProjectPlace) {
+  const jobs = renderJobs.get().filter(isSeenIn(home))
+  for (const entry of state.backgroundExportQueue ?? [])
+    if (!jobs.some(({ order }) => order === entry.id))
+      addJob({
+        ...home,
+        order: entry.id,
+        preset: presetOf(entry, canvasOf(state)),
+        renderPasses: ['beauty'],
+        compositionId: MAIN_COMPOSITION_ID,
+        compositionName: 'Current Timeline',
+        timeRange: null,
+      })
 }
