@@ -21,8 +21,8 @@ function beginsLater(was: TimelineClip, now: TimelineClip): number {
 export const piecesOfTake = (tracks: readonly TimelineTrack[], was: TimelineClip) =>
   piecesOf(tracks, was.id)
     .filter((clip) => takeOf(clip) === takeOf(was))
-    // A medium can have got another file.
-    .filter((clip) => clip.mediaId !== was.mediaId || clip.path === was.path)
+    // A medium can have got another file. Not every saved clip names its own, as one on the screen does.
+    .filter((clip) => clip.mediaId !== was.mediaId || (clip.path ?? was.path) === was.path)
     .map((clip) => ({ clip, later: beginsLater(was, clip) }))
 
 /** Has a clip keep what was found in its film, at the seconds at which its file shows that by now. */

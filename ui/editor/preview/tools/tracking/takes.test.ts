@@ -46,7 +46,7 @@ test.each<[string, Partial<TimelineClip>]>([
 
 test('what was trimmed, cut or moved while a place was looked for is followed as it is then', () => {
   const target = { ...piece('title', 0, 0), keyframes: { posX: [] } } as unknown as ActiveClip
-  const source = { ...piece('a', 0, 10), mediaItem: { id: 'm', fps: 30 } } as ActiveClip
+  const source = { ...piece('a', 0, 10), path: '/m.mp4', mediaItem: { id: 'm', fps: 30 } } as ActiveClip
   const tracks = [
     { id: 't', clips: [piece('title', 1, 0)] },
     { id: 'v', clips: [piece('a', 0, 10), piece('b', 2, 12)] },
