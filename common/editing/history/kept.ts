@@ -35,7 +35,8 @@ const RANGE: (keyof EditorState)[] = [
   'workAreaOut',
   'workAreaEnabled',
 ]
-const SOURCES: (keyof EditorState)[] = ['sourceMarks']
+/** Each is left as it is for itself: what was exported meanwhile doesn't wait again. */
+const OTHERS: (keyof EditorState)[][] = [['sourceMarks'], ['backgroundExportQueue']]
 
 /**
  * A state of the history as it comes back: the old work with what is known today. `left` is the state as the step that
@@ -44,7 +45,7 @@ const SOURCES: (keyof EditorState)[] = ['sourceMarks']
 export function restoreState(stored: EditorState, present: EditorState, left?: EditorState): EditorState {
   const restored: EditorState = { ...stored, media: restoreMedia(stored.media, present.media, left?.media) }
   const isSameFilm = stored.activeCompositionId === present.activeCompositionId
-  for (const fields of isSameFilm ? [RANGE, SOURCES] : [SOURCES])
+  for (const fields of isSameFilm ? [RANGE, ...OTHERS] : OTHERS)
     if (left && fields.every((field) => left[field] === stored[field]))
       for (const field of fields) Object.assign(restored, { [field]: present[field] })
   for (const field of KEPT_FIELDS) {
