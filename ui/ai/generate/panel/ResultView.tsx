@@ -103,12 +103,7 @@ export function GenerationResultView(props: ResultViewProps) {
           made.length > 0 && (
             <>
               {only && downloadName && (
-                <a
-                  href={only.url}
-                  download={downloadName}
-                  title="Speichern"
-                  className="flex p-1.5 text-accent"
-                >
+                <a href={only.url} download={downloadName} title="Speichern" className="flex p-1 text-accent">
                   <Icon name="download" size={16} />
                 </a>
               )}
