@@ -155,7 +155,10 @@ test('an imported table turns the preview and the film, also after a restart', a
 test('the eyedropper takes a colour as the table leaves it, in one step', async () => {
   if ((await shownColour())[0]! > 128) await takeTable()
   await openStyles()
+  // Behind the film there is nothing to take.
+  await page.keyboard.press('End')
   await click(page, 'aside [aria-label=Pipette]')
+  await untilShown(CYAN)
   await click(page, '[aria-label="Farbe im Bild aufnehmen"]')
   const hue = () =>
     page.$$eval('aside input[aria-label=Farbton]', (inputs) => (inputs.at(-1) as HTMLInputElement).value)

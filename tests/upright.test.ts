@@ -73,6 +73,8 @@ test('a film becomes upright with a few presses', async () => {
 
 test('the mouse chooses the part of a film that fills the frame, without baring the ground', async () => {
   await (await clips())[1]!.click()
+  // Also while another one is seen.
+  await page.keyboard.press('Home')
   await click(page, button('Im Bild zuschneiden'))
   await page.waitForSelector('[data-crop-frame]')
   await drag(await onPicture(page, 30, 40), await onPicture(page, 84, 40))

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import type { EditorAction } from '@/common/editing'
 import { instanceOfEffect, planEffectParams } from '@/common/editing/effects'
 import { getEffectDefinition, type SliderParameter } from '@/common/effects'
+import { withClipInSight } from '@/ui/editor/commands'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Divider, IconButton } from '@/ui/shell/kit'
@@ -35,7 +36,8 @@ const QUALIFIER_PARAMS = new Set([...QUALIFIER_SLIDERS.map(({ name }) => name), 
 
 /** Corrects one range of colours, chosen by hand or in the picture. */
 export function HslSecondarySection({ grading }: GradingProps) {
-  const { apply, dispatch, getState } = useEditor()
+  const editor = useEditor()
+  const { apply, dispatch, getState } = editor
   const isPicking = useEditorSelector((state) => Boolean(state.hslQualifierPicking))
   const { clip } = grading
   const own = grading.paramsOf(EFFECT)
@@ -59,8 +61,10 @@ export function HslSecondarySection({ grading }: GradingProps) {
     [dispatch, getState],
   )
   const togglePicking = () => {
-    if (!isPicking && !hasInstance) grading.setEffectParams(EFFECT, {})
-    dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: !isPicking })
+    if (isPicking) return dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
+    if (!hasInstance) grading.setEffectParams(EFFECT, {})
+    // Elsewhere it would take the colour of another clip.
+    withClipInSight(editor, clip, { type: 'SET_HSL_QUALIFIER_PICKING', payload: true })
   }
   const reset = () => {
     const instanceId = instanceOfEffect(clip, EFFECT)?.instanceId

@@ -1,8 +1,9 @@
 import { ASPECT_RATIOS, cropOf } from '@/common/geometry'
 import { frameAspectOf, frameAspectProps, newShapeOf } from '@/common/layout'
 import type { TimelineClip } from '@/common/project'
+import { withClipInSight } from '@/ui/editor/commands'
 import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { NO_CROP } from './frameRules'
@@ -48,7 +49,7 @@ const SIDES = [
 
 export function CropSection() {
   const { clip, editClipProperties } = useClip()
-  const dispatch = useDispatch()
+  const editor = useEditor()
   const isEdited = useEditorSelector((state) => state.cropEditingClipId === clip.id)
   const crop = cropOf(clip.props ?? {})
   /** Something of the picture stays. */
@@ -82,11 +83,9 @@ export function CropSection() {
         variant="secondary"
         aria-pressed={isEdited}
         onClick={() =>
-          dispatch(
-            isEdited
-              ? { type: 'CLEAR_CROP_EDITING_CLIP' }
-              : { type: 'SET_CROP_EDITING_CLIP', payload: { clipId: clip.id } },
-          )
+          isEdited
+            ? editor.dispatch({ type: 'CLEAR_CROP_EDITING_CLIP' })
+            : withClipInSight(editor, clip, { type: 'SET_CROP_EDITING_CLIP', payload: { clipId: clip.id } })
         }
       >
         {isEdited ? 'Zuschneiden beenden' : 'Im Bild zuschneiden'}
