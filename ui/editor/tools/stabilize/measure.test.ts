@@ -3,8 +3,9 @@ import { type CameraMotion, STEADY_DEFAULTS, steadiesAll, steady } from '@/commo
 import { lastingWork, stopLastingWork } from '@/ui/editor/state'
 import { knownMotion, measureMotion, measuringName } from './measure'
 
-test('an analysis goes on while other clips are looked at, until it is done or stopped', async () => {
-  const motion = { fps: 25, start: 0, width: 64, height: 64, moves: [] } satisfies CameraMotion
+test('an analysis goes on while other clips are looked at or its own is cut, until it is done or stopped', async () => {
+  const moves = Array.from({ length: 126 }, (_, x) => ({ x, y: 0, turn: 0, zoom: 1 }))
+  const motion = { fps: 25, start: 0, width: 64, height: 64, moves } satisfies CameraMotion
   const asked: { finish(): void; onProgress(percent: number): void }[] = []
   const camera = (
     _: object,
@@ -20,10 +21,13 @@ test('an analysis goes on while other clips are looked at, until it is done or s
   expect(asked).toHaveLength(2)
   asked[0]!.onProgress(40)
   expect(lastingWork.get()).toEqual({ [measuringName(first!)]: 40, [measuringName(second!)]: 0 })
+  const piece = { ...first!, start: 2, end: 4 }
+  expect(measuringName(piece)).toBe(measuringName(first!))
   stopLastingWork(measuringName(second!))
   asked[0]!.finish()
   await Promise.all(works)
   expect([knownMotion(first!), knownMotion(second!), lastingWork.get()]).toEqual([motion, undefined, {}])
+  expect(knownMotion(piece)).toEqual({ ...motion, start: 2, moves: moves.slice(50, 101) })
 })
 
 test.each([

@@ -4,15 +4,32 @@ import type { TimelineClip } from '@/common/project'
 import { type SourceStretch, sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
-import { workOn } from '@/ui/editor/state'
+import { lastingWork, workOn } from '@/ui/editor/state'
 
 const known = new Map<string, CameraMotion>()
 const MOST_KNOWN = 20
-/** Of one stretch of a file, whichever clip plays it. */
-export const measuringName = ({ path, start, end }: SourceStretch) => `shaking|${path}|${start}|${end}`
+/** Seconds that add up differently in a clip that was cut. */
+const ALIKE = 0.001
 
-export const knownMotion = (stretch: SourceStretch | null) =>
-  stretch ? known.get(measuringName(stretch)) : undefined
+/** Of one stretch of a file, whichever clip plays it, or a part of it since it was cut. */
+export function measuringName({ path, start, end }: SourceStretch): string {
+  const isWithin = (name: string) => {
+    const [kind, from, to, ...file] = name.split('|')
+    if (kind !== 'shaking' || file.join('|') !== path) return false
+    return Number(from) <= start + ALIKE && end - ALIKE <= Number(to)
+  }
+  const names = [...known.keys(), ...Object.keys(lastingWork.get())]
+  return names.find(isWithin) ?? `shaking|${start}|${end}|${path}`
+}
+
+export function knownMotion(stretch: SourceStretch | null): CameraMotion | undefined {
+  const motion = stretch && known.get(measuringName(stretch))
+  if (!motion) return undefined
+  const { fps, start, moves } = motion
+  const first = Math.max(0, Math.floor((stretch.start - start) * fps))
+  const last = Math.ceil((stretch.end - start) * fps)
+  return { ...motion, start: start + first / fps, moves: moves.slice(first, last + 1) }
+}
 
 /** Measures how the camera shook; `knownMotion` tells it afterwards. */
 export async function measureMotion(stretch: SourceStretch): Promise<void> {

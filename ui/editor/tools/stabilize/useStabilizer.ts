@@ -13,7 +13,6 @@ export function useStabilizer(clip: TimelineClip) {
   const stretch = sourceStretchOf(clip, media)
   const [settings, setSettings] = useState(() => settingsOf(clip))
   const progress = useLastingWork(stretch && measuringName(stretch))
-  // Of the stretch that the clip plays now: a trimmed one is measured anew.
   const motion = knownMotion(stretch)
   const isApplied = clip.stabilization?.status === 'applied'
   const [error, setError] = useState<string | null>(null)
