@@ -202,6 +202,17 @@ test('a clip goes the way that was drawn while the film played', async () => {
   await mouse.up()
   expect((await clipNow('titel')).keyframes).toHaveProperty('posX.1')
   await pressKeys(app.page, 'Control+KeyZ')
+
+  // Its clip is deleted before a way is drawn: the tool can be put away all the same.
+  await pressKeys(app.page, 'Home')
+  await choose('titel', 'Bewegung zeichnen')
+  await app.page.waitForSelector('[data-testid=sketch-tool]')
+  await pressKeys(app.page, 'Delete')
+  await app.page.waitForSelector('[data-testid=sketch-tool]', { hidden: true })
+  await pressKeys(app.page, 'Escape')
+  await pressKeys(app.page, 'Control+KeyZ')
+  await app.page.waitForSelector('[data-clip-id=titel][data-selected]')
+  expect(await app.page.$('[data-testid=sketch-tool]')).toBeNull()
 })
 
 test('a picture is pushed, a stroke writes itself and a line of text bends', async () => {

@@ -40,10 +40,11 @@ function nudgeTrimmedEdge({ getState, dispatch }: EditorContextValue, event: Key
 
 function leaveInnermostMode({ getState, dispatch }: EditorContextValue) {
   const state = getState()
-  const { toolMode, trimMode, soloEditClipId } = state
-  if (trimMode.active) dispatch({ type: 'EXIT_TRIM_MODE' })
-  else if (toolMode !== 'select') dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
-  else if (soloEditClipId) dispatch({ type: 'SET_SOLO_EDIT', payload: null })
+  if (state.trimMode.active) dispatch({ type: 'EXIT_TRIM_MODE' })
+  // Also a tool whose clip is gone.
+  else dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+  if (getState() !== state) return
+  if (state.soloEditClipId) dispatch({ type: 'SET_SOLO_EDIT', payload: null })
   else if (state.selectedGap) dispatch({ type: 'SELECT_GAP', payload: null })
   else if (selectedClipIdsOf(state).length > 0) dispatch({ type: 'SELECT_CLIPS', payload: [] })
 }
