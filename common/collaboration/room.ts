@@ -62,6 +62,40 @@ function newcomers(
   return new Set([...ids, ...pairs.filter((pair) => pair.some((id) => ids.has(id))).flat()])
 }
 
+/** Where its clips and chapters are. */
+const timesOf = ({ tracks, markers = [] }: Composition) =>
+  new Map([
+    ...tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start] as const)),
+    ...markers.map(({ id, time }) => [id, time] as const),
+  ])
+
+/** What one of two has laid over a picture since `before` lies over it also where the other has moved that meanwhile. */
+export function withNewOverFilm(
+  compositions: readonly Composition[],
+  { compositions: before = [] }: SharedContent,
+  versions: readonly SharedContent[],
+): Composition[] {
+  const known = new Set(before.flatMap((composition) => [...timesOf(composition).keys()]))
+  return compositions.map((composition) => {
+    const now = timesOf(composition)
+    const homes = versions
+      .flatMap(({ compositions = [] }) => compositions.filter(({ id }) => id === composition.id))
+      .map((home) => ({ times: timesOf(home), film: inTimeOrder(clipsOf([home], isMainTrack)) }))
+    const along = (id: string, time: number) => {
+      const home = known.has(id) ? undefined : homes.find(({ times }) => times.get(id) === time)
+      const below = home?.film.findLast(
+        (clip) => known.has(clip.id) && now.has(clip.id) && clip.start <= time + ROUNDING,
+      )
+      return below ? Math.max(0, time + now.get(below.id)! - below.start) : time
+    }
+    const markers = composition.markers?.map((one) => ({ ...one, time: along(one.id, one.time) }))
+    return {
+      ...withEachClip(composition, (clip) => ({ ...clip, start: along(clip.id, clip.start) })),
+      ...(markers && { markers }),
+    }
+  })
+}
+
 /**
  * Several people who lengthen a film at the same time, or without a connection, put their clips in the same place: the
  * own ones come last. Without this they would hide each other.

@@ -184,3 +184,25 @@ test.each<[string, ('ada' | 'ben')[], EditorAction[]]>([
     expect(shown()).toEqual(before)
   },
 )
+
+test.each(['ada', 'ben'] as const)(
+  'what is laid on a new track while somebody else shortens the film stays over its picture: %s cuts',
+  async (name) => {
+    const people = await film()
+    const { [name]: cutter, [name === 'ada' ? 'ben' : 'ada']: other } = people
+    cutter.editor.dispatch(remove('a'))
+    const inserts = track('inserts', [clip('Seine', 5, 2)], { name: 'Inserts' })
+    other.editor.apply([
+      { type: 'ADD_TRACK', payload: { track: inserts, position: 0 } },
+      { type: 'ADD_MARKER', payload: { id: 'new', time: 9, label: 'Paris', isChapter: true } },
+    ])
+    const wanted = ['b 0–4, c 4–8, d 8–12', 'Seine 1–3', [5, 9]]
+    const shown = ({ editor }: Person) => {
+      const state = editor.getState()
+      return [layout(state, 'v'), layout(state, 'inserts'), state.markers.map(({ time }) => time).toSorted()]
+    }
+    await vi.waitFor(() => expect([people.ada, people.ben].map(shown)).toEqual([wanted, wanted]), {
+      timeout: 60_000,
+    })
+  },
+)

@@ -16,6 +16,7 @@ import {
   sharedContent,
   withClipsApart,
   withEdit,
+  withNewOverFilm,
   withRoomForAll,
   withRoomForStep,
 } from '@/common/collaboration'
@@ -310,7 +311,11 @@ export class CollaborationSession {
   /** Own edits that others had not seen can lie in the same place as theirs. */
   #makeRoom(before: SharedContent, own: SharedContent) {
     if (this.#pending.length === 0) return
-    this.#arrangeFilm((now) => withRoomForAll(now, this.#confirmed, before), [this.#confirmed, own])
+    const versions = [this.#confirmed, own]
+    this.#arrangeFilm(
+      (now) => withRoomForAll(withNewOverFilm(now, before, versions), this.#confirmed, before),
+      versions,
+    )
   }
 
   #arrangeFilm(arrange = (now: Composition[]) => now, versions: SharedContent[] = []) {
