@@ -128,10 +128,6 @@ export const projectActions = {
   ADD_TO_EXPORT_QUEUE: step((state, entry: ExportQueueEntry) =>
     withEntry(state, 'backgroundExportQueue', entry),
   ),
-  /** They are being made, or nobody wants them any more. */
-  TAKE_FROM_EXPORT_QUEUE: silent((state, { id }: { id: string }) =>
-    withoutEntry(state, 'backgroundExportQueue', id),
-  ),
   UPDATE_EXPORT_PROGRESS: silent((state, { progress, phase }: ExportReport) => ({
     ...state,
     backgroundExportStatus: { active: true, ...state.backgroundExportStatus, progress, phase },

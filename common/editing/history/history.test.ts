@@ -37,21 +37,15 @@ test('a saved project never loses its clips to undo', () => {
   expect(history.canUndo).toBe(false)
 })
 
-test('one undo leaves the selection and the range as they were when the step began, and exports as they are', () => {
+test('one undo leaves the selection and the range as they were when the step began', () => {
   const history = open()
-  history.dispatch({ type: 'ADD_TO_EXPORT_QUEUE', payload: { id: 'film' } })
   history.dispatch(remove('c0'))
   history.dispatch({ type: 'SELECT_CLIP', payload: 'c2' })
   history.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: 1 } })
   history.dispatch(remove('c2'))
-  history.dispatch({ type: 'TAKE_FROM_EXPORT_QUEUE', payload: { id: 'film' } })
   history.undo()
   expect(clips(history)).toBe(2)
-  expect(history.getState()).toMatchObject({
-    selectedClipId: 'c2',
-    timelineInPoint: 1,
-    backgroundExportQueue: [],
-  })
+  expect(history.getState()).toMatchObject({ selectedClipId: 'c2', timelineInPoint: 1 })
 })
 
 test('undo leaves what followed from the step before, however soon the next one came', () => {

@@ -35,8 +35,7 @@ const RANGE: (keyof EditorState)[] = [
   'workAreaOut',
   'workAreaEnabled',
 ]
-/** Each is left as it is for itself: what was exported meanwhile doesn't wait again. */
-const OTHERS: (keyof EditorState)[][] = [['sourceMarks'], ['backgroundExportQueue']]
+const SOURCES: (keyof EditorState)[] = ['sourceMarks']
 
 /**
  * A state of the history as it comes back: the old work with what is known today. `left` is the state as the step that
@@ -45,7 +44,7 @@ const OTHERS: (keyof EditorState)[][] = [['sourceMarks'], ['backgroundExportQueu
 export function restoreState(stored: EditorState, present: EditorState, left?: EditorState): EditorState {
   const restored: EditorState = { ...stored, media: restoreMedia(stored.media, present.media, left?.media) }
   const isSameFilm = stored.activeCompositionId === present.activeCompositionId
-  for (const fields of isSameFilm ? [RANGE, ...OTHERS] : OTHERS)
+  for (const fields of isSameFilm ? [RANGE, SOURCES] : [SOURCES])
     if (left && fields.every((field) => left[field] === stored[field]))
       for (const field of fields) Object.assign(restored, { [field]: present[field] })
   for (const field of KEPT_FIELDS) {

@@ -16,12 +16,13 @@ import {
   STATUS_WORDS,
 } from './jobs'
 import { OutputModuleRow } from './OutputModuleRow'
+import { withoutOrders } from './orders'
 
 const TONES = { error: 'text-error', complete: 'text-success', rendering: 'text-text', queued: 'text-muted' }
 
 /** A job on the list: to be changed while it waits, to be watched afterwards. */
 export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly ExportQueueJob[] }) {
-  const { dispatch } = useEditor()
+  const { absorb } = useEditor()
   const progress = progressOf(job, queue)
   const { status, percent } = progress
   const { outputModules, timeRange, renderPasses } = job
@@ -30,7 +31,7 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
   const remove = () => {
     for (const id of job.films ?? []) void desktop().exportAPI.cancelQueued(id)
     removeJob(job.id)
-    if (job.order) dispatch({ type: 'TAKE_FROM_EXPORT_QUEUE', payload: { id: job.order } })
+    absorb(withoutOrders([job]))
   }
   return (
     <li className="flex flex-col gap-2 rounded-lg border border-line p-3 text-xs">

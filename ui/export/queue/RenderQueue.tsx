@@ -33,13 +33,13 @@ import {
   RENDER_PASS_OPTIONS,
   saveUserOutputModules,
 } from './modules'
-import { takeOrders } from './orders'
+import { takeOrders, withoutOrders } from './orders'
 import { runRenderQueue } from './start'
 import { exportQueue } from './store'
 
 /** Collects what is to be exported, and has it made while people go on editing. */
 export function RenderQueue({ onClose }: { onClose: () => void }) {
-  const { getState, dispatch, view } = useEditor()
+  const { getState, dispatch, absorb, view } = useEditor()
   const { currentProjectPath: projectPath, projectId } = view.get()
   const jobs = useStoreSelector(renderJobs).filter(isSeenIn({ projectPath, projectId }))
   const queue = useStoreSelector(exportQueue)
@@ -114,7 +114,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const isWaiting = jobs.some(({ films, error }) => !films && !error)
   const start = () => {
     void runRenderQueue(getState(), { importsResult, opensFolder, projectPath, projectId })
-    for (const { order: id } of jobs) if (id) dispatch({ type: 'TAKE_FROM_EXPORT_QUEUE', payload: { id } })
+    absorb(withoutOrders(jobs))
   }
 
   const sizes = ({ width, height, fps }: OutputPreset) => `${width}x${height} ${fps}fps`

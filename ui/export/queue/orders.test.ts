@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { editorInitialState, editorReducer } from '@/common/editing'
+import { createEditorHistory, editorInitialState, editorReducer } from '@/common/editing'
 import { renderJobs } from './jobs'
-import { takeOrders } from './orders'
+import { takeOrders, withoutOrders } from './orders'
 
 test.each(['mp4', 'wav'])(
   '%s that the assistant was asked for waits in the queue once, in the shape of the film, also after a restart',
@@ -33,3 +33,18 @@ test.each(['mp4', 'wav'])(
     ])
   },
 )
+
+test('an export that was started waits no more, wherever in its history the project goes', () => {
+  renderJobs.set([])
+  const history = createEditorHistory()
+  const rename = (payload: string) => history.dispatch({ type: 'SET_PROJECT_NAME', payload })
+  history.dispatch({ type: 'ADD_TO_EXPORT_QUEUE', payload: { id: 'film' } })
+  rename('Hochzeit')
+  takeOrders(history.getState(), { projectPath: null })
+  history.absorb(withoutOrders(renderJobs.get()))
+  rename('Hochzeit 2')
+  for (const step of [3, 1, 0, 1, 2]) {
+    history.jumpToHistory(step)
+    expect(history.getState().backgroundExportQueue).toEqual([])
+  }
+})

@@ -1,9 +1,10 @@
+import { withoutEntry } from '@/common/editing'
 import { FILM_FORMATS } from '@/common/export'
 import type { Size } from '@/common/geometry'
 import { canvasOf, type EditorState, type ExportQueueEntry, MAIN_COMPOSITION_ID } from '@/common/project'
 import type { ProjectPlace } from '@/making/world/projects'
 import { EXPORT_RESOLUTIONS, resolutionSize } from '../dialog/sizes'
-import { addJob, isSeenIn, renderJobs } from './jobs'
+import { addJob, isSeenIn, type RenderQueueJob, renderJobs } from './jobs'
 import { DEFAULT_PRESET_ID, type OutputPreset } from './modules'
 
 /** From this quality on a film gets the bitrate of a master. */
@@ -40,3 +41,7 @@ export function takeOrders(state: EditorState, home: ProjectPlace) {
         timeRange: null,
       })
 }
+
+/** The project without the films that are being made, or that nobody wants any more. */
+export const withoutOrders = (jobs: readonly RenderQueueJob[]) => (state: EditorState) =>
+  jobs.reduce((next, { order = '' }) => withoutEntry(next, 'backgroundExportQueue', order), state)

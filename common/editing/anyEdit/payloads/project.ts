@@ -51,7 +51,6 @@ export const PROJECT: Payloads = {
   SET_PROJECT_NOTES: ({ id }) => id('Notiz'),
   APPEND_PROJECT_NOTES: ({ id }) => ({ text: id('Notiz') }),
   ADD_TO_EXPORT_QUEUE: ({ id }) => ({ id: id('job') }),
-  TAKE_FROM_EXPORT_QUEUE: ({ id }) => ({ id: id('job') }),
   SET_WORK_AREA: ({ time }) => ({ workAreaIn: time(5), workAreaOut: 5 + time(9) }),
   TOGGLE_WORK_AREA: () => undefined,
   SET_SOURCE_IN: ({ mediaId, time }) => ({ mediaId, time: time(9) }),
