@@ -207,10 +207,9 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
         />
       }
     >
-      <MulticamBanner />
-      {featuresWith('ExportNote').map(({ id, ExportNote }) => (
-        <ExportNote key={id} />
-      ))}
+      {/* What they change would not be in a film that is on its way. */}
+      {!isBusy && <MulticamBanner />}
+      {!isBusy && featuresWith('ExportNote').map(({ id, ExportNote }) => <ExportNote key={id} />)}
       {project.hints.map((hint) => (
         <p key={hint} className="flex items-center gap-2 rounded-lg border border-line p-3 text-xs">
           <Icon name="content_cut" size={16} className="shrink-0 text-muted" />
