@@ -86,13 +86,8 @@ export function steady(motion: CameraMotion, settings: SteadySettings): Steadied
     const wanted = (path: readonly number[]) =>
       settings.mode === 'no-motion' ? path.map(() => middleOf(path)) : smoothed(path, reach)
     const away = (path: readonly number[]) => wanted(path).map((value, i) => (value - path[i]!) * strength)
-    const [x, y, turn, zoom] = [paths.x, paths.y, paths.turn, paths.zoom].map(away) as [
-      number[],
-      number[],
-      number[],
-      number[],
-    ]
-    return x.map((_, i) => ({ x: x[i]!, y: y[i]!, turn: turn[i]!, zoom: zoom[i]! }))
+    const [y, turn, zoom] = [away(paths.y), away(paths.turn), away(paths.zoom)]
+    return away(paths.x).map((x, i) => ({ x, y: y[i]!, turn: turn[i]!, zoom: zoom[i]! }))
   }
   const zoomOf = (moves: ReturnType<typeof movesWith>) =>
     moves.reduce((most, move) => Math.max(most, zoomFor(move, width, height)), 1)
