@@ -102,13 +102,16 @@ const animatorsOf = ({ props }: TimelineClip) => (props?.textAnimators ?? []) as
 export function AnimatorsSection() {
   const { clip, changeProps, editClipProperties } = useClip()
   const animators = animatorsOf(clip)
-  /** Of several titles, those that have the same one at its place; the others keep theirs. */
-  const change = (index: number, next: (own: ListedAnimator) => ListedAnimator | []) =>
-    editClipProperties((one) => ({
-      textAnimators: animatorsOf(one).flatMap((own, i) =>
-        i === index && own.presetId === animators[index]!.presetId ? next(own) : own,
-      ),
-    }))
+  /** Of several titles, those that have the same one, wherever it stands there. */
+  const change = (index: number, next: (own: ListedAnimator) => ListedAnimator | []) => {
+    const isSame = ({ presetId }: ListedAnimator) => presetId === animators[index]!.presetId
+    const turn = animators.slice(0, index).filter(isSame).length
+    editClipProperties((one) => {
+      const all = animatorsOf(one)
+      const same = all.filter(isSame)[turn]
+      return { textAnimators: all.flatMap((own) => (own === same ? next(own) : own)) }
+    })
+  }
   const choice = (name: string, description: string, added: ListedAnimator) => (
     <button
       key={name}

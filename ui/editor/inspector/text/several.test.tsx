@@ -114,9 +114,9 @@ test.each<[string, [ClipProps, ClipProps], [ComponentType, string, unknown?], Cl
   ],
   [
     'keeps its own animators when one changes that it has, too',
-    [{ textAnimators: [WAVE] }, { textAnimators: [{ ...WAVE, targetValue: 9 }, BLANK_ANIMATOR] }],
+    [{ textAnimators: [WAVE] }, { textAnimators: [BLANK_ANIMATOR, { ...WAVE, targetValue: 9 }] }],
     [AnimatorsSection, 'Stagger: Wert', 0.2],
-    { textAnimators: [{ ...WAVE, targetValue: 9, stagger: 0.2 }, BLANK_ANIMATOR] },
+    { textAnimators: [BLANK_ANIMATOR, { ...WAVE, targetValue: 9, stagger: 0.2 }] },
   ],
   [
     'keeps an animator that the other one lacks',
