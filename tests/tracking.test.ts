@@ -11,6 +11,7 @@ import {
   importFilm,
   onPicture,
   prepareTests,
+  pressKeys,
   saveProject,
   testFolder,
   timelineFileIn,
@@ -83,7 +84,7 @@ test('a shape stays on the dot that it was pinned to', async () => {
   expect(Math.max(...misses)).toBeLessThan(2)
 })
 
-test('a mask goes with a place of its own film, and the film stays where it is', async () => {
+test('a mask goes with a place of its own film, also when that is cut meanwhile, and the film stays where it is', async () => {
   const { page } = app
   await page.locator('.track-drop-target [data-clip-id]:not([data-clip-id=star])').click()
   await page.locator('aside [role=tab]::-p-text(Frame)').click()
@@ -92,18 +93,21 @@ test('a mask goes with a place of its own film, and the film stays where it is',
   await page.waitForSelector('[data-testid=track-tool]')
   const first = dotAt(0)
   await page.mouse.click(...(await onPicture(page, first.x / 19.2, first.y / 10.8)))
+  for (const keys of ['Shift+ArrowRight', 'Control+KeyK']) await pressKeys(page, keys)
   await page.waitForSelector('text/Die Maske folgt jetzt dieser Stelle')
   await save()
 
-  const clip = saved()
+  const pieces: TimelineClip[] = saved()
     .tracks.flatMap(({ clips }: TimelineTrack) => clips)
-    .find(({ bezierMasks }: TimelineClip) => bezierMasks) as TimelineClip
-  expect(clip.keyframes?.posX ?? []).toEqual([])
-  const [mask] = clip.bezierMasks!
+    .filter(({ bezierMasks }: TimelineClip) => bezierMasks)
+  expect(pieces.map(({ keyframes }) => keyframes?.posX ?? [])).toEqual([[], []])
+  const [drawn] = pieces[0]!.bezierMasks![0]!.vertices
   const misses = Array.from({ length: FRAMES }, (_, n) => {
-    const [now] = interpolateVertexKeyframes(mask!.vertices, mask!.keyframes!.vertices!, n / 30)
+    const clip = pieces.findLast(({ start }) => start <= n / 30 + 1e-6)!
+    const { vertices, keyframes } = clip.bezierMasks![0]!
+    const [now] = interpolateVertexKeyframes(vertices, keyframes!.vertices!, n / 30 - clip.start)
     const dot = dotAt(n)
-    const [x, y] = [(now!.x - mask!.vertices[0]!.x) * 19.2, (now!.y - mask!.vertices[0]!.y) * 10.8]
+    const [x, y] = [(now!.x - drawn!.x) * 19.2, (now!.y - drawn!.y) * 10.8]
     return Math.hypot(x - (dot.x - first.x), y - (dot.y - first.y))
   })
   expect(Math.max(...misses)).toBeLessThan(2)

@@ -3,7 +3,7 @@ import { compositionOf } from './compositionOf'
 import type { OpenProject } from './openProject'
 
 /** What became of a clip while something was made for it: itself, its pieces, or nothing. */
-export function piecesOf(tracks: readonly TimelineTrack[], clipId: string): TimelineClip[] {
+export function piecesOf(tracks: readonly Pick<TimelineTrack, 'clips'>[], clipId: string): TimelineClip[] {
   const clips = tracks.flatMap((track) => track.clips)
   const own = clips.filter(({ id }) => id === clipId)
   return own.length > 0 ? own : clips.filter(({ id }) => isPieceOf(id, clipId))

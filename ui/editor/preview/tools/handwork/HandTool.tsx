@@ -6,6 +6,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { piecesOf } from '@/common/editing'
 import { takesEffects } from '@/common/editing/effects'
 import { clipsOfFilm, type EditorState, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -71,7 +72,7 @@ export interface Held {
 
 /**
  * The clip that a tool works on. While the work takes its time, it stays that one wherever the playhead goes and
- * whatever is chosen or opened; only the clip's end or another tool stops it.
+ * whatever is chosen, opened or cut; only the clip's end or another tool stops it.
  */
 export function useHeldWork<Work extends { clip: ActiveClip }>(
   found: Work | null,
@@ -80,7 +81,7 @@ export function useHeldWork<Work extends { clip: ActiveClip }>(
   const [held, setHeld] = useState<Work | null>(null)
   const isChosen = useEditorSelector(isInHand)
   const isThere = useEditorSelector(
-    (state) => held !== null && clipsOfFilm(state).some(({ id }) => id === held.clip.id),
+    (state) => held !== null && piecesOf([{ clips: clipsOfFilm(state) }], held.clip.id).length > 0,
   )
   return {
     work: isChosen ? (isThere ? held : found) : null,

@@ -82,8 +82,9 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
         { ...stretchFor(target, take, source, time, fps), corners: corners.map(space.toPicture) },
         watching,
       )
-      const now = afterSearch(project.state().tracks, target, source, fps, track)
-      project.apply(pinPlan({ ...now, canvas, sceneAt, fps, size }), { label: 'Auf Fläche heften' })
+      const pieces = afterSearch(project.state().tracks, target, source, fps, track)
+      const actions = pieces.flatMap((piece) => pinPlan({ ...piece, canvas, sceneAt, fps, size }))
+      project.apply(actions, { label: 'Auf Fläche heften' })
       if (!toldLost('Die Fläche', track.places, LOST))
         globalToast.success('Der Clip liegt jetzt auf dieser Fläche.')
       leave()

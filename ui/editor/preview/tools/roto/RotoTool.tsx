@@ -109,9 +109,13 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
     const track = await find(thing, range, setWork)
     if (!track) return
     try {
-      const now = afterSearch(project.state().tracks, clip, clip, fps, track)
-      const mask = maskOf(now.target, { time, track: now.track, canvas, fps })
-      project.apply([{ type: 'SET_ROTO_MASK', payload: { clipId: clip.id, mask } }])
+      const pieces = afterSearch(project.state().tracks, clip, clip, fps, track)
+      project.apply(
+        pieces.map(({ target, track }) => ({
+          type: 'SET_ROTO_MASK',
+          payload: { clipId: target.id, mask: maskOf(target, { time, track, canvas, fps }) },
+        })),
+      )
     } catch (error) {
       return fail(error)
     }

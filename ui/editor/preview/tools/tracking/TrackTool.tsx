@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { actionWith, compositionWith } from '@/common/editing'
+import { actionWith, compositionWith, type EditorAction } from '@/common/editing'
 import { withoutBox } from '@/common/layout'
 import type { BezierMask, Point } from '@/common/project'
 import { formatTimecode } from '@/common/time'
@@ -14,7 +14,7 @@ import { CanvasDrawing, pointFromMiddle } from '../CanvasDrawing'
 import { type HandToolProps, type Held, type LongToolProps, useHeldWork } from '../handwork/HandTool'
 import { useSearch } from '../handwork/useSearch'
 import { useEscape } from '../useToolKeys'
-import { afterSearch, commonSpan, followPlan, takeAround } from './followPlan'
+import { afterSearch, commonSpan, distanceFrom, followPlan, takeAround } from './followPlan'
 import { maskPathAlong } from './maskPath'
 import { PickSurface } from './PickSurface'
 import { stretchFor, toldLost } from './search'
@@ -97,26 +97,28 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
             dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { progress: percent } }),
         },
       )
-      const now = afterSearch(project.state().tracks, target, source, fps, way)
-      const until = commonSpan(now.target, now.take).end
-      if (mask) {
-        const vertices = maskPathAlong({ clip: now.target, mask, track: now.track, time, canvas, fps })
-        const updates = { keyframes: { ...mask.keyframes, vertices } }
-        project.apply([
-          { type: 'UPDATE_BEZIER_MASK', payload: { clipId: target.id, maskId: mask.id, updates } },
-        ])
-      } else {
-        const keyframeData = followPlan({ ...now, time, sceneAt, fps })
-        if (keyframeData.posX.length < 2)
-          throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
-        const props = withoutBox(now.target, now.target.mediaItem, canvas)
-        project.apply([
-          { type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } },
+      const pieces = afterSearch(project.state().tracks, target, source, fps, way)
+      const distance = distanceFrom(way, { target, source, time, sceneAt })
+      const actions = pieces.flatMap((piece): EditorAction[] => {
+        const clipId = piece.target.id
+        if (mask) {
+          const since = { target, track: way }
+          const vertices = maskPathAlong({ ...piece, since, mask, time, canvas, fps })
+          const updates = { keyframes: { ...mask.keyframes, vertices } }
+          return [{ type: 'UPDATE_BEZIER_MASK', payload: { clipId, maskId: mask.id, updates } }]
+        }
+        const keyframeData = followPlan({ ...piece, distance, sceneAt, fps })
+        const props = withoutBox(piece.target, piece.target.mediaItem, canvas)
+        return [
+          { type: 'APPLY_TRACKING_DATA', payload: { targetClipId: clipId, keyframeData } },
           // A picture in the picture would leave its box on the way.
-          ...('clipRect' in props ? [actionWith('UPDATE_CLIP_PROPS', { clipId: target.id, props })] : []),
-        ])
-      }
-      const isCut = until < now.target.start + now.target.duration - 1.5 / fps
+          ...('clipRect' in props ? [actionWith('UPDATE_CLIP_PROPS', { clipId, props })] : []),
+        ]
+      })
+      project.apply(actions)
+      const last = pieces.at(-1)!
+      const until = commonSpan(last.target, last.take).end
+      const isCut = until < last.target.start + last.target.duration - 1.5 / fps
       if (!toldLost('Die Stelle', way.places, LOST))
         globalToast.success(
           isCut

@@ -1,7 +1,7 @@
-import { heldClips, piecesOfTake } from '@/common/editing'
+import { heldClips, piecesOf, piecesOfTake } from '@/common/editing'
 import { clipAtTime, middleAt, positionAt } from '@/common/layout'
 import { followingKeyframes, type PointTrack } from '@/common/motion'
-import { findClip, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
+import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { placeOfTrack, placeOnCanvas, type SceneAt, sourceTimeAt } from './sourcePlace'
 
@@ -10,8 +10,8 @@ interface Follow {
   /** The pieces of one take, in their order. */
   take: readonly ActiveClip[]
   track: PointTrack
-  /** Timeline seconds at which the point was chosen; there the target stays where it is. */
-  time: number
+  /** Of the target's middle from the point; it stays. */
+  distance: Point
   sceneAt: SceneAt
   fps: number
 }
@@ -46,9 +46,12 @@ export function takeAround(source: ActiveClip, track: readonly TimelineClip[], f
   return clips.slice(first, last + 1)
 }
 
+const sharedTime = (one: TimelineClip, other: TimelineClip) =>
+  Math.min(endOf(one), endOf(other)) - Math.max(one.start, other.start)
+
 /**
- * A clip, the take that it follows and what was found in that, as they are after a search, in which others could work
- * on them.
+ * All pieces of a clip, each with the take that it follows and what was found in that, as they are after a search, in
+ * which others could work on them.
  */
 export function afterSearch<Track extends { start: number }>(
   tracks: readonly TimelineTrack[],
@@ -57,21 +60,31 @@ export function afterSearch<Track extends { start: number }>(
   fps: number,
   found: Track,
 ) {
-  const now = (clip: ActiveClip): ActiveClip | undefined => {
-    const is = findClip(tracks, clip.id)?.clip
-    return is && besideShown(is, clip)
-  }
-  const [clip, film] = [now(target), now(source)]
-  if (!clip || !film) throw new Error('Einen der beiden Clips gibt es nicht mehr.')
-  if (heldClips(tracks).has(clip.id)) throw new Error('Der Clip ist inzwischen gesperrt.')
-  const [same] = piecesOfTake(tracks, source)
-  if (!same) throw new Error('Der Clip zeigt inzwischen etwas anderes.')
-  const home = tracks.find(({ clips }) => clips.some(({ id }) => id === film.id))
-  return {
-    target: clip,
-    take: takeAround(film, home!.clips, fps),
-    track: { ...found, start: found.start - same.later },
-  }
+  const pieces = piecesOf(tracks, target.id)
+  if (pieces.length === 0 || piecesOf(tracks, source.id).length === 0)
+    throw new Error('Einen der beiden Clips gibt es nicht mehr.')
+  const held = heldClips(tracks)
+  const open = pieces.filter(({ id }) => !held.has(id))
+  if (open.length === 0) throw new Error('Der Clip ist inzwischen gesperrt.')
+  const films = piecesOfTake(tracks, source)
+  if (films.length === 0) throw new Error('Der Clip zeigt inzwischen etwas anderes.')
+  const led = open.flatMap((piece) => {
+    const below = films.filter(({ clip }) => sharedTime(clip, piece) > 0.99 / fps)
+    if (below.length === 0) return []
+    // Where more was taken out between them than a take may leave out, the search has seen both sides.
+    const takes = below.flatMap(({ clip }) => {
+      const home = tracks.find(({ clips }) => clips.includes(clip))!
+      return takeAround(besideShown(clip, source), home.clips, fps)
+    })
+    const take = [...new Map(takes.map((clip) => [clip.id, clip])).values()]
+    return {
+      target: besideShown(piece, target),
+      take: take.toSorted((a, b) => a.start - b.start),
+      track: { ...found, start: found.start - below[0]!.later },
+    }
+  })
+  if (led.length === 0) throw new Error('Die beiden Clips sind nicht zugleich zu sehen.')
+  return led
 }
 
 /** The time that a clip and a take are both there. */
@@ -83,22 +96,34 @@ export const commonSpan = (clip: ActiveClip, take: readonly ActiveClip[]) => ({
 export const pieceAt = (take: readonly ActiveClip[], time: number) =>
   take.findLast(({ start }) => start <= time + 1e-6) ?? take[0]!
 
+/** A clip at a moment; its own animation goes on. */
+const standing = (clip: ActiveClip, time: number) => ({ ...clipAtTime(clip, time), animation: undefined })
+
+/** How far the middle of a clip lies from the place that it shall follow, in the picture in which that is chosen. */
+export function distanceFrom(
+  track: PointTrack,
+  {
+    target,
+    source,
+    time,
+    sceneAt,
+  }: Pick<Follow, 'target' | 'sceneAt'> & { source: ActiveClip; time: number },
+): Point {
+  const place = placeOnCanvas(source, time, placeOfTrack(track, sourceTimeAt(source, time)), sceneAt)
+  const { x, y } = middleAt(standing(target, time), sceneAt(time))
+  return { x: x - place.x, y: y - place.y }
+}
+
 /** Keyframes that lead a clip with a point of a film below it. */
-export function followPlan({ target, take, track, time, sceneAt, fps }: Follow) {
-  const seenAt = (moment: number): Point => {
-    const piece = pieceAt(take, moment)
-    return placeOnCanvas(piece, moment, placeOfTrack(track, sourceTimeAt(piece, moment)), sceneAt)
-  }
-  // Its own animation goes on.
-  const targetAt = (moment: number) => ({ ...clipAtTime(target, moment), animation: undefined })
-  const [chosen, stood] = [seenAt(time), middleAt(targetAt(time), sceneAt(time))]
+export function followPlan({ target, take, track, distance, sceneAt, fps }: Follow) {
   const { start, end } = commonSpan(target, take)
   const [first, last] = [Math.ceil(start * fps - 0.001), Math.ceil(end * fps - 0.001) - 1]
   const way = Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => {
     const moment = (first + i) / fps
-    const { x, y } = seenAt(moment)
-    const place = { x: stood.x + x - chosen.x, y: stood.y + y - chosen.y }
-    return { time: moment - target.start, ...positionAt(targetAt(moment), sceneAt(moment), place) }
+    const piece = pieceAt(take, moment)
+    const { x, y } = placeOnCanvas(piece, moment, placeOfTrack(track, sourceTimeAt(piece, moment)), sceneAt)
+    const place = { x: x + distance.x, y: y + distance.y }
+    return { time: moment - target.start, ...positionAt(standing(target, moment), sceneAt(moment), place) }
   })
   const stamp = Date.now().toString(36)
   const along = (axis: 'posX' | 'posY') =>

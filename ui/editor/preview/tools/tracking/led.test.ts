@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { project, run, track } from '@/common/editing/testing'
 import { clipAtTime, middleAt, pictureAt, throughMatrix } from '@/common/layout'
 import type { PlaneTrack, PointTrack } from '@/common/motion'
 import type { ClipProps, KeyframeMap, TimelineClip } from '@/common/project'
@@ -7,7 +8,7 @@ import { globalToast } from '@/ui/shell/toast'
 import type { Scene } from '../../layers/scene'
 import { fullSizeOf } from '../handwork/fullSize'
 import { pinPlan } from '../plane/pinPlan'
-import { followPlan } from './followPlan'
+import { afterSearch, distanceFrom, followPlan } from './followPlan'
 import { sourceAt, toldNoFilm } from './source'
 import { pictureSpace } from './sourcePlace'
 
@@ -68,7 +69,8 @@ test.each(LEADERS)(
     const sceneAt = sceneWith(film, leader, target)
     const plan = { target, take: [film], sceneAt, fps: 10 }
 
-    const following = { ...target, keyframes: followPlan({ ...plan, track: point, time: 0 }) }
+    const distance = distanceFrom(point, { ...plan, source: film, time: 0 })
+    const following = { ...target, keyframes: followPlan({ ...plan, track: point, distance }) }
     const placeAt = (time: number) => middleAt(clipAtTime(following, time), sceneAt(time))
     expect(placeAt(2).x - placeAt(0).x).toBeCloseTo(192, 0)
     expect(placeAt(2).y - placeAt(0).y).toBeCloseTo(0, 0)
@@ -99,6 +101,27 @@ test.each(LEADERS)(
     }
   },
 )
+
+test('a title goes with its place also where the film was cut while that was looked for', () => {
+  const title = clip({ id: 'title', type: 'text', mediaItem: undefined, props: { posX: 300, posY: 40 } })
+  const own = { mediaId: 'm', inPoint: 0, outPoint: 4 }
+  const source = { ...film, ...own }
+  const before = project([track('v', [source]), track('t', [title], { type: 'video' })])
+  const after = run(
+    before,
+    { type: 'EXTRACT_RANGE', payload: { inTime: 1, outTime: 2.5 } },
+    { type: 'EXTRACT_RANGE', payload: { inTime: 0, outTime: 0.5 } },
+  )
+  const distance = distanceFrom(point, { target: title, source, time: 0, sceneAt: sceneWith(source, title) })
+  const pieces = afterSearch(after.tracks, title, source, 10, point)
+  const places = pieces.flatMap((piece) => {
+    const sceneAt = sceneWith(piece.target, ...piece.take)
+    const led = { ...piece.target, keyframes: followPlan({ ...piece, distance, sceneAt, fps: 10 }) }
+    return [0, 0.4, 0.5, 0.9].map((time) => middleAt(clipAtTime(led, time), sceneAt(time)).x)
+  })
+  // The place moves by half a percent in each picture.
+  expect(places).toEqual([5, 9, 25, 29].map((picture) => expect.closeTo(300 + picture * 9.6, 0)))
+})
 
 test.each(LEADERS)('a brush on a picture that %s leads means the pixels below it', (_, leads) => {
   for (const own of [{}, { keyframes: { scale: grows } }]) {

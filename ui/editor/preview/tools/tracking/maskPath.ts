@@ -4,24 +4,30 @@ import type { ActiveClip } from '@/common/timeline'
 import { interpolateVertexKeyframes } from '@/ui/render/geometry'
 import { placeInFrame, placeOfTrack, sourceTimeAt } from './sourcePlace'
 
-interface MaskFollow {
-  clip: ActiveClip
-  mask: BezierMask
+interface Tracked {
+  target: ActiveClip
   track: PointTrack
-  /** Timeline seconds at which the place was chosen; there the mask stays as it is. */
+}
+
+interface MaskFollow extends Tracked {
+  mask: BezierMask
+  /** The clip when the place was chosen, at this second of the timeline; there the mask stays as it is. */
+  since: Tracked
   time: number
   canvas: { width: number; height: number }
   fps: number
 }
 
 /** The path of a mask that goes with a place of its own clip's film. */
-export function maskPathAlong({ clip, mask, track, time, canvas, fps }: MaskFollow) {
-  const seenAt = (moment: number) =>
-    placeInFrame(clip, moment, placeOfTrack(track, sourceTimeAt(clip, moment)), canvas)
-  const chosen = seenAt(time)
-  const outline = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices ?? [], time - clip.start)
-  const way = Array.from({ length: Math.max(1, Math.round(clip.duration * fps)) }, (_, i) => {
-    const { x, y } = seenAt(clip.start + i / fps)
+export function maskPathAlong({ since, mask, time, canvas, fps, ...now }: MaskFollow) {
+  const seenAt = ({ target, track }: Tracked, moment: number) =>
+    placeInFrame(target, moment, placeOfTrack(track, sourceTimeAt(target, moment)), canvas)
+  const chosen = seenAt(since, time)
+  const { start, duration } = now.target
+  const drawn = mask.keyframes?.vertices ?? []
+  const outline = interpolateVertexKeyframes(mask.vertices, drawn, time - since.target.start)
+  const way = Array.from({ length: Math.max(1, Math.round(duration * fps)) }, (_, i) => {
+    const { x, y } = seenAt(now, start + i / fps)
     return { time: i / fps, x: x - chosen.x, y: y - chosen.y }
   })
   const turns = (['x', 'y'] as const).flatMap((axis) =>

@@ -52,8 +52,8 @@ test('what was trimmed, cut or moved while a place was looked for is followed as
     { id: 'v', clips: [piece('a', 0, 10), piece('b', 2, 12)] },
   ] as never
   const found = { start: 10, places: [] }
-  const now = afterSearch(tracks, target, source, 30, found)
-  expect([now.target.start, now.target.keyframes, now.take.map(({ id }) => id)]).toEqual([
+  const [now] = afterSearch(tracks, target, source, 30, found)
+  expect([now!.target.start, now!.target.keyframes, now!.take.map(({ id }) => id)]).toEqual([
     1,
     undefined,
     ['a', 'b'],
@@ -64,7 +64,7 @@ test('what was trimmed, cut or moved while a place was looked for is followed as
   const played = (film: object) =>
     [{ id: 'v', clips: [piece('title', 1, 0), { ...piece('a', 0, 0, 'n'), ...film }] }] as never
   // A sharper file begins where the clip does.
-  const sharp = afterSearch(played({ takeOf: 'm' }), target, source, 30, found)
-  expect(sharp.track.start).toBe(0)
+  const [sharp] = afterSearch(played({ takeOf: 'm' }), target, source, 30, found)
+  expect(sharp!.track.start).toBe(0)
   expect(() => afterSearch(played({}), target, source, 30, found)).toThrow('etwas anderes')
 })
