@@ -117,6 +117,31 @@ test('of what is changed in a record, the rest stays as each clip has it', () =>
   expect(of('film').speed?.transition).toEqual({ effectId: 'whip', intensity: 60 })
 })
 
+test('an effect that is switched off for several clips is off for all, also where it was before', () => {
+  const { history, forAll, of } = open(['film', 'other', 'A'], 'film')
+  const blur = (clipId: string, enabled: boolean): EditorAction => ({
+    type: 'ADD_EFFECT_INSTANCE',
+    payload: {
+      clipId,
+      effectInstance: {
+        instanceId: `of ${clipId}`,
+        effectId: 'gaussianBlur',
+        name: '',
+        enabled,
+        params: {},
+        keyframes: {},
+      },
+    },
+  })
+  history.apply([blur('film', true), blur('other', true), blur('A', false)])
+  const toggle = { clipId: 'film', instanceId: 'of film' }
+  forAll.dispatch({ type: 'TOGGLE_EFFECT', payload: toggle })
+  const shown = () => ['film', 'other', 'A'].map((id) => of(id).effectInstances![0]!.enabled)
+  expect(shown()).toEqual([false, false, false])
+  forAll.dispatch({ type: 'TOGGLE_EFFECT', payload: toggle })
+  expect(shown()).toEqual([true, true, true])
+})
+
 test.each<ClipProps>([
   { clipRect: { x: 10, y: 10, w: 50, h: 50 } },
   { mask: { enabled: true, feather: 0.1 } },

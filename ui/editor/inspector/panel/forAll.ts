@@ -141,6 +141,16 @@ type Copies = {
   ) => EditorAction[]
 }
 
+/** What is done to an effect as a whole is done to that of another clip, too; what is off already stays so. */
+const ofSameEffect =
+  (type: 'TOGGLE_EFFECT' | 'REMOVE_EFFECT_INSTANCE') =>
+  ({ instanceId }: { instanceId: string }, from: TimelineClip, to: TimelineClip): EditorAction[] => {
+    const own = from.effectInstances?.find((instance) => instance.instanceId === instanceId)
+    const same = own && instanceOfEffect(to, own.effectId)
+    if (!same || (type === 'TOGGLE_EFFECT' && same.enabled !== own.enabled)) return []
+    return [{ type, payload: { clipId: to.id, instanceId: same.instanceId } }]
+  }
+
 /** How what was changed of one clip is changed of another. What isn't named here means the one clip alone. */
 const COPIES: Copies = {
   UPDATE_CLIP_PROPS({ property, value, props = { [property!]: value } }, from, to) {
@@ -195,13 +205,8 @@ const COPIES: Copies = {
     const changed = from.effectInstances?.find((instance) => instance.instanceId === instanceId)
     return changed && updates.params ? planEffectParams(to, changed.effectId, updates.params) : []
   },
-  REMOVE_EFFECT_INSTANCE({ instanceId }, from, to) {
-    const removed = from.effectInstances?.find((instance) => instance.instanceId === instanceId)
-    const same = removed && instanceOfEffect(to, removed.effectId)
-    return same
-      ? [{ type: 'REMOVE_EFFECT_INSTANCE', payload: { clipId: to.id, instanceId: same.instanceId } }]
-      : []
-  },
+  TOGGLE_EFFECT: ofSameEffect('TOGGLE_EFFECT'),
+  REMOVE_EFFECT_INSTANCE: ofSameEffect('REMOVE_EFFECT_INSTANCE'),
 }
 
 type PropsChange = Extract<EditorAction, { type: 'UPDATE_CLIP_PROPS' }>
