@@ -14,8 +14,7 @@ const mixed = (share: number, both: PictureMove = {}): CutPainting => ({
 })
 
 /** The clip that runs, whole. */
-const running = ({ p }: CutMoment, move: PictureMove = {}): CutPainting =>
-  p < 0.5 ? { from: move, to: null } : { from: null, to: move }
+const running = ({ p }: CutMoment): CutPainting => (p < 0.5 ? { from: {}, to: null } : { from: null, to: {} })
 
 const partly = ([to, from]: [PictureMove, PictureMove]): CutPainting => ({ from, to })
 
@@ -63,7 +62,7 @@ function smeared(moment: CutMoment, length: number) {
   const side = isUpright(moment) ? moment.frame.height : moment.frame.width
   const scale = `scale(${fixed(1 + (4 * length) / side)})`
   const filter = { id: moment.filterId, kind: 'blur' as const, stdDeviation: along(moment, length) }
-  return { move: { transform: scale, filter: `url(#${filter.id})` }, filter }
+  return { move: { transform: scale }, filter }
 }
 
 const motionBlur: CutPainter = (moment) => {
@@ -85,8 +84,7 @@ const whip: CutPainter = (moment) => {
   const length = Math.min(60 * pixelOf(frame) * Math.sin(Math.PI * p) ** 2 * intensity, edge / 2)
   if (length <= 0.5) return { from: move(travelled), to: move(travelled - 1) }
   const filter = { id: moment.filterId, kind: 'blur' as const, stdDeviation: along(moment, length) }
-  const smear = { filter: `url(#${filter.id})` }
-  return { from: { ...move(travelled), ...smear }, to: { ...move(travelled - 1), ...smear }, filter }
+  return { from: move(travelled), to: move(travelled - 1), filter }
 }
 
 const rgbSplit: CutPainter = (moment) => {
@@ -96,8 +94,7 @@ const rgbSplit: CutPainter = (moment) => {
   const [dx, dy] = along(moment, length)
   const share = Math.min(1, Math.max(0, (p - 0.3) / 0.4))
   if (length < 0.5) return mixed(share)
-  const filter = { id: moment.filterId, kind: 'rgb' as const, dx, dy }
-  return { ...mixed(share, { filter: `url(#${filter.id})` }), filter }
+  return { ...mixed(share), filter: { id: moment.filterId, kind: 'rgb', dx, dy } }
 }
 
 const glitch: CutPainter = (moment) => {
@@ -105,15 +102,13 @@ const glitch: CutPainter = (moment) => {
   if (p <= 0.1 || p >= 0.9) return running(moment)
   const pixel = pixelOf(frame)
   const reach = 40 * pixel * Math.sin(Math.PI * p)
-  const filter = { id, kind: 'bands' as const, reach, seed: beat, pixel, ...frame }
-  return { ...running(moment, { filter: `url(#${id})` }), filter }
+  return { ...running(moment), filter: { id, kind: 'bands', reach, seed: beat, pixel, ...frame } }
 }
 
 const digital: CutPainter = (moment) => {
   const size = Math.max(2, Math.round((1 - 2 * Math.abs(moment.p - 0.5)) * 30))
   if (size <= 3) return running(moment)
-  const filter = { id: moment.filterId, kind: 'blocks' as const, size }
-  return { ...running(moment, { filter: `url(#${filter.id})` }), filter }
+  return { ...running(moment), filter: { id: moment.filterId, kind: 'blocks', size } }
 }
 
 const sparkle: CutPainter = (moment) => {

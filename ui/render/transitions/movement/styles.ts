@@ -30,10 +30,11 @@ export function moveStyle(
  * darker where they add up: a filter, though it changes nothing, has the page draw the box in whole pixels.
  */
 export const boxStyle = (painting: CutPainting, isLowest: boolean, isResized = false): CSSProperties => {
-  const { dip, from, to } = painting
+  const { dip, from, to, filter } = painting
   return {
     isolation: 'isolate',
     ...(isResized && from && to && addsUp(painting) && { filter: 'opacity(1)' }),
+    ...(filter && { filter: `url(#${filter.id})` }),
     ...(dip && !isLowest && { filter: DIP_FILTERS[dip.color](dip.amount) }),
   }
 }
