@@ -37,12 +37,10 @@ const QUALIFIER_PARAMS = new Set([...QUALIFIER_SLIDERS.map(({ name }) => name), 
 /** Corrects one range of colours, chosen by hand or in the picture. */
 export function HslSecondarySection({ grading }: GradingProps) {
   const editor = useEditor()
-  const { apply, dispatch, getState } = editor
+  const { apply, dispatch } = editor
   const isPicking = useEditorSelector((state) => Boolean(state.hslQualifierPicking))
   const { clip } = grading
-  const own = grading.paramsOf(EFFECT)
-  const values = { ...HSL_SECONDARY_DEFAULTS, ...own }
-  const hasInstance = Boolean(instanceOfEffect(clip, EFFECT))
+  const values = { ...HSL_SECONDARY_DEFAULTS, ...grading.paramsOf(EFFECT) }
 
   const set = (name: string, value: unknown) => {
     const qualifier = { enabled: true, [name]: value }
@@ -54,15 +52,10 @@ export function HslSecondarySection({ grading }: GradingProps) {
     })
   }
   // Leaving the clip or its colours ends it: nobody would find its button again.
-  useEffect(
-    () => () => {
-      if (getState().hslQualifierPicking) dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
-    },
-    [dispatch, getState],
-  )
+  useEffect(() => () => void dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false }), [dispatch])
   const togglePicking = () => {
     if (isPicking) return dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
-    if (!hasInstance) grading.setEffectParams(EFFECT, {})
+    if (!instanceOfEffect(clip, EFFECT)) grading.setEffectParams(EFFECT, {})
     // Elsewhere it would take the colour of another clip.
     withClipInSight(editor, clip, { type: 'SET_HSL_QUALIFIER_PICKING', payload: true })
   }
@@ -74,7 +67,7 @@ export function HslSecondarySection({ grading }: GradingProps) {
         : []),
       { type: 'SET_HSL_QUALIFIER', payload: { clipId: clip.id, qualifier: { enabled: false } } },
     ])
-    if (getState().hslShowKey) dispatch({ type: 'SET_HSL_SHOW_KEY', payload: false })
+    dispatch({ type: 'SET_HSL_SHOW_KEY', payload: false })
   }
   const slider = ({ name, label, trackGradient }: (typeof QUALIFIER_SLIDERS)[number]) => {
     const { min = -100, max = 100, unit } = (PARAMETERS.get(name) ?? {}) as Partial<SliderParameter>
@@ -96,9 +89,7 @@ export function HslSecondarySection({ grading }: GradingProps) {
     <FixedSection
       title="HSL-Sekundär"
       icon="colorize"
-      hasChanges={
-        hasInstance && Object.entries(HSL_SECONDARY_DEFAULTS).some(([name, value]) => values[name] !== value)
-      }
+      hasChanges={Object.entries(HSL_SECONDARY_DEFAULTS).some(([name, value]) => values[name] !== value)}
       onReset={reset}
       actions={
         <IconButton
