@@ -339,3 +339,23 @@ test.each([
   const unlike = filmed.reduce((sum, code, i) => sum + (Math.abs(code - nested[i]!) > 40 ? 1 : 0), 0)
   expect(unlike / filmed.length).toBeLessThan(0.01)
 })
+
+test('the next piece of a logo has its outline before its turn comes', async () => {
+  const { page } = app
+  const failures: string[] = []
+  page.on('pageerror', (error) => failures.push(String(error)))
+  const outline = effect('stroke', { color: '#00ff00', width: 40, position: 'outside' })
+  const piece = { type: 'image' as const, mediaId: 'logo', duration: 1, effectInstances: [outline] }
+  const clips = [0, 1].map((start) => ({ ...piece, id: `logo-${start}`, start }))
+  const logo = { id: 'logo', name: 'Logo', type: 'image', width: 64, height: 64, url: RED_DOT } as MediaItem
+  await photograph({ ...stateOf([]), media: [logo], tracks: [{ ...tracksOf([VIDEO])[0]!, clips }] })
+  // Until then it is hidden.
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll<HTMLCanvasElement>('canvas[layoutsubtree]')].some((canvas) => {
+      const { width, height } = canvas
+      const [red, green] = canvas.getContext('2d')!.getImageData(0.8 * width, height / 2, 1, 1).data
+      return getComputedStyle(canvas).visibility === 'hidden' && green! > 127 && red! < 128
+    }),
+  )
+  expect(failures).toEqual([])
+})

@@ -52,13 +52,9 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const isWhole = isStill && (cause.current === 'frame' || pace.isWhole(() => ask('frame')))
     cause.current = 'page'
     const scale = exportMode ? seen : isWhole ? 1 : Math.min(seen, pace.longestSide(scene.playing) / longest)
-    const [wide, high] = [width, height].map((side) => Math.max(1, Math.round(side * scale))) as [
-      number,
-      number,
-    ]
-    setSize(surface, wide, high)
+    setSize(surface, width, height, scale)
     const context = surface.getContext('2d', { willReadFrequently: hasNoCard() })!
-    context.clearRect(0, 0, wide, high)
+    context.clearRect(0, 0, surface.width, surface.height)
     drawElement(context, source.current)
     const frame = effectFrameOf(clip, scene, scene, {
       scale,
@@ -133,7 +129,8 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
       <div
         ref={source}
         data-effect-source=""
-        className="absolute top-0 left-0 flex items-center justify-center"
+        // A clip that waits for its turn is hidden, and of what isn't painted no picture can be drawn.
+        className="visible absolute top-0 left-0 flex items-center justify-center"
         style={{ width, height }}
       >
         {children({ ...place, opacity: 1 })}

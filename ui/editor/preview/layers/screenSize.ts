@@ -17,18 +17,16 @@ export function screenScaleOf(surface: HTMLCanvasElement): number {
 export const sharpShare = (seen: number) => Math.min(1, 2 * seen)
 
 /** Gives a canvas a size, which clears it, and takes time where it has that already. */
-export function setSize(surface: HTMLCanvasElement, width: number, height: number) {
-  if (surface.width !== width) surface.width = width
-  if (surface.height !== height) surface.height = height
+export function setSize(surface: HTMLCanvasElement, width: number, height: number, scale = 1) {
+  const [wide, high] = [width * scale, height * scale].map((side) => Math.max(1, Math.round(side)))
+  if (surface.width !== wide) surface.width = wide!
+  if (surface.height !== high) surface.height = high!
 }
 
 /** Puts a picture, or a smaller copy of it, on a canvas. */
 export function show(picture: ClipPicture, surface: HTMLCanvasElement, smaller = 1) {
-  const [width, height] = sizeOfPicture(picture).map((side) => Math.max(1, Math.round(side * smaller))) as [
-    number,
-    number,
-  ]
-  setSize(surface, width, height)
+  setSize(surface, ...sizeOfPicture(picture), smaller)
+  const { width, height } = surface
   const context = surface.getContext('2d')!
   context.imageSmoothingQuality = 'high'
   context.clearRect(0, 0, width, height)
