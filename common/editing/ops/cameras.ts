@@ -43,8 +43,10 @@ function besideCut(tracks: readonly TimelineTrack[], at: number) {
     const moment = camera.mediaId === shown.mediaId ? sourceWaysOf(camera).toClip(source) : -1
     const isThere = moment > -SEAM_S && moment < camera.duration + SEAM_S
     const pace = (shown.speed?.rate || 1) / (camera.speed?.rate || 1)
+    const by = time - camera.start - moment
     const moved = beganAt(camera) - (shown.cameraBegan ?? beganAt(camera))
-    return isThere ? { by: time - camera.start - moment + moved, pace } : []
+    // It was moved by itself, or the cut along with it.
+    return isThere ? [by, by + moved].map((by) => ({ by, pace })) : []
   })
   const [{ by, pace } = { by: 0, pace: 1 }] = runs.sort((one, other) => Math.abs(one.by) - Math.abs(other.by))
   return { time, by: Math.abs(by) < IN_STEP_S ? 0 : by, pace }

@@ -89,6 +89,13 @@ describe('a concert whose second camera was late', () => {
     press('playback.multicam2', 10)
     expect(films()[0]).toBe('early 0@0, late 6@1, early 8@8, late 10@6, late 20@16, late 24@19')
   })
+
+  test('what is taken out of the cut and all cameras leaves them in step', () => {
+    const { history, films, press } = concert()
+    history.dispatch({ type: 'EXTRACT_RANGE', payload: { inTime: 2, outTime: 4 } })
+    press('playback.multicam2', 10)
+    expect(films()[0]).toBe('early 0@0, early 2@4, late 10@7, late 18@15')
+  })
 })
 
 test.each([
