@@ -73,22 +73,28 @@ const storedPoint = (value: unknown) => (Array.isArray(value) ? { x: value[0], y
 const hasInstances = (ids: unknown, [layer]: readonly GraphicLayer[]): Needs =>
   isIdList(ids) && (ids.every((id) => hasInstance(layer!, id)) || 'Effekt nicht gefunden')
 
+/** Puts something else, or nothing, in the place of each chosen effect. */
+const replaceInstances = (
+  layer: GraphicLayer,
+  { instanceIds }: Instances,
+  change: (instance: GraphicGroup) => GraphicGroup | GraphicGroup[],
+) =>
+  changeEffects(layer, (instances) =>
+    instances.flatMap((instance) => (instanceIds.includes(instance.matchName) ? change(instance) : instance)),
+  )
+
 /** A command on chosen effects of one layer. */
 const instanceCommand = (
   id: string,
   label: string,
-  change: (instances: readonly GraphicGroup[], chosen: ReadonlySet<string>) => readonly GraphicGroup[],
+  change: (instance: GraphicGroup) => GraphicGroup | GraphicGroup[],
 ) =>
   layerCommand<Instances>({
     id,
     label,
     needs: ({ instanceIds }, { layers }) => hasInstances(instanceIds, layers),
-    change: (layer, { instanceIds }) =>
-      changeEffects(layer, (instances) => change(instances, new Set(instanceIds))),
+    change: (layer, params) => replaceInstances(layer, params, change),
   })
-
-const setEnabled = (instance: GraphicGroup, enabled: boolean): GraphicGroup =>
-  updatePropertyAt({ root: instance }, EFFECT_ENABLED, (leaf) => setStaticValue(leaf, enabled ? 1 : 0)).root
 
 const toggleEffects = layerCommand<Instances & { enabled: boolean }>({
   id: 'effect.toggle',
@@ -97,12 +103,11 @@ const toggleEffects = layerCommand<Instances & { enabled: boolean }>({
     () => hasInstances(instanceIds, layers),
     () => typeof enabled === 'boolean',
   ],
-  change: (layer, { instanceIds, enabled }) =>
-    changeEffects(layer, (instances) =>
-      instances.map((instance) =>
-        instanceIds.includes(instance.matchName) ? setEnabled(instance, enabled) : instance,
-      ),
-    ),
+  change: (layer, params) =>
+    replaceInstances(layer, params, (root) => {
+      const value = params.enabled ? 1 : 0
+      return updatePropertyAt({ root }, EFFECT_ENABLED, (leaf) => setStaticValue(leaf, value)).root
+    }),
 })
 
 /** All values as they come with an effect or a style; on or off stays. */
@@ -135,24 +140,15 @@ const reorderEffect = layerCommand<{ instanceId: string; toIndex: number }>({
 
 export const effectCommands = [
   addEffect,
-  instanceCommand('effect.remove', 'Effekt entfernen', (instances, chosen) =>
-    instances.filter(({ matchName }) => !chosen.has(matchName)),
-  ),
+  instanceCommand('effect.remove', 'Effekt entfernen', () => []),
   removeAll,
   toggleEffects,
-  instanceCommand('effect.reset', 'Effekt zurücksetzen', (instances, chosen) =>
-    instances.map((instance) =>
-      chosen.has(instance.matchName)
-        ? withDefaults(instance, findGraphicEffect(effectIdOf(instance))?.params)
-        : instance,
-    ),
+  instanceCommand('effect.reset', 'Effekt zurücksetzen', (instance) =>
+    withDefaults(instance, findGraphicEffect(effectIdOf(instance))?.params),
   ),
-  instanceCommand('effect.duplicate', 'Effekt duplizieren', (instances, chosen) =>
-    instances.flatMap((instance) =>
-      chosen.has(instance.matchName)
-        ? [instance, { ...withFreshIds(instance), matchName: makeGraphicId('fx') }]
-        : instance,
-    ),
-  ),
+  instanceCommand('effect.duplicate', 'Effekt duplizieren', (instance) => [
+    instance,
+    { ...withFreshIds(instance), matchName: makeGraphicId('fx') },
+  ]),
   reorderEffect,
 ]
