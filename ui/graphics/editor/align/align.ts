@@ -1,3 +1,4 @@
+import { mean } from '@/common/basics'
 import type { Bounds } from '@/common/geometry'
 import {
   boundsThrough,
@@ -13,6 +14,7 @@ import {
   mat3TransformVector,
   REFUSALS,
   type TextMeasurer,
+  unionBox,
   type Vec2,
 } from '@/common/graphics'
 import { layerHitBounds } from '../hit'
@@ -72,6 +74,16 @@ function distributed(boxes: readonly LayerBox[], axis: 'x' | 'y'): Map<string, n
   )
 }
 
+/** Which sides come together; of two, what lies in the middle between them. */
+const MEETING: Readonly<Record<Exclude<AlignOperation, 'hdistribute' | 'vdistribute'>, (keyof Bounds)[]>> = {
+  left: ['x0'],
+  hcenter: ['x0', 'x1'],
+  right: ['x1'],
+  top: ['y0'],
+  vcenter: ['y0', 'y1'],
+  bottom: ['y1'],
+}
+
 /** How far each box has to move. */
 export function alignDeltas(
   boxes: readonly LayerBox[],
@@ -82,27 +94,11 @@ export function alignDeltas(
     return new Map([...distributed(boxes, 'x')].map(([id, delta]) => [id, [delta, 0]]))
   if (operation === 'vdistribute')
     return new Map([...distributed(boxes, 'y')].map(([id, delta]) => [id, [0, delta]]))
-  const to = frame ?? {
-    x0: Math.min(...boxes.map(({ x0 }) => x0)),
-    y0: Math.min(...boxes.map(({ y0 }) => y0)),
-    x1: Math.max(...boxes.map(({ x1 }) => x1)),
-    y1: Math.max(...boxes.map(({ y1 }) => y1)),
-  }
-  const way = ({ x0, y0, x1, y1 }: Bounds): Vec2 => {
-    switch (operation) {
-      case 'left':
-        return [to.x0 - x0, 0]
-      case 'right':
-        return [to.x1 - x1, 0]
-      case 'hcenter':
-        return [(to.x0 + to.x1) / 2 - (x0 + x1) / 2, 0]
-      case 'top':
-        return [0, to.y0 - y0]
-      case 'bottom':
-        return [0, to.y1 - y1]
-      default:
-        return [0, (to.y0 + to.y1) / 2 - (y0 + y1) / 2]
-    }
+  const to = frame ?? boxes.reduce<Bounds | null>((all, box) => unionBox(all, box), null)!
+  const sides = MEETING[operation]
+  const way = (box: Bounds): Vec2 => {
+    const by = mean(sides.map((side) => to[side])) - mean(sides.map((side) => box[side]))
+    return sides[0]!.startsWith('x') ? [by, 0] : [0, by]
   }
   return new Map(boxes.map((box) => [box.id, way(box)]))
 }

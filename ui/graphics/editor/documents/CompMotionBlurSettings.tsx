@@ -3,7 +3,6 @@ import { type GraphicCompBody, type MotionBlurSettings, normalizeMotionBlur } fr
 import { InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
 import type { CanRunGraphicCommand, RunGraphicCommand } from '../editing'
 import { useVisitKey } from '../properties'
-import { motionBlurParams } from './motionBlur'
 
 interface CompMotionBlurSettingsProps {
   comp: GraphicCompBody
@@ -23,7 +22,7 @@ export function CompMotionBlurSettings({ comp, compId, run, can }: CompMotionBlu
   const visitKey = useVisitKey('comp.motionBlur')
   const settings = normalizeMotionBlur(comp.motionBlur)
   const change = (patch: Partial<MotionBlurSettings>) => {
-    const params = motionBlurParams(comp, compId, patch)
+    const params = { compId, motionBlur: { ...settings, ...patch } }
     const verdict = can('comp.settings', params)
     setRefusal(verdict === true ? null : verdict)
     if (verdict === true) run('comp.settings', params, { coalesceKey: visitKey() })

@@ -6,14 +6,8 @@ import { TextNumberRow } from './TextNumberRow'
 import { TextPanelFrame } from './TextPanelFrame'
 import { isParagraphText, sharedStyle, useTextPanelTargets } from './targets'
 
-/** The icon of the last line; only justified texts have one of its own. */
-const LAST_LINES: Partial<Record<TextAlign, string>> = {
-  justifyLeft: 'format_align_left',
-  justifyCenter: 'format_align_center',
-  justifyRight: 'format_align_right',
-}
-
-const SIMPLE: Partial<Record<TextAlign, string>> = {
+/** Of a text, or of the last line of a justified one. */
+const ICONS: Partial<Record<string, string>> = {
   left: 'format_align_left',
   center: 'format_align_center',
   right: 'format_align_right',
@@ -22,14 +16,14 @@ const SIMPLE: Partial<Record<TextAlign, string>> = {
 const SPACES = ['indentLeft', 'indentRight', 'indentFirst', 'spaceBefore', 'spaceAfter'] as const
 
 function AlignIcon({ align }: { align: TextAlign }) {
-  const lastLine = LAST_LINES[align]
-  if (!lastLine) return <Icon name={SIMPLE[align] ?? 'format_align_justify'} size={16} />
+  const icon = ICONS[align.replace('justify', '').toLowerCase()] ?? 'format_align_justify'
+  if (align in ICONS || align === 'justifyAll') return <Icon name={icon} size={16} />
   return (
     <span className="relative block size-4">
       <Icon name="format_align_justify" size={16} className="absolute inset-0 [clip-path:inset(0_0_25%_0)]" />
       {/* Its short line, moved down to where the last one stands. */}
       <Icon
-        name={lastLine}
+        name={icon}
         size={16}
         className="absolute inset-0 translate-y-1/6 [clip-path:inset(58%_0_25%_0)]"
       />

@@ -1,4 +1,5 @@
-import { type BezierPath, pathSegments, pointAt, type Vec2 } from '@/common/graphics'
+import { extentOf } from '@/common/basics'
+import { type BezierPath, flattenBezierPath, type Vec2 } from '@/common/graphics'
 import type { GraphicTool } from '../../view'
 
 export type ShapeDragKind = Extract<GraphicTool, 'rect' | 'ellipse' | 'star' | 'polygon' | 'line'>
@@ -65,16 +66,8 @@ export function drawnShapeParams(
 
 /** The middle of the box around the drawn line, so that a path turns around itself. */
 function centreOf(path: BezierPath): Vec2 {
-  const points = [
-    ...path.vertices,
-    ...pathSegments(path).flatMap((segment) =>
-      Array.from({ length: 15 }, (_, step) => pointAt(segment, (step + 1) / 16)),
-    ),
-  ]
-  const edges = (axis: 0 | 1) => {
-    const values = points.map((point) => point[axis])
-    return [Math.min(...values), Math.max(...values)] as const
-  }
+  const points = flattenBezierPath(path)
+  const edges = (axis: 0 | 1) => extentOf(points.map((point) => point[axis]))
   const [left, right] = edges(0)
   const [top, bottom] = edges(1)
   return middle([left, top], [right, bottom])

@@ -20,14 +20,13 @@ const latest = new Map<string, string>()
 
 /** Gives texts another font or weight once that is there, so that they never jump through a stand-in. */
 export function textFontEdits(run: RunGraphicCommand, getDoc: () => GraphicDocument | null) {
-  async function pick(
-    field: keyof Face,
-    compId: string,
-    layerIds: readonly string[],
-    faceOf: (style: TextStyle) => Face,
-  ) {
+  async function pick(field: keyof Face, compId: string, layerIds: readonly string[], wanted: Partial<Face>) {
     const { time: t } = graphicViewStore.get()
     const coalesceKey = editKey(`text-${field}`)
+    const faceOf = (style: TextStyle): Face => {
+      const { font, weight } = { ...style, ...wanted }
+      return { font, weight: nearestFontWeight(weightsOfFont(font), weight) }
+    }
     const placeOf = (layerId: string) => `${field} ${layerId}`
     const faces = () =>
       (findComp(getDoc(), compId)?.layers ?? [])
@@ -47,14 +46,8 @@ export function textFontEdits(run: RunGraphicCommand, getDoc: () => GraphicDocum
   }
   return {
     pickFont: (compId: string, layerIds: readonly string[], font: string) =>
-      pick('font', compId, layerIds, ({ weight }) => ({
-        font,
-        weight: nearestFontWeight(weightsOfFont(font), weight),
-      })),
-    pickWeight: (compId: string, layerIds: readonly string[], wanted: number) =>
-      pick('weight', compId, layerIds, ({ font }) => ({
-        font,
-        weight: nearestFontWeight(weightsOfFont(font), wanted),
-      })),
+      pick('font', compId, layerIds, { font }),
+    pickWeight: (compId: string, layerIds: readonly string[], weight: number) =>
+      pick('weight', compId, layerIds, { weight }),
   }
 }
