@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto'
-import { link, lstat, open, rm } from 'node:fs/promises'
+import { constants } from 'node:fs'
+import { copyFile, link, lstat, open, rm } from 'node:fs/promises'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { succeeds } from '@/common/async'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
-import { copyBytes, ensureFolder, expectFile, openFile, replaceFile } from '@/host/ground'
+import { createSerialQueue, ensureFolder, expectFile, openFile, replaceFile } from '@/host/ground'
 import { makeReadable, pictureOf, probe } from '@/host/media'
 import { MEDIA_FOLDERS } from '../disk/layout'
 
@@ -59,6 +60,9 @@ export async function placeReadable(
   return { localPath, undo, finish: nothing }
 }
 
+/** Node has four threads for all files, and each copy keeps one to its end: nothing could be saved or played meanwhile. */
+const copies = createSerialQueue(2)
+
 /** Brings the file to where its record will say it is. The source stays until the record is written. */
 export async function placeFile(
   projectPath: string,
@@ -81,7 +85,8 @@ export async function placeFile(
   // one more link.
   const isLinked =
     mode === 'move' && !(await lstat(source)).isSymbolicLink() && (await succeeds(link(source, target)))
-  if (!isLinked) await replaceFile(target, (part) => copyBytes(source, part))
+  const copy = (part: string) => copyFile(source, part, constants.COPYFILE_FICLONE)
+  if (!isLinked) await copies.enqueue(() => replaceFile(target, copy))
   const finish = async () => {
     // A power failure may take what is not on the disk yet.
     const file = await open(target, 'r+')

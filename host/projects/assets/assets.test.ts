@@ -115,25 +115,19 @@ test('a file that a stick can not hold is refused before it is copied', async ()
   expect(answer).toMatchObject({ success: false, error: expect.stringContaining('4 GB') })
 })
 
-// Every Linux has this second disk: on one disk, both files may share their bytes.
-test.runIf(process.platform === 'linux')(
-  'while a card of films is copied, others get at their files',
-  async () => {
-    const card = await fs.mkdtemp('/dev/shm/zq-card-')
-    const film = join(card, 'C0001.wav')
-    await writeFile(film, Buffer.alloc(2 ** 26))
-    const order: string[] = []
-    const copies = Array.from({ length: 8 }, (_, i) =>
-      placeFile(project, film, `${i}.wav`, 'audio', 'copy').then(() => order.push('copied')),
-    )
-    while ((await stored()).length < 4);
-    for (let i = 0; i < 10; i++) await readFile(join(project, 'project.json'))
-    order.push('read')
-    await Promise.all(copies)
-    await fs.rm(card, { recursive: true })
-    expect(order[0]).toBe('read')
-  },
-)
+test('a card of films leaves two of the four file threads to everybody else', async () => {
+  const film = await source('C0001.wav', Buffer.alloc(2 ** 24))
+  const places = Array.from({ length: 8 }, (_, i) => placeFile(project, film, `${i}.wav`, 'audio', 'copy'))
+  let isOver = false
+  const all = Promise.all(places).finally(() => {
+    isOver = true
+  })
+  let most = 0
+  while (!isOver) most = Math.max(most, (await stored()).filter((name) => name.includes('.part-')).length)
+  await all
+  expect(most).toBeLessThanOrEqual(2)
+  expect(await stored()).toHaveLength(8)
+})
 
 test('what no project can take changes nothing', async () => {
   expect(await importAsset(project, await source('photo.xyz'))).toEqual({

@@ -1,14 +1,42 @@
-import { lstat, mkdir, readdir, readlink, realpath, stat, symlink } from 'node:fs/promises'
+import { constants, createWriteStream } from 'node:fs'
+import { copyFile, lstat, mkdir, readdir, readlink, realpath, rm, stat, symlink } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve } from 'node:path'
+import { Transform } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { succeeds } from '@/common/async'
 import { asFolderName } from '@/common/names'
-import { type CopyProgress, codeOf, copyBytes, isEqualOrUnder } from '@/host/ground'
+import { codeOf, isEqualOrUnder, largestFileIn, openFile } from '@/host/ground'
 import { behindLink } from '../archive/files'
+
+export interface CopyProgress {
+  onBytes?(bytes: number): void
+  signal?: AbortSignal
+}
 
 interface CopyOptions extends CopyProgress {
   /** By its name inside of the folder, with slashes. */
   isWanted(name: string): boolean
   /** What becomes of links to other folders of this computer. */
   links: 'kept' | 'followed' | 'left'
+}
+
+/** Where the file system can, both share their bytes until one changes. */
+export async function copyBytes(from: string, to: string, { onBytes, signal }: CopyProgress) {
+  const { size } = await stat(from)
+  // Copying would go on for minutes, up to the last byte that a stick takes.
+  if (size > (await largestFileIn(dirname(to))))
+    throw Object.assign(new Error(`EFBIG: file too large, copyfile '${from}'`), { code: 'EFBIG' })
+  const isShared = await succeeds(copyFile(from, to, constants.COPYFILE_FICLONE_FORCE))
+  if (isShared) return onBytes?.(size)
+  await rm(to, { force: true })
+  const meter = new Transform({
+    transform(chunk: Buffer, _, done) {
+      onBytes?.(chunk.length)
+      done(null, chunk)
+    },
+  })
+  const reading = (await openFile(from)).createReadStream({ highWaterMark: 1024 * 1024 })
+  await pipeline(reading, meter, createWriteStream(to, { flags: 'wx' }), { signal })
 }
 
 /** Copies what a folder holds. What is removed meanwhile, and what is neither file nor folder, ends no copy. */

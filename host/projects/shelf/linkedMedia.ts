@@ -7,12 +7,13 @@ import {
   buildMediaItemsFromAssets,
   type MediaItem,
 } from '@/common/project'
-import { type CopyProgress, copyBytes, ensureFolder, isEqualOrUnder, writeJsonFile } from '@/host/ground'
+import { ensureFolder, isEqualOrUnder, writeJsonFile } from '@/host/ground'
 import { validatePath } from '@/host/paths'
 import { loadIndex } from '../assets/assetIndex'
 import { mendIndex } from '../assets/mendIndex'
 import { ASSET_INDEX, MEDIA_FOLDERS } from '../disk/layout'
 import { loadTimeline } from '../timeline/timelineManager'
+import { type CopyProgress, copyBytes } from './copyTree'
 
 interface LinkedMedium {
   from: string
