@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
-import type { MediaItem } from '@/common/project'
+import { clipsOfFilm, type MediaItem } from '@/common/project'
 import { openEditor } from '@/making/world/projects/testing'
 import type { MixOptions } from '@/ui/render/mix'
 import { levelClips } from './levelClips'
@@ -39,6 +39,18 @@ test('two speakers of one recording, each on a microphone of their own, become e
   const gain = (id: string) => clipOf(history.getState(), id).audio?.effects?.autoLevel?.offsetDb
   expect(Number(gain('b')) - Number(gain('a'))).toBeCloseTo(12, 0)
   expect(gain('c')).toBe(gain('a'))
+})
+
+test('a clip that was cut and put into a composition while it was measured gets its loudness in all pieces', async () => {
+  const answer = clip('a', 0, 4, { mediaId: 'm', audio: { effects: {} } })
+  const media: MediaItem[] = [{ id: 'm', name: 'Interview', type: 'video', path: '/Interview.mp4' }]
+  const { history } = openEditor('/p', project([track('t', [answer])], { media }))
+  const working = levelClips([answer], { targetLUFS: -23, maxPeak: -1 })
+  history.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } })
+  history.dispatch({ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['a_a', 'a_b'], name: 'Szene' } })
+  await working
+  const levelled = clipsOfFilm(history.getState()).filter(({ audio }) => audio?.effects?.autoLevel)
+  expect(levelled.map(({ id }) => id)).toEqual(['a_a', 'a_b'])
 })
 
 test('speakers who are chosen together come out alike, also where somebody claps', async () => {

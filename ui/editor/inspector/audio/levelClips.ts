@@ -7,7 +7,7 @@ import {
   withAudioEffect,
 } from '@/common/audio'
 import { sleep, tenths } from '@/common/basics'
-import { compositionOf, type EditorAction, piecesOfTake } from '@/common/editing'
+import { compositionWith, type EditorAction, piecesOfTake } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import type { AudioEffectParams, EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
@@ -115,7 +115,7 @@ interface Wanted {
  */
 export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wanted) {
   // Measuring takes a while, in which the clips may have changed and another composition been opened.
-  const film = compositionOf(currentProject.get()!)
+  const film = compositionWith(currentProject.get()!, clips[0]!.id)
   const { media } = film.state()
   const failures: string[] = []
   const voices: { integrated: number; gain: number; heard: [clip: TimelineClip, volume: number][] }[] = []

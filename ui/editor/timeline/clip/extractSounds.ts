@@ -1,4 +1,4 @@
-import { actionWith, compositionOf, type SoundTrack } from '@/common/editing'
+import { actionWith, compositionWith, piecesOf, type SoundTrack } from '@/common/editing'
 import { filePathOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -60,18 +60,19 @@ export async function extractSounds(editor: EditorContextValue, clips: readonly 
   const several = media.filter(
     ({ id, traits }) => traits?.soundTracks && clips.some(({ mediaId }) => mediaId === id),
   )
-  const extract = (tracks?: ReadonlyMap<string, SoundTrack[]>) =>
-    [...new Set(clips.map(({ mediaId }) => mediaId))].map((mediaId) => {
-      const clipIds = clips.filter((clip) => clip.mediaId === mediaId).map(({ id }) => id)
+  const extract = (meant: readonly TimelineClip[], tracks?: ReadonlyMap<string, SoundTrack[]>) =>
+    [...new Set(meant.map(({ mediaId }) => mediaId))].map((mediaId) => {
+      const clipIds = meant.filter((clip) => clip.mediaId === mediaId).map(({ id }) => id)
       return actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipIds, tracks: tracks?.get(mediaId!) })
     })
   const project = currentProject.get()
-  if (several.length === 0 || !project) return editor.apply(extract())
-  const film = compositionOf(project)
+  if (several.length === 0 || !project) return editor.apply(extract(clips))
+  const film = compositionWith(project, clips[0]!.id)
   try {
     const tracks = new Map<string, SoundTrack[]>()
     for (const item of several) tracks.set(item.id, await soundTracksOf(editor, item, project.path))
-    film.apply(extract(tracks), { label: 'Ton vom Bild lösen' })
+    const pieces = clips.flatMap(({ id }) => piecesOf(film.state().tracks, id))
+    film.apply(extract(pieces, tracks), { label: 'Ton vom Bild lösen' })
   } catch (error) {
     globalToast.error(`Die Tonspuren fehlen noch: ${inWords(error)}`)
   }

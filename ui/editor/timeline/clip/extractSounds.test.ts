@@ -1,0 +1,32 @@
+import { expect, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
+import type { MediaItem } from '@/common/project'
+import { openEditor } from '@/making/world/projects/testing'
+import { extractSounds } from './extractSounds'
+
+test('a recording that was cut while its further sounds were written has them beside all pieces', async () => {
+  const game = {
+    id: 'game',
+    name: 'Spiel.mkv',
+    type: 'video',
+    path: '/Spiel.mkv',
+    duration: 8,
+    traits: { soundTracks: ['Spiel', 'Mikrofon'] },
+  } as unknown as MediaItem
+  const written = { id: 'voice', name: 'Mikrofon.m4a', type: 'audio', duration: 8 } as const
+  const soundOf = { mediaId: 'game', title: 'Mikrofon' }
+  const film = clip('a', 0, 8, { mediaId: 'game', inPoint: 0, outPoint: 8 })
+  const media = [game, { ...written, soundOf }]
+  const { history } = openEditor('/p', project([track('v', [film])], { media }))
+  vi.stubGlobal('desktopApi', {})
+  const working = extractSounds({ ...history, view: { get: () => ({}) } } as never, [film])
+  history.dispatch({ type: 'EXTRACT_RANGE', payload: { inTime: 3, outTime: 5 } })
+  await working
+  const voices = history
+    .getState()
+    .tracks.flatMap(({ clips }) => clips.filter(({ mediaId }) => mediaId === 'voice'))
+  expect(voices.map(({ start, inPoint }) => [start, inPoint])).toEqual([
+    [0, 0],
+    [3, 5],
+  ])
+})
