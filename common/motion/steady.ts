@@ -120,7 +120,7 @@ export function steady(motion: CameraMotion, settings: SteadySettings): Steadied
   }
 }
 
-const mean = (a: SteadyCorrection, b: SteadyCorrection, share: number): SteadyCorrection => {
+export function correctionBetween(a: SteadyCorrection, b: SteadyCorrection, share: number): SteadyCorrection {
   const at = (key: keyof SteadyCorrection) => a[key] + (b[key] - a[key]) * share
   return {
     time: at('time'),
@@ -147,7 +147,7 @@ export function correctionAt(
   )
   const [shown, next] = [corrections[passed - 1], corrections[passed]]
   if (!hasPicturesBetween || !shown || !next || time <= shown.time) return shown
-  return mean(shown, next, (time - shown.time) / (next.time - shown.time))
+  return correctionBetween(shown, next, (time - shown.time) / (next.time - shown.time))
 }
 
 /** Times are rounded, and players name the start of a picture now and then a little too early. */

@@ -1,3 +1,4 @@
+import { correctionBetween } from '@/common/motion'
 import type { SteadyCorrection } from '@/common/project'
 import { filmScale } from '../../ownPicture'
 import type { EffectFrame, Pixels } from '../../types'
@@ -33,15 +34,7 @@ function correctionAt(corrections: readonly SteadyCorrection[], time: number): S
   const from = corrections.at(after < 0 ? -1 : Math.max(0, after - 1))!
   const to = after < 0 ? from : corrections[after]!
   const share = to.time > from.time ? Math.max(0, (time - from.time) / (to.time - from.time)) : 0
-  const between = (name: keyof SteadyCorrection) => from[name] + (to[name] - from[name]) * share
-  return {
-    time,
-    translateX: between('translateX'),
-    translateY: between('translateY'),
-    rotation: between('rotation'),
-    scaleX: between('scaleX'),
-    scaleY: between('scaleY'),
-  }
+  return correctionBetween(from, to, share)
 }
 
 /** Moves every picture against the camera's shaking, as an analysis has found it. */
