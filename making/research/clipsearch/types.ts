@@ -51,7 +51,7 @@ export interface InsertSlot {
   research?: SlotResearch
 }
 
-type ResearchPicture = Pick<ArchivePicture, 'url'> & Partial<ArchivePicture>
+export type ResearchPicture = Pick<ArchivePicture, 'url'> & Partial<ArchivePicture>
 
 /** What the encyclopedia says of a slot's subject. */
 export interface SlotResearch {

@@ -2,7 +2,7 @@ import { wikipediaArticle } from '@/making/lookup'
 import type { WebSearchDeps } from '../deps/types'
 import { askSource, candidateAddress, type SearchSession } from '../session'
 import { slotQueries, slotWant } from '../slot'
-import type { ClipCandidate, InsertSlot } from '../types'
+import type { ClipCandidate, InsertSlot, ResearchPicture } from '../types'
 import { fromWatermarkSite, siteOf } from './sites'
 import { archiveFound, phraseResults } from './sources'
 
@@ -14,34 +14,20 @@ function researched({ research }: InsertSlot): Omit<ClipCandidate, 'key'>[] {
   if (!research) return []
   const { title, named, language, matched, picture, pictures } = research
   const article = title ? wikipediaArticle(title, language === 'de' ? 'de' : 'en') : ''
-  const common = { kind: 'picture' as const, source: 'Wikipedia', query: title || named, named: matched }
-  const lead = picture?.url
-    ? [
-        {
-          ...common,
-          title: title || named,
-          description: `Lead picture of the Wikipedia page "${title}"`,
-          url: picture.url,
-          mediaUrl: picture.url,
-          thumbnail: picture.url,
-          credit: picture.credit || article,
-        },
-      ]
-    : []
-  const others = pictures
-    .filter(({ url }) => url)
-    .map((one) => ({
-      ...common,
-      title: one.title ?? '',
-      description: title ? `On the Wikipedia page "${title}"` : '',
-      url: one.page || one.url,
-      mediaUrl: one.url,
-      thumbnail: one.thumbnail || one.url,
-      width: one.width,
-      height: one.height,
-      credit: one.credit || article,
-    }))
-  return [...lead, ...others]
+  const name = title || named
+  const found = (description: string, one: ResearchPicture) => ({
+    ...archiveFound('Wikipedia', description, one),
+    credit: one.credit || article,
+    query: name,
+    named: matched,
+  })
+  const lead = picture?.url ? [{ title: name, url: picture.url, credit: picture.credit }] : []
+  return [
+    ...lead.map((one) => found(`Lead picture of the Wikipedia page "${title}"`, one)),
+    ...pictures
+      .filter(({ url }) => url)
+      .map((one) => found(title ? `On the Wikipedia page "${title}"` : '', one)),
+  ]
 }
 
 /** Asks all sources for all phrases of a slot; the list has every address once. */

@@ -1,9 +1,8 @@
-import type { ArchivePicture } from '@/making/lookup'
 import type { StockClients, StockItem } from '@/making/stock'
 import type { WebSearchDeps } from '../deps/types'
 import { askSource, type SearchSession } from '../session'
 import { keywords, unique } from '../slot'
-import type { ClipCandidate, Wish } from '../types'
+import type { ClipCandidate, ResearchPicture, Wish } from '../types'
 import { siteOf, TIKTOK, tiktokAccount } from './sites'
 
 type Found = Omit<ClipCandidate, 'key' | 'query'>
@@ -31,10 +30,10 @@ export const stockFound =
     stock,
   })
 
-export const archiveFound = (source: string, description: string, picture: ArchivePicture): Found => ({
+export const archiveFound = (source: string, description: string, picture: ResearchPicture): Found => ({
   kind: 'picture',
   source,
-  title: picture.title,
+  title: picture.title ?? '',
   description,
   url: picture.page || picture.url,
   mediaUrl: picture.url,
@@ -128,16 +127,9 @@ const SOURCES: readonly Source[] = [
         const page = await wikipedia?.(phrase)
         return page?.picture ? [{ ...page, picture: page.picture }] : []
       })
-      return hits.map(({ title, description, picture: { url, credit } }) => ({
-        kind: 'picture',
-        source: 'Wikipedia',
-        title,
-        description,
-        url,
-        mediaUrl: url,
-        thumbnail: url,
-        credit,
-      }))
+      return hits.map(({ title, description, picture: { url, credit } }) =>
+        archiveFound('Wikipedia', description, { title, url, credit }),
+      )
     },
   },
   library('picture', 'searchPexelsImages'),

@@ -1,4 +1,4 @@
-import { cropWindow } from '../../framing'
+import { cropWindow, type NormalBox } from '../../framing'
 import { namedTerms } from '../slot'
 import type { ClipCandidate, InsertSlot, LookedCandidate, Wish } from '../types'
 import { aspectOf, frameSizeOf, hasPrintedText, keepBoxFor, printedBoxes, zoomOf } from './printed'
@@ -27,25 +27,26 @@ export function relevantToSlot(slot: InsertSlot, record: LookedCandidate | undef
   return value >= PICTURE_FITS
 }
 
-export function keepsAWatermark(slot: InsertSlot, record: LookedCandidate | undefined): boolean {
-  if (!record?.watermark) return false
-  const { c, marks = [] } = record
-  const aspect = aspectOf(slot)
-  if (marks.length === 0 || !aspect) return true
-  const options = { zoomPct: zoomOf(slot), pad: WATERMARK_PAD }
-  const window = cropWindow(...frameSizeOf(c), aspect, marks, options)
-  return !window.clear || window.keep < LEAST_KEEP
-}
-
-function keepsPrintedText(slot: InsertSlot, record: LookedCandidate | undefined): boolean {
-  if (!record || !hasPrintedText(record)) return false
-  const boxes = printedBoxes(record)
+/** Whether no window of the slot's shape leaves enough of a picture without these boxes. */
+function keeps(
+  boxes: readonly NormalBox[],
+  slot: InsertSlot,
+  { c }: LookedCandidate,
+  options: { pad: number; keep?: NormalBox | null },
+): boolean {
   const aspect = aspectOf(slot)
   if (boxes.length === 0 || !aspect) return true
-  const options = { zoomPct: zoomOf(slot), pad: TEXT_PAD, keep: keepBoxFor(record) }
-  const window = cropWindow(...frameSizeOf(record.c), aspect, boxes, options)
+  const window = cropWindow(...frameSizeOf(c), aspect, boxes, { zoomPct: zoomOf(slot), ...options })
   return !window.clear || window.fit === 'contain' || window.keep < LEAST_KEEP
 }
+
+export const keepsAWatermark = (slot: InsertSlot, record: LookedCandidate | undefined): boolean =>
+  Boolean(record?.watermark) && keeps(record!.marks ?? [], slot, record!, { pad: WATERMARK_PAD })
+
+const keepsPrintedText = (slot: InsertSlot, record: LookedCandidate | undefined): boolean =>
+  record !== undefined &&
+  hasPrintedText(record) &&
+  keeps(printedBoxes(record), slot, record, { pad: TEXT_PAD, keep: keepBoxFor(record) })
 
 /** Why a candidate may not be taken; null when it may. */
 export function refusalOf(
