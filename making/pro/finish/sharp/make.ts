@@ -33,8 +33,7 @@ export async function makeSharpPieces(
   { projectPath, deps: given, onStatus, signal, ready = [], onPiece, atOnce = SHARP_AT_ONCE }: Options,
 ): Promise<SharpPieces> {
   const spans = sharpSpans(state)
-  const made: SharpPieces = { pieces: [], failed: [] }
-  if (spans.length === 0) return made
+  if (spans.length === 0) return { pieces: [], failed: [] }
   const deps = given ?? realSharpDeps()
   const there = piecesIn(state)
   let loaded = 0
@@ -72,12 +71,11 @@ export async function makeSharpPieces(
     }
   })
   signal?.throwIfAborted()
-  for (const result of results) {
-    if (!result) continue
-    if ('error' in result) made.failed.push(result)
-    else made.pieces.push(result)
+  const ended = results.filter((result) => result !== null)
+  return {
+    pieces: ended.filter((result) => 'saved' in result),
+    failed: ended.filter((result) => 'error' in result),
   }
-  return made
 }
 
 export function sharpReport({ pieces, failed }: SharpPieces): string[] {
