@@ -179,18 +179,25 @@ describe('the way from frame to frame', () => {
 
   test('a transition begins when both of its pictures are there', () => {
     const mixing = (layerKey: string, role: 'from' | 'to') =>
-      clip(layerKey, { movement: { role, progress: 0.5 } as ActiveClip['movement'] })
+      clip(layerKey, {
+        movement: { role, progress: 0.5 } as ActiveClip['movement'],
+        crossfadeUnderlay: role === 'from',
+      })
     const frames = new WholeFrames()
     const pair = [mixing('a', 'from'), mixing('b', 'to')]
     const isReadyAt =
       (now: number) =>
       ({ id }: ActiveClip) =>
-        id === 'a' || now > 100
+        id === 'a' || now > (id === 'b' ? 100 : 300)
     const at = (now: number) => frames.next({ visible: pair, isReady: isReadyAt(now), now })
     expect(at(0)).toMatchObject([{ clip: { id: 'a', movement: undefined } }, { isHidden: true }])
     // Nothing else would make the page look again.
     expect([50, 200].map((now) => frames.hasNews(isReadyAt(now), now))).toEqual([false, true])
     expect(at(200)).toEqual(pair.map((clip) => ({ clip })))
+    // Whoever goes on to the next cut sees this one until the clip behind that is there.
+    const next = [mixing('b', 'from'), mixing('c', 'to')]
+    const shown = frames.next({ visible: next, isReady: isReadyAt(250), now: 250 })
+    expect(shown).toMatchObject([...pair.map((clip) => ({ clip })), { isHidden: true }])
   })
 
   test('what stays from the last frame stands still and is not heard, in compositions too', () => {

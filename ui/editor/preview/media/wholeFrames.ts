@@ -44,7 +44,7 @@ export const stoodStill = (clip: ActiveClip, mark: Pick<ActiveClip, 'standby' | 
 
 /**
  * Goes from whole frame to whole frame: while a new clip's picture is on its way, the last frame stays as it was.
- * Clips that are in both show what they show now.
+ * Clips that are in both show what they show now, where they were.
  */
 export class WholeFrames {
   /** The clips of the last whole frame, as they were then. */
@@ -72,7 +72,11 @@ export class WholeFrames {
     this.forgetAllBut([...before, ...visible])
     return [
       ...gone.map((clip) => ({ clip: stoodStill(clip, { standby: true }), among: before })),
-      ...this.mixed(visible).map((part) => (has(before, part.clip) ? part : { ...part, isHidden: true })),
+      ...visible.map((clip) => {
+        const then = before.find(({ layerKey }) => layerKey === clip.layerKey)
+        const { movement, crossfadeUnderlay } = then ?? clip
+        return { clip: { ...clip, movement, crossfadeUnderlay }, isHidden: !then }
+      }),
     ]
   }
 
@@ -106,6 +110,7 @@ export class WholeFrames {
         : { clip, isHidden: true }
     })
     this.leftOut = parts.flatMap(({ clip, isHidden }) => (isHidden ? [clip] : []))
+    this.shown = parts.flatMap(({ clip, isHidden }) => (isHidden ? [] : [clip]))
     return parts
   }
 
