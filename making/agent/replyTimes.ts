@@ -14,7 +14,8 @@ export const placesOf = (actions: readonly EditorAction[]): number[] =>
   actions.flatMap(({ type, payload }) => {
     if (type === 'INSERT_FROM_SOURCE' || type === 'OVERWRITE_FROM_SOURCE') return payload?.targetTime ?? []
     if (type === 'ADD_CLIP_TO_TRACK') return payload.clip.start
-    return type === 'ADD_MARKER' ? (payload.time ?? []) : []
+    const marker = type === 'UPDATE_MARKER' ? payload.updates : type === 'ADD_MARKER' ? payload : undefined
+    return marker?.time ?? []
   })
 
 /** A little before a cut there is the picture that ends with it. */

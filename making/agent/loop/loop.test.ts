@@ -77,7 +77,10 @@ test('a clip that the user cuts while the assistant works is not cut back to tim
   expect(layout(history.getState(), 'v2')).toBe('a 0–1, b 4–8')
 })
 
-test('a title for a picture that the user moves while the assistant works is asked for anew', async () => {
+test.each<[string, (time: number) => [string, object]]>([
+  ['title', (start) => titleAt(start)],
+  ['marker', (time) => ['update_marker', { marker_id: 'k', time }]],
+])('a %s for a picture that the user moves while the assistant works is asked for anew', async (_, at) => {
   const { tool } = recut({
     touchesLiveTimeline: false,
     run(open) {
@@ -85,8 +88,10 @@ test('a title for a picture that the user moves while the assistant works is ask
       return {}
     },
   })
-  const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)])])
-  const script: Said[] = [[['recut', {}]], [titleAt(9)], [titleAt(5)], 'Fertig, er steht da.']
+  const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)])], {
+    markers: [{ id: 'k', time: 0, label: 'Tor' }],
+  })
+  const script: Said[] = [[['recut', {}]], [at(9)], [at(5)], 'Fertig, er steht da.']
   const { results } = await runScript(script, { extraTools: [tool] }, film)
   expect(results.map(({ ok }) => ok)).toEqual([true, false, true])
   expect(results[1]!.error).toContain('what lay at 9s lies at 5s now')

@@ -146,6 +146,21 @@ test.each<[string, ToolInput, string]>([
   expect(history.historyStack).toHaveLength(1)
 })
 
+test('a file that an import brings in while the assistant looks at it is in the media once', async () => {
+  const { history, project: open } = openProject(film())
+  const { read } = world.media
+  const payload = { id: 'mine', name: 'Meer', type: 'video', url: 'local-media://%2Fmeer.mp4' } as const
+  world.media.read = async () => {
+    history.dispatch({ type: 'ADD_MEDIA', payload })
+    return { width: 1920, height: 1080, duration: 4, thumbnail: null }
+  }
+  const input = { id: 'n', name: 'Meer', url: '/meer.mp4', type: 'video' }
+  const call = { id: 'x', name: 'import_media', input }
+  const { result } = await executeToolCall(call, { project: open, check: localCheck })
+  world.media.read = read
+  expect(result.error).toContain('use its id mine')
+})
+
 test('captions from a file are read and corrected where they are seen; what they never show is refused', async () => {
   const text = 'Ein Untertitel mit mehr als fünfundzwanzig Buchstaben'
   const caption = clip('u', 0, 4, { type: 'text', title: 'Ein Untertitel mit meh…', captionData: { text } })

@@ -43,15 +43,16 @@ const importMedia: AgentTool = {
     if (!id || !name || !given) refuse('id, name, url, type are all required')
     if (project.state().media.some((item) => item.id === id)) refuse(`media id ${id} already exists`)
     const url = toLocalMediaUrl(given)!
+    const facts = await world.media.read(url, type)
+    // The user may bring it in meanwhile.
     const known = listedMedia(project.state().media).find((item) => item.url === url)
     if (known) refuse(`${given} is among the media already: use its id ${known.id}`)
-    const facts =
-      (await world.media.read(url, type)) ??
+    const { width, height, ...read } =
+      facts ??
       refuse(
         `media ${given} not found — never make a file up: ask the user to bring it in by the media panel, where music and pictures can be looked for, too`,
       )
-    const { width, height } = facts
-    const seconds = facts.duration || duration
+    const seconds = read.duration || duration
     const item: MediaItem = {
       id,
       name,
