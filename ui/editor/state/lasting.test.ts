@@ -1,11 +1,12 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { OpenProject } from '@/common/editing'
 import { currentProject } from '@/making/world/projects'
+import { lostNow } from '@/ui/projects'
 import { lastingWork, workOn } from './lasting'
 
 afterEach(() => currentProject.set(null))
 
-test('work ends with the project that it was for, and with no other', async () => {
+test('work ends with the project that it was for, and with no other; whoever closes the window on it is told', async () => {
   const open = () => {
     const left = new AbortController()
     currentProject.set({ signal: left.signal } as OpenProject)
@@ -20,6 +21,8 @@ test('work ends with the project that it was for, and with no other', async () =
   first.abort()
   expect(await stopped).toBeNull()
   expect(lastingWork.get()).toEqual({ motion: 0 })
+  expect(lostNow()).toContain('geht verloren')
   second.abort()
   expect(lastingWork.get()).toEqual({})
+  await vi.waitFor(() => expect(lostNow()).toBe(''))
 })

@@ -1,5 +1,6 @@
 import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
+import { whileAtWork } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 
 /** How far the work of each name has come, counted as it counts itself. */
@@ -32,16 +33,14 @@ export async function workOn<Result>(
 ): Promise<Result | null> {
   if (running.has(name)) return null
   const stop = new AbortController()
-  const left = currentProject.get()?.signal
+  const { path, signal: left } = currentProject.get() ?? {}
   const isRunning = () => running.get(name) === stop
   left?.addEventListener('abort', () => isRunning() && stopLastingWork(name), { once: true })
   running.set(name, stop)
   tell(name, 0)
   try {
-    const result = await task({
-      onProgress: (progress) => isRunning() && tell(name, progress),
-      signal: stop.signal,
-    })
+    const onProgress = (progress: number) => isRunning() && tell(name, progress)
+    const result = await whileAtWork(path, () => task({ onProgress, signal: stop.signal }))
     return stop.signal.aborted ? null : result
   } catch (error) {
     if (stop.signal.aborted) return null

@@ -3,6 +3,7 @@ import {
   type PointerEvent,
   type ReactNode,
   type RefObject,
+  useEffect,
   useRef,
   useState,
 } from 'react'
@@ -10,7 +11,9 @@ import { piecesOf } from '@/common/editing'
 import { takesEffects } from '@/common/editing/effects'
 import { clipsOfFilm, type EditorState, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { currentProject } from '@/making/world/projects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { whileAtWork } from '@/ui/projects'
 import { cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
 import { CanvasDrawing, type CanvasView, pointFromMiddle } from '../CanvasDrawing'
 import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
@@ -79,6 +82,17 @@ export function useHeldWork<Work extends { clip: ActiveClip }>(
   isInHand: (state: EditorState) => boolean,
 ): Held & { work: Work | null } {
   const [held, setHeld] = useState<Work | null>(null)
+  const isWorking = held !== null
+  useEffect(() => {
+    if (!isWorking) return
+    let end = () => {}
+    const untilEnd = () =>
+      new Promise<void>((resolve) => {
+        end = resolve
+      })
+    void whileAtWork(currentProject.get()?.path, untilEnd)
+    return end
+  }, [isWorking])
   const isChosen = useEditorSelector(isInHand)
   const isThere = useEditorSelector(
     (state) => held !== null && piecesOf([{ clips: clipsOfFilm(state) }], held.clip.id).length > 0,
