@@ -1,3 +1,4 @@
+import { inRuns } from '@/common/basics'
 import { evaluateShapeContents, type ShapeDraw } from '../evaluate'
 import { type Mat3, mat3Translate } from '../evaluate/matrix'
 import type { ShapePaint } from '../evaluate/paint'
@@ -9,24 +10,9 @@ import { svgPathData } from '../path/svg'
 import { contentsOf, withMigratedContents } from '../shapes/legacy'
 import { anchorAt } from './anchor'
 
-/** Colours and lines of one outline. */
-interface Look {
-  paths: ShapeDraw['paths']
-  matrix: Mat3
-  draws: ShapeDraw[]
-}
-
 /** Paints that draw the very same outline belong to one clip. */
-function looksOf(draws: readonly ShapeDraw[]): Look[] {
-  const looks: Look[] = []
-  for (const draw of draws) {
-    const last = looks.at(-1)
-    if (last && valuesEqual(last.paths, draw.paths) && valuesEqual(last.matrix, draw.matrix))
-      last.draws.push(draw)
-    else looks.push({ paths: draw.paths, matrix: draw.matrix, draws: [draw] })
-  }
-  return looks
-}
+const isSameOutline = ([first]: readonly ShapeDraw[], { paths, matrix }: ShapeDraw) =>
+  valuesEqual(first!.paths, paths) && valuesEqual(first!.matrix, matrix)
 
 const opacityOf = ({ opacity, paint }: ShapeDraw) => Math.round(opacity * paint.opacity * 100) / 100
 
@@ -63,7 +49,8 @@ export function shapeLooks(layer: GraphicLayer, t: number): Record<string, unkno
   if (draws.some(({ paint, merge }) => paint.gradient || merge)) return null
   const anchor = anchorAt(layer, t)
   const shift = mat3Translate(-anchor[0], -anchor[1])
-  return looksOf(draws).map(({ paths, matrix, draws: same }): Record<string, unknown> => {
+  return inRuns(draws, isSameOutline).map((same): Record<string, unknown> => {
+    const { paths, matrix } = same[0]!
     const outline = paths.map((path) => transformPath(transformPath(path, matrix), shift))
     const size = outline.map(pathHalfExtent)
     const fills = same.filter(({ paint }) => paint.type === 'fill').map(fillOf)

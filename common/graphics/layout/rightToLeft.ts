@@ -1,3 +1,5 @@
+import { inRuns } from '@/common/basics'
+
 const BACKWARDS = /[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u
 const FORWARDS = /[\p{L}\p{N}]/u
 
@@ -16,12 +18,8 @@ export function seenOrder(letters: readonly string[]): number[] | null {
     const after = ways.slice(i).find((other) => other !== null) ?? isBackwards
     return before === after ? before : isBackwards
   })
-  const runs: { way: boolean; letters: number[] }[] = []
-  for (const [i, way] of known.entries()) {
-    if (runs.at(-1)?.way === way) runs.at(-1)!.letters.push(i)
-    else runs.push({ way, letters: [i] })
-  }
-  const seen = runs.map((run) => (run.way ? run.letters.toReversed() : run.letters))
+  const runs = inRuns([...known.keys()], ([first], next) => known[first!] === known[next])
+  const seen = runs.map((run) => (known[run[0]!] ? run.toReversed() : run))
   return (isBackwards ? seen.reverse() : seen).flat()
 }
 

@@ -2,6 +2,7 @@ import { clamp01 } from '@/common/basics'
 import { bezierPointsOf } from '@/common/easing'
 import type { Keyframe } from '@/common/project'
 import { type EasingCurve, LINEAR_CURVE, solveEasing } from '../keys/easing'
+import { type Segment, splitSegment } from '../path/segments'
 
 /** How a value goes from one keyframe of a clip to the next. */
 export type TimelineCurve = 'hold' | EasingCurve
@@ -30,8 +31,6 @@ export function timelineEasingCurve(keyframe: Keyframe<unknown>): TimelineCurve 
 export const sameCurve = (a: TimelineCurve, b: TimelineCurve): boolean =>
   a === 'hold' || b === 'hold' ? a === b : a.every((value, index) => Math.abs(value - b[index]!) < 1e-9)
 
-type Point = [number, number]
-
 const FLAT = 1e-12
 
 /** The easing of a part of a way, as an easing of its own; none where that part leads nowhere. */
@@ -42,25 +41,15 @@ export function subCurve(curve: EasingCurve, from: number, to: number): EasingCu
   const placeAt = (x: number) => solveEasing([x1, 1 / 3, x2, 2 / 3], x)
   const end = to >= 1 ? 1 : placeAt(to)
   const start = from <= 0 ? 0 : placeAt(from)
-  const mix = (a: Point, b: Point, u: number): Point => [a[0] + (b[0] - a[0]) * u, a[1] + (b[1] - a[1]) * u]
-  const split = ([a, b, c, d]: Point[], u: number): [Point[], Point[]] => {
-    const [ab, bc, cd] = [mix(a!, b!, u), mix(b!, c!, u), mix(c!, d!, u)]
-    const [abc, bcd] = [mix(ab, bc, u), mix(bc, cd, u)]
-    const middle = mix(abc, bcd, u)
-    return [
-      [a!, ab, abc, middle],
-      [middle, bcd, cd, d!],
-    ]
-  }
-  let points: Point[] = [
+  let segment: Segment = [
     [0, 0],
     [x1, y1],
     [x2, y2],
     [1, 1],
   ]
-  if (end < 1) points = split(points, end)[0]
-  if (start > 0) points = split(points, start / end)[1]
-  const [a, b, c, d] = points as [Point, Point, Point, Point]
+  if (end < 1) segment = splitSegment(segment, end)[0]
+  if (start > 0) segment = splitSegment(segment, start / end)[1]
+  const [a, b, c, d] = segment
   const width = d[0] - a[0]
   const height = d[1] - a[1]
   if (!(width > 0) || Math.abs(height) < FLAT) return null

@@ -1,3 +1,4 @@
+import { clamp, extentOf } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { resolvedKeys } from '@/common/graphics'
 import { TICKS_PER_SECOND } from '@/common/time'
@@ -19,12 +20,11 @@ const SAMPLES = 200
 const LEAST_SECONDS = 0.5
 const LEAST_SPAN = 1e-3
 
-const LIMITS = { x: [0.5, 100_000], y: [1e-6, 1e6] } as const
-const within = (value: number, [min, max]: readonly [number, number]) => Math.min(max, Math.max(min, value))
+const LIMITS: Record<'x' | 'y', [least: number, most: number]> = { x: [0.5, 100_000], y: [1e-6, 1e6] }
 
 function boundsOf(entries: readonly GraphEntry[], mode: GraphMode) {
   const times = entries.flatMap(({ prop }) => resolvedKeys(prop).map(({ t }) => t))
-  const span = [Math.min(...times), Math.max(...times)] as const
+  const span = extentOf(times)
   const values = entries.flatMap(({ prop }) =>
     mode === 'speed'
       ? speedCurve(prop, span, SAMPLES).map(([, speed]) => speed)
@@ -32,10 +32,7 @@ function boundsOf(entries: readonly GraphEntry[], mode: GraphMode) {
         ? valueCurves(prop, span, SAMPLES).flatMap((line) => line.map(([, value]) => value))
         : [prop.keys[0]!.v].flatMap((v) => (Array.isArray(v) ? v : [partOf(v, 0)])),
   )
-  const [low, high] = values.reduce(
-    ([least, most], value) => [Math.min(least, value), Math.max(most, value)],
-    [Infinity, -Infinity],
-  )
+  const [low, high] = extentOf(values)
   return { span, low, high }
 }
 
@@ -46,8 +43,8 @@ export function fitView(entries: readonly GraphEntry[], mode: GraphMode, { width
   const isFlat = high - low < LEAST_SPAN
   const range = isFlat ? Math.max(1, Math.abs(high) * 0.2) : high - low
   const zoom = [
-    within(Math.max(1, width - 2 * MARGIN) / seconds, LIMITS.x),
-    within(Math.max(1, height - 2 * MARGIN) / range, LIMITS.y),
+    clamp(Math.max(1, width - 2 * MARGIN) / seconds, ...LIMITS.x),
+    clamp(Math.max(1, height - 2 * MARGIN) / range, ...LIMITS.y),
   ] as const
   const middle = (low + high) / 2
   return {
@@ -60,7 +57,7 @@ export function fitView(entries: readonly GraphEntry[], mode: GraphMode, { width
 /** Zooms one axis so that what is under the pointer stays there. */
 export function zoomAxis(view: GraphView, axis: 0 | 1, at: number, factor: number): GraphView {
   const old = view.zoom[axis]
-  const next = within(old * factor, axis === 0 ? LIMITS.x : LIMITS.y)
+  const next = clamp(old * factor, ...(axis === 0 ? LIMITS.x : LIMITS.y))
   const pan = view.pan.with(axis, at - ((at - view.pan[axis]) * next) / old)
   return {
     ...view,
