@@ -4,12 +4,10 @@ import type { GraphicValue, TextSource } from '../model/types'
 
 export type TextField = keyof TextSource
 
-export type TextCaps = 'normal' | 'allCaps' | 'smallCaps'
-export const TEXT_CAPS: readonly TextCaps[] = ['normal', 'allCaps', 'smallCaps']
+export const TEXT_CAPS = ['normal', 'allCaps', 'smallCaps'] as const
+export type TextCaps = (typeof TEXT_CAPS)[number]
 
-export type TextAlign =
-  'center' | 'left' | 'right' | 'justifyLeft' | 'justifyCenter' | 'justifyRight' | 'justifyAll'
-export const TEXT_ALIGNS: readonly TextAlign[] = [
+export const TEXT_ALIGNS = [
   'center',
   'left',
   'right',
@@ -17,7 +15,8 @@ export const TEXT_ALIGNS: readonly TextAlign[] = [
   'justifyCenter',
   'justifyRight',
   'justifyAll',
-]
+] as const
+export type TextAlign = (typeof TEXT_ALIGNS)[number]
 
 type Check = (value: unknown) => boolean
 
