@@ -1,3 +1,4 @@
+import { inRuns } from '@/common/basics'
 import { type Loose, listAt, memberAt, numberAt, textAt } from './read'
 import type { SpeechTurn, TimeRange } from './types'
 
@@ -27,21 +28,18 @@ function segmentsOf(
 
 /** The speech of a film, one turn for as long as the same person goes on. */
 export function speechTurnsOf(record: Loose, analysis: Loose): SpeechTurn[] {
-  const turns: SpeechTurn[] = []
-  for (const { start, end, text, speaker } of segmentsOf(record, analysis)) {
-    if (!text) continue
-    const last = turns.at(-1)
-    if (last && speaker && last.speaker === speaker) {
-      last.text = `${last.text} ${text}`
-      last.end = end
-      stretches.get(last)!.push({ start, end })
-      continue
-    }
-    const turn: SpeechTurn = { speaker, start, end, text }
-    stretches.set(turn, [{ start, end }])
-    turns.push(turn)
-  }
-  return turns
+  const spoken = segmentsOf(record, analysis).filter(({ text }) => text)
+  const runs = inRuns(spoken, ([first], { speaker }) => speaker !== null && first!.speaker === speaker)
+  return runs.map((run) => {
+    const { speaker, start } = run[0]!
+    const text = run.map((segment) => segment.text).join(' ')
+    const turn: SpeechTurn = { speaker, start, end: run.at(-1)!.end, text }
+    stretches.set(
+      turn,
+      run.map((segment) => ({ start: segment.start, end: segment.end })),
+    )
+    return turn
+  })
 }
 
 export const lengthOf = ({ start, end }: TimeRange): number => end - start

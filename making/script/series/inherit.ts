@@ -4,6 +4,7 @@ import { castNames } from '../outline'
 import type { Entity } from '../records'
 import { characterIdForName } from '../words/characters'
 import { describedOutfit, isSameOutfit } from '../words/clothes'
+import { freeId } from '../words/ids'
 import { cleanText } from '../words/values'
 import type { SeriesBible } from './bible'
 
@@ -48,9 +49,7 @@ export function inheritSeriesEntities(entities: readonly Entity[], bible?: Serie
     if (!known) {
       if (!pool.some(({ id }) => id === entity.id)) return entity
       // Somebody else of the series is called so.
-      let number = 2
-      while (taken.has(`${entity.id}_${number}`)) number++
-      const id = `${entity.id}_${number}`
+      const id = freeId(entity.id, taken)
       taken.add(id)
       ids.set(entity.id, id)
       return { ...entity, id }

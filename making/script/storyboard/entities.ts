@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { Entity, EntityKind } from '../records'
 import { meantIn } from '../words/characters'
-import { slugId } from '../words/ids'
+import { freeId, slugId } from '../words/ids'
 import { cleanList, cleanText, isNothing, memberOf, pickEnum, textOf } from '../words/values'
 import { anchorNames, placeFields, spotOf } from './places'
 import { voiceOf } from './voice'
@@ -29,13 +29,6 @@ const composed = (item: Raw): string =>
       .join('. '),
     600,
   )
-
-function freeId(wished: string, taken: ReadonlySet<string>): string {
-  if (!taken.has(wished)) return wished
-  let number = 2
-  while (taken.has(`${wished}_${number}`)) number++
-  return `${wished}_${number}`
-}
 
 const characterFields = (item: Raw) => ({
   ...(String(item.animal) === 'true' && { animal: true as const }),
