@@ -1,10 +1,12 @@
-import type { Lru } from '@/common/basics'
+import { inRuns, type Lru } from '@/common/basics'
 import type { TextStyle } from '../text/style'
 import { cssFontString } from './font'
 import type { TextItem } from './graphemes'
 import type { TextMeasurer } from './types'
 
 const finite = (width: number) => (Number.isFinite(width) ? width : 0)
+
+const isAsLarge = ([first]: readonly TextItem[], { scale }: TextItem) => first!.scale === scale
 
 /** Measures letters together with those before them, so that the pairs of a font keep their distance. */
 export class Advances {
@@ -14,20 +16,11 @@ export class Advances {
     private readonly prefixes: Lru<readonly number[]>,
   ) {}
 
-  private *runs(items: readonly TextItem[]): Generator<readonly TextItem[]> {
-    let start = 0
-    for (let i = 1; i <= items.length; i++) {
-      if (i < items.length && items[i]!.scale === items[start]!.scale) continue
-      yield items.slice(start, i)
-      start = i
-    }
-  }
-
   private fontAt = (scale: number) => cssFontString(this.style, this.style.size * scale)
 
   width(items: readonly TextItem[]): number {
     let sum = 0
-    for (const run of items.length > 0 ? this.runs(items) : [])
+    for (const run of inRuns(items, isAsLarge))
       sum += finite(this.measurer.width(run.map(({ text }) => text).join(''), this.fontAt(run[0]!.scale)))
     return sum
   }
@@ -38,7 +31,7 @@ export class Advances {
   /** Where each letter begins, and where the last one ends. */
   positions(items: readonly TextItem[]): number[] {
     const positions = [0]
-    for (const run of items.length > 0 ? this.runs(items) : []) {
+    for (const run of inRuns(items, isAsLarge)) {
       const font = this.fontAt(run[0]!.scale)
       const text = run.map((item) => item.text).join('')
       const widths = this.prefixes.get(`${font}\0${run.length}\0${text}`, () => {

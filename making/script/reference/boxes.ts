@@ -42,10 +42,7 @@ const CAPTION_SIZES: readonly (readonly [RegExp, string])[] = [
 ]
 
 const tallest = (boxes: readonly LabelledBox[]) =>
-  boxes.reduce<LabelledBox | null>(
-    (best, box) => (!best || heightOf(box) > heightOf(best) ? box : best),
-    null,
-  )
+  boxes.toSorted((a, b) => heightOf(b) - heightOf(a))[0] ?? null
 
 function sizeOf(faces: readonly LabelledBox[], persons: readonly LabelledBox[], caption: string) {
   const face = tallest(faces)

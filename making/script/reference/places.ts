@@ -82,10 +82,7 @@ function closestFrame(
     frame,
     shared: [...longWords(frame.environment)].filter((word) => words.has(word)).length,
   }))
-  return scored.reduce<(typeof scored)[number] | null>(
-    (best, one) => (!best || one.shared > best.shared ? one : best),
-    null,
-  )
+  return scored.sort((a, b) => b.shared - a.shared)[0] ?? null
 }
 
 export function referenceFrameForPlace(

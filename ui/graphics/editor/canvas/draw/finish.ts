@@ -6,20 +6,13 @@ import {
   type Mat3,
   mat3InvertAffine,
   mat3TransformPoint,
-  mat3TransformVector,
   nextLayerName,
+  transformPath,
 } from '@/common/graphics'
 import { graphicViewStore } from '../../view'
 import type { Stage } from '../stage'
 import { type DrawnShape, drawnPathParams, drawnShapeParams, type ShapeDragKind } from './drawnShape'
 import type { ShapeReport } from './ShapeDragTool'
-
-const mapPath = ({ vertices, inTangents, outTangents, closed }: BezierPath, matrix: Mat3): BezierPath => ({
-  vertices: vertices.map((point) => mat3TransformPoint(matrix, point)),
-  inTangents: inTangents.map((handle) => mat3TransformVector(matrix, handle)),
-  outTangents: outTangents.map((handle) => mat3TransformVector(matrix, handle)),
-  closed,
-})
 
 interface Target {
   layer: GraphicLayer
@@ -85,7 +78,7 @@ export function finishShape(
 }
 
 export function finishPath(stage: Stage, path: BezierPath, alt: boolean) {
-  if (!drawIntoSelection(stage, alt, (inverse) => drawnPathParams(mapPath(path, inverse))))
+  if (!drawIntoSelection(stage, alt, (inverse) => drawnPathParams(transformPath(path, inverse))))
     drawNewLayer(stage, drawnPathParams(path), 'Pfad')
 }
 
@@ -93,6 +86,6 @@ export function finishMask(stage: Stage, path: BezierPath) {
   const target = selectedTarget(stage)
   if (!target) return
   const { compId, can, run } = stage
-  const params = { compId, layerId: target.layer.id, path: mapPath(path, target.inverse) }
+  const params = { compId, layerId: target.layer.id, path: transformPath(path, target.inverse) }
   if (can('mask.add', params) === true) run('mask.add', params)
 }
