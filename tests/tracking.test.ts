@@ -91,6 +91,11 @@ test('a mask goes with a place of its own film, also when that is cut meanwhile,
   await page.locator('[aria-label="Ellipsen-Maske hinzufügen"]').click()
   await page.locator('aside button::-p-text(Einer Stelle im Film folgen)').click()
   await page.waitForSelector('[data-testid=track-tool]')
+  // Escape closes a menu, and not the tool behind it.
+  await page.locator('.track-drop-target [data-clip-id]:not([data-clip-id=star])').click({ button: 'right' })
+  await page.waitForSelector('[role=menu]')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=menu]', { hidden: true })
   const first = dotAt(0)
   await page.mouse.click(...(await onPicture(page, first.x / 19.2, first.y / 10.8)))
   for (const keys of ['Shift+ArrowRight', 'Control+KeyK']) await pressKeys(page, keys)

@@ -1,12 +1,12 @@
 import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/editor/state'
-import { isModalOpen } from '@/ui/shell/kit'
+import { isModalOpen, isPopoverOpen } from '@/ui/shell/kit'
 
 /** One switch for the page: the top bar and the monitor turn the same picture large. */
 const active = createStore(false)
 
 function leaveOnEscape(event: KeyboardEvent) {
-  if (event.key !== 'Escape' || isModalOpen()) return
+  if (event.key !== 'Escape' || isModalOpen() || isPopoverOpen()) return
   // Nothing else may answer it, or the selection would be gone too.
   event.stopPropagation()
   exitPreviewFullscreen()

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { isModalOpen, isTypingTarget, listen } from '@/ui/shell/kit'
+import { isModalOpen, isPopoverOpen, isTypingTarget, listen } from '@/ui/shell/kit'
 
 const CHOICES = '[role=listbox], [role=menu], [role=dialog]'
 
@@ -13,7 +13,8 @@ export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = tru
     if (!isOn) return
     const keydown = (event: KeyboardEvent) => {
       const isChoosing = event.target instanceof Element && event.target.closest(CHOICES)
-      if (isTypingTarget(event.target, event.key) || isChoosing || isModalOpen()) return
+      const isClosing = event.key === 'Escape' && isPopoverOpen()
+      if (isTypingTarget(event.target, event.key) || isChoosing || isClosing || isModalOpen()) return
       if (!pressNow(event)) return
       event.preventDefault()
       event.stopPropagation()

@@ -17,6 +17,9 @@ const modalCount = () => layers.filter(({ kind }) => kind === 'modal').length
 /** While true, keys belong to a dialog: shortcuts of the screens behind it rest. */
 export const isModalOpen = (): boolean => modalCount() > 0
 
+/** Whether Escape closes a menu or the like; focus may still be outside of it. */
+export const isPopoverOpen = (): boolean => top('popover') !== undefined
+
 const LAYER_ORDER = { modal: 1000 }
 export const modalOrder = (level: number): number => LAYER_ORDER.modal + 10 * level
 /** Above the dialogs that are open, below the next one. */
