@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 import type { KeyedPicture } from '../deps/types'
 import { principlesHead } from '../rank'
@@ -64,6 +65,8 @@ export async function compare(candidates: readonly ClipCandidate[], looking: Loo
   await lookAt(named, pictures, { tags: tagsFor(pictures) }, 'vision look (the first few)', looking)
 }
 
+const PLACES = ['marks', 'graphic', 'subjectBox', 'keepBox', 'textBox', 'textWords']
+
 /** Where in a picture its subject, words and logos are. */
 export async function lookClosely(candidate: ClipCandidate, looking: Looking): Promise<void> {
   const { deps, clock, looks, closed, pictures } = looking
@@ -86,15 +89,8 @@ export async function lookClosely(candidate: ClipCandidate, looking: Looking): P
   const answer = await timed(clock, 'close', asked).catch(failed('close look'))
   const look = answer && parseCloseLook(answer.answer, candidate.key)
   if (!look) return
-  const { marks = [], subjectBox, keepBox, textBox, graphic = false, textWords } = look
-  const places: Partial<Look> = {
-    marks,
-    graphic,
-    ...(subjectBox && { subjectBox }),
-    ...(keepBox && { keepBox }),
-    ...(textBox && { textBox }),
-    ...(textWords !== undefined && { textWords }),
-  }
+  const said = pick<unknown>({ ...look }, PLACES)
+  const places: Partial<Look> = { marks: [], graphic: false, ...said }
   looks.set(candidate, { ...before, ...places })
   if (isPicture) closeLooks.set(address, places)
 }
