@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
-import { Button, ErrorBanner, Icon, IconButton, SegmentedControl } from '@/ui/shell/kit'
+import { Button, choicesOf, ErrorBanner, Icon, IconButton, SegmentedControl } from '@/ui/shell/kit'
 import { InlineNameForm } from './InlineNameForm'
-import { kindLabel } from './kinds'
+import { KINDS, kindLabel } from './kinds'
 import { TrashDialog } from './TrashDialog'
 
-type Kind = 'series' | 'style'
+type Kind = keyof typeof KINDS
 
 interface FolderListProps {
   folders: readonly ListedProjectFolder[]
@@ -16,11 +16,6 @@ interface FolderListProps {
   /** Something has come back from the trash. */
   onRestored: () => void
 }
-
-const KINDS = [
-  { value: 'series' as const, label: 'Serie' },
-  { value: 'style' as const, label: 'Schnittstil' },
-]
 
 export function FolderList({ folders, onOpen, onCreate, error, onRestored }: FolderListProps) {
   const [creating, setCreating] = useState(false)
@@ -38,7 +33,7 @@ export function FolderList({ folders, onOpen, onCreate, error, onRestored }: Fol
                 <SegmentedControl
                   ariaLabel="Art des Ordners"
                   value={kind}
-                  options={KINDS}
+                  options={choicesOf(KINDS)}
                   onChange={setKind}
                 />
               </span>

@@ -1,5 +1,6 @@
 import type { ListedProjectFolder } from '@/common/project'
 
-const KINDS: Record<string, string> = { series: 'Serie', style: 'Schnittstil' }
+export const KINDS = { series: 'Serie', style: 'Schnittstil' }
 
-export const kindLabel = ({ kind }: Pick<ListedProjectFolder, 'kind'>): string => KINDS[kind ?? ''] ?? ''
+export const kindLabel = ({ kind }: Pick<ListedProjectFolder, 'kind'>): string =>
+  KINDS[kind as keyof typeof KINDS] ?? ''
