@@ -19,41 +19,36 @@ export const linesIn = (layer: GraphicLayer, group: string): ParamRow[] =>
 
 const SIZE: ValueFieldSpec = { unit: 'px', step: 1, min: 0 }
 
-const part = (
-  layer: GraphicLayer,
-  heading: string,
-  item: string | null,
-  labels: Readonly<Record<string, string>>,
-) => ({
-  heading,
-  lines: item
-    ? Object.entries(labels).flatMap(([name, label]) => lineAt(layer, `${item}/${name}`, label))
-    : [],
-})
+const linesOf = (layer: GraphicLayer, item: string, labels: Readonly<Record<string, string>>) =>
+  Object.entries(labels).flatMap(([name, label]) => lineAt(layer, `${item}/${name}`, label))
 
 /** What people change most about a shape. */
 export function shapeForm(layer: GraphicLayer): { heading?: string; lines: ParamRow[] }[] {
   const { box, fill, stroke, trim } = shapeHandleTargets(layer)
   const size = box && box.mode !== 'path' ? lineAt(layer, box.paths[0]!, 'Größe') : []
+  const part = (heading: string, item: string | null, labels: Readonly<Record<string, string>>) => ({
+    heading,
+    lines: item ? linesOf(layer, item, labels) : [],
+  })
   const paint = { color: 'Farbe', opacity: 'Deckkraft' }
   return [
     { lines: size.map((line) => ({ ...line, field: SIZE })) },
-    part(layer, 'Fläche', fill, paint),
-    part(layer, 'Kontur', stroke, {
+    part('Fläche', fill, paint),
+    part('Kontur', stroke, {
       color: 'Farbe',
       width: 'Breite',
       opacity: 'Deckkraft',
       cap: 'Linienende',
     }),
-    part(layer, 'Trimmen', trim, { start: 'Anfang', end: 'Ende', offset: 'Versatz' }),
+    part('Trimmen', trim, { start: 'Anfang', end: 'Ende', offset: 'Versatz' }),
   ].filter(({ lines }) => lines.length > 0)
 }
 
 export const maskLines = (layer: GraphicLayer, maskId: string): ParamRow[] =>
-  Object.entries({
+  linesOf(layer, `masks/${maskId}`, {
     mode: 'Modus',
     inverted: 'Umgekehrt',
     feather: 'Weiche Kante',
     opacity: 'Deckkraft',
     expansion: 'Ausweitung',
-  }).flatMap(([name, label]) => lineAt(layer, `masks/${maskId}/${name}`, label))
+  })
