@@ -246,6 +246,18 @@ test.each([
   expect(layout(history.getState(), 'a2')).toBe('S 4–8')
 })
 
+test.each(['timeline.trimStart', 'timeline.extendEdit'])(
+  '%s with all chosen leaves a recorder beside the film in step',
+  (id) => {
+    const state = sample({ selectedClipId: 'A', selectedClipIds: ['A', 'M'] })
+    const history = createEditorHistory({ ...state, tracks: [...state.tracks, music(0, 8)] })
+    runCommand(id, history as CommandContext, { time: 1 })
+    expect(layout(history.getState(), 't1')).toBe('A 0–3, B 3–7')
+    expect(layout(history.getState(), 'a3')).toBe('M 0–7')
+    expect(history.historyStack).toHaveLength(2)
+  },
+)
+
 /** A lasts a little more or less than whole frames, as recordings do. */
 const uneven = (length: number) => {
   const state = sample({ fps: 25, sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } } })

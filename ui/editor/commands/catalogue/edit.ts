@@ -5,14 +5,17 @@ import {
   freeWithSounds,
   isBoundToPicture,
   resolveSourceEdit,
+  syncedReducer,
 } from '@/common/editing'
 import {
   canCutAt,
   clipEnd,
   clipIdsFrom,
   type EditorState,
+  type FoundClip,
   inSight,
   isMainTrack,
+  isSameTime,
   selectedClipIdsOf,
   type TimelineTrack,
 } from '@/common/project'
@@ -69,27 +72,43 @@ const planRippleTrim =
       : { type: 'TRIM_AWAY_BEHIND', payload }
   }
 
+/** Where the film closes up, what was chosen beside it and now begins there comes along, as does the playhead. */
+function closingUp(
+  state: EditorState,
+  edits: EditorAction[],
+  time: number,
+  { clip, track }: FoundClip,
+): Plan {
+  const { tracks } = edits.reduce(syncedReducer, state)
+  const chosen = selectedClipIdsOf(state)
+  const clipIds = tracks
+    .filter(({ id }) => id !== track.id)
+    .flatMap(({ clips }) => clips.filter((one) => chosen.includes(one.id) && isSameTime(one.start, time)))
+    .map(({ id }) => id)
+  const along: EditorAction = { type: 'NUDGE_CLIPS', payload: { clipIds, by: clip.start - time } }
+  return [...edits, clipIds.length > 0 && along, seekAction(clip.start)]
+}
+
 function planExtend(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
-  const awayFrom = ({ clip }: (typeof chosen)[number]) => Math.max(clip.start - time, time - clipEnd(clip))
+  const awayFrom = ({ clip }: FoundClip) => Math.max(clip.start - time, time - clipEnd(clip))
   const chosen = chosenAt(state, () => true)
   // Of several clips in a row, the nearest one reaches for the playhead.
-  const isNearest = (one: (typeof chosen)[number]) =>
+  const isNearest = (one: FoundClip) =>
     chosen.every((other) => other.track !== one.track || awayFrom(one) <= awayFrom(other))
   const reaching = chosen.filter(isNearest)
-  const isFromStart = ({ clip }: (typeof chosen)[number]) => time - clip.start < clipEnd(clip) - time
+  const isFromStart = ({ clip }: FoundClip) => time - clip.start < clipEnd(clip) - time
   // The film closes up: the picture at the playhead comes to the clip's old start.
   const closing = reaching.find(
     (one) => isMainTrack(one.track) && isFromStart(one) && canCutAt(one.clip, time, state.fps),
   )
-  return [
-    Math.abs(state.playheadPosition - time) > ROUNDING && { type: 'SET_PLAYHEAD_POSITION', payload: time },
-    ...reaching.map((one): EditorAction => {
-      const direction = isFromStart(one) ? 'left' : 'right'
-      return { type: 'EXTEND_EDIT', payload: { clipId: one.clip.id, direction } }
-    }),
-    closing && seekAction(closing.clip.start),
-  ]
+  const edits = reaching.map((one): EditorAction => {
+    const direction = isFromStart(one) ? 'left' : 'right'
+    return { type: 'EXTEND_EDIT', payload: { clipId: one.clip.id, direction } }
+  })
+  if (Math.abs(state.playheadPosition - time) > ROUNDING)
+    edits.unshift({ type: 'SET_PLAYHEAD_POSITION', payload: time })
+  return closing ? closingUp(state, edits, time, closing) : edits
 }
 
 function takesMaterial(state: EditorState, args: CommandArgs): string | null {
@@ -123,7 +142,7 @@ const planTrimTo =
         newInPoint,
       })
     })
-    return [...trims, kept === 'end' && closing && seekAction(closing.clip.start)]
+    return kept === 'end' && closing ? closingUp(state, trims, time, closing) : trims
   }
 
 function planSelectAt(state: EditorState, args: CommandArgs): Plan {
@@ -283,7 +302,8 @@ const CUTTING = inCategory('Timeline', [
     takes: takesPlayheadInClip,
   }),
   command('timeline.trimStart', ']', 'Anfang des Clips an Abspielposition', {
-    emits: ['TRIM_CLIP_LEFT', 'REQUEST_SEEK'],
+    emits: ['TRIM_CLIP_LEFT', 'NUDGE_CLIPS', 'REQUEST_SEEK'],
+    step: 'Trim Left',
     enabled: hasSelection,
     plan: planTrimTo('end'),
     takes: takesPlayheadInClip,
@@ -307,6 +327,7 @@ const CUTTING = inCategory('Timeline', [
   }),
   command('timeline.extendEdit', 'E', 'Schnitt bis Abspielposition erweitern', {
     enabled: (state) => state.selectedClipId,
+    step: 'Schnitt erweitern',
     plan: planExtend,
     takes: takesMaterial,
   }),
