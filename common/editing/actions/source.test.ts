@@ -60,3 +60,13 @@ test.each([
   )
   expect(laid.tracks[0]!.clips).toMatchObject([{ start: 0, duration: 7, inPoint: 600 }])
 })
+
+test('a photo that was opened at its last moment, as by matching the frame, is laid as long as ever', () => {
+  const photo = { id: 'photo', name: 'Foto', type: 'image' } as MediaItem
+  const laid = run(
+    project([track('t1', [clip('X', 0, 5)])], { media: [photo] }),
+    { type: 'SET_SOURCE_MEDIA', payload: { mediaId: 'photo', playhead: 4.9 } },
+    { type: 'INSERT_FROM_SOURCE', payload: { targetTime: 5 } },
+  )
+  expect(laid.tracks[0]!.clips[1]).toMatchObject({ start: 5, duration: 5 })
+})

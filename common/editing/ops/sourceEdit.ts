@@ -100,7 +100,8 @@ export function resolveSourceEdit(
   const markOut = number(marks.out)
   const length =
     media.duration && media.duration > 0 ? media.duration : Math.max(SHORTEST_GUESS_S, markOut ?? 0)
-  const position = number(options.sourceTime) ?? number(marks.playhead) ?? 0
+  // A photo is the same at each of its moments, and as long from all of them.
+  const position = media.type === 'image' ? 0 : (number(options.sourceTime) ?? number(marks.playhead) ?? 0)
   const from = number(state.timelineInPoint)
   const to = number(state.timelineOutPoint)
 
