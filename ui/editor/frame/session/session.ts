@@ -21,6 +21,7 @@ import {
   isPointerDown,
   isPointerHeld,
   keepEffectLists,
+  lastingWork,
   PlayheadClock,
   SOUND_ON_ITS_WAY,
   storedEffectLists,
@@ -136,14 +137,21 @@ export function createEditorSession(): EditorSession {
     keepPlaceIn(projectId, { ...looks, playheadPosition: playhead.getTime(), zoom: zoom.pxPerSec })
   }
 
-  /** Work that could not be saved is only in this window: leaving it is the user's decision. */
+  /** What could not be saved, or is still at work, is only in this window: leaving it is the user's decision. */
   async function saveBeforeLeaving(): Promise<boolean> {
     leaveField()
-    if (!saver.isDirty() || (await saver.save(true))) return true
+    const confirmLabel = 'Trotzdem verlassen'
+    if (saver.isDirty() && !(await saver.save(true)))
+      return askConfirm({
+        title: 'Nicht gespeichert',
+        text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
+        confirmLabel,
+      })
+    if (Object.keys(lastingWork.get()).length === 0) return true
     return askConfirm({
-      title: 'Nicht gespeichert',
-      text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
-      confirmLabel: 'Trotzdem verlassen',
+      title: 'Noch nicht fertig',
+      text: 'An einem Clip wird noch gearbeitet. Wenn du das Projekt jetzt verlässt, geht das verloren.',
+      confirmLabel,
     })
   }
 
