@@ -33,7 +33,7 @@ interface WaitingStep extends OpenStep {
 /** A step, with the state that it began from: selection and In and Out points may have changed since the last one. */
 interface Step extends HistoryEntry, Pick<EditOptions, 'partOf' | 'onTakenBack'> {
   after: Past
-  before?: Past
+  before: Past
 }
 
 interface HistoryOptions {
@@ -59,9 +59,10 @@ export function createEditorHistory(
     onLostAlong,
   }: HistoryOptions = {},
 ): EditorHistory {
-  const past = createPast(() => entries.flatMap(({ after, before }) => (before ? [after, before] : [after])))
-  const firstEntry = (): Step => ({
-    after: past.keep(state),
+  const past = createPast(() => entries.flatMap(({ after, before }) => [after, before]))
+  const firstEntry = (now = past.keep(state)): Step => ({
+    before: now,
+    after: now,
     actionType: 'INIT',
     actionLabel: INITIAL_HISTORY_LABEL,
     timestamp: Date.now(),
@@ -199,7 +200,7 @@ export function createEditorHistory(
   }
 
   /** The step of work that began some time ago; answers where it stands. */
-  function stepSince(begunAt: number, entry: Omit<Step, 'after' | 'timestamp'>): number {
+  function stepSince(begunAt: number, entry: Omit<Step, 'before' | 'after' | 'timestamp'>): number {
     const isDone = (at: number) => at <= index
     const known = entries.findIndex(({ partOf }, at) => isDone(at) && partOf && partOf === entry.partOf)
     if (known >= 0) return known
@@ -236,10 +237,7 @@ export function createEditorHistory(
     const at = begunAt === null ? -1 : stepSince(begunAt, entry)
     const earlier = entries
       .slice(0, at + 1)
-      .flatMap((entry, index) => [
-        ...(entry.before ? [entry.before] : []),
-        ...(index < at ? [entry.after] : []),
-      ])
+      .flatMap(({ before, after }, index) => (index < at ? [before, after] : [before]))
     takeIn(past.absorb((state) => log.reduce(reduce, state), earlier))
     notify()
   }
@@ -315,14 +313,14 @@ export function createEditorHistory(
   /** The hand goes on with what it began, whatever keys are pressed meanwhile; Escape takes it back. */
   const isDragging = () => waiting !== undefined && waiting.mergeKey === undefined && isPressed()
 
-  function goTo(target: number) {
-    const undone = entries.slice(target + 1, index + 1)
-    const left = past.stateOf(entries[index]!.after)
-    latest = { type: target < index ? 'UNDO' : 'REDO' }
-    index = target
-    state = restoreState(past.stateOf(undone[0]?.before ?? entries[target]!.after), state, left)
+  function go(by: -1 | 1) {
+    const { before, after, onTakenBack } = entries[by < 0 ? index : index + 1]!
+    const [stored, left] = by < 0 ? [before, after] : [after, before]
+    latest = { type: by < 0 ? 'UNDO' : 'REDO' }
+    index += by
+    state = restoreState(past.stateOf(stored), state, past.stateOf(left))
     shown = undefined
-    for (const { onTakenBack } of undone) onTakenBack?.()
+    if (by < 0) onTakenBack?.()
   }
 
   return {
@@ -346,13 +344,13 @@ export function createEditorHistory(
     undo() {
       if (isDragging()) return
       closeWaiting()
-      if (index > 0) goTo(index - 1)
+      if (index > 0) go(-1)
       notify()
     },
     redo() {
       if (isDragging()) return
       closeWaiting()
-      if (index < entries.length - 1) goTo(index + 1)
+      if (index < entries.length - 1) go(1)
       notify()
     },
     jumpToHistory(target) {
@@ -360,7 +358,7 @@ export function createEditorHistory(
       closeWaiting()
       // Closing a step may have dropped or moved the entry.
       const now = entry ? entries.indexOf(entry) : -1
-      if (now >= 0 && now !== index) goTo(now)
+      while (now >= 0 && now !== index) go(now < index ? -1 : 1)
       notify()
     },
     clearHistory() {

@@ -38,6 +38,35 @@ test('undo and redo leave a range that was set after the step, and take back one
   expect(range()).toEqual([3, 6])
 })
 
+test('whatever is undone and done anew, a recording that is whole by now and a later range stay', () => {
+  const media = [{ id: 'm', name: 'Film', type: 'video' as const, path: '/p/begun.mp4' }]
+  const history = createEditorHistory({ ...project([track('v2', [clip('a', 0, 8)])]), media })
+  const goOn = (path: string, time: number) => {
+    history.dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId: 'm', path } })
+    history.dispatch({ type: 'SET_TIMELINE_IN', payload: { time } })
+  }
+  const cut = (clipId: string, splitTime: number) =>
+    history.apply([{ type: 'SPLIT_CLIP', payload: { clipId, splitTime } }])
+  goOn('/card/m.mp4', 1)
+  cut('a', 4)
+  goOn('/card/m.mp4', 2)
+  cut('a_a', 2)
+  goOn('/p/whole.mp4', 5)
+  const { undo, redo, jumpToHistory } = history
+  for (const [go, count] of [
+    [undo, 2],
+    [undo, 1],
+    [redo, 2],
+    [redo, 3],
+    [() => jumpToHistory(0), 1],
+    [() => jumpToHistory(2), 3],
+  ] as const) {
+    go()
+    const { media, timelineInPoint, tracks } = history.getState()
+    expect([tracks[0]!.clips.length, media[0]!.path, timelineInPoint]).toEqual([count, '/p/whole.mp4', 5])
+  }
+})
+
 test('undo brings no missing file back, and takes none away that was found again', () => {
   const media = [{ id: 'm', name: 'Film', type: 'video' as const }]
   const history = createEditorHistory({ ...project([track('v2', [clip('a', 0, 8)])]), media })
