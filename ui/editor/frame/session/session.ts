@@ -21,7 +21,6 @@ import {
   isPointerDown,
   isPointerHeld,
   keepEffectLists,
-  lastingWork,
   PlayheadClock,
   SOUND_ON_ITS_WAY,
   storedEffectLists,
@@ -137,21 +136,14 @@ export function createEditorSession(): EditorSession {
     keepPlaceIn(projectId, { ...looks, playheadPosition: playhead.getTime(), zoom: zoom.pxPerSec })
   }
 
-  /** What could not be saved, or is still at work, is only in this window: leaving it is the user's decision. */
+  /** Work that could not be saved is only in this window: leaving it is the user's decision. */
   async function saveBeforeLeaving(): Promise<boolean> {
     leaveField()
-    const confirmLabel = 'Trotzdem verlassen'
-    if (saver.isDirty() && !(await saver.save(true)))
-      return askConfirm({
-        title: 'Nicht gespeichert',
-        text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
-        confirmLabel,
-      })
-    if (Object.keys(lastingWork.get()).length === 0) return true
+    if (!saver.isDirty() || (await saver.save(true))) return true
     return askConfirm({
-      title: 'Noch nicht fertig',
-      text: 'An einem Clip wird noch gearbeitet. Wenn du das Projekt jetzt verlässt, geht das verloren.',
-      confirmLabel,
+      title: 'Nicht gespeichert',
+      text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
+      confirmLabel: 'Trotzdem verlassen',
     })
   }
 

@@ -11,7 +11,9 @@ import { piecesOf } from '@/common/editing'
 import { takesEffects } from '@/common/editing/effects'
 import { clipsOfFilm, type EditorState, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { stopLastingWork, useEditor, useEditorSelector, workOn } from '@/ui/editor/state'
+import { currentProject } from '@/making/world/projects'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { whileAtWork } from '@/ui/projects'
 import { cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
 import { CanvasDrawing, type CanvasView, pointFromMiddle } from '../CanvasDrawing'
 import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
@@ -83,9 +85,13 @@ export function useHeldWork<Work extends { clip: ActiveClip }>(
   const isWorking = held !== null
   useEffect(() => {
     if (!isWorking) return
-    const name = 'tool'
-    void workOn(name, ({ signal }) => new Promise((end) => signal.addEventListener('abort', end)))
-    return () => stopLastingWork(name)
+    let end = () => {}
+    const untilEnd = () =>
+      new Promise<void>((resolve) => {
+        end = resolve
+      })
+    void whileAtWork(currentProject.get()?.path, untilEnd)
+    return end
   }, [isWorking])
   const isChosen = useEditorSelector(isInHand)
   const isThere = useEditorSelector(
