@@ -258,6 +258,21 @@ test.each(['timeline.trimStart', 'timeline.extendEdit'])(
   },
 )
 
+test('cameras above each other that are chosen stand for the same two seconds', () => {
+  const state = sample({ selectedClipId: 'K', selectedClipIds: ['K', 'A'] })
+  const above = {
+    id: 'v2',
+    name: 'Kamera 2',
+    type: 'video' as const,
+    syncLock: true,
+    clips: [clip('K', 1, 6)],
+  }
+  const history = createEditorHistory({ ...state, tracks: [above, ...state.tracks] })
+  runCommand('clip.freezeFrame', history as CommandContext, { time: 3 })
+  expect(layout(history.getState(), 't1')).toBe('A_a 0–3, A_freeze 3–5, A_b 5–6, B 6–10')
+  expect(layout(history.getState(), 'v2')).toBe('K_a 1–3, K_freeze 3–5, K_b 5–9')
+})
+
 /** A lasts a little more or less than whole frames, as recordings do. */
 const uneven = (length: number) => {
   const state = sample({ fps: 25, sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } } })

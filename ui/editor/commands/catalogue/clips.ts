@@ -5,6 +5,7 @@ import {
   clipEnd,
   clipIs,
   type EditorState,
+  type FoundClip,
   holdsSounds,
   isMainTrack,
   selectedClipIdsOf,
@@ -126,7 +127,10 @@ export const clipCommands = inCategory('Clips', [
       )
       // On a cut between two of them it is the picture that one sees.
       const seen = films.filter(({ clip }) => freezeTime < clipEnd(clip))
-      return (seen.length ? seen : films).map(({ clip, track }) => ({
+      // The film makes room first, or it would push other cameras that stand already.
+      const rank = ({ track }: FoundClip) => Number(isMainTrack(track))
+      const inTurn = (seen.length ? seen : films).toSorted((a, b) => rank(b) - rank(a))
+      return inTurn.map(({ clip, track }) => ({
         type: 'FREEZE_FRAME',
         payload: { clipId: clip.id, trackId: track.id, freezeTime, duration: 2 },
       }))

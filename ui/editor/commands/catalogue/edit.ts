@@ -19,7 +19,6 @@ import {
   selectedClipIdsOf,
   type TimelineTrack,
 } from '@/common/project'
-import { clipTimeToSourceTime } from '@/common/speed'
 import { copiedInFormat } from '@/ui/editor/kit'
 import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
@@ -133,14 +132,9 @@ const planTrimTo =
       (state.rippleMode && chosen.find(({ clip }) => !isBoundToPicture(state, clip)))
     const trims = chosen.map(({ clip, track }): EditorAction => {
       const ids = { clipId: clip.id, trackId: track.id }
-      if (kept === 'start') return { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
-      const newInPoint = clipTimeToSourceTime(clip, time - clip.start)
-      return actionWith('TRIM_CLIP_LEFT', {
-        ...ids,
-        newStart: time,
-        newDuration: clipEnd(clip) - time,
-        newInPoint,
-      })
+      return kept === 'start'
+        ? { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
+        : { type: 'TRIM_CLIP_LEFT', payload: { ...ids, newStart: time } }
     })
     return kept === 'end' && closing ? closingUp(state, trims, time, closing) : trims
   }
@@ -161,22 +155,19 @@ function planSelectAt(state: EditorState, args: CommandArgs): Plan {
 function planTrimMode(state: EditorState, args: CommandArgs): EditorAction | null {
   if (state.trimMode?.active) return { type: 'EXIT_TRIM_MODE' }
   const time = commandTime(state, args)
-  let best = Number.POSITIVE_INFINITY
-  let nearest: EditorAction | null = null
   // Where several end at once, as subtitles do at a cut, the chosen clip is meant, then the film.
   const rank = (track: TimelineTrack) =>
     track.clips.some(({ id }) => id === state.selectedClipId) ? 2 : Number(isMainTrack(track))
-  for (const track of state.tracks.toSorted((a, b) => rank(b) - rank(a)))
-    for (const clip of track.clips)
-      for (const [edge, at] of [
-        ['end', clipEnd(clip)],
-        ['start', clip.start],
-      ] as const) {
-        if (Math.abs(at - time) >= best) continue
-        best = Math.abs(at - time)
-        nearest = { type: 'ENTER_TRIM_MODE', payload: { clipId: clip.id, edge, trackId: track.id } }
-      }
-  return nearest
+  const edges = state.tracks
+    .toSorted((a, b) => rank(b) - rank(a))
+    .flatMap(({ id: trackId, clips }) =>
+      clips.flatMap((clip) => [
+        { at: clipEnd(clip), payload: { clipId: clip.id, edge: 'end' as const, trackId } },
+        { at: clip.start, payload: { clipId: clip.id, edge: 'start' as const, trackId } },
+      ]),
+    )
+  const [nearest] = edges.toSorted((a, b) => Math.abs(a.at - time) - Math.abs(b.at - time))
+  return nearest ? { type: 'ENTER_TRIM_MODE', payload: nearest.payload } : null
 }
 
 const canPlace = (state: EditorState) =>
@@ -245,9 +236,7 @@ const EDITING = inCategory('Bearbeiten', [
   command('edit.copy', 'Ctrl+C', 'Kopieren', {
     enabled: (state) => hasSelection(state) && !hasPageText(),
     plan: (state) => [
-      ...(state.selectedClipIds.length || !state.selectedClipId
-        ? []
-        : [{ type: 'SELECT_CLIPS' as const, payload: [state.selectedClipId] }]),
+      !state.selectedClipIds.length && { type: 'SELECT_CLIPS', payload: selectedClipIdsOf(state) },
       { type: 'COPY_CLIPS' },
     ],
   }),
