@@ -1,16 +1,16 @@
 import { actionWith, camerasAt, type EditorAction, targetsOf } from '@/common/editing'
-import { clipAt, type EditorState, playsOn, selectedClipIdsOf, type TimelineTrack } from '@/common/project'
+import {
+  clipAt,
+  type EditorState,
+  findClip,
+  playsOn,
+  selectedClipIdsOf,
+  type TimelineTrack,
+} from '@/common/project'
 import { withSourceRange } from '@/common/speed'
 import { mediaFrameRate, mediumTime, sourceTimeAt } from '@/common/timeline'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
-import {
-  commandTime,
-  findClipAndTrack,
-  findTargetClipAt,
-  frameRate,
-  frameTime,
-  projectDuration,
-} from './targeting'
+import { commandTime, findTargetClipAt, frameRate, frameTime, projectDuration } from './targeting'
 
 const SAME_KEYFRAME = 0.001
 
@@ -19,7 +19,7 @@ export function planDeleteSelection(state: EditorState, forceRipple: boolean): E
   const { selectedKeyframe } = state
   if (selectedKeyframe?.clipId && selectedKeyframe.time != null) {
     const { clipId, time } = selectedKeyframe
-    const keyframes = findClipAndTrack(state, clipId)?.clip.keyframes ?? {}
+    const keyframes = findClip(state.tracks, clipId)?.clip.keyframes ?? {}
     const properties = Object.keys(keyframes).filter((property) =>
       keyframes[property]!.some((keyframe) => Math.abs(keyframe.time - time) < SAME_KEYFRAME),
     )

@@ -15,6 +15,7 @@ import {
   computeTracksDuration,
   type EditorState,
   type FoundClip,
+  findClip,
   holdsSounds,
   inTimeOrder,
   isCutBetween,
@@ -42,14 +43,6 @@ export const contextTime = (context: CommandContext, args: CommandArgs): number 
   args.time ?? context.playhead?.getTime() ?? context.getState().playheadPosition ?? 0
 
 export const frameRate = (state: EditorState) => (state.fps > 0 ? state.fps : 30)
-
-export function findClipAndTrack(state: EditorState, id: string | null | undefined): FoundClip | undefined {
-  for (const track of state.tracks) {
-    const clip = id && track.clips.find((candidate) => candidate.id === id)
-    if (clip) return { clip, track }
-  }
-  return undefined
-}
 
 export const hasSelection = (state: EditorState) => selectedClipIdsOf(state).length > 0
 
@@ -127,20 +120,15 @@ export function findTargetClipAt(
   inclusive = false,
   accepts: (target: FoundClip) => boolean = () => true,
 ): FoundClip | undefined {
-  const selected = findClipAndTrack(state, state.selectedClipId)
+  const selected = findClip(state.tracks, state.selectedClipId)
   const isMeant = selected && !selected.track.locked && isInside(state, selected.clip, time, inclusive)
   return isMeant && accepts(selected) ? selected : targetsAt(state, time, inclusive).find(accepts)
 }
 
 /** What lies there on each track, from above; sounds come last. On a cut it is the later clip, which one sees there. */
 function targetsAt(state: EditorState, time: number, inclusive = false): FoundClip[] {
-  const tracks = targetTracks(state)
-  const isSound = holdsSounds
-  const ordered = [
-    ...tracks.filter((track) => !isMainTrack(track) && !isSound(track)),
-    ...tracks.filter(isMainTrack),
-    ...tracks.filter((track) => !isMainTrack(track) && isSound(track)),
-  ]
+  const rank = (track: TimelineTrack) => (isMainTrack(track) ? 1 : holdsSounds(track) ? 2 : 0)
+  const ordered = targetTracks(state).toSorted((a, b) => rank(a) - rank(b))
   return ordered.flatMap((track) => {
     const clip = inTimeOrder(track.clips).findLast((candidate) => isInside(state, candidate, time, inclusive))
     return clip ? [{ clip, track }] : []
@@ -177,7 +165,7 @@ export function rippleTrimTarget(
     const pair = state.linkedPairs.find(
       ({ videoClipId, audioClipId }) => audioClipId === clip.id && chosen.includes(videoClipId),
     )
-    const picture = findClipAndTrack(state, pair?.videoClipId)
+    const picture = findClip(state.tracks, pair?.videoClipId)
     return !picture ? target : isInside(state, picture.clip, time) ? picture : undefined
   }
   const [from, to] = half === 'head' ? [clip.start, time] : [time, clipEnd(clip)]
@@ -240,7 +228,7 @@ export function chosenWith(
       state,
       chosenClips(state).filter((one) => isLike(one.clip)),
     )
-  return [findClipAndTrack(state, clip.id) ?? []].flat()
+  return [findClip(state.tracks, clip.id) ?? []].flat()
 }
 
 /** Where two clips of a track meet: the one before, the one behind, and when. */
@@ -273,7 +261,7 @@ export function cutsMeant(
   const chosen = chosenAt(state, () => true).filter(accepts)
   const between = chosen.flatMap((one) => cutsOf(one).filter(({ a, b }) => b === one.clip && ids.has(a.id)))
   if (between.length > 0) return between
-  const selected = findClipAndTrack(state, state.selectedClipId)
+  const selected = findClip(state.tracks, state.selectedClipId)
   const cutsAt = (clips: FoundClip[]) => clips.filter(accepts).flatMap(cutsOf)
   const open = cutsAt(selected ? [selected] : targetsAt(state, time, true))
   const cuts = open.length > 0 ? open : cutsAt([lockedFilmAt(state, time) ?? []].flat())
@@ -289,7 +277,7 @@ function isSilent({ tracks, trackControls }: EditorState, clip: TimelineClip): b
 export function heardAtCut(state: EditorState, { a, b, at }: Cut): Cut[] {
   const [before, after] = [a, b].map((picture) => {
     const own = soundBeside(state, picture) ?? picture
-    const beside = soundsOf(state, picture.id).flatMap((id) => findClipAndTrack(state, id)?.clip ?? [])
+    const beside = soundsOf(state, picture.id).flatMap((id) => findClip(state.tracks, id)?.clip ?? [])
     const heard = [...new Set([own, ...beside])].filter((sound) => !isSilent(state, sound))
     return heard.length > 0 ? heard : [own]
   }) as [TimelineClip[], TimelineClip[]]

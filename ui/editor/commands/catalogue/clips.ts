@@ -6,6 +6,7 @@ import {
   clipIs,
   type EditorState,
   type FoundClip,
+  findClip,
   holdsSounds,
   isMainTrack,
   selectedClipIdsOf,
@@ -13,16 +14,7 @@ import {
 import { withKey } from '@/ui/settings'
 import type { CommandArgs } from '../context'
 import { planNudgeClips } from '../plans'
-import {
-  type Cut,
-  chosenAt,
-  commandTime,
-  cutsMeant,
-  findClipAndTrack,
-  frameTime,
-  hasSelection,
-  heardAtCut,
-} from '../targeting'
+import { type Cut, chosenAt, commandTime, cutsMeant, frameTime, hasSelection, heardAtCut } from '../targeting'
 import { command, inCategory } from './inCategory'
 import { planLink } from './link'
 
@@ -61,12 +53,12 @@ const hasCrossfade = ({ a, b }: Cut) => a.crossfadeOut?.linkedClipId === b.id
 
 /** Elsewhere one sees what a clip has met. */
 const takesFreeTrack = (state: EditorState) => {
-  const track = findClipAndTrack(state, state.selectedClipId)?.track
+  const track = findClip(state.tracks, state.selectedClipId)?.track
   if (!track) return takesClip(state)
   if (isMainTrack(track))
     return 'Auf der Hauptspur lassen sich Clips nicht bildweise verschieben. Auf den anderen Spuren geht es.'
   const pair = state.linkedPairs.find(({ audioClipId }) => audioClipId === state.selectedClipId)
-  const picture = findClipAndTrack(state, pair?.videoClipId)
+  const picture = findClip(state.tracks, pair?.videoClipId)
   return picture && isMainTrack(picture.track)
     ? `Dieser Ton bleibt bei seinem Bild auf der Hauptspur. Löse zuerst ${withKey('die Verknüpfung', 'clip.link')}.`
     : null
@@ -112,7 +104,7 @@ export const clipCommands = inCategory('Clips', [
     takes: takesClip,
     run({ getState, ui }) {
       const state = getState()
-      const clip = findClipAndTrack(state, state.selectedClipId)?.clip
+      const clip = findClip(state.tracks, state.selectedClipId)?.clip
       if (clip) ui?.openSpeed?.(clip)
     },
   }),
@@ -158,7 +150,7 @@ export const clipCommands = inCategory('Clips', [
     emits: ['UNGROUP_CLIPS'],
     takes: () => 'Wähle zum Aufheben einen Clip aus, der zu einer Gruppe gehört.',
     plan: (state) =>
-      state.selectedClipIds.some((id) => groupIdOf(findClipAndTrack(state, id)?.clip))
+      state.selectedClipIds.some((id) => groupIdOf(findClip(state.tracks, id)?.clip))
         ? { type: 'UNGROUP_CLIPS', payload: { clipIds: state.selectedClipIds } }
         : null,
   }),

@@ -1,6 +1,7 @@
 import { attempt, withComma } from '@/common/basics'
 import {
   actionWith,
+  allClips,
   type EditorAction,
   freeWithSounds,
   isBoundToPicture,
@@ -13,6 +14,7 @@ import {
   clipIdsFrom,
   type EditorState,
   type FoundClip,
+  findClip,
   inSight,
   isMainTrack,
   isSameTime,
@@ -26,7 +28,6 @@ import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../pl
 import {
   chosenAt,
   commandTime,
-  findClipAndTrack,
   frameRate,
   frameTime,
   hasSelection,
@@ -72,20 +73,12 @@ const planRippleTrim =
   }
 
 /** Where the film closes up, what was chosen beside it and now begins there comes along, as does the playhead. */
-function closingUp(
-  state: EditorState,
-  edits: EditorAction[],
-  time: number,
-  { clip, track }: FoundClip,
-): Plan {
-  const { tracks } = edits.reduce(syncedReducer, state)
+function closeUp(state: EditorState, edits: EditorAction[], time: number, { clip, track }: FoundClip): Plan {
+  const others = edits.reduce(syncedReducer, state).tracks.filter(({ id }) => id !== track.id)
   const chosen = selectedClipIdsOf(state)
-  const clipIds = tracks
-    .filter(({ id }) => id !== track.id)
-    .flatMap(({ clips }) => clips.filter((one) => chosen.includes(one.id) && isSameTime(one.start, time)))
-    .map(({ id }) => id)
-  const along: EditorAction = { type: 'NUDGE_CLIPS', payload: { clipIds, by: clip.start - time } }
-  return [...edits, clipIds.length > 0 && along, seekAction(clip.start)]
+  const left = allClips(others).filter(({ id, start }) => chosen.includes(id) && isSameTime(start, time))
+  const payload = { clipIds: left.map(({ id }) => id), by: clip.start - time }
+  return [...edits, left.length > 0 && { type: 'NUDGE_CLIPS', payload }, seekAction(clip.start)]
 }
 
 function planExtend(state: EditorState, args: CommandArgs): Plan {
@@ -107,12 +100,12 @@ function planExtend(state: EditorState, args: CommandArgs): Plan {
   })
   if (Math.abs(state.playheadPosition - time) > ROUNDING)
     edits.unshift({ type: 'SET_PLAYHEAD_POSITION', payload: time })
-  return closing ? closingUp(state, edits, time, closing) : edits
+  return closing ? closeUp(state, edits, time, closing) : edits
 }
 
 function takesMaterial(state: EditorState, args: CommandArgs): string | null {
   const time = frameTime(state, args)
-  const clip = findClipAndTrack(state, state.selectedClipId)?.clip
+  const clip = findClip(state.tracks, state.selectedClipId)?.clip
   if (!clip) return 'Wähle den Clip aus, der bis zur Abspielposition reichen soll.'
   const isThere = [clip.start, clipEnd(clip)].some((at) => Math.abs(at - time) < ROUNDING)
   return isThere
@@ -136,7 +129,7 @@ const planTrimTo =
         ? { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
         : { type: 'TRIM_CLIP_LEFT', payload: { ...ids, newStart: time } }
     })
-    return kept === 'end' && closing ? closingUp(state, trims, time, closing) : trims
+    return kept === 'end' && closing ? closeUp(state, trims, time, closing) : trims
   }
 
 function planSelectAt(state: EditorState, args: CommandArgs): Plan {

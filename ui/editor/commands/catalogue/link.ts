@@ -1,12 +1,12 @@
 import { actionWith, type EditorAction, isNamedMusic, withoutFollowers } from '@/common/editing'
 import {
   type EditorState,
+  findClip,
   holdsSounds,
   selectedClipIdsOf,
   sharedTime,
   type TimelineClip,
 } from '@/common/project'
-import { findClipAndTrack } from '../targeting'
 
 const isMostlyBeside = (a: TimelineClip, b: TimelineClip) =>
   sharedTime(a, b) > Math.min(a.duration, b.duration) / 2
@@ -20,7 +20,7 @@ const MOST_OF_ONE_SOUND = 3
  * film its music and titles, which belong to no picture of it.
  */
 export function planLink(state: EditorState): EditorAction[] {
-  const chosen = selectedClipIdsOf(state).flatMap((id) => findClipAndTrack(state, id) ?? [])
+  const chosen = selectedClipIdsOf(state).flatMap((id) => findClip(state.tracks, id) ?? [])
   const ids = new Set(chosen.map(({ clip }) => clip.id))
   const pairs = state.linkedPairs.map(({ videoClipId, audioClipId }) => [videoClipId, audioClipId])
   const linked = new Set(pairs.flat())
