@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { Desk } from '@/common/graphics/testing'
+import { registerBuiltInCommands } from '@/ui/editor/commands'
+import { PlayheadClock } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { graphicViewStore } from '../view'
 import { handleAction, noteAction, registerActionHandler } from './actions'
+import { pressPlaybackKey } from './playbackKeys'
 import { deleteSelection, scopeKeyCommand } from './selection'
 import { formatGraphicShortcut, matchesGraphicShortcut } from './shortcut'
 
@@ -25,6 +28,15 @@ test.each([
   ['Hyper+K', press('k'), false, false],
 ])('%s is pressed: %#', (spec, event, apple, isMatch) => {
   expect(matchesGraphicShortcut(event, spec, apple)).toBe(isMatch)
+})
+
+test('an arrow key stops a graphic that plays, one picture before', () => {
+  registerBuiltInCommands()
+  const playhead = new PlayheadClock({ duration: 8, fps: 25, requestFrame: () => 1, cancelFrame() {} })
+  playhead.seek(2)
+  playhead.play()
+  expect(pressPlaybackKey(press('ArrowLeft'), playhead)).toBe(true)
+  expect([playhead.playing, Math.round(playhead.getTime() * 25)]).toEqual([false, 49])
 })
 
 test.each([

@@ -6,10 +6,13 @@ import type { KeyPress } from './shortcut'
 
 type Act = (playhead: PlayheadClock) => void
 
+/** Who looks at single pictures wants the graphic to stand. */
 const byFrames =
   (frames: number): Act =>
-  (playhead) =>
+  (playhead) => {
+    playhead.pause()
     playhead.seek(Math.max(0, playhead.getTime() + frames / playhead.fps))
+  }
 
 /** The keys by which the film editor plays and scrubs, also where the user has changed them. */
 const PLAYBACK: Readonly<Record<string, Act>> = {
