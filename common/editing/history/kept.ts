@@ -7,10 +7,7 @@ const UNDOABLE_MEDIA_FIELDS = ['path', 'url', 'status', 'removed', 'subclipIn', 
 function restoreMedium(stored: MediaItem, present?: MediaItem, left?: MediaItem): MediaItem {
   if (!present || present === stored) return stored
   const restored = { ...present }
-  // A copy with a constant rate has taken the place of the file since.
-  const wasConverted = stored.isVFR && !present.isVFR
   for (const field of UNDOABLE_MEDIA_FIELDS) {
-    if (wasConverted && (field === 'path' || field === 'url')) continue
     // Found out since, such as that its file is gone.
     if (left && left[field] === stored[field]) continue
     if (field in stored) Object.assign(restored, { [field]: stored[field] })

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
-import { project } from '@/common/editing/testing'
+import { clip, project, track } from '@/common/editing/testing'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { followGrowingFile } from './growing'
@@ -19,7 +19,10 @@ test('a recording that was imported while it was written is whole in the end, wi
     ...light,
     status: 'replaced',
   } as const
-  const history = createEditorHistory({ ...project([]), media: [item] })
+  const history = createEditorHistory({
+    ...project([track('v1', [clip('a', 0, 4, { path: copy })])]),
+    media: [item],
+  })
   const editor = {
     ...history,
     view: { get: () => ({ currentProjectPath: '/p' }) },
@@ -43,10 +46,16 @@ test('a recording that was imported while it was written is whole in the end, wi
   await vi.advanceTimersByTimeAsync(5000)
   const growing = { path: source, isGrowing: true, duration: 20, status: undefined }
   expect(history.getState().media[0]).toMatchObject(growing)
+  history.apply([{ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } }])
   await vi.advanceTimersByTimeAsync(5000)
   await following
   expect(copyFile).toHaveBeenCalledWith(source, copy)
   expect(relink).toHaveBeenCalledWith('/p', 'm', copy, false)
   const whole = { path: copy, isGrowing: false, duration: 30, proxyPath: null, proxyStatus: 'pending' }
-  expect(history.getState().media[0]).toMatchObject(whole)
+  for (const go of [() => {}, history.undo, history.redo]) {
+    go()
+    const { media, tracks } = history.getState()
+    expect(media[0]).toMatchObject(whole)
+    expect(tracks[0]!.clips[0]!.path).toBe(copy)
+  }
 })

@@ -1,4 +1,5 @@
 import { sleep } from '@/common/basics'
+import { syncedReducer } from '@/common/editing'
 import { type MediaItem, mediaItemOfAsset } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -11,14 +12,14 @@ async function sizeOf(api: DesktopApi, path: string): Promise<number | null> {
   return answer.success ? answer.size : null
 }
 
-type Editor = Pick<EditorContextValue, 'dispatch' | 'getState' | 'view'>
+type Editor = Pick<EditorContextValue, 'absorb' | 'dispatch' | 'getState' | 'view'>
 
 /**
  * Follows a file that is still being recorded. Until it is whole the project plays the file itself, since the
  * copy lacks what came later; then it is copied again.
  */
 export async function followGrowingFile(api: DesktopApi, editor: Editor, item: MediaItem, source: string) {
-  const { dispatch, getState } = editor
+  const { absorb, dispatch, getState } = editor
   const mediaId = item.id
   try {
     const first = await sizeOf(api, source)
@@ -27,7 +28,11 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     // One that was growing when the project was closed may have ended since; its copy is still the short one.
     if (first === null || known === null || (known <= first && !item.isGrowing)) return
     console.log(`[MediaInputPanel] Growing file detected: ${item.name} (${first} → ${known})`)
-    const use = (path: string) => dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path } })
+    /** Whatever is undone, it stays so. */
+    const use = (path: string, updates?: Partial<MediaItem>) =>
+      absorb((state) =>
+        syncedReducer(state, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, updates } }),
+      )
     dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: true, lastKnownSize: known } })
     use(source)
 
@@ -51,7 +56,7 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
       const whole = await api.assetAPI.relink(folder, mediaId, path, false)
       if (!whole.success) throw new Error(whole.error)
       const updates = mediaItemOfAsset(mediaId, whole.metadata, folder, now)
-      dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path: updates.path!, updates } })
+      use(updates.path!, updates)
     }
     console.log(`[MediaInputPanel] File stopped growing: ${item.name}`)
   } catch (error) {
