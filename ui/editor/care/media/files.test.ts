@@ -103,6 +103,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   vi.stubGlobal('desktopApi', {
     fs: { ...fs, stat: silent },
     ffmpeg: { missingFrom: silent, getMetadata: silent },
+    reverseClip: { process: async () => ({ outputPath: '/p/christening back.mp4' }) },
     assetAPI,
   })
   Object.assign(assetAPI, {
@@ -118,7 +119,10 @@ test('a medium that was given another file, and its own one back by undo, is wha
   const props = { enhancedAudioSrc: '/p/Rede.wav' }
   const played = { mediaId: CLIP, inPoint: 2, outPoint: 10, thumbnail: 'data:wedding', props }
   const clips = [clip('film', 0, 8, played)]
-  const history = createEditorHistory({ ...project([track('v1', clips)]), media: [film] })
+  const back = { isReversed: true, reversedMediaPath: '/p/wedding back.mp4', reversedSourceOut: 2 }
+  const backwards = [clip('back', 0, 2, { mediaId: CLIP, ...back })]
+  const tracks = [track('v1', clips), track('v2', backwards)]
+  const history = createEditorHistory({ ...project(tracks), media: [film] })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
   const close = followLinks(editor)
@@ -144,6 +148,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   await vi.waitFor(() => expect(now()).toEqual([old, 10, '/p/a.mp4', 2, '/p/Rede.wav', 'film 0–8']))
   history.redo()
   await vi.waitFor(() => expect(now()[1]).toBe(4))
+  expect(clipOf(history.getState(), 'back').reversedMediaPath).toBe('/p/christening back.mp4')
   expect(onDisk).toEqual([other, old, other])
   // Copied into the project, the other file is not the former one either.
   const gatherMedium = async () => ({ success: true, metadata: { local_path: 'media/C0004.MP4' } })

@@ -1,4 +1,4 @@
-import { syncedReducer } from '@/common/editing'
+import { type EditorAction, syncedReducer } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import { type AssetRecord, type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -14,6 +14,7 @@ import { pathOf } from './places'
 export const linkedAgain = createStore<string | null>(null)
 
 type Api = Pick<DesktopApi, 'assetAPI' | 'fs'>
+type Absorbing = Pick<EditorContextValue, 'absorb'>
 
 /** Whether a place holds the very file that a medium was cut from. Older media know its size alone. */
 export async function holdsFileOf({ assetAPI }: Api, { fileMark, size }: MediaItem, path: string) {
@@ -90,6 +91,14 @@ function takeFacts(
   return item
 }
 
+/** An edit of a medium while it plays this file, also wherever undo and redo lead back to that. */
+const whereItPlays = ({ absorb }: Absorbing, item: MediaItem, action: EditorAction) =>
+  absorb((state) =>
+    state.media.some((one) => one.id === item.id && pathOf(one) === pathOf(item))
+      ? syncedReducer(state, action)
+      : state,
+  )
+
 /** Points a medium to another file, or to what lies in its place now, with all that is made of that. */
 export async function relink(editor: EditorContextValue, before: MediaItem, chosenPath: string) {
   const { dispatch, getState, view } = editor
@@ -122,7 +131,7 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   if (isSame) return
   const copies = await reversedAnew(getState(), item, { path, pace: 1 }, folder)
   if (Object.keys(copies).length > 0)
-    dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
+    whereItPlays(editor, item, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
   endClipsWithFile(editor, item)
   // It comes with the editor's panels, later than this.
   const { measureAnew } = await import('@/ui/editor/timeline')
@@ -156,12 +165,7 @@ export function followLinks(editor: EditorContextValue) {
 }
 
 /** Copies the file of a medium into the project. Where that lies is no step of work: undo leaves it, and former files too. */
-export async function gather(
-  api: DesktopApi,
-  { absorb }: Pick<EditorContextValue, 'absorb'>,
-  folder: string,
-  item: MediaItem,
-) {
+export async function gather(api: DesktopApi, editor: Absorbing, folder: string, item: MediaItem) {
   const { id: mediaId, fileMark } = item
   const place = pathOf(item)
   const found = fileMark && (await api.assetAPI.look(place, fileMark))
@@ -176,9 +180,5 @@ export async function gather(
     mediaId,
     known.map((file) => (file.path === item.path ? { ...file, path: newPath } : file)),
   )
-  absorb((state) =>
-    state.media.some((one) => one.id === mediaId && pathOf(one) === place)
-      ? syncedReducer(state, { type: 'RELINK_MEDIA', payload })
-      : state,
-  )
+  whereItPlays(editor, item, { type: 'RELINK_MEDIA', payload })
 }
