@@ -246,17 +246,19 @@ test.each([
   expect(layout(history.getState(), 'a2')).toBe('S 4–8')
 })
 
-test.each(['timeline.trimStart', 'timeline.extendEdit'])(
-  '%s with all chosen leaves a recorder beside the film in step',
-  (id) => {
-    const state = sample({ selectedClipId: 'A', selectedClipIds: ['A', 'M'] })
-    const history = createEditorHistory({ ...state, tracks: [...state.tracks, music(0, 8)] })
-    runCommand(id, history as CommandContext, { time: 1 })
-    expect(layout(history.getState(), 't1')).toBe('A 0–3, B 3–7')
-    expect(layout(history.getState(), 'a3')).toBe('M 0–7')
-    expect(history.historyStack).toHaveLength(2)
-  },
-)
+test.each([
+  ['timeline.trimStart', 'A 0–3, B 3–7', 'M 0–4, N 4–7'],
+  ['timeline.extendEdit', 'A 0–3, B 3–7', 'M 0–4, N 4–7'],
+  ['timeline.trimEnd', 'A 0–1, B 1–5', 'M 0–1, N 2–5'],
+])('%s with all chosen leaves a recorder beside the film in step', (id, film, recorder) => {
+  const state = sample({ selectedClipId: 'A', selectedClipIds: ['A', 'B', 'M', 'N'] })
+  const beside = music(0, 5)
+  beside.clips.push(clip('N', 5, 3, { type: 'audio' }))
+  const history = createEditorHistory({ ...state, tracks: [...state.tracks, beside] })
+  runCommand(id, history as CommandContext, { time: 1 })
+  expect([layout(history.getState(), 't1'), layout(history.getState(), 'a3')]).toEqual([film, recorder])
+  expect(history.historyStack).toHaveLength(2)
+})
 
 test('cameras above each other that are chosen stand for the same two seconds', () => {
   const state = sample({ selectedClipId: 'K', selectedClipIds: ['K', 'A'] })

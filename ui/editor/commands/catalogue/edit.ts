@@ -12,13 +12,14 @@ import {
   canCutAt,
   clipEnd,
   clipIdsFrom,
+  clipsById,
   type EditorState,
   type FoundClip,
   findClip,
   inSight,
   isMainTrack,
-  isSameTime,
   selectedClipIdsOf,
+  type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { copiedInFormat } from '@/ui/editor/kit'
@@ -72,13 +73,23 @@ const planRippleTrim =
       : { type: 'TRIM_AWAY_BEHIND', payload }
   }
 
-/** Where the film closes up, what was chosen beside it and now begins there comes along, as does the playhead. */
-function closeUp(state: EditorState, edits: EditorAction[], time: number, { clip, track }: FoundClip): Plan {
-  const others = edits.reduce(syncedReducer, state).tracks.filter(({ id }) => id !== track.id)
-  const chosen = selectedClipIdsOf(state)
-  const left = allClips(others).filter(({ id, start }) => chosen.includes(id) && isSameTime(start, time))
-  const payload = { clipIds: left.map(({ id }) => id), by: clip.start - time }
-  return [...edits, left.length > 0 && { type: 'NUDGE_CLIPS', payload }, seekAction(clip.start)]
+/** Where the film closes up or makes room, what was chosen beside it from a time on and would stay comes along. */
+function withChosen(
+  state: EditorState,
+  edits: EditorAction[],
+  film: TimelineClip,
+  from: number,
+): EditorAction[] {
+  const isOfFilm = ({ payload }: EditorAction) => (payload as { clipId?: string })?.clipId === film.id
+  const [others, own] = [edits.filter((edit) => !isOfFilm(edit)), edits.filter(isOfFilm)]
+  const before = others.reduce(syncedReducer, state)
+  const { tracks } = own.reduce(syncedReducer, before)
+  const [chosen, was] = [new Set(selectedClipIdsOf(state)), clipsById(before.tracks)]
+  const clipIds = allClips(tracks).flatMap(({ id, start }) =>
+    start > from - ROUNDING && chosen.has(id) && was.get(id)?.start === start ? id : [],
+  )
+  const by = (findClip(tracks, film.id)?.clip ?? film).duration - film.duration
+  return [...others, ...own, ...(clipIds.length ? [actionWith('NUDGE_CLIPS', { clipIds, by })] : [])]
 }
 
 function planExtend(state: EditorState, args: CommandArgs): Plan {
@@ -90,17 +101,19 @@ function planExtend(state: EditorState, args: CommandArgs): Plan {
     chosen.every((other) => other.track !== one.track || awayFrom(one) <= awayFrom(other))
   const reaching = chosen.filter(isNearest)
   const isFromStart = ({ clip }: FoundClip) => time - clip.start < clipEnd(clip) - time
-  // The film closes up: the picture at the playhead comes to the clip's old start.
-  const closing = reaching.find(
-    (one) => isMainTrack(one.track) && isFromStart(one) && canCutAt(one.clip, time, state.fps),
-  )
   const edits = reaching.map((one): EditorAction => {
     const direction = isFromStart(one) ? 'left' : 'right'
     return { type: 'EXTEND_EDIT', payload: { clipId: one.clip.id, direction } }
   })
   if (Math.abs(state.playheadPosition - time) > ROUNDING)
     edits.unshift({ type: 'SET_PLAYHEAD_POSITION', payload: time })
-  return closing ? closeUp(state, edits, time, closing) : edits
+  const film = reaching.find(({ track }) => isMainTrack(track))
+  if (!film) return edits
+  const { clip } = film
+  const from = isFromStart(film) ? Math.max(time, clip.start) : clipEnd(clip)
+  // The film closes up: the picture at the playhead comes to the clip's old start.
+  const closes = isFromStart(film) && canCutAt(clip, time, state.fps)
+  return [...withChosen(state, edits, clip, from), closes && seekAction(clip.start)]
 }
 
 function takesMaterial(state: EditorState, args: CommandArgs): string | null {
@@ -120,16 +133,18 @@ const planTrimTo =
     const time = frameTime(state, args)
     const chosen = chosenAt(state, (clip) => canCutAt(clip, time, state.fps))
     // Where the gap closes, the picture that was chosen comes to the clip's old start.
-    const closing =
-      chosen.find(({ track }) => isMainTrack(track)) ??
-      (state.rippleMode && chosen.find(({ clip }) => !isBoundToPicture(state, clip)))
+    const film = chosen.find(({ track }) => isMainTrack(track))
+    const closing = film ?? (state.rippleMode && chosen.find(({ clip }) => !isBoundToPicture(state, clip)))
     const trims = chosen.map(({ clip, track }): EditorAction => {
       const ids = { clipId: clip.id, trackId: track.id }
       return kept === 'start'
         ? { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
         : { type: 'TRIM_CLIP_LEFT', payload: { ...ids, newStart: time } }
     })
-    return kept === 'end' && closing ? closeUp(state, trims, time, closing) : trims
+    const edits = film
+      ? withChosen(state, trims, film.clip, kept === 'end' ? time : clipEnd(film.clip))
+      : trims
+    return [...edits, kept === 'end' && closing && seekAction(closing.clip.start)]
   }
 
 function planSelectAt(state: EditorState, args: CommandArgs): Plan {
@@ -278,7 +293,8 @@ const CUTTING = inCategory('Timeline', [
     takes: takesPlayheadBetweenEdges,
   }),
   command('timeline.trimEnd', '[', 'Ende des Clips an Abspielposition', {
-    emits: ['TRIM_CLIP'],
+    emits: ['TRIM_CLIP', 'NUDGE_CLIPS'],
+    step: 'Trim Right',
     enabled: hasSelection,
     plan: planTrimTo('start'),
     takes: takesPlayheadInClip,
