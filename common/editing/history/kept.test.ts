@@ -38,7 +38,7 @@ test('undo and redo leave a range that was set after the step, and take back one
   expect(range()).toEqual([3, 6])
 })
 
-test('whatever is undone and done anew, a recording that is whole by now and a later range stay', () => {
+test('whatever is undone and done anew, a recording that is whole by now, a later range and how captions leave stay', () => {
   const media = [{ id: 'm', name: 'Film', type: 'video' as const, path: '/p/begun.mp4' }]
   const history = createEditorHistory({ ...project([track('v2', [clip('a', 0, 8)])]), media })
   const goOn = (path: string, time: number) => {
@@ -52,6 +52,7 @@ test('whatever is undone and done anew, a recording that is whole by now and a l
   goOn('/card/m.mp4', 2)
   cut('a_a', 2)
   goOn('/p/whole.mp4', 5)
+  history.dispatch({ type: 'SET_CAPTION_EXPORT_MODE', payload: 'burnIn' })
   const { undo, redo, jumpToHistory } = history
   for (const [go, count] of [
     [undo, 2],
@@ -62,8 +63,9 @@ test('whatever is undone and done anew, a recording that is whole by now and a l
     [() => jumpToHistory(2), 3],
   ] as const) {
     go()
-    const { media, timelineInPoint, tracks } = history.getState()
-    expect([tracks[0]!.clips.length, media[0]!.path, timelineInPoint]).toEqual([count, '/p/whole.mp4', 5])
+    const { captionExportMode, media, timelineInPoint, tracks } = history.getState()
+    expect(tracks[0]!.clips).toHaveLength(count)
+    expect([media[0]!.path, timelineInPoint, captionExportMode]).toEqual(['/p/whole.mp4', 5, 'burnIn'])
   }
 })
 

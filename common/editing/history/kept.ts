@@ -24,7 +24,7 @@ function restoreMedia(stored: MediaItem[], present: MediaItem[], left: MediaItem
   return stored.map((item) => restoreMedium(item, now.get(item.id), then.get(item.id)))
 }
 
-/** Mostly set without a step of their own, like `sourceMarks`; they belong together, and to one composition. */
+/** Mostly set without a step of their own, like those below; they belong together, and to one composition. */
 const RANGE: (keyof EditorState)[] = [
   'timelineInPoint',
   'timelineOutPoint',
@@ -32,7 +32,7 @@ const RANGE: (keyof EditorState)[] = [
   'workAreaOut',
   'workAreaEnabled',
 ]
-const SOURCES: (keyof EditorState)[] = ['sourceMarks']
+const ALONE: (keyof EditorState)[][] = [['sourceMarks'], ['captionExportMode']]
 
 /**
  * A state of the history as it comes back: the old work with what is known today. `left` is the state as the step that
@@ -41,7 +41,7 @@ const SOURCES: (keyof EditorState)[] = ['sourceMarks']
 export function restoreState(stored: EditorState, present: EditorState, left?: EditorState): EditorState {
   const restored: EditorState = { ...stored, media: restoreMedia(stored.media, present.media, left?.media) }
   const isSameFilm = stored.activeCompositionId === present.activeCompositionId
-  for (const fields of isSameFilm ? [RANGE, SOURCES] : [SOURCES])
+  for (const fields of isSameFilm ? [RANGE, ...ALONE] : ALONE)
     if (left && fields.every((field) => left[field] === stored[field]))
       for (const field of fields) Object.assign(restored, { [field]: present[field] })
   for (const field of KEPT_FIELDS) {
