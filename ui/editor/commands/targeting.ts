@@ -184,12 +184,7 @@ export function rippleTrimTarget(
 export function splitTargetClips(state: EditorState, time: number): FoundClip[] {
   const open = openTracks(state)
   const at = (track: TimelineTrack) => track.clips.filter((clip) => isInside(state, clip, time))
-  const selected = new Set(selectedClipIdsOf(state))
-  const there = state.tracks.flatMap((track) =>
-    at(track)
-      .filter((clip) => selected.has(clip.id))
-      .map((clip) => ({ clip, track })),
-  )
+  const there = chosenClips(state).filter(({ clip }) => isInside(state, clip, time))
   const chosen = freeLeaders(state, there)
   if (chosen.length) return chosen
   const firstOf = (tracks: TimelineTrack[]) =>
@@ -223,12 +218,9 @@ export function chosenWith(
   clip: TimelineClip,
   isLike: (other: TimelineClip) => boolean,
 ): FoundClip[] {
-  if (state.selectedClipIds.includes(clip.id))
-    return freeLeaders(
-      state,
-      chosenClips(state).filter((one) => isLike(one.clip)),
-    )
-  return [findClip(state.tracks, clip.id) ?? []].flat()
+  if (!state.selectedClipIds.includes(clip.id)) return [findClip(state.tracks, clip.id) ?? []].flat()
+  const alike = chosenClips(state).filter((one) => isLike(one.clip))
+  return freeLeaders(state, alike)
 }
 
 /** Where two clips of a track meet: the one before, the one behind, and when. */

@@ -74,12 +74,7 @@ const planRippleTrim =
   }
 
 /** Where the film closes up or makes room, what was chosen beside it from a time on and would stay comes along. */
-function withChosen(
-  state: EditorState,
-  edits: EditorAction[],
-  film: TimelineClip,
-  from: number,
-): EditorAction[] {
+function inStep(state: EditorState, edits: EditorAction[], film: TimelineClip, from: number): EditorAction[] {
   const isOfFilm = ({ payload }: EditorAction) => (payload as { clipId?: string })?.clipId === film.id
   const [others, own] = [edits.filter((edit) => !isOfFilm(edit)), edits.filter(isOfFilm)]
   const before = others.reduce(syncedReducer, state)
@@ -113,7 +108,7 @@ function planExtend(state: EditorState, args: CommandArgs): Plan {
   const from = isFromStart(film) ? Math.max(time, clip.start) : clipEnd(clip)
   // The film closes up: the picture at the playhead comes to the clip's old start.
   const closes = isFromStart(film) && canCutAt(clip, time, state.fps)
-  return [...withChosen(state, edits, clip, from), closes && seekAction(clip.start)]
+  return [...inStep(state, edits, clip, from), closes && seekAction(clip.start)]
 }
 
 function takesMaterial(state: EditorState, args: CommandArgs): string | null {
@@ -141,9 +136,7 @@ const planTrimTo =
         ? { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
         : { type: 'TRIM_CLIP_LEFT', payload: { ...ids, newStart: time } }
     })
-    const edits = film
-      ? withChosen(state, trims, film.clip, kept === 'end' ? time : clipEnd(film.clip))
-      : trims
+    const edits = film ? inStep(state, trims, film.clip, kept === 'end' ? time : clipEnd(film.clip)) : trims
     return [...edits, kept === 'end' && closing && seekAction(closing.clip.start)]
   }
 
