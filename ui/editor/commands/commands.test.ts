@@ -517,6 +517,9 @@ test('deleting takes the selected keyframe of every property, and no clip', () =
     { type: 'REMOVE_KEYFRAME', payload: { clipId: 'A', property: 'posX', time: 2.0004 } },
     { type: 'SELECT_KEYFRAME', payload: null },
   ])
+  // Taken back or moved by a cut since, it isn't there any more.
+  const moved = { ...state, selectedKeyframe: { clipId: 'A', time: 1 } }
+  expect(types('edit.delete', moved)).toEqual(['DELETE_SELECTED_CLIPS'])
 })
 
 test.each([

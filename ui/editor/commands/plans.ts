@@ -14,22 +14,16 @@ import { commandTime, findTargetClipAt, frameRate, frameTime, projectDuration } 
 
 const SAME_KEYFRAME = 0.001
 
-/** A selected keyframe goes first, on every property that has one there; then a gap, then clips. */
+/** A selected keyframe goes first, while it is there, on every property that has one; then a gap, then clips. */
 export function planDeleteSelection(state: EditorState, forceRipple: boolean): EditorAction[] {
-  const { selectedKeyframe } = state
-  if (selectedKeyframe?.clipId && selectedKeyframe.time != null) {
-    const { clipId, time } = selectedKeyframe
-    const keyframes = findClip(state.tracks, clipId)?.clip.keyframes ?? {}
-    const properties = Object.keys(keyframes).filter((property) =>
-      keyframes[property]!.some((keyframe) => Math.abs(keyframe.time - time) < SAME_KEYFRAME),
-    )
+  const { clipId = '', time = Number.NaN } = state.selectedKeyframe ?? {}
+  const keyframes = Object.entries(findClip(state.tracks, clipId)?.clip.keyframes ?? {})
+  const there = keyframes.filter(([, list]) => list.some((one) => Math.abs(one.time - time) < SAME_KEYFRAME))
+  if (there.length > 0)
     return [
-      ...properties.map(
-        (property): EditorAction => ({ type: 'REMOVE_KEYFRAME', payload: { clipId, property, time } }),
-      ),
+      ...there.map(([property]) => actionWith('REMOVE_KEYFRAME', { clipId, property, time })),
       { type: 'SELECT_KEYFRAME', payload: null },
     ]
-  }
   if (state.selectedGap)
     return [
       { type: 'CLOSE_GAP', payload: state.selectedGap },
