@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { createEditorHistory, type EditorAction, editorActions } from '@/common/editing'
+import { createEditorHistory, type EditorAction, editorActions, syncedReducer } from '@/common/editing'
 import { linkPair } from '@/common/editing/ops/links'
 import { layout } from '@/common/editing/testing'
 import { createEditorState, type EditorState } from '@/common/project'
@@ -254,10 +254,14 @@ test.each([
   const state = sample({ selectedClipId: 'A', selectedClipIds: ['A', 'B', 'M', 'N'] })
   const beside = music(0, 5)
   beside.clips.push(clip('N', 5, 3, { type: 'audio' }))
-  const history = createEditorHistory({ ...state, tracks: [...state.tracks, beside] })
+  const before = { ...state, tracks: [...state.tracks, beside] }
+  const history = createEditorHistory(before)
   runCommand(id, history as CommandContext, { time: 1 })
-  expect([layout(history.getState(), 't1'), layout(history.getState(), 'a3')]).toEqual([film, recorder])
   expect(history.historyStack).toHaveLength(2)
+  // The assistant takes all along that belongs to a picture.
+  const planned = planCommand(id, before, { time: 1 }).map((action) => ({ ...action, takesAlong: true }))
+  for (const now of [history.getState(), planned.reduce(syncedReducer, before)])
+    expect([layout(now, 't1'), layout(now, 'a3')]).toEqual([film, recorder])
 })
 
 test('cameras above each other that are chosen stand for the same two seconds', () => {

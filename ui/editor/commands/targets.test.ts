@@ -188,7 +188,7 @@ test.each<[string, string, EditorState, number, object[]]>([
     [
       { payload: { clipId: 'Logo', newStart: 3 } },
       { payload: { clipId: 'B', newStart: 3 } },
-      { type: 'NUDGE_CLIPS', payload: { clipIds: ['Logo'], by: -3 } },
+      { type: 'MOVE_ALONG', payload: { moves: [{ clipId: 'Logo', newStart: 0 }] } },
       { type: 'REQUEST_SEEK', payload: { time: 0 } },
     ],
   ],

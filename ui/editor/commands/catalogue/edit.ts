@@ -80,11 +80,13 @@ function inStep(state: EditorState, edits: EditorAction[], film: TimelineClip, f
   const before = others.reduce(syncedReducer, state)
   const { tracks } = own.reduce(syncedReducer, before)
   const [chosen, was] = [new Set(selectedClipIdsOf(state)), clipsById(before.tracks)]
-  const clipIds = allClips(tracks).flatMap(({ id, start }) =>
-    start > from - ROUNDING && chosen.has(id) && was.get(id)?.start === start ? id : [],
-  )
   const by = (findClip(tracks, film.id)?.clip ?? film).duration - film.duration
-  return [...others, ...own, ...(clipIds.length ? [actionWith('NUDGE_CLIPS', { clipIds, by })] : [])]
+  const moves = allClips(tracks).flatMap(({ id, start }) =>
+    start > from - ROUNDING && chosen.has(id) && was.get(id)?.start === start
+      ? { clipId: id, newStart: start + by }
+      : [],
+  )
+  return [...others, ...own, ...(by && moves.length ? [actionWith('MOVE_ALONG', { moves })] : [])]
 }
 
 function planExtend(state: EditorState, args: CommandArgs): Plan {
@@ -134,7 +136,7 @@ const planTrimTo =
       const ids = { clipId: clip.id, trackId: track.id }
       return kept === 'start'
         ? { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
-        : { type: 'TRIM_CLIP_LEFT', payload: { ...ids, newStart: time } }
+        : { type: 'TRIM_CLIP_LEFT', payload: { ...ids, newStart: time, newDuration: clipEnd(clip) - time } }
     })
     const edits = film ? inStep(state, trims, film.clip, kept === 'end' ? time : clipEnd(film.clip)) : trims
     return [...edits, kept === 'end' && closing && seekAction(closing.clip.start)]
@@ -286,14 +288,14 @@ const CUTTING = inCategory('Timeline', [
     takes: takesPlayheadBetweenEdges,
   }),
   command('timeline.trimEnd', '[', 'Ende des Clips an Abspielposition', {
-    emits: ['TRIM_CLIP', 'NUDGE_CLIPS'],
+    emits: ['TRIM_CLIP', 'MOVE_ALONG'],
     step: 'Trim Right',
     enabled: hasSelection,
     plan: planTrimTo('start'),
     takes: takesPlayheadInClip,
   }),
   command('timeline.trimStart', ']', 'Anfang des Clips an Abspielposition', {
-    emits: ['TRIM_CLIP_LEFT', 'NUDGE_CLIPS', 'REQUEST_SEEK'],
+    emits: ['TRIM_CLIP_LEFT', 'MOVE_ALONG', 'REQUEST_SEEK'],
     step: 'Trim Left',
     enabled: hasSelection,
     plan: planTrimTo('end'),
