@@ -10,7 +10,7 @@ import { setEditorUiBridge } from '@/ui/editor/tables'
 import { sectionsAt } from '../sections/registry'
 import { createClipServices } from './ClipContext'
 import { hasSectionOf, placeFor } from './clipPlace'
-import { editorOfAll, meantNote, meantWith } from './forAll'
+import { editorOfAll, meantNote, meantWith, speedOf } from './forAll'
 
 const title = (id: string, start: number, props: ClipProps, more = {}) =>
   clip(id, start, 4, { type: 'text', props: { text: id, ...props }, ...more })
@@ -165,6 +165,23 @@ test('a film that runs along a curve gets the speed of the one that is chosen wi
   forAll.apply([change('other', { ...of('other').speed, mode: 'standard', rate: 0.5 })])
   expect(['film', 'other'].map((id) => of(id).duration)).toEqual([12, 12])
 })
+
+test.each([2, 0.5])(
+  'cameras above each other that run %d times as fast stay in step on their tracks',
+  (rate) => {
+    const camera = (id: string) => [0, 1, 2, 3].map((at) => clip(id + at, 10 * at, 10, { mediaId: id }))
+    const above = track('v2', camera('B'), { syncLock: true })
+    const tracks = [above, track('v1', camera('A'), { isMainTrack: true })]
+    const selectedClipIds = tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+    const history = createEditorHistory({ ...project(tracks), selectedClipIds })
+    const speed = { ...speedOf(clipOf(history.getState(), 'A0')), mode: 'standard' as const, rate }
+    const forAll = editorOfAll(history as unknown as EditorContextValue, 'A0')
+    forAll.apply([{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A0', speed } }])
+    const starts = history.getState().tracks.map(({ clips }) => clips.map(({ start }) => start))
+    const expected = [0, 1, 2, 3].map((at) => (10 * at) / rate)
+    expect(starts).toEqual([expected, expected])
+  },
+)
 
 test('a LUT colours all chosen films, each beside its own light, in one step', () => {
   const { history, forAll, of } = open(['film', 'sound', 'other'], 'film')

@@ -21,6 +21,7 @@ import { valuesEqual } from '@/common/graphics'
 import {
   type EditorState,
   isInClip,
+  isMainTrack,
   type PropsPatch,
   propertyOfClip,
   type SpeedSettings,
@@ -242,13 +243,17 @@ export function editorOfAll(
   function withOthers(actions: readonly EditorAction[]): readonly EditorAction[] {
     const state = editor.getState()
     const shown = clipById(state, shownId)
-    const [, ...others] = shown ? meantWith(state, shown, hasThese) : []
-    if (others.length === 0) return actions
+    const meant = shown ? meantWith(state, shown, hasThese) : []
+    if (meant.length < 2) return actions
+    const film = new Set(state.tracks.find(isMainTrack)?.clips)
+    // From the end, and the film last: what lies over it goes along, and finds its place free.
+    if (actions[0]?.type === 'UPDATE_CLIP_SPEED')
+      meant.sort((a, b) => Number(film.has(a)) - Number(film.has(b)) || b.start - a.start)
     const idOf = ({ payload }: EditorAction) => (isRecord(payload) ? payload.clipId : undefined)
     const all = actions.flatMap((action) => {
       const copy = COPIES[action.type] as Copies['UPDATE_CLIP_PROPS']
       if (!copy || idOf(action) !== shownId) return action
-      return [action, ...others.flatMap((to) => copy(action.payload as never, shown!, to))]
+      return meant.flatMap((to) => (to === shown ? action : copy(action.payload as never, shown!, to)))
     })
     return together(all)
   }
