@@ -323,6 +323,13 @@ export function createEditorHistory(
     if (by < 0) onTakenBack?.()
   }
 
+  const step = (by: -1 | 1) => () => {
+    if (isDragging()) return
+    closeWaiting()
+    if (entries[index + by]) go(by)
+    notify()
+  }
+
   return {
     getState: () => state,
     subscribe(listener) {
@@ -341,18 +348,8 @@ export function createEditorHistory(
       notify()
     },
     latestEdit: () => latest,
-    undo() {
-      if (isDragging()) return
-      closeWaiting()
-      if (index > 0) go(-1)
-      notify()
-    },
-    redo() {
-      if (isDragging()) return
-      closeWaiting()
-      if (index < entries.length - 1) go(1)
-      notify()
-    },
+    undo: step(-1),
+    redo: step(1),
     jumpToHistory(target) {
       const entry = entries[target]
       closeWaiting()
