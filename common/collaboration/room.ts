@@ -1,3 +1,4 @@
+import { isOfPicture } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
@@ -63,36 +64,51 @@ function newcomers(
 }
 
 /** Where its clips and chapters are. */
-const timesOf = ({ tracks, markers = [] }: Composition) =>
+const timesOf = ({ tracks, markers = [] }: Pick<Composition, 'tracks' | 'markers'>) =>
   new Map([
     ...tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start] as const)),
     ...markers.map(({ id, time }) => [id, time] as const),
   ])
 
+const withTimes = (composition: Composition, timeOf: (id: string, time: number) => number): Composition => ({
+  ...withEachClip(composition, (clip) => ({ ...clip, start: timeOf(clip.id, clip.start) })),
+  ...(composition.markers && {
+    markers: composition.markers.map((one) =>
+      isOfPicture(one) ? { ...one, time: timeOf(one.id, one.time) } : one,
+    ),
+  }),
+})
+
 /** What one of two has laid over a picture since `before` lies over it also where the other has moved that meanwhile. */
-export function withNewOverFilm(
+export function withLaidOverFilm(
   compositions: readonly Composition[],
-  { compositions: before = [] }: SharedContent,
+  before: SharedContent,
   versions: readonly SharedContent[],
 ): Composition[] {
-  const known = new Set(before.flatMap((composition) => [...timesOf(composition).keys()]))
   return compositions.map((composition) => {
     const now = timesOf(composition)
-    const homes = versions
-      .flatMap(({ compositions = [] }) => compositions.filter(({ id }) => id === composition.id))
-      .map((home) => ({ times: timesOf(home), film: inTimeOrder(clipsOf([home], isMainTrack)) }))
-    const along = (id: string, time: number) => {
-      const home = known.has(id) ? undefined : homes.find(({ times }) => times.get(id) === time)
-      const below = home?.film.findLast(
-        (clip) => known.has(clip.id) && now.has(clip.id) && clip.start <= time + ROUNDING,
-      )
+    const homeIn = ({ compositions: all = [] }: SharedContent) => {
+      const home = all.find(({ id }) => id === composition.id) ?? { tracks: [] }
+      return { times: timesOf(home), film: inTimeOrder(home.tracks.find(isMainTrack)?.clips ?? []) }
+    }
+    const [then, homes] = [homeIn(before), versions.map(homeIn)]
+    /** Where the picture is now over which it lies there. */
+    const timeFrom = ({ times, film }: typeof then, id: string) => {
+      const time = times.get(id) ?? Number.NaN
+      const isBelow = (clip: TimelineClip) =>
+        then.times.has(clip.id) && now.has(clip.id) && clip.start <= time + ROUNDING
+      const below = film.findLast(isBelow)
       return below ? Math.max(0, time + now.get(below.id)! - below.start) : time
     }
-    const markers = composition.markers?.map((one) => ({ ...one, time: along(one.id, one.time) }))
-    return {
-      ...withEachClip(composition, (clip) => ({ ...clip, start: along(clip.id, clip.start) })),
-      ...(markers && { markers }),
-    }
+    return withTimes(composition, (id, time) => {
+      const isLaid = (home: typeof then) =>
+        home.times.has(id) &&
+        home.times.get(id) !== then.times.get(id) &&
+        !(Math.abs(timeFrom(home, id) - timeFrom(then, id)) < ROUNDING)
+      const laid = homes.filter(isLaid)
+      const home = laid.find(({ times }) => times.get(id) === time) ?? laid[0]
+      return home ? timeFrom(home, id) : time
+    })
   })
 }
 
@@ -258,13 +274,11 @@ export function withClipsApart(
     }
     if (![...shifts.values()].some(Boolean)) return composition
     // What lies over a clip of the film goes with it; in the past it lies where it did.
-    const below = ({ start }: TimelineClip) =>
-      inOrder ? '' : (film.findLast((clip) => clip.start <= start + ROUNDING)?.id ?? '')
-    const moved = (clip: TimelineClip) => {
-      const leader = [clip.id, partners.get(clip.id) ?? ''].find((id) => shifts.has(id)) ?? below(clip)
-      const by = shifts.get(leader)
-      return by ? { ...clip, start: clip.start + by } : clip
-    }
-    return withEachClip(composition, moved)
+    const below = (time: number) =>
+      inOrder ? '' : (film.findLast((clip) => clip.start <= time + ROUNDING)?.id ?? '')
+    return withTimes(composition, (id, time) => {
+      const leader = [id, partners.get(id) ?? ''].find((one) => shifts.has(one)) ?? below(time)
+      return time + (shifts.get(leader) ?? 0)
+    })
   })
 }

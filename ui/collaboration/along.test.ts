@@ -186,7 +186,7 @@ test.each<[string, ('ada' | 'ben')[], EditorAction[]]>([
 )
 
 test.each(['ada', 'ben'] as const)(
-  'what is laid on a new track while somebody else shortens the film stays over its picture: %s cuts',
+  'what is laid or moved somewhere while somebody else shortens the film stays over its picture: %s cuts',
   async (name) => {
     const people = await film()
     const { [name]: cutter, [name === 'ada' ? 'ben' : 'ada']: other } = people
@@ -195,8 +195,9 @@ test.each(['ada', 'ben'] as const)(
     other.editor.apply([
       { type: 'ADD_TRACK', payload: { track: inserts, position: 0 } },
       { type: 'ADD_MARKER', payload: { id: 'new', time: 9, label: 'Paris', isChapter: true } },
+      { type: 'UPDATE_MARKER', payload: { markerId: 'k', updates: { time: 10 } } },
     ])
-    const wanted = ['b 0–4, c 4–8, d 8–12', 'Seine 1–3', [5, 9]]
+    const wanted = ['b 0–4, c 4–8, d 8–12', 'Seine 1–3', [5, 6]]
     const shown = ({ editor }: Person) => {
       const state = editor.getState()
       return [layout(state, 'v'), layout(state, 'inserts'), state.markers.map(({ time }) => time).toSorted()]
@@ -206,3 +207,15 @@ test.each(['ada', 'ben'] as const)(
     })
   },
 )
+
+test('a chapter stays with its picture where one lays another before it that somebody else makes longer', async () => {
+  const { ada, ben } = await film()
+  ada.editor.dispatch({ type: 'UPDATE_MARKER', payload: { markerId: 'k', updates: { time: 9 } } })
+  await agree(ada, ben)
+  const longer = { clipId: 'd', newDuration: 5, newInPoint: 0, newOutPoint: 5 }
+  ada.editor.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'd', newStart: 8, beforeClipId: 'c' } })
+  ben.editor.dispatch({ type: 'RIPPLE_TRIM_CLIP', payload: longer })
+  const shown = (person: Person) => placesOf(person).slice(0, 2)
+  const wanted = ['a 0–4, b 4–8, d 8–13, c 13–17', [14]]
+  await vi.waitFor(() => expect([ada, ben].map(shown)).toEqual([wanted, wanted]), { timeout: 60_000 })
+})

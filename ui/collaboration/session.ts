@@ -16,7 +16,7 @@ import {
   sharedContent,
   withClipsApart,
   withEdit,
-  withNewOverFilm,
+  withLaidOverFilm,
   withRoomForAll,
   withRoomForStep,
 } from '@/common/collaboration'
@@ -313,7 +313,7 @@ export class CollaborationSession {
     if (this.#pending.length === 0) return
     const versions = [this.#confirmed, own]
     this.#arrangeFilm(
-      (now) => withRoomForAll(withNewOverFilm(now, before, versions), this.#confirmed, before),
+      (now) => withRoomForAll(withLaidOverFilm(now, before, versions), this.#confirmed, before),
       versions,
     )
   }
