@@ -106,7 +106,8 @@ export function withLaidOverFilm(
         home.times.get(id) !== then.times.get(id) &&
         !(Math.abs(timeFrom(home, id) - timeFrom(then, id)) < ROUNDING)
       const laid = homes.filter(isLaid)
-      const home = laid.find(({ times }) => times.get(id) === time) ?? laid[0]
+      // New pieces of a picture are in place.
+      const home = laid.find(({ times }) => times.get(id) === time) ?? (then.times.has(id) ? laid[0] : null)
       return home ? timeFrom(home, id) : time
     })
   })

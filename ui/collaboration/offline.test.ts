@@ -145,6 +145,12 @@ test.each<[string, EditorAction[], EditorAction, string]>([
     'second 0–3, last_a 3–4, last_b 4–7',
   ],
   [
+    'cuts a film whose picture before that becomes longer',
+    [cut],
+    { type: 'TRIM_CLIP', payload: { clipId: 'second', newDuration: 6 } },
+    'first 0–4, second 4–10, last_a 10–11, last_b 11–14',
+  ],
+  [
     'shortens a film that becomes shorter behind that',
     [remove],
     { type: 'DELETE_CLIP', payload: { clipId: 'second', forceRipple: true } },
