@@ -100,14 +100,13 @@ export function withLaidOverFilm(
       const below = film.findLast(isBelow)
       return below ? Math.max(0, time + now.get(below.id)! - below.start) : time
     }
+    // Who cuts the film moves what lies over it without meaning that.
+    const layers = homes.filter(({ film }) => film.every(({ id, start }) => then.times.get(id) === start))
     return withTimes(composition, (id, time) => {
-      const isLaid = (home: typeof then) =>
-        home.times.has(id) &&
-        home.times.get(id) !== then.times.get(id) &&
-        !(Math.abs(timeFrom(home, id) - timeFrom(then, id)) < ROUNDING)
-      const laid = homes.filter(isLaid)
-      // New pieces of a picture are in place.
-      const home = laid.find(({ times }) => times.get(id) === time) ?? (then.times.has(id) ? laid[0] : null)
+      const isKnown = then.times.has(id)
+      const home = isKnown
+        ? layers.find(({ times }) => times.has(id) && times.get(id) !== then.times.get(id))
+        : homes.find(({ times }) => times.get(id) === time)
       return home ? timeFrom(home, id) : time
     })
   })
