@@ -264,6 +264,16 @@ test.each([
     expect([layout(now, 't1'), layout(now, 'a3')]).toEqual([film, recorder])
 })
 
+test('a short piece that reaches back into its long recording stays before the next one', () => {
+  const { tracks } = sample()
+  const piece = clip('P', 4, 1, { inPoint: 10, outPoint: 11 })
+  const clips = [tracks[0]!.clips[0]!, piece, clip('B', 5, 4)]
+  const chosen = { selectedClipId: 'P', selectedClipIds: ['P'] }
+  const history = createEditorHistory(sample({ ...chosen, tracks: [{ ...tracks[0]!, clips }] }))
+  runCommand('timeline.extendEdit', history as CommandContext, { time: 0.5 })
+  expect(layout(history.getState(), 't1')).toBe('A 0–4, P 4–8.5, B 8.5–12.5')
+})
+
 test('cameras above each other that are chosen stand for the same two seconds', () => {
   const state = sample({ selectedClipId: 'K', selectedClipIds: ['K', 'A'] })
   const above = {

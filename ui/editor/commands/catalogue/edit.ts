@@ -6,6 +6,7 @@ import {
   freeWithSounds,
   isBoundToPicture,
   resolveSourceEdit,
+  soundsOf,
   syncedReducer,
 } from '@/common/editing'
 import {
@@ -80,6 +81,7 @@ function inStep(state: EditorState, edits: EditorAction[], film: TimelineClip, f
   const before = others.reduce(syncedReducer, state)
   const { tracks } = own.reduce(syncedReducer, before)
   const [chosen, was] = [new Set(selectedClipIdsOf(state)), clipsById(before.tracks)]
+  for (const id of [film.id, ...soundsOf(state, film.id)]) chosen.delete(id)
   const by = (findClip(tracks, film.id)?.clip ?? film).duration - film.duration
   const moves = allClips(tracks).flatMap(({ id, start }) =>
     start > from - ROUNDING && chosen.has(id) && was.get(id)?.start === start
