@@ -55,18 +55,28 @@ test('who takes back a cut, with somebody else’s cut in between, has chapters 
   expect([ada, ben].map(placesOf)).toEqual(Array(2).fill(['b 0–4, c 4–8, d 8–12', [9], [8, 10]]))
 })
 
-test('a cut that was made offline takes chapters and volumes along from where others have them by then', async () => {
-  const { ada, ben } = await film()
-  await leaveNetwork(ben)
-  ben.editor.dispatch(remove('b'))
-  await wait(60)
-  ada.editor.dispatch(remove('a'))
-  await wait(60)
-  vi.stubGlobal('WebSocket', Socket)
-  const cut = ['c 0–4, d 4–8', [5], [4, 6]]
-  await vi.waitFor(() => expect(placesOf(ada)).toEqual(cut), { timeout: 60_000 })
-  await agree(ada, ben)
-})
+test.each<[string, EditorAction, EditorAction, ReturnType<typeof placesOf>]>([
+  ['cut', remove('b'), remove('a'), ['c 0–4, d 4–8', [5], [4, 6]]],
+  [
+    'still',
+    { type: 'FREEZE_FRAME', payload: { clipId: 'd', freezeTime: 12.5, duration: 2 } },
+    { type: 'RIPPLE_TRIM_CLIP', payload: { clipId: 'c', newDuration: 3, newInPoint: 0, newOutPoint: 3 } },
+    ['a 0–4, b 4–8, c 8–11, d_a 11–11.5, d_freeze 11.5–13.5, d_b 13.5–17', [14], [11, 11, 11.5, 13.5, 15]],
+  ],
+])(
+  'a %s that was made offline takes chapters and volumes along from where others have them by then',
+  async (_, own, theirs, wanted) => {
+    const { ada, ben } = await film()
+    await leaveNetwork(ben)
+    ben.editor.dispatch(own)
+    await wait(60)
+    ada.editor.dispatch(theirs)
+    await wait(60)
+    vi.stubGlobal('WebSocket', Socket)
+    await vi.waitFor(() => expect(placesOf(ada)).toEqual(wanted), { timeout: 60_000 })
+    await agree(ada, ben)
+  },
+)
 
 test.each<[string, EditorAction]>([
   ['deleted', remove('c')],
