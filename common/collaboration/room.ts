@@ -71,7 +71,11 @@ const timesOf = ({ tracks, markers = [] }: Pick<Composition, 'tracks' | 'markers
   ])
 
 const withTimes = (composition: Composition, timeOf: (id: string, time: number) => number): Composition => ({
-  ...withEachClip(composition, (clip) => ({ ...clip, start: timeOf(clip.id, clip.start) })),
+  // What stays where it is stays the same record, which nobody has to draw anew.
+  ...withEachClip(composition, (clip) => {
+    const start = timeOf(clip.id, clip.start)
+    return start === clip.start ? clip : { ...clip, start }
+  }),
   ...(composition.markers && {
     markers: composition.markers.map((one) =>
       isOfPicture(one) ? { ...one, time: timeOf(one.id, one.time) } : one,

@@ -9,6 +9,7 @@ import {
   type EditorState,
   hasPlace,
   isFreeDurationClip,
+  mediumOf,
   type SpeedSettings,
   selectedClipIdsOf,
   showsMedium,
@@ -49,9 +50,9 @@ const pasteProps =
 /** The copied clip as it fills its part of the frame with the other one's picture. */
 function laidFor(to: TimelineClip, from: TimelineClip, state: EditorState): TimelineClip {
   const frame = canvasOf(state)
-  const mediumOf = ({ mediaId }: TimelineClip) => state.media.find(({ id }) => id === mediaId)
-  const there = { frame, medium: mediumOf(to), props: to.props }
-  return { ...from, props: { ...from.props, ...splitAnew(from, { frame, medium: mediumOf(from) }, there) } }
+  const here = { frame, medium: mediumOf(from, state.media) }
+  const there = { frame, medium: mediumOf(to, state.media), props: to.props }
+  return { ...from, props: { ...from.props, ...splitAnew(from, here, there) } }
 }
 
 /** A longer name at the side where the copied one is held needs more room there. */

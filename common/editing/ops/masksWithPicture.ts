@@ -1,14 +1,15 @@
 import { type Size, shorterSide } from '@/common/geometry'
 import { clipAtTime, pictureInClip, steadyingOf, throughMatrix } from '@/common/layout'
 import { withoutStraights } from '@/common/motion'
-import type {
-  BezierMask,
-  EditorState,
-  MaskVertex,
-  MediaItem,
-  QualitySettings,
-  TimelineClip,
-  TimelineTrack,
+import {
+  type BezierMask,
+  type EditorState,
+  type MaskVertex,
+  type MediaItem,
+  mediumOf,
+  type QualitySettings,
+  type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { IDENTITY } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
@@ -157,14 +158,16 @@ function withMovedShape(clip: TimelineClip, from: Place, to: Place, shorter: num
   }
 }
 
-const mediumOf = ({ media }: EditorState, { mediaId }: TimelineClip) =>
-  media.find(({ id, width, height }) => id === mediaId && width && height) as (MediaItem & Size) | undefined
+function sizedMediumOf(clip: TimelineClip, { media }: EditorState) {
+  const medium = mediumOf(clip, media)
+  return medium?.width && medium.height ? (medium as MediaItem & Size) : undefined
+}
 
 /** A clip with the ready-made mask of another one, as round on an upright picture as on a wide one. */
 export function withShapeMaskOf(to: TimelineClip, from: TimelineClip, state: EditorState): TimelineClip {
   const mask = shapeMaskOf(from)
   const masked = { ...to, props: { ...to.props, mask } }
-  const [last, item] = [mediumOf(state, from), mediumOf(state, to)]
+  const [last, item] = [sizedMediumOf(from, state), sizedMediumOf(to, state)]
   if (!mask || mask.presetId === OF_FRAME || !last || !item) return masked
   const frame = frameOf(state)
   const [there, here] = [placeOf(from, last, frame, 0), placeOf(to, item, frame, 0)]
@@ -196,7 +199,7 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       if (!isSameMask) return clip
       if (own.mediaId !== clip.mediaId) return shapeMaskOf(own) ? withShapeMaskOf(clip, own, after) : clip
       if (isSameFrame && !isFittedAnew(own, clip)) return clip
-      const item = mediumOf(after, clip)
+      const item = sizedMediumOf(clip, after)
       if (!item && !IN_PIXELS.includes(clip.type)) return clip
       const between = (one: TimelineClip, other: TimelineClip) => (time: number) =>
         item

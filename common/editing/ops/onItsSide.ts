@@ -7,6 +7,7 @@ import {
   clipIs,
   type EditorState,
   type MediaItem,
+  mediumOf,
   type TimelineClip,
 } from '@/common/project'
 import { mapFilms, mapKeeping, mapList } from './find'
@@ -47,10 +48,9 @@ export function fittedOnItsSide(before: EditorState, after: EditorState): Editor
       const isSet = ['scale', 'posX', 'posY'].some((name) => old.props?.[name] !== clip.props?.[name])
       const isOther = old.mediaId !== clip.mediaId
       if ((turned === 0 && !isOther) || isSet) return clip
-      const mediumOf = ({ mediaId }: TimelineClip) => after.media.find(({ id }) => id === mediaId)
-      const medium = mediumOf(clip)
+      const medium = mediumOf(clip, after.media)
       const isOnSide = Number.isInteger(quartersOf(clip)) && Math.abs(turned % 2) === 1
-      const fit = isOnSide || isOther ? seenFit(old, mediumOf(old), frame) : null
+      const fit = isOnSide || isOther ? seenFit(old, mediumOf(old, after.media), frame) : null
       const place = fit && (isOther ? seenPlace : fittedPlace)(clip, medium, frame, fit)
       return { ...clip, props: { ...clip.props, ...(place ?? turnedInPlace(old, clip, medium, frame)) } }
     }
