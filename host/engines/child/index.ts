@@ -1,5 +1,4 @@
 export { allowedPath, answerOf, newId } from './answers'
-export { defer } from './deferred'
 export { whenGone } from './life'
 export { createLineReader } from './lines'
 export type { RequestOptions } from './request'

@@ -1,5 +1,5 @@
+import { defer } from '@/common/async'
 import { attempt } from '@/common/basics'
-import { defer } from './deferred'
 import { EngineError, type SidecarMessage, type SidecarSettings } from './settings'
 
 const STALL_TIMEOUT_MS = 15 * 60_000

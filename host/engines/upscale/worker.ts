@@ -1,8 +1,9 @@
 import type { ChildProcess } from 'node:child_process'
 import { dirname } from 'node:path'
+import { defer } from '@/common/async'
 import { jsonOrNull } from '@/common/basics'
 import type { UpscaleJob } from '@/common/media'
-import { createLineReader, defer, whenGone } from '@/host/engines/child'
+import { createLineReader, whenGone } from '@/host/engines/child'
 import { spawnTied } from '@/host/ground/process'
 import { paths, workerArgs } from './paths'
 

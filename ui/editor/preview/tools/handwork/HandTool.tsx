@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { defer } from '@/common/async'
 import { piecesOf } from '@/common/editing'
 import { takesEffects } from '@/common/editing/effects'
 import { clipsOfFilm, type EditorState, type Point } from '@/common/project'
@@ -85,13 +86,9 @@ export function useHeldWork<Work extends { clip: ActiveClip }>(
   const isWorking = held !== null
   useEffect(() => {
     if (!isWorking) return
-    let end = () => {}
-    const untilEnd = () =>
-      new Promise<void>((resolve) => {
-        end = resolve
-      })
-    void whileAtWork(currentProject.get()?.path, untilEnd)
-    return end
+    const { promise, resolve } = defer<void>()
+    void whileAtWork(currentProject.get()?.path, () => promise)
+    return resolve
   }, [isWorking])
   const isChosen = useEditorSelector(isInHand)
   const isThere = useEditorSelector(
