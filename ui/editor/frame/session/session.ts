@@ -35,6 +35,7 @@ import { LayoutStore } from '../layout/layoutStore'
 import { startAutosave } from '../project/autosave'
 import { ensureCover } from '../project/cover'
 import { hasSameContent } from '../project/dirty'
+import { mayLeaveWork } from '../project/leaving'
 import {
   isCloudPath,
   loadVersion,
@@ -134,17 +135,6 @@ export function createEditorSession(): EditorSession {
     if (!projectId || phase.get().kind !== 'ready') return
     const looks = savedFields(VIEW_FIELDS, getState())
     keepPlaceIn(projectId, { ...looks, playheadPosition: playhead.getTime(), zoom: zoom.pxPerSec })
-  }
-
-  /** Work that could not be saved is only in this window: leaving it is the user's decision. */
-  async function saveBeforeLeaving(): Promise<boolean> {
-    leaveField()
-    if (!saver.isDirty() || (await saver.save(true))) return true
-    return askConfirm({
-      title: 'Nicht gespeichert',
-      text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
-      confirmLabel: 'Trotzdem verlassen',
-    })
   }
 
   /** The home page lists a project under the name that it has here. */
@@ -354,7 +344,7 @@ export function createEditorSession(): EditorSession {
         followName(history, shown),
         startAutosave({ subscribe: history.subscribe, isDirty: saver.isDirty, save: saver.save }),
         listen(window, { beforeunload: keepUnsaved, pagehide: leavePlace }),
-        askBeforeLeaving(saveBeforeLeaving),
+        askBeforeLeaving(() => mayLeaveWork(saver)),
       ]
       const loading = load(projectPath, leave)
       return () => {

@@ -7,14 +7,11 @@ import {
   useRef,
   useState,
 } from 'react'
-import { defer } from '@/common/async'
 import { piecesOf } from '@/common/editing'
 import { takesEffects } from '@/common/editing/effects'
 import { clipsOfFilm, type EditorState, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { currentProject } from '@/making/world/projects'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { whileAtWork } from '@/ui/projects'
+import { stopLastingWork, useEditor, useEditorSelector, workOn } from '@/ui/editor/state'
 import { cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
 import { CanvasDrawing, type CanvasView, pointFromMiddle } from '../CanvasDrawing'
 import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
@@ -86,9 +83,9 @@ export function useHeldWork<Work extends { clip: ActiveClip }>(
   const isWorking = held !== null
   useEffect(() => {
     if (!isWorking) return
-    const { promise, resolve } = defer<void>()
-    void whileAtWork(currentProject.get()?.path, () => promise)
-    return resolve
+    const name = 'tool'
+    void workOn(name, ({ signal }) => new Promise((end) => signal.addEventListener('abort', end)))
+    return () => stopLastingWork(name)
   }, [isWorking])
   const isChosen = useEditorSelector(isInHand)
   const isThere = useEditorSelector(
