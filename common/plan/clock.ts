@@ -1,3 +1,6 @@
+import { whereNow } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+
 interface Piece {
   /** Where the plan believes it to begin. */
   planned: number
@@ -10,6 +13,12 @@ export class PlanClock {
   private readonly pieces: Piece[] = []
   private next: number | null = null
 
+  /** The film as the plan knows it, and as it is now: somebody may have cut it meanwhile. */
+  constructor(
+    private readonly planned: EditorState,
+    private readonly film: EditorState,
+  ) {}
+
   /** The main track begins anew, behind what stays on it. */
   begin(start: number) {
     this.next = 0
@@ -18,7 +27,7 @@ export class PlanClock {
 
   /** A clip follows on the main track; one that had no effect has no length. */
   follow(start: number, wanted: number, length: number) {
-    const planned = this.next ?? start
+    const planned = this.next ?? this.moved(this.film, this.planned, start)
     this.pieces.push({ planned, start, length })
     this.next = planned + wanted
   }
@@ -32,8 +41,12 @@ export class PlanClock {
   filmTime = (planned: number): number => {
     const at = this.pieces.findLastIndex((piece) => piece.planned <= planned + 0.001)
     const piece = this.pieces[at]
-    if (!piece) return planned
+    if (!piece) return this.moved(this.planned, this.film, planned)
     const isLast = at === this.pieces.length - 1
     return piece.start + Math.min(planned - piece.planned, isLast ? Number.POSITIVE_INFINITY : piece.length)
+  }
+
+  private moved(from: EditorState, to: EditorState, time: number): number {
+    return from === to ? time : whereNow(from, to)(time).time
   }
 }

@@ -44,8 +44,8 @@ export interface Covered {
 }
 
 export interface DrawnGraphics {
-  /** Lays them on the film as it is by then, in the places that they had before its new cut. */
-  actionsFor(state: EditorState, before: EditorState): EditorAction[]
+  /** Lays them on the film as it is by then, when its plan has them, in the places that they had before its new cut. */
+  actionsFor(state: EditorState, before: EditorState, placed: readonly PlanGraphic[]): EditorAction[]
   missed: { name: string; error: string; raw: string }[]
   report: string[]
 }

@@ -13,6 +13,7 @@ import { effectActions, type FoundSounds, musicActions, musicToTheEnd } from './
 /** All that a plan needs to become a film, in the project's folder already. */
 export interface Prepared {
   text: string
+  plannedFor?: EditorState | null
   /** Add everything to the project's media. */
   media: readonly EditorAction[]
   sources: readonly MediaItem[]
@@ -97,7 +98,7 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
   }
   add(effectActions(state, lowering.sfxRequests, sounds.effects))
   const places = world.editor.placesInFormat(before, canvasOf(state))
-  if (graphics) add(graphics.actionsFor(state, reduced(before, places)))
+  if (graphics) add(graphics.actionsFor(state, reduced(before, places), lowering.grafikRequests))
   add(musicToTheEnd(before, state))
   const isOfRun = ({ id, runId }: TimelineClip) => runId !== undefined || !old.has(id)
   const { endingRequest } = lowering

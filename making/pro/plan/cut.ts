@@ -73,7 +73,7 @@ export async function layCut(
   const started = await project.state()
   // The cuts are known before anything is looked for; nothing is written yet.
   signal?.throwIfAborted()
-  const parts = { sources, narration }
+  const parts = { sources, narration, plannedFor: input.plannedFor }
   const asWritten = { ...parts, text: written, media: material.actions }
   const text = withChosenMusic(started, asWritten, { word: input.craft?.musicWord, runId })
   const plan = { ...asWritten, text }

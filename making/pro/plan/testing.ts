@@ -93,14 +93,16 @@ export interface Wave {
   shorten?: boolean
   unread?: 'without'
   append?: true
+  /** The film as it was before others cut it. */
+  plannedFor?: EditorState
 }
 
 /** Carries out a plan on a film in memory, with all that follows it but pictures; what was asked comes along. */
 export async function carriedOut(before: EditorState, wave: Wave) {
-  const { plan, runId = 'r1', sources = ['v1', 'v2'], voice } = wave
+  const { plan, runId = 'r1', sources = ['v1', 'v2'], voice, plannedFor } = wave
   const of = (ids: readonly string[]) => ids.map((id) => before.media.find((medium) => medium.id === id)!)
   const [narration = null] = voice ? of([voice]) : []
-  const parts = { text: [plan].flat().join('\n'), media: [], sources: of(sources), narration }
+  const parts = { text: [plan].flat().join('\n'), media: [], sources: of(sources), narration, plannedFor }
   const asked: string[] = []
   const told: string[] = []
   const names = (clips: readonly OwnClip[]) => [...new Set(clips.map(({ track }) => track))].join()

@@ -299,6 +299,25 @@ test.each<[string, Case]>([
     },
   ],
   [
+    'what it lays belongs to the pictures that it was written for, whoever has cut the film meanwhile',
+    {
+      before: byHand(
+        plain,
+        actionWith('DELETE_SELECTED_CLIPS', { clipIds: [mainOf(plain).clips[1]!.id], forceRipple: true }),
+      ),
+      wave: {
+        plannedFor: plain,
+        plan: [
+          'Insert [Mühle]: Inserts at 13 for 2 s',
+          'Musik: Music at 12 — "soul"',
+          'Clip [Neu]: Main Track from 50 for 4 s — target 1.mp4',
+          'Sound [pop]: at 20',
+        ],
+      },
+      film: ['Inserts: Mühle 7–9', 'Music: Music 1 6–16', 'SFX: Pop 13.99–14.14'],
+    },
+  ],
+  [
     'one wrong number makes no film longer',
     {
       before: plain,

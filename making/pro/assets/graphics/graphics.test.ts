@@ -71,13 +71,13 @@ test.each([
     const { actionsFor, missed, report } = await drawGraphics(wish())
     expect(missed).toEqual([])
     expect(report).toEqual([`Grafik „Preis“: gezeichnet (${layers} Ebene(n))`])
-    const after = run(film, ...actionsFor(film, film))
+    const after = run(film, ...actionsFor(film, film, [{ ...price, atS: 5 }]))
     expect(titlesOf(after)).toEqual([
       ...expected.map((one) => expect.stringContaining(one)),
       expect.stringContaining('Main Track'),
     ])
     const times = after.tracks.slice(0, -1).flatMap(({ clips }) => clips)
-    expect(new Set(times.map(({ start, duration }) => `${start}+${duration}`))).toEqual(new Set(['2+3']))
+    expect(new Set(times.map(({ start, duration }) => `${start}+${duration}`))).toEqual(new Set(['5+3']))
   },
 )
 
@@ -90,7 +90,7 @@ test('a graphic that a later plan draws anew takes the place of the old one, and
   const state = { ...film, tracks: [captions, track('i', inserts, { name: 'Inserts' }), ...film.tracks] }
   const { drawGraphics } = graphicAssets({ transport: drawing(/graphic project/) })
   const { actionsFor } = await drawGraphics(wish({ state }))
-  const left = run(state, ...actionsFor(state, state)).tracks.flatMap(({ clips }) => clips)
+  const left = run(state, ...actionsFor(state, state, [])).tracks.flatMap(({ clips }) => clips)
   expect(left.map(({ type, id }) => (type === 'graphic' ? 'new' : id)).toSorted()).toEqual([
     'a',
     'new',
@@ -137,7 +137,7 @@ test('what can’t be drawn is looked for, and missed with both reasons', async 
   ])
   expect(report).toEqual([expect.stringMatching(/^Grafik „Preis“: nicht gezeichnet .* gesuchtes Bild$/)])
   expect(missed).toEqual([{ name: 'Kurve', raw: '', error: expect.stringMatching(/; kein Netz$/) }])
-  expect(titlesOf(run(film, ...actionsFor(film, film)))[0]).toBe('Inserts: image Preis')
+  expect(titlesOf(run(film, ...actionsFor(film, film, [])))[0]).toBe('Inserts: image Preis')
 })
 
 test('a line and a slot of one name are one graphic', () => {

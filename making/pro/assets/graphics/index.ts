@@ -8,7 +8,7 @@ import { type Drawer, drawClips, drawDocument, filmOf } from './draw'
 import { clipActions, documentActions, earlierDrawing, pictureActions, placedAgain } from './lay'
 import { type GrafikLine, grafikFallbackSlot, mergeGraphicSlots } from './line'
 
-type Lay = (state: EditorState) => EditorAction[]
+type Lay = (state: EditorState, line: GrafikLine) => EditorAction[]
 
 interface Drawn {
   line: GrafikLine
@@ -23,13 +23,13 @@ async function buildGrafik(line: GrafikLine, state: EditorState, drawer: Drawer)
   try {
     const drawn = await drawDocument(line, film, drawer)
     const { layers, missing } = drawn
-    return { line, layers, missing, lay: (now) => documentActions(now, line, drawn) }
+    return { line, layers, missing, lay: (now, at) => documentActions(now, at, drawn) }
   } catch (error) {
     drawer.signal?.throwIfAborted()
     console.warn('[proGrafik] graphic document:', messageOf(error), '— drawing it as clips')
     const clips = await drawClips(line, film, drawer)
     const layers = clips.tracks.filter((track) => track.clips.length > 0).length
-    return { line, layers, lay: (now) => clipActions(now, line, clips) }
+    return { line, layers, lay: (now, at) => clipActions(now, at, clips) }
   }
 }
 
@@ -77,18 +77,21 @@ export const graphicAssets = ({
     const items = [...state.media, ...media.map(({ payload }) => payload as MediaItem)]
     const filled = failed.flatMap(({ line, error }) => {
       const medium = items.findLast(({ name, type }) => name === line.name && type !== 'audio')
-      return medium ? [{ line, error, lay: (now: EditorState) => pictureActions(now, line, medium) }] : []
+      if (!medium) return []
+      return { line, error, lay: (now: EditorState, at: GrafikLine) => pictureActions(now, at, medium) }
     })
     const missed = failed.filter(({ line }) => !filled.some((one) => one.line === line))
     return {
-      actionsFor(now, before) {
+      actionsFor(now, before, placed) {
         const actions = [...media]
         let film = now
-        for (const { line, lay } of [...drawn, ...filled]) {
+        for (const { line: drawnFor, lay } of [...drawn, ...filled]) {
+          const { atS, seconds } = placed.find(({ raw }) => raw === drawnFor.raw) ?? drawnFor
+          const line = { ...drawnFor, atS, seconds }
           const clipIds = earlierDrawing(film, line).map(({ id }) => id)
           const gone =
             clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []
-          const laid = lay(gone.reduce(syncedReducer, film))
+          const laid = lay(gone.reduce(syncedReducer, film), line)
           const all = [...gone, ...laid, ...placedAgain(laid, earlierDrawing(before, line))]
           film = all.reduce(syncedReducer, film)
           actions.push(...all)

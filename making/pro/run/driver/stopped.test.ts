@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem } from '@/common/project'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { reduced } from '@/making/pro/plan/project'
-import { faults, music, shown } from '@/making/pro/plan/testing'
+import { byHand, faults, mainOf, music, shown } from '@/making/pro/plan/testing'
 import { craftQuestionBroker, type ProRunTurn, type RunnerArguments } from '@/making/runs'
 import { fakeRun } from '../testing'
 import { runBackgroundPro } from './run'
@@ -23,6 +23,8 @@ const disk = vi.hoisted(() => ({
   /** What the gateway writes first, in place of its usual plan. */
   instead: [] as string[][],
   usual: [] as string[],
+  /** What others do while the gateway plans. */
+  meanwhile: () => {},
   /** Further lines of each plan. */
   more: [] as string[],
   /** How many cuts the director wants. */
@@ -81,6 +83,7 @@ vi.mock('@/making/pro/gateway', async (original) => ({
     const isAnew = prompt.includes('noch einmal')
     const isText = !isAnew && !narration && targetVideos.length === 0
     disk.asked.push(isText ? 'text' : 'plan')
+    disk.meanwhile()
     if (!isAnew) disk.usual = narration ? SPOKEN : prompt === 'Welle 2' ? NEXT : PLAN
     const lines = (!isText && disk.instead.shift()) || disk.usual
     yield isText
@@ -211,6 +214,7 @@ beforeEach(() => {
     filmError: null,
     analysed: 60,
     instead: [],
+    meanwhile() {},
     more: [],
     asked: [],
     spoken: 0,
@@ -371,6 +375,17 @@ test('a plan for a longer video than there is now lays nothing, and is not carri
   disk.analysed = 60
   expect(await runOnce('again', { director: false })).toMatchObject({ outcome: 'done' })
   expect(disk.asked).toEqual(['plan', 'plan'])
+})
+
+test('what is planned while others cut the film lies over the pictures that the gateway knew', async () => {
+  await runOnce('first', { director: false })
+  disk.instead = [['Insert [Mond]: Inserts at 8 for 2 s']]
+  disk.meanwhile = () => {
+    const { id: clipId } = mainOf(disk.film).clips[0]!
+    disk.film = byHand(disk.film, actionWith('TRIM_CLIP', { clipId, newStart: 0, newDuration: 4 }))
+  }
+  await runOnce('second', { director: false })
+  expect(shown(disk.film)).toContain('Inserts: Mond 6–8')
 })
 
 test.each([true, false])('in another project the paid cut is laid there (director: %s)', async (director) => {

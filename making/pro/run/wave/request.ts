@@ -1,12 +1,13 @@
 import { replayPlanEvents } from '@/making/chat/saved'
 import { GATEWAY_BUSY, type ProStreamEvent, runProPipeline } from '@/making/pro/gateway'
 import type { RunChat } from '../progress'
+import { snapshotForGateway } from './snapshot'
 import type { ProWaveInput } from './types'
 
 /** Asks the gateway for the next cut, or carries out a saved plan as if it had just come from there. */
 export function waveRequest(input: ProWaveInput, chat: RunChat): AsyncGenerator<ProStreamEvent, void> {
   if (input.replay) return replayPlanEvents(input.replay) as AsyncGenerator<ProStreamEvent, void>
-  const { analyses, parentRequestId, uploadTargets, referenceStyle } = input
+  const { analyses, parentRequestId, uploadTargets, referenceStyle, plannedFor } = input
   const isFollowUp = parentRequestId !== null
   const resends = isFollowUp && input.resendVideos
   const narration = isFollowUp ? input.narration : null
@@ -34,7 +35,8 @@ export function waveRequest(input: ProWaveInput, chat: RunChat): AsyncGenerator<
     targetAnalyses: targets.map((analysis) => analysis?.analysisBlob),
     targetReports: targets.map((analysis) => analysis?.reportBlob),
     referencePictureBox: bringsAnalyses ? analyses?.pictureBox : null,
-    projectState: isFollowUp && !input.sendProjectState ? null : input.projectState,
+    projectState:
+      (!isFollowUp || input.sendProjectState) && plannedFor ? snapshotForGateway(plannedFor) : null,
     savedIds: isFollowUp ? null : input.savedIds,
     signal: chat.signal,
     onBusy: () => chat.label(GATEWAY_BUSY),

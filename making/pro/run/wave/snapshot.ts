@@ -9,7 +9,7 @@ function kindOf(type: string | undefined, name: string): string {
   return type === 'caption' ? 'text' : type || 'video'
 }
 
-function snapshotForGateway(state: EditorState): GatewayProjectState {
+export function snapshotForGateway(state: EditorState): GatewayProjectState {
   const names = new Map(state.media.map(({ id, name }) => [id, name]))
   const { width, height } = canvasOf(state)
   return {
@@ -43,14 +43,12 @@ function snapshotForGateway(state: EditorState): GatewayProjectState {
 }
 
 /** Null without a project, or when it can't be read. */
-export async function snapshotProject(
-  project: { projectPath: string } | null,
-): Promise<GatewayProjectState | null> {
+export async function filmIn(project: { projectPath: string } | null): Promise<EditorState | null> {
   if (!project) return null
   try {
-    return snapshotForGateway(await readFilm(project.projectPath))
+    return await readFilm(project.projectPath)
   } catch (error) {
-    console.warn('[ProPipeline] could not snapshot the project:', messageOf(error))
+    console.warn('[ProPipeline] could not read the project:', messageOf(error))
     return null
   }
 }

@@ -1,6 +1,6 @@
+import type { EditorState } from '@/common/project'
 import type { MessageOf } from '@/making/chat/messages'
 import type { SavedPlan, StyleRef, savedIdsFor } from '@/making/chat/saved'
-import type { GatewayProjectState } from '@/making/pro/gateway'
 import type { CutDone, Laying, Narration } from '@/making/pro/plan'
 import type { ExistingProject } from '@/making/runs'
 import type { Analyses } from '../director'
@@ -14,7 +14,8 @@ export interface ProWaveInput extends Uploads {
   referenceStyle: Blob | null
   analyses: Analyses | null
   analysisSource: string | null
-  projectState: GatewayProjectState | null
+  /** The film as it was when the gateway was asked: the plan's times are those of it. */
+  plannedFor: EditorState | null
   sourceFiles: readonly { path: string; name: string }[]
   sourceUrls: readonly (string | null)[]
   existingProject: Pick<ExistingProject, 'projectPath' | 'projectId' | 'projectName' | 'fresh'> | null
