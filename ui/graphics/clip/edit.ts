@@ -20,7 +20,7 @@ import {
 } from '@/common/project'
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
-import { loadSavedGraphic, uniqueName } from '@/making/world/projects'
+import { currentProject, loadSavedGraphic, uniqueName, withOwnPictures } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
 import { firstComp } from '../firstComp'
@@ -77,7 +77,11 @@ async function saveAsProject(clip: GraphicClip, filmName: string): Promise<Graph
     projectName: name,
     fps: meta.fpsValue,
     canvasSettings: { ...empty.canvasSettings, ...resolution },
-    graphicDocument: clip.graphicDocument,
+    graphicDocument: await withOwnPictures(
+      clip.graphicDocument,
+      currentProject.get()!.path,
+      made.projectPath,
+    ),
   }
   orThrow(await timelineAPI.save(made.projectPath, timelineStateOf(state), true))
   return { graphicProjectId: made.projectId, graphicProjectPath: made.projectPath }

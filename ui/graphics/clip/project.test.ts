@@ -1,9 +1,10 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, project as film, track } from '@/common/editing/testing'
 import { buildGraphicClip, type GraphicClip, resolveGraphicComp } from '@/common/graphics'
 import { COMP, Desk } from '@/common/graphics/testing'
 import { selectedClipIdsOf } from '@/common/project'
+import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { tellChanged } from './changed'
@@ -111,4 +112,38 @@ test('a graphic that lands behind the clips of a track is chosen and shown', asy
   const [, landed] = history.getState().tracks[0]!.clips
   expect(selectedClipIdsOf(history.getState())).toEqual([landed!.id])
   expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(landed!.start)
+})
+
+test('a film keeps the picture in a graphic whose project goes, and finds nothing changed in it', async () => {
+  const own = (folder: string) =>
+    `local-media://${encodeURIComponent(`/p/${folder}/assets/media/images/band.jpg`)}`
+  const graphicDocument = new Desk().run('layer.new.solid', { image: own('Logo') }).doc
+  const files = new Set(['/p/Logo/assets/media/images/band.jpg'])
+  const copyFile = vi.fn(async (_: string, to: string) => ({ success: Boolean(files.add(to)) }))
+  const update = vi.fn(async () => ({ success: true }))
+  vi.stubGlobal('desktopApi', {
+    projectAPI: { listAll: async () => ({ success: true, projects: [project('g', '/p/Logo')] }) },
+    timelineAPI: {
+      load: async () => ({ success: true, timeline: { editorExtensions: { graphicDocument } } }),
+    },
+    assetAPI: {
+      import: async (_: string, local_path: string) => ({
+        success: true,
+        uuid: 'a',
+        metadata: { local_path },
+      }),
+      update,
+    },
+    fs: { exists: async (path: string) => ({ success: true, exists: files.has(path) }), copyFile },
+  })
+  currentProject.set({ path: '/p/Film' } as never)
+  onTestFinished(() => currentProject.set(null))
+  const history = createEditorHistory(film([track('t', [])]))
+  const editor = { ...history, zoom: { bringIntoView() {} } } as unknown as EditorContextValue
+  await placeGraphic(editor, project('g', '/p/Logo') as never, { start: 0, trackId: 't' })
+  expect(await tellChanged(editor)).toBeNull()
+  const [shown] = history.getState().tracks[0]!.clips as GraphicClip[]
+  expect(resolveGraphicComp(shown!)!.comp.layers[0]!.source!.image).toBe(own('Film'))
+  expect(copyFile).toHaveBeenCalledExactlyOnceWith(...[...files])
+  expect(update).toHaveBeenCalledExactlyOnceWith('/p/Film', 'a', { removed: true })
 })

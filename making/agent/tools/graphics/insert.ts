@@ -108,7 +108,7 @@ export const insertGraphic: AgentTool = {
     if (projects.length === 0) refuse('the user has no graphic projects (Grafiken) yet')
     if (!name) return { graphics: projects.map((graphic) => graphic.name) }
     const graphic = matchGraphicProject(projects, name)
-    const saved = await loadSavedGraphic(graphic.path).catch((error: unknown) =>
+    const saved = await loadSavedGraphic(graphic.path, project).catch((error: unknown) =>
       refuse(`the graphic could not be read: ${messageOf(error)}`),
     )
     const state = project.state()
