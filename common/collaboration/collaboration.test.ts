@@ -50,6 +50,8 @@ test('edits of different things on one clip both stay, an edit of a removed clip
   const removal = changeBy(start(), { type: 'DELETE_CLIP', payload: { clipId: 'a' } })
   expect(withRemoteChange(withRemoteChange(start(), removal), opacity).tracks[0]!.clips).toHaveLength(1)
   expect(disputedClip(opacity, removal)).toBe('a')
+  const chosen = run(start(), { type: 'SELECT_CLIPS', payload: ['a', 'b'] })
+  expect(withRemoteChange(chosen, removal)).toMatchObject({ selectedClipIds: ['b'], selectedClipId: 'b' })
 })
 
 const sound = (clipId: string) => ({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } })

@@ -2,6 +2,7 @@ import {
   COMPOSITION_FIELDS,
   CONTENT_FIELDS,
   type Composition,
+  clipsById,
   type EditorState,
   MAIN_COMPOSITION_ID,
   type StateField,
@@ -134,6 +135,15 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
   return { ...next, compositions }
 }
 
+/** What somebody else has taken out is in no hand any more. */
+function inHand({ selectedClipIds, selectedClipId }: EditorState, tracks: EditorState['tracks']) {
+  const there = clipsById(tracks)
+  const left = selectedClipIds.filter((id) => there.has(id))
+  if (left.length === selectedClipIds.length) return null
+  const isThere = selectedClipId !== null && there.has(selectedClipId)
+  return { selectedClipIds: left, selectedClipId: isThere ? selectedClipId : (left[0] ?? null) }
+}
+
 /** What changes of somebody else make of the present state and of those of the past; only what is shared is taken. */
 export function remoteChange(present: EditorState, change: Change): (state: EditorState) => EditorState {
   const shared = withoutFields(change, (field) => !SHARED.includes(field as StateField))
@@ -170,7 +180,10 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const past = () => (inPast ??= forPast())(wholeCompositions(state), rest)
     const next = { ...rest, compositions: state === present ? now : past() }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
-    if (active) return { ...next, tracks: active.tracks, markers: active.markers ?? [] }
+    if (active) {
+      const { tracks, markers = [] } = active
+      return { ...next, ...inHand(next, tracks), tracks, markers }
+    }
     const isThere = (id: string) => next.compositions.some((composition) => composition.id === id)
     return {
       ...withOpen(next, MAIN_COMPOSITION_ID),
