@@ -1,5 +1,4 @@
 import { attempt } from '@/common/basics'
-import { fnv1aHash32 } from '@/common/hash'
 
 const LOCAL_MEDIA = 'local-media://'
 
@@ -15,9 +14,10 @@ export function toLocalMediaUrl(path: string | null | undefined): string | null 
 
 export const PICTURE_STATE = /\?(?:size|side)=\d+$/
 
-/** Pages keep small pictures by their address: those of another file need another one, wherever that lies. */
-export const smallPictureUrl = (path: string, ...ofFile: unknown[]) =>
-  `${toLocalMediaUrl(path)}?size=${fnv1aHash32(ofFile.join())}`
+let state = Date.now()
+
+/** Pages keep small pictures by their address: one that was made anew in the same place needs another. */
+export const smallPictureUrl = (path: string) => `${toLocalMediaUrl(path)}?size=${state++}`
 
 /** A drawing has no pixels of its own: the longer side of its picture gets so many. */
 export const drawingUrl = (path: string, side: number) => `${toLocalMediaUrl(path)}?side=${side}`

@@ -108,7 +108,7 @@ test('a drawing is answered by its picture, as large as it is asked for, and nev
 test('a small picture has another address for each file that lay in its place', async () => {
   const picture = join(folder, 'Bild 1?.jpg')
   writeFileSync(picture, bytes)
-  const addresses = [400, 500].map((size) => smallPictureUrl(picture, size))
+  const addresses = [smallPictureUrl(picture), smallPictureUrl(picture)]
   expect(new Set(addresses).size).toBe(2)
   for (const address of addresses) {
     expect(filePathOf(address)).toBe(picture)

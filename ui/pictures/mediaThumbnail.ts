@@ -23,7 +23,7 @@ async function makeThumbnail(item: MediaItem, projectPath: string | null): Promi
   if (api && projectPath && path && !isDrawing(path)) {
     const time = isImage ? 0 : Math.min(AT_SECONDS, (item.duration ?? 0) / 2)
     const answer = await api.cacheAPI.getThumbnail(projectPath, item.id, path, time).catch(() => null)
-    if (answer?.success) return smallPictureUrl(answer.path, path, item.size)
+    if (answer?.success) return smallPictureUrl(answer.path)
   }
   return (isImage ? createImageThumbnailFromUrl : createVideoThumbnailFromUrl)(address)
 }

@@ -18,23 +18,16 @@ const missedAt = new Map<string, number>()
 const ASKS_AGAIN_AFTER = 5000
 const { subscribe, tell } = createListeners()
 
-async function loadStrip(
-  key: string,
-  mediaId: string,
-  path: string,
-  projectPath: string,
-  duration: number,
-  size?: number,
-) {
+async function loadStrip(key: string, mediaId: string, path: string, projectPath: string, duration: number) {
   asked.add(key)
   try {
     const answer = await globalThis.desktopApi!.cacheAPI.getFilmstrip(projectPath, mediaId, path, duration)
     // The medium has got another file meanwhile.
-    if (!asked.has(key)) return void loadStrip(key, mediaId, path, projectPath, duration, size)
+    if (!asked.has(key)) return void loadStrip(key, mediaId, path, projectPath, duration)
     if (!answer.success || !answer.frames.length) return miss(key)
     strips.set(
       key,
-      answer.frames.map((frame) => ({ time: frame.time, url: smallPictureUrl(frame.path, path, size) })),
+      answer.frames.map((frame) => ({ time: frame.time, url: smallPictureUrl(frame.path) })),
     )
     tell()
   } catch (error) {
@@ -73,12 +66,12 @@ export function useFilmstrip(
   useEffect(() => {
     if (!key || frames || !globalThis.desktopApi || !path || !projectPath) return
     const ask = () => {
-      if (mayAsk(key)) void loadStrip(key, mediaId, path, projectPath, duration, media?.size)
+      if (mayAsk(key)) void loadStrip(key, mediaId, path, projectPath, duration)
     }
     ask()
     // People come back from bringing the file back.
     return listen(window, { focus: ask })
-  }, [frames, key, mediaId, path, projectPath, duration, media?.size])
+  }, [frames, key, mediaId, path, projectPath, duration])
   return frames
 }
 
