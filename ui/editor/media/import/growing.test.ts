@@ -5,7 +5,10 @@ import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { followGrowingFile } from './growing'
 
-test('a recording that was imported while it was written is whole in the end, with all that is made of it', async () => {
+test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
+  ['its clip is cut', ({ apply }) => apply([{ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } }])],
+  ['its import is undone', ({ undo }) => undo()],
+])('a recording that was imported while it was written ends up whole when %s', async (_, meanwhile) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const [source, copy] = ['/karte/m.mp4', '/p/assets/m.mp4']
@@ -19,10 +22,8 @@ test('a recording that was imported while it was written is whole in the end, wi
     ...light,
     status: 'replaced',
   } as const
-  const history = createEditorHistory({
-    ...project([track('v1', [clip('a', 0, 4, { path: copy })])]),
-    media: [item],
-  })
+  const history = createEditorHistory(project([track('v1', [clip('a', 0, 4, { path: copy })])]))
+  history.dispatch({ type: 'ADD_MEDIA', payload: item })
   const editor = {
     ...history,
     view: { get: () => ({ currentProjectPath: '/p' }) },
@@ -46,7 +47,7 @@ test('a recording that was imported while it was written is whole in the end, wi
   await vi.advanceTimersByTimeAsync(5000)
   const growing = { path: source, isGrowing: true, duration: 20, status: undefined }
   expect(history.getState().media[0]).toMatchObject(growing)
-  history.apply([{ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } }])
+  meanwhile(history)
   await vi.advanceTimersByTimeAsync(5000)
   await following
   expect(copyFile).toHaveBeenCalledWith(source, copy)
@@ -55,7 +56,8 @@ test('a recording that was imported while it was written is whole in the end, wi
   for (const go of [() => {}, history.undo, history.redo]) {
     go()
     const { media, tracks } = history.getState()
-    expect(media[0]).toMatchObject(whole)
+    for (const medium of media) expect(medium).toMatchObject(whole)
     expect(tracks[0]!.clips[0]!.path).toBe(copy)
   }
+  expect(history.getState().media).toHaveLength(1)
 })

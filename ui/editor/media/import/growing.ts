@@ -19,8 +19,10 @@ type Editor = Pick<EditorContextValue, 'absorb' | 'dispatch' | 'getState' | 'vie
  * copy lacks what came later; then it is copied again.
  */
 export async function followGrowingFile(api: DesktopApi, editor: Editor, item: MediaItem, source: string) {
-  const { absorb, dispatch, getState } = editor
+  const { absorb, dispatch, getState, view } = editor
   const mediaId = item.id
+  const folder = view.get().currentProjectPath
+  const isOpen = () => view.get().currentProjectPath === folder
   try {
     const first = await sizeOf(api, source)
     await sleep(TEST_AFTER_MS)
@@ -34,9 +36,10 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
         syncedReducer(state, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, updates } }),
       )
     dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: true, lastKnownSize: known } })
-    use(source)
+    use(source, { isGrowing: true })
 
-    while (getState().media.some(({ id }) => id === mediaId)) {
+    // What is taken out of the project may come back.
+    while (isOpen()) {
       await sleep(CHECK_EVERY_MS)
       const size = await sizeOf(api, source)
       if (size === null || size <= known) break
@@ -47,16 +50,15 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     }
     const path = item.path ?? source
     const copied = path === source ? { success: true as const } : await api.fs.copyFile(source, path)
-    const folder = editor.view.get().currentProjectPath
-    const now = getState().media.find(({ id }) => id === mediaId)
     if (!copied.success)
       console.warn('[MediaInputPanel] The whole recording could not be copied:', copied.error)
-    else if (folder && now) {
+    else if (folder && isOpen()) {
       // Some recorders write how long a film is when they end, and all that was made of it ends too early.
       const whole = await api.assetAPI.relink(folder, mediaId, path, false)
       if (!whole.success) throw new Error(whole.error)
+      const now = getState().media.find(({ id }) => id === mediaId) ?? item
       const updates = mediaItemOfAsset(mediaId, whole.metadata, folder, now)
-      use(updates.path!, updates)
+      use(updates.path!, { ...updates, isGrowing: false })
     }
     console.log(`[MediaInputPanel] File stopped growing: ${item.name}`)
   } catch (error) {
