@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { listedMedia, type MediaItem, sourceRange, timelineStateOf } from '@/common/project'
+import {
+  createEditorState,
+  listedMedia,
+  type MediaItem,
+  sourceRange,
+  timelineStateOf,
+} from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { createEditorHistory } from '../history/history'
 import type { EditorAction } from '../reducer/table'
@@ -38,6 +44,24 @@ test('a missing film gets another file also where a locked clip was measured on 
     { path: '/neu.mp4' },
     { path: '/neu.mp4', locked: true },
   ])
+})
+
+test('a logo gets another file also behind all clips and in the graphics of a film, nested ones too', () => {
+  const image = 'local-media://%2Falt.png'
+  const graphicDocument = { items: [{ image }] }
+  const clips = ['A', 'B'].map((id, i) => clip(id, 4 * i, 4, { type: 'graphic', graphicDocument }))
+  const state = project([track('v', clips)], {
+    media: [{ id: 'm', name: 'Logo', type: 'image', url: image }],
+    canvasSettings: { ...createEditorState().canvasSettings, backgroundImage: image },
+  })
+  const next = run(
+    state,
+    { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['A'], name: 'Titel' } },
+    { type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/neu.png' } },
+  )
+  const { canvasSettings, compositions } = next
+  expect(JSON.stringify({ canvasSettings, compositions })).not.toContain('alt.png')
+  expect(canvasSettings.backgroundImage).toBe(next.media[0]!.url)
 })
 
 test('captions and chapters go along with a film that runs at another pace, there and back', () => {

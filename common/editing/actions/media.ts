@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { toLocalMediaUrl } from '@/common/media'
+import { toLocalMediaUrl, withTexts } from '@/common/media'
 import {
   type ConformStatus,
   type EditorState,
@@ -53,15 +53,14 @@ interface Relink {
 function relink(state: EditorState, { mediaId, newPath, pace, isOther }: Relink): EditorState {
   const followed = replaceFile(state, { mediaId, path: newPath, pace })
   if (followed === state) return state
-  const pointed = isOther
-    ? mapClipsEverywhere(followed, (clip) => (clip.mediaId === mediaId ? withoutMeasured(clip) : clip))
-    : followed
-  const { canvasSettings } = pointed
   const before = state.media.find(({ id }) => id === mediaId)?.url
-  const isGround = Boolean(before) && canvasSettings?.backgroundImage === before
-  return isGround
-    ? { ...pointed, canvasSettings: { ...canvasSettings, backgroundImage: toLocalMediaUrl(newPath) } }
-    : pointed
+  const point = <Named>(named: Named) =>
+    withTexts(named, (text) => (text === before ? toLocalMediaUrl(newPath)! : text))
+  // The ground behind all clips and the pictures in graphics name the file alone.
+  const { canvasSettings, graphicDocument } = followed
+  return mapClipsEverywhere({ ...followed, ...point({ canvasSettings, graphicDocument }) }, (clip) =>
+    isOther && clip.mediaId === mediaId ? withoutMeasured(clip) : clip.graphicDocument ? point(clip) : clip,
+  )
 }
 
 interface ConformedFile {
