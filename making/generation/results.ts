@@ -66,7 +66,6 @@ async function factsOf(address: string, url: string, kind: MediaKind) {
   }
 }
 
-/** Takes something made into the media; it was paid for, and no undo takes it away. */
 export async function addAIResultToMediaLibrary(
   project: Pick<OpenProject, 'path' | 'id' | 'apply'>,
   result: string,
@@ -101,7 +100,7 @@ export async function addAIResultToMediaLibrary(
     ...about,
     source: 'ai-generated',
   }
-  project.apply([{ type: 'ADD_MEDIA', payload: item }], { begunAt: null })
+  project.apply([{ type: 'ADD_MEDIA', payload: item }])
   console.log(
     `[AI] Auto-imported ${kind} to media library:`,
     item.name,

@@ -18,10 +18,9 @@ export interface EditOptions {
   partOf?: string
   /**
    * When the work began (milliseconds since the epoch) whose step it is part of: that lies below all that was done
-   * since, which then has it, too. For what no edit can be in the way of. With null it has always been there, and no
-   * undo takes it away: what was paid for.
+   * since, which then has it, too. For what no edit can be in the way of.
    */
-  begunAt?: number | null
+  begunAt?: number
   /** Called when the user takes such a step back: whatever would add to it ends. */
   onTakenBack?: () => void
   /** Belongs to a merging step, but would be wrong on the way: done once, when the step ends. */

@@ -88,11 +88,14 @@ test('work that waits in between is one step, but never takes in what came from 
   expect(clipOf(history.getState(), 'c1').props!.opacity).toBe(100)
 })
 
-test('a song that was paid for stays when somebody takes back what they did, and then does something else', () => {
+test('a song that was paid for stays whatever is taken back, also the step that put it into the film', () => {
   const history = open()
   history.dispatch(remove('c0'))
-  const song = { id: 'song', name: 'Klavier', type: 'audio' } as const
-  history.apply([{ type: 'ADD_MEDIA', payload: song }], { begunAt: null })
+  const song = { id: 'song', name: 'Klavier', type: 'audio', source: 'ai-generated' } as const
+  history.apply([{ type: 'ADD_MEDIA', payload: song }, remove('c1')])
+  expect(clips(history)).toBe(1)
+  history.undo()
+  expect(clips(history)).toBe(2)
   history.undo()
   expect(clips(history)).toBe(3)
   history.dispatch(remove('c1'))

@@ -139,7 +139,10 @@ export function createEditorHistory(
     const definition = definitionOf(action.type)
     if (!definition) throw new Error(`Unknown action ${action.type}`)
     const before = state
-    state = reduce(state, running ? ofRun(action, running) : action)
+    // What was made by a service is paid for: no undo takes it away.
+    if (action.type === 'ADD_MEDIA' && 'source' in action.payload && action.payload.source?.startsWith('ai-'))
+      takeIn(past.absorb((earlier) => reduce(earlier, action)))
+    else state = reduce(state, running ? ofRun(action, running) : action)
     if (state === before && definition.undo !== 'none') tellHeld(action)
     waiting?.log.push(action)
     running?.log.push(action)
@@ -218,7 +221,7 @@ export function createEditorHistory(
   }
 
   /** An edit of work that began some time ago: what was done since stays on top, and so does what the hand is doing. */
-  function runSince(begunAt: number | null, work: () => void, options: EditOptions) {
+  function runSince(begunAt: number, work: () => void, options: EditOptions) {
     const { label, by, partOf, onTakenBack } = options
     const hand = waiting
     const step: OpenStep = { before: state, label, by, action: undefined, log: [] }
@@ -234,7 +237,7 @@ export function createEditorHistory(
     if (isSameWork(before, made)) return
     const actionLabel = label ?? historyActionLabel(action, made, before)
     const entry = { actionType: action?.type ?? 'EDIT', actionLabel, partOf, onTakenBack }
-    const at = begunAt === null ? -1 : stepSince(begunAt, entry)
+    const at = stepSince(begunAt, entry)
     const earlier = entries
       .slice(0, at + 1)
       .flatMap(({ before, after }, index) => (index < at ? [before, after] : [before]))
