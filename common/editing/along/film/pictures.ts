@@ -12,7 +12,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { sourceOf } from './changes'
-import { shifted, shownAgain } from './fitted'
+import { hiding, shifted, shownAgain } from './fitted'
 import { type Leader, leaderOf, shiftOf } from './leaders'
 
 export interface Picture extends Leader {
@@ -157,6 +157,15 @@ export function movedWith(
   const isBehind = clip.start > end - CUT_TOLERANCE_S || (under.length === 0 && clipEnd(clip) > end)
   const by = isBehind ? behind : (commonShift(under) ?? (own ? null : shiftOfCut(clip, under)))
   return by === null ? null : shifted(own ? shownAgain(clip, own) : clip, by)
+}
+
+/** What lies over a cut covers no pictures before and behind the two, however short these are now. */
+export function offOthers(moved: TimelineClip, old: TimelineClip, { under }: Below): TimelineClip {
+  const [one, last] = [under[0], under.at(-1)]
+  const [first, end] = [one?.left[0]?.now, last?.left.at(-1)?.now]
+  const head = first && old.start >= one!.from ? first.start - moved.start : 0
+  const tail = end && clipEnd(old) <= last!.to ? clipEnd(moved) - clipEnd(end) : 0
+  return Math.max(head, tail) > CUT_TOLERANCE_S ? hiding(moved, Math.max(0, head), Math.max(0, tail)) : moved
 }
 
 /** Whether something belongs to the film as a whole, from its beginning on. */
