@@ -7,9 +7,17 @@ import type { EditorContextValue } from '@/ui/editor/state'
 const TEST_AFTER_MS = 1500
 const CHECK_EVERY_MS = 3000
 
-async function sizeOf(api: DesktopApi, path: string): Promise<number | null> {
+/** Nothing where it is gone. */
+async function sizeOf(api: DesktopApi, path: string): Promise<number> {
   const answer = await api.fs.stat(path)
-  return answer.success ? answer.size : null
+  return answer.success ? answer.size : 0
+}
+
+/** How large a file is, and a while later: a recording that is still written can't be read yet, but it grows. */
+export async function growthOf(api: DesktopApi, path: string): Promise<[first: number, later: number]> {
+  const first = await sizeOf(api, path)
+  await sleep(TEST_AFTER_MS)
+  return [first, await sizeOf(api, path)]
 }
 
 type Editor = Pick<EditorContextValue, 'absorb' | 'dispatch' | 'getState' | 'view'>
@@ -24,11 +32,9 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
   const folder = view.get().currentProjectPath
   const isOpen = () => view.get().currentProjectPath === folder
   try {
-    const first = await sizeOf(api, source)
-    await sleep(TEST_AFTER_MS)
-    let known = await sizeOf(api, source)
+    let [first, known] = await growthOf(api, source)
     // One that was growing when the project was closed may have ended since; its copy is still the short one.
-    if (first === null || known === null || (known <= first && !item.isGrowing)) return
+    if (!known || (known <= first && !item.isGrowing)) return
     console.log(`[MediaInputPanel] Growing file detected: ${item.name} (${first} → ${known})`)
     /** Whatever is undone, it stays so. */
     const use = (path: string, updates?: Partial<MediaItem>) =>
@@ -42,7 +48,7 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     while (isOpen()) {
       await sleep(CHECK_EVERY_MS)
       const size = await sizeOf(api, source)
-      if (size === null || size <= known) break
+      if (size <= known) break
       known = size
       const facts = await api.ffmpeg.getMetadata(source)
       const payload = { mediaId, newDuration: facts.success ? facts.duration : 0, newSize: size }

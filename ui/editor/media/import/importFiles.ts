@@ -1,4 +1,4 @@
-import { generateId, sleep } from '@/common/basics'
+import { generateId } from '@/common/basics'
 import type { EditorAction, OpenProject } from '@/common/editing'
 import { isDrawing, isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import {
@@ -22,7 +22,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { missingText, unheardText } from '../cards/texts'
 import { type ImportSource, importByFeatures } from './byFeatures'
 import { openFolders } from './folders'
-import { followGrowingFile } from './growing'
+import { followGrowingFile, growthOf } from './growing'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
 import { noteImported } from './undone'
@@ -107,19 +107,12 @@ async function looseItem(source: ImportSource, type: MediaKind): Promise<MediaIt
   return item
 }
 
-const GROWS_WITHIN_MS = 1500
 /** A busy machine takes its time for a large photo. */
 const PICTURE_WITHIN_MS = 60_000
 
-/** A recording can't be read before its end, but it will be. */
 async function isStillWritten(api: DesktopApi, path: string): Promise<boolean> {
-  const size = async () => {
-    const answer = await api.fs.stat(path)
-    return answer.success ? answer.size : 0
-  }
-  const before = await size()
-  await sleep(GROWS_WITHIN_MS)
-  return (await size()) > before
+  const [before, now] = await growthOf(api, path)
+  return now > before
 }
 
 const refuse = (name: string, reason: string) => {
