@@ -126,7 +126,10 @@ export function musicActions(
 ): { actions: EditorAction[]; unapplied: string[] } {
   const [request, ...further] = musicRequests
   const [old] = without?.has('Auto-Ducking') ? [] : clipsOfPart(before, 'music')
-  const pieces = seamless([...found.clips, ...continuedMusic(found.clips, further)]).map((clip) =>
+  // It was found for the film as it was then.
+  const by = (request?.startS ?? 0) - found.clips[0]!.start
+  const placed = found.clips.map((clip) => ({ ...clip, start: clip.start + by }))
+  const pieces = seamless([...placed, ...continuedMusic(placed, further)]).map((clip) =>
     old ? mixedAs(clip, old) : clip,
   )
   const [clips, later] = [pieces.slice(0, found.clips.length), pieces.slice(found.clips.length)]

@@ -93,16 +93,22 @@ export interface Wave {
   shorten?: boolean
   unread?: 'without'
   append?: true
-  /** The film as it was before others cut it. */
-  plannedFor?: EditorState
+  /** What others have made of the film while all was looked for. */
+  meanwhile?: EditorState
 }
 
 /** Carries out a plan on a film in memory, with all that follows it but pictures; what was asked comes along. */
 export async function carriedOut(before: EditorState, wave: Wave) {
-  const { plan, runId = 'r1', sources = ['v1', 'v2'], voice, plannedFor } = wave
+  const { plan, runId = 'r1', sources = ['v1', 'v2'], voice, meanwhile = before } = wave
   const of = (ids: readonly string[]) => ids.map((id) => before.media.find((medium) => medium.id === id)!)
   const [narration = null] = voice ? of([voice]) : []
-  const parts = { text: [plan].flat().join('\n'), media: [], sources: of(sources), narration, plannedFor }
+  const parts = {
+    text: [plan].flat().join('\n'),
+    media: [],
+    sources: of(sources),
+    narration,
+    plannedFor: before,
+  }
   const asked: string[] = []
   const told: string[] = []
   const names = (clips: readonly OwnClip[]) => [...new Set(clips.map(({ track }) => track))].join()
@@ -131,7 +137,7 @@ export async function carriedOut(before: EditorState, wave: Wave) {
     musicRequest &&
     (await findMusic({ request: musicRequest, projectPath: '/p', deps: music, now: () => ++count }))
   const effects = Object.fromEntries(sfxRequests.map(({ sfx }) => [sfx, sfxMediaItem(getSfxById(sfx)!, 'x')]))
-  let state = before
+  let state = meanwhile
   const done: ProjectWork = { changes: [], steps: [] }
   const change = async (actionsFor: (now: EditorState) => readonly EditorAction[]) => {
     const actions = marked(listed(state, actionsFor(state)), runId, state)

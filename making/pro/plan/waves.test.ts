@@ -301,12 +301,12 @@ test.each<[string, Case]>([
   [
     'what it lays belongs to the pictures that it was written for, whoever has cut the film meanwhile',
     {
-      before: byHand(
-        plain,
-        actionWith('DELETE_SELECTED_CLIPS', { clipIds: [mainOf(plain).clips[1]!.id], forceRipple: true }),
-      ),
+      before: plain,
       wave: {
-        plannedFor: plain,
+        meanwhile: byHand(
+          plain,
+          actionWith('DELETE_SELECTED_CLIPS', { clipIds: [mainOf(plain).clips[1]!.id], forceRipple: true }),
+        ),
         plan: [
           'Insert [Mühle]: Inserts at 13 for 2 s',
           'Musik: Music at 12 — "soul"',
