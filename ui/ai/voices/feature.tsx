@@ -1,14 +1,7 @@
-import { lazy, Suspense } from 'react'
+import { lazy } from 'react'
 import type { EditorFeature } from '@/ui/editor/features'
-import { Spinner } from '@/ui/shell/kit'
 
-const VoicesTab = lazy(async () => ({ default: (await import('./panel/VoicesTab')).VoicesTab }))
-
-const Content = () => (
-  <Suspense fallback={<Spinner />}>
-    <VoicesTab />
-  </Suspense>
-)
+const Content = lazy(async () => ({ default: (await import('./panel/VoicesTab')).VoicesTab }))
 
 /** Free voices that speak a text into the project. */
 export const voicesFeature: EditorFeature = {
