@@ -71,7 +71,7 @@ export {
 } from './reducer/table'
 export { timelineFingerprint } from './review/fingerprint'
 export { createShadow, isOffScreen, markOffScreen, type ShadowProject } from './review/shadow'
-export { asMade, sameShot, takeIn, takenSound } from './sameShot'
+export { asMade, recordedWith, sameShot, takeIn, takenSound } from './sameShot'
 export { withWholeScenes } from './scenes'
 export { keyframeAction, propertyActions } from './setProperty'
 export { mixedAs, soundTypeActions } from './soundType'

@@ -7,6 +7,7 @@ import {
   footageOf,
   isRemapped,
   pickFields,
+  SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
 import { clipWays, playedPiece, sourceRangeOf, withSourceRange } from '@/common/speed'
@@ -14,7 +15,7 @@ import { mediumTime } from '@/common/timeline'
 import { originalOf } from './actions/rendered'
 import { newSourceOf } from './newSource'
 import { withEdges } from './ops/cut'
-import { sourceLimitsOf } from './ops/limits'
+import { sourceLimitsOf, sourceWaysOf } from './ops/limits'
 import { soundsOf } from './ops/links'
 import { withoutSourceEffects } from './ops/measured'
 import { playInstead } from './playInstead'
@@ -68,6 +69,26 @@ export function takenSound({ tracks, linkedPairs, media }: Film, clip: TimelineC
   const { id } = takeIn(clip, media)
   const sounds = names.flatMap((name) => findClip(tracks, name)?.clip ?? [])
   return sounds.find((sound) => takeIn(sound, media).id === id)
+}
+
+/** What recorders have heard with a shot, as long as a clip that shows a stretch of it again, and in step with it. */
+export function recordedWith(film: EditorState, clip: TimelineClip, shot: TimelineClip | undefined) {
+  if (!shot) return []
+  const { id: take, begins } = takeIn(shot, film.media)
+  const shown = shot.start + sourceWaysOf(shot).toClip(filmedPiece(clip, film.media).from - begins)
+  return soundsOf(film, shot.id).flatMap((id) => {
+    const found = findClip(film.tracks, id)
+    if (found?.clip.type !== 'audio' || takeIn(found.clip, film.media).id === take) return []
+    const sound = withSourceRange(found.clip)
+    const { toClip, toSource } = clipWays(sound)
+    const limits = sourceLimitsOf(film, sound)
+    const head = shown - sound.start
+    const first = Math.max(head, toClip(limits.from))
+    const last = Math.min(head + clip.duration, toClip(limits.to))
+    const piece = withEdges(sound, first, last, { in: toSource(first), out: toSource(last) })
+    const start = clip.start + first - head
+    return last - first > SAME_TIME_S ? { trackId: found.track.id, clip: { ...piece, start } } : []
+  })
 }
 
 function withSoundInside(film: Film, clip: TimelineClip): TimelineClip {

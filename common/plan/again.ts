@@ -1,7 +1,17 @@
-import { actionWith, asMade, type EditorAction, isHeld, mixedAs, sameShot, takeIn } from '@/common/editing'
+import {
+  actionWith,
+  asMade,
+  type EditorAction,
+  isHeld,
+  mixedAs,
+  recordedWith,
+  sameShot,
+  takeIn,
+} from '@/common/editing'
 import {
   clipEnd,
   clipsById,
+  findClip,
   isFreeDurationClip,
   isMainTrack,
   isSameTime,
@@ -100,6 +110,17 @@ export function noisesAgain({ before, state, placed, again, requests }: Draft): 
   })
   return { requests: { sfxRequests } }
 }
+
+/** Recorders that somebody has laid beside the shots that are there again. */
+export const recordersAgain = ({ before, state, placed, again, newId }: Draft): Effect => ({
+  actions: placed.flatMap(({ clip: { id: clipId1 }, clip }) =>
+    recordedWith(before, clip, again.get(clipId1)).flatMap(({ trackId, clip: sound }) => {
+      const clipId2 = newId('clip')
+      const adding = actionWith('ADD_CLIP_TO_TRACK', { trackId, clip: { ...sound, id: clipId2 } })
+      return findClip(state.tracks, sound.id) ? [] : [adding, actionWith('LINK_CLIPS', { clipId1, clipId2 })]
+    }),
+  ),
+})
 
 /** Clips of the user's that end with a new cut without a question: what lay under or over the whole film. */
 export const endingWithCut = ({ before, placed, partIn }: Draft): string[] =>

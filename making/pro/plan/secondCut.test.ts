@@ -333,23 +333,39 @@ test('a clip that somebody has put aside behind the film leaves no black in fron
   ])
 })
 
-test('a recorder beside an interview goes along with its pictures, however long its file is', async () => {
+test('recorders beside an interview say what is seen in each new cut, however long their files are', async () => {
   const talk = (id: string, start: number, inPoint: number): TimelineClip[] => {
     const place = { mediaId: 'v1', inPoint, outPoint: inPoint + 14, originalDuration: 95 }
     const sound = { ...place, type: 'audio', mediaId: 'own', title: `ZOOM ${id}` } as const
-    return [clip(id, start, 14, { ...place, props: { volume: 0 } }), clip(`s${id}`, start, 14, sound)]
+    const sounds = ['s', 'm'].map((mic) => clip(mic + id, start, 14, sound))
+    return [clip(id, start, 14, { ...place, props: { volume: 0 } }), ...sounds]
   }
-  const [[a, sa], [b, sb]] = [talk('A', 0, 0), talk('B', 14, 20)] as [TimelineClip[], TimelineClip[]]
-  const film = [a!, b!].reduce(
-    (state, { id }) => byHand(state, actionWith('LINK_CLIPS', { clipId1: id, clipId2: `s${id}` })),
-    filmOf([
-      track('t1', [a!, b!], { name: 'Main Track' }),
-      track('r', [sa!, sb!], { name: 'Audio 1', type: 'audio' }),
-    ]),
+  const talks = [talk('A', 0, 0), talk('B', 14, 20)]
+  const on = (at: number) => talks.flatMap((clips) => clips[at]!)
+  const links = ['A', 'B'].flatMap((clipId1) =>
+    ['s', 'm'].map((mic) => actionWith('LINK_CLIPS', { clipId1, clipId2: mic + clipId1 })),
   )
-  const plan = [CLEAR, piece('B', 20, 14), piece('A', 0, 14)]
-  const { state } = await carriedOut(film, { plan, replace: true })
-  expect([on(state, 'Audio 1'), faults(state)]).toEqual(['Audio 1: ZOOM B 0–14, ZOOM A 14–28', []])
+  let film = byHand(
+    filmOf([
+      track('t1', on(0), { name: 'Main Track' }),
+      track('r', on(1), { name: 'Audio 1', type: 'audio' }),
+      track('m', on(2), { name: 'Audio 2', type: 'audio' }),
+    ]),
+    ...links,
+  )
+  for (const cut of [
+    [piece('B', 20, 14), piece('A', 0, 14)],
+    [piece('B', 24, 6), piece('A', 3, 5), piece('A2', 9, 4)],
+    [piece('A', 4, 3)],
+  ]) {
+    const { state } = await carriedOut(film, { plan: [CLEAR, ...cut], replace: true })
+    const [seen, ...heard] = state.tracks.map(({ clips }) =>
+      clips.map(({ start, duration, inPoint }) => [start, duration, inPoint]),
+    )
+    expect(seen).toHaveLength(cut.length)
+    expect([heard, faults(state)]).toEqual([[seen, seen], []])
+    film = state
+  }
 })
 
 test.each([
