@@ -3,7 +3,7 @@ import { isHeldOnFilm } from '../ops/pictureBelow'
 import { beginningOf, opensFilm } from './film/beginning'
 import { shifted, throughFilm, withPicture, withWords } from './film/fitted'
 import { mostShared, sharing } from './film/leaders'
-import { coversAll, isOfFilm, movedWith, offOthers, picturesUnder } from './film/pictures'
+import { coversAll, isOfFilm, movedWith, picturesUnder } from './film/pictures'
 import type { Rule } from './rule'
 
 /** Cutaways are shorter, and go whole with their picture. */
@@ -32,8 +32,7 @@ export const cutaways: Rule = {
     const isBoth = own && clip.type === 'video' && (clip.duration > TAKE_S || coversAll(clip, own))
     if (!isBoth && isOfFilm(clip, below, film)) return throughFilm(clip, film)
     const moved = movedWith(clip, below, film)
-    if (moved) return offOthers(moved, clip, below)
-    if (!own) return clip
+    if (moved || !own) return moved ?? clip
     if (own.left.length === 0) return coversAll(clip, own) ? null : clip
     // Over several pieces of it, it would have to be cut, too.
     if (isBoth && sharing(own.left)(clip).length > 1) return clip

@@ -277,6 +277,12 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     'c 2–6.5',
   ],
   [
+    'a title over a cut behind a picture that is faster',
+    [track('w', [written('c', 4, 8)]), track('t1', [clip('p1', 0, 3), clip('p2', 3, 7), clip('p3', 10, 9)])],
+    ['set_speed', { clip_id: 'p2', rate: 2 }],
+    'c 3–8.5',
+  ],
+  [
     'a sound at a cut of which one picture goes',
     [track('w', [{ ...sound('s', 3.1, 0.5) }], { type: 'audio' }), track('t1', films)],
     ['delete_clip', { clipId: 'p1', forceRipple: true }],

@@ -148,6 +148,17 @@ function shiftOfCut(clip: TimelineClip, [one, other, ...more]: readonly Leader[]
   return behind && after > before - CUT_TOLERANCE_S ? behind.start - other.from : null
 }
 
+/** With its cut; it covers no pictures before and behind the two, however short these are now. */
+function movedWithCut(clip: TimelineClip, under: readonly Leader[]): TimelineClip | null {
+  const by = shiftOfCut(clip, under)
+  if (by === null) return null
+  const moved = shifted(clip, by)
+  const [first, last] = [under[0]?.left[0]?.now, under[1]?.left.at(-1)?.now]
+  const head = first ? Math.max(0, first.start - moved.start) : 0
+  const tail = last ? Math.max(0, clipEnd(moved) - clipEnd(last)) : 0
+  return clip.type === 'audio' || head + tail < CUT_TOLERANCE_S ? moved : hiding(moved, head, tail)
+}
+
 /** A clip beside the pictures that it lies over, where these were only moved; null where they were cut. */
 export function movedWith(
   clip: TimelineClip,
@@ -155,17 +166,9 @@ export function movedWith(
   { end, behind }: Ends,
 ): TimelineClip | null {
   const isBehind = clip.start > end - CUT_TOLERANCE_S || (under.length === 0 && clipEnd(clip) > end)
-  const by = isBehind ? behind : (commonShift(under) ?? (own ? null : shiftOfCut(clip, under)))
-  return by === null ? null : shifted(own ? shownAgain(clip, own) : clip, by)
-}
-
-/** What lies over a cut covers no pictures before and behind the two, however short these are now. */
-export function offOthers(moved: TimelineClip, old: TimelineClip, { under }: Below): TimelineClip {
-  const [one, last] = [under[0], under.at(-1)]
-  const [first, end] = [one?.left[0]?.now, last?.left.at(-1)?.now]
-  const head = first && old.start >= one!.from ? first.start - moved.start : 0
-  const tail = end && clipEnd(old) <= last!.to ? clipEnd(moved) - clipEnd(end) : 0
-  return Math.max(head, tail) > CUT_TOLERANCE_S ? hiding(moved, Math.max(0, head), Math.max(0, tail)) : moved
+  const by = isBehind ? behind : commonShift(under)
+  if (by !== null) return shifted(own ? shownAgain(clip, own) : clip, by)
+  return own ? null : movedWithCut(clip, under)
 }
 
 /** Whether something belongs to the film as a whole, from its beginning on. */
