@@ -136,12 +136,11 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
 }
 
 /** What somebody else has taken out is in no hand any more. */
-function inHand({ selectedClipIds, selectedClipId }: EditorState, tracks: EditorState['tracks']) {
+function inHand({ selectedClipIds: ids, selectedClipId }: EditorState, tracks: EditorState['tracks']) {
   const there = clipsById(tracks)
-  const left = selectedClipIds.filter((id) => there.has(id))
-  if (left.length === selectedClipIds.length) return null
-  const isThere = selectedClipId !== null && there.has(selectedClipId)
-  return { selectedClipIds: left, selectedClipId: isThere ? selectedClipId : (left[0] ?? null) }
+  const left = ids.filter((id) => there.has(id))
+  const one = left.find((id) => id === selectedClipId) ?? left[0] ?? null
+  return left.length < ids.length && { selectedClipIds: left, selectedClipId: one }
 }
 
 /** What changes of somebody else make of the present state and of those of the past; only what is shared is taken. */

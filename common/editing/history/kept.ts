@@ -1,4 +1,10 @@
-import { CONTENT_FIELDS, type EditorState, KEPT_FIELDS, type MediaItem } from '@/common/project'
+import {
+  COMPOSITION_FIELDS,
+  CONTENT_FIELDS,
+  type EditorState,
+  KEPT_FIELDS,
+  type MediaItem,
+} from '@/common/project'
 import { usedTables } from '../ops/grade'
 
 /** Of a medium, only these change in steps; all else are facts that arrive by themselves. */
@@ -25,13 +31,7 @@ function restoreMedia(stored: MediaItem[], present: MediaItem[], left: MediaItem
 }
 
 /** Mostly set without a step of their own, like those below; they belong together, and to one composition. */
-const RANGE: (keyof EditorState)[] = [
-  'timelineInPoint',
-  'timelineOutPoint',
-  'workAreaIn',
-  'workAreaOut',
-  'workAreaEnabled',
-]
+const RANGE = COMPOSITION_FIELDS.filter((field) => field !== 'markers')
 const ALONE: (keyof EditorState)[][] = [['sourceMarks'], ['captionExportMode']]
 
 /**

@@ -4,13 +4,7 @@ import type { Reading } from '../reading'
 import { surely } from './sure'
 
 /** They mean what was said before them. */
-const ASIDES: ReadonlySet<Reading['want'] | undefined> = new Set([
-  'continue',
-  'stop',
-  'accept',
-  'decline',
-  'answer',
-])
+const ASIDES = new Set<Reading['want'] | undefined>(['continue', 'stop', 'accept', 'decline', 'answer'])
 
 /** Whether somebody asks for something of its own, or only says that an earlier request goes on. */
 export const isRequest = ({ text, attachments = [], reading }: MessageOf<'user'>): boolean =>

@@ -27,8 +27,7 @@ export async function registerFile(
   const path = `${withSlashes(projectPath)}/${imported.metadata.local_path}`
   const item = mediaItemOfAsset(imported.uuid, imported.metadata, projectPath, undefined)
   const { fps, codec, pixelFormat, hasAudio, traits } = item
-  const facts = { fps, codec, pixelFormat, hasAudio, traits }
-  return { id: imported.uuid, path, url: toLocalMediaUrl(path)!, ...facts }
+  return { id: imported.uuid, path, url: toLocalMediaUrl(path)!, fps, codec, pixelFormat, hasAudio, traits }
 }
 
 const newPlace = (projectPath: string, kind: MediaKind, source: string, extension: string) =>
