@@ -74,11 +74,12 @@ export function takenSound({ tracks, linkedPairs, media }: Film, clip: TimelineC
 /** What recorders have heard with a shot, as long as a clip that shows a stretch of it again, and in step with it. */
 export function recordedWith(film: EditorState, clip: TimelineClip, shot: TimelineClip | undefined) {
   if (!shot) return []
-  const { id: take, begins } = takeIn(shot, film.media)
+  const inside = takenSound(film, shot)
+  const { begins } = takeIn(shot, film.media)
   const shown = shot.start + sourceWaysOf(shot).toClip(filmedPiece(clip, film.media).from - begins)
   return soundsOf(film, shot.id).flatMap((id) => {
     const found = findClip(film.tracks, id)
-    if (found?.clip.type !== 'audio' || takeIn(found.clip, film.media).id === take) return []
+    if (found?.clip.type !== 'audio' || found.clip === inside) return []
     const sound = withSourceRange(found.clip)
     const { toClip, toSource } = clipWays(sound)
     const limits = sourceLimitsOf(film, sound)
