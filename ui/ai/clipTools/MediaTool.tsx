@@ -8,7 +8,7 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
-import { ownSound, type Placing } from './place'
+import { ownSound, type Placing, spokenWith } from './place'
 import { type AiResultMarker, everMadeOf, inOneStep, markerAction, markerOf, sameLooks } from './results'
 import { asRecorded, heardMedium, recordedBeside } from './source'
 import { type ClipTool, type ToolClip, useClipTool } from './useClipTool'
@@ -56,7 +56,8 @@ const NO_CHOICE = createStore<unknown>(null)
 export async function runTool(tool: MediaTool, task: ToolTask) {
   const { clip, signal, setPhase, throwIfCancelled } = task
   const project = inOneStep(task.project, tool.title, Date.now())
-  const heard = tool.isInstead ? ownSound(project, clip) : clip
+  const spoken = tool.isSpokenAnew ? spokenWith(project, clip, tool.choice?.get()) : clip
+  const heard = tool.isInstead ? ownSound(project, clip) : spoken
   const { translationOf, changeOf } = task.media ?? {}
   const madeOf =
     (tool.isTranslation && translationOf) ||

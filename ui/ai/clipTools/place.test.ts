@@ -9,6 +9,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { createStore } from '@/common/store'
 import { runScript } from '@/making/agent/testing'
 import { type MediaTool, runTool } from './MediaTool'
 import { addAIResultToTrack, placeBeside, placeResult } from './place'
@@ -650,6 +651,45 @@ describe('a talk that gets another language', () => {
       expect([30.5, 31.5, 41.5, 42.5].map(heardAt)).toEqual(
         ['f 25.5', 'en 26.5', 'en 36.5', 'f 37.5'].map((one) => [one]),
       )
+    },
+  )
+
+  it.each([
+    ['a translation', translation, null, ['lips 0.5', 'lips 13.5']],
+    ['new lips', lipSync, null, ['lips 0.5', 'lips 13.5']],
+    // Nobody pays for seconds that are heard as they were.
+    ['lips in step with the sound itself', lipSync, 'f', ['f 23.5', 'f 36.5']],
+  ])(
+    'where it begins before its picture and ends behind it, nothing of a sound is lost: %s',
+    async (...row) => {
+      const [, made, audioMediaId, heard] = row
+      const { project, clips, heardAt, cutOutSentence } = open()
+      project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])
+      cutOutSentence()
+      const [before, sentence, after] = clips().filter(({ type }) => type === 'audio')
+      project.apply([
+        { type: 'TOGGLE_LINKED_SELECTION' },
+        { type: 'ROLL_EDIT', payload: { leftClipId: before!.id, rightClipId: sentence!.id, editPoint: 28 } },
+        { type: 'ROLL_EDIT', payload: { leftClipId: sentence!.id, rightClipId: after!.id, editPoint: 42 } },
+      ])
+      const clip = clips().find(({ start, type }) => start === 30 && type === 'video')!
+      const ordered: unknown[] = []
+      const work = async ({ clip: { inPoint: begins, duration } }: { clip: TimelineClip }) => {
+        ordered.push(duration)
+        project.apply([{ type: 'UPDATE_MEDIA', payload: { mediaId: 'lips', updates: { duration } } }])
+        return { kept: { mediaId: 'lips' }, url: 'lips', name: 'lips', marker: { begins, audioMediaId } }
+      }
+      const tool = { ...made, choice: createStore(audioMediaId), work } as unknown as MediaTool
+      const media = project.state().media.find(({ id }) => id === 'f')!
+      const task = { project, clip, media, setPhase() {}, throwIfCancelled() {} }
+      const marker = await runTool(tool, task as unknown as Parameters<typeof runTool>[1])
+      placeResult(project, clip, { at: 0, ...marker }, tool)
+      expect(ordered).toEqual([audioMediaId ? 10 : 14])
+      expect([27.5, 28.5, 41.5, 42.5].map(heardAt)).toEqual(
+        ['f 22.5', ...heard, 'f 37.5'].map((one) => [one]),
+      )
+      const shown = { start: 30, duration: 10, mediaId: 'lips' }
+      expect(findClip(project.state().tracks, clip.id)!.clip).toMatchObject(shown)
     },
   )
 

@@ -22,6 +22,7 @@ import {
   isOpenTrack,
   type MediaItem,
   mediumOf,
+  sharedTime,
   sourceRange,
   type TimelineClip,
 } from '@/common/project'
@@ -204,6 +205,12 @@ const FILLING: ClipProps = {
   cropLeft: 0,
 }
 
+/** Whether the recording with which a film is made is heard beside the clip: then nothing has to fall silent for it. */
+const isSpokenBeside = ({ tracks }: EditorState, film: TimelineClip, recording: unknown) =>
+  tracks
+    .flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
+    .some((sound) => sound.mediaId === recording && !sound.audio?.muted && sharedTime(sound, film) > 0)
+
 /**
  * Has a clip play the film or picture that was made of it, and answers where it begins. Where somebody speaks anew in
  * it, that takes the place of the old sound, unless the recording that it was made with lies beside the clip. Null when
@@ -232,11 +239,7 @@ function playMade(
     project.apply([...replace, ...filling])
     return clip.start
   }
-  const sounds = state.tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
-  const isBeside = (sound: TimelineClip) => sound.start < clipEnd(clip) && clipEnd(sound) > clip.start
-  const isSpoken = sounds.some(
-    (sound) => sound.mediaId === marker.audioMediaId && !sound.audio?.muted && isBeside(sound),
-  )
+  const isSpoken = isSpokenBeside(state, clip, marker.audioMediaId)
   const silenced = isSpoken ? [] : voicesBeside(state, clip).toSorted(byLoudness)
   const old = isSilenced(clip) ? silenced[0] : undefined
   silence(project, clip, silenced)
@@ -254,16 +257,20 @@ function inOnePiece(sounds: TimelineClip[], sound: TimelineClip): TimelineClip {
   return { ...sound, start, duration: clipEnd(pieces.at(-1) ?? sound) - start }
 }
 
-/** What a clip would play while another one is heard; a recorder below several pictures speaks for the others, too. */
-function during(state: EditorState, heard: TimelineClip, own: TimelineClip): TimelineClip {
-  const { in: from, out: to } = sourceRangeOf(own)
-  const pace = (to - from) / own.duration
-  const isOwn = isOfOnePicture(state, heard)
-  const start = Math.max(heard.start, isOwn ? own.start - from / pace : own.start)
-  const end = isOwn ? clipEnd(heard) : Math.min(clipEnd(heard), clipEnd(own))
-  const sourceAt = (time: number) => from + (time - own.start) * pace
-  return { ...own, start, duration: end - start, ...sourceRange(sourceAt(start), sourceAt(end)) }
+/** What a clip would play between two times of the film, as far as its source reaches back. */
+function stretched(clip: TimelineClip, from: number, end: number): TimelineClip {
+  const source = sourceRangeOf(clip)
+  const pace = (source.out - source.in) / clip.duration
+  const start = Math.max(from, clip.start - source.in / pace)
+  const sourceAt = (time: number) => source.in + (time - clip.start) * pace
+  return { ...clip, start, duration: end - start, ...sourceRange(sourceAt(start), sourceAt(end)) }
 }
+
+/** What a clip would play while another one is heard; a recorder below several pictures speaks for the others, too. */
+const during = (state: EditorState, heard: TimelineClip, own: TimelineClip): TimelineClip =>
+  isOfOnePicture(state, heard)
+    ? stretched(own, heard.start, clipEnd(heard))
+    : stretched(own, Math.max(heard.start, own.start), Math.min(clipEnd(heard), clipEnd(own)))
 
 /**
  * What a picture's own sound plays: that may be cut earlier or later than the picture, and so may the recorder that is
@@ -281,6 +288,13 @@ export function ownSound(project: OpenProject, clip: TimelineClip): TimelineClip
     (voice) => !isSilenced(voice) && isOfOnePicture(state, voice) && !isMusicIn(state, voice),
   )
   return heard ? during(state, inOnePiece(sounds, heard), own) : own
+}
+
+/** What a film that speaks anew is made of: its own sound, which falls silent for it, may begin earlier and end later. */
+export function spokenWith(project: OpenProject, clip: TimelineClip, recording: unknown): TimelineClip {
+  if (isSpokenBeside(project.state(), clip, recording)) return clip
+  const sound = ownSound(project, clip)
+  return stretched(clip, Math.min(sound.start, clip.start), Math.max(clipEnd(sound), clipEnd(clip)))
 }
 
 /** How a tool's results come onto the timeline. */
