@@ -244,17 +244,9 @@ function playMade(
   const old = isSilenced(clip) ? silenced[0] : undefined
   silence(project, clip, silenced)
   liftEarlier(project, clip, everMadeOf(marker))
-  const heard = old && during(state, inOnePiece(silenced, old), clip)
-  const spoken = heard ? placeBeside(project, item.id, heard, { begins, old }) : null
-  project.apply([muteAction(clip, isSpoken || spoken !== null), ...replace])
+  const spoken = old && placeBeside(project, item.id, during(state, silenced, old, clip), { begins, old })
+  project.apply([muteAction(clip, isSpoken || spoken != null), ...replace])
   return clip.start
-}
-
-/** Where a sound lies beside its picture, also after somebody has cut it there. */
-function inOnePiece(sounds: TimelineClip[], sound: TimelineClip): TimelineClip {
-  const pieces = inTimeOrder(sounds.filter(({ mediaId }) => mediaId === sound.mediaId))
-  const start = pieces[0]?.start ?? sound.start
-  return { ...sound, start, duration: clipEnd(pieces.at(-1) ?? sound) - start }
 }
 
 /** What a clip would play between two times of the film, as far as its source reaches back. */
@@ -266,11 +258,17 @@ function stretched(clip: TimelineClip, from: number, end: number): TimelineClip 
   return { ...clip, start, duration: end - start, ...sourceRange(sourceAt(start), sourceAt(end)) }
 }
 
-/** What a clip would play while another one is heard; a recorder below several pictures speaks for the others, too. */
-const during = (state: EditorState, heard: TimelineClip, own: TimelineClip): TimelineClip =>
-  isOfOnePicture(state, heard)
-    ? stretched(own, heard.start, clipEnd(heard))
-    : stretched(own, Math.max(heard.start, own.start), Math.min(clipEnd(heard), clipEnd(own)))
+/**
+ * What a clip would play while one of these sounds is heard, also after somebody has cut that; a recorder below several
+ * pictures speaks for the others, too.
+ */
+function during(state: EditorState, sounds: TimelineClip[], heard: TimelineClip, own: TimelineClip) {
+  const pieces = inTimeOrder([heard, ...sounds.filter(({ mediaId }) => mediaId === heard.mediaId)])
+  const [start, end] = [pieces[0]!.start, clipEnd(pieces.at(-1)!)]
+  return isOfOnePicture(state, heard)
+    ? stretched(own, start, end)
+    : stretched(own, Math.max(start, own.start), Math.min(end, clipEnd(own)))
+}
 
 /**
  * What a picture's own sound plays: that may be cut earlier or later than the picture, and so may the recorder that is
@@ -281,13 +279,13 @@ export function ownSound(project: OpenProject, clip: TimelineClip): TimelineClip
   const linked = withLinked(state, clip)
   const sounds = linked.filter(({ type }) => type === 'audio')
   const beside = soundBeside(state, clip)
-  const own = beside ? during(state, inOnePiece(sounds, beside), beside) : clip
+  const own = beside ? during(state, sounds, beside, beside) : clip
   const film = linked.find(({ type, mediaId }) => type === 'video' && mediaId === clip.mediaId)
   if (!film || !isSilenced(own) || !runsForwards(own)) return own
   const heard = voicesBeside(state, film).find(
     (voice) => !isSilenced(voice) && isOfOnePicture(state, voice) && !isMusicIn(state, voice),
   )
-  return heard ? during(state, inOnePiece(sounds, heard), own) : own
+  return heard ? during(state, sounds, heard, own) : own
 }
 
 /** What a film that speaks anew is made of: its own sound, which falls silent for it, may begin earlier and end later. */
