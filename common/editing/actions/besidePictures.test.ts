@@ -176,6 +176,28 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a title over a whole take begins with it, also after something was cut out of that',
+    [words(text('b', 4, 4)), four(), spoken()],
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 5 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B_b', splitTime: 6 } },
+      remove('B_b_a'),
+    ],
+    'b 4–7',
+    '',
+  ],
+  [
+    'a title over several takes begins where it did when what follows is cut out',
+    [words(text('t', 5, 9)), four(), spoken()],
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 6 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B_b', splitTime: 7 } },
+      remove('B_b_a'),
+    ],
+    't 5–14',
+    '',
+  ],
+  [
     'black behind a picture goes with it where the next one comes first',
     [
       words(caption('a', 0.3, 2)),

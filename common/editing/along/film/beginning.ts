@@ -31,9 +31,10 @@ export function beginningOf(clip: TimelineClip, { piecesAt }: Film): { by: numbe
   const [only, ...others] = touched
   if (only?.by !== undefined && others.length === 0) return { by: only.by, isOwn: true }
   const [reach, end] = [reachOf(clip), clipEnd(clip)]
-  const first = touched.findIndex(({ from, to }) => {
+  const first = touched.findIndex(({ from, to }, at) => {
     const [behind, ahead] = [clip.start - from, to - clip.start]
-    return ahead > CUT_TOLERANCE_S && (ahead > behind || ahead > reach)
+    const isNextGone = touched[at + 1]?.left.length === 0
+    return ahead > CUT_TOLERANCE_S && (ahead > behind || ahead > reach || isNextGone)
   })
   const under = touched.filter(({ from }, at) => at === first || (at > first && from < end - reach))
   const next = under.flatMap(({ left }) => left).find(({ to }) => to > clip.start + CUT_TOLERANCE_S)

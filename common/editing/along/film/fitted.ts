@@ -119,7 +119,7 @@ export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
   const still = picture.left.find(
     (one) => clip.start < one.to && clipEnd(one.now) > one.place(one.to) + SAME_TIME_S,
   )
-  const { now, place } = still ?? mostShared(clip, left) ?? left[0]!
+  const { now, place } = still ?? left.find(({ to }) => clip.start < to - CUT_TOLERANCE_S) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now))) + Math.max(0, beyond)
   const length = clip.type === 'text' ? Math.min(clip.duration, SHORT_TITLE_S) : clip.duration
   const start = tidy(Math.max(now.start, Math.min(end - length, place(clip.start))))
