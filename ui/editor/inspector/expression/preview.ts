@@ -5,20 +5,16 @@ const SAMPLE_VALUE = 50
 /** Code that hangs would hang once for each sample. */
 const BUDGET_MS = 60
 
-/** The results of an expression over the clip's length; where it fails, the value as it is. */
+/** The results of an expression over the clip's length, as far as there is time; where it fails, the value as it is. */
 export function sampleExpression(code: string, duration: number, context: ExpressionContext): number[] {
   const until = performance.now() + BUDGET_MS
-  return Array.from({ length: SAMPLES + 1 }, (_, i) => {
-    if (performance.now() > until) return SAMPLE_VALUE
-    const result = runCustomCode(code, {
-      params: {},
-      time: (i / SAMPLES) * duration,
-      value: SAMPLE_VALUE,
-      duration,
-      context,
-    })
-    return typeof result === 'number' && Number.isFinite(result) ? result : SAMPLE_VALUE
-  })
+  const results: number[] = []
+  while (results.length <= SAMPLES && performance.now() < until) {
+    const time = (results.length / SAMPLES) * duration
+    const result = runCustomCode(code, { params: {}, time, value: SAMPLE_VALUE, duration, context })
+    results.push(typeof result === 'number' && Number.isFinite(result) ? result : SAMPLE_VALUE)
+  }
+  return results
 }
 
 /** What goes wrong at the clip's start, in the middle or at its end. */
