@@ -1,5 +1,5 @@
 import { compositionWith, type EditorAction, heldClips, piecesOf } from '@/common/editing'
-import { canvasOf, type EditorState, findClip, type TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, findClip, mediumOf, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import { geometryKey } from '@/making/upscale'
 import type { TaskContext } from './job'
@@ -31,11 +31,7 @@ function shiftOf(was: TimelineClip | undefined, is: TimelineClip | undefined, sw
 }
 
 const shownPart = (state: EditorState, clip: TimelineClip) =>
-  geometryKey(
-    clip,
-    state.media.find(({ id }) => id === clip.mediaId),
-    canvasOf(state),
-  )
+  geometryKey(clip, mediumOf(clip, state.media), canvasOf(state))
 
 /**
  * Gives clips a new source as they are now, since they may have been changed meanwhile; what no longer fits is left

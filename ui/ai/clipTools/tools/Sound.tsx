@@ -3,14 +3,14 @@ import { withComma } from '@/common/basics'
 import { actionWith, heldClips, piecesOf, piecesOfTake } from '@/common/editing'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
-import { persistBlobToProjectPath, type Sendable } from '@/making/world/media'
+import { persistBlobToProjectPath } from '@/making/world/media'
 import { currentProject } from '@/making/world/projects'
 import { useEditorSelector } from '@/ui/editor/state'
 import { AiToolSection } from '../AiToolSection'
 import type { ToolTask } from '../MediaTool'
 import { remixClip, targetLength } from '../remix/remixClip'
 import { type AiResultMarker, markerAction, markerOf } from '../results'
-import { AROUND_S, withHeardPart } from '../source'
+import { AROUND_S, type HeardPart, withHeardPart } from '../source'
 import { type ToolClip, useClipTool } from '../useClipTool'
 import { needsKey, needsSound, needsSource } from './picture'
 
@@ -76,16 +76,12 @@ const unsaved = new Map<string, { sound: Blob; span: Voice['span'] }>()
 
 async function orderVoice({ clip, media, signal, step }: ToolTask) {
   step('Lade Audio', 20)
-  return withHeardPart(
-    clip,
-    media,
-    async ({ recording, from, to }) => {
-      step('Stimme isolieren', 40)
-      const sound = await ElevenLabsClient.isolateAudio(recording, signal)
-      return { sound, span: to === undefined ? null : { from, to } }
-    },
-    { around: AROUND_S },
-  )
+  const isolate = async ({ recording, from, to }: HeardPart) => {
+    step('Stimme isolieren', 40)
+    const sound = await ElevenLabsClient.isolateAudio(recording, signal)
+    return { sound, span: to === undefined ? null : { from, to } }
+  }
+  return withHeardPart(clip, media, isolate, { around: AROUND_S })
 }
 
 export async function isolateVoice(task: ToolTask) {
@@ -134,15 +130,9 @@ const ISOLATE = {
 export function VoiceIsolateSection({ clip, media }: ToolClip) {
   const { frame, start, endOwn } = useClipTool(ISOLATE, clip)
   const remove = () => {
-    currentProject.get()?.apply(
-      [
-        actionWith('UPDATE_CLIP_PROPS', {
-          clipId: clip.id,
-          props: { enhancedAudioSrc: null, enhancedAudioSpan: null },
-        }),
-      ],
-      { label: 'Ursprünglicher Ton' },
-    )
+    const props = { enhancedAudioSrc: null, enhancedAudioSpan: null }
+    const recorded = actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, props })
+    currentProject.get()?.apply([recorded], { label: 'Ursprünglicher Ton' })
     endOwn()
   }
   const cleaned = clip.props?.enhancedAudioSrc
@@ -182,7 +172,7 @@ export async function cloneClipVoice({ project, clip, media, signal, throwIfCanc
   const name = clip.title || DEFAULT_NAME
   step('Lade Audio', 20)
   // Others may speak in the rest of the recording.
-  const clone = ({ recording }: { recording: Sendable }) => {
+  const clone = ({ recording }: HeardPart) => {
     step('Stimme klonen', 50)
     return ElevenLabsClient.cloneVoice(name, [recording], { signal })
   }
