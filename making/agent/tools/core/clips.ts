@@ -14,6 +14,7 @@ import {
   canCutAt,
   canvasOf,
   clipEnd,
+  clipIs,
   type EditorState,
   findClip,
   gapAt,
@@ -149,7 +150,7 @@ function endsMeant(
   const range = sourceRangeOf(clip)
   const isSame = (one: number, other: number) => Math.abs(one - other) < CUT_TOLERANCE_S
   const isEndKept = isSame(newStart + (given.newDuration ?? 0), clipEnd(clip))
-  const isBeginning = isEndKept && !isGiven(given.newOutPoint) && ['video', 'audio'].includes(clip.type)
+  const isBeginning = isEndKept && !isGiven(given.newOutPoint) && !clipIs(clip, 'endless')
   // Whoever cuts off the beginning of a faster or slower clip often counts as many seconds of its source.
   const shorter = clip.duration - (given.newDuration ?? clip.duration)
   const isCounted =
@@ -167,10 +168,7 @@ function endsMeant(
 }
 
 /** As by mouse on the main track: first the beginning, then the end, and what lies behind follows. */
-function rippledTrim(
-  clip: TimelineClip,
-  ends: { newDuration: number; newInPoint: number; newOutPoint: number },
-): EditorAction[] {
+function rippledTrim(clip: TimelineClip, ends: ReturnType<typeof endsMeant>): EditorAction[] {
   const { id: clipId, duration } = clip
   const range = sourceRangeOf(clip)
   const cutOff = (ends.newInPoint - range.in) / paceOf(clip)
@@ -200,20 +198,19 @@ const trimClip: AgentTool = {
   run(project, { clipId, newStart: wantedStart, ...wanted }) {
     const { clip, track } = clipNamed(project.state(), clipId)
     const newStart = wantedStart ?? clip.start
-    const { newDuration, newInPoint, newOutPoint } = endsMeant(clip, newStart, wanted)
-    const isAsLong = Math.abs(newDuration - clip.duration) < CUT_TOLERANCE_S
+    const ends = endsMeant(clip, newStart, wanted)
+    const isAsLong = Math.abs(ends.newDuration - clip.duration) < CUT_TOLERANCE_S
     const isMove = leadsFilm(track) && isAsLong && newStart !== clip.start && !isGiven(wanted.newInPoint)
     if (isMove || ![wantedStart, ...Object.values(wanted)].some(isGiven))
       refuse(
         'nothing to trim — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place',
       )
     if (leadsFilm(track)) {
-      project.apply(rippledTrim(clip, { newDuration, newInPoint, newOutPoint }))
+      project.apply(rippledTrim(clip, ends))
       const note = 'the clips behind it on the main track follow, so it leaves no gap'
       return { clipId, start: clip.start, note }
     }
-    const payload = { clipId, newStart, newDuration, newInPoint, newOutPoint }
-    project.apply([{ type: 'TRIM_CLIP_FULL', payload }])
+    project.apply([{ type: 'TRIM_CLIP_FULL', payload: { clipId, newStart, ...ends } }])
     return { clipId }
   },
 }

@@ -449,7 +449,7 @@ describe('trim_clip on the main track', () => {
     expect(clipOf(after, 'f')).toMatchObject({ start: 0, duration: 3, inPoint: 4, outPoint: 10 })
   })
 
-  test('a composition ends where it has nothing more to show, but one that was longer before is still cut', async () => {
+  test('a composition loses its beginning or end, and has no more than it shows, but one that was longer is still cut', async () => {
     const nested = (length: number) =>
       clip('n', 0, length, { type: 'precomp', compositionId: 'i', ...sourceRange(0, length) })
     const film = (length: number) => {
@@ -459,6 +459,8 @@ describe('trim_clip on the main track', () => {
     }
     const longer = await callTool('trim_clip', { clipId: 'n', newDuration: 10 }, film(6))
     expect(longer.result.error).toContain('up to 10s of a composition that is 6s long')
+    const later = await callTool('trim_clip', { clipId: 'n', newStart: 2, newDuration: 4 }, film(6))
+    expect(clipOf(later.after, 'n')).toMatchObject({ start: 0, duration: 4, inPoint: 2, outPoint: 6 })
     const cut = await callTool('split_clip', { clipId: 'n', splitTime: 4 }, film(10))
     expect(layout(cut.after, 't1')).toBe('n_a 0–4, n_b 4–10')
   })
