@@ -11,7 +11,10 @@ import { killRunningPrograms, proxyGenerator } from '@/host/media'
 import { setCurrentProject } from '@/host/projects'
 import { isRemote } from '@/host/remote'
 import { installWaitingUpdate } from '@/host/update'
-import { saveOpenWork } from './openWork'
+import { app } from './context'
+
+/** The computer may be shutting down, where nobody can answer a question. */
+const saveOpenWork = async () => app.mainWindow?.settleWork()
 
 export interface Backend {
   /** Names the backend when it does not start. */

@@ -4,7 +4,24 @@ import { basename } from 'node:path'
 import { Readable } from 'node:stream'
 import type { FormDataField, SentShare } from '@/host/bridge'
 import { messageOf, openFile } from '@/host/ground'
-import { buildMultipartHead } from './multipart'
+
+/** As browsers write names, so that none can end its header or add a field. */
+const escapeName = (name: string) =>
+  name.replace(/["\r\n]/g, (character) => ({ '"': '%22', '\r': '%0D', '\n': '%0A' })[character]!)
+
+const headerText = (value: string) => value.replace(/[\r\n]/g, ' ')
+
+/** What stands in front of a part's content. */
+function buildMultipartHead({
+  field,
+  filename,
+  contentType,
+}: Pick<FormDataField, 'field' | 'filename' | 'contentType'>): string {
+  const head = `Content-Disposition: form-data; name="${escapeName(field)}"`
+  if (!filename) return `${head}\r\n\r\n`
+  const type = headerText(contentType || 'application/octet-stream')
+  return `${head}; filename="${escapeName(filename)}"\r\nContent-Type: ${type}\r\n\r\n`
+}
 
 /** A file of the form is gone or damaged: the service has no part in it. */
 export class UnreadableFile extends Error {}

@@ -1,6 +1,23 @@
+import { tmpdir } from 'node:os'
+import { resolve } from 'node:path'
+import { isEqualOrUnder } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
-import { insideTemp, toBinaryPayload } from './payload'
+
+/** Frames and sound come as bytes; older callers send base64 text. */
+function toBinaryPayload(data: unknown): Buffer {
+  if (typeof data === 'string') return Buffer.from(data, 'base64')
+  if (Buffer.isBuffer(data)) return data
+  if (ArrayBuffer.isView(data)) return Buffer.from(data.buffer, data.byteOffset, data.byteLength)
+  return Buffer.from(data as number[])
+}
+
+/** A folder that lies inside of the system's temporary folder, or an error. */
+function insideTemp(folder: unknown, refusal: string): string {
+  const path = resolve(String(folder ?? ''))
+  if (!isEqualOrUnder(path, tmpdir()) || isEqualOrUnder(tmpdir(), path)) throw new Error(refusal)
+  return path
+}
 
 const NO_WRITE = 'Access denied: framesDir must be inside temp directory'
 const NO_CLEANUP = 'Access denied: can only cleanup directories inside temp directory'

@@ -1,5 +1,6 @@
 import { messageOf } from '@/common/basics'
 import {
+  clipsInWords,
   compositionOf,
   createShadow,
   type DryRunResult,
@@ -8,8 +9,10 @@ import {
   type EditorAction,
   isInFilm,
   isSameWork,
+  lostAlong,
   type OpenProject,
   type ShadowProject,
+  syncedReducer,
   timelineFingerprint,
 } from '@/common/editing'
 import type { Size } from '@/common/geometry'
@@ -18,10 +21,19 @@ import type { PlanLowering } from '@/common/plan'
 import { canvasOf, type EditorState } from '@/common/project'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
-import { deletedAlong } from './deletedAlong'
 import { cutSince, type PlannedCall, timesNow } from './plannedCalls'
 import { executeToolCall } from './tools/execute'
 import { viewActions } from './view'
+
+function deletedAlong(actions: readonly EditorAction[], film: EditorState): string[] {
+  let now = film
+  return actions.map((action) => {
+    const before = now
+    now = syncedReducer(before, action)
+    const along = lostAlong(before, now, [action])
+    return along.length > 0 ? `löscht auch ${clipsInWords(along)}` : ''
+  })
+}
 
 /** What became of a written editing plan when it was turned into changes. */
 type Lowering = Partial<PlanLowering> & Record<string, unknown>

@@ -1,9 +1,22 @@
-import { isRecord, textIn } from '@/common/basics'
+import { isRecord, messageOf, textIn } from '@/common/basics'
 import type { ModelCallSuccess } from '@/common/models'
-import { extractModelJson } from '@/making/model'
+import { extractModelJson, withFormulas } from '@/making/model'
 import type { ParsedToolCall } from '../types'
-import { parseToolArguments } from './arguments'
 import { newToolCallId } from './ids'
+
+/** The arguments of a call, which come as a record or as its JSON text. */
+function parseToolArguments(given: unknown): Pick<ParsedToolCall, 'input' | 'parseError'> {
+  if (given === null || given === undefined) return { input: {} }
+  if (typeof given === 'object') return { input: given }
+  if (typeof given !== 'string') return { input: {}, parseError: `arguments were ${typeof given}` }
+  if (!given.trim()) return { input: {} }
+  try {
+    const value: unknown = JSON.parse(withFormulas(given))
+    return isRecord(value) ? { input: value } : { input: {}, parseError: 'arguments were not a JSON object' }
+  } catch (error) {
+    return { input: {}, parseError: `arguments were not valid JSON: ${messageOf(error)}` }
+  }
+}
 
 /** Calls as the server took them out of the answer; entries without a name are none. */
 const normalizeNativeToolCalls = (list: readonly unknown[]): ParsedToolCall[] =>

@@ -1,5 +1,6 @@
 import {
   buildExportTimelinePayload,
+  filmGaps,
   isFrozen,
   type QueuedExport,
   type WysiwygExportSuccess,
@@ -8,12 +9,26 @@ import {
 } from '@/common/export'
 import { exportedState } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
-import type { EditorState } from '@/common/project'
+import type { EditorState, ExportTimelinePayload } from '@/common/project'
 import { type DesktopApi, desktop } from '@/host/bridge'
 import { world } from '@/making/world'
 import { readFilm } from '@/making/world/projects'
-import { noticeOf } from './notices'
 import { assertRenderedFile } from './written'
+
+/** What the user should know of a finished film; null when nothing is wrong with it. */
+function noticeOf(payload: ExportTimelinePayload, result: WysiwygExportSuccess): string | null {
+  const { audioMissing, audioSkipped } = result
+  const notices = [
+    isFrozen(payload, result) &&
+      'Das Bild dieses Videos steht fast still — der Video-Decoder kam nicht nach (meist volle Festplatte oder voll belegte Grafikkarte). Platz schaffen und „Neu rendern“ drücken.',
+    audioMissing &&
+      'Dieses Video hat keinen Ton — der Ton konnte nicht gemischt werden (meist ist die Festplatte voll). Platz schaffen und „Neu rendern“ drücken.',
+    audioSkipped.length > 0 &&
+      `Ton fehlt für ${audioSkipped.length} Clip(s): ${audioSkipped.join(', ')}. Das Ergebnis ist unvollständig; bitte erneut rendern.`,
+    ...filmGaps(payload, result),
+  ].filter((notice) => notice !== false)
+  return notices.length > 0 ? notices.join(' ') : null
+}
 
 /** Not by the run, but where exports are listed. */
 const STOPPED_THERE = 'Der Export wurde abgebrochen.'

@@ -2,7 +2,20 @@ import { inTime, succeeds } from '@/common/async'
 import { cancelError } from '@/making/model'
 import { type Place, takeTurns } from './turns'
 import type { Change, Cost, Progress, Step, StepControl } from './types'
-import { createWriter } from './write'
+
+/** Writes the newest state, one write after the other; whoever asks waits until what he has is written. */
+function createWriter(save: () => Promise<unknown>) {
+  let last: Promise<unknown> = Promise.resolve()
+  let next: Promise<void> | null = null
+  return (): Promise<void> => {
+    next ??= last.then(async () => {
+      next = null
+      last = Promise.resolve(save()).catch((error) => console.error('[runs] not written:', error))
+      await last
+    })
+    return next
+  }
+}
 
 /** Work that doesn't hear the signal is left alone after this time. */
 const ENDS_WITHIN_MS = 2000

@@ -4,11 +4,21 @@ import { type ExportSurface, FRAME_MARK_ROWS, frameMarkColour, frameTime, surfac
 import type { ExportTimelinePayload, MediaItem, TimelineTrack } from '@/common/project'
 import { type PreviewExportApi, PreviewPanel, readWritten, UndrawnClipError } from '@/ui/editor/preview'
 import { EditorContext, PlayheadContext } from '@/ui/editor/state'
+import { collectTimelineFonts, ensureFontsReady } from '@/ui/shell/fonts'
 import { cx } from '@/ui/shell/kit'
 import { stillEditor } from './editor'
-import { awaitTimelineFonts } from './fonts'
 import { createPaper } from './paper'
 import { createRecipes } from './recipes'
+
+/** Waits for the faces of all texts, nested ones too; a face that doesn't come must not stop a film. */
+async function awaitTimelineFonts({ tracks, editorState }: ExportTimelinePayload): Promise<void> {
+  const nested = (editorState.compositions ?? []).flatMap((composition) => composition.tracks)
+  const { families, weights, italics, letters } = collectTimelineFonts([...tracks, ...nested])
+  if (families.length === 0) return
+  await ensureFontsReady(families, weights, italics, letters).catch((error: Error) => {
+    console.warn('[export] font preload failed:', error.message)
+  })
+}
 
 declare global {
   var __exporter: ExportSurface | undefined

@@ -1,23 +1,51 @@
-import { useMemo, useRef, useState } from 'react'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import '../timeline.css'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { formatTimecode } from '@/common/time'
+import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ClipFactsContext, useProvidedClipFacts } from '../clip/clipFacts'
 import { TimelineSearchBar } from '../search/SearchBar'
-import { createStage, panelTracks, StageContext } from '../stage'
+import { createStage, panelTracks, StageContext, useStage } from '../stage'
 import { useTrimModeEnd } from '../track/TrimEdgeMark'
 import { NO_FILTER, shownTracks } from '../trackFilter'
-import '../timeline.css'
 import { CompositionTabs } from './CompositionTabs'
 import { DragOverlay } from './DragOverlay'
 import { FileDropZone } from './FileDropZone'
-import { HoverCard } from './HoverCard'
 import { useTimelineKeys } from './keys'
 import { NewTrackZones } from './NewTrackZones'
 import { OpenOverlay } from './overlays'
 import { PrecompBreadcrumbs } from './PrecompBreadcrumbs'
-import { useSearchOpen } from './panelEvents'
 import { TimelineBody } from './TimelineBody'
 import { TrackListHeaderBar } from './TrackListHeader'
 import { showRowOf, useNewInSight, useWheelAndZoom } from './viewport'
+
+function HoverCard() {
+  const hover = useStoreSelector(useStage().hover)
+  const fps = useEditorSelector((state) => state.fps)
+  if (!hover) return null
+  return createPortal(
+    <div
+      style={{ left: hover.x + 12, top: hover.y - 60 }}
+      className="pointer-events-none fixed z-50 rounded bg-surface-3 px-2 py-1 font-mono text-[11px] shadow-lg"
+    >
+      {formatTimecode(hover.time, fps)}
+    </div>,
+    document.body,
+  )
+}
+
+const TOGGLE_SEARCH = 'zq:toggle-timeline-search'
+
+/** The search bar opens and closes by the editor's command. */
+function useSearchOpen(): [open: boolean, setOpen: (open: boolean) => void] {
+  const [open, setOpen] = useState(false)
+  useEffect(() => {
+    const toggle = () => setOpen((current) => !current)
+    window.addEventListener(TOGGLE_SEARCH, toggle)
+    return () => window.removeEventListener(TOGGLE_SEARCH, toggle)
+  }, [])
+  return [open, setOpen]
+}
 
 export interface TimelinePanelProps {
   /** Shows this composition in place of the active one. */

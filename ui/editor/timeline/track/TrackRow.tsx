@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { clipEnd, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, gapAt, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
@@ -11,10 +11,25 @@ import { LandingMark } from '../panel/DragOverlay'
 import { AUTOMATION_HEIGHT } from '../panel/rowTops'
 import { CrossfadeRegions } from './CrossfadeRegions'
 import { CutMarks } from './CutMarks'
-import { GapMark } from './GapMark'
 import { PancakeIndicator, useLaneDrop } from './LaneDrop'
 import { SourceHeader, TrackHeader } from './TrackHeader'
 import { TrimEdgeMark } from './TrimEdgeMark'
+
+/** The empty stretch that was clicked; Delete closes it. */
+function GapMark({ track, pxPerSec }: { track: TimelineTrack; pxPerSec: number }) {
+  const time = useEditorSelector(({ selectedGap }) =>
+    selectedGap?.trackId === track.id ? selectedGap.time : null,
+  )
+  const gap = time === null ? undefined : gapAt(track, time)
+  if (!gap) return null
+  return (
+    <div
+      data-testid="gap"
+      style={{ left: gap.start * pxPerSec, width: (gap.end - gap.start) * pxPerSec }}
+      className="pointer-events-none absolute inset-y-1 rounded border border-accent bg-accent/15"
+    />
+  )
+}
 
 interface TrackRowProps extends Omit<LinkedAudioProps, 'tracks'> {
   track: TimelineTrack

@@ -1,7 +1,7 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { findLayer, type GraphicCompBody, REFUSALS, type Vec2 } from '@/common/graphics'
-import { EmptyState } from '@/ui/shell/kit'
-import { type GraphicEditor, useGraphicEditor } from '../editing'
+import { EmptyState, listen } from '@/ui/shell/kit'
+import { type GraphicEditor, isFreeSpace, trackPointerDrag, useGraphicEditor } from '../editing'
 import { hitTestLayers } from '../hit'
 import { type GraphicTool, graphicViewStore, useGraphicView } from '../view'
 import type { ShapeDragKind } from './draw/drawnShape'
@@ -10,7 +10,6 @@ import { PathDrawTool } from './draw/PathDrawTool'
 import { ShapeDragTool } from './draw/ShapeDragTool'
 import { effectDrop } from './effectDrop'
 import { TransformGizmo } from './gizmo/TransformGizmo'
-import { PanOverlay } from './PanOverlay'
 import { Picture } from './Picture'
 import { enterPathEdit } from './path/editedItem'
 import { MaskOutlines } from './path/MaskOutlines'
@@ -24,9 +23,39 @@ import { TextBoxHandles } from './text/TextBoxHandles'
 import { TextEditOverlay } from './text/TextEditOverlay'
 import { TextPlaceTool } from './text/TextPlaceTool'
 import { useTextEditing } from './text/useTextEditing'
-import { useSpaceHeld } from './useSpaceHeld'
 import { useStageValue } from './useStageValue'
 import { useViewPlace } from './useViewPlace'
+
+/** While Space is held, every tool is the hand. */
+function useSpaceHeld(): boolean {
+  const [held, setHeld] = useState(false)
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      if (!isFreeSpace(event)) return
+      event.preventDefault()
+      setHeld(true)
+    }
+    const release = (event: KeyboardEvent) => event.code === 'Space' && setHeld(false)
+    return listen(window, { keydown: press, keyup: release, blur: () => setHeld(false) })
+  }, [])
+  return held
+}
+
+/** The hand: moves the picture as far as the pointer. */
+const PanOverlay = ({ offset, onPan }: { offset: Vec2; onPan: (offset: Vec2) => void }) => (
+  <div
+    data-tool="hand"
+    className="absolute inset-0 cursor-grab touch-none active:cursor-grabbing"
+    onPointerDown={(event) => {
+      if (event.button > 1) return
+      event.preventDefault()
+      const { clientX, clientY } = event
+      trackPointerDrag((move) =>
+        onPan([offset[0] + move.clientX - clientX, offset[1] + move.clientY - clientY]),
+      )
+    }}
+  />
+)
 
 const KEY_SCOPE = { 'data-blocks-shortcuts': '', 'data-gfx-key-scope': '' }
 

@@ -1,19 +1,43 @@
 import { useEffect, useState } from 'react'
 import { counted } from '@/common/basics'
-import { type ReviewAnswer, runIdOfMessage } from '@/making/chat/messages'
+import { type MessageOf, type ReviewAnswer, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
 import { Button } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { CardFrame, Outcome } from '../cards/CardFrame'
 import type { CardProps } from '../useChatActions'
-import { approveAnswer, blankMarkIds, flagsFromMarks, redoAnswer, reviewAnswerSummary } from './answers'
+import { useDraft } from '../useDraft'
+import {
+  approveAnswer,
+  blankMarkIds,
+  flagsFromMarks,
+  type Marks,
+  redoAnswer,
+  reviewAnswerSummary,
+} from './answers'
 import { entryIndex, hasMedia, reviewEntries } from './entries'
 import type { Marking } from './marking'
 import { ReviewItemCard } from './ReviewItemCard'
 import { ReviewLightbox } from './ReviewLightbox'
 import { SheetList } from './SheetList'
-import { useMarks } from './useMarks'
+
+const EMPTY = { note: '', time: '' }
+
+/** What the user marks and deletes until the answer is sent. */
+function useMarks({ id, answer }: MessageOf<'auto_review'>, readOnly: boolean): Marking {
+  const [marks, setMarks] = useDraft<Marks>(`${id} marks`, {})
+  const [deleted, setDeleted] = useDraft<readonly string[]>(`${id} deleted`, [])
+  return {
+    marks: answer ? {} : marks,
+    deleted: answer ? (answer.deleted ?? []) : deleted,
+    readOnly,
+    onToggle: (id) => setMarks(({ [id]: mark, ...others }) => (mark ? others : { ...others, [id]: EMPTY })),
+    onMark: (id, change) => setMarks((all) => ({ ...all, [id]: { ...EMPTY, ...all[id], ...change } })),
+    onDelete: (id) =>
+      setDeleted((all) => (all.includes(id) ? all.filter((other) => other !== id) : [...all, id])),
+  }
+}
 
 /** A click that was meant for what stood here before releases nothing. */
 const ARMED_AFTER_MS = 2000

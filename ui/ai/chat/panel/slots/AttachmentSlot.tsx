@@ -1,8 +1,14 @@
 import { type DragEvent, useRef, useState } from 'react'
+import { acceptedMediaKinds } from '@/making/chat/pieces'
 import { cx, Icon, whileHeld } from '@/ui/shell/kit'
-import { acceptedFiles } from './accept'
 import { FilledSlot } from './FilledSlot'
 import type { AttachmentSlotItem } from './types'
+
+/** The files that a slot takes, by the list that its file dialog has; files without a type pass. */
+function acceptedFiles(files: Iterable<File>, accept: string): File[] {
+  const kinds = acceptedMediaKinds(accept)
+  return [...files].filter(({ type }) => !type || kinds.some((kind) => type.startsWith(kind)))
+}
 
 interface AttachmentSlotProps {
   label: string

@@ -1,4 +1,5 @@
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import type { Size } from '@/common/geometry'
 import { findComp, type GraphicCompBody } from '@/common/graphics'
 import { TICKS_PER_SECOND } from '@/common/time'
 import { cx, EmptyState, toggled, useInnerSize } from '@/ui/shell/kit'
@@ -6,15 +7,34 @@ import { type GraphicEditor, useGestureTransaction, useGraphicEditor } from '../
 import { useKeyScopeShortcuts } from '../../keys'
 import { INSET, TimeOverlay } from '../../timeline'
 import { graphicViewStore, useGraphicView } from '../../view'
-import { graphEntries } from '../model/entries'
-import { fitView } from '../model/plane'
+import { type GraphEntry, graphEntries } from '../model/entries'
+import { fitView, type GraphView } from '../model/plane'
 import { EntryList } from './EntryList'
 import { GraphCurves, GraphGrid } from './GraphCurves'
 import type { GraphDesk } from './GraphDesk'
 import { GraphToolbar } from './GraphToolbar'
 import { KeyPoints } from './KeyPoints'
-import { useFitting } from './useFitting'
 import { usePanning } from './usePanning'
+
+/** How each choice of curves was looked at, for as long as the window is open. */
+const views = new Map<string, GraphView>()
+let shownKey: string | null = null
+let shownMode: GraphView['mode'] = 'value'
+const MOST_VIEWS = 50
+
+/** Other curves are brought into view; those that were there before come back as they were left. */
+function useFitting(entries: readonly GraphEntry[], mode: GraphView['mode'], size: Size | null) {
+  const key = entries.length > 0 ? [mode, ...entries.map(({ id }) => id)].join('\n') : null
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `key` stands for the entries, whose values may change
+  useEffect(() => {
+    if (!key || !size || key === shownKey) return
+    if (views.size > MOST_VIEWS) views.clear()
+    if (shownKey) views.set(shownKey, { ...graphicViewStore.get().graph, mode: shownMode })
+    shownKey = key
+    shownMode = mode
+    graphicViewStore.set({ graph: views.get(key) ?? fitView(entries, mode, size) })
+  }, [key, size])
+}
 
 /** The animated values of the selected layers as curves that can be bent. */
 export function GraphEditorPanel() {
