@@ -167,16 +167,41 @@ function endsMeant(
   }
 }
 
+/** Other cameras lose the same stretch as the film. They have their track for themselves there: what else lies over it isn't cut. */
+function withoutTakes(state: EditorState, inTime: number, outTime: number): EditorAction[] {
+  if (outTime - inTime < CUT_TOLERANCE_S) return []
+  const lost = { start: inTime, duration: outTime - inTime }
+  const takes = new Set([inTime, outTime].flatMap((at) => takesAround(state, at)))
+  const isCamera = (one: TimelineClip, { clips }: TimelineTrack) =>
+    clips.some(({ id, mediaId }) => takes.has(id) && mediaId === one.mediaId)
+  const trackIds = state.tracks
+    .filter(({ clips }) => clips.some(({ id }) => takes.has(id)))
+    .filter((track) => track.clips.every((one) => !areTogether(one, lost) || isCamera(one, track)))
+    .map(({ id }) => id)
+  return trackIds.length > 0 ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds } }] : []
+}
+
 /** As by mouse on the main track: first the beginning, then the end, and what lies behind follows. */
-function rippledTrim(clip: TimelineClip, ends: ReturnType<typeof endsMeant>): EditorAction[] {
-  const { id: clipId, duration } = clip
+function rippledTrim(
+  state: EditorState,
+  { clip, track }: { clip: TimelineClip; track: TimelineTrack },
+  ends: ReturnType<typeof endsMeant>,
+): EditorAction[] {
+  const { id: clipId, duration, mediaId } = clip
   const range = sourceRangeOf(clip)
   const cutOff = (ends.newInPoint - range.in) / paceOf(clip)
   const isStartKept = Math.abs(cutOff) < CUT_TOLERANCE_S || cutOff >= duration
   const rest = isStartKept ? duration : duration - cutOff
   const start = { clipId, newDuration: rest, newInPoint: ends.newInPoint, newOutPoint: range.out }
   const isEndKept = !isStartKept && Math.abs(rest - ends.newDuration) < CUT_TOLERANCE_S
+  const [from, splitTime] = [clip.start + duration - rest, clipEnd(clip)]
+  // Somebody may speak over pictures from anywhere; cameras run beside pieces of one recording.
+  const isCut = mediaId && track.clips.some((one) => one !== clip && one.mediaId === mediaId)
+  const takes = isCut ? takesAround(state, splitTime) : []
   return [
+    ...takes.map((clipId) => actionWith('SPLIT_CLIP', { clipId, splitTime })),
+    ...(isCut ? withoutTakes(state, clip.start, from) : []),
+    ...(isCut ? withoutTakes(state, from + ends.newDuration, splitTime) : []),
     ...(isStartKept ? [] : [{ type: 'RIPPLE_TRIM_START', payload: start } as const]),
     ...(isEndKept ? [] : [{ type: 'RIPPLE_TRIM_CLIP', payload: { clipId, ...ends } } as const]),
   ]
@@ -196,7 +221,8 @@ const trimClip: AgentTool = {
   required: ['clipId'],
   changes: true,
   run(project, { clipId, newStart: wantedStart, ...wanted }) {
-    const { clip, track } = clipNamed(project.state(), clipId)
+    const state = project.state()
+    const { clip, track } = clipNamed(state, clipId)
     const newStart = wantedStart ?? clip.start
     const ends = endsMeant(clip, newStart, wanted)
     const isAsLong = Math.abs(ends.newDuration - clip.duration) < CUT_TOLERANCE_S
@@ -206,7 +232,7 @@ const trimClip: AgentTool = {
         'nothing to trim — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place',
       )
     if (leadsFilm(track)) {
-      project.apply(rippledTrim(clip, ends))
+      project.apply(rippledTrim(state, { clip, track }, ends))
       const note = 'the clips behind it on the main track follow, so it leaves no gap'
       return { clipId, start: clip.start, note }
     }
@@ -239,21 +265,8 @@ const deleteClip: AgentTool = {
     const isBeside =
       !isMainTrack(track) && state.tracks.some((other) => isMainTrack(other) && other.clips.length > 0)
     const gap = { forceRipple: forceRipple === true && !isBeside && !isCaption(clip) }
-    const [inTime, outTime] = [clip.start, clipEnd(clip)]
-    const takes = new Set(
-      gap.forceRipple && leadsFilm(track) ? [inTime, outTime].flatMap((at) => takesAround(state, at)) : [],
-    )
-    // A camera has its track for itself there: what else somebody has laid over the film isn't cut.
-    const isCamera = (one: TimelineClip, { clips }: TimelineTrack) =>
-      clips.some(({ id, mediaId }) => takes.has(id) && mediaId === one.mediaId)
-    const trackIds = state.tracks
-      .filter(({ clips }) => clips.some(({ id }) => takes.has(id)))
-      .filter((other) => other.clips.every((one) => !areTogether(one, clip) || isCamera(one, other)))
-      .map(({ id }) => id)
     project.apply([
-      ...(trackIds.length > 0
-        ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds } } as const]
-        : []),
+      ...(gap.forceRipple && leadsFilm(track) ? withoutTakes(state, clip.start, clipEnd(clip)) : []),
       isAlone
         ? { type: 'DELETE_CLIP', payload: { clipId, ...gap } }
         : { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, ...gap } },

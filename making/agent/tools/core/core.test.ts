@@ -487,6 +487,23 @@ test.each<[string, string, [string, ToolInput][]]>([
       ['delete_clip', { clipId: 'A_b_a', forceRipple: true }],
     ],
   ],
+  [
+    'a piece gets shorter at both ends',
+    'B_a_liftL 2–10, B_a_liftR_liftL 10–15, B_b 15–97',
+    [
+      ['split_clip', { clipId: 'A', splitTime: 10 }],
+      ['split_clip', { clipId: 'A_b', splitTime: 20 }],
+      ['trim_clip', { clipId: 'A_b_a', newInPoint: 23, newDuration: 5 }],
+    ],
+  ],
+  [
+    'a piece gets longer',
+    'B_a 2–30, B_b 32–104',
+    [
+      ['split_clip', { clipId: 'A', splitTime: 30 }],
+      ['trim_clip', { clipId: 'A_a', newDuration: 32 }],
+    ],
+  ],
   ['it plays faster', 'B 1–51', [['set_speed', { clip_id: 'A', rate: 2 }]]],
 ])('a camera that began later stays in time with the film of a concert: %s', async (_, there, calls) => {
   const camera = (id: string, start: number, inPoint: number, length: number) =>
