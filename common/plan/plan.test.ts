@@ -339,6 +339,12 @@ test.each([
   },
 )
 
+test.each(['[Music] und [Main Track]', '[Music], and [Main Track]', '[Music] & [Main Track]'])(
+  'of "clear track %s" both tracks are cleared',
+  (names) =>
+    expect(lower(`clear track ${names}`).film).toEqual(['Untertitel: U 1–3', 'Main Track: Eigener 0–4']),
+)
+
 test('music that sounds clear empties no track', () =>
   expect(lower('Musik: Music at 0 — crystal clear "piano"').musicRequest).toMatchObject({ search: 'piano' }))
 

@@ -21,7 +21,7 @@ const WORDS = (Object.keys(PLAN_KINDS) as PlanKind[])
 const NAMED = new Set<string>(NAMED_PICTURES.map((word) => word.toLowerCase()))
 
 const CLEAR =
-  /(?<!(?:not|n't|never|nicht)\s+)(?:clear (?:the )?tracks?|clear(?: \p{L}{1,6})?(?=\s*[["(])|spur(?:en)? leeren)\s*:?\s*((?:(?:,|and|und)?\s*(?:\[[^\]]+\]|"[^"]+"|\([^)]+\)))+|[\p{L}\d ]+$)/giu
+  /(?<!(?:not|n't|never|nicht)\s+)(?:clear (?:the )?tracks?|clear(?: \p{L}{1,6})?(?=\s*[["(])|spur(?:en)? leeren)[\s:]*((?:(?:[\s,;&+]|and|und)*(?:\[[^\]]+\]|"[^"]+"|\([^)]+\)))+|[\p{L}\d ]+$)/giu
 /** In brackets, or in quotes or round brackets where a colon follows. */
 const NAME =
   /^[\s,→&+]*(?:(?:\d+|unter|und|and|to|zu|zwischen|between)\s+(?=\[))?(?:\[((?:[^[\]]|\[[^\]]*\])*)\]|(?:"([^"]*)"|\(([^)]*)\))(?=\s*(?:[:="[(]|,\s*["(][^:]+:)))/iu
