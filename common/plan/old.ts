@@ -96,15 +96,10 @@ export function withoutDucking(draft: Draft): Effect {
   const low = draft.placed.filter(({ clip }) => isDrawnLow(clip) || clip.props?.isDuckable)
   const open = low.filter((one) => !isLocked(one) && (isDuckedOnly(one.clip) || !isDrawnLow(one.clip)))
   return {
-    actions: open.flatMap(({ clip }) => {
+    actions: open.map(({ clip }) => {
       const { id: clipId } = clip
       const props = { isDuckable: false, ...(isDrawnLow(clip) && { duckAmount: undefined }) }
-      return [
-        ...(isDrawnLow(clip)
-          ? [actionWith('SET_KEYFRAMES', { clipId, property: 'volume', keyframes: [] })]
-          : []),
-        actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
-      ]
+      return actionWith('UPDATE_CLIP_PROPS', { clipId, props })
     }),
     ...(open.length < low.length && { note: 'Eigenes und Gesperrtes bleibt' }),
   }

@@ -18,8 +18,9 @@ import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
 import { boxWithPicture } from '../ops/boxWithPicture'
-import { changeEntry, findClip, mapAllClips, updateClipById, updateTrack } from '../ops/find'
-import { setKeyframeAt } from '../ops/keyframes'
+import { isDrawnLow } from '../ops/ducking'
+import { allClips, changeEntry, findClip, mapAllClips, updateClipById, updateTrack } from '../ops/find'
+import { setKeyframeAt, withKeyframes } from '../ops/keyframes'
 import { splitSide } from '../ops/splitSide'
 import { withSyncLock } from '../ops/syncLock'
 import { merging, step } from '../reducer/definition'
@@ -28,7 +29,9 @@ import { clipStep, flipping, onClip, putting } from './clipField'
 /** The clip with other values; `time` is that after its start at which it says them. */
 export function withProps(clip: TimelineClip, { text, ...others }: PropsPatch, time?: number): TimelineClip {
   const isWritten = clip.type === 'text' && typeof text === 'string'
-  const said = isWritten ? withText(clip, text, time) : clip
+  // What hears by itself who speaks would go down twice.
+  const isFreed = 'duckAmount' in others && others.duckAmount !== 0 && isDrawnLow(clip)
+  const said = isWritten ? withText(clip, text, time) : isFreed ? withKeyframes(clip, 'volume', []) : clip
   const patch = isWritten || text === undefined ? others : { ...others, text }
   const props: ClipProps = { ...said.props, ...splitSide(said.props, patch) }
   const next: TimelineClip = { ...said, props }
@@ -99,6 +102,19 @@ function withOthers(state: EditorState, others: PropsChange['others']): EditorSt
   })
 }
 
+/** Music that was drawn low for all of a film hears by itself who speaks, once that is said of some clips alone. */
+function hearingSpeech(state: EditorState, given: NonNullable<PropsChange['others']>): EditorState {
+  const isSaid = given.some(({ props }) => props.isSpeech === true)
+  const music = given.filter(({ props }) => props.isDuckable === true && !('duckAmount' in props))
+  if (!isSaid && music.length === 0) return state
+  if (!allClips(state.tracks).some(({ props }) => props?.isSpeech)) return state
+  return mapAllClips(state, (clip) =>
+    clip.props?.isDuckable && isDrawnLow(clip) && (isSaid || music.some(({ clipId }) => clipId === clip.id))
+      ? withProps(clip, { duckAmount: undefined })
+      : clip,
+  )
+}
+
 function changeProps(state: EditorState, payload: PropsChange): EditorState {
   const { clipId, compositionId, notes } = payload
   const given = patchOf(payload)
@@ -111,8 +127,9 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
     return laidOutIn(state, clip, withProps(clip, { ...patch, ...along }, payload.time), patch)
   }
   const changed = (open: EditorState) => {
-    const next = withOthers(updateClipById(open, clipId, change), payload.others)
-    return [{ clipId, props: given }, ...(payload.others ?? [])]
+    const all = [{ clipId, props: given }, ...(payload.others ?? [])]
+    const next = hearingSpeech(withOthers(updateClipById(open, clipId, change), payload.others), all)
+    return all
       .filter(({ props }) => props.isSpeech === true)
       .flatMap((voice) => findClip(next.tracks, voice.clipId)?.track.id ?? [])
       .reduce((state, trackId) => updateTrack(state, trackId, withSyncLock), next)

@@ -221,6 +221,28 @@ describe('sound', () => {
     expect(clipLevelAt(clipOf(ducked, 'music'), 3, trackLevelOf({ id: 'a2' }, null, speech))).toBe(1)
   })
 
+  test.each([
+    [{}, 0.3],
+    [{ duckAmount: 50 }, 0.5],
+  ])(
+    'music of a run gives way once to its voice and to a later one when it is said to be music: %j',
+    (amount, left) => {
+      const voice = track('a1', [clip('voice', 2, 2, { type: 'audio', props: { isSpeech: true } })])
+      const music = track('a2', [clip('music', 0, 20, { type: 'audio' })])
+      const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
+      const { tracks } = run(
+        project([voice, music, track('a3', [clip('later', 10, 2, { type: 'audio' })])]),
+        { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params } },
+        { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
+        { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'later', props: { isSpeech: true } } },
+        { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: amount } },
+      )
+      const level = trackLevelOf({ id: 'a2' }, null, speechSpansOf(tracks))
+      const levels = [3, 7, 11].map((time) => clipLevelAt(tracks[1]!.clips[0]!, time, level))
+      expect(levels).toEqual([expect.closeTo(left), 1, expect.closeTo(left)])
+    },
+  )
+
   test('clearing one crossfade leaves the next one alone', () => {
     const fade = (clipId1: string, clipId2: string): EditorAction => ({
       type: 'ADD_AUDIO_CROSSFADE',

@@ -1,9 +1,8 @@
 import { isNumber } from '@/common/basics'
-import { clipsWithSounds, isAudibleClip, isDrawnLow } from '@/common/editing'
+import { actionWith, clipsWithSounds, isAudibleClip, isDrawnLow } from '@/common/editing'
 import { clipIs } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
-import { givingWay } from './givingWay'
 
 /** Loudness and seconds of a common duck; the amount takes 70 percent away. */
 const SETTINGS = {
@@ -64,7 +63,7 @@ export const applyDucking: AgentTool = {
         refuse(
           `all sounds of track ${musicTrackId} are marked as dialogue — say with set_audio_role which of them are music`,
         )
-      project.apply(playing.flatMap((clip) => givingWay(clip, props)))
+      project.apply(playing.map(({ id: clipId }) => actionWith('UPDATE_CLIP_PROPS', { clipId, props })))
       notes.push(
         `only ${listed(speaking.map(({ id }) => id))} of track ${dialogTrackId} speaks: the music gives way to what is marked as dialogue, not to the whole track`,
       )

@@ -1,20 +1,13 @@
 import { clipAudioOf } from '@/common/audio'
-import { actionWith, allClips, type EditorAction, isAudibleClip, isDrawnLow } from '@/common/editing'
+import { allClips, isAudibleClip, isDrawnLow } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
-import { areOfOneClip, clipEnd, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
+import { areOfOneClip, clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import { named } from '../along'
 import type { Note } from '../input'
 
 /** How loud music that was drawn low is where nobody speaks, also when somebody does all the time. */
 export const fullVolumeOf = (clip: TimelineClip): number | undefined =>
   isDrawnLow(clip) ? clipAudioOf(clip).volume : undefined
-
-/** Music that hears by itself who speaks, in place of a volume that was drawn for it. */
-export function givingWay(clip: TimelineClip, props: PropsPatch = { duckAmount: undefined }): EditorAction[] {
-  const clipId = clip.id
-  const drawn: EditorAction = actionWith('SET_KEYFRAMES', { clipId, property: 'volume', keyframes: [] })
-  return [...(isDrawnLow(clip) ? [drawn] : []), { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }]
-}
 
 /** So far within its ends a clip has to be heard; music goes down and up beside them. */
 const WITHIN_S = 0.2

@@ -1,9 +1,8 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { allClips, isDrawnLow, soundsMeant, soundTypeActions } from '@/common/editing'
+import { allClips, editorReducer, isDrawnLow, soundsMeant, soundTypeActions } from '@/common/editing'
 import { holdsSounds } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
-import { givingWay } from './givingWay'
 
 const ROLES = AUDIO_ROLES.map(({ value }) => value)
 
@@ -21,15 +20,10 @@ export const setAudioRole: AgentTool = {
     if (!holdsSounds(track) && clip.type !== 'audio' && clip.type !== 'video')
       refuse(`clip ${clipId} (${clip.type}) carries no audio`)
     const heard = soundsMeant(state, clip)
-    const others = allClips(state.tracks).filter((one) => !heard.includes(one))
-    // What apply_ducking has drawn would keep music from giving way to those clips alone that speak.
-    const drawn = isSpeech
-      ? others.filter(({ props }) => props?.isDuckable)
-      : isDuckable && others.some(({ props }) => props?.isSpeech)
-        ? heard
-        : []
-    const freed = drawn.filter(isDrawnLow)
-    project.apply([...soundTypeActions(heard, value), ...freed.flatMap((one) => givingWay(one))])
+    const actions = soundTypeActions(heard, value)
+    project.apply(actions)
+    const after = allClips(actions.reduce(editorReducer, state).tracks)
+    const freed = allClips(state.tracks).filter((one, at) => isDrawnLow(one) && !isDrawnLow(after[at]!))
     const [first, ...along] = heard.map(({ id }) => id)
     const notes = [
       along.length > 0 && `${listed(along)} is heard beside it and has the same role now`,
