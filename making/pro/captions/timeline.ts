@@ -1,5 +1,5 @@
 import { isSentenceEnd, isStopWithin } from '@/common/captions'
-import { type EditorState, isRemapped, type TimelineClip } from '@/common/project'
+import { clipsById, type EditorState, isRemapped, mediumOf, type TimelineClip } from '@/common/project'
 import { planSounds } from '@/common/timeline'
 import { wordsLookup } from './lookup'
 import type { SpokenWord, WordsByMedia } from './request'
@@ -63,9 +63,27 @@ function withoutTalkBelow(words: readonly Heard[]): readonly Heard[] {
   return words.filter((word) => !isBelow(word))
 }
 
+type Film = Pick<EditorState, 'tracks' | 'media' | 'trackControls' | 'compositions' | 'linkedPairs'>
+
+/** Where a recorder plays, its cameras are heard: their words are known. */
+const withCamerasHeard =
+  ({ media, linkedPairs }: Film, isNarration: (clip: TimelineClip) => boolean) =>
+  <Scene extends Pick<Film, 'tracks'>>(scene: Scene): Scene => {
+    const clips = clipsById(scene.tracks)
+    const heardAs = (sound: TimelineClip) => {
+      const { audio, props, keyframes } = sound
+      if (sound.linkedVideoClipId || isNarration(sound) || mediumOf(sound, media)?.source) return sound
+      const pairs = linkedPairs.filter(({ audioClipId }) => audioClipId === sound.id)
+      const cameras = pairs.flatMap(({ videoClipId }) => clips.get(videoClipId) ?? [])
+      return cameras.length > 0 ? cameras.map((camera) => ({ ...camera, audio, props, keyframes })) : sound
+    }
+    const tracks = scene.tracks.map((track) => ({ ...track, clips: track.clips.flatMap(heardAs) }))
+    return { ...scene, tracks }
+  }
+
 /** What is said in the film, at its time there. Sounds count where they are of one of the voices' media. */
 export function wordsOnTimeline(
-  state: Pick<EditorState, 'tracks' | 'media' | 'trackControls' | 'compositions'>,
+  state: Film,
   wordsByMedia: WordsByMedia,
   { voiceMediaIds }: { voiceMediaIds?: readonly string[] | null } = {},
 ): SpokenWord[] {
@@ -75,7 +93,9 @@ export function wordsOnTimeline(
   const isNarration = ({ mediaId }: TimelineClip) => Boolean(voiceMediaIds?.includes(mediaId ?? ''))
   const isVoice = (clip: TimelineClip) => clip.linkedVideoClipId !== undefined || isNarration(clip)
 
-  const words = planSounds({ ...state, mediaById, endsAtCuts: true })
+  const heard = withCamerasHeard(state, isNarration)
+  const compositions = state.compositions.map(heard)
+  const words = planSounds({ ...heard(state), compositions, mediaById, endsAtCuts: true })
     .filter(({ clip }) => isSpeech(clip) && (clip.type === 'video' || isVoice(clip)))
     .flatMap(({ clip, pieces, volumeAt, levelAt }) => {
       const said = wordsOf(clip)
