@@ -18,16 +18,14 @@ function beatOf(mode: string, fps: number): number | null {
 /** Every seventh pixel tells enough. */
 function brightness({ data }: Pixels): number {
   let sum = 0
-  let count = 0
-  for (let i = 0; i < data.length; i += 28) {
-    sum += luma(data[i]!, data[i + 1]!, data[i + 2]!)
-    count++
-  }
-  return sum / count
+  for (let i = 0; i < data.length; i += 28) sum += luma(data[i]!, data[i + 1]!, data[i + 2]!)
+  return (sum * 28) / data.length
 }
 
-/** More is a cut or a lamp that was switched on, and no flicker. */
-const LARGEST = 1.35
+/** Flicker comes back to what it was; a cut or a lamp that was switched on doesn't. */
+const ALIKE = 1.35
+/** More is a flash, and no flicker. */
+const LARGEST = 2
 
 /** Brings a picture to the mean brightness of itself and those before it. */
 export function applyDeflicker(
@@ -38,13 +36,13 @@ export function applyDeflicker(
   const count = beatOf(mode, fps) ?? Math.min(MOST, Math.max(2, Math.round(frameRange)))
   const own = brightness(image)
   if (own < 1) return image
-  const near = [own]
-  for (let ago = 1; ago < count; ago++) {
-    const before = earlierFrame?.(ago)
-    const light = before && brightness(before)
-    if (light && light / own < LARGEST && own / light < LARGEST) near.push(light)
-  }
-  const factor = near.reduce((sum, light) => sum + light, 0) / near.length / own
+  const lights = Array.from({ length: count + 1 }, (_, ago) => {
+    const before = ago > 0 ? earlierFrame?.(ago) : image
+    return before ? brightness(before) / own : 0
+  })
+  const isWithin = (most: number) => (light: number) => light < most && light * most > 1
+  const near = lights.slice(0, lights.findLastIndex(isWithin(ALIKE)) || 1).filter(isWithin(LARGEST))
+  const factor = near.reduce((sum, light) => sum + light, 0) / near.length
   if (Math.abs(factor - 1) < 0.002) return image
   const { data } = image
   for (let i = 0; i < data.length; i += 4) for (let k = i; k < i + 3; k++) data[k] = data[k]! * factor
