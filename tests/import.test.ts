@@ -36,6 +36,8 @@ const assets = (): AssetRecord[] =>
     JSON.parse(readFileSync(join(folders.projectsRoot, 'Testfilm/assets/index.json'), 'utf8')).assets,
   )
 
+const said = () => app.page.evaluate(() => String((globalThis as { said?: string }).said))
+
 test('files that show nothing leave a word and no card', async () => {
   const { page } = app
   await page.waitForSelector('text/Noch keine Medien')
@@ -48,7 +50,6 @@ test('files that show nothing leave a word and no card', async () => {
       Object.assign(globalThis, { said: [...heard].join('\n') })
     }).observe(document.body, { childList: true, subtree: true })
   })
-  const said = () => page.evaluate(() => String((globalThis as { said?: string }).said))
   app.chooseFiles(['Kaputt.jpg', 'Abgebrochen.mp4', 'Untertitel.srt', 'Lauf.mp4'].map(file))
   await click(page, 'button[title="Medien importieren"]')
   await expect
@@ -82,9 +83,10 @@ test('what the menu brings in is shown, whatever was looked at before', async ()
   const { page } = app
   ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=160x90', '-frames:v', '1', file('Foto.png'))
   await click(page, button('Audio'))
-  app.chooseFiles([file('Foto.png')])
+  app.chooseFiles([file('Foto.png'), file('Scan.tif')])
   await pressKeys(page, 'Control+KeyI')
   await page.waitForSelector('[data-media-id].ring-2 ::-p-text(Foto.png)')
+  expect(await said()).toContain('Datei 1 von 2 wird importiert…')
 })
 
 test('footage that is interpreted at half its rate takes twice the time everywhere', async () => {

@@ -5,6 +5,7 @@ import { cx, Icon, Spinner, useOneStop } from '@/ui/shell/kit'
 import { stopSound } from './cards/audioPlayer'
 import { EffectsTab } from './effects/EffectsTab'
 import { useHostEvents, useMenuImport } from './hostEvents'
+import { ImportStatus } from './import/ImportStatus'
 import { MediaTab } from './MediaTab'
 import { EFFECTS, GROUPS, POOL } from './sources'
 
@@ -68,17 +69,20 @@ export function MediaInputPanel() {
           ))}
         </nav>
       )}
-      {tabs.map(({ id, Content }) => {
-        // The pool stays in place, with its selection, view and scroll position.
-        if (id !== activeId && id !== POOL.id) return null
-        return (
-          <div key={id} hidden={id !== activeId} className="min-w-0 flex-1">
-            <Suspense fallback={<Spinner />}>
-              <Content search={search} onSearch={setSearch} />
-            </Suspense>
-          </div>
-        )
-      })}
+      <div className="flex min-w-0 flex-1 flex-col">
+        {tabs.map(({ id, Content }) => {
+          // The pool stays in place, with its selection, view and scroll position.
+          if (id !== activeId && id !== POOL.id) return null
+          return (
+            <div key={id} hidden={id !== activeId} className="min-h-0 flex-1">
+              <Suspense fallback={<Spinner />}>
+                <Content search={search} onSearch={setSearch} />
+              </Suspense>
+            </div>
+          )
+        })}
+        <ImportStatus />
+      </div>
     </div>
   )
 }

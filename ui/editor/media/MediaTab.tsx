@@ -22,7 +22,7 @@ import { dragTogether } from './cards/drag'
 import { MediaCard } from './cards/MediaCard'
 import { MediaListView } from './cards/MediaListView'
 import { type MediaSelection, NO_SELECTION, selectMediaItems } from './cards/selection'
-import { type ImportProgress, ImportStatus } from './import/ImportStatus'
+import { useImportProgress } from './import/ImportStatus'
 import { importMediaFiles, openBinId } from './import/importFiles'
 import { InterpretFootageDialog } from './menus/InterpretFootageDialog'
 import { MediaMenu } from './menus/MediaMenu'
@@ -72,7 +72,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   const [selection, setSelection] = useState<MediaSelection>(NO_SELECTION)
   const [menu, setMenu] = useState<{ x: number; y: number; ids: readonly string[] } | null>(null)
   const [interpreted, setInterpreted] = useState<MediaItem | null>(null)
-  const [importing, setImporting] = useState<ImportProgress | null>(null)
+  const importing = useImportProgress()
   const [over, setOver] = useState(false)
   const chooser = useRef<HTMLInputElement>(null)
 
@@ -135,10 +135,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
     if (!files?.length) return
     const before = look.current
     const binId = openBinId(editor.getState())
-    const items = await importMediaFiles(files, editor, {
-      onProgress: (done, total) => setImporting(done < total ? { done, total } : null),
-      binId,
-    })
+    const items = await importMediaFiles(files, editor, { binId })
     // Whoever has looked for something else meanwhile goes on with that; others see what they brought in.
     if (items.length === 0 || look.current !== before) return
     onSearch('')
@@ -268,8 +265,6 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         )}
         {shown.length < filtered.length && <div ref={sentinel} className="h-8" />}
       </div>
-      {/* Below the cards, which would jump away from the pointer when it goes. */}
-      {importing && <ImportStatus {...importing} className="shrink-0 border-line border-t px-3 py-2" />}
       <div
         className={cx(
           'pointer-events-none absolute inset-1 rounded-lg border-2 border-accent border-dashed bg-accent/10 transition-opacity',

@@ -23,6 +23,7 @@ import { missingText, unheardText } from '../cards/texts'
 import { type ImportSource, importByFeatures } from './byFeatures'
 import { openFolders } from './folders'
 import { followGrowingFile, growthOf } from './growing'
+import { importProgress } from './ImportStatus'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
 import { noteImported } from './undone'
@@ -235,7 +236,6 @@ export const openBinId = ({ activeBinId, mediaBins }: EditorState): string | und
   mediaBins.find(({ id }) => id === activeBinId && id !== ROOT_BIN_ID)?.id
 
 interface ImportOptions {
-  onProgress?: (done: number, total: number) => void
   /** The bin that they come into, in the same step. */
   binId?: string
 }
@@ -266,6 +266,7 @@ export function importSources(
     .catch(() => {})
     .then(() => {
       for (const key of keys) if (underWay.get(key) === ended) underWay.delete(key)
+      if (underWay.size === 0) importProgress.set(null)
     })
   for (const key of keys) underWay.set(key, ended)
   return importing
@@ -281,7 +282,7 @@ interface Beside {
 async function importAll(
   sources: readonly ImportSource[],
   editor: EditorContextValue,
-  { onProgress = () => {}, binId }: ImportOptions,
+  { binId }: ImportOptions,
   { gone, broughtIn }: Beside,
 ): Promise<MediaItem[]> {
   const api = globalThis.desktopApi
@@ -308,7 +309,7 @@ async function importAll(
     })
   }
   for (let index = 0; index < accepted.length; index++) {
-    onProgress(index, accepted.length)
+    importProgress.set({ done: index, total: accepted.length })
     while (started.length < Math.min(accepted.length, index + AT_ONCE))
       started.push(start(accepted[started.length]!))
     const item = await started[index]
@@ -317,7 +318,6 @@ async function importAll(
     if (takenBack.signal.aborted) {
       if (project) void leaveOut(project, started.slice(index))
       globalToast.info('Der Import ist beendet, weil du ihn zurückgenommen hast.')
-      onProgress(accepted.length, accepted.length)
       return []
     }
     if (!item) continue
@@ -349,7 +349,6 @@ async function importAll(
     if (api && path && !isPassing) noteImported(item.id, path)
     if (api && path) examine(api, editor, item, (isPassing && item.path) || path)
   }
-  onProgress(accepted.length, accepted.length)
   showKnown(known, editor, known.length === items.length)
   const unheard = unheardText(items.filter((item) => !known.includes(item)))
   if (unheard) globalToast.warning(unheard)

@@ -9,11 +9,7 @@ import { appendMediaActions } from './placeMedia'
  * Imports files of the desktop and lays media one after another at the end of their track. Templates and animations
  * become clips by themselves.
  */
-export async function dropFiles(
-  stage: Stage,
-  files: readonly File[],
-  onProgress?: (done: number, total: number) => void,
-): Promise<void> {
+export async function dropFiles(stage: Stage, files: readonly File[]): Promise<void> {
   const { editor } = stage
   const open = currentProject.get()!
   const { activeCompositionId } = open.state()
@@ -21,7 +17,7 @@ export async function dropFiles(
   const followed = await followProject(open.path, { label: 'Medien einfügen' })
   try {
     const film = compositionOf(followed, activeCompositionId)
-    const items = await importMediaFiles(files, editor, { onProgress })
+    const items = await importMediaFiles(files, editor)
     // One drop, one undo.
     const lay = () => {
       const before = film.state()

@@ -1,5 +1,4 @@
 import { type DragEvent, type ReactNode, useEffect, useRef, useState } from 'react'
-import { type ImportProgress, ImportStatus } from '@/ui/editor/media'
 import { Icon, listen } from '@/ui/shell/kit'
 import { carriesFiles } from '../drops/carries'
 import { draggedMedium } from '../drops/draggedMedium'
@@ -25,7 +24,6 @@ export function FileDropZone({ children }: { children: ReactNode }) {
   const stage = useStage()
   useDraggedMedium(stage)
   const [over, setOver] = useState(false)
-  const [importing, setImporting] = useState<ImportProgress | null>(null)
   const entered = useRef(0)
   const count = (change: number) => {
     entered.current = Math.max(0, entered.current + change)
@@ -49,19 +47,10 @@ export function FileDropZone({ children }: { children: ReactNode }) {
       onDrop={onlyFiles((event) => {
         count(-entered.current)
         const files = [...event.dataTransfer.files]
-        if (files.length)
-          void dropFiles(stage, files, (done, total) => setImporting({ done, total })).finally(() =>
-            setImporting(null),
-          )
+        if (files.length) void dropFiles(stage, files)
       })}
     >
       {children}
-      {importing && importing.done < importing.total && (
-        <ImportStatus
-          {...importing}
-          className="pointer-events-none absolute bottom-4 left-1/2 z-40 -translate-x-1/2 rounded-lg border border-line bg-surface px-3 py-2"
-        />
-      )}
       {over && (
         <div className="pointer-events-none absolute inset-2 z-50 flex items-center justify-center gap-3 rounded-xl border-2 border-dashed border-accent bg-surface/85 text-[14px]">
           <Icon name="upload" size={24} className="text-accent" />
