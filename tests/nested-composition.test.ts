@@ -81,6 +81,8 @@ test('a change inside a nested composition survives a killed host, and so does t
   await seeClips('inner 1')
   await app.page.locator('[role=tab] ::-p-text(Main Composition)').click()
   await seeClips('first', 'nested')
+  await app.page.keyboard.press('End')
+  await app.page.waitForSelector('[data-testid=monitor-timecode]::-p-text(00:00:08:00)')
   await app.page.click(onTrack('nested'), { count: 2 })
   await seeClips('inner 1')
 })

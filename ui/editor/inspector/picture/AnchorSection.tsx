@@ -10,7 +10,7 @@ import {
 } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
-import { choicesOf, cx } from '@/ui/shell/kit'
+import { choicesOf, cx, leavesKeysAfterClick } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
 
@@ -47,7 +47,12 @@ export function AnchorSection() {
       hasChanges={Boolean(stored)}
       onReset={() => changeProps({ responsive: undefined, responsivePin: undefined })}
     >
-      <div role="radiogroup" aria-label="Ankerpunkt" className="grid w-27 grid-cols-3 gap-1 self-center">
+      <div
+        role="radiogroup"
+        aria-label="Ankerpunkt"
+        {...leavesKeysAfterClick}
+        className="grid w-27 grid-cols-3 gap-1 self-center"
+      >
         {RESPONSIVE_PINS.map(({ anchorX, anchorY, pin, label }) => {
           const isChosen = placement.anchorX === anchorX && placement.anchorY === anchorY
           return (

@@ -6,6 +6,7 @@ import {
   copyToClipboard,
   cx,
   Icon,
+  leavesKeysAfterClick,
   NumberSlider,
   ProgressBar,
   SelectField,
@@ -31,7 +32,12 @@ type Stabilizer = ReturnType<typeof useStabilizer>
 
 function Modes({ settings, change }: Pick<Stabilizer, 'settings' | 'change'>) {
   return (
-    <div role="radiogroup" aria-label="Stabilisierungsmodus" className="grid grid-cols-2 gap-2">
+    <div
+      role="radiogroup"
+      aria-label="Stabilisierungsmodus"
+      {...leavesKeysAfterClick}
+      className="grid grid-cols-2 gap-2"
+    >
       {MODES.map(({ id, name, description }) => (
         // biome-ignore lint/a11y/useSemanticElements: a card holds more than a radio button's text
         <button
