@@ -47,10 +47,7 @@ export function rowFor(
   const layout = layoutAt(state, cue.start)
   const own = rows.find((row) => row.layout && layout?.startsWith(row.layout))
   if (own) return own.height
-  const distance = ({ height }: { height: number }) => Math.abs(height - 0.5)
-  const best =
-    layout === 'split' ? (a: Row, b: Row) => distance(a) < distance(b) : (a: Row, b: Row) => a.share > b.share
-  return rows.reduce((found, row) => (best(row, found) ? row : found)).height
+  const worth = ({ height, share }: (typeof rows)[number]) =>
+    layout === 'split' ? -Math.abs(height - 0.5) : share
+  return rows.reduce((found, row) => (worth(row) > worth(found) ? row : found)).height
 }
-
-type Row = ReturnType<typeof read>

@@ -67,18 +67,17 @@ type Film = Pick<EditorState, 'tracks' | 'media' | 'trackControls' | 'compositio
 
 /** Where a recorder plays, its cameras are heard: their words are known. */
 const withCamerasHeard =
-  ({ media, linkedPairs }: Film, isNarration: (clip: TimelineClip) => boolean) =>
+  ({ media, linkedPairs }: Film) =>
   <Scene extends Pick<Film, 'tracks'>>(scene: Scene): Scene => {
     const clips = clipsById(scene.tracks)
     const heardAs = (sound: TimelineClip) => {
-      const { audio, props, keyframes } = sound
-      if (sound.linkedVideoClipId || isNarration(sound) || mediumOf(sound, media)?.source) return sound
-      const pairs = linkedPairs.filter(({ audioClipId }) => audioClipId === sound.id)
+      const { id, audio, props, keyframes, linkedVideoClipId } = sound
+      const isOther = linkedVideoClipId || mediumOf(sound, media)?.source
+      const pairs = isOther ? [] : linkedPairs.filter(({ audioClipId }) => audioClipId === id)
       const cameras = pairs.flatMap(({ videoClipId }) => clips.get(videoClipId) ?? [])
       return cameras.length > 0 ? cameras.map((camera) => ({ ...camera, audio, props, keyframes })) : sound
     }
-    const tracks = scene.tracks.map((track) => ({ ...track, clips: track.clips.flatMap(heardAs) }))
-    return { ...scene, tracks }
+    return { ...scene, tracks: scene.tracks.map((one) => ({ ...one, clips: one.clips.flatMap(heardAs) })) }
   }
 
 /** What is said in the film, at its time there. Sounds count where they are of one of the voices' media. */
@@ -93,7 +92,7 @@ export function wordsOnTimeline(
   const isNarration = ({ mediaId }: TimelineClip) => Boolean(voiceMediaIds?.includes(mediaId ?? ''))
   const isVoice = (clip: TimelineClip) => clip.linkedVideoClipId !== undefined || isNarration(clip)
 
-  const heard = withCamerasHeard(state, isNarration)
+  const heard = withCamerasHeard(state)
   const compositions = state.compositions.map(heard)
   const words = planSounds({ ...heard(state), compositions, mediaById, endsAtCuts: true })
     .filter(({ clip }) => isSpeech(clip) && (clip.type === 'video' || isVoice(clip)))
