@@ -187,6 +187,19 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a look and a photo over a whole take end with it when something is cut out of that or off it',
+    [words(clip('look', 4, 4, { type: 'solid' }), clip('photo', 8, 4, { type: 'image' })), four(), spoken()],
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 5 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B_b', splitTime: 6 } },
+      remove('B_b_a'),
+      { type: 'SPLIT_CLIP', payload: { clipId: 'C', splitTime: 10 } },
+      remove('C_b'),
+    ],
+    'look 4–7, photo 7–10',
+    '',
+  ],
+  [
     'a title over several takes begins where it did when what follows is cut out',
     [words(text('t', 5, 9)), four(), spoken()],
     [

@@ -1,6 +1,6 @@
-import { isSameTime } from '@/common/project'
+import { clipEnd, isSameTime } from '@/common/project'
 import { isHeldOnFilm } from '../ops/pictureBelow'
-import { beginningOf, opensFilm } from './film/beginning'
+import { beginningOf, opensFilm, takeBelow } from './film/beginning'
 import { shifted, throughFilm, withPicture, withWords } from './film/fitted'
 import { mostShared, sharing } from './film/leaders'
 import { coversAll, isOfFilm, movedWith, picturesUnder } from './film/pictures'
@@ -20,6 +20,15 @@ export const cutaways: Rule = {
       : undefined
     const shown = held && withWords(clip, held)
     if (shown) return shown
+    // What lies exactly over a take would cover the next picture.
+    const take = takeBelow(clip, film)
+    if (
+      take &&
+      take.left.length > 0 &&
+      isSameTime(take.from, clip.start) &&
+      isSameTime(take.to, clipEnd(clip))
+    )
+      return withPicture(clip, take)
     // What begins with its picture goes on doing so, however much of that is cut off or comes back.
     const first = film.piecesAt(clip).find(({ from }) => isSameTime(from, clip.start))?.left[0]
     const by = first ? first.now.start - clip.start : beginningOf(clip, film)?.by

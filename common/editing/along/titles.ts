@@ -1,26 +1,10 @@
 import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { isHeldOnFilm } from '../ops/pictureBelow'
-import { beginningOf, opensFilm, within } from './film/beginning'
-import { sourceOf } from './film/changes'
+import { beginningOf, opensFilm, takeBelow } from './film/beginning'
 import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film/fitted'
 import { type Leader, mostShared, shiftOf } from './film/leaders'
 import { coversAll, isOfFilm, movedWith, picturesUnder, reachOf } from './film/pictures'
-import type { Piece } from './film/pieces'
 import type { Film, Rule } from './rule'
-
-/** What is left of one take below a title when something was cut out of its middle. */
-function restOfTake(
-  clip: TimelineClip,
-  touched: readonly Piece[],
-  film: readonly TimelineClip[],
-): Leader | undefined {
-  const areEndsLeft = [touched[0], touched.at(-1)].every((piece) => piece && piece.left.length > 0)
-  if (touched.length < 3 || !areEndsLeft) return undefined
-  const pictures = film.filter((one) => one.start < clipEnd(clip) && clipEnd(one) > clip.start)
-  const [source, ...others] = new Set(pictures.map(sourceOf))
-  if (!source || others.length > 0) return undefined
-  return within(touched, Math.min(...pictures.map(({ start }) => start)), Math.max(...pictures.map(clipEnd)))
-}
 
 /** Where each picture has a name, words at the same height begin with the next one or the one before, too. */
 function isName(clip: TimelineClip, own: Leader, { pictures }: Film, { clips }: TimelineTrack) {
@@ -49,10 +33,7 @@ export const titles: Rule = {
     const reach = reachOf(clip)
     // The film's own title stays at its beginning.
     if (opensFilm(clip, film, reach)) return throughFilm(clip, film)
-    const touched = film.piecesAt(clip)
-    const own =
-      restOfTake(clip, touched, film.clips) ??
-      touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
+    const own = takeBelow(clip, film, reach)
     if (!own) {
       const begins = beginningOf(clip, film)
       return begins && shifted(clip, begins.by)

@@ -1,5 +1,6 @@
 import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip } from '@/common/project'
 import type { Film } from '../rule'
+import { sourceOf } from './changes'
 import type { Leader } from './leaders'
 import { reachOf } from './pictures'
 import { sharedWith } from './speakers'
@@ -45,4 +46,15 @@ export function beginningOf(clip: TimelineClip, { piecesAt }: Film): { by: numbe
   const own = within(under, clip.start, end).left.map(({ now }) => now)
   const hasStayed = sharedWith(clip, own) > sharedWith({ ...clip, start }, own) + CUT_TOLERANCE_S
   return { by: hasStayed ? 0 : start - clip.start, isOwn: under[0]!.left.length > 0 }
+}
+
+/** The picture that something lies over, or what is left of a take of which something was cut out. */
+export function takeBelow(clip: TimelineClip, { clips, piecesAt }: Film, reach = 0): Leader | undefined {
+  const touched = piecesAt(clip)
+  const own = touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
+  const pictures = clips.filter((one) => one.start < clipEnd(clip) && clipEnd(one) > clip.start)
+  const isCut = touched.length > (own ? 2 : 1) && touched.some(({ left }) => left.length > 0)
+  return isCut && new Set(pictures.map(sourceOf)).size === 1
+    ? within(touched, Math.min(...pictures.map(({ start }) => start)), Math.max(...pictures.map(clipEnd)))
+    : own
 }
