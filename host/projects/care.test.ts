@@ -22,6 +22,7 @@ import { importAsset } from './assets/importAsset'
 import { relinkMedium } from './assets/relinkMedium'
 import { getBasePath } from './disk/root'
 import { registerCareHandlers } from './handlers/care'
+import { setCurrentProject } from './opening/currentProject'
 import { copyProject, createProject, openProject } from './projectManager'
 import { isClockBelieved } from './shelf/clock'
 import { readJournal, writeJournal } from './timeline/journal'
@@ -187,6 +188,21 @@ test('what was not saved is there again until it is', async () => {
   await writeJournal(path, JSON.stringify(journal))
   await saving
   expect(await readJournal(path)).toMatchObject(journal)
+})
+
+test('what a slow disk has not written yet when a project is saved and closed is not offered as lost', async () => {
+  const { path } = await projectWithOutsideFile()
+  const file = join(path, 'timeline/unsaved.json')
+  await setCurrentProject(path)
+  const work = (label: string) => JSON.stringify({ entries: [{ label }], text: 'x'.repeat(3e7) })
+  const edits = ['Schnitt', 'Titel'].map((label) => writeJournal(path, work(label)))
+  void writeJournal(path, null)
+  await Promise.all(edits)
+  expect(existsSync(file)).toBe(false)
+
+  void writeJournal(path, work('Ton'))
+  await setCurrentProject(null)
+  expect(existsSync(file)).toBe(true)
 })
 
 test('unsaved work that comes back gives up nothing that others have saved since', async () => {

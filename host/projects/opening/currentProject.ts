@@ -3,6 +3,7 @@ import { resolve } from 'node:path'
 import type { Failure } from '@/common/results'
 import { failed, tellHost } from '@/host/ground'
 import { isHeldByOther, keepLockFresh } from '../disk/lock'
+import { journalWritten } from '../timeline/journal'
 import { keepLastState } from '../timeline/timelineManager'
 import { closeProject } from './openProject'
 
@@ -19,6 +20,8 @@ export async function setCurrentProject(path: string | null, { readOnly = false 
   current = path ? { path, readOnly } : null
   const isLeft = former && !former.readOnly && (readOnly || !path || !isCurrentProject(former.path))
   if (isLeft) {
+    // Else saved work looks like lost work at the next start.
+    await journalWritten(former.path)
     await keepLastState(former.path)
     await closeProject(former.path)
     tellHost('projectClosed', { projectPath: former.path })

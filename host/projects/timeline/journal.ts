@@ -65,8 +65,11 @@ async function write(path: string, text: string): Promise<void> {
 
 /** `UnsavedWork` as JSON, kept beside the timeline until that is saved; null when there is nothing unsaved any more. */
 export function writeJournal(projectPath: string, text: string | null): Promise<void> {
-  writes.set(resolve(projectPath), (journalWrites(projectPath) ?? 0) + 1)
+  const count = (journalWrites(projectPath) ?? 0) + 1
+  writes.set(resolve(projectPath), count)
   return alone(projectPath, async () => {
+    // A slow disk is busy long enough with the newest.
+    if (journalWrites(projectPath) !== count) return
     // After this computer slept, another one may work on it, with a journal there.
     const isOthers = await isHeldByOther(projectPath)
     if (!text) return isOthers ? rm(await secondPathOf(projectPath), { force: true }) : remove(projectPath)
@@ -87,6 +90,9 @@ export function writeJournal(projectPath: string, text: string | null): Promise<
     else await write(await secondPathOf(projectPath), journal)
   })
 }
+
+/** Waits for what is on its way to the disk. */
+export const journalWritten = (projectPath: string) => alone(projectPath, () => {})
 
 interface Journal extends UnsavedWork {
   basedOn?: string | null
