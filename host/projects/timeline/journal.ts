@@ -92,7 +92,7 @@ export function writeJournal(projectPath: string, text: string | null): Promise<
 }
 
 /** Waits for what is on its way to the disk. */
-export const journalWritten = (projectPath: string) => alone(projectPath, () => {})
+export const journalWritten = (projectPath: string) => alone(projectPath, async () => {})
 
 interface Journal extends UnsavedWork {
   basedOn?: string | null
