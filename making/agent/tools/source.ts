@@ -1,24 +1,10 @@
 import { isNumber } from '@/common/basics'
 import { isCaption } from '@/common/captions'
-import {
-  type EditorAction,
-  heldClips,
-  isVoice,
-  NEW_SOUND_TRACK,
-  resolveSourceEdit,
-  TAKE_S,
-} from '@/common/editing'
-import {
-  CUT_TOLERANCE_S,
-  clipEnd,
-  type EditorState,
-  isDrawn,
-  leadsFilm,
-  SAME_TIME_S,
-  type TimelineClip,
-} from '@/common/project'
+import { type EditorAction, isVoice, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
+import { clipEnd, type EditorState, leadsFilm, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, mediumNamed, refuse, timeInFile, withWarnings } from './input'
+import { isAround, takesAround } from './takes'
 
 const CLOSE = 0.000001
 
@@ -68,25 +54,11 @@ function soundsOfPictures({ tracks, linkedPairs }: EditorState, { start, duratio
     .map(({ id }) => id)
 }
 
-const isAround = (clip: TimelineClip, time: number) =>
-  clip.start < time - CUT_TOLERANCE_S && clipEnd(clip) > time + CUT_TOLERANCE_S
-
 /** The sounds in the midst of which another one would be put. */
 const soundsAround = ({ tracks }: EditorState, { start, targets }: Placed): string[] =>
   (tracks.find(({ id }) => id === targets.audio)?.clips ?? [])
     .filter((clip) => isAround(clip, start))
     .map(({ id }) => id)
-
-/** Takes of other cameras above the film: cut where something comes between or is gone, their parts stay in time with it. */
-export function takesAround({ tracks }: EditorState, time: number): string[] {
-  const held = heldClips(tracks)
-  const isTake = ({ id, type, duration }: TimelineClip) =>
-    type === 'video' && duration > TAKE_S && !held.has(id)
-  return tracks
-    .filter((track) => isDrawn(track) && !leadsFilm(track) && !track.hidden)
-    .flatMap(({ clips }) => clips.filter((clip) => isTake(clip) && isAround(clip, time)))
-    .map(({ id }) => id)
-}
 
 export const insertFromSource: AgentTool = {
   name: 'insert_from_source',

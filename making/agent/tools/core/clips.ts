@@ -31,7 +31,7 @@ import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
 import { clipNamed, isGiven, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
-import { takesAround } from '../source'
+import { CAMERA_S, cutForMove, cutTakes, isOfRecording, withoutTakes } from '../takes'
 import { settingActions } from './property'
 import { brokenWordNotes, withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
@@ -167,41 +167,27 @@ function endsMeant(
   }
 }
 
-/** Other cameras lose the same stretch as the film. They have their track for themselves there: what else lies over it isn't cut. */
-function withoutTakes(state: EditorState, inTime: number, outTime: number): EditorAction[] {
-  if (outTime - inTime < CUT_TOLERANCE_S) return []
-  const lost = { start: inTime, duration: outTime - inTime }
-  const takes = new Set([inTime, outTime].flatMap((at) => takesAround(state, at)))
-  const isCamera = (one: TimelineClip, { clips }: TimelineTrack) =>
-    clips.some(({ id, mediaId }) => takes.has(id) && mediaId === one.mediaId)
-  const trackIds = state.tracks
-    .filter(({ clips }) => clips.some(({ id }) => takes.has(id)))
-    .filter((track) => track.clips.every((one) => !areTogether(one, lost) || isCamera(one, track)))
-    .map(({ id }) => id)
-  return trackIds.length > 0 ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds } }] : []
-}
-
 /** As by mouse on the main track: first the beginning, then the end, and what lies behind follows. */
 function rippledTrim(
   state: EditorState,
   { clip, track }: { clip: TimelineClip; track: TimelineTrack },
   ends: ReturnType<typeof endsMeant>,
 ): EditorAction[] {
-  const { id: clipId, duration, mediaId } = clip
+  const { id: clipId, duration } = clip
   const range = sourceRangeOf(clip)
   const cutOff = (ends.newInPoint - range.in) / paceOf(clip)
   const isStartKept = Math.abs(cutOff) < CUT_TOLERANCE_S || cutOff >= duration
   const rest = isStartKept ? duration : duration - cutOff
   const start = { clipId, newDuration: rest, newInPoint: ends.newInPoint, newOutPoint: range.out }
   const isEndKept = !isStartKept && Math.abs(rest - ends.newDuration) < CUT_TOLERANCE_S
-  const [from, splitTime] = [clip.start + duration - rest, clipEnd(clip)]
-  // Somebody may speak over pictures from anywhere; cameras run beside pieces of one recording.
-  const isCut = mediaId && track.clips.some((one) => one !== clip && one.mediaId === mediaId)
-  const takes = isCut ? takesAround(state, splitTime) : []
+  const [from, end] = [clip.start + duration - rest, clipEnd(clip)]
+  const alongTakes = () => [
+    ...cutTakes(state, end),
+    ...withoutTakes(state, clip.start, from, CAMERA_S),
+    ...withoutTakes(state, from + ends.newDuration, end, CAMERA_S),
+  ]
   return [
-    ...takes.map((clipId) => actionWith('SPLIT_CLIP', { clipId, splitTime })),
-    ...(isCut ? withoutTakes(state, clip.start, from) : []),
-    ...(isCut ? withoutTakes(state, from + ends.newDuration, splitTime) : []),
+    ...(isOfRecording(clip, track) ? alongTakes() : []),
     ...(isStartKept ? [] : [{ type: 'RIPPLE_TRIM_START', payload: start } as const]),
     ...(isEndKept ? [] : [{ type: 'RIPPLE_TRIM_CLIP', payload: { clipId, ...ends } } as const]),
   ]
@@ -372,10 +358,11 @@ const moveClip: AgentTool = {
     const isLast = target === track && isMainTrack(track) && clip === inTimeOrder(track.clips).at(-1)
     if (isLast && start > clip.start) return { clipId, trackId: track.id, start: clip.start, note: UNCHANGED }
     const action = moveTo({ clip, track, target, newStart: Math.max(0, start) })
-    project.apply([action])
     const after = editorReducer(state, action)
     const now = findClip(after.tracks, clipId)?.clip
     const moved = now?.start
+    const cuts = now && target === track ? cutForMove(state, clip, track, now.start) : []
+    project.apply([...cuts, action])
     // Of what is locked the check tells, also where it is the sound of a picture in the row.
     const held = heldClips(state.tracks)
     const row = isMainTrack(track) ? track.clips.map(({ id }) => id) : [clipId]

@@ -505,6 +505,24 @@ test.each<[string, string, [string, ToolInput][]]>([
     ],
   ],
   ['it plays faster', 'B 1–51', [['set_speed', { clip_id: 'A', rate: 2 }]]],
+  [
+    'a piece becomes the first',
+    'B_b_a 0–10, B_a 12–20, B_b_b 20–102',
+    [
+      ['split_clip', { clipId: 'A', splitTime: 10 }],
+      ['split_clip', { clipId: 'A_b', splitTime: 20 }],
+      ['move_clip', { clipId: 'A_b_a', start: 0 }],
+    ],
+  ],
+  [
+    'a piece plays faster',
+    'B_a_a 2–10, B_a_b 10–15, B_b 15–97',
+    [
+      ['split_clip', { clipId: 'A', splitTime: 10 }],
+      ['split_clip', { clipId: 'A_b', splitTime: 20 }],
+      ['set_speed', { clip_id: 'A_b_a', rate: 2 }],
+    ],
+  ],
 ])('a camera that began later stays in time with the film of a concert: %s', async (_, there, calls) => {
   const camera = (id: string, start: number, inPoint: number, length: number) =>
     clip(id, start, length, { mediaId: id, ...sourceRange(inPoint, inPoint + length) })
@@ -530,6 +548,17 @@ test('titles that go or move with a piece of a concert are told, also beside ano
   ])
   const { result } = await callTool('delete_clip', { clipId: 'B', forceRipple: true }, film)
   expect(result).toMatchObject({ deleted_along: 'Anna', taken_along: 'Ende' })
+})
+
+test('a cutaway that hides a cut stays whole over it when a piece ahead gets shorter', async () => {
+  const piece = (id: string, start: number, inPoint: number) =>
+    clip(id, start, 30, { mediaId: 'talk', ...sourceRange(inPoint, inPoint + 30) })
+  const film = project([
+    track('b', [clip('harbour', 26, 8, { mediaId: 'h', ...sourceRange(0, 8) })]),
+    track('t1', [piece('p1', 0, 0), piece('p2', 30, 50)]),
+  ])
+  const { after } = await callTool('trim_clip', { clipId: 'p1', newDuration: 28 }, film)
+  expect(layout(after, 'b')).toBe('harbour 24–32')
 })
 
 test('the cut of several cameras closes up where a piece gets shorter, and the hidden cameras are no leftovers', async () => {
