@@ -1,5 +1,34 @@
+import { shallowEqual } from '@/common/store'
 import { type EditorFeature, panel } from '@/ui/editor/features'
-import { usePreviewProps } from './previewProps'
+import { useEditorSelector, usePlayheadContext, usePlayheadStatus, usePlayheadTime } from '@/ui/editor/state'
+
+function usePreviewProps() {
+  const { getClockAnchor, seek, play, pause } = usePlayheadContext()
+  const currentTime = usePlayheadTime()
+  const playing = usePlayheadStatus((clock) => clock.playing)
+  const playbackRate = usePlayheadStatus((clock) => clock.playbackRate)
+  const state = useEditorSelector(
+    ({ tracks, media, fps, canvasSettings, effectsPreview, selectedClipId }) => ({
+      tracks,
+      media,
+      fps,
+      canvasSettings,
+      effectsPreview,
+      externalSelectedClipId: selectedClipId,
+    }),
+    shallowEqual,
+  )
+  return {
+    ...state,
+    currentTime,
+    playing,
+    playbackRate,
+    getClockAnchor,
+    onSeek: seek,
+    onPlay: play,
+    onPause: pause,
+  }
+}
 
 export const editorPanels: EditorFeature = {
   id: 'editor',

@@ -1,10 +1,23 @@
 import type { ChildProcess } from 'node:child_process'
+import { stat } from 'node:fs/promises'
 import { constants, setPriority } from 'node:os'
+import { basename, isAbsolute } from 'node:path'
 import { attempt } from '@/common/basics'
 import { isDrawing } from '@/common/media'
 import { currentOwners } from './owner'
-import { pipeAmong } from './pipes'
 import { spawnTied, startFailure } from './tied'
+
+/** The files that FFmpeg or FFprobe would read. */
+function inputsOf(program: string, args: readonly string[]): readonly string[] {
+  const [name] = /^ff(mpeg|probe)/.exec(basename(program).toLowerCase()) ?? []
+  if (!name) return []
+  return args.filter((arg, i) => isAbsolute(arg) && (name === 'ffprobe' || args[i - 1] === '-i'))
+}
+
+/** A named pipe among what a program would read: it would wait for ever, and whatever waits for it, too. */
+async function pipeAmong(program: string, args: readonly string[]): Promise<string | undefined> {
+  for (const path of inputsOf(program, args)) if ((await stat(path).catch(() => null))?.isFIFO()) return path
+}
 
 export interface RunOptions {
   /** Kills the program when it runs longer. */

@@ -1,13 +1,37 @@
-import { useState } from 'react'
+import { type ComponentType, useState } from 'react'
 import { getEffectDefinition } from '@/common/effects'
-import type { EffectInstance } from '@/common/project'
+import type { EffectInstance, Point } from '@/common/project'
+import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
 import { useDispatch } from '@/ui/editor/state'
 import { cx, IconButton, type IconButtonProps, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
 import { EffectMaskRow } from '../masks/EffectMaskRow'
 import { useClip } from '../panel/ClipContext'
-import { CURVE_EDITORS } from './CurveEditors'
 import { HIDDEN_PARAM_TYPES } from './ParamControl'
 import { EffectParamRow, useSetEffectParam } from './ParamRow'
+
+interface CurveEditorProps {
+  params: Record<string, unknown>
+  setParam: (name: string, value: unknown) => void
+}
+
+const TONE_CHANNELS: readonly CurveChannel[] = [
+  { id: 'masterPoints', name: 'Alle Farben', color: '#ffffff' },
+  { id: 'redPoints', name: 'Rot', color: '#ef4444' },
+  { id: 'greenPoints', name: 'Grün', color: '#22c55e' },
+  { id: 'bluePoints', name: 'Blau', color: '#3b82f6' },
+]
+
+/** Effects whose curves are drawn in one graph instead of row by row, by their id. */
+const CURVE_EDITORS: Readonly<Record<string, ComponentType<CurveEditorProps>>> = {
+  curves: ({ params, setParam }) => (
+    <RgbCurvesEditor
+      channels={TONE_CHANNELS}
+      getPoints={(channel) => params[channel] as Point[] | undefined}
+      onCurveChange={setParam}
+    />
+  ),
+  hueCurves: ({ params, setParam }) => <HueCurveEditor curves={params} onChange={setParam} />,
+}
 
 interface EffectCardProps {
   effect: EffectInstance

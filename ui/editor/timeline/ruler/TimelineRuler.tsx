@@ -2,13 +2,44 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import { timecodeSecond } from '@/common/time'
 import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
+import { cx } from '@/ui/shell/kit'
 import type { ViewWindow } from '../geometry'
 import { WorkAreaBar } from '../lanes/WorkAreaBar'
 import { seekToPointer } from '../playheadScrub'
 import { useStage } from '../stage'
 import { MarkerPins } from './MarkerPins'
-import { PreviewBars } from './PreviewBars'
 import { TickLayer } from './TickLayer'
+
+interface Segment {
+  start: number
+  end: number
+  status?: string
+}
+
+const TONES: Record<string, string> = {
+  cached: 'bg-success opacity-85',
+  rendering: 'bg-warning opacity-80',
+}
+const PENDING = 'bg-error opacity-30'
+
+const tenths = (seconds: number) => `${seconds.toFixed(1)}s`
+
+/** Which stretches are ready to play without computing. */
+function PreviewBars({ pxPerSec }: { pxPerSec: number }) {
+  const rendered = useEditorSelector((state) => state.renderPreviewSegments)
+  const range = useEditorSelector((state) => state.ramPreviewRange)
+  const segments: Segment[] = rendered.length ? rendered : range ? [range] : []
+  return segments
+    .filter((segment) => segment.end > segment.start)
+    .map(({ start, end, status }) => (
+      <div
+        key={`${start}-${end}`}
+        title={`${status ?? 'RAM Preview'}: ${tenths(start)} - ${tenths(end)}`}
+        style={{ left: start * pxPerSec, width: (end - start) * pxPerSec }}
+        className={cx('absolute bottom-0 h-[3px]', status ? (TONES[status] ?? PENDING) : TONES.cached)}
+      />
+    ))
+}
 
 export function TimelineRuler({ view }: { view: ViewWindow }) {
   const stage = useStage()

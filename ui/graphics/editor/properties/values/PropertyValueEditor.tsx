@@ -1,14 +1,43 @@
 import type { GraphicValue, ValueFieldSpec } from '@/common/graphics'
 import { HEX6_PATTERN } from '@/ui/editor/kit'
-import { SelectField } from '@/ui/shell/kit'
+import { InlineNumberField, SelectField } from '@/ui/shell/kit'
 import { defaultFieldSpec, MASK_MODE_OPTIONS } from '../rows'
 import { ColorValueEditor } from './ColorValueEditor'
 import { CommitTextField } from './CommitTextField'
 import { editKey } from './editKey'
-import { NumberValueEditor } from './NumberValueEditor'
 import type { EditorProps } from './types'
 import { useShownValue } from './useShownValue'
+import { useVisitKey } from './useVisitKey'
 import { ValueLabel } from './ValueLabel'
+
+interface NumberValueEditorProps extends Omit<EditorProps, 'property'> {
+  value: number | readonly number[]
+  field: ValueFieldSpec
+}
+
+const AXES = ['X', 'Y', 'Z']
+
+function NumberValueEditor({ value, name, set, locked, field }: NumberValueEditorProps) {
+  const parts = typeof value === 'number' ? [value] : value
+  const keyOfVisit = useVisitKey('value')
+  return (
+    <span className="flex shrink-0 items-center gap-1">
+      {parts.map((part, dim) => (
+        <InlineNumberField
+          key={dim}
+          {...field}
+          value={part}
+          disabled={locked}
+          ariaLabel={parts.length > 1 ? `${name} ${AXES[dim] ?? dim + 1}` : name}
+          onChange={(next) => {
+            if (typeof value === 'number') set(next, keyOfVisit())
+            else set(value.with(dim, next), keyOfVisit(), { dim, dimValue: next })
+          }}
+        />
+      ))}
+    </span>
+  )
+}
 
 /** Texts that are one of a few. */
 const TEXT_OPTIONS: Readonly<Record<string, typeof MASK_MODE_OPTIONS>> = { mode: MASK_MODE_OPTIONS }
