@@ -19,8 +19,7 @@ import { withOwnCopies } from './relocate'
 const JOURNAL = 'timeline/unsaved.json'
 const pathOf = (projectPath: string) => ownPlace(projectPath, JOURNAL)
 
-const alone = <T>(projectPath: string, work: () => Promise<T>) =>
-  withFileAlone(join(resolve(projectPath), JOURNAL), work)
+const alone = <T>(path: string, work: () => Promise<T>) => withFileAlone(join(path, JOURNAL), work)
 
 /** The ids of projects by their places, for when their disks are gone. */
 const ids = new Map<string, string>()
