@@ -198,6 +198,22 @@ test.each<[string, EditorAction, [number, number][]]>([
     expect(edited.tracks.find((one) => one.id === id)!.automationKeyframes, id).toEqual(volume(...points))
 })
 
+test('who speaks on over a silent cutaway has all captions when another one takes its place', () => {
+  const pairOf = (id1: string, id2: string) => ({ id1, id2, videoClipId: id1, audioClipId: id2 })
+  const words = [caption('u1', 1, 1.8), caption('u2', 3, 1.8), caption('u3', 5, 2)]
+  const film = project(
+    [
+      track('captions', words, { type: 'text', syncLock: true }),
+      track('t1', [take('A', 0, 3), clip('sea', 3, 2, { mediaId: 'new' }), take('B', 5, 3)]),
+      track('voice', [sound('a', 0, 5), sound('b', 5, 3)], { type: 'audio' }),
+    ],
+    { media: start().media, linkedPairs: [pairOf('A', 'a'), pairOf('B', 'b')] },
+  )
+  const edited = run(film, { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'new', targetTime: 3 } })
+  expect(layout(edited, 't1')).not.toContain('sea')
+  expect(layout(edited, 'captions')).toBe(layout(film, 'captions'))
+})
+
 test('what is trimmed with its picture comes back with that', () => {
   const trims = [2, 3, 4].flatMap((newDuration) =>
     ['A', 'B'].map(

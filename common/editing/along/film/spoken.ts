@@ -1,6 +1,8 @@
 import { clipsById, type EditorState, leadsFilm, type TimelineClip } from '@/common/project'
+import { heardIn } from './pictures'
+import { sharedWith } from './speakers'
 
-/** The film as it is heard: in place of a picture the sound that is its own. */
+/** The film as it is heard: in place of a picture the sound that is its own, without silent ones over which others speak. */
 export function spokenFilm(state: EditorState): EditorState {
   const pictures = new Map(state.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
   // A recorder that others have as well is nobody's own.
@@ -11,9 +13,13 @@ export function spokenFilm(state: EditorState): EditorState {
   )
   const sounds = new Map([...pictures].flatMap(([id, picture]) => (shared.has(id) ? [] : [[picture, id]])))
   const clips = clipsById(state.tracks)
-  const heard = (clip: TimelineClip) => clips.get(sounds.get(clip.id) ?? '') ?? clip
-  const tracks = state.tracks.map((track) =>
-    leadsFilm(track) ? { ...track, clips: track.clips.map(heard) } : track,
-  )
+  const soundOf = ({ id }: TimelineClip) => clips.get(sounds.get(id) ?? '')
+  const isHeard = heardIn(state)
+  const tracks = state.tracks.map((track) => {
+    if (!leadsFilm(track)) return track
+    const said = track.clips.flatMap((clip) => soundOf(clip) ?? [])
+    const isOver = (clip: TimelineClip) => sharedWith(clip, said) > clip.duration / 2 && !isHeard(clip)
+    return { ...track, clips: track.clips.flatMap((clip) => soundOf(clip) ?? (isOver(clip) ? [] : clip)) }
+  })
   return { ...state, tracks }
 }
