@@ -61,7 +61,7 @@ export const setSpeed: AgentTool = {
         `rate ${rate} would leave ${duration}s of the clip — 2 is twice as fast, 0.5 half as fast, and percent are written as "${rate}%"`,
       )
     project.apply([
-      ...(isOfRecording(clip, track) ? cutTakes(state, clipEnd(clip), clip.start) : []),
+      ...(isOfRecording(clip, track) ? cutTakes(state, clip.start, clipEnd(clip)) : []),
       { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } },
       { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } },
     ])

@@ -16,7 +16,7 @@ export const isAround = (clip: TimelineClip, time: number) =>
   clip.start < time - CUT_TOLERANCE_S && clipEnd(clip) > time + CUT_TOLERANCE_S
 
 /** Nobody lets a cutaway run that long, which may lie over a cut to hide it. */
-export const CAMERA_S = 20
+const CAMERA_S = 20
 
 /** Takes of other cameras above the film: cut where something comes between or is gone, their parts stay in time with it. */
 export function takesAround({ tracks }: EditorState, time: number, longerThan = TAKE_S): string[] {
@@ -55,21 +55,15 @@ export function cutForMove(state: EditorState, clip: TimelineClip, track: Timeli
   return isOfRecording(clip, track) ? cutTakes(state, clip.start, clipEnd(clip), place) : []
 }
 
-/** They lose the same stretch as the film. They have their track for themselves there: what else lies over it isn't cut. */
-export function withoutTakes(
-  state: EditorState,
-  inTime: number,
-  outTime: number,
-  longerThan?: number,
-): EditorAction[] {
-  if (outTime - inTime < CUT_TOLERANCE_S) return []
-  const lost = { start: inTime, duration: outTime - inTime }
-  const takes = new Set([inTime, outTime].flatMap((at) => takesAround(state, at, longerThan)))
+/** They lose what the film loses with a piece. They have their track for themselves there: what else lies over it isn't cut. */
+export function withoutTakes(state: EditorState, gone: TimelineClip): EditorAction[] {
+  const [inTime, outTime] = [gone.start, clipEnd(gone)]
+  const takes = new Set([inTime, outTime].flatMap((at) => takesAround(state, at)))
   const isCamera = (one: TimelineClip, { clips }: TimelineTrack) =>
     clips.some(({ id, mediaId }) => takes.has(id) && mediaId === one.mediaId)
   const trackIds = state.tracks
     .filter(({ clips }) => clips.some(({ id }) => takes.has(id)))
-    .filter((track) => track.clips.every((one) => !areTogether(one, lost) || isCamera(one, track)))
+    .filter((track) => track.clips.every((one) => !areTogether(one, gone) || isCamera(one, track)))
     .map(({ id }) => id)
   return trackIds.length > 0 ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds } }] : []
 }

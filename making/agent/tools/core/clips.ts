@@ -31,7 +31,7 @@ import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
 import { clipNamed, isGiven, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
-import { CAMERA_S, cutForMove, cutTakes, isOfRecording, withoutTakes } from '../takes'
+import { cutForMove, cutTakes, isOfRecording, withoutTakes } from '../takes'
 import { settingActions } from './property'
 import { brokenWordNotes, withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
@@ -180,14 +180,8 @@ function rippledTrim(
   const rest = isStartKept ? duration : duration - cutOff
   const start = { clipId, newDuration: rest, newInPoint: ends.newInPoint, newOutPoint: range.out }
   const isEndKept = !isStartKept && Math.abs(rest - ends.newDuration) < CUT_TOLERANCE_S
-  const [from, end] = [clip.start + duration - rest, clipEnd(clip)]
-  const alongTakes = () => [
-    ...cutTakes(state, end),
-    ...withoutTakes(state, clip.start, from, CAMERA_S),
-    ...withoutTakes(state, from + ends.newDuration, end, CAMERA_S),
-  ]
   return [
-    ...(isOfRecording(clip, track) ? alongTakes() : []),
+    ...(isOfRecording(clip, track) ? cutTakes(state, clip.start, clipEnd(clip)) : []),
     ...(isStartKept ? [] : [{ type: 'RIPPLE_TRIM_START', payload: start } as const]),
     ...(isEndKept ? [] : [{ type: 'RIPPLE_TRIM_CLIP', payload: { clipId, ...ends } } as const]),
   ]
@@ -252,7 +246,7 @@ const deleteClip: AgentTool = {
       !isMainTrack(track) && state.tracks.some((other) => isMainTrack(other) && other.clips.length > 0)
     const gap = { forceRipple: forceRipple === true && !isBeside && !isCaption(clip) }
     project.apply([
-      ...(gap.forceRipple && leadsFilm(track) ? withoutTakes(state, clip.start, clipEnd(clip)) : []),
+      ...(gap.forceRipple && leadsFilm(track) ? withoutTakes(state, clip) : []),
       isAlone
         ? { type: 'DELETE_CLIP', payload: { clipId, ...gap } }
         : { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, ...gap } },

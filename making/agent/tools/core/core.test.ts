@@ -489,7 +489,7 @@ test.each<[string, string, [string, ToolInput][]]>([
   ],
   [
     'a piece gets shorter at both ends',
-    'B_a_liftL 2–10, B_a_liftR_liftL 10–15, B_b 15–97',
+    'B_a 2–10, B_b_a 10–15, B_b_b 15–97',
     [
       ['split_clip', { clipId: 'A', splitTime: 10 }],
       ['split_clip', { clipId: 'A_b', splitTime: 20 }],
@@ -516,7 +516,7 @@ test.each<[string, string, [string, ToolInput][]]>([
   ],
   [
     'a piece plays faster',
-    'B_a_a 2–10, B_a_b 10–15, B_b 15–97',
+    'B_a 2–10, B_b_a 10–15, B_b_b 15–97',
     [
       ['split_clip', { clipId: 'A', splitTime: 10 }],
       ['split_clip', { clipId: 'A_b', splitTime: 20 }],
