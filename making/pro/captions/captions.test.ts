@@ -72,6 +72,7 @@ test.each<[string, object, Partial<TimelineClip>, string]>([
   ['a recorder', {}, {}, 'eins zwei sieben acht'],
   ['a recorder that is silent, too,', {}, { props: { volume: 0 } }, ''],
   ['a noise that was made for it', { source: 'ai-generated' }, {}, ''],
+  ['a song of the user', {}, { props: { isDuckable: true } }, ''],
 ])('beside silent cameras, %s says what they have heard or nothing', (_, more, heard, wanted) => {
   const silent = { audio: { muted: true } } as Partial<TimelineClip>
   const cameras = [clip('A', 0, 1, silent), clip('B', 1, 1, { ...silent, inPoint: 3, outPoint: 4 })]

@@ -1,5 +1,13 @@
 import { isSentenceEnd, isStopWithin } from '@/common/captions'
-import { clipsById, type EditorState, isRemapped, mediumOf, type TimelineClip } from '@/common/project'
+import { partOf } from '@/common/plan'
+import {
+  clipsById,
+  type EditorState,
+  isRemapped,
+  mediumOf,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { planSounds } from '@/common/timeline'
 import { wordsLookup } from './lookup'
 import type { SpokenWord, WordsByMedia } from './request'
@@ -70,14 +78,19 @@ const withCamerasHeard =
   ({ media, linkedPairs }: Film) =>
   <Scene extends Pick<Film, 'tracks'>>(scene: Scene): Scene => {
     const clips = clipsById(scene.tracks)
-    const heardAs = (sound: TimelineClip) => {
+    const heardAs = (sound: TimelineClip, track: TimelineTrack) => {
       const { id, audio, props, keyframes, linkedVideoClipId } = sound
-      const isOther = linkedVideoClipId || mediumOf(sound, media)?.source
+      const medium = mediumOf(sound, media)
+      const isOther = linkedVideoClipId || medium?.source || partOf(sound, track, medium) === 'music'
       const pairs = isOther ? [] : linkedPairs.filter(({ audioClipId }) => audioClipId === id)
       const cameras = pairs.flatMap(({ videoClipId }) => clips.get(videoClipId) ?? [])
       return cameras.length > 0 ? cameras.map((camera) => ({ ...camera, audio, props, keyframes })) : sound
     }
-    return { ...scene, tracks: scene.tracks.map((one) => ({ ...one, clips: one.clips.flatMap(heardAs) })) }
+    const withHeard = (track: TimelineTrack) => ({
+      ...track,
+      clips: track.clips.flatMap((clip) => heardAs(clip, track)),
+    })
+    return { ...scene, tracks: scene.tracks.map(withHeard) }
   }
 
 /** What is said in the film, at its time there. Sounds count where they are of one of the voices' media. */
