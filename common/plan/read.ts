@@ -34,13 +34,10 @@ const unquoted = (name: string) =>
     .replace(/^["']|["']$/g, '')
     .trim()
 
-const namesIn = (text: string) =>
-  [...text.matchAll(/[["(]([^\]")]+)[\]")]/g)].map(([, name]) => unquoted(name!))
-
 /** "clear track [Main Track]", with whatever else stands around it. */
 function clearedIn(text: string): string[] {
   return [...text.matchAll(CLEAR)].flatMap(([, list = '']) => {
-    const names = namesIn(list)
+    const names = [...list.matchAll(/[["(]([^\]")]+)[\]")]/g)].map(([, name]) => unquoted(name!))
     return names.length > 0 ? names : [list.trim()]
   })
 }
