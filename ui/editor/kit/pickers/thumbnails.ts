@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { getOrMake } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
@@ -7,25 +8,26 @@ import { mediaThumbnail } from '@/ui/pictures'
 /** Every change of the pool draws lists and preview again, so pictures arrive in bundles. */
 const BUNDLE_MS = 200
 
-const asked = new WeakSet<MediaItem>()
-const ready: (() => void)[] = []
+const made = new WeakMap<MediaItem, Promise<string | null>>()
+const ready = new Map<string, () => void>()
 
 function deliver(dispatch: (action: EditorAction) => void, mediaId: string, thumbnail: string) {
-  ready.push(() => dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload: { mediaId, thumbnail } }))
-  if (ready.length > 1) return
-  setTimeout(() => {
-    for (const update of ready.splice(0)) update()
-  }, BUNDLE_MS)
+  if (ready.size === 0)
+    setTimeout(() => {
+      const updates = [...ready.values()]
+      ready.clear()
+      for (const update of updates) update()
+    }, BUNDLE_MS)
+  ready.set(mediaId, () => dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload: { mediaId, thumbnail } }))
 }
 
-/** What shows a medium that has no small picture yet asks for one, once. */
+/** What shows a medium that has no small picture yet asks for one; it is made once, also for one that was undone meanwhile. */
 export function useThumbnail(item: MediaItem | undefined) {
   const { dispatch, view } = useEditor()
   useEffect(() => {
-    if (!item || item.thumbnail || asked.has(item)) return
-    asked.add(item)
-    void mediaThumbnail(item, view.get().currentProjectPath).then((thumbnail) => {
-      if (thumbnail) deliver(dispatch, item.id, thumbnail)
-    })
+    if (!item || item.thumbnail) return
+    void getOrMake(made, item, () => mediaThumbnail(item, view.get().currentProjectPath)).then(
+      (thumbnail) => thumbnail && deliver(dispatch, item.id, thumbnail),
+    )
   }, [item, dispatch, view])
 }

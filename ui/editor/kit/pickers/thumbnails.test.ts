@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { project } from '@/common/editing/testing'
+import type { MediaItem } from '@/common/project'
+import { useThumbnail } from './thumbnails'
+
+const history = createEditorHistory(project([]))
+vi.mock('react', async (original) => ({
+  ...(await original<typeof import('react')>()),
+  useEffect: (effect: () => void) => effect(),
+}))
+vi.mock('@/ui/editor/state', () => ({
+  useEditor: () => ({ dispatch: history.dispatch, view: { get: () => ({ currentProjectPath: '/p' }) } }),
+}))
+vi.mock('@/ui/pictures', () => ({ mediaThumbnail: async () => 'small.jpg' }))
+
+test('a medium whose import is undone while its small picture is made shows it when the import is done again', async () => {
+  const small = () => history.getState().media[0]?.thumbnail
+  const payload: MediaItem = { id: 'm', name: 'Prüfung', type: 'video', url: 'x:m' }
+  history.dispatch({ type: 'ADD_MEDIA', payload })
+  useThumbnail(history.getState().media[0])
+  history.undo()
+  await new Promise((done) => setTimeout(done, 300))
+  history.redo()
+  expect(small()).toBeUndefined()
+  useThumbnail(history.getState().media[0])
+  await expect.poll(small).toBe('small.jpg')
+})
