@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { BezierHandles, EasingName, Keyframe, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, IconButton, SelectField, SmallButton } from '@/ui/shell/kit'
-import { canRove, rovePosition, setHandles } from './edits'
+import { canRove, rove, setHandles } from './edits'
 import type { KeyframeLists, KeyframeRef } from './graph/curves'
 import type { GraphMode } from './graph/plot'
 import { EasePresetPicker } from './tools/EasePresetPicker'
@@ -84,7 +84,7 @@ export function HeaderBar(props: HeaderBarProps) {
         )}
       {canRove(curves) &&
         button('Rove', 'Rove Across Time — redistribute position keyframes for constant velocity', () =>
-          apply(rovePosition(clip), { label: 'Keyframes gleichmäßig verteilen' }),
+          apply(rove(clip, 'posX', 'posY'), { label: 'Keyframes gleichmäßig verteilen' }),
         )}
       <SmallButton
         variant="ghost"

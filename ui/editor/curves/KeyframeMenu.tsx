@@ -1,7 +1,7 @@
 import type { EasingName, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { ContextMenu, tickItem } from '@/ui/shell/kit'
-import { roveAlone } from './edits'
+import { rove } from './edits'
 import { curvesOf, type KeyframeRef } from './graph/curves'
 
 const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out', 'bezier']
@@ -36,7 +36,7 @@ export function KeyframeMenu({ clip, at, onClose }: KeyframeMenuProps) {
       width={180}
       entries={[
         tickItem('Toggle Hold', now === 'hold', set(now === 'hold' ? 'linear' : 'hold')),
-        isInner && { label: 'Rove Across Time', hint: '⟷', onSelect: () => apply(roveAlone(clip, property)) },
+        isInner && { label: 'Rove Across Time', hint: '⟷', onSelect: () => apply(rove(clip, property)) },
         'divider',
         ...EASINGS.map((easing) => tickItem(labelOf(easing), now === easing, set(easing))),
       ]}

@@ -9,7 +9,15 @@ import {
   simplifyKeyframeIndices,
 } from '@/common/keyframes'
 import type { BezierHandles, Keyframe, TimelineClip } from '@/common/project'
-import { dragHandle, dragKeyframes, pastedPlaces, pasteKeyframes, removeKeyframes, setHandles } from './edits'
+import {
+  dragHandle,
+  dragKeyframes,
+  pastedPlaces,
+  pasteKeyframes,
+  removeKeyframes,
+  rove,
+  setHandles,
+} from './edits'
 import { curvesOf, speedAt, valueAt } from './graph/curves'
 import { GraphCurves } from './graph/GraphCurves'
 import { handlesOf, plotOf, rangeOf, valueLines } from './graph/plot'
@@ -57,6 +65,20 @@ test.each([
 
 test('large values get few lines', () => {
   expect(valueLines({ min: -20_000, max: 20_000 }).length).toBeLessThan(13)
+})
+
+test('what roves changes at one speed, a position along its path', () => {
+  const [posX, posY] = [frames([0, 0], [1, 30], [5, 60]), frames([0, 0], [1, 40], [5, 40])]
+  const clip = clipOf({ keyframes: { scale: frames([0, 40], [1, 50], [4, 140]), posX, posY } })
+  const timesAfter = (...properties: string[]) => {
+    const { keyframes } = found(run(project([track('v', [clip])]), ...rove(clip, ...properties)), 'a')
+    return properties.map((property) => keyframes![property]!.map(({ time }) => time))
+  }
+  expect(timesAfter('scale')).toEqual([[0, 0.4, 4]])
+  expect(timesAfter('posX', 'posY')).toEqual([
+    [0, 3.125, 5],
+    [0, 3.125, 5],
+  ])
 })
 
 test('speed counts per second', () => {

@@ -186,25 +186,16 @@ export function pastedPlaces(clip: TimelineClip, copied: readonly CopiedKeyframe
   })
 }
 
-const isNumeric = (list: readonly Keyframe[] | undefined): list is Keyframe<number>[] =>
-  Boolean(list?.every(({ value }) => typeof value === 'number'))
-
 /** Whether the position can run along its path at one speed. */
 export const canRove = ({ posX, posY }: KeyframeLists) => (posX?.length ?? 0) > 2 && (posY?.length ?? 0) > 2
 
-export function rovePosition(clip: TimelineClip): EditorAction[] {
-  const { posX, posY } = curvesOf(clip)
-  if (!isNumeric(posX) || !isNumeric(posY)) return []
-  const newTimes = constantVelocityTimes(posX, posY)
-  return ['posX', 'posY'].map((property) =>
+/** Has a property change at one speed, or two of them run along their path at one. */
+export function rove(clip: TimelineClip, ...properties: string[]): EditorAction[] {
+  const curves = curvesOf(clip)
+  const lists = properties.map((property) => curves[property] as Keyframe<number>[])
+  if (!lists.flat().every((keyframe) => typeof keyframe?.value === 'number')) return []
+  const newTimes = constantVelocityTimes(lists[0]!, lists[1])
+  return properties.map((property) =>
     actionWith('SET_ROVING_KEYFRAMES', { clipId: clip.id, property, newTimes }),
   )
-}
-
-export function roveAlone(clip: TimelineClip, property: string): EditorAction[] {
-  const list = curvesOf(clip)[property]
-  if (!isNumeric(list)) return []
-  return [
-    actionWith('SET_ROVING_KEYFRAMES', { clipId: clip.id, property, newTimes: constantVelocityTimes(list) }),
-  ]
 }
