@@ -88,6 +88,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const source = elements.pictures.get(clip.layerKey)
     if (!canvas.current || !isDrawable(source)) return
     const started = performance.now()
+    if (cause === 'restored') still.current = { source: null, values: null }
     if (!exportMode && scene.playing && pace.isTooSoon()) return
     // Paused, the picture is the film's own, which is scaled when all is drawn.
     const isStill = !scene.playing && scene.motion !== 'drag' && !frameByFrame.get()

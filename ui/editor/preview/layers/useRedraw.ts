@@ -24,8 +24,11 @@ function watch(source: PictureElement, draw: () => void): () => void {
   }
 }
 
-/** Why a canvas is drawn anew: the page has changed, the clip's element has another picture, or a whole frame is taken. */
-export type RedrawCause = 'page' | 'picture' | 'frame'
+/**
+ * Why a canvas is drawn anew: the page has changed, the clip's element has another picture, a whole frame is taken, or
+ * the graphics card is back and has lost all pictures.
+ */
+export type RedrawCause = 'page' | 'picture' | 'frame' | 'restored'
 
 interface RedrawOptions {
   /** Gets ready what a whole frame needs beside the clip's picture. */
@@ -84,11 +87,12 @@ export function useRedraw(
         }),
     }
   })
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    const stopListening = listen(document, { contextrestored: () => latest.current('restored') }, true)
+    return () => {
+      stopListening()
       watched.current.stop?.()
       watched.current = {}
-    },
-    [],
-  )
+    }
+  }, [])
 }
