@@ -100,15 +100,19 @@ test('a filmstrip shows the seconds it names', async () => {
   }
 }, 300_000)
 
-test('the small picture of a photo stands upright, and is black where that is transparent', async () => {
+test.each([
+  ['logo.png', []],
+  ['logo.mov', ['-c:v', 'prores_ks', '-pix_fmt', 'yuva444p10le']],
+  ['logo.webm', ['-c:v', 'libvpx-vp9', '-pix_fmt', 'yuva420p']],
+])('the small picture of %s stands upright, and is black where that is transparent', async (name, codec) => {
   const drawn = [
     '-f',
     'lavfi',
     '-i',
     'color=white:s=800x1200,format=rgba,geq=r=255:g=255:b=255:a=255*lt(Y\\,600)',
   ]
-  const source = await media.make('logo.png', ...drawn, '-frames:v', '1')
-  const made = await cacheManager.generateThumbnail(media.folder, 'logo', source)
+  const source = await media.make(name, ...drawn, '-frames:v', '1', ...codec)
+  const made = await cacheManager.generateThumbnail(media.folder, name.replace('.', '-'), source)
   if (!made.success) throw new Error(made.error)
   const pixels = await media.decode(made.path, '-f', 'rawvideo', '-pix_fmt', 'gray')
   expect(pixels.length).toBe(320 * 480)

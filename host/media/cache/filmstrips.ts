@@ -2,7 +2,6 @@ import { rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Requests } from '@/host/bridge'
 import { createSerialQueue, ensureFolder, fileToReplace, messageOf } from '@/host/ground'
-import { readFrom } from '../footage'
 import { runJob } from '../run/job'
 import { hasContent, makeFile, partialPath } from '../run/makeFile'
 import { cachePath } from './folders'
@@ -61,11 +60,7 @@ const TOGETHER = 4
 
 const pathOf = (folder: string, index: number) => join(folder, `strip_${String(index).padStart(3, '0')}.jpg`)
 
-/** Reads one picture of a strip: what stands before the input, and the filters. */
-async function readingOf(path: string, time: number) {
-  const { seek, picture } = await readFrom(path, time)
-  return { seek, filter: [...picture, ...(await smallPicture(path, '-1:80'))].join() }
-}
+const readingOf = (path: string, time: number) => smallPicture(path, time, '-1:80')
 
 /** Makes several frames with one program. Those that it leaves out are tried alone. */
 async function extractTogether(assetPath: string, frames: readonly { time: number; path: string }[]) {
@@ -80,7 +75,7 @@ async function extractTogether(assetPath: string, frames: readonly { time: numbe
       await rm(place, { force: true })
     }
   const readings = await Promise.all(missing.map(({ time }) => readingOf(assetPath, time)))
-  const inputs = readings.flatMap(({ seek }) => ['-threads', '1', ...seek, '-i', assetPath])
+  const inputs = readings.flatMap(({ input }) => ['-threads', '1', ...input])
   const outputs = missing.flatMap(({ path }, i) => [
     ...['-map', `${i}:V:0`, ...stillArgs(readings[i]!.filter, 3), partialPath(path)],
   ])
@@ -105,9 +100,9 @@ async function extractFrames(folder: string, assetUuid: string, assetPath: strin
     try {
       if (!(await hasContent(path))) {
         stampPhase(`filmstrip:frame-${index}`, assetUuid)
-        const { seek, filter } = await readingOf(assetPath, time)
+        const { input, filter } = await readingOf(assetPath, time)
         await makeFile(path, (partial) =>
-          runJob([...seek, '-i', assetPath, ...stillArgs(filter, 3), partial], {
+          runJob([...input, ...stillArgs(filter, 3), partial], {
             timeoutMs: FRAME_LIMIT_MS,
           }),
         )

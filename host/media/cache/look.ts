@@ -1,8 +1,12 @@
-import { photographed, readTraits } from '../footage'
+import { decoderArgs, photographed, readFrom, readTraits } from '../footage'
 
-/** Filters that make a small picture of a video, in the colours and the shape in which the monitor shows it. */
-export async function smallPicture(path: string, size: string): Promise<string[]> {
+/** Reads a small picture of a video, in the colours and the shape in which the monitor shows it. */
+export async function smallPicture(path: string, time: number, size: string) {
+  const { seek, picture } = await readFrom(path, time)
   const traits = await readTraits(path).catch(() => null)
-  // Small before its colours change: those of a large HDR picture take half a second.
-  return [`scale=${size}`, ...(traits ? photographed(traits) : [])]
+  return {
+    input: [...(traits ? decoderArgs(traits) : []), ...seek, '-i', path],
+    // Small before its colours change: those of a large HDR picture take half a second.
+    filter: [...picture, `scale=${size}`, ...(traits ? photographed(traits) : [])].join(),
+  }
 }

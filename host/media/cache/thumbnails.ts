@@ -2,7 +2,6 @@ import { join } from 'node:path'
 import { mediaKindOf } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import { messageOf } from '@/host/ground'
-import { readFrom } from '../footage'
 import { pictureInput } from '../run/input'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
@@ -19,17 +18,12 @@ const fileOf = async (projectPath: string, assetUuid: string, time: number) =>
 
 const SIZE = '320:-1'
 
-async function film(path: string, time: number) {
-  const { seek, picture } = await readFrom(path, time)
-  return { input: [...seek, '-i', path], filters: [...picture, ...(await smallPicture(path, SIZE))] }
-}
-
 /** What is transparent in a picture is black in its small one, whatever lies there. */
 async function photo(path: string) {
   const { filters } = await uprightPicture(path)
   return {
     input: [...AS_STORED, ...pictureInput(path)],
-    filters: [...filters, `scale=${SIZE}`, 'format=gbrap', 'premultiply=inplace=1'],
+    filter: [...filters, `scale=${SIZE}`, 'format=gbrap', 'premultiply=inplace=1'].join(),
   }
 }
 
@@ -43,8 +37,10 @@ export async function generateThumbnail(
     const path = await fileOf(projectPath, assetUuid, time)
     if (await hasContent(path)) return { success: true, path, cached: true }
     console.log(`[CacheManager] Generating thumbnail for ${assetUuid} at ${time}s`)
-    const { input, filters } = await (mediaKindOf(assetPath) === 'image' ? photo : film)(assetPath, time)
-    await makeFile(path, (partial) => runJob([...input, ...stillArgs(filters.join(), 2), partial]))
+    const { input, filter } = await (mediaKindOf(assetPath) === 'image'
+      ? photo(assetPath)
+      : smallPicture(assetPath, time, SIZE))
+    await makeFile(path, (partial) => runJob([...input, ...stillArgs(filter, 2), partial]))
     return { success: true, path, cached: false }
   } catch (error) {
     console.error('[CacheManager] Thumbnail failed:', messageOf(error))

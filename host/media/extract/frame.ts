@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
 import { createSerialQueue } from '@/host/ground'
 import { type Fit, fitFilter } from '../encode/fit'
-import { photographed, readFrom, readTraits } from '../footage'
+import { decoderArgs, photographed, readFrom, readTraits } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { inTempFolder } from '../run/temp'
@@ -35,6 +35,7 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
       const traits = await readTraits(inputPath).catch(() => null)
       // Whoever asks counts in pixels as they are stored.
       const look = traits ? photographed({ ...traits, isStretched: false }) : []
+      const decoder = traits ? decoderArgs(traits) : []
       const filters = [...frameFilters(options), ...look]
       return inTempFolder('frame', async (folder) => {
         const path = join(folder, 'frame.jpg')
@@ -44,7 +45,7 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
             const { seek, picture } = atS ? await readFrom(inputPath, atS) : { seek: ends, picture: [] }
             const all = [...picture, ...filters]
             await runBrief([
-              ...['-threads', '1', ...seek, '-i', inputPath],
+              ...['-threads', '1', ...decoder, ...seek, '-i', inputPath],
               // Every frame of the window is written over the one before: what stays is the last.
               ...(isLast ? [] : ['-frames:v', '1']),
               ...['-update', '1', '-q:v', '2'],

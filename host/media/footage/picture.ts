@@ -27,8 +27,9 @@ export const screenPictures = ({ hdr, isRgb, isStretched }: PictureTraits) => [
   ...(hdr ? toScreen(hdr) : isRgb ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),
 ]
 
-/** For JPEGs, whose colours are always stored in one way. */
+/** For JPEGs: they store colours in one way, and what is transparent as black, whatever lies there. */
 export const photographed = (traits: PictureTraits) => [
+  ...(traits.hasAlpha ? ['premultiply=inplace=1'] : []),
   ...screenPictures({ ...traits, isRgb: false }),
   // Of a large film that says nothing FFmpeg would guess other colours than players.
   `scale=in_color_matrix=${traits.colours.matrix === 'bt709' ? 'bt709' : 'auto'}:out_color_matrix=bt601:out_range=pc`,
