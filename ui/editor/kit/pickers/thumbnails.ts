@@ -21,7 +21,7 @@ function deliver(dispatch: (action: EditorAction) => void, mediaId: string, thum
   ready.set(mediaId, () => dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload: { mediaId, thumbnail } }))
 }
 
-/** What shows a medium that has no small picture yet asks for one; it is made once, also for one that was undone meanwhile. */
+/** What shows a medium asks for its small picture, which is made once: an import done again needs no new one. */
 export function useThumbnail(item: MediaItem | undefined) {
   const { dispatch, view } = useEditor()
   useEffect(() => {
