@@ -228,3 +228,26 @@ test('a film that is larger than its project keeps the pixels of footage with ef
   expect(film).toBeGreaterThan(Math.min(shown, 960) - 2)
   expect(monitor).toBe(240)
 })
+
+test('a picture that stands is seen again when the graphics card was away', async () => {
+  const { page } = app
+  await page.evaluate(async (state) => {
+    preview.show(state, false)
+    preview.seek(0.8)
+    await preview.api.settle()
+  }, timelineOf(STACK))
+  const light = () =>
+    page.evaluate(() => {
+      const copy = new OffscreenCanvas(1, 1).getContext('2d')!
+      copy.drawImage(document.querySelector('canvas[data-frame-ready]')!, 0, 0, 1, 1)
+      return Math.max(...copy.getImageData(0, 0, 1, 1).data.slice(0, 3))
+    })
+  const before = await light()
+  const browser = await page.browser().target().createCDPSession()
+  const isBack = page.evaluate(
+    () => new Promise((resolve) => addEventListener('contextrestored', () => resolve(true), true)),
+  )
+  await browser.send('Browser.crashGpuProcess')
+  await isBack
+  await expect.poll(light).toBe(before)
+})
