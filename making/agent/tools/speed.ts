@@ -1,10 +1,10 @@
 import { thousandths } from '@/common/basics'
 import { allClips, isAtSameTime } from '@/common/editing'
-import { clipEnd, leadsFilm } from '@/common/project'
+import { leadsFilm } from '@/common/project'
 import { DEFAULT_SPEED, MIN_SPEED_RATE, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
 import type { AgentTool } from '../types'
 import { clampToRange, clipNamed, listed, refuse, withWarnings } from './input'
-import { cutTakes, isOfRecording } from './takes'
+import { cutTakes } from './takes'
 
 /** From here on, models mean percent when hardly anything would be left to see. */
 const LIKELY_PERCENT = 10
@@ -61,7 +61,7 @@ export const setSpeed: AgentTool = {
         `rate ${rate} would leave ${duration}s of the clip — 2 is twice as fast, 0.5 half as fast, and percent are written as "${rate}%"`,
       )
     project.apply([
-      ...(isOfRecording(clip, track) ? cutTakes(state, clip.start, clipEnd(clip)) : []),
+      ...cutTakes(state, clip, track, clip.start),
       { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } },
       { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } },
     ])

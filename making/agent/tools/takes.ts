@@ -29,30 +29,22 @@ export function takesAround({ tracks }: EditorState, time: number, longerThan = 
     .map(({ id }) => id)
 }
 
-/** Somebody may speak over pictures from anywhere; cameras run beside pieces of one recording. */
-export const isOfRecording = ({ id, mediaId }: TimelineClip, track: TimelineTrack): boolean =>
-  leadsFilm(track) &&
-  mediaId !== undefined &&
-  track.clips.some((one) => one.id !== id && one.mediaId === mediaId)
-
-/** Cuts other cameras at times of the film: their parts then go along with its pieces. */
-export function cutTakes(state: EditorState, ...times: number[]): EditorAction[] {
-  const takes = times.flatMap((time) => takesAround(state, time, CAMERA_S))
+/** Cuts other cameras beside a piece of the film that changes, or gets another start: their parts then go along. */
+export function cutTakes(state: EditorState, clip: TimelineClip, track: TimelineTrack, start: number) {
   const cuts: EditorAction[] = []
+  // Somebody may speak over pictures from anywhere; cameras run beside pieces of one recording.
+  const isOfOne = track.clips.some((one) => one.id !== clip.id && one.mediaId === clip.mediaId)
+  if (!leadsFilm(track) || !clip.mediaId || !isOfOne) return cuts
+  // What begins with the film and lies over several pieces would stay.
+  const before = start || clipEnd(inTimeOrder(track.clips)[0]!)
+  const times = [clip.start, clipEnd(clip), start < clip.start ? before : start + clip.duration]
+  const takes = times.flatMap((time) => takesAround(state, time, CAMERA_S))
   for (const splitTime of times) {
     const parts = takesAround(cuts.reduce(editorReducer, state), splitTime, 0)
     const own = parts.filter((id) => takes.some((take) => id === take || isPieceOf(id, take)))
     cuts.push(...own.map((clipId) => actionWith('SPLIT_CLIP', { clipId, splitTime })))
   }
   return cuts
-}
-
-/** Cuts them for a piece of the film that gets another start. */
-export function cutForMove(state: EditorState, clip: TimelineClip, track: TimelineTrack, start: number) {
-  // What begins with the film and lies over several pieces would stay.
-  const before = start || clipEnd(inTimeOrder(track.clips)[0]!)
-  const place = start < clip.start ? before : start + clip.duration
-  return isOfRecording(clip, track) ? cutTakes(state, clip.start, clipEnd(clip), place) : []
 }
 
 /** They lose what the film loses with a piece. They have their track for themselves there: what else lies over it isn't cut. */

@@ -31,7 +31,7 @@ import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
 import { clipNamed, isGiven, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
-import { cutForMove, cutTakes, isOfRecording, withoutTakes } from '../takes'
+import { cutTakes, withoutTakes } from '../takes'
 import { settingActions } from './property'
 import { brokenWordNotes, withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
@@ -168,11 +168,7 @@ function endsMeant(
 }
 
 /** As by mouse on the main track: first the beginning, then the end, and what lies behind follows. */
-function rippledTrim(
-  state: EditorState,
-  { clip, track }: { clip: TimelineClip; track: TimelineTrack },
-  ends: ReturnType<typeof endsMeant>,
-): EditorAction[] {
+function rippledTrim(clip: TimelineClip, ends: ReturnType<typeof endsMeant>): EditorAction[] {
   const { id: clipId, duration } = clip
   const range = sourceRangeOf(clip)
   const cutOff = (ends.newInPoint - range.in) / paceOf(clip)
@@ -181,7 +177,6 @@ function rippledTrim(
   const start = { clipId, newDuration: rest, newInPoint: ends.newInPoint, newOutPoint: range.out }
   const isEndKept = !isStartKept && Math.abs(rest - ends.newDuration) < CUT_TOLERANCE_S
   return [
-    ...(isOfRecording(clip, track) ? cutTakes(state, clip.start, clipEnd(clip)) : []),
     ...(isStartKept ? [] : [{ type: 'RIPPLE_TRIM_START', payload: start } as const]),
     ...(isEndKept ? [] : [{ type: 'RIPPLE_TRIM_CLIP', payload: { clipId, ...ends } } as const]),
   ]
@@ -212,7 +207,7 @@ const trimClip: AgentTool = {
         'nothing to trim — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place',
       )
     if (leadsFilm(track)) {
-      project.apply(rippledTrim(state, { clip, track }, ends))
+      project.apply([...cutTakes(state, clip, track, clip.start), ...rippledTrim(clip, ends)])
       const note = 'the clips behind it on the main track follow, so it leaves no gap'
       return { clipId, start: clip.start, note }
     }
@@ -355,7 +350,7 @@ const moveClip: AgentTool = {
     const after = editorReducer(state, action)
     const now = findClip(after.tracks, clipId)?.clip
     const moved = now?.start
-    const cuts = now && target === track ? cutForMove(state, clip, track, now.start) : []
+    const cuts = now && target === track ? cutTakes(state, clip, track, now.start) : []
     project.apply([...cuts, action])
     // Of what is locked the check tells, also where it is the sound of a picture in the row.
     const held = heldClips(state.tracks)
