@@ -227,12 +227,13 @@ test('a picture is pushed, a stroke writes itself and a line of text bends', asy
 
   await choose('titel', 'Strich, der sich schreibt')
   await app.page.waitForSelector('[data-testid=write-on-tool]')
-  await drag({ x: 300, y: 800 }, { x: 600, y: 900 }, { x: 900, y: 700 })
+  // What to do stands over the picture, and is in nobody's way.
+  await drag({ x: 800, y: 960 }, { x: 600, y: 900 }, { x: 900, y: 700 })
   await app.page.waitForSelector('[data-testid=write-on-tool]', { hidden: true })
   const [stroke] = (await clipNow('titel')).effectInstances!
   const points = stroke!.params!.pathPoints as Point[]
   // From the middle of the title, which lies 300 pixels above the film's.
-  expect(points[0]!.x).toBeCloseTo(300 - 960, -1)
+  expect(points[0]!.x).toBeCloseTo(800 - 960, -1)
   expect(points.at(-1)!.y).toBeCloseTo(700 - 540 + 300, -1)
 
   await choose('titel', 'Pfad des Textes verformen')

@@ -176,19 +176,19 @@ export function HandSurface({
       </CanvasDrawing>
       <div
         onPointerDown={(event) => event.stopPropagation()}
-        className="absolute inset-x-2 bottom-2 mx-auto flex w-fit max-w-full cursor-default flex-col items-center gap-1.5 text-xs"
+        className="pointer-events-none absolute inset-x-2 bottom-2 mx-auto flex w-fit max-w-full cursor-default flex-col items-center gap-1.5 text-xs"
       >
         {isOpen && (
-          <div className="w-56 rounded-xl bg-surface-2 p-3 shadow-xl">
+          <div className="pointer-events-auto w-56 rounded-xl bg-surface-2 p-3 shadow-xl">
             <div className="flex flex-col gap-1.5">{settings}</div>
           </div>
         )}
         {hint && !isOpen && (
-          <span role="status" className="pointer-events-none rounded-full bg-black/70 px-3 py-1 text-white">
+          <span role="status" className="rounded-full bg-black/70 px-3 py-1 text-white">
             {hint}
           </span>
         )}
-        <div className="flex items-center gap-1 rounded-full bg-surface-2/95 p-1 shadow-xl">
+        <div className="pointer-events-auto flex items-center gap-1 rounded-full bg-surface-2/95 p-1 shadow-xl">
           {controls}
           {settings && (
             <IconButton
