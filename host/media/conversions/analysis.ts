@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { messageOf } from '@/host/ground'
 import { buildCodecOutputOptions } from '../encode/codecOptions'
-import { colourLabels, readTraits, screenPictures, wholePictures } from '../footage'
+import { colourLabels, decoderArgs, opaquePictures, readTraits, wholePictures } from '../footage'
 import { SOFTWARE_ENCODER } from '../proxy'
 import { type JobProgress, runJob } from '../run/job'
 import { NOT_INITIALIZED, programs } from '../run/programs'
@@ -77,18 +77,12 @@ export async function transcodeForAnalysis(
     ...(isShown ? (fps ? [`fps=${fps}`] : []) : ['fps=24']),
     scaleOf(budget),
     // Who gets the copy takes it for one that ordinary screens show. Small pictures get there sooner.
-    ...(traits ? screenPictures(traits) : []),
+    ...(traits ? opaquePictures(traits) : []),
   ]
-  const input = [
-    '-i',
-    inputPath,
-    '-map',
-    '0:V:0?',
-    ...soundArgs(traits?.microphones),
-    '-t',
-    timeArg(durationS),
+  const filmed = [
+    ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0?', ...soundArgs(traits?.microphones)],
+    ...['-t', timeArg(durationS), '-vf', picture.join()],
   ]
-  const filmed = [...input, '-vf', picture.join()]
   const output = [...(traits ? colourLabels(traits) : []), '-movflags', '+faststart', '-y', outputPath]
   const encode = async (codec: string): Promise<AnalysisTranscodeResult> => {
     try {

@@ -1,6 +1,6 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import { type Fit, fitFilter } from '../encode/fit'
-import { colourLabels, readFrom, readTraits, screenPictures, wholePictures } from '../footage'
+import { colourLabels, decoderArgs, opaquePictures, readFrom, readTraits, wholePictures } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
@@ -47,7 +47,7 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}) 
     const filters = [
       ...picture,
       // Who gets the piece takes it for one that ordinary screens show.
-      ...(traits ? [...wholePictures({ fields: traits.fields }), ...screenPictures(traits)] : []),
+      ...(traits ? [...wholePictures({ fields: traits.fields }), ...opaquePictures(traits)] : []),
       ...(cropped ? [`crop=${[w, h, x, y].map(even).join(':')}`] : []),
       ...cutBottom(options.cropBottom),
       fitFilter(options.fit),
@@ -59,7 +59,7 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}) 
     const path = tempPath('refpiece', '.mp4')
     await writeWhole(path, (partial) =>
       runBrief([
-        ...[...seek, '-i', inputPath, '-map', '0:V:0', '-vf', filters.join(',')],
+        ...[...decoderArgs(traits), ...seek, '-i', inputPath, '-map', '0:V:0', '-vf', filters.join(',')],
         ...(heard?.sound ? [...soundArgs(heard.microphones, sound), '-c:a', 'aac', '-b:a', '192k'] : ['-an']),
         ...[...GOOD_H264, ...(traits ? colourLabels(traits) : [])],
         // It would say that it began when the whole recording did.

@@ -249,6 +249,13 @@ test.each(TO_SEND)('a %s of an HDR film is as bright as that on an ordinary scre
   expect(Math.abs(greys[0]! - 228)).toBeLessThan(4)
 })
 
+test.each(TO_SEND)('a %s of a film is black where that is transparent', async (_, make) => {
+  const white = ['-f', 'lavfi', '-i', 'color=white@0:s=160x90:r=25:d=2,format=yuva420p', '-c:v', 'libvpx-vp9']
+  const path = await make(await media.make('clear.webm', ...white))
+  expect((await greyOf(media, path))[0]).toBeLessThan(4)
+  await rm(path)
+})
+
 test('a piece does not say that it began when the whole recording did', async () => {
   const size = ['-f', 'lavfi', '-i', 'color=black:s=160x90:r=25:d=5', '-timecode', '10:00:00:00']
   const source = await media.make('clock.mp4', ...size)

@@ -35,7 +35,6 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
       const traits = await readTraits(inputPath).catch(() => null)
       // Whoever asks counts in pixels as they are stored.
       const look = traits ? photographed({ ...traits, isStretched: false }) : []
-      const decoder = traits ? decoderArgs(traits) : []
       const filters = [...frameFilters(options), ...look]
       return inTempFolder('frame', async (folder) => {
         const path = join(folder, 'frame.jpg')
@@ -45,7 +44,7 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
             const { seek, picture } = atS ? await readFrom(inputPath, atS) : { seek: ends, picture: [] }
             const all = [...picture, ...filters]
             await runBrief([
-              ...['-threads', '1', ...decoder, ...seek, '-i', inputPath],
+              ...['-threads', '1', ...decoderArgs(traits), ...seek, '-i', inputPath],
               // Every frame of the window is written over the one before: what stays is the last.
               ...(isLast ? [] : ['-frames:v', '1']),
               ...['-update', '1', '-q:v', '2'],

@@ -27,10 +27,15 @@ export const screenPictures = ({ hdr, isRgb, isStretched }: PictureTraits) => [
   ...(hdr ? toScreen(hdr) : isRgb ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),
 ]
 
-/** For JPEGs: they store colours in one way, and what is transparent as black, whatever lies there. */
-export const photographed = (traits: PictureTraits) => [
+/** For files without transparency: what is transparent becomes black, whatever colours lie there. */
+export const opaquePictures = (traits: PictureTraits) => [
   ...(traits.hasAlpha ? ['premultiply=inplace=1'] : []),
-  ...screenPictures({ ...traits, isRgb: false }),
+  ...screenPictures(traits),
+]
+
+/** For JPEGs, whose colours are always stored in one way. */
+export const photographed = (traits: PictureTraits) => [
+  ...opaquePictures({ ...traits, isRgb: false }),
   // Of a large film that says nothing FFmpeg would guess other colours than players.
   `scale=in_color_matrix=${traits.colours.matrix === 'bt709' ? 'bt709' : 'auto'}:out_color_matrix=bt601:out_range=pc`,
 ]
@@ -42,7 +47,8 @@ export function colourLabels({ hdr, isRgb, colours }: PictureTraits): string[] {
   return ['-colorspace', matrix, '-color_primaries', primaries, '-color_trc', transfer]
 }
 
-export const decoderArgs = ({ decoder }: PictureTraits) => (decoder ? ['-c:v', decoder] : [])
+export const decoderArgs = (traits: PictureTraits | null | undefined) =>
+  traits?.decoder ? ['-c:v', traits.decoder] : []
 
 /** Whether a copy needs more than another codec. */
 export const isConverted = (traits: PictureTraits) => traits.hasAlpha || !isPlainPicture(traits)

@@ -142,7 +142,7 @@ async function render({ partial, signal, ...job }: Render) {
   try {
     await runJob(
       [
-        ...[...(traits ? decoderArgs(traits) : []), ...reading.seek, '-i', job.sourcePath],
+        ...[...decoderArgs(traits), ...reading.seek, '-i', job.sourcePath],
         ...(picture
           ? [
               ...['-map', `0:${picture.index}`],
