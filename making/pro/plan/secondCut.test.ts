@@ -333,6 +333,27 @@ test('a clip that somebody has put aside behind the film leaves no black in fron
   ])
 })
 
+test('a song under the whole film goes on there when somebody has linked it with the first picture', async () => {
+  const takes = [0, 14].map((at) =>
+    clip(`T${at}`, at, 14, { mediaId: 'v1', inPoint: at, outPoint: at + 14, originalDuration: 95 }),
+  )
+  const song = clip('song', 0, 28, { type: 'audio', mediaId: 'own', title: 'Song', originalDuration: 200 })
+  const film = byHand(
+    filmOf([
+      track('t1', takes, { name: 'Main Track' }),
+      track('a', [song], { name: 'Audio 1', type: 'audio' }),
+    ]),
+    actionWith('LINK_CLIPS', { clipId1: 'T0', clipId2: 'song' }),
+  )
+  for (const cut of [
+    [piece('B', 14, 10), piece('A', 0, 10)],
+    [piece('B', 14, 10), piece('C', 60, 10)],
+  ]) {
+    const { state } = await carriedOut(film, { plan: [CLEAR, ...cut], replace: true })
+    expect([on(state, 'Audio 1'), faults(state)]).toEqual(['Audio 1: Song 0–20', []])
+  }
+})
+
 test('recorders beside an interview say what is seen in each new cut, however long their files are', async () => {
   const talk = (id: string, start: number, inPoint: number): TimelineClip[] => {
     const place = { mediaId: 'v1', inPoint, outPoint: inPoint + 14, originalDuration: 95 }
