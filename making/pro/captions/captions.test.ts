@@ -68,9 +68,15 @@ test.each<[string, Partial<TimelineClip>]>([
   expect(wordsOnTimeline(film([clip('V', 0, 5, more)]), new Map([['m', say('eins zwei')]]))).toEqual([]),
 )
 
+const SILENT_FIRST = {
+  volume: [0, 0.99, 1, 2].map((time) => ({ id: `${time}`, time, value: time < 1 ? 0 : 100 })),
+} as unknown as TimelineClip['keyframes']
+
 test.each<[string, object, Partial<TimelineClip>, string]>([
   ['a recorder', {}, {}, 'eins zwei sieben acht'],
   ['a recorder that is silent, too,', {}, { props: { volume: 0 } }, ''],
+  ['a recorder that ends before them', {}, { duration: 1.5 }, 'eins zwei sieben'],
+  ['a recorder that is silent at first', {}, { keyframes: SILENT_FIRST }, 'sieben acht'],
   ['a noise that was made for it', { source: 'ai-generated' }, {}, ''],
   ['a song of the user', {}, { props: { isDuckable: true } }, ''],
 ])('beside silent cameras, %s says what they have heard or nothing', (_, more, heard, wanted) => {

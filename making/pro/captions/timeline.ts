@@ -1,6 +1,8 @@
 import { isSentenceEnd, isStopWithin } from '@/common/captions'
+import { pieceOf } from '@/common/editing'
 import { partOf } from '@/common/plan'
 import {
+  clipEnd,
   clipsById,
   type EditorState,
   isRemapped,
@@ -79,12 +81,18 @@ const withCamerasHeard =
   <Scene extends Pick<Film, 'tracks'>>(scene: Scene): Scene => {
     const clips = clipsById(scene.tracks)
     const heardAs = (sound: TimelineClip, track: TimelineTrack) => {
-      const { id, audio, props, keyframes, linkedVideoClipId } = sound
       const medium = mediumOf(sound, media)
-      const isOther = linkedVideoClipId || medium?.source || partOf(sound, track, medium) === 'music'
-      const pairs = isOther ? [] : linkedPairs.filter(({ audioClipId }) => audioClipId === id)
+      const isOther = sound.linkedVideoClipId || medium?.source || partOf(sound, track, medium) === 'music'
+      const pairs = isOther ? [] : linkedPairs.filter(({ audioClipId }) => audioClipId === sound.id)
       const cameras = pairs.flatMap(({ videoClipId }) => clips.get(videoClipId) ?? [])
-      return cameras.length > 0 ? cameras.map((camera) => ({ ...camera, audio, props, keyframes })) : sound
+      if (cameras.length === 0) return sound
+      return cameras.flatMap((camera) => {
+        const [from, to] = [Math.max(camera.start, sound.start), Math.min(clipEnd(camera), clipEnd(sound))]
+        if (from >= to) return []
+        const within = (clip: TimelineClip) => pieceOf(clip, from - clip.start, to - clip.start, clip.id)
+        const { audio, props, keyframes } = within(sound)
+        return { ...within(camera), audio, props, keyframes }
+      })
     }
     const withHeard = (track: TimelineTrack) => ({
       ...track,
