@@ -16,7 +16,8 @@ export async function withOwnPictures<Graphic>(doc: Graphic, from: string, to: s
     return own
   })
   for (const [own, picture] of pictures) {
-    if ((await fs.exists(own)).exists) continue
+    // One that is lost is missing in both, and the rest is seen.
+    if ((await fs.exists(own)).exists || !(await fs.exists(picture)).exists) continue
     orThrow(await fs.copyFile(picture, own))
     const { id } = await registerFile(to, own, 'image')
     // Nobody chooses it among the media, and it goes with what shows it.

@@ -7,8 +7,9 @@ import {
   graphicDocumentOfState,
   valuesEqual,
 } from '@/common/graphics'
+import { inNewPlace } from '@/common/media'
 import { wholeCompositions } from '@/common/project'
-import { loadSavedGraphic } from '@/making/world/projects'
+import { currentProject, loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { hasOnlyFilm, refreshGraphic } from './edit'
 import { findGraphicProject } from './project'
@@ -20,7 +21,8 @@ const looksOf = (doc: GraphicDocument, compId: string) =>
 /** One clip of each graphic whose project was saved with another look of what a clip shows since it came into the film. */
 async function changedGraphics({ getState }: Pick<EditorContextValue, 'getState'>): Promise<GraphicClip[]> {
   const clips = wholeCompositions(getState()).flatMap(({ tracks }) => tracks.flatMap((track) => track.clips))
-  const projects = new Map<string, GraphicDocument | null>()
+  const film = currentProject.get()?.path
+  const projects = new Map<string, { path: string; doc: GraphicDocument | null }>()
   const found = new Map<string, GraphicClip>()
   for (const clip of clips as GraphicClip[]) {
     const { graphicDocument, graphicCompId } = clip
@@ -28,12 +30,14 @@ async function changedGraphics({ getState }: Pick<EditorContextValue, 'getState'
     if (clip.type !== GRAPHIC_CLIP_TYPE || !place || found.has(place)) continue
     if (!projects.has(place)) {
       const path = await findGraphicProject(clip)
-      projects.set(place, path ? graphicDocumentOfState(await loadSavedGraphic(path)) : null)
+      const doc = path ? graphicDocumentOfState(await loadSavedGraphic(path, null)) : null
+      projects.set(place, { path: path ?? '', doc })
     }
-    const saved = projects.get(place)
-    if (!saved || hasOnlyFilm(clip, saved)) continue
-    if (!valuesEqual(looksOf(saved, graphicCompId), looksOf(graphicDocument, graphicCompId)))
-      found.set(place, clip)
+    const { path, doc } = projects.get(place)!
+    if (!doc || hasOnlyFilm(clip, doc)) continue
+    // The film may have the same pictures in its own folder.
+    const shown = film ? inNewPlace(graphicDocument, film, path) : graphicDocument
+    if (!valuesEqual(looksOf(doc, graphicCompId), looksOf(shown, graphicCompId))) found.set(place, clip)
   }
   return [...found.values()]
 }

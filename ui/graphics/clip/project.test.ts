@@ -119,7 +119,9 @@ test('a film keeps the picture in a graphic whose project goes, and finds nothin
     `local-media://${encodeURIComponent(`/p/${folder}/assets/media/images/band.jpg`)}`
   const graphicDocument = new Desk().run('layer.new.solid', { image: own('Logo') }).doc
   const files = new Set(['/p/Logo/assets/media/images/band.jpg'])
-  const copyFile = vi.fn(async (_: string, to: string) => ({ success: Boolean(files.add(to)) }))
+  const copyFile = vi.fn(async (from: string, to: string) => ({
+    success: files.has(from) && Boolean(files.add(to)),
+  }))
   const update = vi.fn(async () => ({ success: true }))
   vi.stubGlobal('desktopApi', {
     projectAPI: { listAll: async () => ({ success: true, projects: [project('g', '/p/Logo')] }) },
@@ -146,4 +148,15 @@ test('a film keeps the picture in a graphic whose project goes, and finds nothin
   expect(resolveGraphicComp(shown!)!.comp.layers[0]!.source!.image).toBe(own('Film'))
   expect(copyFile).toHaveBeenCalledExactlyOnceWith(...[...files])
   expect(update).toHaveBeenCalledExactlyOnceWith('/p/Film', 'a', { removed: true })
+
+  // Of an older film, which shows those of the graphic's project: looking at it copies nothing.
+  files.delete('/p/Film/assets/media/images/band.jpg')
+  const older = { ...shown!, graphicDocument }
+  const olderFilm = createEditorHistory(film([track('t', [older])])) as unknown as EditorContextValue
+  expect(await tellChanged(olderFilm)).toBeNull()
+  expect(copyFile).toHaveBeenCalledOnce()
+  // Without its picture, the rest of a graphic still comes into the film.
+  files.clear()
+  await placeGraphic(editor, project('g', '/p/Logo') as never, { start: 9, trackId: null })
+  expect(history.getState().tracks.flatMap(({ clips }) => clips)).toHaveLength(2)
 })
