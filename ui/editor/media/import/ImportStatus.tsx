@@ -1,10 +1,16 @@
 import { useSyncExternalStore } from 'react'
 import { createStore } from '@/common/store'
+import { useEditorView } from '@/ui/editor/state'
 import { Spinner } from '@/ui/shell/kit'
 
-export const importProgress = createStore<{ done: number; total: number } | null>(null)
+export const importProgress = createStore<{ done: number; total: number; folder: string | null } | null>(null)
 
-export const useImportProgress = () => useSyncExternalStore(importProgress.subscribe, importProgress.get)
+/** Of the open project: the import of one that was left goes on. */
+export function useImportProgress() {
+  const progress = useSyncExternalStore(importProgress.subscribe, importProgress.get)
+  const isOwn = useEditorView(({ currentProjectPath }) => currentProjectPath === progress?.folder)
+  return isOwn ? progress : null
+}
 
 /** Wherever the files were chosen or dropped. */
 export function ImportStatus() {

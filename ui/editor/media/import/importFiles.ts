@@ -287,6 +287,7 @@ async function importAll(
 ): Promise<MediaItem[]> {
   const api = globalThis.desktopApi
   const project = currentProject.get()
+  const folder = editor.view.get().currentProjectPath
   const media = await importByFeatures(sources, editor)
   const accepted = media.filter((source) => isAccepted(source, importKindOf(source)))
   const items: MediaItem[] = []
@@ -309,7 +310,7 @@ async function importAll(
     })
   }
   for (let index = 0; index < accepted.length; index++) {
-    importProgress.set({ done: index, total: accepted.length })
+    importProgress.set({ done: index, total: accepted.length, folder })
     while (started.length < Math.min(accepted.length, index + AT_ONCE))
       started.push(start(accepted[started.length]!))
     const item = await started[index]
