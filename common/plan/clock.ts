@@ -1,5 +1,6 @@
 import { whereNow } from '@/common/editing'
 import type { EditorState } from '@/common/project'
+import { endOfCut } from './parts'
 
 interface Piece {
   /** Where the plan believes it to begin. */
@@ -27,7 +28,7 @@ export class PlanClock {
 
   /** A clip follows on the main track; one that had no effect has no length. */
   follow(start: number, wanted: number, length: number) {
-    const planned = this.next ?? this.moved(this.film, this.planned, start)
+    const planned = this.next ?? start + endOfCut(this.planned) - endOfCut(this.film)
     this.pieces.push({ planned, start, length })
     this.next = planned + wanted
   }
@@ -41,12 +42,8 @@ export class PlanClock {
   filmTime = (planned: number): number => {
     const at = this.pieces.findLastIndex((piece) => piece.planned <= planned + 0.001)
     const piece = this.pieces[at]
-    if (!piece) return this.moved(this.planned, this.film, planned)
+    if (!piece) return this.planned === this.film ? planned : whereNow(this.planned, this.film)(planned).time
     const isLast = at === this.pieces.length - 1
     return piece.start + Math.min(planned - piece.planned, isLast ? Number.POSITIVE_INFINITY : piece.length)
-  }
-
-  private moved(from: EditorState, to: EditorState, time: number): number {
-    return from === to ? time : whereNow(from, to)(time).time
   }
 }

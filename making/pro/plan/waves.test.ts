@@ -318,6 +318,26 @@ test.each<[string, Case]>([
     },
   ],
   [
+    'what it lays over new pictures stays there when somebody has taken away the last one before them',
+    {
+      before: plain,
+      wave: {
+        meanwhile: byHand(
+          plain,
+          actionWith('DELETE_SELECTED_CLIPS', {
+            clipIds: [mainOf(plain).clips.at(-1)!.id],
+            forceRipple: true,
+          }),
+        ),
+        plan: [
+          'Clip [Neu]: Main Track from 50 for 4 s — target 1.mp4',
+          'Insert [Mühle]: Inserts at 19 for 2 s',
+        ],
+      },
+      film: ['Inserts: Mühle 13–15'],
+    },
+  ],
+  [
     'one wrong number makes no film longer',
     {
       before: plain,
