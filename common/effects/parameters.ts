@@ -36,6 +36,8 @@ export const still = <Name extends string>(parameter: SliderParameter<Name>): Sl
   keyframeable: false,
 })
 
+export const DIRECTIONS = { horizontal: 'Horizontal', vertical: 'Vertikal' }
+
 /** For speeds and whatever else a moving effect remembers. */
 export const withPast = <Name extends string>(parameter: SliderParameter<Name>) =>
   ({ ...parameter, hasPast: true }) as const

@@ -1,4 +1,4 @@
-import { select, slider } from '../parameters'
+import { DIRECTIONS, select, slider } from '../parameters'
 import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('warp')
@@ -8,25 +8,19 @@ const corner = <Name extends string>(
   label: string,
   x: number,
   y: number,
-  [min, max]: [number, number],
-) => [
-  slider(
-    `${name}X` as const,
-    `${label} X`,
-    x,
-    [min, max, 0.1],
-    `Waagerechte Lage, ${label.toLowerCase()}`,
-    '%',
-  ),
-  slider(
-    `${name}Y` as const,
-    `${label} Y`,
-    y,
-    [min, max, 0.1],
-    `Senkrechte Lage, ${label.toLowerCase()}`,
-    '%',
-  ),
-]
+  range: [number, number],
+) => {
+  const place = <Axis extends 'X' | 'Y'>(axis: Axis, value: number, way: string) =>
+    slider(
+      `${name}${axis}` as const,
+      `${label} ${axis}`,
+      value,
+      [...range, 0.1],
+      `${way} Lage, ${label.toLowerCase()}`,
+      '%',
+    )
+  return [place('X', x, 'Waagerechte'), place('Y', y, 'Senkrechte')]
+}
 
 export const shapeEffects = [
   painted('corner-pin', 'Eckpunkte setzen', {
@@ -88,10 +82,7 @@ export const shapeEffects = [
     tags: ['squeeze', 'quetschen', 'stauchen', 'dehnen', 'warp'],
     parameters: [
       percent('amount', 'Stärke', 50, 'Positive Werte dehnen, negative stauchen', -90),
-      select('axis', 'Richtung', 'horizontal', 'Richtung, in die sich die Mitte dehnt', {
-        horizontal: 'Horizontal',
-        vertical: 'Vertikal',
-      }),
+      select('axis', 'Richtung', 'horizontal', 'Richtung, in die sich die Mitte dehnt', DIRECTIONS),
     ],
   }),
 ]

@@ -1,4 +1,4 @@
-import { select, slider, still, toggle } from '../parameters'
+import { DIRECTIONS, select, slider, still, toggle } from '../parameters'
 import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('warp')
@@ -52,10 +52,7 @@ export const warpEffects = [
     tags: ['arc', 'bogen', 'bend', 'curve', 'warp'],
     parameters: [
       percent('bend', 'Biegung', 25, 'Biegungsstärke', -100),
-      select('direction', 'Richtung', 'horizontal', 'Biegungsrichtung', {
-        horizontal: 'Horizontal',
-        vertical: 'Vertikal',
-      }),
+      select('direction', 'Richtung', 'horizontal', 'Biegungsrichtung', DIRECTIONS),
     ],
   }),
   painted('arch', 'Kantenwölbung', {
@@ -64,10 +61,7 @@ export const warpEffects = [
     tags: ['arch', 'wölbung', 'bend', 'edge', 'warp'],
     parameters: [
       percent('bend', 'Biegung', 40, 'Kantenbiegung', -100),
-      select('direction', 'Richtung', 'horizontal', 'Biegungsrichtung', {
-        horizontal: 'Horizontal',
-        vertical: 'Vertikal',
-      }),
+      select('direction', 'Richtung', 'horizontal', 'Biegungsrichtung', DIRECTIONS),
     ],
   }),
   painted('flag', 'Flagge', {

@@ -1,4 +1,4 @@
-import { point, select, slider } from '../parameters'
+import { DIRECTIONS, point, select, slider } from '../parameters'
 import { degrees, effectsOf, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('transition')
@@ -41,10 +41,7 @@ export const wipeEffects = [
     swatch: ['#0f172a', '#e2e8f0'],
     tags: ['venetian', 'blinds', 'jalousie', 'strips', 'transition'],
     parameters: [
-      select('direction', 'Richtung', 'horizontal', 'Blind direction', {
-        horizontal: 'Horizontal',
-        vertical: 'Vertikal',
-      }),
+      select('direction', 'Richtung', 'horizontal', 'Blind direction', DIRECTIONS),
       pixels('width', 'Breite', 40, [5, 200], 'Blind width'),
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Reveal completion', '%'),
       pixels('feather', 'Weichheit', 2, [0, 20, 0.5], 'Edge feather'),

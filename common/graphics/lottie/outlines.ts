@@ -2,7 +2,7 @@ import { evaluateShapeContents } from '../evaluate/contents'
 import { shapePrimitivePath } from '../evaluate/primitives'
 import { isAnimated } from '../keys/value'
 import { findLeafProperty, leavesOf, makePropertyGroup } from '../model/tree'
-import type { BezierPath, GraphicGroup } from '../model/types'
+import type { BezierPath, GraphicGroup, Vec2 } from '../model/types'
 import { dashesFromJson } from '../path/lists'
 import { itemKind, itemName, KIND_LEAF, makeShapeItem } from '../shapes/item'
 import { SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
@@ -44,25 +44,21 @@ export function bentOutlines(before: readonly GraphicGroup[], operator: GraphicG
   return [...(evaluateShapeContents(contents, 0)[0]?.paths ?? [])]
 }
 
-const startingAt = (path: BezierPath, first: number): BezierPath => {
-  const turned = <Entry>(list: readonly Entry[]) => [...list.slice(first), ...list.slice(0, first)]
-  return {
-    ...path,
-    vertices: turned(path.vertices),
-    inTangents: turned(path.inTangents),
-    outTangents: turned(path.outTangents),
-  }
-}
+const rearranged = (path: BezierPath, order: (points: readonly Vec2[]) => Vec2[]): BezierPath => ({
+  ...path,
+  vertices: order(path.vertices),
+  inTangents: order(path.inTangents),
+  outTangents: order(path.outTangents),
+})
 
-const reversed = (path: BezierPath): BezierPath => {
-  const back = <Entry>([first, ...rest]: readonly Entry[]) => [first!, ...rest.toReversed()]
-  return {
-    ...path,
-    vertices: back(path.vertices),
-    inTangents: back(path.outTangents),
-    outTangents: back(path.inTangents),
-  }
-}
+const startingAt = (path: BezierPath, first: number) =>
+  rearranged(path, (points) => [...points.slice(first), ...points.slice(0, first)])
+
+const reversed = (path: BezierPath) =>
+  rearranged({ ...path, inTangents: path.outTangents, outTangents: path.inTangents }, ([first, ...rest]) => [
+    first!,
+    ...rest.toReversed(),
+  ])
 
 const BACKWARDS = 3
 const PRIMITIVES = new Set<ShapeItemKind>(['rect', 'ellipse', 'star', 'polygon'])

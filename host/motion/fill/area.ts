@@ -7,13 +7,6 @@ export interface Box {
   bottom: number
 }
 
-export const boxAround = (points: readonly Point[]): Box => ({
-  left: Math.min(...points.map(({ x }) => x)),
-  top: Math.min(...points.map(({ y }) => y)),
-  right: Math.max(...points.map(({ x }) => x)),
-  bottom: Math.max(...points.map(({ y }) => y)),
-})
-
 export const grown = ({ left, top, right, bottom }: Box, x: number, y = x): Box => ({
   left: left - x,
   top: top - y,
@@ -27,6 +20,9 @@ export const joined = (boxes: readonly Box[]): Box => ({
   right: Math.max(...boxes.map(({ right }) => right)),
   bottom: Math.max(...boxes.map(({ bottom }) => bottom)),
 })
+
+export const boxAround = (points: readonly Point[]): Box =>
+  joined(points.map(({ x, y }) => ({ left: x, top: y, right: x, bottom: y })))
 
 /** How far outside of an outline a point lies; 0 inside of it. */
 export function awayFrom(outline: readonly Point[], x: number, y: number): number {

@@ -3,21 +3,12 @@ import { newPixels, smoothstep } from '../../pixels'
 import type { CpuFrame, EffectOf, Pixels } from '../../types'
 import { warp } from './warp'
 
-/** In percent of the picture: top left, top right, bottom left, bottom right. */
+const CORNERS = ['topLeft', 'topRight', 'bottomLeft', 'bottomRight'] as const
+/** Of each corner, in percent of the picture. */
 type Places = readonly [number, number, number, number]
 
-const across = (corners: ParamsOf<'bezier-warp'>): Places => [
-  corners.topLeftX,
-  corners.topRightX,
-  corners.bottomLeftX,
-  corners.bottomRightX,
-]
-const down = (corners: ParamsOf<'bezier-warp'>): Places => [
-  corners.topLeftY,
-  corners.topRightY,
-  corners.bottomLeftY,
-  corners.bottomRightY,
-]
+const placesOf = (corners: ParamsOf<'bezier-warp'>, axis: 'X' | 'Y') =>
+  CORNERS.map((name) => corners[`${name}${axis}`]) as unknown as Places
 
 /** What a place between four others has of their values. */
 const mixed = (at: Places, u: number, v: number) =>
@@ -35,7 +26,7 @@ function stretchBetween(image: Pixels, xs: Places, ys: Places): Pixels {
 
 /** Stretches the part of the picture between four points over all of it. */
 export const applyBezierWarp: EffectOf<'bezier-warp'> = (image, corners) =>
-  stretchBetween(image, across(corners), down(corners))
+  stretchBetween(image, placesOf(corners, 'X'), placesOf(corners, 'Y'))
 
 export const applyCCPowerPin: EffectOf<'power-pin'> = (image, corners) =>
   stretchBetween(
@@ -47,8 +38,12 @@ export const applyCCPowerPin: EffectOf<'power-pin'> = (image, corners) =>
 /** Puts the picture's corners where they are wanted and keeps its lines straight, as on a wall seen from the side. */
 export const applyCornerPin: EffectOf<'corner-pin'> = (image, corners) => {
   const { width, height } = image
-  const [x0, x1, x3, x2] = across(corners).map((percent) => (percent / 100) * width) as unknown as Places
-  const [y0, y1, y3, y2] = down(corners).map((percent) => (percent / 100) * height) as unknown as Places
+  const [x0, x1, x3, x2] = placesOf(corners, 'X').map(
+    (percent) => (percent / 100) * width,
+  ) as unknown as Places
+  const [y0, y1, y3, y2] = placesOf(corners, 'Y').map(
+    (percent) => (percent / 100) * height,
+  ) as unknown as Places
 
   // The projection of the unit square: (a u + b v + x0, d u + e v + y0) / (g u + h v + 1).
   const dx = x0 - x1 + x2 - x3
