@@ -91,10 +91,8 @@ export const usage = family('usage:', {
   onChanged: notice<UsageSummary>(),
 })
 
-export const zqEditor = family('zq-editor:', {
-  health: request<[], Health>(),
-  augmentationHealth: request<[], Health, 'augmentation-health'>('augmentation-health'),
-  chat: request<[payload: ChatCall], EditingAnswer, 'chat-blocking'>('chat-blocking'),
+/** Models answer piece by piece. */
+const streamed = {
   stream: request<[payload: StreamCall], StreamAnswer>(),
   cancel: request<[streamId: string], ServiceResult>(),
   getLog: request<[], ServiceResult<{ path: string; content: string }>>(),
@@ -102,6 +100,13 @@ export const zqEditor = family('zq-editor:', {
   onDone: keyedNotice<StreamEnd>(),
   onError: keyedNotice<StreamFailure>(),
   onStatus: keyedNotice<StreamPhase>(),
+}
+
+export const zqEditor = family('zq-editor:', {
+  health: request<[], Health>(),
+  augmentationHealth: request<[], Health, 'augmentation-health'>('augmentation-health'),
+  chat: request<[payload: ChatCall], EditingAnswer, 'chat-blocking'>('chat-blocking'),
+  ...streamed,
 })
 
 export const vision = family('vision:', {
@@ -129,12 +134,6 @@ export const qwen = family('qwen:', {
   health: request<[], Health>(),
   chatBlocking: request<[payload: ModelCallRequest], ModelCallAnswer, 'chat-blocking'>('chat-blocking'),
   cancelBlocking: request<[requestId: string], ServiceResult, 'cancel-blocking'>('cancel-blocking'),
-  stream: request<[payload: StreamCall], StreamAnswer>(),
-  cancel: request<[streamId: string], ServiceResult>(),
-  getLog: request<[], ServiceResult<{ path: string; content: string }>>(),
+  ...streamed,
   releaseGpu: request<[], { released: string[]; error?: string }, 'release-gpu'>('release-gpu'),
-  onChunk: keyedNotice<StreamPiece>(),
-  onDone: keyedNotice<StreamEnd>(),
-  onError: keyedNotice<StreamFailure>(),
-  onStatus: keyedNotice<StreamPhase>(),
 })

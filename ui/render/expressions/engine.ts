@@ -125,32 +125,26 @@ function messageOf(error: unknown) {
   return known ? text.replace(...known) : text
 }
 
-/** What is wrong with the form of custom code; null for sound code, and until that can be told. */
-export function checkCustomCode(code: string): string | null {
-  if (!code.trim() || !sandbox) return null
-  try {
-    sandbox.check(code)
-    return null
-  } catch (error) {
-    return messageOf(error)
-  }
-}
-
 const run = (runner: Sandbox, code: string, call: Call): unknown => {
   const { time, value, duration, context } = call
   return runner.run(code, { time, value, duration, property: context?.thisProperty ?? '' }, hostOf(call))
 }
 
-/** What goes wrong when custom code runs; null for code that answers, and until that can be told. */
-export function tryCustomCode(code: string, call: Call): string | null {
+function faultOf(code: string, use: (runner: Sandbox) => unknown): string | null {
   if (!code.trim() || !sandbox) return null
   try {
-    run(sandbox, code, call)
+    use(sandbox)
     return null
   } catch (error) {
     return messageOf(error)
   }
 }
+
+/** What is wrong with the form of custom code; null for sound code, and until that can be told. */
+export const checkCustomCode = (code: string) => faultOf(code, (runner) => runner.check(code))
+
+/** What goes wrong when custom code runs; null for code that answers, and until that can be told. */
+export const tryCustomCode = (code: string, call: Call) => faultOf(code, (runner) => run(runner, code, call))
 
 /** The value of custom code, or null where it fails; the failure is kept for whoever shows the clip. */
 export function runCustomCode(code: string, call: Call): unknown {

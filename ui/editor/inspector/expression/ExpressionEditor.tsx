@@ -71,10 +71,10 @@ function Preview({
 function Reference({ onInsert }: { onInsert: (name: string) => void }) {
   return (
     <aside className="max-h-[300px] w-48 shrink-0 overflow-y-auto">
-      {REFERENCE.map(({ name, entries }) => (
+      {Object.entries(REFERENCE).map(([name, entries]) => (
         <section key={name} className="mb-2">
           <h4 className="text-[11px] text-muted">{name}</h4>
-          {entries.map(([text, description]) => (
+          {Object.entries(entries).map(([text, description]) => (
             <button
               key={text}
               type="button"

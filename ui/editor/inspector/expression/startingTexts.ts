@@ -19,45 +19,33 @@ export const STARTING_TEXTS: Readonly<Record<string, string>> = {
 }
 
 /** Names that an expression can use. */
-export const REFERENCE: readonly { name: string; entries: readonly [name: string, text: string][] }[] = [
-  {
-    name: 'Zeit',
-    entries: [
-      ['time', 'Sekunden seit dem Beginn des Clips'],
-      ['duration', 'Länge des Clips in Sekunden'],
-      ['posterizeTime(12)', 'Die Zeit in groben Schritten, hier 12 in der Sekunde'],
-      ['timeToFrames()', 'Die Zeit als Zahl der Bilder'],
-    ],
+export const REFERENCE: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  Zeit: {
+    time: 'Sekunden seit dem Beginn des Clips',
+    duration: 'Länge des Clips in Sekunden',
+    'posterizeTime(12)': 'Die Zeit in groben Schritten, hier 12 in der Sekunde',
+    'timeToFrames()': 'Die Zeit als Zahl der Bilder',
   },
-  {
-    name: 'Eigenschaft',
-    entries: [
-      ['100 - value', 'Setzt die Eigenschaft auf einen Wert, hier 100'],
-      ['value', 'Der Wert der Eigenschaft ohne diese Expression; das Ergebnis kommt dazu'],
-      ['thisProperty.valueAtTime(time - 0.5) - value', 'Folgt den Keyframes eine halbe Sekunde später'],
-      ['loopOut("cycle")', 'Wiederholt die Keyframes nach dem letzten'],
-      ['loopIn("cycle")', 'Wiederholt die Keyframes vor dem ersten'],
-      ['velocityAtTime(time)', 'Wie schnell sich der Wert ändert'],
-    ],
+  Eigenschaft: {
+    '100 - value': 'Setzt die Eigenschaft auf einen Wert, hier 100',
+    value: 'Der Wert der Eigenschaft ohne diese Expression; das Ergebnis kommt dazu',
+    'thisProperty.valueAtTime(time - 0.5) - value': 'Folgt den Keyframes eine halbe Sekunde später',
+    'loopOut("cycle")': 'Wiederholt die Keyframes nach dem letzten',
+    'loopIn("cycle")': 'Wiederholt die Keyframes vor dem ersten',
+    'velocityAtTime(time)': 'Wie schnell sich der Wert ändert',
   },
-  {
-    name: 'Bewegung',
-    entries: [
-      ['wiggle(3, 50)', 'Schwankt zufällig, hier 3-mal in der Sekunde um bis zu 50'],
-      ['random(0, 100)', 'Eine zufällige Zahl'],
-      ['linear(time, 0, 1, 0, 100)', 'Geht gleichmäßig von 0 auf 100'],
-      ['ease(time, 0, 1, 0, 100)', 'Geht weich von 0 auf 100'],
-      ['clamp(value, 0, 100) - value', 'Hält den Wert der Eigenschaft in Grenzen'],
-      ['Math.sin(time)', 'Alle Funktionen von Math'],
-    ],
+  Bewegung: {
+    'wiggle(3, 50)': 'Schwankt zufällig, hier 3-mal in der Sekunde um bis zu 50',
+    'random(0, 100)': 'Eine zufällige Zahl',
+    'linear(time, 0, 1, 0, 100)': 'Geht gleichmäßig von 0 auf 100',
+    'ease(time, 0, 1, 0, 100)': 'Geht weich von 0 auf 100',
+    'clamp(value, 0, 100) - value': 'Hält den Wert der Eigenschaft in Grenzen',
+    'Math.sin(time)': 'Alle Funktionen von Math',
   },
-  {
-    name: 'Ebenen und Ton',
-    entries: [
-      ['thisComp.layer("Name").transform.rotation.value - value', 'Folgt einer anderen Ebene'],
-      ['thisComp.width', 'Breite des Bildes'],
-      ['audioBass()', 'Stärke der Bässe, 0 bis 1'],
-      ['audioLevel(0)', 'Lautstärke links, 0 bis 1'],
-    ],
+  'Ebenen und Ton': {
+    'thisComp.layer("Name").transform.rotation.value - value': 'Folgt einer anderen Ebene',
+    'thisComp.width': 'Breite des Bildes',
+    'audioBass()': 'Stärke der Bässe, 0 bis 1',
+    'audioLevel(0)': 'Lautstärke links, 0 bis 1',
   },
-]
+}
