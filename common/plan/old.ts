@@ -1,5 +1,5 @@
 import { captionTitle } from '@/common/captions'
-import { actionWith, type EditorAction, isDrawnLow, isHeld } from '@/common/editing'
+import { actionWith, type EditorAction, isDrawnLow, isDuckedOnly, isHeld } from '@/common/editing'
 import {
   clipEnd,
   isMainTrack,
@@ -82,14 +82,6 @@ export function withoutTransitions(draft: Draft, names: readonly string[]): Edit
     }),
   ]
 }
-
-/** Whether nobody has changed by hand how a sound gives way: each of its levels lasts for a while. */
-export const isDuckedOnly = (clip: TimelineClip): boolean =>
-  isDrawnLow(clip) &&
-  clip.keyframes!.volume!.every(
-    ({ value }, at, { [at - 1]: before, [at + 1]: next }) =>
-      !before || !next || value === before.value || value === next.value,
-  )
 
 /** Music that gave way is as loud as ever. */
 export function withoutDucking(draft: Draft): Effect {

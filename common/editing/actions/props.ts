@@ -18,7 +18,7 @@ import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
 import { boxWithPicture } from '../ops/boxWithPicture'
-import { isDrawnLow } from '../ops/ducking'
+import { isDuckedOnly } from '../ops/ducking'
 import { allClips, changeEntry, findClip, mapAllClips, updateClipById, updateTrack } from '../ops/find'
 import { setKeyframeAt, withKeyframes } from '../ops/keyframes'
 import { splitSide } from '../ops/splitSide'
@@ -30,7 +30,7 @@ import { clipStep, flipping, onClip, putting } from './clipField'
 export function withProps(clip: TimelineClip, { text, ...others }: PropsPatch, time?: number): TimelineClip {
   const isWritten = clip.type === 'text' && typeof text === 'string'
   // What hears by itself who speaks would go down twice.
-  const isFreed = 'duckAmount' in others && others.duckAmount !== 0 && isDrawnLow(clip)
+  const isFreed = 'duckAmount' in others && others.duckAmount !== 0 && isDuckedOnly(clip)
   const said = isWritten ? withText(clip, text, time) : isFreed ? withKeyframes(clip, 'volume', []) : clip
   const patch = isWritten || text === undefined ? others : { ...others, text }
   const props: ClipProps = { ...said.props, ...splitSide(said.props, patch) }
@@ -109,7 +109,7 @@ function hearingSpeech(state: EditorState, given: NonNullable<PropsChange['other
   if (!isSaid && music.length === 0) return state
   if (!allClips(state.tracks).some(({ props }) => props?.isSpeech)) return state
   return mapAllClips(state, (clip) =>
-    clip.props?.isDuckable && isDrawnLow(clip) && (isSaid || music.some(({ clipId }) => clipId === clip.id))
+    clip.props?.isDuckable && isDuckedOnly(clip) && (isSaid || music.some(({ clipId }) => clipId === clip.id))
       ? withProps(clip, { duckAmount: undefined })
       : clip,
   )

@@ -243,6 +243,20 @@ describe('sound', () => {
     },
   )
 
+  test('what somebody has drawn into music of a run stays when that is said to be music', () => {
+    const voice = track('a1', [clip('voice', 2, 2, { type: 'audio', props: { isSpeech: true } })])
+    const music = track('a2', [clip('music', 0, 20, { type: 'audio' })])
+    const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
+    const keyframe = { time: 15, value: 40 }
+    const { tracks } = run(
+      project([voice, music]),
+      { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params } },
+      { type: 'ADD_KEYFRAME', payload: { clipId: 'music', property: 'volume', keyframe } },
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
+    )
+    expect(tracks[1]!.clips[0]!.keyframes!.volume).toContainEqual(keyframe)
+  })
+
   test('clearing one crossfade leaves the next one alone', () => {
     const fade = (clipId1: string, clipId2: string): EditorAction => ({
       type: 'ADD_AUDIO_CROSSFADE',

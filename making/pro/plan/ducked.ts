@@ -1,7 +1,7 @@
 import { clipAudioOf } from '@/common/audio'
 import { tenths } from '@/common/basics'
-import { clipsWithSounds, isAudibleClip, isNamedMusic, trackByPlanName } from '@/common/editing'
-import { DUCKING, isDuckedOnly, type PlanDucking } from '@/common/plan'
+import { clipsWithSounds, isAudibleClip, isDuckedOnly, isNamedMusic, trackByPlanName } from '@/common/editing'
+import { DUCKING, type PlanDucking } from '@/common/plan'
 import {
   clipEnd,
   type EditorState,

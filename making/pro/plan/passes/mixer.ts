@@ -1,5 +1,4 @@
-import { mixerRequestActions, outroLayerActions, trackByPlanName } from '@/common/editing'
-import { isDuckedOnly } from '@/common/plan'
+import { isDuckedOnly, mixerRequestActions, outroLayerActions, trackByPlanName } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { speakingTrack } from '../ducked'
 import type { Pass } from './types'
