@@ -1,8 +1,9 @@
 import { isPathValue } from '../keys/morph'
 import { propertyValueAt } from '../keys/value'
 import { findProperty } from '../model/tree'
-import type { BezierPath, GraphicLayer, GraphicLeaf, GraphicValue, Vec2 } from '../model/types'
+import type { BezierPath, GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
 import { pathHalfExtent } from '../path/extent'
+import { withPoints } from '../path/segments'
 import type { ShapeItemKind } from '../shapes/kinds'
 import { type ShapeOutlineItem, shapeContentsOutline, withMigratedContents } from '../shapes/legacy'
 
@@ -77,15 +78,8 @@ export function shapeBoxSizeAt(
   return Array.isArray(value) ? [value[0], value[1]] : null
 }
 
-function stretched(path: BezierPath, sx: number, sy: number): BezierPath {
-  const all = (points: readonly Vec2[]) => points.map(([x, y]): Vec2 => [x * sx, y * sy])
-  return {
-    vertices: all(path.vertices),
-    inTangents: all(path.inTangents),
-    outTangents: all(path.outTangents),
-    closed: path.closed,
-  }
-}
+const stretched = (path: BezierPath, sx: number, sy: number) =>
+  withPoints(path, (points) => points.map(([x, y]) => [x * sx, y * sy]))
 
 /** What to write so that a shape gets a size; none where it can't have it. */
 export function shapeBoxValueFor(

@@ -1,16 +1,13 @@
 import type { BezierPath } from '../model/types'
+import { withPoints } from '../path/segments'
 import { type Mat3, mat3InvertAffine, mat3Multiply, mat3TransformPoint, mat3TransformVector } from './matrix'
 
-export function transformPath(path: BezierPath, matrix: Mat3): BezierPath {
-  const along = (tangents: BezierPath['inTangents']) =>
-    tangents.map((vector) => mat3TransformVector(matrix, vector))
-  return {
-    vertices: path.vertices.map((point) => mat3TransformPoint(matrix, point)),
-    inTangents: along(path.inTangents),
-    outTangents: along(path.outTangents),
-    closed: path.closed,
-  }
-}
+export const transformPath = (path: BezierPath, matrix: Mat3): BezierPath =>
+  withPoints(
+    path,
+    (points) => points.map((point) => mat3TransformPoint(matrix, point)),
+    (tangents) => tangents.map((vector) => mat3TransformVector(matrix, vector)),
+  )
 
 /** The matrices that lead out of a shape's own space, from the innermost group on. */
 type Chain = readonly Mat3[]

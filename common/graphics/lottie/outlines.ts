@@ -2,8 +2,9 @@ import { evaluateShapeContents } from '../evaluate/contents'
 import { shapePrimitivePath } from '../evaluate/primitives'
 import { isAnimated } from '../keys/value'
 import { findLeafProperty, leavesOf, makePropertyGroup } from '../model/tree'
-import type { BezierPath, GraphicGroup, Vec2 } from '../model/types'
+import type { BezierPath, GraphicGroup } from '../model/types'
 import { dashesFromJson } from '../path/lists'
+import { withPoints } from '../path/segments'
 import { itemKind, itemName, KIND_LEAF, makeShapeItem } from '../shapes/item'
 import { SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
 import type { LottieShape } from './types'
@@ -44,18 +45,11 @@ export function bentOutlines(before: readonly GraphicGroup[], operator: GraphicG
   return [...(evaluateShapeContents(contents, 0)[0]?.paths ?? [])]
 }
 
-const rearranged = (path: BezierPath, order: (points: readonly Vec2[]) => Vec2[]): BezierPath => ({
-  ...path,
-  vertices: order(path.vertices),
-  inTangents: order(path.inTangents),
-  outTangents: order(path.outTangents),
-})
-
 const startingAt = (path: BezierPath, first: number) =>
-  rearranged(path, (points) => [...points.slice(first), ...points.slice(0, first)])
+  withPoints(path, (points) => [...points.slice(first), ...points.slice(0, first)])
 
 const reversed = (path: BezierPath) =>
-  rearranged({ ...path, inTangents: path.outTangents, outTangents: path.inTangents }, ([first, ...rest]) => [
+  withPoints({ ...path, inTangents: path.outTangents, outTangents: path.inTangents }, ([first, ...rest]) => [
     first!,
     ...rest.toReversed(),
   ])

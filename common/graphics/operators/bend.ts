@@ -1,4 +1,5 @@
-import type { BezierPath, Vec2 } from '../model/types'
+import type { Vec2 } from '../model/types'
+import { withPoints } from '../path/segments'
 import { add, distance, mix, subtract } from '../path/vector'
 import { each, isUsable, type PathOperator } from './types'
 
@@ -18,12 +19,7 @@ export const pucker: PathOperator = (paths, params) => {
       tangents.map((tangent, i) =>
         subtract(mix(add(path.vertices[i]!, tangent), centre, -share), vertices[i]!),
       )
-    return {
-      ...path,
-      vertices,
-      inTangents: pushed(path.inTangents),
-      outTangents: pushed(path.outTangents),
-    }
+    return withPoints(path, () => vertices, pushed)
   })(paths)
 }
 
@@ -39,13 +35,12 @@ export const twist: PathOperator = (paths, params) => {
   const points = paths.filter(isUsable).flatMap(({ vertices }) => vertices)
   const radius = points.reduce((most, point) => Math.max(most, distance(point, centre)), 0)
   if (angle === 0 || !(radius > 0)) return paths.map((path) => [path])
-  return each((path): BezierPath => {
+  return each((path) => {
     const angles = path.vertices.map((vertex) => (angle * distance(vertex, centre)) / radius)
-    return {
-      ...path,
-      vertices: path.vertices.map((vertex, i) => add(centre, turned(subtract(vertex, centre), angles[i]!))),
-      inTangents: path.inTangents.map((tangent, i) => turned(tangent, angles[i]!)),
-      outTangents: path.outTangents.map((tangent, i) => turned(tangent, angles[i]!)),
-    }
+    return withPoints(
+      path,
+      (points) => points.map((point, i) => add(centre, turned(subtract(point, centre), angles[i]!))),
+      (tangents) => tangents.map((tangent, i) => turned(tangent, angles[i]!)),
+    )
   })(paths)
 }

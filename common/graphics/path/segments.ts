@@ -169,3 +169,13 @@ export function flattenPath(path: BezierPath, tolerance = 0.25): Vec2[] {
   }
   return points
 }
+
+type Change = (points: readonly Vec2[]) => readonly Vec2[]
+
+/** The path with its points changed, and its handles like them or in a way of their own. */
+export const withPoints = (path: BezierPath, points: Change, handles = points): BezierPath => ({
+  vertices: points(path.vertices),
+  inTangents: handles(path.inTangents),
+  outTangents: handles(path.outTangents),
+  closed: path.closed,
+})

@@ -73,16 +73,13 @@ export function snapToCanvasGuides(box: Rect, canvas: Omit<Rect, 'x' | 'y'>, set
 
 /** Moves a box onto the edges and middles of other boxes. */
 export function snapToClipRects(box: Rect, others: readonly Rect[], threshold = CLIP_SNAP_THRESHOLD_PX) {
-  const across = nearest(
-    marksOf(box.x, box.width),
-    others.flatMap((other) => marksOf(other.x, other.width)),
-    threshold,
-  )
-  const down = nearest(
-    marksOf(box.y, box.height),
-    others.flatMap((other) => marksOf(other.y, other.height)),
-    threshold,
-  )
+  const along = (start: 'x' | 'y', size: 'width' | 'height') =>
+    nearest(
+      marksOf(box[start], box[size]),
+      others.flatMap((other) => marksOf(other[start], other[size])),
+      threshold,
+    )
+  const [across, down] = [along('x', 'width'), along('y', 'height')]
   const [dx, dy] = [across.way ?? 0, down.way ?? 0]
   const moved = { ...box, x: box.x + dx, y: box.y + dy }
   const span = (start: 'x' | 'y', size: 'width' | 'height', touching: readonly Rect[]) => {

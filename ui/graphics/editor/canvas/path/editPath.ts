@@ -8,6 +8,7 @@ import {
   pointAt,
   splitSegment,
   type Vec2,
+  withPoints,
 } from '@/common/graphics'
 
 export interface PathHit {
@@ -101,14 +102,7 @@ const FEWEST_VERTICES = 2
 /** The same path when it would lose its last line. */
 export function deletePathVertex(path: BezierPath, index: number): BezierPath {
   if (path.vertices.length <= FEWEST_VERTICES || !path.vertices[index]) return path
-  const whole = wholePath(path)
-  const without = (list: readonly Vec2[]) => list.toSpliced(index, 1)
-  return {
-    vertices: without(whole.vertices),
-    inTangents: without(whole.inTangents),
-    outTangents: without(whole.outTangents),
-    closed: whole.closed,
-  }
+  return withPoints(wholePath(path), (points) => points.toSpliced(index, 1))
 }
 
 /** The path after a point or handle was dragged by some way on the screen. */

@@ -2,8 +2,8 @@ import type { GraphicLayer } from '@/common/graphics'
 import { CollapsibleSection } from '@/ui/editor/kit'
 import { MenuButton, Toggle } from '@/ui/shell/kit'
 import { editKey } from '../../properties'
+import { Lines } from '../layer/Lines'
 import { useForm } from '../shared/FormContext'
-import { MultiLayerParamRow } from '../shared/MultiLayerParamRow'
 import { layerStyleSections } from './cards'
 
 /** What every layer can wear: shadow, glow, outline and the like. */
@@ -48,13 +48,7 @@ export function StyleSections({ layers }: { layers: readonly GraphicLayer[] }) {
           </div>
           {enabled && (
             <div className="mb-1 ml-1 border-line border-l pl-2">
-              {params.map((row) => (
-                <MultiLayerParamRow
-                  key={row.name}
-                  row={row}
-                  targets={layers.map((layer) => ({ layer, path: row.path }))}
-                />
-              ))}
+              <Lines lines={params} layers={layers} />
             </div>
           )}
         </div>
