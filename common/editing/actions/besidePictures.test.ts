@@ -200,6 +200,18 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a photo over a whole take goes on beginning with it when more of its beginning is shown',
+    [words(clip('photo', 4, 4, { type: 'image' })), four(), spoken()],
+    [
+      {
+        type: 'RIPPLE_TRIM_START',
+        payload: { clipId: 'B', newDuration: 6, newInPoint: 8, newOutPoint: 14 },
+      },
+    ],
+    'photo 4–8',
+    '',
+  ],
+  [
     'a title over several takes begins where it did when what follows is cut out',
     [words(text('t', 5, 9)), four(), spoken()],
     [

@@ -22,13 +22,9 @@ export const cutaways: Rule = {
     if (shown) return shown
     // What lies exactly over a take would cover the next picture.
     const take = takeBelow(clip, film)
-    if (
-      take &&
-      take.left.length > 0 &&
-      isSameTime(take.from, clip.start) &&
-      isSameTime(take.to, clipEnd(clip))
-    )
-      return withPicture(clip, take)
+    const isOver = take && isSameTime(take.from, clip.start) && isSameTime(take.to, clipEnd(clip))
+    const fitted = isOver && take.left.length > 0 ? withPicture(clip, take) : clip
+    if (!isSameTime(fitted.duration, clip.duration)) return fitted
     // What begins with its picture goes on doing so, however much of that is cut off or comes back.
     const first = film.piecesAt(clip).find(({ from }) => isSameTime(from, clip.start))?.left[0]
     const by = first ? first.now.start - clip.start : beginningOf(clip, film)?.by
