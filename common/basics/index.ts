@@ -83,6 +83,17 @@ export function clipText(text: unknown, length: number): string {
   return line.length > length ? `${line.slice(0, length - 1)}…` : line
 }
 
+/** The texts without those that say the same again. */
+export function distinct(texts: readonly string[]): string[] {
+  const seen = new Set<string>()
+  return texts.filter((text) => {
+    const key = text.toLowerCase()
+    if (!text || seen.has(key)) return false
+    seen.add(key)
+    return true
+  })
+}
+
 /** A long text without its middle: people add at its end what matters to them. */
 export function withBothEnds(text: string, length: number): string {
   const line = text.replace(/\s+/g, ' ').trim()

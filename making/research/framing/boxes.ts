@@ -31,22 +31,15 @@ export const bottom = ({ y, h }: Box) => y + h
 export const middle = ({ x, y, w, h }: Box) => ({ x: x + w / 2, y: y + h / 2 })
 export const area = ({ w, h }: Box) => w * h
 
-/** Boxes that only touch don't. */
-export const overlap = (a: Box, b: Box): Box | null =>
-  between(
-    Math.max(a.x, b.x),
-    Math.max(a.y, b.y),
-    Math.min(right(a), right(b)),
-    Math.min(bottom(a), bottom(b)),
-  )
+type Choose = (...values: number[]) => number
 
-export const union = (a: Box, b: Box): Box =>
-  between(
-    Math.min(a.x, b.x),
-    Math.min(a.y, b.y),
-    Math.max(right(a), right(b)),
-    Math.max(bottom(a), bottom(b)),
-  )!
+const joined = (a: Box, b: Box, start: Choose, end: Choose) =>
+  between(start(a.x, b.x), start(a.y, b.y), end(right(a), right(b)), end(bottom(a), bottom(b)))
+
+/** Boxes that only touch don't. */
+export const overlap = (a: Box, b: Box) => joined(a, b, Math.max, Math.min)
+
+export const union = (a: Box, b: Box) => joined(a, b, Math.min, Math.max)!
 
 export function holdsMiddle(outer: Box, inner: Box): boolean {
   const { x, y } = middle(inner)

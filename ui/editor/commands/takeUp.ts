@@ -37,3 +37,8 @@ export function trackWith(editor: ToolHand, clip: TimelineClip, maskId?: string)
   takeUp(editor, clip, 'track')
   dispatch({ type: 'SET_TRACK_TARGET_CLIP', payload: { clipId: clip.id, maskId } })
 }
+
+export function endTracking({ dispatch }: Pick<ToolHand, 'dispatch'>) {
+  dispatch({ type: 'CLEAR_TRACKING' })
+  dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+}

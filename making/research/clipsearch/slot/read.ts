@@ -1,19 +1,12 @@
-import { clamp01 } from '@/common/basics'
+import { clamp01, distinct } from '@/common/basics'
 import type { InsertSlot, Wish } from '../types'
 import { listTitle } from './lists'
 import { namedWords, oneLine, unique } from './words'
 
 /** What a slot asks the searches, the best first. */
 export function slotQueries(slot: InsertSlot): string[] {
-  const seen = new Set<string>()
-  return [listTitle(slot), ...(slot.queries ?? []), slot.query]
-    .map((query) => String(query ?? '').trim())
-    .filter((query) => {
-      const key = query.toLowerCase()
-      if (!key || seen.has(key)) return false
-      seen.add(key)
-      return true
-    })
+  const queries = [listTitle(slot), ...(slot.queries ?? []), slot.query]
+  return distinct(queries.map((query) => String(query ?? '').trim()))
 }
 
 export function slotWant({ want, kind }: InsertSlot): Wish {

@@ -1,8 +1,9 @@
+import { distinct } from '@/common/basics'
 import { isFace, isPerson, type LabelledBox, ownBoxes } from '../boxes'
 import { cropAround } from '../frame'
 import { type Loose, listAt, numberAt, textAt } from '../read'
 import type { Box, FaceView } from '../types'
-import { distinct, type RawPerson } from './raw'
+import type { RawPerson } from './raw'
 
 const NOUNS =
   'man|woman|men|women|person|boy|girl|child|children|kid|lady|gentleman|guy|king|queen|prince|princess|' +

@@ -11,14 +11,3 @@ export interface RawPerson {
   /** Only their voice is known. */
   isHeardOnly?: boolean
 }
-
-/** The texts without those that say the same again. */
-export function distinct(texts: readonly string[]): string[] {
-  const seen = new Set<string>()
-  return texts.filter((text) => {
-    const key = text.toLowerCase()
-    if (!text || seen.has(key)) return false
-    seen.add(key)
-    return true
-  })
-}

@@ -1,5 +1,6 @@
+import { distinct } from '@/common/basics'
 import { groupedBy, type Loose, listAt, numberAt, textAt } from '../read'
-import { distinct, type RawPerson } from './raw'
+import type { RawPerson } from './raw'
 
 // Words that fit half of the people in a film.
 const COMMON_LOOKS = new Set(

@@ -1,5 +1,5 @@
 import { clipById } from '@/common/editing/effects'
-import { trackWith } from '@/ui/editor/commands'
+import { endTracking, trackWith } from '@/ui/editor/commands'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, Spinner } from '@/ui/shell/kit'
@@ -7,7 +7,6 @@ import { IconButton, Spinner } from '@/ui/shell/kit'
 /** Starts the tool that lets the clip follow a point of the film, and shows how far it has come. */
 export function TrackingSection() {
   const editor = useEditor()
-  const { dispatch } = editor
   const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
   const isActive = useEditorSelector(
     ({ toolMode, trackTargetClipId, trackPhase = 'idle' }) =>
@@ -16,10 +15,6 @@ export function TrackingSection() {
   const progress = useEditorSelector(({ isTracking, trackPhase, trackingProgress = 0 }) =>
     isTracking || trackPhase === 'tracking' ? Math.round(trackingProgress) : null,
   )
-  const stop = () => {
-    dispatch({ type: 'CLEAR_TRACKING' })
-    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
-  }
   return (
     <FixedSection
       title="Bewegung verfolgen"
@@ -33,7 +28,7 @@ export function TrackingSection() {
             active
             aria-label="Tracking stoppen"
             title={progress === null ? 'Tracking abbrechen' : `Tracking stoppen (${progress}%)`}
-            onClick={stop}
+            onClick={() => endTracking(editor)}
           />
         ) : (
           <IconButton

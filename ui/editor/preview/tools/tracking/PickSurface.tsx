@@ -1,5 +1,5 @@
 import type { Point } from '@/common/project'
-import { isKeptFromTools } from '@/ui/editor/commands'
+import { endTracking, isKeptFromTools } from '@/ui/editor/commands'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
@@ -25,10 +25,7 @@ export function PickSurface({ clips, canvas, scale, pan }: HandToolProps) {
       testId="pick-object"
       className="cursor-pointer"
       hint="Klicke auf den Clip, der folgen soll"
-      onLeave={() => {
-        dispatch({ type: 'CLEAR_TRACKING' })
-        dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
-      }}
+      onLeave={() => endTracking(editor)}
       doneLabel="Abbrechen"
       onPress={press}
     />

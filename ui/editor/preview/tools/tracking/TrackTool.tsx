@@ -6,6 +6,7 @@ import { formatTimecode } from '@/common/time'
 import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
+import { endTracking } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Icon, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -51,10 +52,7 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
   const progress = useEditorSelector((state) => (state.isTracking ? state.trackingProgress : null))
   const unit = 1 / scale
 
-  const leave = () => {
-    dispatch({ type: 'CLEAR_TRACKING' })
-    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
-  }
+  const leave = () => endTracking({ dispatch })
   useEscape(leave)
   useEffect(() => {
     return () => {
