@@ -1,6 +1,6 @@
 import { platformReason } from '@/common/reasons'
 import { type HttpAnswer, type HttpRequest, readText, send } from '@/host/ground/http'
-import type { Tokens } from './types'
+import type { Credentials, SignIn, Tokens } from './types'
 
 const WITHIN_MS = 60_000
 
@@ -77,4 +77,12 @@ export const tokensOf = (answer: TokenAnswer, earlier?: Tokens): Tokens => ({
   access: answer.access_token,
   refresh: answer.refresh_token ?? earlier?.refresh,
   expiresAt: answer.expires_in ? Date.now() + answer.expires_in * 1000 : undefined,
+})
+
+/** That the user has agreed on the platform's own page. */
+export const proofOf = ({ code, verifier, redirectUri }: Omit<SignIn, keyof Credentials>) => ({
+  code,
+  code_verifier: verifier,
+  redirect_uri: redirectUri,
+  grant_type: 'authorization_code',
 })

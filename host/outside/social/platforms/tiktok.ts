@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { PIECE_BYTES, uploadInPieces } from '../pieces'
-import { ask, look, refused, type TokenAnswer, tokensOf, withQuery } from '../requests'
+import { ask, look, proofOf, refused, type TokenAnswer, tokensOf, withQuery } from '../requests'
 import type { Platform, Posting } from '../types'
 
 const LABEL = 'TikTok'
@@ -85,14 +85,8 @@ export const tiktok: Platform = {
       code_challenge_method: 'S256',
     }),
 
-  async signIn({ id, secret, redirectUri, code, verifier }) {
-    const proof = {
-      code,
-      code_verifier: verifier,
-      redirect_uri: redirectUri,
-      grant_type: 'authorization_code',
-    }
-    const form = { ...proof, client_key: id, client_secret: secret }
+  async signIn({ id, secret, ...request }) {
+    const form = { ...proofOf(request), client_key: id, client_secret: secret }
     const tokens = tokensOf(await ask<TokenAnswer>(LABEL, `${API}/oauth/token/`, { form }))
     const { user } = await askData<{ user: { open_id: string; display_name: string } }>(
       '/user/info/?fields=open_id,display_name',

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readText, send } from '@/host/ground/http'
 import { uploadInPieces } from '../pieces'
-import { ask, platformAddress, refusalOf, type TokenAnswer, tokensOf, withQuery } from '../requests'
+import { ask, platformAddress, proofOf, refusalOf, type TokenAnswer, tokensOf, withQuery } from '../requests'
 import type { Platform, Posting } from '../types'
 
 const LABEL = 'YouTube'
@@ -60,14 +60,8 @@ export const youtube: Platform = {
       code_challenge_method: 'S256',
     }),
 
-  async signIn({ id, secret, redirectUri, code, verifier }) {
-    const proof = {
-      code,
-      code_verifier: verifier,
-      redirect_uri: redirectUri,
-      grant_type: 'authorization_code',
-    }
-    const form = { ...proof, client_id: id, client_secret: secret }
+  async signIn({ id, secret, ...request }) {
+    const form = { ...proofOf(request), client_id: id, client_secret: secret }
     const tokens = tokensOf(await ask<TokenAnswer>(LABEL, TOKEN, { form }))
     const { items = [] } = await ask<{ items?: { id: string; snippet?: { title?: string } }[] }>(
       LABEL,
