@@ -1,5 +1,4 @@
-import { useState } from 'react'
-import { attempt } from '@/common/basics'
+import { useStoredChoice } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { choicesOf, EmptyState, PanelHeader, SegmentedControl } from '@/ui/shell/kit'
 import { usePreviewFrameGrab } from './grab'
@@ -15,20 +14,6 @@ const SCOPE_KINDS = [
 const WAVEFORM_CHANNELS = choicesOf({ luma: 'Luma', rgb: 'RGB' })
 const SCOPES_KIND_KEY = 'zq-scopes-kind'
 const SCOPES_WAVE_MODE_KEY = 'zq-scopes-wave-mode'
-
-/** A choice that lasts beyond the window; one that can't be stored lasts as long as the panel. */
-function useStoredChoice(key: string, options: readonly { value: string }[]) {
-  const [value, setValue] = useState(() => {
-    const stored = attempt(() => localStorage.getItem(key))
-    return (options.find((option) => option.value === stored) ?? options[0]!).value
-  })
-  const choose = (next: string) => {
-    setValue(next)
-    // The choice still counts for now.
-    attempt(() => localStorage.setItem(key, next))
-  }
-  return [value, choose] as const
-}
 
 const LEVELS = [100, 75, 50, 25, 0]
 const CODES = [0, 64, 128, 192, 255]
@@ -103,8 +88,8 @@ function Scope({ kind, channel, frame }: { kind: string; channel: string; frame:
 
 function ScopesView() {
   const frame = usePreviewFrameGrab()
-  const [kind, setKind] = useStoredChoice(SCOPES_KIND_KEY, SCOPE_KINDS)
-  const [channel, setChannel] = useStoredChoice(SCOPES_WAVE_MODE_KEY, WAVEFORM_CHANNELS)
+  const [{ value: kind }, setKind] = useStoredChoice(SCOPES_KIND_KEY, SCOPE_KINDS)
+  const [{ value: channel }, setChannel] = useStoredChoice(SCOPES_WAVE_MODE_KEY, WAVEFORM_CHANNELS)
   return (
     <div className="flex h-full flex-col gap-2 p-2">
       <SegmentedControl

@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react'
-import { attempt } from '@/common/basics'
 import type { EffectDefinition } from '@/common/effects'
+import { useStoredChoice } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { CategoryTabs, EmptyState, SearchField, SegmentedControl } from '@/ui/shell/kit'
 import { FilterEffectRow } from './FilterRow'
@@ -85,13 +85,7 @@ const EFFECTS_TABS = [
 const TAB_KEY = 'zq.media.effectsTab'
 
 export function EffectsTab() {
-  const [chosen, setChosen] = useState(() => attempt(() => localStorage.getItem(TAB_KEY)))
-  const { value, hint, Content } = EFFECTS_TABS.find((tab) => tab.value === chosen) ?? EFFECTS_TABS[0]!
-  const choose = (next: string) => {
-    setChosen(next)
-    // It holds for as long as the window is open.
-    attempt(() => localStorage.setItem(TAB_KEY, next))
-  }
+  const [{ value, hint, Content }, choose] = useStoredChoice(TAB_KEY, EFFECTS_TABS)
   return (
     <section aria-label="Effekte" className="flex h-full min-h-0 flex-col">
       <div className="flex shrink-0 flex-col gap-1.5 p-2">
