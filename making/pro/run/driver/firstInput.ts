@@ -1,7 +1,7 @@
 import { savedIdsFor, styleDecisions } from '@/making/chat/saved'
 import type { ProRunTurn } from '@/making/runs'
 import type { RunChat } from '../progress'
-import { filmIn } from '../wave/snapshot'
+import { snapshotProject } from '../wave/snapshot'
 import type { ProWaveInput } from '../wave/types'
 import { type Known, makeUploads } from './analyse'
 import type { RunFacts } from './facts'
@@ -25,7 +25,7 @@ export async function firstWaveInput(
     referenceStyle: style?.blob ?? null,
     analyses: analyses ?? null,
     analysisSource: analysisSource ?? null,
-    plannedFor: await filmIn(existingProject),
+    plannedFor: await snapshotProject(existingProject),
     sourceFiles: targets.map(({ path, name }, index) => ({ path, name: uploadNames[index] || name })),
     sourceUrls: facts.urls.targets,
     existingProject,

@@ -1,5 +1,5 @@
 import { analysesForWave, type Directed } from '../director'
-import { filmIn } from './snapshot'
+import { snapshotProject } from './snapshot'
 import type { ProBuiltCut, ProWaveInput } from './types'
 
 /** What no further request of a run says again. */
@@ -27,7 +27,7 @@ export async function nextWaveInput(
     text: move.prompt || input.text,
     analyses: await analysesForWave(results, move.use),
     existingProject,
-    plannedFor: await filmIn(existingProject),
+    plannedFor: await snapshotProject(existingProject),
     parentRequestId: null,
   }
 }

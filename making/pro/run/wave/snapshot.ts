@@ -43,12 +43,12 @@ export function snapshotForGateway(state: EditorState): GatewayProjectState {
 }
 
 /** Null without a project, or when it can't be read. */
-export async function filmIn(project: { projectPath: string } | null): Promise<EditorState | null> {
+export async function snapshotProject(project: { projectPath: string } | null): Promise<EditorState | null> {
   if (!project) return null
   try {
     return await readFilm(project.projectPath)
   } catch (error) {
-    console.warn('[ProPipeline] could not read the project:', messageOf(error))
+    console.warn('[ProPipeline] could not snapshot the project:', messageOf(error))
     return null
   }
 }
