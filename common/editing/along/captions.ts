@@ -68,7 +68,7 @@ function speakersBeside(
 /** Finds what an edit has made of the speech below a caption, where that changes elsewhere than its pictures. */
 function speechBelow(before: EditorState, after: EditorState) {
   const [film, spoken] = [before, spokenFilm(before)].map(({ tracks }) => tracks.find(leadsFilm)?.clips ?? [])
-  if (film!.every((clip, i) => isAtSameTime(clip, spoken![i]!))) return undefined
+  if (film!.every((clip, i) => spoken![i] && isAtSameTime(clip, spoken![i]!))) return undefined
   // Where two are heard at once, nothing but the picture tells whose words are written.
   const row = inTimeOrder(spoken!)
   if (row.some((clip, i) => i > 0 && clipEnd(row[i - 1]!) > clip.start + CUT_TOLERANCE_S)) return undefined

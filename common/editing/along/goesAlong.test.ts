@@ -198,8 +198,9 @@ test.each<[string, EditorAction, [number, number][]]>([
     expect(edited.tracks.find((one) => one.id === id)!.automationKeyframes, id).toEqual(volume(...points))
 })
 
+const pairOf = (id1: string, id2: string) => ({ id1, id2, videoClipId: id1, audioClipId: id2 })
+
 test('who speaks on over a silent cutaway has all captions when another one takes its place', () => {
-  const pairOf = (id1: string, id2: string) => ({ id1, id2, videoClipId: id1, audioClipId: id2 })
   const words = [caption('u1', 1, 1.8), caption('u2', 3, 1.8), caption('u3', 5, 2)]
   const film = project(
     [
@@ -212,6 +213,19 @@ test('who speaks on over a silent cutaway has all captions when another one take
   const edited = run(film, { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'new', targetTime: 3 } })
   expect(layout(edited, 't1')).not.toContain('sea')
   expect(layout(edited, 'captions')).toBe(layout(film, 'captions'))
+})
+
+test('captions stay where each voice is heard one silent picture ahead of its own', () => {
+  const film = project(
+    [
+      track('captions', [caption('u1', 1, 1.8)], { type: 'text', syncLock: true }),
+      track('t1', [clip('sea', 0, 3, { mediaId: 'new' }), take('A', 3, 3), take('B', 6, 3)]),
+      track('voice', [sound('a', 0, 3), sound('b', 3, 3)], { type: 'audio' }),
+    ],
+    { media: start().media, linkedPairs: [pairOf('A', 'a'), pairOf('B', 'b')] },
+  )
+  const edited = run(film, { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } })
+  expect(layout(edited, 'captions')).toBe('u1 1–2.8')
 })
 
 test('what is trimmed with its picture comes back with that', () => {

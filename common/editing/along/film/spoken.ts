@@ -1,4 +1,5 @@
 import { clipsById, type EditorState, leadsFilm, type TimelineClip } from '@/common/project'
+import { isAtSameTime } from '../rule'
 import { heardIn } from './pictures'
 import { sharedWith } from './speakers'
 
@@ -17,7 +18,11 @@ export function spokenFilm(state: EditorState): EditorState {
   const isHeard = heardIn(state)
   const tracks = state.tracks.map((track) => {
     if (!leadsFilm(track)) return track
-    const said = track.clips.flatMap((clip) => soundOf(clip) ?? [])
+    // Nothing else is seen while a sound plays just with its own picture.
+    const said = track.clips.flatMap((clip) => {
+      const sound = soundOf(clip)
+      return sound && !isAtSameTime(sound, clip) ? sound : []
+    })
     const isOver = (clip: TimelineClip) => sharedWith(clip, said) > clip.duration / 2 && !isHeard(clip)
     return { ...track, clips: track.clips.flatMap((clip) => soundOf(clip) ?? (isOver(clip) ? [] : clip)) }
   })
