@@ -14,7 +14,7 @@ import {
 import type { Draft, Effect, Placed } from './draft'
 import { looseName } from './names'
 import { removing } from './old'
-import { isWithAll, mainClips, partOfTrack, usualTrack } from './parts'
+import { isWithAll, mainClips, partOf, partOfTrack, usualTrack } from './parts'
 import type { PlanLine } from './read'
 import { locked, Unfit, unreadable } from './unfit'
 
@@ -39,10 +39,11 @@ export function clearLine({ names: [name = ''] }: PlanLine, draft: Draft): Effec
   const sounds = isMain ? cut.flatMap(({ clip }) => soundsOf(draft.state, clip.id)) : []
   const isOverAll = (one: Placed) =>
     !isMainTrack(one.track) && draft.partIn(one) !== 'caption' && isWithAll(one.clip, draft.before)
-  // A song under all pictures is no sound of the one that somebody has linked it with.
+  // Unlike a recorder, a song under all pictures is no sound of the one that somebody has linked it with.
+  const isSongOfAll = (one: Placed) =>
+    cut.length > 1 && isOverAll(one) && partOf(one.clip, one.track, draft.mediumOf(one.clip)) === 'music'
   const isOfShots = (one: Placed) =>
-    one.clip.type === 'audio' &&
-    sounds.filter((id) => id === one.clip.id).length > (cut.length > 1 && isOverAll(one) ? 1 : 0)
+    one.clip.type === 'audio' && sounds.filter((id) => id === one.clip.id).length > (isSongOfAll(one) ? 1 : 0)
   const old = [
     ...cut,
     ...draft.placed.filter(isOfShots),

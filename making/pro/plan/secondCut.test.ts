@@ -354,6 +354,39 @@ test('a song under the whole film goes on there when somebody has linked it with
   }
 })
 
+test('a recorder that was heard on over a cutaway says what is seen in a new cut', async () => {
+  const place = { inPoint: 0, outPoint: 14, originalDuration: 95, props: { volume: 0 } }
+  const pictures = [
+    clip('A', 0, 14, { ...place, mediaId: 'v1' }),
+    clip('sea', 14, 14, { ...place, mediaId: 'v2' }),
+  ]
+  const recorder = clip('rec', 0, 28, {
+    type: 'audio',
+    mediaId: 'own',
+    title: 'ZOOM 1',
+    originalDuration: 200,
+  })
+  const film = byHand(
+    filmOf([
+      track('t1', pictures, { name: 'Main Track' }),
+      track('r', [recorder], { name: 'Audio 1', type: 'audio' }),
+    ]),
+    actionWith('LINK_CLIPS', { clipId1: 'A', clipId2: 'rec' }),
+  )
+  const { state } = await carriedOut(film, {
+    plan: [CLEAR, piece('B', 7, 5), piece('A', 0, 5)],
+    replace: true,
+  })
+  const heard = state.tracks[1]!.clips.map(({ start, duration, inPoint }) => [start, duration, inPoint])
+  expect([heard, faults(state)]).toEqual([
+    [
+      [0, 5, 7],
+      [5, 5, 0],
+    ],
+    [],
+  ])
+})
+
 test('recorders beside an interview say what is seen in each new cut, however long their files are', async () => {
   const talk = (id: string, start: number, inPoint: number): TimelineClip[] => {
     const place = { mediaId: 'v1', inPoint, outPoint: inPoint + 14, originalDuration: 95 }
