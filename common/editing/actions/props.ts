@@ -1,3 +1,4 @@
+import { keyframeValueAt } from '@/common/keyframes'
 import { isPinned } from '@/common/motion'
 import {
   type ClipProps,
@@ -102,17 +103,28 @@ function withOthers(state: EditorState, others: PropsChange['others']): EditorSt
   })
 }
 
+/** Whether music was drawn low in the middle of a clip. */
+const isLowUnder = ({ start, keyframes }: TimelineClip, voice: TimelineClip) =>
+  Number(keyframeValueAt(keyframes, 'volume', voice.start + voice.duration / 2 - start)) <=
+  Math.min(...keyframes!.volume!.map(({ value }) => Number(value)))
+
 /** Music that was drawn low for all of a film hears by itself who speaks, once that is said of some clips alone. */
 function hearingSpeech(state: EditorState, given: NonNullable<PropsChange['others']>): EditorState {
-  const isSaid = given.some(({ props }) => props.isSpeech === true)
-  const music = given.filter(({ props }) => props.isDuckable === true && !('duckAmount' in props))
-  if (!isSaid && music.length === 0) return state
-  if (!allClips(state.tracks).some(({ props }) => props?.isSpeech)) return state
-  return mapAllClips(state, (clip) =>
-    clip.props?.isDuckable && isDuckedOnly(clip) && (isSaid || music.some(({ clipId }) => clipId === clip.id))
-      ? withProps(clip, { duckAmount: undefined })
-      : clip,
+  const said = given.flatMap(({ clipId, props }) =>
+    props.isSpeech === true ? (findClip(state.tracks, clipId)?.clip ?? []) : [],
   )
+  const music = given.filter(({ props }) => props.isDuckable === true && !('duckAmount' in props))
+  if (said.length === 0 && music.length === 0) return state
+  if (!allClips(state.tracks).some(({ props }) => props?.isSpeech)) return state
+  return mapAllClips(state, (clip) => {
+    const isMeant = music.some(({ clipId }) => clipId === clip.id)
+    if (!clip.props?.isDuckable || !isDuckedOnly(clip) || !(isMeant || said.length > 0)) return clip
+    const change = { duckAmount: undefined }
+    // It stays low for those of whom nobody has said that they speak.
+    return isMeant || said.some((voice) => isLowUnder(clip, voice))
+      ? withProps(clip, change)
+      : { ...clip, props: { ...clip.props, ...change } }
+  })
 }
 
 function changeProps(state: EditorState, payload: PropsChange): EditorState {

@@ -7,6 +7,7 @@ import {
   speechSpansOf,
   trackLevelOf,
 } from '@/common/audio'
+import { keyframeValueAt } from '@/common/keyframes'
 import type { EditorState, TimelineTrack } from '@/common/project'
 import { planSounds } from '@/common/timeline'
 import { linkPair } from '../ops/links'
@@ -255,6 +256,23 @@ describe('sound', () => {
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
     )
     expect(tracks[1]!.clips[0]!.keyframes!.volume).toContainEqual(keyframe)
+  })
+
+  test('music that a run has lowered for talk of which nobody says that it is speech stays low there beside a later voice', () => {
+    const talk = track('a1', [clip('talk', 2, 2, { type: 'audio' })])
+    const music = track('a2', [clip('music', 0, 20, { type: 'audio' })])
+    const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
+    const { tracks } = run(
+      project([talk, music, track('a3', [clip('later', 10, 2, { type: 'audio' })])]),
+      { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params } },
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'later', props: { isSpeech: true } } },
+    )
+    const [lowered] = tracks[1]!.clips
+    const level = trackLevelOf({ id: 'a2' }, null, speechSpansOf(tracks))
+    const heardAt = (time: number) =>
+      Number(keyframeValueAt(lowered!.keyframes, 'volume', time)) * clipLevelAt(lowered!, time, level)
+    expect([3, 7, 11].map(heardAt)).toEqual([10, 100, expect.closeTo(30)])
   })
 
   test('clearing one crossfade leaves the next one alone', () => {
