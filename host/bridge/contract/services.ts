@@ -91,8 +91,10 @@ export const usage = family('usage:', {
   onChanged: notice<UsageSummary>(),
 })
 
-/** Models answer piece by piece. */
-const streamed = {
+export const zqEditor = family('zq-editor:', {
+  health: request<[], Health>(),
+  augmentationHealth: request<[], Health, 'augmentation-health'>('augmentation-health'),
+  chat: request<[payload: ChatCall], EditingAnswer, 'chat-blocking'>('chat-blocking'),
   stream: request<[payload: StreamCall], StreamAnswer>(),
   cancel: request<[streamId: string], ServiceResult>(),
   getLog: request<[], ServiceResult<{ path: string; content: string }>>(),
@@ -100,13 +102,6 @@ const streamed = {
   onDone: keyedNotice<StreamEnd>(),
   onError: keyedNotice<StreamFailure>(),
   onStatus: keyedNotice<StreamPhase>(),
-}
-
-export const zqEditor = family('zq-editor:', {
-  health: request<[], Health>(),
-  augmentationHealth: request<[], Health, 'augmentation-health'>('augmentation-health'),
-  chat: request<[payload: ChatCall], EditingAnswer, 'chat-blocking'>('chat-blocking'),
-  ...streamed,
 })
 
 export const vision = family('vision:', {
@@ -134,6 +129,12 @@ export const qwen = family('qwen:', {
   health: request<[], Health>(),
   chatBlocking: request<[payload: ModelCallRequest], ModelCallAnswer, 'chat-blocking'>('chat-blocking'),
   cancelBlocking: request<[requestId: string], ServiceResult, 'cancel-blocking'>('cancel-blocking'),
-  ...streamed,
+  stream: request<[payload: StreamCall], StreamAnswer>(),
+  cancel: request<[streamId: string], ServiceResult>(),
+  getLog: request<[], ServiceResult<{ path: string; content: string }>>(),
   releaseGpu: request<[], { released: string[]; error?: string }, 'release-gpu'>('release-gpu'),
+  onChunk: keyedNotice<StreamPiece>(),
+  onDone: keyedNotice<StreamEnd>(),
+  onError: keyedNotice<StreamFailure>(),
+  onStatus: keyedNotice<StreamPhase>(),
 })
