@@ -52,9 +52,11 @@ export function beginningOf(clip: TimelineClip, { piecesAt }: Film): { by: numbe
 export function takeBelow(clip: TimelineClip, { clips, piecesAt }: Film, reach = 0): Leader | undefined {
   const touched = piecesAt(clip)
   const own = touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
-  const pictures = clips.filter((one) => one.start < clipEnd(clip) && clipEnd(one) > clip.start)
   const isCut = touched.length > (own ? 2 : 1) && touched.some(({ left }) => left.length > 0)
-  return isCut && new Set(pictures.map(sourceOf)).size === 1
+  // A long film has thousands of pictures, and most of what lies over them only moves.
+  if (!isCut) return own
+  const pictures = clips.filter((one) => one.start < clipEnd(clip) && clipEnd(one) > clip.start)
+  return new Set(pictures.map(sourceOf)).size === 1
     ? within(touched, Math.min(...pictures.map(({ start }) => start)), Math.max(...pictures.map(clipEnd)))
     : own
 }

@@ -1,13 +1,12 @@
-import { useSyncExternalStore } from 'react'
 import { createStore } from '@/common/store'
-import { useEditorView } from '@/ui/editor/state'
+import { useEditorView, useStoreSelector } from '@/ui/editor/state'
 import { Spinner } from '@/ui/shell/kit'
 
 export const importProgress = createStore<{ done: number; total: number; folder: string | null } | null>(null)
 
 /** Of the open project: the import of one that was left goes on. */
 export function useImportProgress() {
-  const progress = useSyncExternalStore(importProgress.subscribe, importProgress.get)
+  const progress = useStoreSelector(importProgress)
   const isOwn = useEditorView(({ currentProjectPath }) => currentProjectPath === progress?.folder)
   return isOwn ? progress : null
 }
