@@ -79,8 +79,15 @@ test.each<[string, object, Partial<TimelineClip>, string]>([
   ['a recorder that is silent at first', {}, { keyframes: SILENT_FIRST }, 'sieben acht'],
   ['a noise that was made for it', { source: 'ai-generated' }, {}, ''],
   ['a song of the user', {}, { props: { isDuckable: true } }, ''],
+  [
+    'another voice that was made of theirs',
+    { id: 'swap', source: 'ai-generated' },
+    { mediaId: 'swap' },
+    'eins zwei sieben acht',
+  ],
 ])('beside silent cameras, %s says what they have heard or nothing', (_, more, heard, wanted) => {
-  const silent = { audio: { muted: true } } as Partial<TimelineClip>
+  const props = { quality: { aiVoiceSwap: { mediaId: 'swap' } } }
+  const silent = { audio: { muted: true }, props } as Partial<TimelineClip>
   const cameras = [clip('A', 0, 1, silent), clip('B', 1, 1, { ...silent, inPoint: 3, outPoint: 4 })]
   const sound = clip('R', 0, 2, { type: 'audio', mediaId: 'r', ...heard })
   const state = run(

@@ -9,6 +9,7 @@ import {
   mediumOf,
   type TimelineClip,
   type TimelineTrack,
+  valueAtPath,
 } from '@/common/project'
 import { planSounds } from '@/common/timeline'
 import { wordsLookup } from './lookup'
@@ -75,14 +76,18 @@ function withoutTalkBelow(words: readonly Heard[]): readonly Heard[] {
 
 type Film = Pick<EditorState, 'tracks' | 'media' | 'trackControls' | 'compositions' | 'linkedPairs'>
 
-/** Where a recorder plays, its cameras are heard: their words are known. */
+/** Where a recorder plays, or the same words in another voice, its cameras are heard: their words are known. */
 const withCamerasHeard =
   ({ media, linkedPairs }: Film) =>
   <Scene extends Pick<Film, 'tracks'>>(scene: Scene): Scene => {
     const clips = clipsById(scene.tracks)
+    const inOtherVoices = new Set(
+      [...clips.values()].map((clip) => valueAtPath(clip, 'props.quality.aiVoiceSwap.mediaId')),
+    )
     const heardAs = (sound: TimelineClip, track: TimelineTrack) => {
       const medium = mediumOf(sound, media)
-      const isOther = sound.linkedVideoClipId || medium?.source || partOf(sound, track, medium) === 'music'
+      const isMade = medium?.source && !inOtherVoices.has(medium.id)
+      const isOther = sound.linkedVideoClipId || isMade || partOf(sound, track, medium) === 'music'
       const pairs = isOther ? [] : linkedPairs.filter(({ audioClipId }) => audioClipId === sound.id)
       const cameras = pairs.flatMap(({ videoClipId }) => clips.get(videoClipId) ?? [])
       if (cameras.length === 0) return sound
