@@ -3,6 +3,7 @@ import {
   areOfOneClip,
   type Composition,
   clipEnd,
+  clipsById,
   inTimeOrder,
   isMainTrack,
   isPieceOf,
@@ -11,7 +12,7 @@ import {
 } from '@/common/project'
 import { type Change, mapParts, type SharedContent } from './changes'
 import { clipsInWork } from './clips'
-import { timesInPlace } from './times'
+import { timeOver, timesInPlace } from './times'
 
 const ROUNDING = 1e-6
 
@@ -90,7 +91,7 @@ export function withLaidOverFilm(
   versions: readonly SharedContent[],
 ): Composition[] {
   return compositions.map((composition) => {
-    const now = timesOf(composition)
+    const now = clipsById(composition.tracks)
     const homeIn = ({ compositions: all = [] }: SharedContent) => {
       const home = all.find(({ id }) => id === composition.id) ?? { tracks: [] }
       return { times: timesOf(home), film: inTimeOrder(home.tracks.find(isMainTrack)?.clips ?? []) }
@@ -102,7 +103,7 @@ export function withLaidOverFilm(
       const isBelow = (clip: TimelineClip) =>
         then.times.has(clip.id) && now.has(clip.id) && clip.start <= time + ROUNDING
       const below = film.findLast(isBelow)
-      return below ? Math.max(0, time + now.get(below.id)! - below.start) : time
+      return below ? timeOver(below, now.get(below.id)!, time) : time
     }
     // Who cuts the film moves what lies over it without meaning that.
     const layers = homes.filter(({ film }) => film.every(({ id, start }) => then.times.get(id) === start))
@@ -158,13 +159,14 @@ export function inPlace(
   if (clipsInWork(edit).length === 0) return edit
   const ofComposition = (part: Change, id: string) => {
     const [then, since] = [before, now].map((all) => all.filter((composition) => composition.id === id))
-    const places = new Map(clipsOf(since!).map((clip) => [clip.id, clip.start]))
+    const places = new Map(clipsOf(since!).map((clip) => [clip.id, clip]))
     const isThere = (clip: TimelineClip) => places.has(clip.id)
     const known = new Map(clipsOf(then!).map((clip) => [clip.id, clip]))
     const film = clipsOf(then!, isMainTrack)
       .filter(isThere)
       .toSorted((a, b) => a.start - b.start)
-    const shiftOf = (clip?: TimelineClip) => (clip && isThere(clip) ? places.get(clip.id)! - clip.start : 0)
+    const shiftOf = (clip?: TimelineClip) =>
+      clip && isThere(clip) ? places.get(clip.id)!.start - clip.start : 0
     const placed = mapParts(part, ['tracks', '*', 'clips', '*'], (change, name) => {
       if (!('to' in change)) {
         const start = change.inside?.start?.to
@@ -172,10 +174,11 @@ export function inPlace(
         return { ...change, inside: { ...change.inside, start: { to: start + shiftOf(known.get(name)) } } }
       }
       const clip = change.to as TimelineClip
-      const origin =
-        [...known.values()].find((other) => areOfOneClip(name, other.id)) ??
-        film.findLast(({ id, start }) => id !== name && start <= clip.start + ROUNDING)
-      return { to: { ...clip, start: clip.start + shiftOf(origin) } }
+      const origin = [...known.values()].find((other) => areOfOneClip(name, other.id))
+      if (origin) return { to: { ...clip, start: clip.start + shiftOf(origin) } }
+      const below = film.findLast(({ id, start }) => id !== name && start <= clip.start + ROUNDING)
+      const start = below ? timeOver(below, places.get(below.id)!, clip.start) : clip.start
+      return { to: { ...clip, start } }
     })
     return placed && then![0] && since![0] ? timesInPlace(part, placed, then![0], since![0]) : placed
   }

@@ -1,16 +1,29 @@
-import { volumesAlong } from '@/common/editing'
-import { type Composition, clipEnd, isMainTrack, type Marker, type TimelineTrack } from '@/common/project'
+import { volumesAlong, wayTo } from '@/common/editing'
+import {
+  type Composition,
+  clipEnd,
+  clipsById,
+  isMainTrack,
+  type Marker,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
 
 const byId = <Item extends { id: string }>(items: readonly Item[] = []) =>
   new Map(items.map((item) => [item.id, item]))
 
-/** How much later the picture under a time lies in another version of a film. */
-function shiftAt(time: number, { tracks }: Composition, other: Composition): number {
+/** Where what lies at a time over a picture of the film, or behind it, goes with another version of that. */
+export function timeOver(picture: TimelineClip, now: TimelineClip, time: number): number {
+  const behind = Math.max(0, time - clipEnd(picture))
+  return Math.max(now.start, wayTo(picture, now)(time - behind)) + behind
+}
+
+function timeIn(other: Composition, time: number, { tracks }: Composition): number {
   const film = tracks.find(isMainTrack)?.clips ?? []
   const under = film.find((clip) => clip.start <= time + 1e-6 && time < clipEnd(clip) - 1e-6)
-  const same = under && other.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === under.id)
-  return same ? same.start - under.start : 0
+  const same = under && clipsById(other.tracks).get(under.id)
+  return same ? timeOver(under, same, time) : time
 }
 
 const isSameCurve = (one: TimelineTrack | undefined, other: TimelineTrack) =>
@@ -68,7 +81,7 @@ export function timesInPlace(
   const marked = mapParts(placed, ['markers', '*'], (change, id) => {
     if ('to' in change) {
       const marker = change.to as Marker
-      return { to: { ...marker, time: marker.time + shiftAt(marker.time, then, now) } }
+      return { to: { ...marker, time: timeIn(now, marker.time, then) } }
     }
     const [time, was, is] = [change.inside?.time?.to, wasAt!.get(id)?.time, isAt!.get(id)?.time]
     if (typeof time !== 'number' || was === undefined || is === undefined) return change

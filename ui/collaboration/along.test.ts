@@ -195,19 +195,29 @@ test.each<[string, ('ada' | 'ben')[], EditorAction[]]>([
   },
 )
 
-test.each(['ada', 'ben'] as const)(
-  'what is laid or moved somewhere while somebody else shortens the film stays over its picture: %s cuts',
-  async (name) => {
+const SHORTER: EditorAction = {
+  type: 'RIPPLE_TRIM_CLIP',
+  payload: { clipId: 'b', newDuration: 3.5, newInPoint: 0.5, newOutPoint: 4 },
+}
+
+test.each<['ada' | 'ben', string, EditorAction, string, number]>([
+  ['ada', 'takes out a picture', remove('a'), 'b 0–4, c 4–8, d 8–12', 4],
+  ['ben', 'takes out a picture', remove('a'), 'b 0–4, c 4–8, d 8–12', 4],
+  ['ada', 'cuts off its beginning', SHORTER, 'a 0–4, b 4–7.5, c 7.5–11.5, d 11.5–15.5', 0.5],
+  ['ben', 'cuts off its beginning', SHORTER, 'a 0–4, b 4–7.5, c 7.5–11.5, d 11.5–15.5', 0.5],
+])(
+  'what is laid or moved somewhere while somebody else shortens the film stays over its picture: %s %s',
+  async (name, _, edit, film_, by) => {
     const people = await film()
     const { [name]: cutter, [name === 'ada' ? 'ben' : 'ada']: other } = people
-    cutter.editor.dispatch(remove('a'))
+    cutter.editor.dispatch(edit)
     const inserts = track('inserts', [clip('Seine', 5, 2)], { name: 'Inserts' })
     other.editor.apply([
       { type: 'ADD_TRACK', payload: { track: inserts, position: 0 } },
       { type: 'ADD_MARKER', payload: { id: 'new', time: 9, label: 'Paris', isChapter: true } },
       { type: 'UPDATE_MARKER', payload: { markerId: 'k', updates: { time: 10 } } },
     ])
-    const wanted = ['b 0–4, c 4–8, d 8–12', 'Seine 1–3', [5, 6]]
+    const wanted = [film_, `Seine ${5 - by}–${7 - by}`, [9 - by, 10 - by]]
     const shown = ({ editor }: Person) => {
       const state = editor.getState()
       return [layout(state, 'v'), layout(state, 'inserts'), state.markers.map(({ time }) => time).toSorted()]

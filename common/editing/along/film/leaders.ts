@@ -15,7 +15,7 @@ function isSameRemap(one: TimelineClip, other: TimelineClip): boolean {
 }
 
 /** From the moments of one clip to those at which another one shows the same first. */
-function wayTo(one: TimelineClip, other: TimelineClip): (time: number) => number {
+export function wayTo(one: TimelineClip, other: TimelineClip): (time: number) => number {
   const by = other.start - one.start
   const isOther = sourceOf(one) !== sourceOf(other) || isTurned(one, other)
   if (isOther || (!isTrimmed(one, other) && one.timeRemap === other.timeRemap)) return (time) => time + by
