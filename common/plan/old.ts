@@ -88,11 +88,9 @@ export function withoutDucking(draft: Draft): Effect {
   const low = draft.placed.filter(({ clip }) => isDrawnLow(clip) || clip.props?.isDuckable)
   const open = low.filter((one) => !isLocked(one) && (isDuckedOnly(one.clip) || !isDrawnLow(one.clip)))
   return {
-    actions: open.map(({ clip }) => {
-      const { id: clipId } = clip
-      const props = { isDuckable: false, ...(isDrawnLow(clip) && { duckAmount: undefined }) }
-      return actionWith('UPDATE_CLIP_PROPS', { clipId, props })
-    }),
+    actions: open.map(({ clip }) =>
+      actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, props: { isDuckable: false } }),
+    ),
     ...(open.length < low.length && { note: 'Eigenes und Gesperrtes bleibt' }),
   }
 }

@@ -244,6 +244,25 @@ describe('sound', () => {
     },
   )
 
+  test('music that was lowered for a voice is as loud as ever without a role, and gives way again as music', () => {
+    const voice = track('a1', [clip('voice', 2, 2, { type: 'audio', props: { isSpeech: true } })])
+    const music = track('a2', [clip('music', 0, 20, { type: 'audio', props: { isDuckable: true } })])
+    const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
+    const as = (isDuckable: boolean) =>
+      ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable } } }) as const
+    const low = run(project([voice, music]), {
+      type: 'APPLY_AUDIO_DUCKING',
+      payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params },
+    })
+    const heard = ({ tracks }: EditorState) => {
+      const level = trackLevelOf({ id: 'a2' }, null, speechSpansOf(tracks))
+      const lowered = tracks[1]!.clips[0]!
+      return clipVolumeAt(lowered, 3) * clipLevelAt(lowered, 3, level)
+    }
+    const [without, again] = [run(low, as(false)), run(low, as(false), as(true))]
+    expect([low, without, again].map(heard)).toEqual([expect.closeTo(0.1), 1, expect.closeTo(0.3)])
+  })
+
   test('what somebody has drawn into music of a run stays when that is said to be music', () => {
     const voice = track('a1', [clip('voice', 2, 2, { type: 'audio', props: { isSpeech: true } })])
     const music = track('a2', [clip('music', 0, 20, { type: 'audio' })])

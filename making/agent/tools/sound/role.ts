@@ -23,7 +23,9 @@ export const setAudioRole: AgentTool = {
     const actions = soundTypeActions(heard, value)
     project.apply(actions)
     const after = allClips(actions.reduce(editorReducer, state).tracks)
-    const freed = allClips(state.tracks).filter((one, at) => isDrawnLow(one) && !isDrawnLow(after[at]!))
+    const freed = allClips(state.tracks).filter(
+      (one, at) => isDrawnLow(one) && !isDrawnLow(after[at]!) && after[at]!.props?.isDuckable,
+    )
     const [first, ...along] = heard.map(({ id }) => id)
     const notes = [
       along.length > 0 && `${listed(along)} is heard beside it and has the same role now`,
