@@ -18,6 +18,8 @@ describe('edits from the source monitor', () => {
     ['a range that the source is too short for', { in: 1 }, 10, 40, [10, 19, 1, 20]],
     ['the same with its end at the out point', { out: 2 }, 10, 14, [12, 2, 0, 2]],
     ['a source that stands at its out mark', { out: 8, playhead: 8 }, 10, null, [10, 8, 0, 8]],
+    ['marks of a longer file that lay in its place', { in: 2, out: 100 }, 10, null, [10, 18, 2, 20]],
+    ['marks that lie behind the end of this one', { in: 30, out: 40 }, 10, null, [10, 20, 0, 20]],
     ['marks too close for a span', { in: 1, out: 3 }, 10, 10.0000005, [10, 2, 1, 3]],
   ])('three points decide: %s', (_, marks, timelineInPoint, timelineOutPoint, expected) => {
     const marked = state({ sourceMarks: { m: marks }, timelineInPoint, timelineOutPoint })

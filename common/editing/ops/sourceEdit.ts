@@ -70,11 +70,18 @@ export function targetsOf(
   return { video: isHeld ? (usual?.id ?? null) : video, audio }
 }
 
-/** A part of a recording is marked as such until somebody marks another one. */
+/** A part of a recording is marked as such until somebody marks another one; marks may be those of a longer file. */
 export function marksOf({ sourceMarks }: Pick<EditorState, 'sourceMarks'>, item: MediaItem): SourceMarks {
   const { id, isSubclip, subclipIn = 0, subclipOut } = item
   // Where somebody has only looked, a playhead was kept.
-  return { ...(isSubclip && { in: subclipIn, out: subclipOut, playhead: subclipIn }), ...sourceMarks?.[id] }
+  const marks: SourceMarks = {
+    ...(isSubclip && { in: subclipIn, out: subclipOut, playhead: subclipIn }),
+    ...sourceMarks?.[id],
+  }
+  const end = (item.type !== 'image' && item.duration) || Number.POSITIVE_INFINITY
+  if ((marks.in ?? 0) >= end) marks.in = null
+  if (marks.out) marks.out = Math.min(marks.out, end)
+  return marks
 }
 
 /** The part of a medium that its marks leave, in its seconds. */
@@ -82,9 +89,7 @@ export function markedRange(state: Pick<EditorState, 'sourceMarks'>, item: Media
   const marks = marksOf(state, item)
   const usual = item.type === 'image' ? 3 : 5
   const from = marks.in ?? 0
-  // Marks may be those of a longer file.
-  const end = (item.type !== 'image' && item.duration) || Number.POSITIVE_INFINITY
-  const to = Math.min(marks.out ?? (item.duration || from + usual), end)
+  const to = marks.out ?? (item.duration || from + usual)
   return to > from ? { from, to } : { from: 0, to: item.duration || usual }
 }
 

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { marksOf } from '@/common/editing'
 import type { MediaItem, SourceMarks } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { mediaFrameRate } from '@/common/timeline'
@@ -13,7 +14,6 @@ import { TransportRow } from './TransportRow'
 import { SourceTransport } from './transport'
 
 const DEFAULT_STILL_DURATION = 5
-const NO_MARKS: SourceMarks = {}
 
 function SourceMonitorFrame({ name, children }: { name?: string; children: ReactNode }) {
   const { dispatch } = useEditor()
@@ -127,11 +127,12 @@ function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: Sourc
 export function SourceMonitor() {
   const id = useEditorSelector((state) => state.sourceMediaId)
   const item = useEditorSelector(({ media }) => media.find((candidate) => candidate.id === id))
-  const marks = useEditorSelector((state) => state.sourceMarks?.[id ?? ''] ?? NO_MARKS)
+  const sourceMarks = useEditorSelector((state) => state.sourceMarks)
   const filmFps = useEditorSelector((state) => state.fps || 30)
   // Its own pictures are stepped through, whatever the film's rate is.
   const fps = mediaFrameRate(item) ?? filmFps
-  if (item) return <SourceMonitorView key={item.id} item={item} marks={marks} fps={fps} />
+  if (item)
+    return <SourceMonitorView key={item.id} item={item} marks={marksOf({ sourceMarks }, item)} fps={fps} />
   return (
     <SourceMonitorFrame>
       <div className="flex min-h-0 flex-1 items-center justify-center">
