@@ -94,3 +94,39 @@ test('effects from elsewhere leave a clip the colours that they bring none of', 
     'hueCurves',
   ])
 })
+
+test.each<[string, EditorAction[]]>([
+  ['colours', [{ type: 'COPY_COLOR_GRADE', payload: { clipId: 'from' } }, { type: 'PASTE_COLOR_GRADE' }]],
+  ['effects', [attributes({ effects: true })]],
+  ['masks', [attributes({ mask: true })]],
+])(
+  '%s of a face act on it in the next shot, and go on following it in a piece of the same take',
+  (what, paste) => {
+    const vertices = [0, 1, 2].map((i) => ({ x: i, y: i * i }))
+    const still = { id: 'face', name: 'Gesicht', vertices }
+    const following = { ...still, keyframes: { vertices: [{ time: -4, vertices }] } }
+    const effectInstances =
+      what === 'masks'
+        ? []
+        : ['liftGammaGain', 'gaussianBlur'].map((id) => ({ ...effect(id), maskIds: ['face'] }))
+    const own = { ...still, id: 'own' }
+    const others = [{ ...effect('sharpen'), maskIds: ['own'] }]
+    const clips = [
+      clip('from', 0, 4, { effectInstances, bezierMasks: [still] }),
+      clip('shot', 4, 4, { effectInstances: others, bezierMasks: [own] }),
+      clip('piece', 8, 4, { effectInstances, bezierMasks: [following] }),
+    ]
+    const now = run(
+      project([track('v', clips)]),
+      { type: 'SELECT_CLIPS', payload: ['from'] },
+      { type: 'COPY_CLIPS' },
+      { type: 'SELECT_CLIPS', payload: ['shot', 'piece'] },
+      ...paste,
+    )
+    expect(clipOf(now, 'piece').bezierMasks).toEqual([following])
+    const shot = clipOf(now, 'shot')
+    expect(shot.bezierMasks).toMatchObject([own, still])
+    for (const { effectId, maskIds } of shot.effectInstances!)
+      expect(maskIds).toEqual([effectId === 'sharpen' ? 'own' : 'face'])
+  },
+)

@@ -6,12 +6,16 @@ type Masked = Pick<TimelineClip, 'effectInstances' | 'bezierMasks'>
 const namedIn = ({ effectInstances = [] }: Masked) =>
   new Set(effectInstances.flatMap(({ maskIds }) => maskIds ?? []))
 
-/** The clip with the masks of another that its effects act in, or with those that cut it out, in place of its own. */
+/** The clip with the masks of another: those that effects act in beside its own, those that cut it out in place of them. */
 export function withMasksOf(to: TimelineClip, from: Masked, areForEffects: boolean): TimelineClip {
   const [ofTo, ofFrom] = [namedIn(to), namedIn(from)]
-  const taken = (from.bezierMasks ?? []).filter(({ id }) => ofFrom.has(id) === areForEffects)
+  const own = to.bezierMasks ?? []
+  const taken = (from.bezierMasks ?? [])
+    .filter(({ id }) => ofFrom.has(id) === areForEffects)
+    // One that moves follows the pictures of its clip: where a take was cut, each piece keeps its own.
+    .map((mask) => own.find(({ id, keyframes }) => id === mask.id && keyframes?.vertices?.length) ?? mask)
   const ids = new Set(taken.map(({ id }) => id))
-  const kept = (to.bezierMasks ?? []).filter(({ id }) => !ids.has(id) && ofTo.has(id) !== areForEffects)
+  const kept = own.filter(({ id }) => !ids.has(id) && (areForEffects || ofTo.has(id)))
   return kept.length + taken.length > 0 || to.bezierMasks
     ? { ...to, bezierMasks: [...kept, ...structuredClone(taken)] }
     : to

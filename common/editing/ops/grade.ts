@@ -3,13 +3,16 @@ import type { ClipProps, EditorState, EffectInstance, TimelineClip } from '@/com
 import { OLDER_COLOURS } from '@/common/timeline'
 import { copyEffects } from '../effects/instances'
 import { effectsFor, takesGrade } from '../effects/takers'
+import { withMasksOf } from './effectMasks'
 import { allClips } from './find'
 
 /** All colours of a clip, wherever its tools keep them. */
 export interface Grade {
   simpleColor?: SimpleColor
   older?: ClipProps
-  effects: readonly EffectInstance[]
+  effects: EffectInstance[]
+  /** Those that its effects act in are among them. */
+  bezierMasks?: TimelineClip['bezierMasks']
 }
 
 const OLDER: ClipProps = { ...OLDER_COLOURS, vignette: 0 }
@@ -23,12 +26,13 @@ const isTool = ({ effectId }: Pick<EffectInstance, 'effectId'>) => TOOLS.has(eff
 const isColour = ({ effectId }: EffectInstance) =>
   ['color', 'color-correction'].includes(getEffectDefinition(effectId)?.category ?? '')
 
-type Graded = Pick<TimelineClip, 'props' | 'effectInstances'>
+type Graded = Pick<TimelineClip, 'props' | 'effectInstances' | 'bezierMasks'>
 
-export const gradeOf = ({ props, effectInstances = [] }: Graded): Grade => ({
+export const gradeOf = ({ props, effectInstances = [], bezierMasks }: Graded): Grade => ({
   simpleColor: props?.simpleColor as SimpleColor | undefined,
   older: propsWhere(props, true),
   effects: effectInstances.filter(isColour),
+  bezierMasks,
 })
 
 export function hasGrade(clip: Graded): boolean {
@@ -44,14 +48,15 @@ export const effectsBesideGrade = ({ effectInstances = [] }: Graded): EffectInst
   effectInstances.filter((effect) => !isTool(effect))
 
 /** The clip with these colours in place of its own, as far as it can show any. */
-export function withGrade(clip: TimelineClip, { simpleColor, older, effects }: Grade): TimelineClip {
+export function withGrade(clip: TimelineClip, { simpleColor, older, effects, bezierMasks }: Grade) {
   if (!takesGrade(clip)) return clip
+  const masked = withMasksOf(clip, { effectInstances: effects, bezierMasks }, true)
   const { simpleColor: _, ...props } = propsWhere(clip.props, false)
   const others = (clip.effectInstances ?? []).filter((effect) => !isColour(effect))
   return {
-    ...clip,
+    ...masked,
     props: { ...props, ...older, ...(simpleColor && { simpleColor: structuredClone(simpleColor) }) },
-    effectInstances: [...others, ...copyEffects(effectsFor(clip, effects))],
+    effectInstances: [...others, ...copyEffects(effectsFor(masked, effects))],
   }
 }
 
