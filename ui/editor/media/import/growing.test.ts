@@ -3,6 +3,7 @@ import { createEditorHistory } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { loadWaveform } from '@/ui/editor/waveforms'
 import { followGrowingFile } from './growing'
 
 test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
@@ -43,6 +44,11 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
     ffmpeg: { getMetadata: async () => ({ success: true, duration: 20 }) },
     assetAPI: { relink },
   } as unknown as DesktopApi
+  const getWaveform = vi.fn(async () => ({ success: true, peaks: [1], duration: 4 }))
+  vi.stubGlobal('desktopApi', { cacheAPI: { getWaveform } })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await loadWaveform('m', source, '/p')
+  getWaveform.mockClear()
   const following = followGrowingFile(api, editor, item, source)
   await vi.advanceTimersByTimeAsync(5000)
   const growing = { path: source, isGrowing: true, duration: 20, status: undefined }
@@ -52,6 +58,8 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
   await following
   expect(copyFile).toHaveBeenCalledWith(source, copy)
   expect(relink).toHaveBeenCalledWith('/p', 'm', copy, false)
+  await loadWaveform('m', copy, '/p')
+  expect(getWaveform).toHaveBeenCalledWith('/p', 'm', copy)
   const whole = { path: copy, isGrowing: false, duration: 30, proxyPath: null, proxyStatus: 'pending' }
   for (const go of [() => {}, history.undo, history.redo]) {
     go()

@@ -3,6 +3,7 @@ import { syncedReducer } from '@/common/editing'
 import { type MediaItem, mediaItemOfAsset } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { forgetWaveform } from '@/ui/editor/waveforms'
 
 const TEST_AFTER_MS = 1500
 const CHECK_EVERY_MS = 3000
@@ -65,6 +66,7 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
       const now = getState().media.find(({ id }) => id === mediaId) ?? item
       const updates = mediaItemOfAsset(mediaId, whole.metadata, folder, now)
       use(updates.path!, { ...updates, isGrowing: false })
+      forgetWaveform(mediaId)
     }
     console.log(`[MediaInputPanel] File stopped growing: ${item.name}`)
   } catch (error) {
