@@ -119,7 +119,7 @@ test('the keys for speed and gain open their places', async () => {
   await press('Animation')
   for (const panel of ['Verlauf', 'Eigenschaften'])
     await page.locator(`aside [role=tab][title=${panel}]`).click()
-  await vi.waitFor(async () => expect(await category()).not.toBe('Geschwindigkeit'))
+  await vi.waitFor(async () => expect(await category()).toBe('Animation'))
 })
 
 const clipWidths = () =>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import {
   INSPECTOR_CATEGORIES,
   INSPECTOR_TABS,
@@ -6,7 +6,8 @@ import {
   type InspectorTab,
 } from '@/common/panels'
 import type { ClipType } from '@/common/project'
-import { type InspectorRequest, useEditorView } from '@/ui/editor/state'
+import { createStore } from '@/common/store'
+import { type InspectorRequest, useEditorView, useStoreSelector } from '@/ui/editor/state'
 import { sectionsAt } from '../sections/registry'
 
 const SUBTABS: Record<string, readonly InspectorTab[]> = INSPECTOR_TABS
@@ -19,30 +20,32 @@ function categoriesOf(type: ClipType): string[] {
   return own.length > 0 ? own : filled(['video'])
 }
 
-/** What the inspector was last asked to show; it outlives the selection of another clip. */
 interface ChosenPlace {
   category: string
   tab?: string
 }
 
+/** What the inspector was last asked to show; it outlives the selection of another clip, and a look at another panel. */
+const chosenPlace = createStore<ChosenPlace>({ category: '' })
+
 /** A request counts once, not again whenever the inspector comes back. */
 let answered: InspectorRequest | null = null
 
 export function useChosenPlace(clipId: string | undefined) {
-  const [chosen, setChosen] = useState<ChosenPlace>({ category: '' })
+  const chosen = useStoreSelector(chosenPlace)
   const request = useEditorView((view) => view.inspectorRequest)
   useEffect(() => {
     if (!request || request === answered) return
     if (request.whileSelected) return
     answered = request
-    if (request.category) setChosen({ category: request.category, tab: request.tab })
+    if (request.category) chosenPlace.set({ category: request.category, tab: request.tab })
   }, [request])
   const isLent = request?.category && request !== answered && request.whileSelected === clipId
   return {
     chosen: isLent ? { category: request.category!, tab: request.tab } : chosen,
     choose(category: string, tab?: string) {
       answered = request
-      setChosen({ category, tab })
+      chosenPlace.set({ category, tab })
     },
   }
 }
