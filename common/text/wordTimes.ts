@@ -21,27 +21,33 @@ export function sharedWords(
 }
 
 /** New words at the end follow at the pace of the others, and before the clip ends. */
-function continued(times: readonly number[], count: number, duration: number): number[] {
+function continued(times: readonly number[], count: number, duration: number, usual: number): number[] {
   const [first = 0, last = 0] = [times[0], times.at(-1)]
-  const step = times.length > 1 ? (last - first) / (times.length - 1) : 0.3
+  const step = times.length > 1 ? (last - first) / (times.length - 1) : usual
   const all = [...times, ...Array.from({ length: count - times.length }, (_, i) => last + (i + 1) * step)]
   const end = all.at(-1)! + step
   const pace = duration > 0 && end > duration ? duration / end : 1
   return all.map((time) => hundredths(time * pace))
 }
 
-/** The words' times after a text was changed: words that stay keep theirs, others come between them. */
+/**
+ * The words' times after a text was changed: words that stay keep theirs, others come between them. Behind a single one
+ * they have the `usual` pace.
+ */
 export function timesForText(
   times: readonly number[],
   [before, after]: [before: string, after: string],
   duration: number,
+  usual = 0.3,
 ): readonly number[] {
   const [old, now] = [wordsIn(before), wordsIn(after)]
   if (now.length === 0 || now.length === times.length) return times
   const [first, last] = sharedWords(old, now)
   const isKnown = old.length === times.length && last > 0
   if (!isKnown)
-    return now.length < times.length ? times.slice(0, now.length) : continued(times, now.length, duration)
+    return now.length < times.length
+      ? times.slice(0, now.length)
+      : continued(times, now.length, duration, usual)
   const next = times[old.length - last]!
   const added = now.length - first - last
   const isInserted = first + last === old.length

@@ -74,6 +74,18 @@ test('words added to a text that comes or is lit word by word get times of their
   expect(after.captionData?.words).toEqual([words[0], { ...words[1], text: 'drei' }])
 })
 
+test('a title that is typed anew, letter by letter, is lit over the whole clip and has its red word', () => {
+  const wordStyles = [{ from: 2, to: 2, color: 'red' }]
+  const props = { text: 'heute ist Ruhe', wordStyles, wordActive: { times: [0, 1, 3] } }
+  const type = (clip: TimelineClip, _: string, at: number) =>
+    edited(clip, 'UPDATE_CLIP_PROPS', {
+      clipId: 't',
+      props: { text: 'Morgen ist hier Markt'.slice(0, at + 1) },
+    })
+  const typed = [...'Morgen ist hier Markt'].reduce(type, title({ props }))
+  expect(typed.props).toMatchObject({ wordStyles, wordActive: { times: [0, 1, 2, 3] } })
+})
+
 test('a caption that was emptied and written anew has its words lit', () => {
   const words = [{ text: 'Hallo', start: 0, end: 4 }]
   const caption = title({ captionData: { text: 'Hallo', words } })

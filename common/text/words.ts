@@ -52,7 +52,7 @@ function restyled(ranges: readonly WordRange[], before: string, text: string): W
   if (first + last === 0) return [...ranges]
   const [oldEnd, end] = [old.length - last, now.length - last]
   const placeOf = (word: number, most: number) =>
-    word < first ? word : word < oldEnd ? Math.min(word, most) : word + end - oldEnd
+    word < first || word >= old.length ? word : word < oldEnd ? Math.min(word, most) : word + end - oldEnd
   return ranges.flatMap((range) => {
     const { from, to = from } = range
     const moved = { from: placeOf(from, end), to: placeOf(to, end - 1) }
@@ -63,11 +63,15 @@ function restyled(ranges: readonly WordRange[], before: string, text: string): W
 /** What belongs to single words stays with them: their looks, and when they come or are lit. */
 function forWords(clip: TimelineClip, before: string, text: string): ClipProps {
   const { wordStyles, wordTimes, wordActive } = (clip.props ?? {}) as WordProps
-  const timesOf = (times: readonly number[]) => timesForText(times, [before, text], clip.duration)
+  const timesOf = (times: readonly number[], usual?: number) =>
+    timesForText(times, [before, text], clip.duration, usual)
   return {
     ...(wordStyles?.length && { wordStyles: restyled(wordStyles, before, text) }),
     ...(wordTimes?.length && { wordTimes: timesOf(wordTimes) }),
-    ...(wordActive?.times?.length && { wordActive: { ...wordActive, times: timesOf(wordActive.times) } }),
+    // Written anew, they are spoken over the whole clip.
+    ...(wordActive?.times?.length && {
+      wordActive: { ...wordActive, times: timesOf(wordActive.times, clip.duration) },
+    }),
   }
 }
 
