@@ -41,9 +41,9 @@ export function RelinkMediaDialog(props: DialogProps) {
       const isWanted =
         (await holdsFileOf(api, item, path)) ||
         (await askConfirm({
-          title: 'Andere Datei verknüpfen?',
+          title: 'Andere Datei auswählen?',
           text: `„${path.split(/[/\\]/).at(-1)}“ ist nicht die Datei, aus der „${item.title || item.name}“ geschnitten wurde. Im Film ist dann ihr Inhalt zu sehen und zu hören.`,
-          confirmLabel: 'Verknüpfen',
+          confirmLabel: 'Auswählen',
         }))
       if (!isWanted) return
       const along = await movedAlong(api, item, path, lost)
