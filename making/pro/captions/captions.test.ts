@@ -263,7 +263,7 @@ test.each<[string, CaptionRequest, ClipProps]>([
   [
     'from the left',
     { align_left_pct: 10 },
-    { textAlign: 'left', textBoxWidth: 1536, responsive: { anchorX: 'left', marginX: 10 } },
+    { textAlign: 'left', textBoxWidth: 1536, textFit: { fixed: true }, responsive: { anchorX: 'center' } },
   ],
   ['on a box without a black edge', { box_hex: '#ffffff', color_hex: '#111111' }, { outlineWidth: 0 }],
   ['not that far from the left', { align_left_pct: 45 }, { textAlign: 'center' }],

@@ -1,7 +1,7 @@
 import { inCapitals } from '@/common/basics'
 import type { ResponsiveAnchor } from '@/common/captions'
 import { clipsOfPart } from '@/common/plan'
-import type { ClipProps, EditorState, TimelineClip } from '@/common/project'
+import { type ClipProps, canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import type { CaptionRequest } from './request'
 import type { WordRange } from './words'
 
@@ -14,6 +14,9 @@ interface WordActive {
 
 /** What each caption has for itself. */
 const OWN = ['text', 'responsive', 'wordTimes', 'wordAnim', 'wordActive', 'wordStyles'] as const
+
+/** By which lines begin below each other, in pixels of the frame. */
+const AT_LEFT = ['textAlign', 'textBoxWidth']
 
 /** The value that most captions have. */
 function usual<Value>(values: readonly Value[]): Value | undefined {
@@ -45,7 +48,7 @@ function coloursOf(clips: readonly TimelineClip[]): string[] {
 const linesIn = (text: string) => text.split('\n').map((line) => line.split(/\s+/).filter(Boolean).length)
 
 /** The wish that the captions of a film were made from, as far as they show it, for those of its next cut. */
-export function earlierCaptions(film: Pick<EditorState, 'tracks' | 'media'>): CaptionRequest | null {
+export function earlierCaptions(film: EditorState): CaptionRequest | null {
   const clips = clipsOfPart(film, 'caption').filter(({ runId, runPart }) => (runId ?? runPart) !== undefined)
   if (clips.length === 0) return null
   const props = clips.map((clip) => clip.props ?? {})
@@ -62,13 +65,18 @@ export function earlierCaptions(film: Pick<EditorState, 'tracks' | 'media'>): Ca
   const look = usual(
     props.map((one): ClipProps => {
       const { color, ...same } = Object.fromEntries(
-        Object.entries(one).filter(([name]) => !(OWN as readonly string[]).includes(name)),
+        Object.entries(one).filter(
+          ([name]) =>
+            !(OWN as readonly string[]).includes(name) && !(one.textBoxWidth && AT_LEFT.includes(name)),
+        ),
       )
       return colours.length > 1 ? same : { ...same, color: color as string | undefined }
     }),
   )
+  const box = Number(usual(props.map(({ textBoxWidth }) => textBoxWidth)))
   return {
     words_per_line: words,
+    ...(box > 0 && { align_left_pct: 50 * (1 - box / canvasOf(film).width) }),
     ...(lines > 1 && { lines }),
     ...(!isByWords && { chars_per_line: longest }),
     ...(texts.some((text) => /[.,!?]$/.test(text)) && { punctuation: true }),

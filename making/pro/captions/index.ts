@@ -31,7 +31,11 @@ function leftAligned(request: CaptionRequest, state: EditorState) {
   const margin = leftMargin(request)
   if (margin === null) return {}
   const { width } = canvasOf(state)
-  return { textAlign: 'left', textBoxWidth: Math.round(width * (1 - (2 * margin) / 100)) }
+  return {
+    textAlign: 'left',
+    textBoxWidth: Math.round(width * (1 - (2 * margin) / 100)),
+    textFit: { fixed: true, autoWrap: false, autoSize: true },
+  }
 }
 
 /** Turns what is said in a film into captions, in place of those that the same run has made before. */

@@ -11,9 +11,9 @@ export function leftMargin({ align_left_pct }: CaptionRequest): number | null {
 
 /** Where a caption hangs: at the wished point, at a height of the reference, or where captions usually are. */
 export function placementOf(wish: CaptionRequest, height: number | null): ResponsiveAnchor {
-  const marginX = leftMargin(wish)
   const anchor = heightOf(wish, height)
-  return marginX === null ? anchor : { ...anchor, anchorX: 'left', marginX }
+  // Their box reaches as far to the right.
+  return leftMargin(wish) === null ? anchor : { ...anchor, ...CENTRED }
 }
 
 function heightOf({ at, position, earlier }: CaptionRequest, height: number | null): ResponsiveAnchor {

@@ -11,7 +11,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { titleWidth } from '@/common/titles'
-import { changeFormat } from './format'
+import { changeFormat, takeFormat } from './format'
 import { planPin, RESPONSIVE_PINS } from './responsivePins'
 
 const wide = { width: 1920, height: 1080 }
@@ -123,4 +123,14 @@ test.each<[string, KeyframeMap]>([
   expect(titleWidth(now())).toBeLessThan(1080)
   changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '16:9')!)
   expect(titleWidth(now())).toBeCloseTo(wide)
+})
+
+test('captions that begin at the left do so in an upright film, too, and in a finer one', () => {
+  const responsive = { anchorX: 'center', anchorY: 'bottom', marginY: 14 } as const
+  const { history, now } = held('text', { ...NAME, textBoxWidth: 1536 }, [528, 72])
+  history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props: { responsive } } })
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '9:16')!)
+  expect(now().props!.textBoxWidth).toBe(0.8 * 1080)
+  takeFormat(history as never, { width: 3840, height: 2160 })
+  expect(now().props).toMatchObject({ textBoxWidth: 1536, scale: 200 })
 })

@@ -38,7 +38,7 @@ function atLargest(clip: TimelineClip): TimelineClip {
 
 /**
  * What is held at a side takes up another share of a frame of another size: there it has as much room beside it as
- * before, and is seen whole. Null for captions and the like, which nobody has put there.
+ * before, and is seen whole. Captions and the like, which nobody has put there, only keep their share of its width, if any.
  */
 export function heldInFormat(
   clip: TimelineClip,
@@ -52,7 +52,10 @@ export function heldInFormat(
   const { width, height } = medium
   const isPicture = clipIs(clip, 'fitted')
   const picture = isPicture && width && height ? { width, height } : null
-  if (held?.isFitted === undefined || (isPicture && !picture)) return null
+  if (held?.isFitted === undefined || (isPicture && !picture)) {
+    const box = held && numberOr(clip.props?.textBoxWidth)
+    return box ? { textBoxWidth: Math.round((box * to.width) / (from.width * finer)) } : null
+  }
   const frame = { width: from.width * finer, height: from.height * finer }
   const same = picture ? clip : titleAsFine(atLargest(clip), finer)
   const broken = asBroken(same, frame.width, measure)
