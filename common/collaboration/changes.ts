@@ -112,15 +112,20 @@ function changedList(list: readonly Named[], { inside = {}, removed = [], order 
     .flatMap((name) => items.get(name) ?? [])
 }
 
-/** The value with a change made; all parts that it doesn't touch stay the same objects. */
-export function changed<Value>(value: Value, change: Change): Value {
+/**
+ * The value with a change made; all parts that it doesn't touch stay the same objects. Of what isn't there the change alone
+ * would be a part: it comes as it is in `whole`, or not at all, and of a list what is new in it.
+ */
+export function changed<Value>(value: Value, change: Change, whole?: unknown): Value {
   if ('to' in change) return change.to as Value
   if (isNamedList(value)) return changedList(value, change) as Value
+  if (value === undefined || value === null)
+    return (isNamedList(whole) ? changedList([], change) : (whole ?? value)) as Value
   const next: Record<string, unknown> = { ...(isRecord(value) ? value : {}) }
   for (const key of change.removed ?? []) delete next[key]
   for (const [key, inner] of Object.entries(change.inside ?? {})) {
     // A key of the language itself is no part of a project.
-    if (key !== '__proto__') next[key] = changed(next[key], inner)
+    if (key !== '__proto__') next[key] = changed(next[key], inner, isRecord(whole) ? whole[key] : undefined)
   }
   return next as Value
 }

@@ -1,4 +1,13 @@
-import { areOfOneClip, type Composition, isMainTrack, isPieceOf, type TimelineClip } from '@/common/project'
+import { pieceOf } from '@/common/editing'
+import {
+  areOfOneClip,
+  type Composition,
+  clipFieldsWhere,
+  isMainTrack,
+  isPieceOf,
+  pickFields,
+  type TimelineClip,
+} from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 
@@ -30,6 +39,29 @@ function leaderOf({ composition, clip }: Place, compositions: readonly Compositi
       ?.clips.filter(({ id, start }) => id !== clip.id && start <= clip.start)
       .toSorted((a, b) => b.start - a.start)[0]
   )
+}
+
+/** What somebody has cut from a clip, cut from that one as it was in the past. */
+function pieceOfPast(piece: TimelineClip, was?: TimelineClip, then?: TimelineClip): TimelineClip {
+  if (!was || !then || was === then || was.duration !== then.duration) return piece
+  const from = piece.start - was.start
+  const to = from + piece.duration
+  if (from < 0 || to > was.duration + 1e-6) return piece
+  const cut = (whole: TimelineClip) => pieceOf(whole, from, to, piece.id)
+  return changed(cut(then), changeBetween(cut(was), piece) ?? {}, piece)
+}
+
+const TIES = (['leader', 'neighbour', 'matte', 'owner', 'partner'] as const).map((tie) =>
+  clipFieldsWhere('ties', tie),
+)
+
+/** Ties of a clip that were others in the past, where somebody has only cut or deleted what it is tied to by now. */
+function tiesOfPast(then: TimelineClip, was: TimelineClip, gone: readonly string[]): Partial<TimelineClip> {
+  const own = TIES.filter((names) => {
+    const now = JSON.stringify(pickFields(was, names))
+    return gone.some((id) => now.includes(`"${id}"`)) && now !== JSON.stringify(pickFields(then, names))
+  })
+  return Object.fromEntries(own.flat().map((name) => [name, then[name]]))
 }
 
 type Lists = Record<
@@ -106,7 +138,13 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
   const withEdit = (clip: TimelineClip, was: TimelineClip, is: TimelineClip) => {
     const known = edited.get(clip)
     if (known) return known
-    const next = clip === was ? is : changed(clip, changeBetween(was, is) ?? {})
+    const next =
+      clip === was
+        ? is
+        : {
+            ...changed(clip, changeBetween(was, is) ?? {}, is),
+            ...(gone.length > 0 && tiesOfPast(clip, was, gone)),
+          }
     const start = clip.start + is.start - was.start
     edited.set(clip, isOnlyLaid || next.start === start ? next : { ...next, start })
     return edited.get(clip)!
@@ -146,7 +184,9 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
         for (const [piece, place] of same) listOf(place).removed.push(piece)
         // A piece of what wasn't there yet wasn't there either.
         const wasThere = from.length === 0 || from.some((origin) => places.has(origin))
-        if (then || same.length > 0 || wasThere) add(is, is.clip)
+        const [whole = ''] = from
+        if (then || same.length > 0 || wasThere)
+          add(is, pieceOfPast(is.clip, before.get(whole)?.clip, places.get(whole)?.clip))
       } else if (is && was && then) {
         const clip = withEdit(then.clip, was.clip, is.clip)
         if (stays) listOf(then).inside[id] = { to: clip }

@@ -147,6 +147,67 @@ const cut = (clipId: string, splitTime: number): EditorAction => ({
   type: 'SPLIT_CLIP',
   payload: { clipId, splitTime },
 })
+const fade = { duration: 1, type: 'constantPower' } as const
+const dissolve = (duration: number): EditorAction => ({
+  type: 'ADD_TRANSITION',
+  payload: { clipAId: 'a', clipBId: 'b', transition: { type: 'crossfade', duration } },
+})
+const keyframe = (id: string, time: number): EditorAction => ({
+  type: 'ADD_KEYFRAME',
+  payload: { clipId: 'a', property: 'opacity', keyframe: { id, time, value: 50 } },
+})
+
+test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, unknown[]]>([
+  ['a value', move('a', 40), cut('a', 2), ({ props }) => props?.opacity, [100, 100, 100]],
+  [
+    'that a clip follows another one',
+    { type: 'SET_PARENT_CLIP', payload: { clipId: 'b', parentClipId: 'a' } },
+    cut('a', 2),
+    ({ parentClipId, parentPieces }) => parentPieces ?? parentClipId,
+    [undefined, undefined, undefined],
+  ],
+  [
+    'a crossfade',
+    { type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1: 'a', clipId2: 'b', ...fade } },
+    cut('a', 2),
+    ({ crossfadeIn, crossfadeOut }) => crossfadeIn ?? crossfadeOut ?? null,
+    [null, null, null],
+  ],
+  // What others have set since stays, and whole.
+  [
+    'a transition',
+    dissolve(1),
+    dissolve(0.5),
+    ({ transitionIn, transitionOut }) => transitionIn ?? transitionOut,
+    [
+      { type: 'crossfade', duration: 0.5 },
+      { type: 'crossfade', duration: 0.5 },
+    ],
+  ],
+  [
+    'a first keyframe',
+    keyframe('k1', 0),
+    keyframe('k2', 1),
+    ({ keyframes }) => keyframes?.opacity?.map(({ id }) => id),
+    [['k2'], undefined],
+  ],
+])(
+  '%s can be taken back after somebody else has worked on the same clip',
+  async (_, own, theirs, read, left) => {
+    const ada = await join('ada')
+    const ben = await join('ben')
+    ada.editor.dispatch(own)
+    await wait(60)
+    await agree(ada, ben)
+    ben.editor.dispatch(theirs)
+    await wait(60)
+    await agree(ada, ben)
+    ada.editor.undo()
+    await wait(60)
+    await agree(ada, ben)
+    expect([warnings, clips(ben).map(read)]).toEqual([[], left])
+  },
+)
 const putLast = (clipId: string): EditorAction => ({
   type: 'MOVE_CLIP',
   payload: { clipId, newStart: 100, beforeClipId: null },
