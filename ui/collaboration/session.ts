@@ -258,8 +258,8 @@ export class CollaborationSession {
     const change = sharedChange(before, now, this.#folder)
     this.#seen = now
     if (!change) return
-    // What somebody has asked for is there for the whole film, and may have cost something.
-    const isByHand = by === 'user'
+    // What somebody has asked for is there for the whole film, and may have cost something. Its format lays all clips anew.
+    const isByHand = by === 'user' && !change.inside?.canvasSettings
     const locked = isByHand && clipsInWork(change).find(this.service.isClipLocked)
     // Comments are no hold on a clip.
     if (locked && canHoldClips(this.service.getRole())) {
