@@ -5,6 +5,7 @@ import {
   type EditorState,
   findClip,
   inSight,
+  isPieceOf,
   type TimelineClip,
   type TimelineTrack,
   type ToolMode,
@@ -20,6 +21,10 @@ const selectClips = (state: EditorState, clipIds: readonly string[]): EditorActi
   actionWith('SELECT_CLIPS', withLinkedSounds(state, clipIds))
 
 export { findClip }
+
+/** Also each piece of such a clip, once it is cut. */
+export const isEditedAlone = (clipId: string, soloEditClipId: string | null): boolean =>
+  soloEditClipId !== null && (clipId === soloEditClipId || isPieceOf(clipId, soloEditClipId))
 
 export function clickSelection(
   state: EditorState,
@@ -42,7 +47,7 @@ export function clickSelection(
     return selectClips(state, ids.slice(Math.min(from, to), Math.max(from, to) + 1))
   }
   // Edited on its own, a clip of a group stays the only one that is meant.
-  return groupIdOf(findClip(tracks, clipId)?.clip) && state.soloEditClipId !== clipId
+  return groupIdOf(findClip(tracks, clipId)?.clip) && !isEditedAlone(clipId, state.soloEditClipId)
     ? { type: 'SELECT_GROUP', payload: { clipId } }
     : { type: 'SELECT_CLIP', payload: clipId }
 }

@@ -79,6 +79,13 @@ describe('click on a clip', () => {
   ])('%s with %j', (id, modifiers, action) => {
     expect(clickSelection(open, id, modifiers)).toEqual(action)
   })
+
+  test('of a group that is edited on its own chooses it alone, also a piece of it', () => {
+    const alone = run(open, { type: 'SET_SOLO_EDIT', payload: 'g' })
+    expect(clickSelection(alone, 'g')).toEqual({ type: 'SELECT_CLIP', payload: 'g' })
+    const cut = run(alone, { type: 'SPLIT_CLIP', payload: { clipId: 'g', splitTime: 3.5 } })
+    expect(clickSelection(cut, 'g_b')).toEqual({ type: 'SELECT_CLIP', payload: 'g_b' })
+  })
 })
 
 describe('pictures with sounds of their own', () => {

@@ -3,7 +3,7 @@ import type { AudioCrossfade, TimelineClip } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Emoji } from '@/ui/shell/fonts'
-import { findClip } from '../selection'
+import { findClip, isEditedAlone } from '../selection'
 import { crossfadePaths } from '../track/crossfadeCurves'
 import { useClipFacts } from './clipFacts'
 
@@ -19,7 +19,7 @@ function GroupTag({ clip, groupId }: { clip: TimelineClip; groupId: string }) {
     >
       <span className="absolute right-0.5 bottom-0.5 flex items-center gap-1 rounded bg-surface-3 px-1 text-[8px] leading-3">
         <span className="size-1.5 rounded-full" style={{ background: color }} />
-        {soloEditClipId === clip.id ? 'Solo' : 'Group'}
+        {isEditedAlone(clip.id, soloEditClipId) ? 'Solo' : 'Group'}
       </span>
     </div>
   )
