@@ -1,4 +1,10 @@
-import type { EditorState, SafeArea, ToolMode, TrimEdge } from '@/common/project'
+import {
+  type EditorState,
+  effectiveGuideAreas,
+  type SafeArea,
+  type ToolMode,
+  type TrimEdge,
+} from '@/common/project'
 import { VIEW_HANDLERS } from '@/common/view'
 import { withPart } from '../ops/find'
 import { silent, step } from '../reducer/definition'
@@ -47,9 +53,11 @@ export const viewActions = {
   SET_PLAYHEAD: silent(seek),
   SET_PREVIEW_ZOOM: silent(VIEW_HANDLERS.SET_PREVIEW_ZOOM),
   SET_PREVIEW_PAN: silent(VIEW_HANDLERS.SET_PREVIEW_PAN),
-  TOGGLE_SAFE_AREA: silent((state, area: SafeArea) =>
-    withPart(state, 'safeAreas', { [area]: !state.safeAreas[area] }),
-  ),
+  TOGGLE_SAFE_AREA: silent((state, area: SafeArea) => {
+    const shown = effectiveGuideAreas(state)
+    const safeAreas = { ...state.safeAreas, ...shown, [area]: !shown[area] }
+    return { ...state, safeAreas, showSafeMargins: false }
+  }),
   CYCLE_SAFE_AREA_PRESET: silent(cycleSafeAreas),
   CYCLE_OVERLAY: silent((state, { areas, pins }: { areas: EditorState['safeAreas']; pins: boolean }) => ({
     ...state,
