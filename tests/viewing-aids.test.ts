@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RunningApp } from './app'
-import { click, onPicture, prepareTests, startWithFilm, testFolder } from './helpers'
+import { click, onPicture, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
 let app: RunningApp
 prepareTests(async () => {
@@ -53,4 +53,29 @@ test('a snapshot shows what changed since it was taken', async () => {
   await choose('Vergleichsansicht', 'Snapshot 1')
   const picture = await page.waitForSelector('[data-testid=snapshot] img')
   expect(await picture!.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(100)
+})
+
+test('a guide line moves with the hand, unless Escape takes that back, and a mere press leaves what can be done anew', async () => {
+  const { page } = app
+  const place = () => page.$eval('[data-guide]', (line) => Number(line.getAttribute('y1')))
+  const pull = async (from: number, to: number, before = async () => {}) => {
+    await page.mouse.move(...(await onPicture(page, 20, from)))
+    await page.mouse.down()
+    if (to !== from) await page.mouse.move(...(await onPicture(page, 20, to)), { steps: 3 })
+    await before()
+    await page.mouse.up()
+  }
+  await choose('Einzelne Overlays wählen', 'Waagerechte Hilfslinie')
+  await page.waitForSelector('[data-guide]')
+  const middle = await place()
+  await pull(50, 75)
+  await expect.poll(place).toBeCloseTo(1.5 * middle, -1)
+  const moved = await place()
+  await pull(75, 25, () => page.keyboard.press('Escape'))
+  await expect.poll(place).toBe(moved)
+  await pressKeys(page, 'Control+KeyZ')
+  await expect.poll(place).toBe(middle)
+  await pull(50, 50)
+  await pressKeys(page, 'Control+Shift+KeyZ')
+  await expect.poll(place).toBe(moved)
 })

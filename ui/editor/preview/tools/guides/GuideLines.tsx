@@ -2,6 +2,7 @@ import { type PointerEvent, useRef, useState } from 'react'
 import type { EditorState } from '@/common/project'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
+import { useEscape } from '../useToolKeys'
 
 type Line = NonNullable<EditorState['guides']>[number]
 
@@ -11,18 +12,20 @@ export function GuideLines({ canvas, scale, pan }: CanvasView) {
   const lines = useEditorSelector((state) => state.guides)
   const drawing = useRef<SVGSVGElement>(null)
   const [held, setHeld] = useState<Line | null>(null)
+  useEscape(() => setHeld(null), held !== null)
   if (!lines?.length) return null
   const lengthOf = ({ orientation }: Line) => (orientation === 'vertical' ? canvas.width : canvas.height)
-  const move = (event: PointerEvent) => {
-    if (!held) return
+  const follow = (line: Line, event: PointerEvent): Line => {
     const { x, y } = pointOnCanvas(drawing.current!, event, scale)
-    setHeld({ ...held, position: Math.round(held.orientation === 'vertical' ? x : y) })
+    return { ...line, position: Math.round(line.orientation === 'vertical' ? x : y) }
   }
-  const end = () => {
-    if (!held) return
+  const end = (event: PointerEvent) => {
     setHeld(null)
-    const isInside = held.position > 0 && held.position < lengthOf(held)
-    const payload = lines.flatMap((line) => (line.id !== held.id ? [line] : isInside ? [held] : []))
+    // A press that moves nothing is no edit.
+    if (!held || lines.includes(held)) return
+    const left = follow(held, event)
+    const isInside = left.position > 0 && left.position < lengthOf(left)
+    const payload = lines.flatMap((line) => (line.id !== left.id ? [line] : isInside ? [left] : []))
     dispatch({ type: 'SET_GUIDES', payload })
   }
   return (
@@ -46,7 +49,7 @@ export function GuideLines({ canvas, scale, pan }: CanvasView) {
               event.currentTarget.setPointerCapture(event.pointerId)
               setHeld(line)
             }}
-            onPointerMove={move}
+            onPointerMove={(event) => held && setHeld(follow(held, event))}
             onPointerUp={end}
             onPointerCancel={() => setHeld(null)}
           />
