@@ -109,9 +109,10 @@ test.each<[string, EditorAction]>([
   expect(media.map((item) => item.path)).toEqual(tracks[0]!.clips.map((one) => one.path))
 })
 
-test('what was copied shows the same pictures when its film runs at another pace by now', () => {
+test('what was copied or marked shows the same pictures when its film runs at another pace by now', () => {
   const film = project([track('v1', [clip('A', 0, 4, { path: '/m.mp4', ...sourceRange(10, 14) })])], {
     media: [medium('m', { path: '/m.mp4' })],
+    sourceMarks: { m: { in: 10, out: 14 } },
   })
   const { tracks } = run(
     film,
@@ -119,10 +120,12 @@ test('what was copied shows the same pictures when its film runs at another pace
     { type: 'COPY_CLIPS' },
     { type: 'REPLACE_MEDIA_FILE', payload: { mediaId: 'm', path: '/slow.mp4', pace: 0.5 } },
     { type: 'PASTE_CLIPS', payload: { pasteTime: 9 } },
+    { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'm', targetTime: 20 } },
   )
-  expect(tracks[0]!.clips.map((one) => [one.path, sourceRangeOf(one).in])).toEqual([
-    ['/slow.mp4', 20],
-    ['/slow.mp4', 20],
+  expect(tracks[0]!.clips.map((one) => [one.path, one.duration, sourceRangeOf(one).in])).toEqual([
+    ['/slow.mp4', 4, 20],
+    ['/slow.mp4', 4, 20],
+    ['/slow.mp4', 8, 20],
   ])
 })
 

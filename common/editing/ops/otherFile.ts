@@ -8,7 +8,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf, speedCurveOf } from '@/common/speed'
 import { goesAlong } from '../along'
-import { mapClipsEverywhere, mapKeeping } from './find'
+import { mapClipsEverywhere, mapKeeping, withPart } from './find'
 import { asOpen, inComposition } from './inComposition'
 import { measuredAtPace } from './measured'
 
@@ -66,7 +66,10 @@ function runningAlong(clip: TimelineClip, pace: number): TimelineClip {
   return { ...clip, ...sourceRange(from, from + (to - from) * pace), speed }
 }
 
-/** Clips carry the address of their medium, so they follow it to its new file, also those that wait to be pasted. */
+/**
+ * Clips carry the address of their medium, so they follow it to its new file, also those that wait to be pasted. In and
+ * Out stay at their pictures.
+ */
 export function followFile(state: EditorState, mediaId: string, file: OtherFile): EditorState {
   const { path, pace = 1 } = file
   const isOther = ({ soundOf }: MediaItem) => pace !== 1 && soundOf?.mediaId === mediaId
@@ -83,7 +86,10 @@ export function followFile(state: EditorState, mediaId: string, file: OtherFile)
   const media = mapKeeping(state.media, (item) =>
     isOther(item) ? { ...item, soundOf: { ...item.soundOf!, pace: (item.soundOf!.pace ?? 1) * pace } } : item,
   )
-  const pointed = mapClipsEverywhere({ ...state, media }, point)
+  const times = Object.entries((pace !== 1 && state.sourceMarks?.[mediaId]) || {})
+  const marks = Object.fromEntries(times.map(([name, time]) => [name, time && time / pace]))
+  const marked = times.length > 0 ? withPart(state, 'sourceMarks', { [mediaId]: marks }) : state
+  const pointed = mapClipsEverywhere({ ...marked, media }, point)
   const followed = pace === 1 ? pointed : textsAlong(pointed)
   return state.clipboard ? { ...followed, clipboard: state.clipboard.map(point) } : followed
 
