@@ -95,8 +95,8 @@ test('a run that is taken up again asks only what was left open', async () => {
   await first.settle('text_style')
 
   const before = JSON.parse(JSON.stringify(first.answered))
-  const music = { open: true, options: [{ label: 'Lofi' }] }
-  const again = startCraftSession({ ...asking, before, askJson: async () => ({ ...PLAN, music }) })
+  // The model isn't there yet.
+  const again = startCraftSession({ ...asking, before, askJson: () => Promise.reject(new Error('aus')) })
   await again.ready
   expect(board.questionsFor('run').map(({ kind }) => kind)).toEqual(['text_style'])
   expect(topicFromAnswer(await again.settle('topic'))).toBe('Thema: Wale — Wie sie singen.')

@@ -22,10 +22,16 @@ interface CraftOptions {
   onAnswers?: (answers: CraftAnswers) => void
 }
 
-/** What the user has decided so far; null where the answer is still due. */
-export type CraftAnswers = Partial<Record<CraftDecision, CraftAnswer | null>>
+/** What the user has decided so far; where the answer is still due, what was asked, or null in older runs. */
+export type CraftAnswers = Partial<Record<CraftDecision, CraftAnswer | AskedQuestion | null>>
 
-export const isAllAnswered = (answers: CraftAnswers): boolean => !Object.values(answers).includes(null)
+const answerIn = (answers: CraftAnswers | undefined, kind: CraftDecision) => {
+  const given = answers?.[kind]
+  return given && !('kind' in given) ? given : null
+}
+
+export const isAllAnswered = (answers: CraftAnswers): boolean =>
+  Object.keys(answers).every((kind) => answerIn(answers, kind as CraftDecision))
 
 export interface CraftSession {
   /** Undefined as long as nobody knows what is open. */
@@ -44,7 +50,7 @@ export const answeredBefore = (answered: CraftAnswers): CraftSession => ({
   answered,
   ready: Promise.resolve([]),
   isOpen: () => false,
-  settle: async (kind) => answered[kind] ?? null,
+  settle: async (kind) => answerIn(answered, kind),
   close() {},
 })
 
@@ -61,16 +67,23 @@ export function startCraftSession(options: CraftOptions): CraftSession {
     onAnswers?.(answered)
   }
 
-  async function ask(): Promise<readonly AskedQuestion[]> {
+  async function findOpen(): Promise<readonly AskedQuestion[]> {
+    // The model may find the same request clear by now.
+    const known = Object.values(before ?? {}).flatMap((one) => (one && 'kind' in one ? one : []))
+    if (known.length > 0) return known.filter(({ kind }) => asks[kind])
     const catalog = await options.catalog
     const user = craftPlannerRequest({ prompt, language, settled, catalog })
     const plan = await askJson({ system: CRAFT_PLANNER_PROMPT, user })
-    // The run may have ended while the model was thinking.
-    if (isClosed) return []
-    const questions = buildCraftQuestions(plan, asks, { catalog, frame }).filter(
+    return buildCraftQuestions(plan, asks, { catalog, frame }).filter(
       ({ kind }) => !before || before[kind] === null,
     )
-    note(Object.fromEntries(questions.map(({ kind }) => [kind, null])))
+  }
+
+  async function ask(): Promise<readonly AskedQuestion[]> {
+    const questions = await findOpen()
+    // The run may have ended while the model was thinking.
+    if (isClosed) return []
+    note(Object.fromEntries(questions.map((question) => [question.kind, question])))
     for (const question of questions) {
       const answer = board.ask(runId, question)
       answers.set(question.kind, answer)
@@ -88,10 +101,10 @@ export function startCraftSession(options: CraftOptions): CraftSession {
       return answered
     },
     ready,
-    isOpen: (kind) => answers.has(kind) && !answered?.[kind],
+    isOpen: (kind) => answers.has(kind) && !answerIn(answered, kind),
     async settle(kind) {
       await ready
-      return (await answers.get(kind)) ?? before?.[kind] ?? null
+      return (await answers.get(kind)) ?? answerIn(before, kind)
     },
     close() {
       isClosed = true
