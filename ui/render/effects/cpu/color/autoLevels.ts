@@ -1,16 +1,22 @@
 import { luma, mapChannels } from '../../pixels'
 import type { EffectOf } from '../../types'
 
-/** The darkest and the brightest code that is left when a share of the pixels is cut off at both ends. */
+/**
+ * The darkest and the brightest code that is left when a share of the pixels is cut off at both ends. Within a code, too:
+ * fog that is spread ten times as far would else flicker with each small move of the camera.
+ */
 function ends(counts: Uint32Array, total: number, clip: number): [low: number, high: number] {
-  const most = (total * clip) / 100
-  const edge = (codes: Iterable<number>) => {
-    let passed = 0
-    for (const code of codes) if ((passed += counts[code]!) > most) return code
+  const edge = (codes: Iterable<number>, inwards: 1 | -1) => {
+    let left = (total * clip) / 100
+    for (const code of codes) {
+      const count = counts[code]!
+      if (count > left) return code + (inwards * left) / count
+      left -= count
+    }
     return 0
   }
   const codes = Array.from(counts.keys())
-  return [edge(codes), edge(codes.toReversed())]
+  return [edge(codes, 1), edge(codes.toReversed(), -1)]
 }
 
 /** A picture of one colour has nothing to spread. */

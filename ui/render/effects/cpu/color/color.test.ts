@@ -72,6 +72,20 @@ describe('colour effects on the CPU', () => {
     expect([...data]).toEqual([0, 0, 0, 90, 255, 255, 255, 90])
   })
 
+  it('spreads fog evenly while the camera moves by a little', () => {
+    // Of 200 pixels, one after the other leaves the darkest code; the middle one stays.
+    const middles = [8, 7, 6, 5, 4, 3].map((dark) => {
+      const codes = Array.from({ length: 200 }, (_, i) => (i < dark ? 140 : i < 100 ? 141 : 160))
+      const { data } = applyEffectStack(
+        picture(...codes.map((code): Rgb => [code, code, code]), [150, 150, 150]),
+        [instance('auto-levels', { clip: 2 })],
+      )
+      return data[800]!
+    })
+    for (const [i, middle] of middles.slice(1).entries())
+      expect(Math.abs(middle - middles[i]!)).toBeLessThanOrEqual(3)
+  })
+
   it('leaves letters of one colour as they are, whose thin edges hold it only roughly', () => {
     const image = picture(...Array<Rgb>(20).fill([51, 51, 51]), [32, 32, 32], [64, 64, 64])
     for (const edge of [20, 21]) image.data[4 * edge + 3] = 8
