@@ -144,7 +144,6 @@ test('a medium that was given another file, and its own one back by undo, is wha
   expect(now()).toEqual([other, 4, undefined, 1, undefined, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()
   history.undo()
-  history.undo()
   await vi.waitFor(() => expect(now()).toEqual([old, 10, '/p/a.mp4', 2, '/p/Rede.wav', 'film 0–8']))
   history.redo()
   await vi.waitFor(() => expect(now()[1]).toBe(4))

@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import { type AssetRecord, type MediaItem, mediaItemOfAsset } from '@/common/project'
@@ -101,15 +102,15 @@ const whereItPlays = ({ absorb }: Absorbing, item: MediaItem, action: EditorActi
 
 /** Points a medium to another file, or to what lies in its place now, with all that is made of that. */
 export async function relink(editor: EditorContextValue, before: MediaItem, chosenPath: string) {
-  const { dispatch, getState, view } = editor
+  const { apply, getState, view } = editor
   const mediaId = before.id
   const folder = view.get().currentProjectPath
   const state = getState()
-  const point = (newPath: string, how = {}) =>
-    dispatch({
-      type: 'RELINK_MEDIA',
-      payload: { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)!, ...how },
-    })
+  const step = { label: 'Medium neu verknüpfen', partOf: generateId('relink') }
+  const point = (newPath: string, how = {}) => {
+    const payload = { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)!, ...how }
+    apply([{ type: 'RELINK_MEDIA', payload }], step)
+  }
   const api = globalThis.desktopApi
   if (!folder || !api) return point(chosenPath)
   const isSame = await holdsFileOf(api, before, chosenPath)
@@ -132,7 +133,7 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   const copies = await reversedAnew(getState(), item, { path, pace: 1 }, folder)
   if (Object.keys(copies).length > 0)
     whereItPlays(editor, item, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
-  endClipsWithFile(editor, item)
+  endClipsWithFile(editor, item, step)
   // It comes with the editor's panels, later than this.
   const { measureAnew } = await import('@/ui/editor/timeline')
   measureAnew(state, getState(), item, mediaId)

@@ -1,5 +1,6 @@
 import { counted } from '@/common/basics'
 import {
+  type EditOptions,
   type EditorAction,
   isClipLocked,
   type OpenProject,
@@ -54,12 +55,16 @@ const shortened = (past: ReturnType<typeof pastEnd>): EditorAction[] =>
   })
 
 /** Shortens clips that are too long for the file that their medium has by now. */
-export function endClipsWithFile({ apply, getState }: Pick<Editor, 'apply' | 'getState'>, item: MediaItem) {
+export function endClipsWithFile(
+  { apply, getState }: Pick<Editor, 'apply' | 'getState'>,
+  item: MediaItem,
+  step: EditOptions = { label: 'Clips an Medium anpassen' },
+) {
   const past = pastEnd(getState(), item.id)
   const cuts = shortened(past)
   const still = past.length - cuts.length
   if (cuts.length > 0) {
-    apply(cuts, { label: 'Clips an Medium anpassen', apart: true })
+    apply(cuts, { ...step, apart: true })
     const clips = counted(cuts.length, 'Clip ist', 'Clips sind')
     globalToast.info(`${clips} jetzt kürzer, weil „${item.name}“ früher zu Ende ist.`)
   }
