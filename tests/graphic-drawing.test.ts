@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { type BezierPath, findProperty, type GraphicDocument } from '@/common/graphics'
 import { type RunningApp, startApp } from './app'
@@ -375,4 +376,17 @@ test('thin lines of a large composition are all seen in a small viewport', async
     })
   await expect.poll(async () => Math.min(...(await lines()))).toBeGreaterThan(0.6)
   expect(Math.max(...(await lines()))).toBeLessThan(2)
+})
+
+test('an export in the background is seen over a graphic, too, and can be stopped there', async () => {
+  const { page } = app
+  await page.keyboard.press('q')
+  await drag([300, 300], [600, 500])
+  await pressKeys(page, 'Control+KeyE')
+  app.chooseFiles([join(folder, 'Grafik.mp4')])
+  await page.locator('[role=dialog] ::-p-text(Zur Warteschlange)').click()
+  const progress = 'header [title="Exporte im Hintergrund: anzeigen"]'
+  await click(page, progress)
+  await click(page, '[role=dialog] [title="Export abbrechen"]')
+  await page.waitForSelector(progress, { hidden: true })
 })

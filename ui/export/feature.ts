@@ -11,6 +11,6 @@ export const exportFeature: EditorFeature = {
     RenderQueue: async () => (await import('./queue/RenderQueue')).RenderQueue,
     RenderReplace: async () => (await import('./replace/RenderReplaceDialog')).RenderReplaceDialog,
   },
-  TopBarItem: QueueButton,
+  Progress: QueueButton,
   follow: (editor) => endingAll(followRenderedFilms(editor), offerRenderReplace(editor)),
 }

@@ -55,7 +55,7 @@ const sound = (
 /** Tools that send a clip to a service or model and bring something back. */
 export const clipToolsFeature: EditorFeature = {
   id: 'clip-tools',
-  TopBarItem: RunningJobs,
+  Progress: RunningJobs,
   sections: [
     picture('bg-remove', backgroundRemoval),
     picture('object-remove', objectRemoval),

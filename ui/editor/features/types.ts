@@ -132,6 +132,8 @@ export interface EditorFeature {
   }
   /** Stands in the top bar, before the button for exports. */
   TopBarItem?: ComponentType
+  /** Stands there too, also over graphics: what works in the background. */
+  Progress?: ComponentType
   /** Stands in the export dialog: what should be known before the film leaves. */
   ExportNote?: ComponentType
   /** Stands beside the state of saving. */

@@ -137,6 +137,9 @@ export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onEx
         />
         <WindowMenu />
         <MainMenu onBackToDashboard={onBackToDashboard} onExport={openExport} />
+        {featuresWith('Progress').map(({ id, Progress }) => (
+          <Progress key={id} />
+        ))}
         {featuresWith('TopBarItem').map(({ id, TopBarItem }) => (
           <TopBarItem key={id} />
         ))}

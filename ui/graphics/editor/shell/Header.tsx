@@ -1,3 +1,4 @@
+import { featuresWith } from '@/ui/editor/features'
 import { DashboardButton, HistoryButtons, SaveState } from '@/ui/editor/frame'
 import { useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
@@ -29,6 +30,9 @@ export function Header({ graphic, onBackToDashboard, onExport }: HeaderProps) {
         <SaveState />
       </span>
       <CompositionSizeControls graphic={graphic} />
+      {featuresWith('Progress').map(({ id, Progress }) => (
+        <Progress key={id} />
+      ))}
       <Button title={withKey('Exportieren', 'file.export')} className="ml-1.5" onClick={onExport}>
         <Icon name="ios_share" size={16} />
         Exportieren
