@@ -84,5 +84,11 @@ test('who goes on working while pictures are still taken does so where they were
   await page.keyboard.press('ArrowRight')
   // Nothing is taken any more.
   await page.waitForSelector('[data-testid=timeline-ruler] [title^="rendering"]', { hidden: true })
-  expect(await page.$eval('[data-testid=monitor-timecode]', (code) => code.textContent)).toBe('00:00:00:04')
+  const timecode = () => page.$eval('[data-testid=monitor-timecode]', (code) => code.textContent)
+  expect(await timecode()).toBe('00:00:00:04')
+  await chooseRamPreview()
+  await page.waitForSelector('[data-testid=timeline-ruler] [title^="rendering"]')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[data-testid=timeline-ruler] [title^="rendering"]', { hidden: true })
+  await expect.poll(timecode).toBe('00:00:00:04')
 })

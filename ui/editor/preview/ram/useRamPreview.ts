@@ -123,7 +123,8 @@ export function useRamPreview(options: RamPreviewOptions) {
     if (getState().ramPreviewBuilding || ready.length > 0) publishRange(ready)
     if (count > 0 && ready.length === 0 && getState().ramPreviewBuilding)
       globalToast.error('Die RAM-Vorschau konnte nicht berechnet werden.')
-    if (!isSought.current) onSeek?.(range.start)
+    // Whoever stopped it is where they were before.
+    if (!isSought.current) onSeek?.(getState().ramPreviewBuilding ? range.start : begunAt.current)
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: reads what is newest through references
