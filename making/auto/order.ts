@@ -84,7 +84,7 @@ const withOpenVoice = (order: AutoBrief): AutoBrief =>
   order.chosen?.fields.includes('voiceId') ? order : { ...order, ...OPEN_VOICE }
 
 /** In another language than before, a voice that was chosen stays only if it speaks that one. */
-function spokenAfter(before: AutoBrief, order: AutoBrief): AutoBrief {
+export function spokenAfter(before: AutoBrief, order: AutoBrief): AutoBrief {
   const { language, voiceId, voiceProvider } = order
   if (getLanguage(language) === getLanguage(before.language)) return order
   const isAble = canSpeak({ voiceId: voiceId ?? '', provider: voiceProvider ?? undefined }, language)

@@ -63,8 +63,17 @@ export async function filmTools(
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
   const auto = await import('@/making/auto')
-  const { loadManifest, orderFor, rewordCaptions, runRework, settledShape, shapeOf, swapClips, takeOrder } =
-    auto
+  const {
+    loadManifest,
+    orderFor,
+    rewordCaptions,
+    runRework,
+    settledShape,
+    shapeOf,
+    spokenAfter,
+    swapClips,
+    takeOrder,
+  } = auto
   const fs = auto.createDefaultFs()
   const shots = await auto.shotsByMedium(fs, project.path)
   const isEmpty = neededMedia(project.state()).every(({ type }) => type === 'audio')
@@ -111,8 +120,7 @@ export async function filmTools(
         const order = await orderFor(request, last, state, reading, project.path)
         const changes = orderChanges(asked, order)
         const brief = {
-          ...order,
-          ...changes,
+          ...spokenAfter(order, { ...order, ...changes }),
           chosen: {
             fields: [
               ...(changed ? stillChosen(changed, prompt) : []),

@@ -192,6 +192,29 @@ test.each([
 })
 
 test.each([
+  ['elevenlabs', 'anna', 'anna'],
+  ['piper', 'piper:de_DE-thorsten-high', null],
+])(
+  'a chosen voice of %s that the assistant lets speak English: %s becomes %s',
+  async (provider, chosen, voiceId) => {
+    const voice = { voiceId: chosen, voiceProvider: provider }
+    changeAutoBrief({ language: 'de', ...voice, chosen: { fields: ['voiceId'] } })
+    const prompt = 'Ein Film vom Konzert für unsere Freunde in London'
+    const startChild = vi.fn((_: { brief: AutoBrief }) => ({
+      finished: Promise.resolve({ outcome: 'done' }),
+    }))
+    const tools = await filmTools(
+      { job: { chatId: 'e', prompt }, ctl: { startChild } } as unknown as RunnerArguments,
+      { path: '/film', state: () => project([]), commit() {}, reload() {} } as unknown as FollowedProject,
+      around(prompt),
+    )
+    const film = tools.find(({ name }) => name === 'generate_video')!
+    await film.run(null as never, { prompt: 'A concert', language: 'en' })
+    expect(startChild.mock.calls[0]![0].brief).toMatchObject({ language: 'en', voiceId })
+  },
+)
+
+test.each([
   ['reorder', 'was made', 'done', {}, { action: 'notice' }, ['r1', 'r0']],
   ['edit', 'was stopped', 'stopped', { outcome: 'cancelled' }, { runId: 'r2' }, ['r1', 'r0']],
   ['talk', 'was declined', 'done', { outcome: 'cancelled', declined: true }, { runId: 'r2' }, ['r1', 'r0']],

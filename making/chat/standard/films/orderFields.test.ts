@@ -9,11 +9,7 @@ test.each<[string, object, object, object?]>([
     { musicWord: '', subtitles: false },
   ],
   ['without music, as some models say it', { musicWord: 'No music' }, { musicWord: '' }],
-  [
-    'in another language, whose voices are others',
-    { language: 'en' },
-    { language: 'en', voiceId: null, voiceProvider: null },
-  ],
+  ['in another language', { language: 'en' }, { language: 'en' }],
   ['in a style, in place of a reference', { styleId: 'anime' }, { styleId: 'anime', reference: null }],
   [
     'as it is ordered anyway, with its voice and reference',

@@ -40,7 +40,6 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   },
   language: {
     asked: { type: 'string', enum: idsOf(SCRIPT_LANGUAGES), description: 'Language that is spoken.' },
-    change: (language) => ({ language, ...OPEN_VOICE }),
   },
   voiceSource: {
     asked: {
