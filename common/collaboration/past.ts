@@ -64,6 +64,22 @@ function tiesOfPast(then: TimelineClip, was: TimelineClip, gone: readonly string
   return Object.fromEntries(own.flat().map((name) => [name, then[name]]))
 }
 
+/** A clip that was longer or shorter in the past lasts as long there as what it plays by now, at the pace that it has. */
+function lengthInPast(clip: TimelineClip, then: TimelineClip, was: TimelineClip, is: TimelineClip): number {
+  if (then.duration === was.duration) return clip.duration
+  const like = clip.speed === then.speed && clip.timeRemap === then.timeRemap ? then : is
+  const [played = 0, known = 0] = [clip, like].map(
+    ({ inPoint, outPoint }) => (outPoint ?? 0) - (inPoint ?? 0),
+  )
+  return played > 0 && known > 0 ? (played / known) * like.duration : clip.duration
+}
+
+function editedThen(then: TimelineClip, was: TimelineClip, is: TimelineClip, gone: readonly string[]) {
+  const next = changed(then, changeBetween(was, is) ?? {}, is)
+  const ties = gone.length > 0 && tiesOfPast(then, was, gone)
+  return { ...next, ...ties, duration: lengthInPast(next, then, was, is) }
+}
+
 type Lists = Record<
   string,
   Record<string, { inside: Record<string, Change>; removed: string[]; order?: string[] }>
@@ -138,13 +154,7 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
   const withEdit = (clip: TimelineClip, was: TimelineClip, is: TimelineClip) => {
     const known = edited.get(clip)
     if (known) return known
-    const next =
-      clip === was
-        ? is
-        : {
-            ...changed(clip, changeBetween(was, is) ?? {}, is),
-            ...(gone.length > 0 && tiesOfPast(clip, was, gone)),
-          }
+    const next = clip === was ? is : editedThen(clip, was, is, gone)
     const start = clip.start + is.start - was.start
     edited.set(clip, isOnlyLaid || next.start === start ? next : { ...next, start })
     return edited.get(clip)!

@@ -173,6 +173,19 @@ test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, 
     ({ crossfadeIn, crossfadeOut }) => crossfadeIn ?? crossfadeOut ?? null,
     [null, null, null],
   ],
+  [
+    'a pace',
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'a', speed: { mode: 'standard', rate: 2 } } },
+    {
+      type: 'RIPPLE_TRIM_CLIP',
+      payload: { clipId: 'a', newDuration: 1.5, newInPoint: 0, newOutPoint: 3 },
+    },
+    ({ duration, speed }) => [duration, speed?.rate],
+    [
+      [3, undefined],
+      [4, undefined],
+    ],
+  ],
   // What others have set since stays, and whole.
   [
     'a transition',
