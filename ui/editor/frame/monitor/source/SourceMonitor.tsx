@@ -86,10 +86,7 @@ function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: Sourc
   const duration = item.duration && item.duration > 0 ? item.duration : DEFAULT_STILL_DURATION
   const [transport] = useState(() => new SourceTransport({ duration, fps, initialTime: marks.playhead }))
 
-  useEffect(() => {
-    transport.duration = duration
-    transport.fps = fps
-  }, [transport, duration, fps])
+  useEffect(() => transport.fit(duration, fps), [transport, duration, fps])
   useEffect(() => {
     const unregister = setSourcePlayer(transport)
     // A command that opens another medium must not move this one.

@@ -51,6 +51,13 @@ test('it stops where the film has gone on to since the last tick, and has the pi
   expect(film.currentTime).toBeCloseTo(4.101)
 })
 
+test('a shorter file that takes the place of an open one is shown where it ends', () => {
+  const { transport, film } = playing(20)
+  transport.seek(15)
+  transport.fit(12, 25)
+  expect([transport.getTime(), film.currentTime]).toEqual([12, 12])
+})
+
 test('a film that has ended is played backwards from there', () => {
   const { transport, film } = playing(12)
   film.currentTime = 12

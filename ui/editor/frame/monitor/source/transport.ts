@@ -29,6 +29,13 @@ export class SourceTransport implements SourcePlayer {
     this.#show(initialTime ?? 0)
   }
 
+  /** The medium may get another file while it is open. */
+  fit(duration: number, fps: number) {
+    this.duration = duration
+    this.fps = fps
+    if (this.getTime() > duration) this.seek(duration)
+  }
+
   get playing() {
     return this.view.get().rate !== 0
   }
