@@ -1,4 +1,4 @@
-import type { TimelineClip } from '@/common/project'
+import { areOfOneClip, type TimelineClip } from '@/common/project'
 
 type ScaledClip = Pick<TimelineClip, 'id' | 'props' | 'parentClipId' | 'parentPieces'>
 
@@ -16,7 +16,12 @@ export function parentAmong<Clip extends Pick<TimelineClip, 'id'>>(
 ): Clip | undefined {
   const parentId = parentIdOf(clip)
   if (!parentId) return undefined
-  return clips.find(({ id }) => id === parentId) ?? clips.find(({ id }) => clip.parentPieces?.includes(id))
+  return (
+    clips.find(({ id }) => id === parentId) ??
+    clips.find(({ id }) => clip.parentPieces?.includes(id)) ??
+    // Somebody else may have cut it meanwhile, or taken its cut back.
+    clips.find(({ id }) => areOfOneClip(id, parentId))
+  )
 }
 
 /** Whether a clip follows another one, also by way of those between them. */
