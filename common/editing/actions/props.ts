@@ -6,6 +6,7 @@ import {
   clipPropertiesOf,
   type EditorState,
   isOwnField,
+  mediumOf,
   OWN_FIELDS,
   type PropsPatch,
   sourceRange,
@@ -22,6 +23,7 @@ import { boxWithPicture } from '../ops/boxWithPicture'
 import { isDuckedOnly } from '../ops/ducking'
 import { allClips, changeEntry, findClip, mapAllClips, updateClipById, updateTrack } from '../ops/find'
 import { setKeyframeAt, withKeyframes } from '../ops/keyframes'
+import { onSamePictures } from '../ops/moments'
 import { splitSide } from '../ops/splitSide'
 import { withSyncLock } from '../ops/syncLock'
 import { merging, step } from '../reducer/definition'
@@ -191,6 +193,8 @@ const changeOnCanvas = onClip(
     currentTime === undefined ? withProps(clip, props) : withPropsAt(state, clip, props, currentTime),
 )
 
+const runsBack = ({ isReversed, reversedMediaPath }: TimelineClip) => Boolean(isReversed && reversedMediaPath)
+
 /** With the copy that runs backwards, and the stretch of the source that it holds. */
 type Direction = { isReversed: boolean } & Pick<
   TimelineClip,
@@ -209,14 +213,19 @@ function forwardRange(clip: TimelineClip): Partial<TimelineClip> {
 export const propsActions = {
   UPDATE_CLIP_PROPS: merging(changeProps, propsLabel),
   UPDATE_CLIP_PROPS_BATCH: step(changeOnCanvas, propsLabel),
-  UPDATE_CLIP_REVERSED: clipStep((clip, payload: Direction) => ({
-    ...clip,
-    ...(!payload.isReversed && forwardRange(clip)),
-    isReversed: payload.isReversed,
-    reversedMediaPath: payload.reversedMediaPath ?? null,
-    reversedSourceIn: payload.reversedSourceIn,
-    reversedSourceOut: payload.reversedSourceOut,
-  })),
+  UPDATE_CLIP_REVERSED: clipStep((clip, payload: Direction, { media }) => {
+    const now = {
+      ...clip,
+      ...(!payload.isReversed && forwardRange(clip)),
+      isReversed: payload.isReversed,
+      reversedMediaPath: payload.reversedMediaPath ?? null,
+      reversedSourceIn: payload.reversedSourceIn,
+      reversedSourceOut: payload.reversedSourceOut,
+    }
+    // A picture that ended at a time begins there.
+    const picture = 1 / (mediumOf(clip, media)?.fps || 30) / (clip.speed?.rate || 1)
+    return runsBack(clip) === runsBack(now) ? now : onSamePictures(clip, now, -picture)
+  }),
   SET_CLIP_LABEL_COLOR: step(putting('labelColor', 'color'), 'Label-Farbe'),
   SET_PARENT_CLIP: clipStep((clip, { parentClipId }: { parentClipId: string | null }, state) =>
     (clip.parentClipId || null) === parentClipId || isAncestor(state, clip.id, parentClipId)

@@ -33,6 +33,10 @@ function speech() {
       history.apply([{ type: 'SET_TIME_REMAP', payload: { clipId: 'film', enabled, keyframes } }])
       edit.end()
     },
+    turn(isReversed: boolean) {
+      const copy = isReversed && { reversedMediaPath: '/back.mp4', reversedSourceIn: 0, reversedSourceOut: 8 }
+      history.apply([{ type: 'UPDATE_CLIP_REVERSED', payload: { clipId: 'film', isReversed, ...copy } }])
+    },
     captions: () => layout(history.getState(), 't'),
     mask: () =>
       clipOf(history.getState(), 'film').bezierMasks![0]!.keyframes!.vertices!.map(({ time, vertices }) => [
@@ -125,4 +129,14 @@ test('a caption whose words a remap leaves out comes back with them', () => {
   expect(film.captions()).toBe('eins 4–8')
   film.remap(false, [0, 0], [8, 4])
   expect(film.captions()).toMatch(/eins 2–4, zwei\w* 4–6/)
+})
+
+test('a mask stays on the face in a film that runs backwards, and forwards again', () => {
+  const { turn, mask } = speech()
+  const before = mask()
+  turn(true)
+  // The picture that began at 6 s ends at 2 s.
+  expect(mask()).toEqual([6, 4, 2].map((time) => [round(8 - time - 1 / 30), time]))
+  turn(false)
+  expect(mask()).toEqual(before)
 })

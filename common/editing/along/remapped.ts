@@ -1,7 +1,6 @@
 import { clipsById, type EditorState, isRemapped, type TimelineClip } from '@/common/project'
 import { mapAllClips } from '../ops/find'
-import { momentsOf } from '../ops/moments'
-import { placeWithPictures } from '../ops/timed'
+import { onSamePictures } from '../ops/moments'
 import { goesAlong } from '.'
 
 /** Whether a clip shows its pictures at other times, while all that lies on them is where it was. */
@@ -17,9 +16,7 @@ export function remappedAlong(before: EditorState, after: EditorState): EditorSt
   const known = clipsById(before.tracks)
   const masked = mapAllClips(after, (clip) => {
     const old = known.get(clip.id)
-    if (!old || old === clip || !isRemappedAnew(old, clip)) return clip
-    const [was, is] = [momentsOf(old), momentsOf(clip)]
-    return placeWithPictures(clip, (time) => is.toTimes(was.toMedium(time)))
+    return old && old !== clip && isRemappedAnew(old, clip) ? onSamePictures(old, clip) : clip
   })
   return masked === after ? after : goesAlong('hand', before, masked, [])
 }

@@ -2,6 +2,7 @@ import { evaluateTimeRemap } from '@/common/keyframes'
 import { type EditorState, isRemapped, type Keyframe, type TimelineClip } from '@/common/project'
 import { clipWays, curveLengthOf, isSameSpeed, withSourceRange } from '@/common/speed'
 import { mediumTime } from '@/common/timeline'
+import { placeWithPictures } from './timed'
 
 const PLAYED = [
   'duration',
@@ -90,4 +91,10 @@ export function momentsOf(clip: TimelineClip) {
       return keyframes ? timesOf(place, keyframes) : [place]
     },
   }
+}
+
+/** A clip that shows its pictures at other times than before, with what lies on them; `by` is how much later each begins. */
+export function onSamePictures(before: TimelineClip, now: TimelineClip, by = 0): TimelineClip {
+  const [was, is] = [momentsOf(before), momentsOf(now)]
+  return placeWithPictures(now, (time) => is.toTimes(was.toMedium(time)).map((one) => one + by))
 }
