@@ -6,18 +6,24 @@ const refusesReference =
   /(?<!\p{L})(?:ohne|keine|without|no)\s+(?:\p{L}+\s+){0,2}(?:vorlage|referenz|reference)|(?:vorlage|referenz)\p{L}*\s(?:\p{L}+\s){0,2}weg/iu
 
 /** The order of a film that was stopped, with what was set in the form since, and without what a request changes. */
-export function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBrief {
-  const { chosen } = form
-  const set = Object.fromEntries((chosen?.fields ?? []).map((field) => [field, form[field]]))
+export function orderSince(
+  ordered: AutoBrief,
+  form: AutoBrief,
+  prompt: string,
+  wantsVoice: unknown = wantsOtherVoice(prompt),
+): AutoBrief {
+  const fields = form.chosen?.fields ?? []
+  const set = Object.fromEntries(fields.map((field) => [field, form[field]]))
+  const isVoiceChosen = !wantsVoice && ordered.chosen?.fields.includes('voiceId')
   return {
     ...ordered,
     // The run may have found out the rhythm of another reference, or another series than was meant.
     referenceRhythm: null,
     speechSource: undefined,
     ...(refusesReference.test(prompt) && { reference: null }),
-    ...(wantsOtherVoice(prompt) && { voiceId: null, voiceProvider: null }),
+    ...(wantsVoice ? { voiceId: null, voiceProvider: null } : {}),
     ...set,
-    chosen,
+    chosen: { ...form.chosen, fields: [...fields, ...(isVoiceChosen ? (['voiceId'] as const) : [])] },
   }
 }
 

@@ -116,7 +116,8 @@ export async function filmTools(
         // changed order said stands in that, and the model says it again.
         const request = changed ? prompt : `${prompt}\n${about}`
         const form = takeOrder(prompt)
-        const last = changed ? orderSince(changed, form, prompt) : { ...form, ...shapeOf(state) }
+        const wantsVoice = reading?.voice ?? wantsOtherVoice(prompt)
+        const last = changed ? orderSince(changed, form, prompt, wantsVoice) : { ...form, ...shapeOf(state) }
         const order = await orderFor(request, last, state, reading, project.path)
         const changes = orderChanges(asked, order)
         const brief = {
@@ -135,7 +136,7 @@ export async function filmTools(
           needsYes: !isNew && !(isEmpty && reading?.want === 'reorder'),
           ...(unmade && {
             replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])],
-            ...((reading?.voice ?? wantsOtherVoice(prompt)) && {
+            ...(wantsVoice && {
               unwantedVoices: [
                 ...(unmade.brief.unwantedVoices ?? []),
                 ...(unmade.voices?.narrator ? [unmade.voices.narrator.voiceId] : []),

@@ -165,16 +165,17 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
 })
 
 test.each([
-  ['Ich kann die nicht mehr hören', 'other', null, ['thorsten', 'kerstin']],
-  ['Auf Englisch bitte', null, 'anna', ['thorsten']],
-])('“%s” leaves of a stopped film the voice %s', async (prompt, voice, voiceId, unwantedVoices) => {
+  ['Ich kann die nicht mehr hören', { voice: 'other' }, null, ['thorsten', 'kerstin']],
+  ['Auf Englisch bitte', { language: 'en' }, 'anna', ['thorsten']],
+])('“%s” (%j) leaves a stopped film the voice %s', async (prompt, said, voiceId, unwantedVoices) => {
+  const voice = { voiceId: 'anna', voiceProvider: 'elevenlabs', chosen: { fields: ['voiceId'] } }
   filesWith({
     r1: {
-      brief: { prompt: 'Wale', voiceId: 'anna', unwantedVoices: ['thorsten'] },
+      brief: { prompt: 'Wale', ...voice, unwantedVoices: ['thorsten'] },
       voices: { narrator: { voiceId: 'kerstin' } },
     },
   })
-  const chatId = `voice ${voice}`
+  const chatId = `voice ${voiceId}`
   startChatRun({ chatId, mode: 'auto', prompt: 'Wale' })
   patchChatRun(chatId, { autoRunId: 'r1' })
   finishChatRun(chatId, { status: 'stopped' })
@@ -183,7 +184,7 @@ test.each([
   const tools = await filmTools(
     { job: { chatId, prompt }, ctl: { startChild } } as unknown as RunnerArguments,
     { path: '/film', state: () => project([]), commit() {}, reload() {} } as unknown as FollowedProject,
-    around(prompt, { want: 'reorder', voice }),
+    around(prompt, { want: 'reorder', ...said }),
   )
   await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
   const { brief } = startChild.mock.calls[0]![0]
