@@ -73,7 +73,7 @@ async function picture(
 }
 
 /** One of each way to draw them: mixed, cut out, moved, and each clip for itself. */
-const KINDS = ['crossfade', 'zoom-out', 'iris', 'whip-pan', 'shake']
+const KINDS = ['crossfade', 'zoom-out', 'iris', 'whip-pan', 'shake', 'glitch-1']
 const entries = TRANSITION_CATALOGUE.filter(({ type }) => KINDS.includes(type))
 
 test.each(entries)('$nameDe never bares the background, and films as it plays', async (entry) => {
@@ -84,8 +84,7 @@ test.each(entries)('$nameDe never bares the background, and films as it plays', 
   })
   for (const time of [1.75, 2, 2.25]) {
     const pixels = await picture(state, time, true)
-    const isBare = (_: number, i: number) =>
-      i % 3 === 0 && pixels[i + 1]! > 110 && pixels[i]! < 90 && pixels[i + 2]! < 90
+    const isBare = (value: number, i: number) => i % 3 === 1 && value > 30
     expect([time, pixels.filter(isBare).length]).toEqual([time, 0])
     if (time !== 1.75) continue
     const shown = await picture(state, time, false)

@@ -48,7 +48,12 @@ function Bands({ reach, seed, pixel, width, height }: Spec<'bands'>) {
       <feOffset in="SourceGraphic" dx={-0.3 * reach} dy={0} result="left" />
       {/* Shares of one picture: more of it would make it brighter. */}
       <feComposite in="torn" in2="right" operator="arithmetic" k2={0.8} k3={0.2} result="ghost" />
-      <feComposite in="ghost" in2="left" operator="arithmetic" k2={0.8} k3={0.2} />
+      <feComposite in="ghost" in2="left" operator="arithmetic" k2={0.8} k3={0.2} result="ghosts" />
+      {/* Beside a moved picture there is none of it. */}
+      <feMerge>
+        <feMergeNode in="SourceGraphic" />
+        <feMergeNode in="ghosts" />
+      </feMerge>
     </>
   )
 }
