@@ -1266,12 +1266,16 @@ test('a film takes the place of one shot where the next begins but for the last 
   expect(clipOf(after, 'sound')).toEqual(sound)
 })
 
-test('what is written in a scene is found, and fills an upright picture with the rest of the film', async () => {
+test('what a scene shows and says is found, and fills an upright picture with the rest of the film', async () => {
   const wide = media.map((item) => ({ ...item, width: 1920, height: 1080 }))
   const nest = { clipIds: ['a', 'title'], name: 'Szene', compositionId: 'scene' }
   const state = run({ ...film(), media: wide }, { type: 'PRECOMPOSE_CLIPS', payload: nest })
-  const { result } = await callTool('list_state', { query: 'hallo' }, state)
-  expect(JSON.stringify(result)).toMatch(/"inside":{"words":\["Hallo"\],"help":"[^"]*double click/)
+  for (const query of ['hallo', 'sound']) {
+    const { result } = await callTool('list_state', { query }, state)
+    expect(JSON.stringify(result)).toMatch(
+      /"inside":{"clips":\["Hallo","a","sound"\],"help":"[^"]*double click/,
+    )
+  }
   const { after } = await callTool('set_canvas', { width: 1080, height: 1920, fill: true }, state)
   const inner = after.compositions.find(({ id }) => id === 'scene')!.tracks.flatMap(({ clips }) => clips)
   expect(inner.find(({ id }) => id === 'a')!.props!.fitMode).toBe('cover')

@@ -101,19 +101,21 @@ function presetsOf({ type, animation }: TimelineClip) {
   return type === 'text' && parts.length > 0 ? { animation: Object.fromEntries(parts) } : {}
 }
 
-export const wordsIn = (state: EditorState, clip: TimelineClip): string[] =>
-  clip.type === 'text'
-    ? textsOf(clip).map(({ text }) => text)
-    : (state.compositions.find(({ id }) => id === clip.compositionId)?.tracks ?? []).flatMap(({ clips }) =>
-        clips.flatMap((inner) => wordsIn(state, inner)),
-      )
+/** What a clip says or is called; for a composition, that of its clips. */
+export function wordsIn(state: EditorState, clip: TimelineClip): string[] {
+  if (clip.type === 'text') return textsOf(clip).map(({ text }) => text)
+  const inner = state.compositions.find(({ id }) => id === clip.compositionId)
+  if (!inner) return clip.title ? [clip.title] : []
+  const all = inner.tracks.flatMap(({ clips }) => clips.flatMap((one) => wordsIn(state, one)))
+  return [...new Set(all)]
+}
 
 function insideOf(state: EditorState, clip: TimelineClip) {
-  const words = clip.compositionId ? wordsIn(state, clip) : []
-  if (words.length === 0) return {}
+  const clips = clip.compositionId ? wordsIn(state, clip) : []
+  if (clips.length === 0) return {}
   const help = 'its clips are changed in the composition itself: the user opens it by a double click first'
-  const more = words.length - MOST_ENTRIES
-  return { inside: { words: words.slice(0, MOST_ENTRIES), ...(more > 0 && { more }), help } }
+  const more = clips.length - MOST_ENTRIES
+  return { inside: { clips: clips.slice(0, MOST_ENTRIES), ...(more > 0 && { more }), help } }
 }
 
 /** “Schneller” is said of moves that have to be known. */
