@@ -113,14 +113,14 @@ function changedList(list: readonly Named[], { inside = {}, removed = [], order 
 }
 
 /**
- * The value with a change made; all parts that it doesn't touch stay the same objects. Of what isn't there the change alone
- * would be a part: it comes as it is in `whole`, or not at all, and of a list what is new in it.
+ * The value with a change made; all parts that it doesn't touch stay the same objects. Where nothing is yet, `whole` tells
+ * what the change was made in: a list gets what is new in it, and what has a type is nothing without it.
  */
 export function changed<Value>(value: Value, change: Change, whole?: unknown): Value {
   if ('to' in change) return change.to as Value
   if (isNamedList(value)) return changedList(value, change) as Value
-  if (value === undefined || value === null)
-    return (isNamedList(whole) ? changedList([], change) : (whole ?? value)) as Value
+  if (!value && isNamedList(whole)) return changedList([], change) as Value
+  if (!value && isRecord(whole) && 'type' in whole) return whole as Value
   const next: Record<string, unknown> = { ...(isRecord(value) ? value : {}) }
   for (const key of change.removed ?? []) delete next[key]
   for (const [key, inner] of Object.entries(change.inside ?? {})) {

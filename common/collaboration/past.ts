@@ -66,7 +66,7 @@ function tiesOfPast(then: TimelineClip, was: TimelineClip, gone: readonly string
 
 /** A clip that was longer or shorter in the past lasts as long there as what it plays by now, at the pace that it has. */
 function lengthInPast(clip: TimelineClip, then: TimelineClip, was: TimelineClip, is: TimelineClip): number {
-  if (then.duration === was.duration) return clip.duration
+  if (then.duration === was.duration || then.mediaId !== was.mediaId) return clip.duration
   const like = clip.speed === then.speed && clip.timeRemap === then.timeRemap ? then : is
   const [played = 0, known = 0] = [clip, like].map(
     ({ inPoint, outPoint }) => (outPoint ?? 0) - (inPoint ?? 0),

@@ -152,6 +152,10 @@ const dissolve = (duration: number): EditorAction => ({
   type: 'ADD_TRANSITION',
   payload: { clipAId: 'a', clipBId: 'b', transition: { type: 'crossfade', duration } },
 })
+const light = (values: object): EditorAction => ({
+  type: 'UPDATE_CLIP_PROPS',
+  payload: { clipId: 'a', props: { simpleColor: { adjust: { light: values } } } },
+})
 const keyframe = (id: string, time: number): EditorAction => ({
   type: 'ADD_KEYFRAME',
   payload: { clipId: 'a', property: 'opacity', keyframe: { id, time, value: 50 } },
@@ -185,6 +189,13 @@ test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, 
       [3, undefined],
       [4, undefined],
     ],
+  ],
+  [
+    'a brightness',
+    light({ exposure: 20 }),
+    light({ exposure: 20, contrast: 10 }),
+    ({ props }) => props?.simpleColor,
+    [{ adjust: { light: { contrast: 10 } } }, undefined],
   ],
   // What others have set since stays, and whole.
   [
