@@ -17,6 +17,8 @@ import {
   runCommand,
   type SourcePlayer,
   setSourcePlayer,
+  type ToolHand,
+  takeUp,
   trackWith,
 } from '.'
 
@@ -549,6 +551,18 @@ test.each([
   expect(history.getState()).toMatchObject({ toolMode: 'select', trackTargetClipId: null })
   expect(told).toHaveBeenCalledOnce()
   told.mockRestore()
+})
+
+test.each([
+  ['where it begins', {}, 1, 4],
+  ['behind the transition to it', { transitionIn: { type: 'slide-up', duration: 0.5 } }, 1, 4.5],
+  ['where the playhead is in it', { transitionIn: { type: 'slide-up', duration: 0.5 } }, 4.2, 4.2],
+])('a tool shows the clip that it is for %s', (_, more, at, shown) => {
+  const playhead = new PlayheadClock({ duration: 8 })
+  playhead.seek(at)
+  const history = createEditorHistory(sample())
+  takeUp({ ...history, playhead } as ToolHand, clip('B', 4, 4, more), 'paint')
+  expect(playhead.getTime()).toBe(shown)
 })
 
 test('a title goes with the picture that is cut out and pasted elsewhere', () => {

@@ -1,5 +1,7 @@
 import { type EditorAction, heldClips } from '@/common/editing'
 import type { TimelineClip, ToolMode } from '@/common/project'
+import { onFrame } from '@/common/time'
+import { DEFAULT_TRANSITION_DURATION } from '@/common/timeline'
 import { globalToast } from '@/ui/shell/toast'
 import type { CommandContext } from './context'
 
@@ -13,13 +15,20 @@ export function isKeptFromTools({ getState }: Pick<ToolHand, 'getState'>, clip: 
   return isHeld
 }
 
+/** Where a clip first stands alone: a transition shows its picture elsewhere, or half of it. */
+function firstAlone({ start, duration, transitionIn }: TimelineClip, fps: number): number {
+  const coming = transitionIn ? transitionIn.duration || DEFAULT_TRANSITION_DURATION : 0
+  return coming > 0 && coming < duration ? onFrame(start + coming, fps) : start
+}
+
 /** Switches something on that works on a clip in the picture, with the clip in sight. */
 export function withClipInSight(editor: ToolHand, clip: TimelineClip, switchOn: EditorAction) {
   if (isKeptFromTools(editor, clip)) return
-  const { dispatch, playhead } = editor
+  const { dispatch, getState, playhead } = editor
   const time = playhead?.getTime() ?? clip.start
   playhead?.pause()
-  if (time < clip.start || time >= clip.start + clip.duration) playhead?.seek(clip.start)
+  const isInSight = clip.start <= time && time < clip.start + clip.duration
+  if (!isInSight) playhead?.seek(firstAlone(clip, getState().fps))
   dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   dispatch({ type: 'SELECT_CLIP', payload: clip.id })
   dispatch(switchOn)
