@@ -264,9 +264,12 @@ export class Lru<Value> {
 
 /** Units such as "µm": with a large M it is another one, and a large µ is an M. */
 const MICRO = /((?<!\p{L})[µμ](?:[a-z]{1,3}(?!\p{L})|(?!\p{Script=Greek})))/u
+/** Where nobody writes Greek words, its letters are signs: a large η is an H, and a large σ a sum. */
+const SIGNS = /((?<!\p{L})[µμ][a-z]{1,3}(?!\p{L})|[µα-ω])/u
+const GREEK_WORD = /[ά-ώ]{2}/u
 
 /** A text in parts, each second of which stays small in capitals. */
-export const capitalParts = (text: string): string[] => text.split(MICRO)
+export const capitalParts = (text: string): string[] => text.split(GREEK_WORD.test(text) ? MICRO : SIGNS)
 
 export const inCapitals = (text: string): string =>
   capitalParts(text)

@@ -25,7 +25,8 @@ describe('point text', () => {
     ['small capitals are only for small letters', { content: 'aB', caps: 'smallCaps' }, 'A* B'],
     ['a unit is no other one in capitals', { content: 'a5µm', caps: 'allCaps' }, 'A 5 µ m'],
     ['nor in small ones', { content: 'a μm', caps: 'smallCaps' }, 'A*   μ m'],
-    ['Greek words have Greek capitals', { content: 'μα', caps: 'allCaps' }, 'Μ Α'],
+    ['nor is a sign of a formula', { content: 'η=5σ', caps: 'allCaps' }, 'η = 5 σ'],
+    ['Greek words have Greek capitals', { content: 'ο μα', caps: 'allCaps' }, 'Ο   Μ Α'],
     ['what looks like one letter is one', { content: 'ä👩‍👧é' }, 'ä 👩‍👧 é'],
   ])('%s', (_, text, glyphs) => {
     const drawn = layout(text).glyphs.map((glyph) => glyph.text + (glyph.scale < 1 ? '*' : ''))

@@ -304,8 +304,10 @@ test.each<CaptionRequest>([
 })
 
 test('units of a laboratory stay what they are in capitals, also in the next cut', () => {
-  const { after, clips } = caption(film([clip('V', 0, 9)]), say('5 µm Spalt'), { uppercase: true })
-  expect(clips.map(({ props }) => props!.text).join(' ')).toBe('5 µm SPALT')
+  const { after, clips } = caption(film([clip('V', 0, 9)]), say('5 µm Spalt für α-Strahlen'), {
+    uppercase: true,
+  })
+  expect(clips.map(({ props }) => props!.text).join(' ')).toBe('5 µm SPALT FÜR α-STRAHLEN')
   expect(earlierCaptions(after)).toMatchObject({ uppercase: true })
 })
 
