@@ -6,8 +6,10 @@ import {
   isMainTrack,
   isPieceOf,
   pickFields,
+  SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
+import { clipTimeToSourceTime, sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, mapParts } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 
@@ -41,14 +43,30 @@ function leaderOf({ composition, clip }: Place, compositions: readonly Compositi
   )
 }
 
-/** What somebody has cut from a clip, cut from that one as it was in the past. */
+const LOOKS = clipFieldsWhere('of', 'inside')
+
+/** What somebody has cut from a clip, cut at the same pictures from that one as it was in the past. */
 function pieceOfPast(piece: TimelineClip, was?: TimelineClip, then?: TimelineClip): TimelineClip {
-  if (!was || !then || was === then || was.duration !== then.duration) return piece
+  if (!was || !then || was === then || was.mediaId !== then.mediaId || !isPieceOf(piece.id, was.id))
+    return piece
   const from = piece.start - was.start
   const to = from + piece.duration
-  if (from < 0 || to > was.duration + 1e-6) return piece
-  const cut = (whole: TimelineClip) => pieceOf(whole, from, to, piece.id)
-  return changed(cut(then), changeBetween(cut(was), piece) ?? {}, piece)
+  // What was put in lies elsewhere in the clip than it says, and so does all behind it.
+  if (from < 0 || Math.abs(clipTimeToSourceTime(was, from) - sourceRangeOf(piece).in) > SAME_TIME_S) {
+    const [before, after] = [was, then].map((clip) => pickFields(clip, LOOKS))
+    return was.duration === then.duration ? changed(piece, changeBetween(before, after) ?? {}) : piece
+  }
+  const { in: begins, out } = sourceRangeOf(then)
+  const timeThen = (time: number) => {
+    if (time < SAME_TIME_S) return 0
+    if (time > was.duration - SAME_TIME_S) return then.duration
+    return ((clipTimeToSourceTime(was, time) - begins) / (out - begins)) * then.duration
+  }
+  const [first = 0, last = 0] = [from, to].map(timeThen)
+  if (first < 0 || last <= first || last > then.duration) return piece
+  const cut = pieceOf(then, first, last, piece.id)
+  const further = changeBetween(pieceOf(was, from, to, piece.id), piece) ?? {}
+  return { ...changed(cut, further, piece), start: was.start + first }
 }
 
 const TIES = (['leader', 'neighbour', 'matte', 'owner', 'partner'] as const).map((tie) =>
@@ -195,8 +213,8 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
         // A piece of what wasn't there yet wasn't there either.
         const wasThere = from.length === 0 || from.some((origin) => places.has(origin))
         const [whole = ''] = from
-        if (then || same.length > 0 || wasThere)
-          add(is, pieceOfPast(is.clip, before.get(whole)?.clip, places.get(whole)?.clip))
+        const clip = pieceOfPast(is.clip, before.get(whole)?.clip, places.get(whole)?.clip)
+        if (then || same.length > 0 || wasThere) add({ ...is, clip }, clip)
       } else if (is && was && then) {
         const clip = withEdit(then.clip, was.clip, is.clip)
         if (stays) listOf(then).inside[id] = { to: clip }

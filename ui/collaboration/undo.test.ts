@@ -164,6 +164,24 @@ const keyframe = (id: string, time: number): EditorAction => ({
 test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, unknown[]]>([
   ['a value', move('a', 40), cut('a', 2), ({ props }) => props?.opacity, [100, 100, 100]],
   [
+    'a value of a clip that stands still in between',
+    move('a', 40),
+    { type: 'FREEZE_FRAME', payload: { clipId: 'a', freezeTime: 2, duration: 1 } },
+    ({ props }) => props?.opacity,
+    [100, 100, 100, 100],
+  ],
+  [
+    'a trimmed beginning',
+    { type: 'RIPPLE_TRIM_START', payload: { clipId: 'a', newDuration: 3, newInPoint: 1, newOutPoint: 4 } },
+    cut('a', 1.5),
+    ({ start, duration, inPoint }) => [start, duration, inPoint],
+    [
+      [0, 2.5, 0],
+      [2.5, 1.5, 2.5],
+      [4, 4, 0],
+    ],
+  ],
+  [
     'that a clip follows another one',
     { type: 'SET_PARENT_CLIP', payload: { clipId: 'b', parentClipId: 'a' } },
     cut('a', 2),
