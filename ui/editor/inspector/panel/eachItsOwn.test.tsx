@@ -24,6 +24,12 @@ interface Choice {
   value: string
 }
 
+interface Choices {
+  value: string
+  options: Choice[]
+  onChange: (value: string) => void
+}
+
 interface Field {
   ariaLabel: string
   max?: number
@@ -45,8 +51,8 @@ vi.mock('@/ui/shell/kit', async (original) => ({
     presses.set(`${ariaLabel} ganz auf`, () => onChange(max))
     return null
   },
-  SegmentedControl: ({ options, onChange }: { options: Choice[]; onChange: (value: string) => void }) => {
-    for (const { label, value } of options) presses.set(label, () => onChange(value))
+  SegmentedControl: ({ value: current, options, onChange }: Choices) => {
+    for (const { label, value } of options) presses.set(label, () => value !== current && onChange(value))
     return null
   },
 }))
@@ -165,6 +171,12 @@ test('an upright photo that fills its half stays as it is when another one is to
   const now = photos({ mediaId: 'upright', props }, { scale: 120 })
   presses.get('Ausfüllen')!()
   expect(now('B').props).toEqual(props)
+})
+
+test('a photo fills the frame with another one that does so already', () => {
+  const now = photos({ props: {} }, { fitMode: 'cover' })
+  presses.get('Ausfüllen')!()
+  expect(['A', 'B'].map((id) => now(id).props?.fitMode)).toEqual(['cover', 'cover'])
 })
 
 test('clips on two tracks that are slowed down together cover nothing that follows on either', () => {
