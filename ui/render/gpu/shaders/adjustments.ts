@@ -1,4 +1,4 @@
-import { colourEffect, glEffect } from './glsl'
+import { colourEffect, glEffect, TWO_PASSES } from './glsl'
 
 const vibrance = colourEffect('vibrance', { amount: 0 })`
   float dullness = 1.0 - (max(c.r, max(c.g, c.b)) - min(c.r, min(c.g, c.b)));
@@ -26,26 +26,28 @@ void main() {
   fragColor = vec4(weights > 0.0 ? sum / weights : c.rgb, c.a);
 }`
 
-const channelBlur = glEffect('channel-blur', { redRadius: 0, greenRadius: 0, blueRadius: 0, alphaRadius: 0 })`
+const channelBlur = glEffect(
+  'channel-blur',
+  { redRadius: 0, greenRadius: 0, blueRadius: 0, alphaRadius: 0 },
+  TWO_PASSES,
+)`
+uniform int u_direction;
 void main() {
   vec4 radii = vec4(u_redRadius, u_greenRadius, u_blueRadius, u_alphaRadius) / STRIDE;
   vec4 reach = min(ceil(radii), 25.0) * step(0.5, radii);
   int most = int(max(max(reach.r, reach.g), max(reach.b, reach.a)));
-  // Steps of two do for wide blurs, which have nothing fine left.
-  int stride = most > 10 ? 2 : 1;
+  vec2 texel = (u_direction == 0 ? vec2(STRIDE, 0.0) : vec2(0.0, STRIDE)) / u_resolution;
   vec4 sum = vec4(0.0);
   vec4 beside = vec4(0.0);
   vec4 weights = vec4(0.0);
-  for (int y = -most; y <= most; y += stride) {
-    for (int x = -most; x <= most; x += stride) {
-      float away = float(x * x + y * y);
-      vec4 weight = exp(-away / max(radii * radii * 0.5, 0.001)) * step(vec4(away), reach * reach);
-      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) * STRIDE / u_resolution);
-      beside += weighed(near) * weight.a;
-      weight.rgb *= near.a;
-      sum += near * weight;
-      weights += weight;
-    }
+  for (int i = -most; i <= most; i++) {
+    float away = float(i * i);
+    vec4 weight = exp(-away / max(radii * radii * 0.5, 0.001)) * step(vec4(away), reach * reach);
+    vec4 near = texture(u_texture, v_texCoord + float(i) * texel);
+    beside += weighed(near) * weight.a;
+    weight.rgb *= near.a;
+    sum += near * weight;
+    weights += weight;
   }
   vec4 c = texture(u_texture, v_texCoord);
   if (radii.a >= 0.5) c = softened(c, mean(beside, weights.a));
