@@ -1,7 +1,7 @@
 import {
   clipEnd,
   type EditorState,
-  isMainTrack,
+  leadsFilm,
   type SpeedSettings,
   type SpeedTransition,
 } from '@/common/project'
@@ -16,7 +16,7 @@ import { clipStep, type OfClip, onEach } from './clipField'
 
 interface SpeedChange extends OfClip {
   speed: SpeedSettings
-  /** The edge that stays; on the main track it is always the start. */
+  /** The edge that stays; of the film's pictures it is always the start. */
   keeps?: 'start' | 'end'
 }
 
@@ -26,10 +26,10 @@ export function changeSpeed(state: EditorState, { clipId, speed, keeps }: SpeedC
   const { clip, track } = found
   const faster = keepsCurve(clip.speed, speed) ? { ...clip, speed } : atSpeed(clip, speed)
   const changed =
-    keeps === 'end' && !isMainTrack(track)
+    keeps === 'end' && !leadsFilm(track)
       ? { ...faster, start: Math.max(0, clipEnd(clip) - faster.duration) }
       : faster
-  return coverClips(resized(state, found, changed, isMainTrack(track)))
+  return coverClips(resized(state, found, changed, leadsFilm(track)))
 }
 
 export const speedActions = {

@@ -32,6 +32,7 @@ const takers = (state: EditorState, clipType: ClipType) =>
   state.tracks.filter(
     (track) =>
       clipFitsTrack(track.type, clipType) &&
+      !track.hidden &&
       !track.isMainAudioTrack &&
       !(clipType === 'text' && isForCaptions(track)),
   )
@@ -128,7 +129,7 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
     )
     return !isFree({ ...track, clips })
   }
-  const cover = candidates.findIndex((track) => !track.hidden && covers(track))
+  const cover = candidates.findIndex(covers)
   const isOpen = (track: TimelineTrack) => isOpenTrack(track) && isFree(track)
   const seen = (cover < 0 ? candidates : candidates.slice(0, cover)).filter(isOpen)
   const isWhole = isWholePicture(clip)

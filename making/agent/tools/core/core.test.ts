@@ -561,16 +561,30 @@ test('a cutaway that hides a cut stays whole over it when a piece ahead gets sho
   expect(layout(after, 'b')).toBe('harbour 24–32')
 })
 
-test('the cut of several cameras closes up where a piece gets shorter, and the hidden cameras are no leftovers', async () => {
-  const piece = (id: string, start: number) => clip(id, start, 10, { mediaId: id })
-  const film = project([
-    track('cut', [piece('p1', 0), piece('p2', 10)], { isMulticamOutput: true }),
-    track('angle', [clip('camera', 2, 18, { mediaId: 'p1' })], { hidden: true }),
-  ])
-  const { after, result } = await callTool('trim_clip', { clipId: 'p1', newDuration: 5 }, film)
-  expect(layout(after, 'cut')).toBe('p1 0–5, p2 5–15')
-  expect(JSON.stringify(result)).not.toContain('camera')
-})
+test.each<[string, [string, ToolInput], string]>([
+  ['shorter', ['trim_clip', { clipId: 'p1', newDuration: 5 }], 'p1 0–5, p2 5–15'],
+  ['faster', ['set_speed', { clip_id: 'p1', rate: 2 }], 'p1 0–5, p2 5–15'],
+  [
+    'covered',
+    ['add_clip', { clip: { type: 'video', mediaId: 'p2', start: 3, duration: 2 } }],
+    'p1 0–10, p2 10–20',
+  ],
+])(
+  'the cut of several cameras has no gap where a piece is %s, and nobody hears of the hidden cameras',
+  async (_, call, left) => {
+    const piece = (id: string, start: number) => clip(id, start, 10, { mediaId: id })
+    const film = project(
+      [
+        track('cut', [piece('p1', 0), piece('p2', 10)], { isMulticamOutput: true }),
+        track('angle', [clip('camera', 2, 18, { mediaId: 'p1' })], { hidden: true }),
+      ],
+      { media: ['p1', 'p2'].map((id) => ({ id, name: id, type: 'video', duration: 60 })) },
+    )
+    const { after, result } = await callTool(...call, film)
+    expect(layout(after, 'cut')).toBe(left)
+    expect(JSON.stringify(result)).not.toContain('camera')
+  },
+)
 
 describe('in an interview with a recorder', () => {
   const film = [1, 2, 3, 4, 5]
