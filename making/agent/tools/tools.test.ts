@@ -253,10 +253,13 @@ describe('colours', () => {
 })
 
 describe('sound', () => {
-  test('a role marks speech, whatever it was before', async () => {
-    const first = await callTool('set_audio_role', { clipId: 'voice', role: 'dialogue' }, film())
-    expect(clipOf(first.after, 'voice').props).toMatchObject({ isSpeech: true, isDuckable: false })
-    const { result } = await callTool('set_audio_role', { clip_id: 'voice', role: 'sfx' }, first.after)
+  test.each(['voice', 'talk'])('a role marks speech, whatever it was before: %s', async (clipId) => {
+    const { tracks } = film()
+    const scene = clip('talk', 0, 8, { type: 'precomp' })
+    const nested = film({ tracks: [track('scenes', [scene]), ...tracks] })
+    const first = await callTool('set_audio_role', { clipId, role: 'dialogue' }, nested)
+    expect(clipOf(first.after, clipId).props).toMatchObject({ isSpeech: true, isDuckable: false })
+    const { result } = await callTool('set_audio_role', { clipId, role: 'sfx' }, first.after)
     expect(result).toMatchObject({ ok: true, isSpeech: false })
   })
 

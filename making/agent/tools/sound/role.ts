@@ -1,6 +1,6 @@
 import { AUDIO_ROLES } from '@/common/audio'
 import { allClips, editorReducer, isDrawnLow, soundsMeant, soundTypeActions } from '@/common/editing'
-import { holdsSounds } from '@/common/project'
+import { clipIs } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
 
@@ -16,9 +16,8 @@ export const setAudioRole: AgentTool = {
   run(project, { clip_id: clipId, role }) {
     const { value, isSpeech, isDuckable } = AUDIO_ROLES.find((entry) => entry.value === role)!
     const state = project.state()
-    const { clip, track } = clipNamed(state, clipId)
-    if (!holdsSounds(track) && clip.type !== 'audio' && clip.type !== 'video')
-      refuse(`clip ${clipId} (${clip.type}) carries no audio`)
+    const { clip } = clipNamed(state, clipId)
+    if (!clipIs(clip, 'heard')) refuse(`clip ${clipId} (${clip.type}) carries no audio`)
     const heard = soundsMeant(state, clip)
     const actions = soundTypeActions(heard, value)
     project.apply(actions)
