@@ -116,10 +116,10 @@ export const audioActions = {
   REMOVE_AUDIO_CROSSFADE: step(removeCrossfade, 'Audio-Blende entfernen'),
 
   APPLY_AUDIO_DUCKING: step(
-    (state, payload: { dialogTrackId: string; musicTrackId: string; params: DuckingParams }) => {
-      const dialogue = findTrack(state, payload.dialogTrackId)
-      if (!dialogue) return state
-      const spoken = clipsWithSounds(state, dialogue)
+    (state, payload: { dialogTrackIds: string[]; musicTrackId: string; params: DuckingParams }) => {
+      const dialogue = payload.dialogTrackIds.flatMap((id) => findTrack(state, id) ?? [])
+      if (dialogue.length === 0) return state
+      const spoken = dialogue.flatMap((track) => clipsWithSounds(state, track))
       return mapTrackClips(state, payload.musicTrackId, (clip) => {
         if (spoken.includes(clip)) return clip
         const drawn = duckingKeyframes(clip, spoken, payload.params)

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { speechSpansOf } from '@/common/audio'
+import { clipLevelAt, clipVolumeAt, speechSpansOf } from '@/common/audio'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EditorState, EffectInstance } from '@/common/project'
 import { formatTimecode } from '@/common/time'
@@ -319,6 +319,26 @@ test('music that was lowered under a whole film gives way to those clips alone t
   const lower = await callTool('apply_ducking', { ...duck, amount_db: -20 }, after)
   expect(lower.result.warnings).toEqual([expect.stringContaining('only b of track t1 speaks')])
   expect(clipOf(lower.after, 'music').props).toMatchObject({ isDuckable: true, duckAmount: 90 })
+})
+
+test('music gives way to everybody who has a microphone of their own', async () => {
+  const voices = ['anna', 'ben'].map((id, i) => track(`t-${id}`, [clip(id, i * 8, 4, { type: 'audio' })]))
+  const talk = project([...voices, track('a2', [clip('music', 0, 16, { type: 'audio' })])])
+  const duck = (dialogue: unknown, film = talk) =>
+    callTool('apply_ducking', { dialog_track_id: dialogue, music_track_id: 'a2' }, film)
+  const levelsIn = ({ after }: Awaited<ReturnType<typeof duck>>) =>
+    [2, 6, 10].map((time) => {
+      const music = clipOf(after, 'music')
+      return Math.round(100 * clipVolumeAt(music, time) * clipLevelAt(music, time, heardIn(after)))
+    })
+  const heardIn = ({ tracks }: EditorState) => ({ gain: 1, speech: speechSpansOf(tracks) })
+  expect(levelsIn(await duck(['t-anna', 't-ben']))).toEqual([30, 100, 30])
+  const { result } = await duck('t-ben', (await duck('t-anna')).after)
+  expect(result.warnings).toEqual([expect.stringContaining('loud under anna now')])
+  let marked = talk
+  for (const [clip_id, role] of Object.entries({ anna: 'dialogue', ben: 'dialogue', music: 'music' }))
+    marked = (await callTool('set_audio_role', { clip_id, role }, marked)).after
+  expect(levelsIn(await duck('t-anna', marked))).toEqual([30, 100, 30])
 })
 
 test.each<[string, ToolInput, string?]>([

@@ -1,6 +1,6 @@
 import { isNumber } from '@/common/basics'
 import { actionWith, clipsWithSounds, isAudibleClip, isDrawnLow } from '@/common/editing'
-import { clipIs } from '@/common/project'
+import { clipIs, type TimelineTrack } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
 
@@ -21,7 +21,11 @@ export const applyDucking: AgentTool = {
   description:
     'Auto-ducking: lower the music track wherever the dialogue track has clips, by writing volume keyframes onto every clip of the music track (replacing their existing volume keyframes). Where only some clips of that track speak, set their role to dialogue with set_audio_role first: the music then gives way to them alone, by itself.',
   input: {
-    dialog_track_id: { type: 'string', description: 'Track holding the speech.' },
+    dialog_track_id: {
+      type: 'array',
+      items: { type: 'string' },
+      description: 'Track holding the speech. Several microphones: all of their tracks in one call.',
+    },
     music_track_id: { type: 'string', description: 'Track to lower.' },
     amount_db: {
       type: 'number',
@@ -34,11 +38,14 @@ export const applyDucking: AgentTool = {
   changes: true,
   run(project, input) {
     const { dialog_track_id: wanted, music_track_id: under } = input
-    const [dialogue, music] = [trackNamed(project.state(), wanted), trackNamed(project.state(), under)]
-    const [dialogTrackId, musicTrackId] = [dialogue.id, music.id]
-    if (dialogTrackId === musicTrackId) refuse('dialog_track_id and music_track_id must be different tracks')
-    const heard = clipsWithSounds(project.state(), dialogue).filter(isAudibleClip)
-    if (heard.length === 0) refuse(`dialogue track ${dialogTrackId} has no (unmuted) clips to duck under`)
+    const state = project.state()
+    const dialogue: TimelineTrack[] = wanted.map((id: string) => trackNamed(state, id))
+    const music = trackNamed(state, under)
+    const [dialogTrackIds, musicTrackId] = [dialogue.map(({ id }) => id), music.id]
+    if (dialogue.includes(music)) refuse('dialog_track_id and music_track_id must be different tracks')
+    const heard = dialogue.flatMap((track) => clipsWithSounds(state, track)).filter(isAudibleClip)
+    if (heard.length === 0)
+      refuse(`dialogue track ${listed(dialogTrackIds)} has no (unmuted) clips to duck under`)
     const speaking = heard.filter(({ props }) => props?.isSpeech)
     const sounds = music.clips.filter((clip) => clipIs(clip, 'heard'))
     if (sounds.length === 0) refuse(`music track ${musicTrackId} has no clips that are heard`)
@@ -55,7 +62,10 @@ export const applyDucking: AgentTool = {
       return clampToRange(value, name, range, notes)
     }
     const [duckAmount, attack, release] = [read('amount_db'), read('attack'), read('release')]
-    if (speaking.length > 0 && speaking.length < heard.length) {
+    const isPart = speaking.length > 0 && speaking.length < heard.length
+    // Drawn for these alone, it would be loud under all others that are marked.
+    const hears = sounds.some((clip) => clip.props?.isDuckable && !isDrawnLow(clip))
+    if (isPart || (speaking.length > 0 && hears)) {
       const percent = Math.round(100 * (1 - 10 ** (duckAmount / 20)))
       const props = { isDuckable: true, duckAmount: percent, duckAttack: attack, duckRelease: release }
       const playing = sounds.filter(({ props }) => !props?.isSpeech)
@@ -64,9 +74,10 @@ export const applyDucking: AgentTool = {
           `all sounds of track ${musicTrackId} are marked as dialogue — say with set_audio_role which of them are music`,
         )
       project.apply(playing.map(({ id: clipId }) => actionWith('UPDATE_CLIP_PROPS', { clipId, props })))
-      notes.push(
-        `only ${listed(speaking.map(({ id }) => id))} of track ${dialogTrackId} speaks: the music gives way to what is marked as dialogue, not to the whole track`,
-      )
+      if (isPart)
+        notes.push(
+          `only ${listed(speaking.map(({ id }) => id))} of track ${listed(dialogTrackIds)} speaks: the music gives way to what is marked as dialogue, not to the whole track`,
+        )
     } else {
       const redrawn = sounds.filter((clip) => clip.keyframes?.volume?.length && !isDrawnLow(clip))
       if (redrawn.length > 0)
@@ -74,10 +85,10 @@ export const applyDucking: AgentTool = {
           `the volume that was drawn for ${listed(redrawn.map(({ id }) => id))} before is gone — set it again if it is still wanted`,
         )
       const params = { duckAmount, attack, release, holdTime: HOLD }
-      project.apply([{ type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId, musicTrackId, params } }])
+      project.apply([{ type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackIds, musicTrackId, params } }])
     }
     return {
-      dialog_track_id: dialogTrackId,
+      dialog_track_id: listed(dialogTrackIds),
       music_track_id: musicTrackId,
       amount_db: duckAmount,
       attack,

@@ -12,10 +12,10 @@ export const fullVolumeOf = (clip: TimelineClip): number | undefined =>
 /** So far within its ends a clip has to be heard; music goes down and up beside them. */
 const WITHIN_S = 0.2
 
-/** What is heard while music that is drawn like that is loud. */
-function underLoudMusic(state: EditorState, drawings: ReadonlySet<unknown>): TimelineClip[] {
+/** What is heard while music that was drawn low for others is loud. */
+function underLoudMusic(state: EditorState): TimelineClip[] {
   const heard = allClips(state.tracks).filter((clip) => isAudibleClip(clip) && !isDrawnLow(clip))
-  const lowered = allClips(state.tracks).filter((clip) => drawings.has(clip.keyframes?.volume))
+  const lowered = allClips(state.tracks).filter(isDrawnLow)
   const found = lowered.flatMap((music) => {
     const levels = music.keyframes!.volume!.map(({ value }) => Number(value))
     const between = (Math.min(...levels) + Math.max(...levels)) / 2
@@ -30,14 +30,11 @@ function underLoudMusic(state: EditorState, drawings: ReadonlySet<unknown>): Tim
 
 /** Told of speech that has come to lie where music doesn't give way to it. */
 export function loudMusicWarnings(before: EditorState, after: EditorState): Note {
-  const drawings = new Set(
-    allClips(before.tracks).flatMap((clip) => (isDrawnLow(clip) ? [clip.keyframes!.volume] : [])),
-  )
-  if (drawings.size === 0) return null
-  const known = new Set(underLoudMusic(before, drawings).map(({ id }) => id))
-  const added = underLoudMusic(after, drawings).filter(({ id }) => !known.has(id))
+  if (!allClips(before.tracks).some(isDrawnLow)) return null
+  const known = new Set(underLoudMusic(before).map(({ id }) => id))
+  const added = underLoudMusic(after).filter(({ id }) => !known.has(id))
   const found = added.filter(({ id }) => ![...known].some((other) => areOfOneClip(id, other)))
   return found.length > 0
-    ? `the music was lowered for other times, and is loud under ${named(found)} now — where somebody speaks there, call apply_ducking again after the last change`
+    ? `the music was lowered for other times, and is loud under ${named(found)} now — where somebody speaks there, call apply_ducking again after the last change, with all tracks that speak`
     : null
 }
