@@ -15,5 +15,5 @@ export function lettersOf(
   const spacing = Number(props.letterSpacing) || 0
   const drawn = (piece: string) => applyTextTransform(piece, props.textTransform)
   const widthOf = (piece: string) => measure(drawn(piece), font) + spacing * codePointLength(drawn(piece))
-  return { font, drawn, widthOf }
+  return { font, widthOf }
 }

@@ -1,4 +1,4 @@
-import { inCapitals } from '@/common/basics'
+import { capitalParts, inCapitals } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 
 export interface WordStyle {
@@ -45,10 +45,23 @@ export const fitStyleOf = (props: ClipProps): FitStyle => ({
   wordStyles: props.wordStyles as WordStyle[] | undefined,
 })
 
+/** As pages find them. */
+const WORD_STARTS = /(?<![\p{L}\p{M}\p{N}_]|\p{L}[·'’])\p{L}/gu
+
+/** What follows a sign such as the "π" of "2πr" goes on with its word. */
+const withWordStarts = (text: string) =>
+  capitalParts(text)
+    .map((part, i) => {
+      if (i % 2) return part
+      const before = i ? 'x' : ''
+      return (before + part).replace(WORD_STARTS, (start) => start.toUpperCase()).slice(before.length)
+    })
+    .join('')
+
 export function applyTextTransform(text: string, transform?: string): string {
   if (transform === 'uppercase') return inCapitals(text)
   if (transform === 'lowercase') return text.toLowerCase()
-  return transform === 'capitalize' ? text.replace(/(^|\s)\S/g, (start) => start.toUpperCase()) : text
+  return transform === 'capitalize' ? withWordStarts(text) : text
 }
 
 /** Words and the white space between them, without empty parts. */

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { describe, expect, test } from 'vitest'
 import type { ClipProps } from '@/common/project'
+import { applyTextTransform } from '@/common/text'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
 import { asInOneLine } from './asInOneLine'
@@ -161,11 +162,21 @@ test('letters in boxes of their own keep the distances of their font, also in a 
   expect(spacings(5)[0]).toBe('3px')
 })
 
-test('a word whose letters have boxes of their own has one capital', () => {
-  const units = [...'am See'].map((text) => ({ text, style: { display: 'inline-block' }, transforms: {} }))
-  const drawn = asInOneLine(units, { textTransform: 'capitalize' }, 48, () => 0)
-  expect(drawn.map(({ text }) => text).join('')).toBe('Am See')
-  expect(drawn.every(({ style }) => (style as CSSProperties).textTransform === 'none')).toBe(true)
+test.each([
+  ['am See', 'Am See'],
+  ['5 µm spalt, σ und α-zerfall', '5 µm Spalt, σ Und α-Zerfall'],
+  ['2πr (umfang)', '2πr (Umfang)'],
+])('words of “%s” begin with capitals, also where each letter has a box of its own', (said, written) => {
+  const text = applyTextTransform(said, 'capitalize')
+  expect(text).toBe(written)
+  const units = Array.from(text, (letter) => ({
+    text: letter,
+    style: { display: 'inline-block' },
+    transforms: {},
+  }))
+  const measured: string[] = []
+  asInOneLine(units, { textTransform: 'capitalize' }, 49, (pair) => measured.push(pair))
+  expect(written).toContain(measured.find((pair) => pair.length === 2))
 })
 
 test('shadows: thrown to the lower left, glowing in three steps, as deep as wanted', () => {

@@ -1,9 +1,9 @@
 import type { CSSProperties } from 'react'
-import { clamp, inCapitals } from '@/common/basics'
+import { clamp } from '@/common/basics'
 import { type ResponsivePlacement, responsiveAnchorPoint, responsiveFrameRect } from '@/common/frame'
 import { shownTime } from '@/common/layout'
 import type { ClipProps, Point } from '@/common/project'
-import { hexToRgba, resolveTextFit, resolveTextOutline } from '@/common/text'
+import { applyTextTransform, hexToRgba, resolveTextFit, resolveTextOutline } from '@/common/text'
 import type { LayerKind, LayerProps } from '../types'
 import { useCustomCode } from '../useCustomCode'
 import { useFonts } from '../useFonts'
@@ -81,9 +81,7 @@ function TextLayer(layer: LayerProps) {
   const whole = Math.max(length, headStart + lengthOf(clip))
   const animated = animationTime(elapsed + headStart, whole, props) - headStart
   // The page itself would write "µm" as "MM".
-  const isInCapitals = props.textTransform === 'uppercase'
-  const said = textAt(clip, scene, animated)
-  const source = isInCapitals ? inCapitals(said) : said
+  const source = applyTextTransform(textAt(clip, scene, animated), props.textTransform)
   const path = textPathOf(props)
   const scroll = rollCrawlOf(props)
   const title = titleModeOf(props)
@@ -156,7 +154,7 @@ function TextLayer(layer: LayerProps) {
       ) : (
         <div
           style={{
-            ...(isInCapitals && { textTransform: 'none' }),
+            textTransform: 'none',
             ...columns,
             ...(box && !props.bgBoxPerLine && { ...box.room, background: hexToRgba(box.color, box.opacity) }),
           }}
