@@ -134,6 +134,20 @@ test.each([
   expect(bringIntoView).toHaveBeenCalledWith(time)
 })
 
+test('a work area that nobody sees any more is no range to play', () => {
+  const history = createEditorHistory(sample())
+  const seek = vi.fn()
+  const playhead = { seek, chosenRate: 1, getTime: () => 0, play() {}, setPlayRangeEnd() {} }
+  const startsAt = () => {
+    runCommand('playback.playInToOut', { ...history, playhead } as unknown as CommandContext)
+    return seek.mock.lastCall![0]
+  }
+  history.dispatch({ type: 'SET_WORK_AREA', payload: { workAreaIn: 2, workAreaOut: 6 } })
+  expect(startsAt()).toBe(2)
+  history.dispatch({ type: 'TOGGLE_WORK_AREA' })
+  expect(startsAt()).toBe(0)
+})
+
 test('five frames on mean the source while somebody looks through that, and leave the film where it is', () => {
   vi.stubGlobal('document', { activeElement: { closest: () => ({}) } })
   const [step, seek] = [vi.fn(), vi.fn()]

@@ -98,9 +98,8 @@ const commands = inCategory('Wiedergabe', [
   }),
   command('playback.playInToOut', 'Ctrl+Shift+Space', 'Von In bis Out abspielen', {
     run(context) {
-      const state = context.getState()
-      const start = state.timelineInPoint ?? state.workAreaIn ?? 0
-      playRange(context, start, state.timelineOutPoint ?? state.workAreaOut)
+      const { timelineInPoint, timelineOutPoint } = context.getState()
+      playRange(context, timelineInPoint ?? 0, timelineOutPoint)
     },
   }),
   command('playback.playAround', 'Shift+K', 'Um die Abspielposition abspielen', {
