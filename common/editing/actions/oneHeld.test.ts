@@ -108,6 +108,7 @@ test.each<[string, EditorAction]>([
   ['pasting attributes', { type: 'PASTE_ATTRIBUTES', payload: { attributes: { opacity: true } } }],
   ['grouping', { type: 'GROUP_CLIPS', payload: { clipIds: ['A', 'logo'] } }],
   ['aligning', { type: 'ALIGN_CLIPS', payload: { clipIds: ['A', 'logo'], alignType: 'left', drawn: DRAWN } }],
+  ['following another clip', { type: 'SET_PARENT_CLIP', payload: { clipId: 'logo', parentClipId: 'A' } }],
 ])('%s where only locked clips are meant is told to be held back by that', (_, action) => {
   const tracks = [
     track('logos', [title('logo', 2, { type: 'image', locked: true })]),

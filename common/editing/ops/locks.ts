@@ -49,12 +49,15 @@ const REFERENCES = new Set<string>(clipFieldsWhere('names', 'clips', 'file'))
 
 const FADES = new Set<string>(clipFieldsWhere('ties', 'neighbour'))
 type Fade = AudioCrossfade | null | undefined
+type Other = string | null | undefined
 
-/** A sound fades on into what took its neighbour's place; once nothing is there, it can't. */
-function isSameFade(old: Fade, now: Fade, { tracks }: EditorState): boolean {
-  if (!old || !now) return !now && (!old || !findClip(tracks, old.linkedClipId))
-  return shallowEqual({ ...old, linkedClipId: '' }, { ...now, linkedClipId: '' })
-}
+/** A clip stays tied to what took the other one's place; once nothing is there, it can't. */
+const isSameTie = (old: Other, now: Other, { tracks }: EditorState) =>
+  now ? Boolean(old) : !old || !findClip(tracks, old)
+
+const isSameFade = (old: Fade, now: Fade, after: EditorState) =>
+  isSameTie(old?.linkedClipId, now?.linkedClipId, after) &&
+  (!now || shallowEqual({ ...old, linkedClipId: '' }, { ...now, linkedClipId: '' }))
 
 /** What a tool notes of its last result changes nothing to see, and must not get lost: it may have been paid for. */
 function withNotesOf(before: ClipProps = {}, now: ClipProps = {}): ClipProps {
@@ -72,6 +75,7 @@ const isUntouched = (clip: TimelineClip, now: TimelineClip | undefined, after: E
       const key = name as keyof TimelineClip
       if (clip[key] === now[key]) return true
       if (FADES.has(key)) return isSameFade(clip[key] as Fade, now[key] as Fade, after)
+      if (key === 'parentClipId') return isSameTie(clip[key], now[key], after)
       return (
         REFERENCES.has(key) ||
         // Whoever looks through a finished film writes down what they think of it.
