@@ -74,21 +74,24 @@ test('the Tab key leads through the editor in few steps, arrows go on inside a b
   await expect.poll(clock).toBe('00:00:00:02')
 })
 
-test('the Delete key takes the marker that was clicked, and no selected clip', async () => {
-  const { page } = app
-  // With a clip selected, the marker would be its own.
-  await page.keyboard.press('Escape')
-  await page.waitForSelector('text/Kein Clip ausgewählt')
-  await pressKeys(page, 'KeyM')
-  const marker = 'button[data-owns-keys="Enter F2 Delete"]'
-  await page.waitForSelector(marker)
-  await click(page, '.timeline-clip')
-  await page.waitForSelector('.timeline-clip[data-selected]')
-  await click(page, marker)
-  await pressKeys(page, 'Delete')
-  await page.waitForSelector(marker, { hidden: true })
-  expect(await page.$('.timeline-clip')).not.toBeNull()
-})
+test.each(['Delete', 'Backspace'])(
+  '%s takes the marker that was clicked, and no selected clip',
+  async (key) => {
+    const { page } = app
+    // With a clip selected, the marker would be its own.
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('text/Kein Clip ausgewählt')
+    await pressKeys(page, 'KeyM')
+    const marker = 'button[data-owns-keys^="Enter F2"]'
+    await page.waitForSelector(marker)
+    await click(page, '.timeline-clip')
+    await page.waitForSelector('.timeline-clip[data-selected]')
+    await click(page, marker)
+    await pressKeys(page, key)
+    await page.waitForSelector(marker, { hidden: true })
+    expect(await page.$('.timeline-clip')).not.toBeNull()
+  },
+)
 
 test('the Delete key takes the marker that was clicked in the list, too', async () => {
   const { page } = app

@@ -70,6 +70,7 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
   const [dragged, setDragged] = useState(false)
   const color = markerColor(marker)
   const title = markerTitle(marker)
+  const remove = () => stage.editor.dispatch({ type: 'REMOVE_MARKER', payload: { markerId: marker.id } })
 
   const press = (event: React.PointerEvent) => {
     event.stopPropagation()
@@ -105,18 +106,16 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
         title={title}
         aria-label={title}
         // The selected clips would go with it.
-        data-owns-keys="Enter F2 Delete"
+        data-owns-keys="Enter F2 Delete Backspace"
         onPointerDown={press}
         onDoubleClick={alone(onEdit)}
-        onContextMenu={alone(() =>
-          stage.editor.dispatch({ type: 'REMOVE_MARKER', payload: { markerId: marker.id } }),
-        )}
+        onContextMenu={alone(remove)}
         onKeyDown={(event) => {
           if (event.key === 'Enter') stage.editor.playhead.seek(marker.time)
           if (event.key === 'F2') onEdit()
-          if (event.key === 'Delete') {
+          if (event.key === 'Delete' || event.key === 'Backspace') {
             event.stopPropagation()
-            stage.editor.dispatch({ type: 'REMOVE_MARKER', payload: { markerId: marker.id } })
+            remove()
           }
         }}
         className={cx(
