@@ -6,9 +6,9 @@ import {
   type EditorState,
   findClip,
   isFreeDurationClip,
-  isMainTrack,
   isPieceOf,
   isSameTime,
+  leadsFilm,
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
@@ -55,7 +55,7 @@ export const plannedCall = (
 const isPieceOrSame = (clip: Pick<TimelineClip, 'id'>, { id }: TimelineClip) =>
   clip.id === id || isPieceOf(clip.id, id)
 
-const rowOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
+const rowOf = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips ?? []
 
 /** What a call has laid beside the pictures; nothing where it has put its clips among them. */
 function laidBeside({ before, after }: Change) {
@@ -63,7 +63,7 @@ function laidBeside({ before, after }: Change) {
   const known = new Set(old.map(({ id }) => id))
   const isAdded = ({ id }: TimelineClip) => !known.has(id) && !old.some((clip) => isPieceOf(id, clip.id))
   const tracks = after.tracks.map((track) => ({ ...track, clips: track.clips.filter(isAdded) }))
-  return tracks.some((track) => isMainTrack(track) && track.clips.length > 0)
+  return tracks.some((track) => leadsFilm(track) && track.clips.length > 0)
     ? []
     : tracks.filter(({ clips }) => clips.length > 0)
 }
@@ -162,7 +162,7 @@ export function cutSince({ film }: PlannedCall, actions: readonly EditorAction[]
     const { clip, track } = findClip(now.tracks, id)!
     const old = then.find((one) => isPieceOrSame({ id }, one))
     if (!old || !meant.has(old.id))
-      return !isMainTrack(track) && goesOn(clip)
+      return !leadsFilm(track) && goesOn(clip)
         ? []
         : `${quotedClip(clip)} liegt inzwischen dort, wo geschnitten wird`
     const isCut = payloads.some(({ clipId }) => clipId === id) && !isOnlyMoved(old, clip)

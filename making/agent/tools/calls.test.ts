@@ -1281,6 +1281,19 @@ test('what a scene shows and says is found, and fills an upright picture with th
   expect(inner.find(({ id }) => id === 'a')!.props!.fitMode).toBe('cover')
 })
 
+test.each(['open', 'nested'])('a cut of several cameras that is %s fills an upright picture', async (how) => {
+  const wide = media.map((item) => ({ ...item, width: 1920, height: 1080 }))
+  const cut = { ...track('cut', [clip('a', 0, 8, { mediaId: 'm' })]), isMulticamOutput: true }
+  const tracks = [cut, { ...track('angle', [clip('b', 0, 8, { mediaId: 'm' })]), hidden: true }]
+  const scene = clip('scene', 0, 8, { type: 'precomp', compositionId: 'cut' })
+  const film = project(how === 'open' ? tracks : [track('t1', [scene])], { media: wide })
+  const compositions = [...film.compositions, { ...film.compositions[0]!, id: 'cut', tracks }]
+  const fill = { width: 1080, height: 1920, fill: true }
+  const { after } = await callTool('set_canvas', fill, how === 'open' ? film : { ...film, compositions })
+  const all = [after, ...after.compositions].flatMap((one) => one.tracks.flatMap(({ clips }) => clips))
+  expect(all.filter(({ props }) => props?.fitMode === 'cover').map(({ id }) => id)).toContain('a')
+})
+
 test('set_speed of one of several cameras names those that play with it', async () => {
   const cameras = ['c1', 'c2', 'c3'].map((id) => track(`t${id}`, [clip(id, 0, id === 'c3' ? 9 : 8)]))
   const { result } = await callTool('set_speed', { clip_id: 'c1', rate: 2 }, project(cameras))

@@ -1,6 +1,6 @@
 import { allClips } from '@/common/editing'
 import { seenFit, transformToClipRect } from '@/common/layout'
-import { canvasOf, clipsById, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { canvasOf, clipsById, type EditorState, leadsFilm, type TimelineClip } from '@/common/project'
 import { titleHeight, titleWidth } from '@/common/titles'
 import { areTogether, isCutOut } from '../shapes/ground'
 import { placeOf } from '../shapes/keyframes'
@@ -99,7 +99,7 @@ function fittedTurned(before: EditorState, after: EditorState): string[] {
 
 /** A photo or film of another shape that is shown over the film leaves strips of that at its sides. */
 function besideFilm(state: EditorState, clip: TimelineClip): string | null {
-  const film = state.tracks.find(isMainTrack)?.clips ?? []
+  const film = state.tracks.find(leadsFilm)?.clips ?? []
   if (clip.type === 'text' || isCutOut(clip) || !film.some((one) => areTogether(one, clip))) return null
   if (!isBetweenBars(state, clip)) return null
   const { w, h } = rectOf(state, clip)
@@ -121,7 +121,7 @@ function unseenShape(state: EditorState, clip: TimelineClip): string | null {
 function outside(state: EditorState): Map<string, string> {
   const { width, height } = canvasOf(state)
   const found = new Map<string, string>()
-  const film = state.tracks.findIndex(isMainTrack)
+  const film = state.tracks.findIndex(leadsFilm)
   const over = new Set(state.tracks.slice(0, Math.max(0, film)).flatMap(({ clips }) => clips))
   for (const clip of allClips(state.tracks)) {
     const { type, captionData, parentClipId, keyframes, props = {} } = clip

@@ -12,7 +12,6 @@ import {
   holdsWords,
   inTimeOrder,
   isDrawn,
-  isMainTrack,
   leadsFilm,
   type TimelineClip,
   type TimelineTrack,
@@ -81,7 +80,7 @@ function leftOver(film: EditorState): Map<string, number> {
   const pictures = film.tracks.filter((track) => isDrawn(track) && !track.hidden)
   const beneath = pictures.flatMap((track) =>
     track.clips.filter(
-      (clip) => isMainTrack(track) || (clip.type !== 'solid' && fillsPicture(film, clip, canvasOf(film))),
+      (clip) => leadsFilm(track) || (clip.type !== 'solid' && fillsPicture(film, clip, canvasOf(film))),
     ),
   )
   const end = Math.max(0, ...beneath.map(clipEnd))
@@ -97,7 +96,7 @@ const soundsAlone = (before: Tracks, after: Tracks): Note =>
 /** Told when a picture is put behind the film, not at its end. */
 function blackGap(before: Tracks, after: Tracks): Note {
   const end = picturesEnd(before)
-  const gap = end > 0 && gapAt(after.tracks.find(isMainTrack), end)
+  const gap = end > 0 && gapAt(after.tracks.find(leadsFilm), end)
   return gap && gap.start > end - CUT_TOLERANCE_S
     ? `the film is black from ${thousandths(gap.start)}s to ${thousandths(gap.end)}s now — move_clip what comes then to ${thousandths(gap.start)}s, unless the user wants that`
     : null
@@ -135,7 +134,7 @@ const fadesOut = (clip: TimelineClip) => Boolean(clip.transitionOut || clipAudio
 function hardEnd(before: Tracks, after: Tracks): string[] {
   const ends = new Map(before.tracks.map(({ id, clips }) => [id, inTimeOrder(clips).at(-1)]))
   return after.tracks
-    .filter((track) => isMainTrack(track) || holdsSounds(track))
+    .filter((track) => leadsFilm(track) || holdsSounds(track))
     .flatMap((track) => {
       const [was, now] = [ends.get(track.id), inTimeOrder(track.clips).at(-1)]
       if (!was || !now || was.id === now.id || !fadesOut(was) || fadesOut(now)) return []

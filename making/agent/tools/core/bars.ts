@@ -2,7 +2,7 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import {
   canvasOf,
   type EditorState,
-  isMainTrack,
+  leadsFilm,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -31,9 +31,9 @@ export function withoutBars(state: EditorState) {
   const inScenes = compositions.flatMap(({ id: compositionId, tracks: inner }) =>
     compositionId === activeCompositionId
       ? []
-      : filling(inner.find(isMainTrack) ?? inner.findLast(({ type }) => type === 'video')).map(
+      : filling(inner.find(leadsFilm) ?? inner.findLast(({ type }) => type === 'video')).map(
           (action): EditorAction => ({ type: 'IN_COMPOSITION', payload: { compositionId, action } }),
         ),
   )
-  return [...filling(tracks.find(isMainTrack)), ...inScenes]
+  return [...filling(tracks.find(leadsFilm)), ...inScenes]
 }

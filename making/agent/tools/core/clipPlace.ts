@@ -6,8 +6,8 @@ import {
   canvasOf,
   type EditorState,
   emptyTrack,
-  isMainTrack,
   isOpenTrack,
+  leadsFilm,
   type TimelineClip,
   type TimelineTrack,
   TRACK_KINDS,
@@ -41,7 +41,7 @@ const spanOf = (clip: { start: number; duration: number }) =>
   `[${clip.start}s..${clip.start + clip.duration}s]`
 
 /** Where the film's next picture begins; 0 without a main track. */
-export const rowEnd = ({ tracks }: EditorState) => trackEnd(tracks.find(isMainTrack) ?? { clips: [] })
+export const rowEnd = ({ tracks }: EditorState) => trackEnd(tracks.find(leadsFilm) ?? { clips: [] })
 
 /** How something gets a place of its own in the film. */
 const between = (state: EditorState, { mediaId }: TimelineClip) =>
@@ -82,7 +82,7 @@ const isWholePicture = (clip: TimelineClip) =>
  * screen.
  */
 function behindFilm(state: EditorState, clip: TimelineClip): Place | null {
-  const film = state.tracks.find(isMainTrack)?.clips ?? []
+  const film = state.tracks.find(leadsFilm)?.clips ?? []
   const isNext = rowEnd(state) > 0 && clip.start >= rowEnd(state)
   const isSolid = clip.type === 'solid'
   const isGround = isSolid
@@ -125,7 +125,7 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
   const isFree = (track: TimelineTrack) => !overlappingClip(track, clip)
   const covers = (track: TimelineTrack) => {
     const clips = track.clips.filter(
-      (other) => isMainTrack(track) || fillsPicture(state, other, canvasOf(state)),
+      (other) => leadsFilm(track) || fillsPicture(state, other, canvasOf(state)),
     )
     return !isFree({ ...track, clips })
   }
@@ -133,7 +133,7 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
   const isOpen = (track: TimelineTrack) => isOpenTrack(track) && isFree(track)
   const seen = (cover < 0 ? candidates : candidates.slice(0, cover)).filter(isOpen)
   const isWhole = isWholePicture(clip)
-  const nearest = cover < 0 ? (candidates.find(isMainTrack) ?? seen.at(-1)) : candidates[cover - 1]
+  const nearest = cover < 0 ? (candidates.find(leadsFilm) ?? seen.at(-1)) : candidates[cover - 1]
   const free = isWhole ? seen.find((track) => track === nearest) : seen[0]
   const ofType = state.tracks.filter((track) => track.type === type)
   const name = type === 'text' ? 'Text' : `${TRACK_KINDS[type].name} ${ofType.length + 1}`

@@ -10,7 +10,7 @@ import {
   findClip,
   findCutPoints,
   inTimeOrder,
-  isMainTrack,
+  leadsFilm,
   type TimelineClip,
 } from '@/common/project'
 import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
@@ -73,7 +73,7 @@ export function crossfadeAt(state: EditorState, clip: TimelineClip, side: 'in' |
 }
 
 function cutsOf({ tracks }: EditorState) {
-  const film = tracks.filter(isMainTrack)
+  const film = tracks.filter(leadsFilm)
   const cuts = findCutPoints(film)
   const clips = new Map(allClips(film).map((clip) => [clip.id, clip]))
   const hard = cuts.filter(
