@@ -352,6 +352,12 @@ test('copying and reports after an undo leave the redo branch alone', () => {
   history.dispatch({ type: 'SELECT_CLIP', payload: 'c1' })
   history.dispatch({ type: 'COPY_CLIPS' })
   history.dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { isTracking: true, progress: 40 } })
+  // As it is already.
+  const { start, props } = clipOf(history.getState(), 'c1')
+  history.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'c1', newStart: start } })
+  history.apply([
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c1', props: { ...props, clipRect: undefined } } },
+  ])
   expect(history.canRedo).toBe(true)
   history.redo()
   expect(clips(history)).toBe(2)

@@ -1,3 +1,4 @@
+import { valuesEqual } from '@/common/graphics'
 import {
   COMPOSITION_FIELDS,
   CONTENT_FIELDS,
@@ -58,4 +59,4 @@ export function restoreState(stored: EditorState, present: EditorState, left?: E
 
 /** Whether nothing changed that a step could bring back. */
 export const isSameWork = (a: EditorState, b: EditorState): boolean =>
-  a === b || CONTENT_FIELDS.every((field) => a[field] === b[field])
+  a === b || CONTENT_FIELDS.every((field) => valuesEqual(a[field], b[field]))

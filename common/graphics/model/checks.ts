@@ -46,13 +46,8 @@ export function valuesEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return a === b
   if (Array.isArray(a) !== Array.isArray(b)) return false
-  const keys = Object.keys(a)
-  return (
-    keys.length === Object.keys(b).length &&
-    keys.every(
-      (key) =>
-        Object.hasOwn(b, key) &&
-        valuesEqual((a as Record<string, unknown>)[key], (b as Record<string, unknown>)[key]),
-    )
+  // What is undefined is as good as missing: no file keeps it.
+  return [...Object.keys(a), ...Object.keys(b)].every((key) =>
+    valuesEqual((a as Record<string, unknown>)[key], (b as Record<string, unknown>)[key]),
   )
 }
