@@ -126,6 +126,23 @@ test('a mark shows the same place in each format, and a photo on its side is who
   await become('16:9')
 })
 
+test('a number that was only looked at stays with its photo, and a double click asks whether that may go', async () => {
+  const [first, second] = await clips('image')
+  await first!.click()
+  await page.keyboard.down('Control')
+  await second!.click()
+  await page.keyboard.up('Control')
+  await click(page, 'aside [aria-label="Skalierung: Wert"]')
+  await click(page, 'aside [aria-label="Rotation: Wert"]')
+  await page.keyboard.press('Tab')
+  await second!.click()
+  await page.waitForSelector('aside [aria-label="Rotation: Wert"]::-p-text(90)')
+  await page.hover('[data-media-id]')
+  await click(page, '[data-media-id] [title="Löschen"]', { count: 2 })
+  await page.waitForSelector('[role=dialog] ::-p-text(verwendet)')
+  await click(page, `[role=dialog] ${button('Abbrechen')}`)
+})
+
 test('the export dialog opens as it was left', async () => {
   const open = async () => {
     await pressKeys(page, 'Control+KeyE')

@@ -107,7 +107,8 @@ export function Modal(props: ModalProps) {
       onClick={(event) => {
         event.stopPropagation()
         const isBeside = event.target === event.currentTarget && pressedOutside.current
-        if (isBeside && closable && backdropCloses) onClose?.()
+        // The second of a double click belongs to the button that opened it.
+        if (isBeside && event.detail < 2 && closable && backdropCloses) onClose?.()
       }}
     >
       {variant === 'bare' ? (

@@ -60,15 +60,17 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
   const written = (text: string) => (props.comma ? text.replace('.', ',') : text)
   const shown = written(number)
 
-  const end = (commit: boolean) => {
+  /** Without a key it was left: who only looked at the number means nothing by that. */
+  const end = (key?: string) => {
     if (isDone.current) return
     isDone.current = true
     setText(null)
     const last = stepped.current
     stepped.current = null
-    const next = commit && text !== null ? typedNumber(text, format) : null
+    const isMeant = key === 'Enter' || (!key && text !== shown)
+    const next = isMeant && text !== null ? typedNumber(text, format) : null
     if (next !== null && next !== last?.to) onChange(next)
-    if (!commit && typeof last?.from === 'number') onChange(last.from)
+    if (key === 'Escape' && typeof last?.from === 'number') onChange(last.from)
   }
 
   /** An arrow changes the number at once, so that one sees what it does. */
@@ -121,14 +123,14 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
     const next = event.key === 'Tab' && nextNumber(event.currentTarget, event.shiftKey ? -1 : 1)
     if (next) {
       event.preventDefault()
-      end(true)
+      end()
       next.click()
     }
     if (event.key !== 'Enter' && event.key !== 'Escape') return
     // The rest of this key press would click the button that takes the focus.
     event.preventDefault()
     returnFocus.current = true
-    end(event.key === 'Enter')
+    end(event.key)
   }
   return (
     <input
@@ -140,7 +142,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
       value={text}
       onFocus={(event) => event.target.select()}
       onChange={(event) => setText(event.target.value)}
-      onBlur={() => end(true)}
+      onBlur={() => end()}
       onKeyDown={onKeyDown}
       className={cx(
         'w-14 rounded border border-accent bg-surface px-1 text-right text-xs tabular-nums outline-none',
