@@ -1,9 +1,11 @@
+import { isSilenced } from '@/common/audio'
 import {
   actionWith,
   asMade,
   type EditorAction,
   isHeld,
   mixedAs,
+  propertyActions,
   recordedWith,
   sameShot,
   takeIn,
@@ -111,16 +113,32 @@ export function noisesAgain({ before, state, placed, again, requests }: Draft): 
   return { requests: { sfxRequests } }
 }
 
-/** Recorders that somebody has laid beside the shots that are there again. */
-export const recordersAgain = ({ before, state, placed, again, newId }: Draft): Effect => ({
-  actions: placed.flatMap(({ clip: { id: clipId1 }, clip }) =>
-    recordedWith(before, clip, again.get(clipId1)).flatMap(({ trackId, clip: sound }) => {
+/** A shot of the same camera as a new one, which is silent beside a recorder that has heard all of the new one, too. */
+const recordedLike = ({ before }: Draft, clip: TimelineClip) =>
+  mainClips(before).find(
+    (shot) =>
+      isSilenced(shot) &&
+      takeIn(shot, before.media).id === takeIn(clip, before.media).id &&
+      recordedWith(before, clip, shot).some((sound) => isSameTime(sound.clip.duration, clip.duration)),
+  )
+
+/** Recorders that somebody has laid beside the shots that are there again, or beside others of their camera. */
+export function recordersAgain(draft: Draft): Effect {
+  const { before, state, placed, again, newId, isNew } = draft
+  const actions = placed.flatMap(({ clip, track }) => {
+    const shot = again.get(clip.id)
+    const isHeardAlone = !shot && isNew(clip) && isMainTrack(track) && !track.muted && !isSilenced(clip)
+    const other = isHeardAlone ? recordedLike(draft, clip) : undefined
+    const sounds = recordedWith(before, clip, shot ?? other).flatMap(({ trackId, clip: sound }) => {
       const clipId2 = newId('clip')
       const adding = actionWith('ADD_CLIP_TO_TRACK', { trackId, clip: { ...sound, id: clipId2 } })
-      return findClip(state.tracks, sound.id) ? [] : [adding, actionWith('LINK_CLIPS', { clipId1, clipId2 })]
-    }),
-  ),
-})
+      const isThere = !other && findClip(state.tracks, sound.id)
+      return isThere ? [] : [adding, actionWith('LINK_CLIPS', { clipId1: clip.id, clipId2 })]
+    })
+    return other ? [...propertyActions(state, clip, 'muted', true), ...sounds] : sounds
+  })
+  return { actions }
+}
 
 /** Clips of the user's that end with a new cut without a question: what lay under or over the whole film. */
 export const endingWithCut = ({ before, placed, partIn }: Draft): string[] =>
