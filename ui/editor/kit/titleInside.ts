@@ -91,7 +91,8 @@ export function titleInside(
   const scale = fitting < made.scale ? Math.floor(fitting * 10) / 10 : made.scale
   const within = linesWithin(share * width, scale)
   const isFree = made.brokenAt !== undefined && made.brokenAt !== width
-  const lines = isFree ? FREE_LINES : made.lines
+  // A project that was saved no longer names what was free.
+  const lines = { ...FREE_LINES, ...(!isFree && made.lines) }
   const wide = setWidth(lines) || line
   const room = Math.max(0, (share * width - (Math.min(wide, within.textWidth) * scale) / 100) / 2)
   const became = {
