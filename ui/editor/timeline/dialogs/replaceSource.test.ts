@@ -318,6 +318,15 @@ test('the refrain of another mix of a song begins with its clip, and nothing is 
   expect(told.flatMap(({ mock }) => mock.calls)).toEqual([])
 })
 
+test('another song with the beat of the old one begins with its clip', async () => {
+  vi.stubGlobal('desktopApi', { multicam: { soundOffsets: async () => [{ offset: 0 }, { offset: 2.3 }] } })
+  const song = clip('song', 0, 55, { type: 'audio', mediaId: 'alt', ...sourceRange(0, 55) })
+  const media = [recording('alt', 95), recording('neu', 120)]
+  const { history } = openEditor('/p', project([track('t', [song], { type: 'audio' })], { media }))
+  await replaceSource({ ...history, view: { get: () => ({}) } } as never, [song], media[1]!)
+  expect(clipOf(history.getState(), 'song')).toMatchObject({ mediaId: 'neu', start: 0, inPoint: 0 })
+})
+
 test('whoever takes a shorter song is told how long the film is without music now', async () => {
   vi.stubGlobal('desktopApi', {
     multicam: { soundOffsets: async () => [{ offset: 0 }, { offset: 0, warning: 'nothing_common' }] },
