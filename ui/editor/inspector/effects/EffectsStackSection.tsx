@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react'
 import type { EffectInstance } from '@/common/project'
-import { FixedSection } from '@/ui/editor/kit'
+import { FixedSection, OfOneNote } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
 import { EmptyState } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -31,6 +31,9 @@ export function EffectsStackSection() {
     <FixedSection title="Effekte" icon="auto_fix_high" badge={effects.length || undefined}>
       <EffectPresetBar clip={clip} effects={effects} />
       <hr className="border-line" />
+      {effects.length > 0 && (
+        <OfOneNote>Reihenfolge, Bereich und Keyframes der Effekte gelten nur für diesen Clip.</OfOneNote>
+      )}
       <div ref={cards} className="flex flex-col gap-2">
         {effects.map((effect, index) => {
           const { instanceId } = effect

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import type { EffectInstance, TimelineClip } from '@/common/project'
+import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Icon, IconButton, inputClass, SelectField, SmallButton } from '@/ui/shell/kit'
+import { chosenPictures } from '../panel/AlignView'
 
 interface EffectPresetBarProps {
   clip: TimelineClip
@@ -11,12 +13,11 @@ interface EffectPresetBarProps {
 export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const { apply, dispatch } = useEditor()
   const presets = useEditorSelector((state) => state.effectPresets)
-  const selectedIds = useEditorSelector((state) => state.selectedClipIds)
+  const others = useEditorSelector(chosenPictures, shallowEqual).filter(({ id }) => id !== clip.id)
   const [presetId, setPresetId] = useState('')
   const [naming, setNaming] = useState(false)
   // Kept when naming is cancelled, for the next time.
   const [typed, setTyped] = useState('')
-  const others = selectedIds.filter((id) => id !== clip.id)
   const isEmpty = effects.length === 0
   const stack = { effectInstances: [...effects], bezierMasks: clip.bezierMasks ?? [] }
 
@@ -27,12 +28,7 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
     setTyped('')
   }
   const applyToOthers = () =>
-    apply(
-      others.map((clipId) => ({
-        type: 'APPLY_EFFECT_STACK',
-        payload: { clipId, ...stack },
-      })),
-    )
+    apply(others.map(({ id: clipId }) => ({ type: 'APPLY_EFFECT_STACK', payload: { clipId, ...stack } })))
 
   return (
     <div className="flex flex-col gap-1.5">

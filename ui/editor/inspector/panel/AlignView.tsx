@@ -21,7 +21,7 @@ const DISTRIBUTE: typeof ALIGN = [
   { type: 'distributeV', title: 'Distribute Vertically', icon: 'vertical_distribute' },
 ]
 
-const chosenPictures = ({ tracks, selectedClipIds }: EditorState) =>
+export const chosenPictures = ({ tracks, selectedClipIds }: EditorState) =>
   selectedClipIds.flatMap((id) => {
     const clip = findClip(tracks, id)?.clip
     return clip && hasPlace(clip) ? [clip] : []

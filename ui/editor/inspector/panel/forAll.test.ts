@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { createEditorHistory, type EditorAction } from '@/common/editing'
-import { COLOR_LOOKS, matchingLookId, planLook, simpleColorOf } from '@/common/editing/effects'
+import {
+  COLOR_LOOKS,
+  createEffectInstance,
+  matchingLookId,
+  planLook,
+  simpleColorOf,
+} from '@/common/editing/effects'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { TEXT_SUBCATEGORIES } from '@/common/panels'
 import type { ClipProps, SpeedSettings, TimelineClip } from '@/common/project'
@@ -140,6 +146,17 @@ test('an effect that is switched off for several clips is off for all, also wher
   expect(shown()).toEqual([false, false, false])
   forAll.dispatch({ type: 'TOGGLE_EFFECT', payload: toggle })
   expect(shown()).toEqual([true, true, true])
+  expect(sectionsAt('video', 'video', 'effekte')[0]!.ofOne).toBeFalsy()
+  const sharpen = createEffectInstance('sharpen')!
+  history.dispatch({ type: 'ADD_EFFECT_INSTANCE', payload: { clipId: 'film', effectInstance: sharpen } })
+  for (const instanceId of ['of film', sharpen.instanceId])
+    forAll.apply([
+      {
+        type: 'UPDATE_EFFECT_INSTANCE',
+        payload: { clipId: 'film', instanceId, updates: { params: { amount: 7 } } },
+      },
+    ])
+  expect(of('other').effectInstances).toMatchObject([{ instanceId: 'of other', params: { amount: 7 } }])
 })
 
 test.each<ClipProps>([

@@ -8,18 +8,12 @@ import {
   isHeld,
   withoutFollowers,
 } from '@/common/editing'
-import {
-  clipById,
-  instanceOfEffect,
-  matchingLookId,
-  planEffectParams,
-  planLook,
-  simpleColorOf,
-} from '@/common/editing/effects'
+import { clipById, matchingLookId, planEffectParams, planLook, simpleColorOf } from '@/common/editing/effects'
 import type { SimpleColor } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
 import {
   type EditorState,
+  type EffectInstance,
   isInClip,
   isMainTrack,
   type PropsPatch,
@@ -142,13 +136,22 @@ type Copies = {
   ) => EditorAction[]
 }
 
+/** An effect of one clip, and what another one has for it: the second blur means the second there. */
+function sameEffect({ effectInstances = [] }: TimelineClip, instanceId: string, to: TimelineClip) {
+  const own = effectInstances.find((instance) => instance.instanceId === instanceId)
+  const isSame = ({ effectId }: EffectInstance) => effectId === own?.effectId
+  return [
+    own,
+    own && to.effectInstances?.filter(isSame)[effectInstances.filter(isSame).indexOf(own)],
+  ] as const
+}
+
 /** What is done to an effect as a whole is done to that of another clip, too; what is off already stays so. */
 const ofSameEffect =
   (type: 'TOGGLE_EFFECT' | 'REMOVE_EFFECT_INSTANCE') =>
   ({ instanceId }: { instanceId: string }, from: TimelineClip, to: TimelineClip): EditorAction[] => {
-    const own = from.effectInstances?.find((instance) => instance.instanceId === instanceId)
-    const same = own && instanceOfEffect(to, own.effectId)
-    if (!same || (type === 'TOGGLE_EFFECT' && same.enabled !== own.enabled)) return []
+    const [own, same] = sameEffect(from, instanceId, to)
+    if (!same || (type === 'TOGGLE_EFFECT' && same.enabled !== own?.enabled)) return []
     return [{ type, payload: { clipId: to.id, instanceId: same.instanceId } }]
   }
 
@@ -202,9 +205,14 @@ const COPIES: Copies = {
     to.effectId === effectId ? [{ type: 'UPDATE_LOOK_PARAMS', payload: { ...payload, clipId: to.id } }] : [],
   ADD_EFFECT_INSTANCE: ({ effectInstance: { effectId, params } }, _, to) =>
     planEffectParams(to, effectId, params ?? {}),
-  UPDATE_EFFECT_INSTANCE({ instanceId, updates }, from, to) {
-    const changed = from.effectInstances?.find((instance) => instance.instanceId === instanceId)
-    return changed && updates.params ? planEffectParams(to, changed.effectId, updates.params) : []
+  UPDATE_EFFECT_INSTANCE({ instanceId, updates: { params, enabled } }, from, to) {
+    const [own, same] = sameEffect(from, instanceId, to)
+    // A clip that an effect looks at can't look at itself.
+    if (!own || !params || Object.values(params).flat().includes(to.id)) return []
+    // Grades switch theirs on, and bring it to clips without one.
+    if (enabled || !same) return enabled ? planEffectParams(to, own.effectId, params) : []
+    const payload = { clipId: to.id, instanceId: same.instanceId, updates: { params } }
+    return [{ type: 'UPDATE_EFFECT_INSTANCE', payload }]
   },
   TOGGLE_EFFECT: ofSameEffect('TOGGLE_EFFECT'),
   REMOVE_EFFECT_INSTANCE: ofSameEffect('REMOVE_EFFECT_INSTANCE'),

@@ -67,7 +67,7 @@ import { TransformSection } from './TransformSection'
 
 /** Words, lists and curves of a clip's own: with several clips chosen they stay what they are. */
 const OF_ONE = new Set(
-  'audioToKeyframes effects masks transition text wordLook wordReveal textToSound textEffects shapeOperators shapeModifiers shapeGroups shapeEffects shapeMasks shapeToSound shapeEffectStack'.split(
+  'audioToKeyframes masks transition text wordLook wordReveal textToSound shapeOperators shapeModifiers shapeGroups shapeEffects shapeMasks shapeToSound'.split(
     ' ',
   ),
 )
