@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { valuesEqual } from '@/common/graphics'
 import type { EditorState, LinkedPair } from '@/common/project'
 
 /** What people who work on one project have in common. */
@@ -27,15 +28,6 @@ const isNamed = (item: unknown): item is Named =>
 
 const isNamedList = (value: unknown): value is Named[] => Array.isArray(value) && value.every(isNamed)
 
-const isSame = (a: unknown, b: unknown): boolean => {
-  if (Object.is(a, b)) return true
-  if (Array.isArray(a) && Array.isArray(b))
-    return a.length === b.length && a.every((item, index) => isSame(item, b[index]))
-  if (!isRecord(a) || !isRecord(b)) return false
-  const keys = new Set([...Object.keys(a), ...Object.keys(b)])
-  return [...keys].every((key) => isSame(a[key], b[key]))
-}
-
 const byName = (list: readonly Named[]) => new Map(list.map((item) => [nameOf(item), item]))
 
 /** Whether a change says anything. */
@@ -62,7 +54,7 @@ function listChange(before: readonly Named[], after: readonly Named[]): Change |
   const expected = [...old.keys()].filter((id) => now.has(id))
   expected.push(...[...now.keys()].filter((id) => !old.has(id)))
   const order = [...now.keys()]
-  return pack(inside, removed, isSame(order, expected) ? undefined : order)
+  return pack(inside, removed, valuesEqual(order, expected) ? undefined : order)
 }
 
 /** What leads from one value to the other; null when they say the same. */
@@ -70,7 +62,7 @@ export function changeBetween(before: unknown, after: unknown): Change | null {
   if (Object.is(before, after)) return null
   if (isNamedList(before) && isNamedList(after) && before.length + after.length > 0)
     return listChange(before, after)
-  if (!isRecord(before) || !isRecord(after)) return isSame(before, after) ? null : { to: after }
+  if (!isRecord(before) || !isRecord(after)) return valuesEqual(before, after) ? null : { to: after }
   const inside: Record<string, Change> = {}
   const removed: string[] = []
   for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
@@ -156,7 +148,7 @@ export function withoutFields(change: Change, isLeftOut: (field: string) => bool
 
 /** Whether two changes want different things of the same place. */
 export function collide(one: Change, other: Change): boolean {
-  if ('to' in one || 'to' in other) return !('to' in one && 'to' in other && isSame(one.to, other.to))
+  if ('to' in one || 'to' in other) return !('to' in one && 'to' in other && valuesEqual(one.to, other.to))
   const touches = ({ inside = {} }: Change, key: string) => Object.hasOwn(inside, key)
   if (one.removed?.some((key) => touches(other, key)) || other.removed?.some((key) => touches(one, key)))
     return true

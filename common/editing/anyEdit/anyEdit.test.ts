@@ -45,6 +45,7 @@ test('whatever is edited, the project stays sound, and each step goes back and f
       expect(faultsOf(history.getState()), edit).toEqual([])
       if (history.currentHistoryIndex === steps) continue
       const after = workOf(history.getState())
+      expect(after, `${edit} changes nothing and is no step`).not.toBe(before)
       history.undo()
       expect(workOf(history.getState()), edit).toBe(before)
       history.redo()

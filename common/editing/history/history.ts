@@ -3,7 +3,7 @@ import { lostAlong } from '../lostAlong'
 import { editorInitialState, innermost, isHeldByLock, syncedReducer } from '../reducer/reducer'
 import { definitionOf, type EditorAction, ofRun } from '../reducer/table'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
-import { isSameWork, restoreState } from './kept'
+import { isSameWork, restoreState, withSameWork } from './kept'
 import { historyActionLabel, historyCoalesceKey, INITIAL_HISTORY_LABEL } from './labels'
 import { createPast, type Past } from './past'
 import { settledAfter } from './settledAfter'
@@ -142,7 +142,7 @@ export function createEditorHistory(
     // What was made by a service is paid for: no undo takes it away.
     if (action.type === 'ADD_MEDIA' && 'source' in action.payload && action.payload.source?.startsWith('ai-'))
       takeIn(past.absorb((earlier) => reduce(earlier, action)))
-    else state = reduce(state, running ? ofRun(action, running) : action)
+    else state = withSameWork(before, reduce(state, running ? ofRun(action, running) : action))
     if (state === before && definition.undo !== 'none') tellHeld(action)
     waiting?.log.push(action)
     running?.log.push(action)

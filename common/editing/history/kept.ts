@@ -59,4 +59,10 @@ export function restoreState(stored: EditorState, present: EditorState, left?: E
 
 /** Whether nothing changed that a step could bring back. */
 export const isSameWork = (a: EditorState, b: EditorState): boolean =>
-  a === b || CONTENT_FIELDS.every((field) => valuesEqual(a[field], b[field]))
+  a === b || CONTENT_FIELDS.every((field) => a[field] === b[field])
+
+/** The later state; an edit that says nothing new has changed no work. */
+export const withSameWork = (before: EditorState, after: EditorState): EditorState =>
+  !isSameWork(before, after) && CONTENT_FIELDS.every((field) => valuesEqual(before[field], after[field]))
+    ? Object.assign({ ...after }, ...CONTENT_FIELDS.map((field) => ({ [field]: before[field] })))
+    : after
