@@ -8,6 +8,7 @@ import {
   isMainTrack,
   leadsFilm,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { keepsChangeovers } from '../ops/changeovers'
 import { freeClipId } from '../ops/find'
@@ -25,6 +26,13 @@ export const restOf = ({ id }: TimelineClip) => `${id}/rest`
 
 /** Seconds by which captions may begin before their speaker, and end behind. */
 const BESIDE_S = 0.4
+
+/** Whether a sound speaks the captions that lie over it; a noise lies below what others say. */
+export const speaksWords = (sound: TimelineClip, track: TimelineTrack, words: readonly TimelineClip[]) =>
+  isSpoken(sound) ||
+  (words.length > 0 &&
+    isVoice(sound, track) &&
+    words.every((word) => word.start > sound.start - BESIDE_S && clipEnd(word) < clipEnd(sound) + BESIDE_S))
 
 /**
  * Finds who says a caption beside the film: a voice, or a sound from which captions were written. Where the pictures are
@@ -50,11 +58,9 @@ function speakersBeside(
   for (const track of tracks)
     for (const clip of isMainTrack(track) ? [] : track.clips) {
       if (clip.type !== 'audio' || led.has(clip.id)) continue
-      const said = writtenOver(clip)
-      const isWhole = ({ from, to }: (typeof said)[number]) =>
-        from > clip.start - BESIDE_S && to < clipEnd(clip) + BESIDE_S
-      if (isSpoken(clip) || (said.length > 0 && isVoice(clip, track) && said.every(isWhole))) voices.add(clip)
-      else if (!isNamedMusic(clip, track) && said.some((one) => isSilent(one.clip))) others.push(clip)
+      const said = writtenOver(clip).map((one) => one.clip)
+      if (speaksWords(clip, track, said)) voices.add(clip)
+      else if (!isNamedMusic(clip, track) && said.some(isSilent)) others.push(clip)
     }
   const speakerOf = speakersAmong([...voices, ...others])
   return (caption: TimelineClip) => {

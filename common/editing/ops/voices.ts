@@ -24,6 +24,7 @@ export const isVoice = (clip: TimelineClip, track: TimelineTrack): boolean =>
   (clip.type === 'audio' &&
     !clip.runPart &&
     !clip.sfxId &&
+    clip.essentialSoundType !== 'sfx' &&
     !isSfxTrack(track) &&
     !isNamedMusic(clip, track) &&
     !isLikeMusic(clip, track, false))

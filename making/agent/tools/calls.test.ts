@@ -1319,16 +1319,22 @@ test.each([
   expect(clipOf(after, result.clipId as string).keyframes!.opacity!.map(({ time }) => time)).toEqual(times)
 })
 
-test.each<[string, ToolInput, string]>([
-  ['set_speed', { clip_id: 'sound', rate: 2 }, 'the sound of a, which keeps its pace'],
-  ['delete_clip', { clipId: 'voice' }, '1 caption with its words stayed'],
-])('%s of a sound alone tells what it leaves behind', async (name, input, warning) => {
+test.each<[string, ToolInput, string[]]>([
+  ['set_speed', { clip_id: 'sound', rate: 2 }, ['the sound of a, which keeps its pace']],
+  ['delete_clip', { clipId: 'voice' }, ['1 caption with its words stayed']],
+  ['delete_clip', { clipId: 'door' }, []],
+  ['delete_clip', { clipId: 'wind' }, []],
+])('%s of a sound alone tells what it leaves behind: %j', async (name, input, warnings) => {
   const spoken = clip('voice', 6, 2, { type: 'audio', props: { isSpeech: true } })
+  const noises = [
+    clip('door', 6.5, 0.5, { type: 'audio' }),
+    clip('wind', 5, 4, { type: 'audio', essentialSoundType: 'sfx' }),
+  ]
   const tracks = [
     track('cc', [heard('Hier', 6)], { type: 'text' }),
     ...film().tracks,
-    track('said', [spoken], { type: 'audio' }),
+    ...[spoken, ...noises].map((one) => track(`t-${one.id}`, [one], { type: 'audio' })),
   ]
   const { result } = await callTool(name, input, { ...film(), tracks })
-  expect(JSON.stringify(result.warnings)).toContain(warning)
+  expect(result.warnings ?? []).toEqual(warnings.map((told) => expect.stringContaining(told)))
 })

@@ -6,7 +6,7 @@ import {
   editorReducer,
   editTime,
   heldClips,
-  isVoice,
+  speaksWords,
   withLinkedSounds,
 } from '@/common/editing'
 import {
@@ -248,8 +248,8 @@ const deleteClip: AgentTool = {
     ])
     const hasLater = track.clips.some(({ start }) => start > clip.start)
     const leavesGap = !forceRipple && leadsFilm(track) && hasLater
-    const isSaid = (one: TimelineClip) => isCaption(one) && areTogether(one, clip)
-    const said = isVoice(clip, track) ? allClips(state.tracks).filter(isSaid) : []
+    const words = allClips(state.tracks).filter((one) => isCaption(one) && areTogether(one, clip))
+    const said = speaksWords(clip, track, words) ? words : []
     return {
       clipId,
       ...(!isAlone && { withSounds: clipIds.slice(1) }),
