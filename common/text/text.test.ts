@@ -6,6 +6,7 @@ import {
   getTextBoxStyle,
   hexToRgba,
   normalizeFontWeight,
+  parseTimesList,
   resolveTextOutline,
   TEXT_BOX_STYLES,
   TEXT_EFFECT_PRESETS,
@@ -84,4 +85,8 @@ test('markup shows a text as it was written', () => {
 test('a cut off answer with a million blanks is closed at once', () => {
   const blanks = ' '.repeat(1e6)
   expect(closedJson(`{"a": [1,${blanks}2, `)).toBe(`{"a": [1,${blanks}2]}`)
+})
+
+test.each(['0 0.5 1.5', '0; 0,5; 1,5', '0, 0,5, 1,5', '0, 0.5, 1.5'])('“%s” are three times', (typed) => {
+  expect(parseTimesList(typed)).toEqual([0, 0.5, 1.5])
 })

@@ -64,7 +64,7 @@ export const formatTimesList = (times?: readonly number[] | null): string =>
 /** Seconds as people type them: a comma may stand for the decimal point. */
 export const parseTimesList = (text: string): number[] =>
   text
-    .split(/[\s;]+/)
+    .split(/[,;]?\s+|;/)
     .filter(Boolean)
     .map((piece) => Number(piece.replace(',', '.')))
     .filter(Number.isFinite)
