@@ -16,9 +16,6 @@ import { clipEdgeTimes, SnapHold } from './snapping'
 import { clipElement, clipElements, type Stage } from './stage'
 import { EditTransaction } from './transaction'
 
-/** A click must not nudge the clip. */
-const DRAG_STARTS_AT = 3
-
 function definitionOf(stage: Stage, mode: DragMode): GestureDefinition {
   if (mode !== 'move') return GESTURES[mode]
   return moveGesture(stage.operations, {
@@ -146,8 +143,6 @@ export function startClipDrag(
     scrolls: { area: stage.area, axis: mode === 'move' ? 'both' : 'x' },
     move(point) {
       if (!gesture) {
-        const way = Math.hypot(point.clientX - pressed.clientX, point.clientY - pressed.clientY)
-        if (way < DRAG_STARTS_AT) return
         stage.hover.set(null)
         transaction.begin()
         gesture = definition.start(drag)

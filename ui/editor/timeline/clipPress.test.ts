@@ -4,6 +4,7 @@ import { project } from '@/common/editing/testing'
 import { clip, track } from '@/common/project/testing'
 import { pressClip, selectClipUnder } from './clipPress'
 import { createMarquee, pressLane } from './lanePress'
+import { followPointer } from './pointerDrag'
 import type { Stage } from './stage'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -49,6 +50,21 @@ test('a track tool that is pressed in a gap chooses the clips in sight behind it
   pressLane(stage, createMarquee(), event as unknown as PointerEvent)
   page.dispatchEvent(Object.assign(new Event('pointerup'), { pointerId: 1 }))
   expect(editor.getState()).toMatchObject({ selectedClipIds: ['A', 'B'], selectedGap: null })
+})
+
+test.each([
+  ['a click of a hand that trembles moves no volume, marker or work area', 2, []],
+  ['a drag follows the pointer to its end', 20, [{ clientX: 120, clientY: 50 }]],
+])('%s', (_, way, moves) => {
+  const page = new EventTarget()
+  vi.stubGlobal('window', page)
+  vi.stubGlobal('requestAnimationFrame', () => 1)
+  vi.stubGlobal('cancelAnimationFrame', () => {})
+  const move = vi.fn()
+  followPointer({ pointerId: 1, clientX: 100, clientY: 50 }, { move })
+  const at = { pointerId: 1, clientX: 100 + way, clientY: 50 }
+  for (const type of ['pointermove', 'pointerup']) page.dispatchEvent(Object.assign(new Event(type), at))
+  expect(move.mock.calls.flat()).toEqual(moves)
 })
 
 test.each([

@@ -48,6 +48,7 @@ function scrub(stage: Stage, press: Press, from: 'line' | 'ruler', onClick?: () 
   else seek(press)
   followPointer(press, {
     scrolls: { area: stage.area, axis: 'x' },
+    movesAtOnce: from === 'ruler',
     move(point) {
       hasMoved = true
       stop ??= startScrub(stage)

@@ -1,11 +1,14 @@
 import { endingAll } from '@/common/store'
 import { listen } from '@/ui/shell/kit'
 import { type DragPoint, type ScrollAxis, scrollAtEdge } from './edgeScroll'
+import { STILL_PX } from './geometry'
 import type { EditTransaction } from './transaction'
 
 interface PointerDrag {
-  /** Called at most once per animation frame, with the latest position. */
+  /** Called at most once per animation frame, with the latest position. A hand that trembles in a click moves nothing. */
   move(point: DragPoint): void
+  /** The press itself has moved something already: each pixel counts. */
+  movesAtOnce?: boolean
   /** However it ends. */
   leave?(): void
   end?(): void
@@ -29,6 +32,7 @@ export function followPointer({ pointerId, clientX, clientY }: Press, drag: Poin
   let latest: DragPoint = pressed
   let frame = 0
   let isOver = false
+  let isMoving = drag.movesAtOnce
 
   const scroll = () => {
     const { area, axis } = drag.scrolls ?? {}
@@ -61,6 +65,8 @@ export function followPointer({ pointerId, clientX, clientY }: Press, drag: Poin
   }
   const hears = {
     pointermove: ofThisPointer((event) => {
+      isMoving ||= Math.hypot(event.clientX - clientX, event.clientY - clientY) >= STILL_PX
+      if (!isMoving) return
       pending = { clientX: event.clientX, clientY: event.clientY }
       frame ||= requestAnimationFrame(flush)
     }),

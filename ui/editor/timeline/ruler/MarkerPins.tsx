@@ -80,7 +80,6 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
     followPointer(event, {
       edits,
       move({ clientX }) {
-        if (!moved && Math.abs(clientX - event.clientX) < 2) return
         moved = true
         setDragged(true)
         edits.begin()
