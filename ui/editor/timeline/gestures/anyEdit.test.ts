@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createEditorHistory, type EditorAction, type EditorHistory } from '@/common/editing'
+import { createEditorHistory, type EditorAction, type EditorHistory, isSameWork } from '@/common/editing'
 import { type Chance, chance, film } from '@/common/editing/anyEdit/testing'
 import { newOverlap } from '@/common/editing/ops/overlaps'
 import { round } from '@/common/editing/testing'
@@ -114,7 +114,7 @@ test('whatever is edited, clips cover no others, sounds stay with their pictures
       // A sound that was trimmed, slipped or sped up by itself has left its picture on purpose.
       for (const [pair, drift] of isOwn ? [] : driftsOf(after))
         if ((was.get(pair) ?? 1) < 0.02) expect(drift, `${what}, ${pair}`).toBeLessThan(0.05)
-      if (after.tracks === before.tracks) continue
+      if (isSameWork(before, after)) continue
       history.undo()
       expect(JSON.stringify(history.getState().tracks), what).toBe(JSON.stringify(before.tracks))
       history.redo()
