@@ -1,6 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
 import { evaluateClipAnimation } from '@/common/animations'
+import type { CaptionStyle } from '@/common/captions'
 import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
@@ -16,19 +17,9 @@ import { EnhanceSection } from '../picture/QualitySections'
 import { RetouchSection } from '../picture/RetouchSection'
 import { ShapePropertyRow } from '../shape/rows'
 import { useClipSpeed } from '../speed/useClipSpeed'
+import { CaptionSection } from '../text/CaptionSection'
 import { ClipContext, createClipServices } from './ClipContext'
 import { editorOfAll, meantWith } from './forAll'
-
-interface Choice {
-  label: string
-  value: string
-}
-
-interface Choices {
-  value: string
-  options: Choice[]
-  onChange: (value: string) => void
-}
 
 interface Field {
   ariaLabel: string
@@ -37,25 +28,29 @@ interface Field {
 }
 
 const presses = vi.hoisted(() => new Map<string, () => void>())
-vi.mock('@/ui/shell/kit', async (original) => ({
-  ...(await original<typeof import('@/ui/shell/kit')>()),
-  Toggle: ({ ariaLabel, onChange }: { ariaLabel: string; onChange: (isOn: boolean) => void }) => {
-    presses.set(ariaLabel, () => onChange(true))
-    return null
-  },
-  Slider: ({ label, max, onChange }: { label: string; max: number; onChange: (value: number) => void }) => {
-    presses.set(`${label} ganz auf`, () => onChange(max))
-    return null
-  },
-  InlineNumberField: ({ ariaLabel, max = 0, onChange }: Field) => {
-    presses.set(`${ariaLabel} ganz auf`, () => onChange(max))
-    return null
-  },
-  SegmentedControl: ({ value: current, options, onChange }: Choices) => {
-    for (const { label, value } of options) presses.set(label, () => value !== current && onChange(value))
-    return null
-  },
-}))
+vi.mock('@/ui/shell/kit', async (original) => {
+  const kit = await original<typeof import('@/ui/shell/kit')>()
+  return {
+    ...kit,
+    Toggle: ({ ariaLabel, onChange }: { ariaLabel: string; onChange: (isOn: boolean) => void }) => {
+      presses.set(ariaLabel, () => onChange(true))
+      return null
+    },
+    Slider: ({ label, max, onChange }: { label: string; max: number; onChange: (value: number) => void }) => {
+      presses.set(`${label} ganz auf`, () => onChange(max))
+      return null
+    },
+    InlineNumberField: ({ ariaLabel, max = 0, onChange }: Field) => {
+      presses.set(`${ariaLabel} ganz auf`, () => onChange(max))
+      return null
+    },
+    SegmentedControl: ({ options, ...more }: Parameters<typeof kit.SegmentedControl>[0]) => {
+      const { children } = kit.SegmentedControl({ options, ...more }).props
+      for (const [i, { label }] of options.entries()) presses.set(`${label}`, children[i].props.onClick)
+      return null
+    },
+  }
+})
 vi.mock('@/ui/shell/store', async (original) => (await import('../testing')).readOnce(original))
 vi.mock('@/ui/editor/state', async (original) => (await import('../testing')).standingAt(1, original))
 vi.mock('../animation/AnimationCard', () => ({
@@ -74,9 +69,15 @@ function Slower() {
 }
 
 /** Two photos beside each other, both chosen, and one that follows. */
-function photos(more: Partial<TimelineClip>, props: ClipProps = { scale: 40 }) {
+function photos(more: Partial<TimelineClip>, props: ClipProps = { scale: 40 }, both?: Partial<TimelineClip>) {
   const photo = (id: string, posX: number) =>
-    clip(id, 0, 4, { type: 'image', mediaId: 'm', props: { ...props, posX }, ...(id === 'B' && more) })
+    clip(id, 0, 4, {
+      type: 'image',
+      mediaId: 'm',
+      props: { ...props, posX },
+      ...both,
+      ...(id === 'B' && more),
+    })
   const media = [
     { id: 'm', name: 'm', type: 'image', width: 1600, height: 1200 },
     { id: 'upright', name: 'u', type: 'image', width: 1080, height: 1920 },
@@ -103,6 +104,7 @@ function photos(more: Partial<TimelineClip>, props: ClipProps = { scale: 40 }) {
         <PictureAnimationSection />
         <Slower />
         <ShapePropertyRow name="scaleX" />
+        <CaptionSection />
       </ClipContext>
     </EditorContext>,
   )
@@ -177,6 +179,13 @@ test('a photo fills the frame with another one that does so already', () => {
   const now = photos({ props: {} }, { fitMode: 'cover' })
   presses.get('Ausfüllen')!()
   expect(['A', 'B'].map((id) => now(id).props?.fitMode)).toEqual(['cover', 'cover'])
+})
+
+test('a subtitle stands at the top with another one that does so already', () => {
+  const said = (style?: CaptionStyle) => ({ type: 'text', captionData: { text: 'Moin', style } }) as const
+  const now = photos(said(), {}, said({ position: 'top' }))
+  presses.get('Oben')!()
+  expect(['A', 'B'].map((id) => now(id).captionData?.style?.position)).toEqual(['top', 'top'])
 })
 
 test('clips on two tracks that are slowed down together cover nothing that follows on either', () => {

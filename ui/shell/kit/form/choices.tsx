@@ -141,9 +141,7 @@ export function SegmentedControl<Value extends string | number | boolean>({
           tabIndex={index === Math.max(current, 0) ? 0 : -1}
           title={option.title}
           disabled={disabled || option.disabled}
-          onClick={() => {
-            if (index !== current) onChange(option.value)
-          }}
+          onClick={() => onChange(option.value)}
           className={cx(
             // Wide as its text: equal shares would cut the longest one.
             'inline-flex min-w-0 flex-auto items-center justify-center gap-1.5 rounded-md px-3 text-xs whitespace-nowrap transition-colors',

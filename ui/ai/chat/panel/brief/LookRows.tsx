@@ -88,6 +88,7 @@ export function LookRows({ brief, onChange, disabled }: RowProps) {
           value={isReference ? 'reference' : 'preset'}
           options={SOURCES}
           onChange={(source) => {
+            if (isReference === (source === 'reference')) return
             forget()
             setWantsReference(source === 'reference')
             if (source === 'preset' && brief.reference) onChange({ reference: null })
