@@ -135,8 +135,9 @@ test('music gives way shortly before speech and comes back after it, also with a
   const drawn = { ...music, keyframes: { volume: volume([0, 50]) } }
   expect(heardAt(drawn, 2, level)).toBeCloseTo(0.1, 9)
   expect(speechSpansOf([{ ...tracks[0]!, muted: true }])).toEqual([])
-  const silent = { ...talk(2), audio: { volume: 0 } }
-  expect(speechSpansOf([{ ...tracks[0]!, clips: [silent] }])).toEqual([])
+  expect(speechSpansOf(tracks, { v: { volume: 0 } })).toEqual([])
+  const silent = [{ volume: 0 }, { clipGain: 0 }].map((audio) => ({ ...talk(2), audio }))
+  expect(speechSpansOf([{ ...tracks[0]!, clips: silent }])).toEqual([])
   const alone = [tracks[0]!, { id: 'm', name: 'm', type: 'audio' as const, clips: [music], solo: true }]
   expect(speechSpansOf(alone)).toEqual(speech)
 })

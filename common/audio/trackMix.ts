@@ -1,3 +1,4 @@
+import { numberOr } from '@/common/basics'
 import type { TimelineTrack, TrackControls } from '@/common/project'
 
 type Track = Pick<TimelineTrack, 'id' | 'muted' | 'solo'> & Partial<TimelineTrack>
@@ -35,4 +36,11 @@ export function trackGain(controls: Controls, trackId: string): number {
   const volume = controls?.[trackId]?.volume
   const percent = volume === undefined ? Number.NaN : Number(volume)
   return Number.isFinite(percent) ? Math.min(200, Math.max(0, percent)) / 100 : 1
+}
+
+/** What a track's level and fader leave of its sounds, and those of the track through which they pass then. */
+export function gainThrough(track: Track, tracks: readonly Track[], controls: Controls): number {
+  const behind = soundTrackOf(track, tracks)
+  const own = (numberOr(track.gauge, 100) / 100) * trackGain(controls, track.id)
+  return behind ? own * gainThrough(behind, tracks, controls) : own
 }

@@ -1,23 +1,23 @@
 import {
   anyTrackSolo,
+  gainThrough,
   isTrackAudible,
   isTrackMuted,
   isTrackSolo,
   soundTrackOf,
-  trackLevelOf,
 } from '@/common/audio'
 import type { EditorState, TimelineTrack } from '@/common/project'
 
 type Mix = Pick<EditorState, 'tracks' | 'trackControls'>
 
-/** What the track behind a track, through which its sound passes, leaves of it. */
-function gainBehind({ tracks, trackControls }: Mix, track: TimelineTrack): number {
-  const behind = soundTrackOf(track, tracks)
-  return behind ? trackLevelOf(behind, trackControls).gain : 1
-}
+const gainOf = ({ tracks, trackControls }: Mix, track: TimelineTrack) =>
+  gainThrough(track, tracks, trackControls)
 
-const gainOf = (mix: Mix, track: TimelineTrack) =>
-  trackLevelOf(track, mix.trackControls).gain * gainBehind(mix, track)
+/** What the track behind a track, through which its sound passes, leaves of it. */
+function gainBehind(mix: Mix, track: TimelineTrack): number {
+  const behind = soundTrackOf(track, mix.tracks)
+  return behind ? gainOf(mix, behind) : 1
+}
 
 /** Whether sounds of other tracks can be as loud through a video track: not on one that is silent, hidden or fades. */
 export function canCarrySounds(mix: Mix, track: TimelineTrack): boolean {

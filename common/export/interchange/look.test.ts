@@ -102,6 +102,10 @@ test('a sound is as loud elsewhere as the film has it, or its user is told', () 
     '<fadeOut type="linear" duration="50000/25000s"/>',
   ])
   expect(exportOMF(project)).toContain('<Gain>0.2500</Gain>')
+  const sounds = { id: 's', name: 's', type: 'audio' as const, isMainAudioTrack: true, clips: [] }
+  const pictures = { id: 'v', name: 'v', type: 'video' as const, clips: [clip] }
+  const [low] = tracksInFilm([pictures, sounds], { s: { volume: 50 } })
+  expect(low!.clips[0]!.audio).toMatchObject({ clipGain: 50 })
   expect(gapsOf(project)).toEqual([0, 0, 1, 1])
   const drawn = [
     { time: 0, value: 20 },

@@ -1,4 +1,4 @@
-import { anyTrackSolo, clipCarriesAudio, isTrackAudible, trackLevelOf } from '@/common/audio'
+import { anyTrackSolo, clipCarriesAudio, gainThrough, isTrackAudible } from '@/common/audio'
 import { numberOr } from '@/common/basics'
 import { pieceOf } from '@/common/editing/ops/cut'
 import type { TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
@@ -36,7 +36,7 @@ const atLevel = ({ audio, ...clip }: TimelineClip, gain: number): TimelineClip =
 export function tracksInFilm(tracks: readonly TimelineTrack[], controls: TrackControls): TimelineTrack[] {
   const someSolo = anyTrackSolo(tracks, controls)
   return tracks.map((track) => {
-    const { gain } = trackLevelOf(track, controls)
+    const gain = gainThrough(track, tracks, controls)
     return {
       ...track,
       clips: gain === 1 ? track.clips : track.clips.map((clip) => atLevel(clip, gain)),
