@@ -1,8 +1,8 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
 import { counted } from '@/common/basics'
-import { layerToPreset, takesEffects, type UserGraphicPreset } from '@/common/graphics'
+import { type GraphicLayer, layerToPreset, takesEffects, type UserGraphicPreset } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
-import { CollapsibleSection } from '@/ui/editor/kit'
+import { askConfirm, askText, CollapsibleSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { loadUserPresets, saveUserPresets, takesPreset } from '@/ui/graphics/presets'
 import { CategoryTabs, cx, EmptyState, IconButton, SearchField } from '@/ui/shell/kit'
@@ -19,7 +19,6 @@ import {
   folded,
   isMixedCategory,
 } from './effects'
-import { SavePresetForm } from './SavePresetForm'
 import { UserPresetRow } from './UserPresetRow'
 
 const NOTHING_SELECTED = 'Zuerst eine Ebene auswählen'
@@ -34,7 +33,6 @@ export function EffectsPresetsPanel() {
   const [category, setCategory] = useState('all')
   const [expanded, setExpanded] = useState<string | null>(null)
   const [presets, setPresets] = useState(loadUserPresets)
-  const [isSaving, setSaving] = useState(false)
   const [status, setStatus] = useState<string | null>(null)
 
   const selected = useSelectedLayers(comp)
@@ -62,17 +60,24 @@ export function EffectsPresetsPanel() {
     const at = snapTicksToFrame(graphicViewStore.get().time, comp.fps)
     attempt('preset.apply', { compId, layerIds: idsOf(free), preset, at })
   }
-  const beginSaving = () => {
-    const { effects, styles, textAnimators } = layerToPreset(source!)
-    const isEmpty = effects.length + styles.length + (textAnimators?.length ?? 0) === 0
-    setSaving(!isEmpty)
-    setStatus(isEmpty ? 'Die Ebene hat keine Effekte, Stile oder Textanimatoren' : null)
-  }
   /** Other windows may have changed them since this one read them. */
   const store = (change: (presets: UserGraphicPreset[]) => UserGraphicPreset[]) => {
     const next = change(loadUserPresets())
     setPresets(next)
     setStatus(saveUserPresets(next) ? null : 'Vorgaben konnten nicht gespeichert werden')
+  }
+  const keep = async (layer: GraphicLayer) => {
+    const { effects, styles, textAnimators } = layerToPreset(layer)
+    if (effects.length + styles.length + (textAnimators?.length ?? 0) === 0)
+      return setStatus('Die Ebene hat keine Effekte, Stile oder Textanimatoren')
+    const asked = await askText({ title: 'Vorgabe sichern', label: 'Name der Vorgabe', value: layer.name })
+    const name = asked?.trim()
+    if (name) store((kept) => [...kept, layerToPreset(layer, { name })])
+  }
+  const remove = async ({ id, name }: UserGraphicPreset) => {
+    // No undo brings it back.
+    if (await askConfirm({ title: `Vorgabe „${name}“ löschen?`, confirmLabel: 'Löschen' }))
+      store((kept) => kept.filter((preset) => preset.id !== id))
   }
 
   // Hundreds of rows stay as they are while something else changes.
@@ -119,21 +124,10 @@ export function EffectsPresetsPanel() {
                 }
                 aria-label="Vorgabe sichern"
                 disabled={!source}
-                onClick={beginSaving}
+                onClick={() => keep(source!)}
               />
             }
           >
-            {isSaving && source && (
-              <SavePresetForm
-                key={source.id}
-                initialName={source.name}
-                onCancel={() => setSaving(false)}
-                onSave={(name) => {
-                  setSaving(false)
-                  store((kept) => [...kept, layerToPreset(source, { name })])
-                }}
-              />
-            )}
             {found.length > 0 && (
               <ul aria-label="Animationsvorgaben">
                 {found.map((preset) => (
@@ -142,12 +136,12 @@ export function EffectsPresetsPanel() {
                     preset={preset}
                     canApply={canApply}
                     onApply={() => applyPreset(preset)}
-                    onDelete={() => store((kept) => kept.filter(({ id }) => id !== preset.id))}
+                    onDelete={() => remove(preset)}
                   />
                 ))}
               </ul>
             )}
-            {found.length === 0 && !(isSaving && source) && (
+            {found.length === 0 && (
               <p className="px-1 text-muted text-xs">
                 {search.trim() ? 'Keine passende Vorgabe.' : 'Noch keine Vorgaben gesichert.'}
               </p>
