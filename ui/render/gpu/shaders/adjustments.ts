@@ -1,13 +1,11 @@
-import { colourEffect, glEffect, TWO_PASSES } from './glsl'
+import { colourEffect, glEffect, pixelEffect, TWO_PASSES } from './glsl'
 
 const vibrance = colourEffect('vibrance', { amount: 0 })`
   float dullness = 1.0 - (max(c.r, max(c.g, c.b)) - min(c.r, min(c.g, c.b)));
   float grey = (c.r + c.g + c.b) / 3.0;
   c = grey + (c - grey) * (1.0 + u_amount / 100.0 * dullness * dullness);`
 
-const smartBlur = glEffect('smart-blur', { radius: 3, threshold: 10 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const smartBlur = pixelEffect('smart-blur', { radius: 3, threshold: 10 })`
   float reach = u_radius / STRIDE;
   int radius = int(min(ceil(reach), 10.0));
   vec3 sum = vec3(0.0);
@@ -23,16 +21,14 @@ void main() {
       weights += weight;
     }
   }
-  fragColor = vec4(weights > 0.0 ? sum / weights : c.rgb, c.a);
-}`
+  fragColor = vec4(weights > 0.0 ? sum / weights : c.rgb, c.a);`
 
-const channelBlur = glEffect(
+const channelBlur = pixelEffect(
   'channel-blur',
   { redRadius: 0, greenRadius: 0, blueRadius: 0, alphaRadius: 0 },
+  '',
   TWO_PASSES,
 )`
-uniform int u_direction;
-void main() {
   vec4 radii = vec4(u_redRadius, u_greenRadius, u_blueRadius, u_alphaRadius) / STRIDE;
   vec4 reach = min(ceil(radii), 25.0) * step(0.5, radii);
   int most = int(max(max(reach.r, reach.g), max(reach.b, reach.a)));
@@ -49,21 +45,16 @@ void main() {
     sum += near * weight;
     weights += weight;
   }
-  vec4 c = texture(u_texture, v_texCoord);
   if (radii.a >= 0.5) c = softened(c, mean(beside, weights.a));
   vec3 isBlurred = step(0.5, radii.rgb) * step(0.00001, weights.rgb);
-  fragColor = vec4(mix(c.rgb, sum.rgb / max(weights.rgb, 0.00001), isBlurred), c.a);
-}`
+  fragColor = vec4(mix(c.rgb, sum.rgb / max(weights.rgb, 0.00001), isBlurred), c.a);`
 
-const emboss = glEffect('emboss', { angle: 135, height: 2, amount: 100 })`
-void main() {
+const emboss = pixelEffect('emboss', { angle: 135, height: 2, amount: 100 })`
   vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) * u_height / u_resolution;
   vec3 slope = texture(u_texture, v_texCoord + side).rgb - texture(u_texture, v_texCoord - side).rgb;
-  fragColor = vec4(clamp(slope * u_amount / 100.0 + 0.5, 0.0, 1.0), texture(u_texture, v_texCoord).a);
-}`
+  fragColor = vec4(clamp(slope * u_amount / 100.0 + 0.5, 0.0, 1.0), c.a);`
 
-const mosaic = glEffect('mosaic', { columns: 10, rows: 10, sharpEdges: 1 })`
-void main() {
+const mosaic = pixelEffect('mosaic', { columns: 10, rows: 10, sharpEdges: 1 })`
   vec2 size = 1.0 / max(vec2(u_columns, u_rows), 1.0);
   vec2 corner = floor(v_texCoord / size) * size;
   if (u_sharpEdges > 0.5) {
@@ -75,8 +66,7 @@ void main() {
   for (int y = 0; y < steps.y; y++)
     for (int x = 0; x < steps.x; x++)
       sum += weighed(seen(corner + (vec2(x, y) + 0.5) / vec2(steps) * size));
-  fragColor = mean(sum, float(steps.x * steps.y));
-}`
+  fragColor = mean(sum, float(steps.x * steps.y));`
 
 const cartoon = glEffect('cartoon', { edgeThreshold: 10, edgeWidth: 1, colorLevels: 6, edgeOpacity: 100 })`
 float at(float x, float y) {
@@ -95,28 +85,23 @@ void main() {
   fragColor = vec4(flat_ * (1.0 - ink), c.a);
 }`
 
-const invertChannels = glEffect('invert-channels', {
+const invertChannels = pixelEffect('invert-channels', {
   invertRed: 1,
   invertGreen: 1,
   invertBlue: 1,
   invertAlpha: 0,
   blend: 100,
 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
   vec4 turned = step(0.5, vec4(u_invertRed, u_invertGreen, u_invertBlue, u_invertAlpha));
-  fragColor = blended(c, mix(c, 1.0 - c, turned), u_blend / 100.0);
-}`
+  fragColor = blended(c, mix(c, 1.0 - c, turned), u_blend / 100.0);`
 
-const colorRangeKey = glEffect('color-range-key', {
+const colorRangeKey = pixelEffect('color-range-key', {
   keyColor: [0, 1, 0],
   hueRange: 30,
   satRange: 50,
   lumRange: 50,
   softness: 10,
 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
   vec3 key = rgbToHsl(u_keyColor);
   vec3 away = abs(hsl - key);
@@ -124,16 +109,12 @@ void main() {
   away.y = abs(seenSaturation(hsl) - seenSaturation(key));
   vec3 range = vec3(u_hueRange, u_satRange, u_lumRange);
   vec3 kept = smoothstep(range, range + max(u_softness, 0.1), away * vec3(360.0, 100.0, 100.0));
-  fragColor = vec4(c.rgb, c.a * max(kept.x, max(kept.y, kept.z)));
-}`
+  fragColor = vec4(c.rgb, c.a * max(kept.x, max(kept.y, kept.z)));`
 
-const linearColorKey = glEffect('linear-color-key', { keyColor: [0, 1, 0], tolerance: 20, softness: 10 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const linearColorKey = pixelEffect('linear-color-key', { keyColor: [0, 1, 0], tolerance: 20, softness: 10 })`
   float edge = u_tolerance / 100.0;
   float kept = smoothstep(edge, edge + max(u_softness / 100.0, 0.001), distance(c.rgb, u_keyColor));
-  fragColor = vec4(c.rgb, c.a * kept);
-}`
+  fragColor = vec4(c.rgb, c.a * kept);`
 
 const advancedSpillSuppressor = colourEffect('advanced-spill-suppressor', {
   keyColor: [0, 1, 0],
@@ -151,9 +132,7 @@ const advancedSpillSuppressor = colourEffect('advanced-spill-suppressor', {
   else if (screen == 1) c.g -= spill;
   else c.b -= spill;`
 
-const bevelAlpha = glEffect('bevel-alpha', { angle: 135, depth: 5, lightIntensity: 50 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const bevelAlpha = pixelEffect('bevel-alpha', { angle: 135, depth: 5, lightIntensity: 50 })`
   vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) * u_scale / u_resolution;
   float depth = u_depth / u_scale;
   float slope = 0.0;
@@ -170,8 +149,7 @@ void main() {
     weights += weight;
   }
   if (weights > 0.0) slope /= weights;
-  fragColor = vec4(clamp(c.rgb + slope * u_lightIntensity / 100.0, 0.0, 1.0), c.a);
-}`
+  fragColor = vec4(clamp(c.rgb + slope * u_lightIntensity / 100.0, 0.0, 1.0), c.a);`
 
 export const adjustmentShaders = [
   vibrance,

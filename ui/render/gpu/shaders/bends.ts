@@ -1,4 +1,4 @@
-import { glEffect } from './glsl'
+import { glEffect, pixelEffect } from './glsl'
 
 /** The picture at another place; beyond its edges it is mirrored. `cut` goes by the frame, and leaves nothing there. */
 const PLACES = `
@@ -40,16 +40,14 @@ void main() {
 
 /** Moves what lies within a radius around a point. */
 const inCircle = (id: string, defaults: Record<string, number | number[]>, rule: string) =>
-  glEffect(id, { ...defaults, center: [0.5, 0.5] })`${PLACES}
-void main() {
+  pixelEffect(id, { ...defaults, center: [0.5, 0.5] }, PLACES)`
   vec2 middle = u_center * u_resolution;
   vec2 spoke = v_texCoord * u_resolution - middle;
   float t = u_radius > 0.0 ? length(spoke) / u_radius : 1.0;
   if (t < 1.0) {
     ${rule}
   }
-  fragColor = mirrored(middle + spoke);
-}`
+  fragColor = mirrored(middle + spoke);`
 
 const bulge = inCircle(
   'bulge',
@@ -67,8 +65,7 @@ const twist = inCircle(
 
 const spherize = inCircle('spherize', { radius: 250 }, 'spoke /= sqrt(1.0 - t * t) + 1.0;')
 
-const ripple = glEffect('ripple', { wavelength: 50, amplitude: 10, phase: 0, center: [0.5, 0.5] })`${PLACES}
-void main() {
+const ripple = pixelEffect('ripple', { wavelength: 50, amplitude: 10, phase: 0, center: [0.5, 0.5] }, PLACES)`
   vec2 at = v_texCoord * u_resolution;
   vec2 spoke = at - u_center * u_resolution;
   float away = length(spoke);
@@ -76,14 +73,11 @@ void main() {
   float height = min(u_amplitude, u_wavelength / 7.0);
   float wave = sin(away * 6.28318 / max(u_wavelength, 0.001) + radians(u_phase)) * height;
   bool isStill = away == 0.0 || u_wavelength <= 0.0;
-  fragColor = mirrored(isStill ? at : at + spoke / away * wave);
-}`
+  fragColor = mirrored(isStill ? at : at + spoke / away * wave);`
 
-const wave = glEffect('wave', { amplitudeX: 10, amplitudeY: 10, frequency: 5, phase: 0 })`${PLACES}
-void main() {
+const wave = pixelEffect('wave', { amplitudeX: 10, amplitudeY: 10, frequency: 5, phase: 0 }, PLACES)`
   vec2 push = sin(v_texCoord.yx * u_frequency * 6.28318 + radians(u_phase));
-  fragColor = mirrored(v_texCoord * u_resolution + push * vec2(u_amplitudeX, u_amplitudeY));
-}`
+  fragColor = mirrored(v_texCoord * u_resolution + push * vec2(u_amplitudeX, u_amplitudeY));`
 
 const fisheye = glEffect('fisheye', { amount: 50, centerX: 50, centerY: 50 })`${PLACES}
 float bent(float share) {
@@ -102,8 +96,7 @@ void main() {
   fragColor = mirrored((middle + spoke / round) * u_resolution);
 }`
 
-const polarCoordinates = glEffect('polarCoordinates', { type: 0 })`${PLACES}
-void main() {
+const polarCoordinates = pixelEffect('polarCoordinates', { type: 0 }, PLACES)`
   vec2 size = u_resolution * u_inFrame.zw;
   vec2 square = min(size.x, size.y) / size;
   vec2 place = placeInFrame();
@@ -111,8 +104,7 @@ void main() {
   float angle = place.x * 6.28318;
   fragColor = cut(u_type < 0.5
     ? vec2(atan(spoke.y, spoke.x) / 6.28318 + 0.5, 2.0 * length(spoke))
-    : vec2(cos(angle), sin(angle)) * square * place.y * 0.5 + 0.5);
-}`
+    : vec2(cos(angle), sin(angle)) * square * place.y * 0.5 + 0.5);`
 
 /** How far a point on a turning body is to the left and right of what faces the viewer, from 0 to 1. */
 const AROUND = `
@@ -123,37 +115,32 @@ float around(float x, float z) {
 }
 `
 
-const sphere = glEffect('ccSphere', {
-  rotation: 0,
-  radius: 200,
-  lightAngle: 45,
-  lightIntensity: 70,
-})`${AROUND}
-void main() {
+const sphere = pixelEffect(
+  'ccSphere',
+  { rotation: 0, radius: 200, lightAngle: 45, lightIntensity: 70 },
+  AROUND,
+)`
   vec2 frame = u_resolution * u_inFrame.zw;
   float size = u_radius / 500.0 * min(frame.x, frame.y);
   vec2 at = (placeInFrame() - 0.5) * frame / max(size, 0.001);
   float away = length(at);
   vec3 normal = vec3(at, sqrt(max(0.0, 1.0 - away * away)));
-  vec4 c = seen(fromFrame(vec2(around(normal.x, normal.z), asin(clamp(normal.y, -1.0, 1.0)) / PI + 0.5)));
+  c = seen(fromFrame(vec2(around(normal.x, normal.z), asin(clamp(normal.y, -1.0, 1.0)) / PI + 0.5)));
   float angle = radians(u_lightAngle);
   float light = max(0.0, dot(normal, normalize(vec3(cos(angle), -sin(angle), 0.5))));
   float inside = clamp((1.0 - away) * size + 0.5, 0.0, 1.0);
   fragColor = inside > 0.0
     ? vec4(c.rgb * (0.3 + light * u_lightIntensity / 100.0 * 0.7), c.a * inside)
-    : vec4(0.0);
-}`
+    : vec4(0.0);`
 
-const cylinder = glEffect('ccCylinder', { rotation: 0, radius: 200, lightAngle: 45, position: 0 })`${AROUND}
-void main() {
+const cylinder = pixelEffect('ccCylinder', { rotation: 0, radius: 200, lightAngle: 45, position: 0 }, AROUND)`
   vec2 place = placeInFrame();
   float x = (place.x - 0.5 - u_position / 1000.0) / max(u_radius / 500.0, 0.001);
   float z = sqrt(max(0.0, 1.0 - x * x));
-  vec4 c = seen(fromFrame(vec2(around(x, z), place.y)));
+  c = seen(fromFrame(vec2(around(x, z), place.y)));
   float angle = radians(u_lightAngle);
   float light = max(0.0, x * cos(angle) + z * sin(angle));
-  fragColor = abs(x) > 1.0 ? vec4(0.0) : vec4(c.rgb * (0.3 + 0.7 * light), c.a);
-}`
+  fragColor = abs(x) > 1.0 ? vec4(0.0) : vec4(c.rgb * (0.3 + 0.7 * light), c.a);`
 
 export const bendShaders = [
   turbulentDisplace,

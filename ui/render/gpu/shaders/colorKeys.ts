@@ -1,4 +1,4 @@
-import { colourEffect, glEffect } from './glsl'
+import { colourEffect, glEffect, pixelEffect } from './glsl'
 import { HUE_DISTANCE } from './qualifiers'
 
 const DESPILLED = `
@@ -54,7 +54,6 @@ void main() {
 /** A pass for the key, then one each way that softens its edge. */
 const WITH_FEATHER = { multiPass: true, passCount: 3 }
 const FEATHERED = `
-uniform int u_direction;
 vec4 feathered(vec4 c) {
   int radius = int(ceil(u_edgeFeather));
   vec2 texel = (u_direction == 1 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
@@ -72,25 +71,23 @@ vec4 feathered(vec4 c) {
 }
 `
 
-const keylight = glEffect(
+const keylight = pixelEffect(
   'keylight',
   { keyColor: [0, 1, 0], tolerance: 40, softness: 10, spillSuppression: 50, edgeFeather: 1 },
+  HUE_DISTANCE + FEATHERED + DESPILLED,
   WITH_FEATHER,
-)`${HUE_DISTANCE}${FEATHERED}${DESPILLED}
-void main() {
+)`
   if (u_direction > 0) {
-    fragColor = feathered(texture(u_texture, v_texCoord));
+    fragColor = feathered(c);
     return;
   }
-  vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
   vec3 key = rgbToHsl(u_keyColor);
   float away = length(vec2(4.0 * hueDistance(hsl.x, key.x), seenSaturation(hsl) - seenSaturation(key)));
   float edge = u_tolerance / 100.0;
   float soft = u_softness / 100.0;
   float keep = away < edge ? 0.0 : away < edge + soft ? (away - edge) / soft : 1.0;
-  fragColor = vec4(despilled(c.rgb, u_spillSuppression / 100.0), c.a * keep);
-}`
+  fragColor = vec4(despilled(c.rgb, u_spillSuppression / 100.0), c.a * keep);`
 
 const colorKey = glEffect('colorKey', { keyColor: [0, 1, 0], tolerance: 15, edgeFeather: 2, edgeThin: 0 })`
 // As far as it says, but from a bright colour never as far as to greys: people would go with it.
@@ -109,22 +106,20 @@ void main() {
   fragColor = vec4(c.rgb, c.a * keep);
 }`
 
-const lumaKey = glEffect(
+const lumaKey = pixelEffect(
   'lumaKey',
   { threshold: 128, tolerance: 30, keyType: 0, edgeFeather: 2 },
+  FEATHERED,
   WITH_FEATHER,
-)`${FEATHERED}
-void main() {
+)`
   if (u_direction > 0) {
-    fragColor = feathered(texture(u_texture, v_texCoord));
+    fragColor = feathered(c);
     return;
   }
-  vec4 c = texture(u_texture, v_texCoord);
   float above = 255.0 * luma(c.rgb) - u_threshold;
   if (u_keyType < 0.5) above = -above;
   float keep = above < -u_tolerance ? 0.0 : above < u_tolerance ? (above / u_tolerance + 1.0) / 2.0 : 1.0;
-  fragColor = vec4(c.rgb, c.a * keep);
-}`
+  fragColor = vec4(c.rgb, c.a * keep);`
 
 const spillSuppressor = colourEffect(
   'spill-suppressor',

@@ -1,7 +1,6 @@
-import { glEffect, TWO_PASSES } from './glsl'
+import { glEffect, pixelEffect, TWO_PASSES } from './glsl'
 
-const halftone = glEffect('halftone', { dotSize: 4, angle: 45 })`
-void main() {
+const halftone = pixelEffect('halftone', { dotSize: 4, angle: 45 })`
   float size = max(u_dotSize, 2.0);
   float angle = radians(u_angle);
   mat2 turn = mat2(cos(angle), -sin(angle), sin(angle), cos(angle));
@@ -10,8 +9,7 @@ void main() {
   vec4 tone = texture(u_texture, clamp(transpose(turn) * middle / u_resolution, 0.0, 1.0));
   float radius = size / 2.0 * (1.0 - luma(tone.rgb));
   float ink = clamp(radius - distance(at, middle) + 0.5, 0.0, min(1.0, 2.0 * radius));
-  fragColor = vec4(vec3(1.0 - ink), texture(u_texture, v_texCoord).a);
-}`
+  fragColor = vec4(vec3(1.0 - ink), c.a);`
 
 const edgeDetect = glEffect('edgeDetect', { threshold: 50, invert: 0 })`
 float at(float x, float y) {
@@ -25,31 +23,25 @@ void main() {
   fragColor = vec4(vec3(u_invert > 0.5 ? 1.0 - edge : edge), texture(u_texture, v_texCoord).a);
 }`
 
-const posterize = glEffect('posterize', { levels: 6 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const posterize = pixelEffect('posterize', { levels: 6 })`
   float steps = max(2.0, u_levels);
-  fragColor = vec4(clamp(floor(c.rgb * steps + 0.5) / steps, 0.0, 1.0), c.a);
-}`
+  fragColor = vec4(clamp(floor(c.rgb * steps + 0.5) / steps, 0.0, 1.0), c.a);`
 
-const dropShadow = glEffect(
+const dropShadow = pixelEffect(
   'dropShadow',
   { offsetX: 5, offsetY: 5, blur: 10, color: [0, 0, 0], opacity: 50 },
+  '',
   TWO_PASSES,
 )`
-uniform int u_direction;
-uniform sampler2D u_before;
-void main() {
   vec2 offset = u_direction == 0 ? vec2(u_offsetX, u_offsetY) : vec2(0.0);
   float shade = blurred(v_texCoord - offset / u_resolution, u_direction, u_blur).a;
   if (u_direction == 0) {
     fragColor = vec4(0.0, 0.0, 0.0, shade);
     return;
   }
-  vec4 c = texture(u_before, v_texCoord);
+  c = texture(u_before, v_texCoord);
   float behind = shade * u_opacity / 100.0 * (1.0 - c.a);
   float alpha = c.a + behind;
-  fragColor = vec4((c.rgb * c.a + u_color * behind) / max(alpha, 0.00001), alpha);
-}`
+  fragColor = vec4((c.rgb * c.a + u_color * behind) / max(alpha, 0.00001), alpha);`
 
 export const drawnLookShaders = [halftone, edgeDetect, posterize, dropShadow]

@@ -1,8 +1,6 @@
-import { glEffect, TWO_PASSES } from './glsl'
+import { pixelEffect, TWO_PASSES } from './glsl'
 
-const vignette = glEffect('vignette', { amount: 50, midpoint: 50, roundness: 50, feather: 50 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const vignette = pixelEffect('vignette', { amount: 50, midpoint: 50, roundness: 50, feather: 50 })`
   vec2 size = u_resolution * u_inFrame.zw;
   float aspect = size.x / size.y;
   vec2 at = (placeInFrame() - 0.5) * vec2(aspect, 0.5 + u_roundness / 100.0);
@@ -10,13 +8,9 @@ void main() {
   float start = u_midpoint / 100.0 * corner;
   float width = max(u_feather / 100.0 * corner * 0.5, 0.001);
   float shade = smoothstep(start, start + width, length(at)) * u_amount / 100.0;
-  fragColor = vec4(c.rgb * (1.0 - shade), c.a);
-}`
+  fragColor = vec4(c.rgb * (1.0 - shade), c.a);`
 
-const grain = glEffect('grain', { amount: 30, size: 50 })`
-uniform float u_time;
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const grain = pixelEffect('grain', { amount: 30, size: 50 })`
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
   float rows = max(u_size / 25.0, 1.0) * 200.0;
   vec2 at = v_texCoord * round * rows;
@@ -27,8 +21,7 @@ void main() {
   if (rows * 2.0 > u_resolution.y) grain = 0.8 * fineRandom(floor(v_texCoord * u_resolution) + u_time * 57.3) - 0.4;
   // Several grains in one pixel even out.
   grain *= min(1.0, u_resolution.y / rows);
-  fragColor = vec4(clamp(c.rgb + grain * u_amount / 200.0, 0.0, 1.0), c.a);
-}`
+  fragColor = vec4(clamp(c.rgb + grain * u_amount / 200.0, 0.0, 1.0), c.a);`
 
 /** Bright places shine: most those that are as good as white, or a colour as strong as a lamp's. */
 const LIGHT = `
@@ -44,14 +37,12 @@ vec3 shining(vec3 light) { return light * 8.0 / (1.0 + light * 7.0); }
 // What is left of a lamp further off is fainter than a step of 8 bits: it is kept as its root.
 `
 
-const lightRays = glEffect(
+const lightRays = pixelEffect(
   'cc-light-rays',
   { intensity: 100, centerX: 50, centerY: 50, radius: 50 },
+  LIGHT,
   TWO_PASSES,
-)`${LIGHT}
-uniform int u_direction;
-uniform sampler2D u_before;
-void main() {
+)`
   vec2 centre = vec2(u_centerX, u_centerY) / 100.0;
   // Each step is the same share of what is left to the centre: once along all of the way, once between two steps of it.
   float end = 1.0 - 0.9 * u_radius / 100.0;
@@ -70,18 +61,13 @@ void main() {
     fragColor = vec4(sqrt(light), 1.0);
     return;
   }
-  vec4 c = texture(u_before, v_texCoord);
-  fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - shining(light) * u_intensity / 100.0), c.a);
-}`
+  c = texture(u_before, v_texCoord);
+  fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - shining(light) * u_intensity / 100.0), c.a);`
 
-const glow = glEffect(
-  'glow',
-  { intensity: 60, radius: 40, threshold: 60 },
-  { multiPass: true, passCount: 4 },
-)`${LIGHT}
-uniform int u_direction;
-uniform sampler2D u_before;
-void main() {
+const glow = pixelEffect('glow', { intensity: 60, radius: 40, threshold: 60 }, LIGHT, {
+  multiPass: true,
+  passCount: 4,
+})`
   float radius = clamp(u_radius, 0.0, 100.0 * STRIDE);
   vec2 texel = (u_direction % 2 == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
   // First a quarter of the way pixel by pixel, then the rest in steps as long as that.
@@ -103,15 +89,12 @@ void main() {
     return;
   }
   light = shining(light) * u_intensity / 100.0;
-  vec4 c = texture(u_before, v_texCoord);
+  c = texture(u_before, v_texCoord);
   vec3 lit = 1.0 - (1.0 - c.rgb * c.a) * (1.0 - light);
   float alpha = 1.0 - (1.0 - c.a) * (1.0 - max(light.r, max(light.g, light.b)));
-  fragColor = vec4(clamp(lit / max(alpha, 0.00001), 0.0, 1.0), alpha);
-}`
+  fragColor = vec4(clamp(lit / max(alpha, 0.00001), 0.0, 1.0), alpha);`
 
-const bokeh = glEffect('bokeh', { intensity: 50, count: 20, minSize: 10, maxSize: 40 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const bokeh = pixelEffect('bokeh', { intensity: 50, count: 20, minSize: 10, maxSize: 40 })`
   vec3 light = vec3(0.0);
   for (int i = 0; i < min(int(u_count), 50); i++) {
     float disc = float(i);
@@ -123,27 +106,18 @@ void main() {
     vec3 colour = vec3(random(vec2(disc, 3.0)), random(vec2(disc, 4.0)), random(vec2(disc, 5.0)));
     light += (0.5 + 0.5 * colour) * 0.3 * smoothstep(0.0, 1.0, (radius - away) / (0.7 * radius));
   }
-  fragColor = vec4(min(c.rgb + light * u_intensity / 100.0, 1.0), c.a);
-}`
+  fragColor = vec4(min(c.rgb + light * u_intensity / 100.0, 1.0), c.a);`
 
-const lightLeak = glEffect('lightLeak', { intensity: 50, color: [1, 0.667, 0], position: 1 })`
-uniform float u_time;
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const lightLeak = pixelEffect('lightLeak', { intensity: 50, color: [1, 0.667, 0], position: 1 })`
   int corner = int(clamp(u_position + 0.5, 0.0, 3.0));
   vec2 away = placeInFrame() - vec2(corner % 2 == 0 ? 0.1 : 0.9, corner < 2 ? 0.1 : 0.9);
   float glow = exp(-3.0 * dot(away, away)) * u_intensity / 100.0 * (0.8 + 0.2 * sin(u_time * 1.5));
-  fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - u_color * glow), c.a);
-}`
+  fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - u_color * glow), c.a);`
 
-const filmBurn = glEffect('filmBurn', { intensity: 40, spread: 50 })`
-uniform float u_time;
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const filmBurn = pixelEffect('filmBurn', { intensity: 40, spread: 50 })`
   float intensity = u_intensity / 100.0;
   float fire = noise(v_texCoord * (u_spread / 100.0 * 3.0 + 1.0) + u_time * 0.5, 0.0);
   vec3 burn = vec3(1.0, 0.9, 0.7) * pow(fire, 3.0 - 2.0 * intensity) * intensity;
-  fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - burn), c.a);
-}`
+  fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - burn), c.a);`
 
 export const filmLookShaders = [vignette, grain, lightRays, glow, bokeh, lightLeak, filmBurn]

@@ -1,4 +1,4 @@
-import { glEffect } from './glsl'
+import { glEffect, pixelEffect } from './glsl'
 
 /** Red from one side, blue from the other. Where only one of them is there, what lies below is seen through the others. */
 const SPLIT = `
@@ -11,20 +11,16 @@ vec4 split(vec2 at, vec2 offset) {
 }
 `
 
-const chromaticAberration = glEffect('chromaticAberration', {
-  offsetX: 3,
-  offsetY: 0,
-  intensity: 100,
-})`${SPLIT}
-void main() {
-  fragColor = split(v_texCoord, vec2(u_offsetX, u_offsetY) * u_intensity / 100.0 / u_resolution);
-}`
+const chromaticAberration = pixelEffect(
+  'chromaticAberration',
+  { offsetX: 3, offsetY: 0, intensity: 100 },
+  SPLIT,
+)`
+  fragColor = split(v_texCoord, vec2(u_offsetX, u_offsetY) * u_intensity / 100.0 / u_resolution);`
 
-const rgbSplit = glEffect('rgbSplit', { amount: 10, angle: 0 })`${SPLIT}
-void main() {
+const rgbSplit = pixelEffect('rgbSplit', { amount: 10, angle: 0 }, SPLIT)`
   float angle = radians(u_angle);
-  fragColor = split(v_texCoord, vec2(cos(angle), sin(angle)) * max(u_amount, 0.0) / u_resolution);
-}`
+  fragColor = split(v_texCoord, vec2(cos(angle), sin(angle)) * max(u_amount, 0.0) / u_resolution);`
 
 const glitchScanlines = glEffect('glitchScanlines', {
   intensity: 50,
@@ -33,7 +29,6 @@ const glitchScanlines = glEffect('glitchScanlines', {
   displacement: 10,
   rgbSplit: 5,
 })`${SPLIT}
-uniform float u_time;
 float hash(vec2 at) { return fract(sin(dot(at, vec2(12.9898, 78.233))) * 43758.5453); }
 void main() {
   float strength = u_intensity / 100.0;
@@ -54,13 +49,11 @@ void main() {
   fragColor = mean(sum, float(rows));
 }`
 
-const pixelate = glEffect('pixelate', { amount: 0 })`
-void main() {
+const pixelate = pixelEffect('pixelate', { amount: 0 })`
   vec2 full = u_resolution / u_scale;
   vec2 block = (1.0 + (min(full.x, full.y) / 8.0 - 1.0) * u_amount / 100.0) / full;
   vec2 middle = (floor(v_texCoord / block) + 0.5) * block;
-  fragColor = seen(u_amount > 0.0 ? middle : v_texCoord);
-}`
+  fragColor = seen(u_amount > 0.0 ? middle : v_texCoord);`
 
 const opticsCompensation = glEffect('optics-compensation', { fieldOfView: 70, reverse: 0 })`
 float bent(float share) {
@@ -77,14 +70,11 @@ void main() {
   fragColor = seen(middle + spoke * bent(clamp(length(spoke) / far, 0.001, 1.0)) / fit / u_resolution);
 }`
 
-const vhs = glEffect('vhs', {
-  distortion: 30,
-  noiseIntensity: 20,
-  colorBleed: 40,
-  trackingError: 10,
-})`${SPLIT}
-uniform float u_time;
-void main() {
+const vhs = pixelEffect(
+  'vhs',
+  { distortion: 30, noiseIntensity: 20, colorBleed: 40, trackingError: 10 },
+  SPLIT,
+)`
   float bend = u_distortion / 100.0;
   float slip = random(floor(vec2(v_texCoord.y * 20.0, u_time * 2.0)));
   vec2 at = v_texCoord;
@@ -93,14 +83,13 @@ void main() {
   at.y += sin(at.x * 100.0 + u_time * 5.0) * bend * 0.001;
 
   vec2 bleed = vec2(u_colorBleed / 100.0 * 0.005, 0.0);
-  vec4 c = split(at, -bleed);
+  c = split(at, -bleed);
   // On a small copy noise is weaker, and neighbouring lines melt into one shade.
   float grain = (2.0 * random(at * u_resolution + 100.0 * u_time) - 1.0) * min(u_scale, 1.0);
   c.rgb += grain * u_noiseIntensity / 100.0 * 0.15;
   float line = 0.5 + 0.5 * sin(at.y * u_resolution.y * 3.14159) * clamp(2.0 * u_scale - 1.0, 0.0, 1.0);
   c.rgb *= 1.0 - bend * 0.15 * (1.0 - line);
-  fragColor = vec4(clamp(c.rgb, 0.0, 1.0), c.a);
-}`
+  fragColor = vec4(clamp(c.rgb, 0.0, 1.0), c.a);`
 
 export const glitchShaders = [
   chromaticAberration,

@@ -3,11 +3,13 @@ import type { GlEffectDefinition, GlEffectUniform } from '../types'
 
 /**
  * What every effect shader begins with: the picture, its size in pixels, how many of those there are for each pixel of
- * its full size, and the place in it.
+ * its full size, its time, what the first pass read, and the place in it.
  */
 const HEAD = `${FRAGMENT_HEAD}
 uniform vec2 u_resolution;
 uniform float u_scale;
+uniform float u_time;
+uniform sampler2D u_before;
 // What of the picture lies in the frame: its left and upper edge, width and height.
 uniform vec4 u_inFrame;
 vec2 placeInFrame() { return (v_texCoord - u_inFrame.xy) / u_inFrame.zw; }
@@ -194,9 +196,20 @@ export const glEffect =
   (id: string, defaults: Defaults, options: Options = {}) =>
   (shader: TemplateStringsArray, ...values: unknown[]): GlEffectDefinition => {
     const uniforms = uniformsOf(defaults)
-    const head = `${HEAD}${LUMA}${HSL}${RANDOM}${BLENDED}${SUMS}${declare(uniforms)}`
+    const pass = options.multiPass ? 'uniform int u_direction;\n' : ''
+    const head = `${HEAD}${pass}${LUMA}${HSL}${RANDOM}${BLENDED}${SUMS}${declare(uniforms)}`
     return { id, uniforms, fragmentShader: head + String.raw({ raw: shader }, ...values), ...options }
   }
+
+/** An effect whose shader is one function: what follows makes `fragColor` of a pixel `c`. */
+export const pixelEffect =
+  (id: string, defaults: Defaults, functions = '', options: Options = {}) =>
+  (body: TemplateStringsArray, ...values: unknown[]) =>
+    glEffect(id, defaults, options)`${functions}
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+${String.raw({ raw: body }, ...values)}
+}`
 
 /** An effect that turns each pixel's colour `c` into another one, by the rule that follows. */
 export const colourEffect =

@@ -2,7 +2,6 @@ import { glEffect, TWO_PASSES } from './glsl'
 
 /** The first pass goes as far as 5 pixels, the second the rest of the way. */
 const simpleChoker = glEffect('simpleChoker', { chokeAmount: 0 }, TWO_PASSES)`
-uniform int u_direction;
 vec4 reached(vec4 c, vec4 other, bool isEmpty) {
   if (u_chokeAmount > 0.0 ? other.a >= c.a : other.a <= c.a) return c;
   return vec4(isEmpty ? other.rgb : c.rgb, other.a);
@@ -34,7 +33,6 @@ void main() {
 /** A matte blurred in one direction for each pass, then shaped by `finish` once. */
 const softMatte = (id: string, defaults: Record<string, number>, softness: string, finish: string) =>
   glEffect(id, defaults, TWO_PASSES)`
-uniform int u_direction;
 // Raises or lowers what is half there most; what is all there or all gone stays so.
 float shifted(float alpha, float amount) {
   return amount > 0.0 ? alpha * (1.0 + amount) : 1.0 - (1.0 - alpha) * (1.0 - amount);

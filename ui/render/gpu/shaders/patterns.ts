@@ -1,14 +1,13 @@
-import { glEffect } from './glsl'
+import { glEffect, pixelEffect } from './glsl'
 import { fractalNoise } from './noise'
 
-const gradientRamp = glEffect('gradientRamp', {
+const gradientRamp = pixelEffect('gradientRamp', {
   startPoint: [0, 0.5],
   endPoint: [1, 0.5],
   startColor: [0, 0, 0],
   endColor: [1, 1, 1],
   rampShape: 0,
 })`
-void main() {
   vec2 frame = u_resolution * u_inFrame.zw;
   vec2 way = (u_endPoint - u_startPoint) * frame;
   vec2 at = (placeInFrame() - u_startPoint) * frame;
@@ -16,8 +15,7 @@ void main() {
   float t = 0.0;
   if (u_rampShape > 0.5) t = length(at) / (square < 0.000001 ? 1.0 : sqrt(square));
   else if (square >= 0.001) t = dot(at, way) / square;
-  fragColor = vec4(mix(u_startColor, u_endColor, clamp(t, 0.0, 1.0)), 1.0);
-}`
+  fragColor = vec4(mix(u_startColor, u_endColor, clamp(t, 0.0, 1.0)), 1.0);`
 
 const checkerboard = glEffect('checkerboard', {
   size: 40,
@@ -38,15 +36,13 @@ void main() {
   fragColor = vec4(mix(u_color2, u_color1, 0.5 + 0.5 * side(at.x) * side(at.y)), 1.0);
 }`
 
-const gridPattern = glEffect('gridPattern', {
+const gridPattern = pixelEffect('gridPattern', {
   size: 50,
   lineWidth: 2,
   color: [1, 1, 1],
   feather: 0,
   offset: [0, 0],
 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
   float size = max(u_size, 1.0);
   vec2 at = mod(v_texCoord * u_resolution - u_offset, size);
   at = min(at, size - at);
@@ -58,8 +54,7 @@ void main() {
     ? 1.0 - smoothstep(max(reach - soft, 0.0), reach + soft, away)
     : clamp(reach - away + 0.5, 0.0, 1.0);
   float alpha = mix(c.a, 1.0, line);
-  fragColor = vec4(mix(c.rgb * c.a, u_color, line) / max(alpha, 0.00001), alpha);
-}`
+  fragColor = vec4(mix(c.rgb * c.a, u_color, line) / max(alpha, 0.00001), alpha);`
 
 const cellPattern = glEffect('cellPattern', {
   type: 0,
@@ -70,7 +65,6 @@ const cellPattern = glEffect('cellPattern', {
   speed: 0,
   opacity: 100,
 })`
-uniform float u_time;
 vec2 random2(vec2 at) {
   at += u_randomSeed;
   return fract(43758.5453 * sin(vec2(dot(at, vec2(127.1, 311.7)), dot(at, vec2(269.5, 183.3)))));

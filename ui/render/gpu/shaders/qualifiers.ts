@@ -1,4 +1,4 @@
-import { glEffect } from './glsl'
+import { pixelEffect } from './glsl'
 
 /** How far two places on the colour wheel are apart, in turns of at most a half. */
 export const HUE_DISTANCE = `
@@ -34,7 +34,7 @@ float shifted(float light, float change, float most) {
 }
 `
 
-const hslSecondary = glEffect(
+const hslSecondary = pixelEffect(
   'hslSecondary',
   {
     centerHue: 0,
@@ -50,20 +50,18 @@ const hslSecondary = glEffect(
     saturation: 0,
     lightness: 0,
   },
+  SELECTION,
   { isColourRule: true },
-)`${SELECTION}
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+)`
   vec3 hsl = rgbToHsl(c.rgb);
   float mask = selection(hsl, vec3(60.0, 30.0, 30.0) * u_soften / 100.0);
   if (u_invert > 0.5) mask = 1.0 - mask;
   hsl.x = fract(hsl.x + mask * u_hueShift / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + mask * u_saturation / 100.0), 0.0, 1.0);
   hsl = withLightness(hsl, shifted(hsl.z, mask * u_lightness / 100.0, 0.5));
-  fragColor = vec4(u_showMask > 0.5 ? vec3(mask) : hslToRgb(hsl), c.a);
-}`
+  fragColor = vec4(u_showMask > 0.5 ? vec3(mask) : hslToRgb(hsl), c.a);`
 
-const hslQualifier = glEffect(
+const hslQualifier = pixelEffect(
   'hslQualifier',
   {
     centerHue: 0,
@@ -82,10 +80,9 @@ const hslQualifier = glEffect(
     corrSat: 0,
     corrLum: 0,
   },
+  SELECTION,
   { isColourRule: true },
-)`${SELECTION}
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+)`
   vec3 hsl = rgbToHsl(c.rgb);
   float mask = selection(hsl, vec3(u_hueSoftness, u_satSoftness, u_lumSoftness));
   if (u_denoise > 0.0) mask = smoothstep(u_denoise * 0.5, u_denoise * 0.5 + 0.1, mask);
@@ -93,7 +90,6 @@ void main() {
   hsl.x = fract(hsl.x + u_corrHue / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + u_corrSat / 100.0), 0.0, 1.0);
   vec3 corrected = hslToRgb(withLightness(hsl, shifted(hsl.z, u_corrLum / 100.0, 1.0)));
-  fragColor = vec4(u_showKey > 0.5 ? vec3(mask) : mix(c.rgb, corrected, mask), c.a);
-}`
+  fragColor = vec4(u_showKey > 0.5 ? vec3(mask) : mix(c.rgb, corrected, mask), c.a);`
 
 export const qualifierShaders = [hslSecondary, hslQualifier]

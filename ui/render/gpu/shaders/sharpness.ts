@@ -1,14 +1,12 @@
-import { glEffect, TWO_PASSES } from './glsl'
+import { glEffect, pixelEffect, TWO_PASSES } from './glsl'
 
 const BLUR = `
-uniform int u_direction;
 void main() { fragColor = blurred(v_texCoord, u_direction, clamp(u_radius, 0.0, 100.0 * STRIDE)); }`
 
-const directionalBlur = glEffect('directional-blur', { angle: 0, distance: 10 })`
-void main() {
+const directionalBlur = pixelEffect('directional-blur', { angle: 0, distance: 10 })`
   float reach = min(u_distance, 50.0);
   if (reach <= 0.0) {
-    fragColor = texture(u_texture, v_texCoord);
+    fragColor = c;
     return;
   }
   float angle = radians(u_angle);
@@ -22,12 +20,10 @@ void main() {
     sum += weighed(seen(v_texCoord + float(i) * tap)) * weight;
     weights += weight;
   }
-  fragColor = mean(sum, weights);
-}`
+  fragColor = mean(sum, weights);`
 
 /** Copies along a way would show at edges: a second pass smears each as far as the next one. */
 const FILL = `
-uniform int u_direction;
 vec4 filled(vec2 gap) {
   vec4 sum = vec4(0.0);
   for (int i = -3; i <= 3; i++)
@@ -36,8 +32,7 @@ vec4 filled(vec2 gap) {
 }
 `
 
-const radialBlur = glEffect('radial-blur', { amount: 10, centerX: 50, centerY: 50 }, TWO_PASSES)`${FILL}
-void main() {
+const radialBlur = pixelEffect('radial-blur', { amount: 10, centerX: 50, centerY: 50 }, FILL, TWO_PASSES)`
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
   vec2 spoke = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * round;
   vec2 arc = vec2(-spoke.y, spoke.x) / round * max(u_amount, 0.0) / 100.0 * 0.1;
@@ -53,11 +48,9 @@ void main() {
     sum += weighed(seen(v_texCoord + arc * t)) * weight;
     weights += weight;
   }
-  fragColor = mean(sum, weights);
-}`
+  fragColor = mean(sum, weights);`
 
-const zoomBlur = glEffect('zoom-blur', { amount: 10, centerX: 50, centerY: 50 }, TWO_PASSES)`${FILL}
-void main() {
+const zoomBlur = pixelEffect('zoom-blur', { amount: 10, centerX: 50, centerY: 50 }, FILL, TWO_PASSES)`
   vec2 way = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * max(u_amount, 0.0) / 100.0 * 0.1;
   if (u_direction == 1) {
     fragColor = filled(way / 20.0);
@@ -71,12 +64,9 @@ void main() {
     sum += weighed(seen(v_texCoord - way * t)) * weight;
     weights += weight;
   }
-  fragColor = mean(sum, weights);
-}`
+  fragColor = mean(sum, weights);`
 
-const sharpen = glEffect('sharpen', { amount: 0, radius: 1 })`
-void main() {
-  vec4 c = texture(u_texture, v_texCoord);
+const sharpen = pixelEffect('sharpen', { amount: 0, radius: 1 })`
   vec2 away = u_radius / u_resolution;
   vec3 edge = vec3(0.0);
   for (int i = 0; i < 4; i++) {
@@ -86,8 +76,7 @@ void main() {
   }
   // Between two pixels lies but a part of the further one, so that less than a pixel stands out too much.
   float part = max(min(u_radius, 1.0), 0.001) / max(min(u_radius / u_scale, 1.0), 0.001);
-  fragColor = vec4(clamp(c.rgb + edge * part * u_amount / 100.0, 0.0, 1.0), c.a);
-}`
+  fragColor = vec4(clamp(c.rgb + edge * part * u_amount / 100.0, 0.0, 1.0), c.a);`
 
 export const sharpnessShaders = [
   glEffect('blur', { radius: 5 }, TWO_PASSES)`${BLUR}`,
