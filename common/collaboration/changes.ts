@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { valuesEqual } from '@/common/graphics'
-import type { EditorState, LinkedPair } from '@/common/project'
+import type { EditorState, Keyframe, LinkedPair } from '@/common/project'
 
 /** What people who work on one project have in common. */
 export type SharedContent = Partial<EditorState>
@@ -16,19 +16,21 @@ export interface Change {
   order?: string[]
 }
 
-type Named = { id: string } | Pick<LinkedPair, 'videoClipId' | 'audioClipId'>
+type Named = { id?: string } & Partial<Pick<Keyframe, 'time' | 'easing'> & LinkedPair>
 
-/** Links are known by the clips that they join. */
-const nameOf = (item: Named) => ('id' in item ? item.id : `${item.videoClipId} ${item.audioClipId}`)
+/** Keyframes of clips are known by their times, links by the clips that they join. */
+function nameOf(item: unknown): string | undefined {
+  if (!isRecord(item)) return undefined
+  const { id, time, easing, videoClipId, audioClipId } = item
+  if (typeof id === 'string') return id
+  if (typeof time === 'number' && easing) return `${time}`
+  return videoClipId && audioClipId ? `${videoClipId} ${audioClipId}` : undefined
+}
 
-const isNamed = (item: unknown): item is Named =>
-  isRecord(item) &&
-  (typeof item.id === 'string' ||
-    (typeof item.videoClipId === 'string' && typeof item.audioClipId === 'string'))
+const isNamedList = (value: unknown): value is Named[] =>
+  Array.isArray(value) && value.every((item) => nameOf(item) !== undefined)
 
-const isNamedList = (value: unknown): value is Named[] => Array.isArray(value) && value.every(isNamed)
-
-const byName = (list: readonly Named[]) => new Map(list.map((item) => [nameOf(item), item]))
+const byName = (list: readonly Named[]) => new Map(list.map((item) => [nameOf(item)!, item]))
 
 /** Whether a change says anything. */
 const isEmpty = ({ inside, removed, order, ...rest }: Change) =>
@@ -45,6 +47,7 @@ function pack(inside: Record<string, Change>, removed: string[], order?: string[
 
 function listChange(before: readonly Named[], after: readonly Named[]): Change | null {
   const [old, now] = [byName(before), byName(after)]
+  if (now.size < after.length) return { to: after }
   const inside: Record<string, Change> = {}
   for (const [id, item] of now) {
     const change = old.has(id) ? changeBetween(old.get(id), item) : { to: item }
@@ -90,7 +93,9 @@ function changedList(list: readonly Named[], { inside = {}, removed = [], order 
     const clips = item && 'to' in change ? [...clipsOf(item), ...clipsOf(next)] : []
     items.set(id, clips.length > 0 ? Object.assign({}, next, { clips: [...byName(clips).values()] }) : next)
   }
-  if (!order) return [...items.values()]
+  const next = [...items.values()]
+  if (next.every(({ id, easing }) => !id && easing)) return next.toSorted((a, b) => a.time! - b.time!)
+  if (!order) return next
   const known = new Set(order)
   // What somebody else has added meanwhile stays behind the one that it was put behind.
   const behind = new Map<string, string[]>()

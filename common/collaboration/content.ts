@@ -1,7 +1,9 @@
+import { mapKeeping, mapList, pieceOf } from '@/common/editing'
 import {
   COMPOSITION_FIELDS,
   CONTENT_FIELDS,
   type Composition,
+  clipEnd,
   clipsById,
   type EditorState,
   MAIN_COMPOSITION_ID,
@@ -143,6 +145,14 @@ function inHand({ selectedClipIds: ids, selectedClipId }: EditorState, tracks: E
   return left.length < ids.length && { selectedClipIds: left, selectedClipId: one }
 }
 
+/** What two have moved may begin before the film does: that much of its beginning is gone. */
+const withinFilm = (composition: Composition): Composition =>
+  mapList(composition, 'tracks', (track) =>
+    mapList(track, 'clips', (clip) =>
+      clip.start < 0 && clipEnd(clip) > 0 ? pieceOf(clip, -clip.start, clip.duration, clip.id) : clip,
+    ),
+  )
+
 /** What changes of somebody else make of the present state and of those of the past; only what is shared is taken. */
 export function remoteChange(present: EditorState, change: Change): (state: EditorState) => EditorState {
   const shared = withoutFields(change, (field) => !SHARED.includes(field as StateField))
@@ -177,7 +187,7 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   return (state) => {
     const rest = changed(state, others)
     const past = () => (inPast ??= forPast())(wholeCompositions(state), rest)
-    const next = { ...rest, compositions: state === present ? now : past() }
+    const next = { ...rest, compositions: mapKeeping(state === present ? now : past(), withinFilm) }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
     if (active) {
       const { tracks, markers = [] } = active

@@ -8,9 +8,10 @@ import {
   pickFields,
   SAME_TIME_S,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { clipTimeToSourceTime, sourceRangeOf } from '@/common/speed'
-import { type Change, changeBetween, changed, mapParts } from './changes'
+import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 
 interface Place {
@@ -113,22 +114,23 @@ const changeOfClips = (lists: Lists): Change => ({
   ),
 })
 
-/** The tracks that get a clip and aren't there yet: empty, and in their places. */
-function missingTracks(there: readonly Composition[], lists: Lists, now: readonly Composition[]): Change {
-  const inside: Record<string, Change> = {}
+/** With the tracks that get a clip and aren't there yet: empty, and behind the same ones. */
+function withTracks(there: readonly Composition[], lists: Lists, now: readonly Composition[]) {
+  const all = [...there]
   for (const composition of now) {
     const { id, tracks } = composition
-    const known = there.find((other) => other.id === id)
-    const missing = tracks
-      .filter((track) => lists[id]?.[track.id] && !known?.tracks.some((other) => other.id === track.id))
-      .map((track) => ({ ...track, clips: [] }))
-    if (missing.length === 0) continue
-    const added = Object.fromEntries(missing.map((track) => [track.id, { to: track }]))
-    inside[id] = known
-      ? { inside: { tracks: { inside: added, order: tracks.map((track) => track.id) } } }
-      : { to: { ...composition, tracks: missing } }
+    const at = all.findIndex((other) => other.id === id)
+    const known = all[at]?.tracks ?? []
+    const next = [...known]
+    for (const [index, track] of tracks.entries()) {
+      if (!lists[id]?.[track.id] || known.some((other) => other.id === track.id)) continue
+      const place = next.findIndex((other) => other.id === tracks[index - 1]?.id) + 1
+      next.splice(place, 0, { ...track, clips: [] })
+    }
+    if (next.length > known.length)
+      all.splice(at < 0 ? all.length : at, 1, { ...(all[at] ?? composition), tracks: next })
   }
-  return { inside }
+  return all
 }
 
 /**
@@ -182,7 +184,13 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
       .find(({ id }) => id === composition)
       ?.tracks.find(({ id }) => id === track)
       ?.clips.map(({ id }) => id)
-  const rest = mapParts(change, ['*', 'tracks', '*', 'clips'], () => null) ?? {}
+  // A new track with clips on it comes with those that the past has.
+  const rest =
+    mapParts(change, ['*', 'tracks', '*'], (part) =>
+      'to' in part && (part.to as TimelineTrack).clips.length > 0
+        ? null
+        : withoutFields(part, (field) => field === 'clips'),
+    ) ?? {}
 
   return (past: readonly Composition[]): Composition[] => {
     const places = placesOf(past, wanted)
@@ -221,7 +229,6 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
         else add(is, clip)
       }
     }
-    const there = changed(past, rest)
-    return changed(changed(there, missingTracks(there, lists, now)), changeOfClips(lists)) as Composition[]
+    return changed(withTracks(changed(past, rest), lists, now), changeOfClips(lists))
   }
 }

@@ -37,7 +37,7 @@ const curvesBetween = (
   const drawn = byId(from.tracks)
   const tracks = to.tracks.map((track) => ({
     ...track,
-    automationKeyframes: drawn.get(track.id)?.automationKeyframes ?? track.automationKeyframes,
+    automationKeyframes: (drawn.get(track.id) ?? track).automationKeyframes,
   }))
   return volumesAlong(from, { tracks }).tracks
 }

@@ -156,9 +156,9 @@ const light = (values: object): EditorAction => ({
   type: 'UPDATE_CLIP_PROPS',
   payload: { clipId: 'a', props: { simpleColor: { adjust: { light: values } } } },
 })
-const keyframe = (id: string, time: number): EditorAction => ({
+const keyframe = (time: number): EditorAction => ({
   type: 'ADD_KEYFRAME',
-  payload: { clipId: 'a', property: 'opacity', keyframe: { id, time, value: 50 } },
+  payload: { clipId: 'a', property: 'opacity', keyframe: { time, value: 50, easing: 'linear' } },
 })
 
 test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, unknown[]]>([
@@ -228,10 +228,10 @@ test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, 
   ],
   [
     'a first keyframe',
-    keyframe('k1', 0),
-    keyframe('k2', 1),
-    ({ keyframes }) => keyframes?.opacity?.map(({ id }) => id),
-    [['k2'], undefined],
+    keyframe(1),
+    keyframe(0),
+    ({ keyframes }) => keyframes?.opacity?.map(({ time }) => time),
+    [[0], undefined],
   ],
 ])(
   '%s can be taken back after somebody else has worked on the same clip',
@@ -394,4 +394,50 @@ test.each([
   await inTurn(() => ben.editor.undo())
   const startOf = (clipId: string) => clipOf(ada.editor.getState(), clipId).start
   expect([startOf('two'), startOf('two_audio')]).toEqual([0, 0])
+})
+
+const layer = track('n', [clip('new', 1, 2)], { syncLock: false })
+const toNewTrack: EditorAction = {
+  type: 'INSERT_TRACK_AND_MOVE_CLIP',
+  payload: { clipId: 'new', newTrack: track('other', []), insertIndex: 0, newStart: 1 },
+}
+
+test.each<[string, EditorAction[], EditorAction, EditorAction, string]>([
+  [
+    'a clip that others have put on a new track',
+    [],
+    { type: 'ADD_TRACK', payload: { track: layer } },
+    toNewTrack,
+    'a 0–4, b 4–8',
+  ],
+  [
+    'the place of a clip that others have lengthened to the beginning',
+    [{ type: 'ADD_TRACK', payload: { track: layer } }],
+    { type: 'MOVE_CLIP', payload: { clipId: 'new', newStart: 2 } },
+    { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'new', newStart: 0 } },
+    'new 0–3, a 0–4, b 4–8',
+  ],
+  [
+    'a drawn volume that went along with the cut of others',
+    [],
+    { type: 'ADD_AUTOMATION_KEYFRAME', payload: { trackId: 'v', param: 'volume', time: 5, value: 20 } },
+    remove('a'),
+    'b 0–4',
+  ],
+])('who takes back %s has the film as it would be without', async (_, before, own, theirs, left) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const inTurn = turnsOf(ada, ben)
+  await inTurn(() => ada.editor.apply(before))
+  await inTurn(() => ada.editor.dispatch(own))
+  await inTurn(() => ben.editor.dispatch(theirs))
+  await inTurn(() => ada.editor.undo())
+  const { tracks } = ben.editor.getState()
+  const places = tracks.flatMap(({ clips }) =>
+    clips.map(({ id, start, duration }) => `${id} ${start}–${start + duration}`),
+  )
+  expect([places.join(', '), tracks.flatMap((on) => on.automationKeyframes?.volume ?? [])]).toEqual([
+    left,
+    [],
+  ])
 })
