@@ -1,36 +1,25 @@
 import type { StorySpine } from '../types'
+import { asked } from './fields'
 
 /** What every episode has. */
 const EPISODE: Omit<StorySpine, 'promptLabel' | 'purpose'> = {
   id: 'series',
-  fields: [
-    {
-      key: 'conflict',
-      ask: 'what these people cannot agree on, and why it has to be settled tonight',
-    },
-    { key: 'turn', ask: 'what one of them does or says that cannot be taken back' },
-    {
-      key: 'planted',
-      ask: 'one thing that is seen or said in passing and that a later episode comes back to',
-    },
-    {
-      key: 'hook',
-      ask: 'the last moment of the episode: a door that opens, a name, a lie found out — left open',
-    },
-  ],
+  fields: asked({
+    conflict: 'what these people cannot agree on, and why it has to be settled tonight',
+    turn: 'what one of them does or says that cannot be taken back',
+    planted: 'one thing that is seen or said in passing and that a later episode comes back to',
+    hook: 'the last moment of the episode: a door that opens, a name, a lie found out — left open',
+  }),
   list: {
     key: 'cast',
     ask: 'the characters who SPEAK in this episode, each wanting something different',
     min: 2,
     max: Number.POSITIVE_INFINITY,
     capByScenes: false,
-    itemFields: [
-      { key: 'name', ask: "the character's name exactly as written in the entities", minChars: 2 },
-      {
-        key: 'wants',
-        ask: 'what they want from the others in THIS episode — concrete enough that it can be refused',
-      },
-    ],
+    itemFields: asked({
+      name: { ask: "the character's name exactly as written in the entities", minChars: 2 },
+      wants: 'what they want from the others in THIS episode — concrete enough that it can be refused',
+    }),
   },
   order: ['conflict', 'turn', 'hook'],
   mustCover: ['turn', 'hook'],
