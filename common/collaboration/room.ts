@@ -1,9 +1,10 @@
-import { isOfPicture } from '@/common/editing'
+import { isOfPicture, newOverlap, pushApart, soundsApart } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
   clipEnd,
   clipsById,
+  type EditorState,
   inTimeOrder,
   isMainTrack,
   isPieceOf,
@@ -288,4 +289,17 @@ export function withClipsApart(
       return time + (shifts.get(leader) ?? 0)
     })
   })
+}
+
+/** What two have brought to the same place of another track lies there one behind the other, and sounds lie with their pictures. */
+export function withTracksApart(state: EditorState, { compositions = [] }: SharedContent): EditorState {
+  const { tracks = [] } = compositions.find(({ id }) => id === state.activeCompositionId) ?? {}
+  const before = { ...state, tracks }
+  const crowded = state.tracks.filter(
+    (track) => !isMainTrack(track) && newOverlap(before, { ...state, tracks: [track] }),
+  )
+  return soundsApart(
+    before,
+    crowded.reduce((next, { id }) => pushApart(next, id), state),
+  )
 }

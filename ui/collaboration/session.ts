@@ -19,6 +19,7 @@ import {
   withLaidOverFilm,
   withRoomForAll,
   withRoomForStep,
+  withTracksApart,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
 import { type Composition, wholeCompositions } from '@/common/project'
@@ -294,18 +295,23 @@ export class CollaborationSession {
   #show() {
     if (this.#isSaving) return
     const wanted = this.#pending.reduce((content, { change }) => withEdit(content, change), this.#confirmed)
-    const difference = sharedChange(this.#seen, wanted, this.#folder)
-    if (difference) this.#editor.absorb(remoteChange(this.#editor.getState(), difference))
+    this.#absorb(sharedChange(this.#seen, wanted, this.#folder))
     this.#seen = sharedContent(this.#editor.getState())
   }
 
-  /** Answers whether anything had to move. */
-  #arrange(arrange: (compositions: Composition[]) => Composition[]): boolean {
-    const state = this.#editor.getState()
-    const now = wholeCompositions(state)
+  /** Answers whether there was anything to change. */
+  #absorb(change: Change | null): boolean {
+    if (change) this.#editor.absorb(remoteChange(this.#editor.getState(), change))
+    return change !== null
+  }
+
+  #arrange(arrange: (compositions: Composition[]) => Composition[], before = this.#seen): boolean {
+    const now = wholeCompositions(this.#editor.getState())
     const compositions = changeBetween(now, arrange(now))
-    if (compositions) this.#editor.absorb(remoteChange(state, { inside: { compositions } }))
-    return compositions !== null
+    const hasMoved = this.#absorb(compositions && { inside: { compositions } })
+    const state = this.#editor.getState()
+    const apart = changeBetween(sharedContent(state), sharedContent(withTracksApart(state, before)))
+    return this.#absorb(apart) || hasMoved
   }
 
   /** Own edits that others had not seen can lie in the same place as theirs. */
@@ -321,7 +327,8 @@ export class CollaborationSession {
   #arrangeFilm(arrange = (now: Composition[]) => now, versions: SharedContent[] = []) {
     if (!canHoldClips(this.service.getRole())) return
     const { linkedPairs } = this.#editor.getState()
-    if (this.#arrange((now) => withClipsApart(arrange(now), linkedPairs, versions))) this.#collect()
+    if (this.#arrange((now) => withClipsApart(arrange(now), linkedPairs, versions), versions.at(-1)))
+      this.#collect()
   }
 
   #give(id: string | undefined) {

@@ -418,6 +418,13 @@ test.each<[string, EditorAction[], EditorAction, EditorAction, string]>([
     'new 0–3, a 0–4, b 4–8',
   ],
   [
+    'a move of a clip whose place others have taken',
+    [{ type: 'ADD_TRACK', payload: { track: layer } }],
+    { type: 'MOVE_CLIP', payload: { clipId: 'new', newStart: 6 } },
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'n', clip: clip('theirs', 2, 2) } },
+    'new 1–3, theirs 3–5, a 0–4, b 4–8',
+  ],
+  [
     'a drawn volume that went along with the cut of others',
     [],
     { type: 'ADD_AUTOMATION_KEYFRAME', payload: { trackId: 'v', param: 'volume', time: 5, value: 20 } },
