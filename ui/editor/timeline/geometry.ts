@@ -8,9 +8,6 @@ export const ROW_HEIGHT = 56
 /** Of the strip with all keyframes, which covers the end of the visible part once there are any. */
 export const SUMMARY_HEIGHT = 28
 
-/** A hand may tremble that far in a click. */
-export const STILL_PX = 3
-
 /** How far beyond the visible part clips are drawn. */
 const OVERSCAN = 600
 /** Scrolling re-renders the rows once per step, not per pixel. */

@@ -1,7 +1,6 @@
 import { endingAll } from '@/common/store'
-import { listen } from '@/ui/shell/kit'
+import { isStill, listen } from '@/ui/shell/kit'
 import { type DragPoint, type ScrollAxis, scrollAtEdge } from './edgeScroll'
-import { STILL_PX } from './geometry'
 import type { EditTransaction } from './transaction'
 
 interface PointerDrag {
@@ -65,7 +64,7 @@ export function followPointer({ pointerId, clientX, clientY }: Press, drag: Poin
   }
   const hears = {
     pointermove: ofThisPointer((event) => {
-      isMoving ||= Math.hypot(event.clientX - clientX, event.clientY - clientY) >= STILL_PX
+      isMoving ||= !isStill(pressed, event)
       if (!isMoving) return
       pending = { clientX: event.clientX, clientY: event.clientY }
       frame ||= requestAnimationFrame(flush)

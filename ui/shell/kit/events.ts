@@ -27,6 +27,12 @@ export function listen(
 /** Where the pointer is. */
 export type Spot = Pick<PointerEvent, 'clientX' | 'clientY'>
 
+/** A hand may tremble that far in a click. */
+export const STILL_PX = 3
+
+export const isStill = (from: Spot, at: Spot) =>
+  Math.hypot(at.clientX - from.clientX, at.clientY - from.clientY) < STILL_PX
+
 /** Follows a pressed pointer until its release, also where it leaves the element. */
 export function holdPointer(
   { currentTarget, pointerId }: Press,

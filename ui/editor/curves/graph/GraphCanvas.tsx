@@ -2,7 +2,7 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
 import type { Point, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { cx, type Spot, whenResized } from '@/ui/shell/kit'
+import { cx, type Spot, STILL_PX, whenResized } from '@/ui/shell/kit'
 import { hasModifier, selectionAfterPress } from '../drawing/selection'
 import { dragHandle, dragKeyframes, type KeyframeDrag, setEasing, setList } from '../edits'
 import { curvesOf, durationOf, type KeyframeRef, keyOf, numberOf, refOf } from './curves'
@@ -33,8 +33,6 @@ type Held = { plot: Plot; edit: Gesture; from: Point; grip: Point; isMoved: bool
 
 /** Smaller frames are a click. */
 const CLICK = 5
-/** A hand that only chooses a mark trembles so far. */
-const TREMBLE = 3
 
 /** How far the middle of a mark lies from where it was taken hold of. */
 const gripOf = (plot: Plot, at: Point, { time, value }: { time: number; value: unknown }): Point => ({
@@ -131,7 +129,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
       const ref = keyframeAt(plot, curves, visible, at)
       return setHovered(ref ? keyOf(ref) : null)
     }
-    if (!now.isMoved && Math.hypot(at.x - now.from.x, at.y - now.from.y) < TREMBLE) return
+    if (!now.isMoved && Math.hypot(at.x - now.from.x, at.y - now.from.y) < STILL_PX) return
     now.isMoved = true
     const pointer = { time: plot.timeAt(at.x + now.grip.x), value: plot.valueAt(at.y + now.grip.y) }
     if (now.kind === 'handle') {

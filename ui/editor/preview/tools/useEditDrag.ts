@@ -1,7 +1,8 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { type PointerEvent, useEffect, useMemo, useRef } from 'react'
 import type { Gesture } from '@/common/editing'
+import { isStill, type Spot } from '@/ui/shell/kit'
 
-/** One drag as one edit: let go of, it stays; broken off, it is taken back. */
+/** One drag as one edit: let go of, it stays; broken off, it is taken back. A click that trembles drags nothing. */
 export function useEditDrag<Drag extends { edit: Gesture }>() {
   const drag = useRef<Drag | null>(null)
   // Playback may begin in the middle of a drag.
@@ -11,7 +12,18 @@ export function useEditDrag<Drag extends { edit: Gesture }>() {
       drag.current?.edit[how]()
       drag.current = null
     }
-    return { onPointerUp: ending('end'), onPointerCancel: ending('cancel') }
+    let pressed: Spot | null = null
+    return {
+      onPointerDownCapture({ clientX, clientY }: PointerEvent) {
+        pressed = { clientX, clientY }
+      },
+      onPointerMoveCapture(event: PointerEvent) {
+        if (pressed && isStill(pressed, event)) event.stopPropagation()
+        else pressed = null
+      },
+      onPointerUp: ending('end'),
+      onPointerCancel: ending('cancel'),
+    }
   }, [])
   return { drag, ends }
 }

@@ -8,6 +8,7 @@ import { effectiveGuideAreas, type Point, showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import { type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
+import { STILL_PX } from '@/ui/shell/kit'
 import { usePreviewScope } from '../panel/previewScope'
 import { boundsOf, croppedBox, type DrawnBox, drawnBoxOf, layersOf, onCanvas } from './boxes'
 import { draggedAlong } from './draggedAlong'
@@ -25,9 +26,6 @@ import {
 import { boxInPart, pathOfStillPart } from './partOfFrame'
 import { restingBox } from './restingBox'
 import type { SceneAt } from './tracking/sourcePlace'
-
-/** Screen pixels that a hand may tremble in a press. */
-const STILL = 2
 
 interface Gesture extends GestureStart {
   clip: ActiveClip
@@ -207,7 +205,7 @@ export function useTransformGesture(settings: GestureSettings) {
     const to = toCanvas(event)
     const { from, handle, clip, box } = current
     const isFirst = !current.hasMoved
-    if (isFirst && Math.hypot(to.x - from.x, to.y - from.y) < STILL * unit) return
+    if (isFirst && Math.hypot(to.x - from.x, to.y - from.y) < STILL_PX * unit) return
     current.hasMoved = true
     if (isWidening(current)) {
       // The lines break anew on the way.

@@ -1,10 +1,10 @@
 import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
 import { editorSettings } from '@/ui/settings'
-import { alone, listen } from '@/ui/shell/kit'
+import { alone, listen, STILL_PX } from '@/ui/shell/kit'
 import { pressEdgeUnder, pressMarkUnder, selectClipUnder } from '../clipPress'
 import type { DragPoint } from '../edgeScroll'
-import { HEADER_WIDTH, STILL_PX } from '../geometry'
+import { HEADER_WIDTH } from '../geometry'
 import { dragPlayhead } from '../playheadScrub'
 import { type Stage, useStage } from '../stage'
 

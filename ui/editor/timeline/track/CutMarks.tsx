@@ -9,9 +9,9 @@ import {
 } from '@/common/project'
 import { removeTransitionActions } from '@/common/sfx'
 import { keyOf } from '@/ui/settings'
-import { alone, cx, Icon, menuItem, useContextMenu } from '@/ui/shell/kit'
+import { alone, cx, Icon, menuItem, STILL_PX, useContextMenu } from '@/ui/shell/kit'
 import { pressEdgeUnder } from '../clipPress'
-import { STILL_PX, type ViewWindow } from '../geometry'
+import type { ViewWindow } from '../geometry'
 import { useStage } from '../stage'
 import { throughEdits } from './throughEdits'
 

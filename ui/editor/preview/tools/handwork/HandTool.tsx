@@ -108,7 +108,7 @@ export type HeldFilm = HandToolProps & WorkedClip & Held
 
 type PointerHandlers = Pick<
   DOMAttributes<Element>,
-  'onPointerDown' | 'onPointerMove' | 'onPointerUp' | 'onPointerCancel'
+  `onPointer${'Down' | 'Move'}${'' | 'Capture'}` | 'onPointerUp' | 'onPointerCancel'
 >
 
 interface HandSurfaceProps extends CanvasView, PointerHandlers {

@@ -11,6 +11,7 @@ import {
 } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
+import { STILL_PX } from '@/ui/shell/kit'
 import type { Scene } from '../../layers/scene'
 import type { SpacePiece } from './pieces'
 
@@ -22,9 +23,6 @@ interface Drag {
   place: Vec3
   gesture?: Gesture
 }
-
-/** Pixels of the screen that a hand may tremble in a press. */
-const STILL = 2
 
 const placeOf = ({ props: { posX, posY, translateZ, posZ } = {} }: ActiveClip): Vec3 => [
   Number(posX ?? 0),
@@ -65,7 +63,7 @@ export function useSpaceDrag(scene: Scene) {
     const current = drag.current
     if (!current) return
     const hand = { x: event.clientX - current.from.x, y: event.clientY - current.from.y }
-    if (!current.gesture && Math.hypot(hand.x, hand.y) < STILL) return
+    if (!current.gesture && Math.hypot(hand.x, hand.y) < STILL_PX) return
     current.gesture ??= beginGesture()
     const { piece, view, camera, place } = current
     const way = wayInView(view, camera, piece.middle, { x: hand.x / scale, y: hand.y / scale }, scene)
