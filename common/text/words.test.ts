@@ -38,6 +38,11 @@ test.each<[string, Partial<TimelineClip>, time: number | undefined]>([
   )
 })
 
+test('an emptied title with a name of its own says nothing', () => {
+  const named = title({ title: 'Bauchbinde', props: { text: 'Am See' } })
+  expect(textOf(edited(named, 'UPDATE_CLIP_PROPS', { clipId: 't', props: { text: '' } }))).toBe('')
+})
+
 test('a title that was cut says what is read in it, from its start', () => {
   const sourceTextKeyframes = ['3', '2', '1', '0'].map((value, i) => ({ time: i - 1.5, value }))
   expect(textsOf(title({ sourceTextKeyframes }))).toEqual([

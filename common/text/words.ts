@@ -22,7 +22,7 @@ export function textOf(clip: Said, time = 0): string {
   const reached = reachedAt(moments, time)
   const said = String(moments[reached]?.value ?? '')
   // Only the first one stands for the clip's own text when it is empty; later ones clear the title.
-  return reached > 0 ? said : said || String(props?.text || title || '')
+  return reached > 0 ? said : said || String(props?.text ?? title ?? '')
 }
 
 /** All that a clip says, each text with the time after its start from which it stands. */
