@@ -40,6 +40,12 @@ export const cropOf = ({ cropTop, cropRight, cropBottom, cropLeft }: ClipProps):
 /** Percent of a picture; less shows nothing. */
 const LEAST_PART = 1
 
+const SIDES = ['cropTop', 'cropRight', 'cropBottom', 'cropLeft']
+
+/** How much can be cut off a side before nothing is left. */
+export const mostCropOf = (props: ClipProps, name: string) =>
+  Math.max(0, 100 - LEAST_PART - cropOf(props)[(SIDES.indexOf(name) + 2) % 4]!)
+
 /** What a crop leaves of a picture, with the way from the picture's middle to its own. */
 export function croppedPart({ width, height }: Size, props: ClipProps): Size & { x: number; y: number } {
   const [top, right, bottom, left] = cropOf(props).map((side) => side / 100) as Insets

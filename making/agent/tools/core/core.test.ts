@@ -88,6 +88,16 @@ test.each<[string, ToolInput, string]>([
   expect(history.historyStack).toHaveLength(1)
 })
 
+test('something of a picture stays, whatever is cut off on its other side', async () => {
+  const cropped = project([track('v2', [clip('a', 0, 4, { props: { cropTop: 60 } })])])
+  const { result } = await callTool(
+    'update_clip_prop',
+    { clipId: 'a', property: 'cropBottom', value: 60 },
+    cropped,
+  )
+  expect(result).toMatchObject({ ok: false, error: expect.stringContaining('from 0 to 39') })
+})
+
 // A recording seldom lasts whole frames, and models round its ends.
 test.each<[string, ToolInput, [string, number, number][]]>([
   [

@@ -3,6 +3,7 @@ import { byWord, clamp, inCapitals, isRecord, lookUp } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { type EditorAction, editorReducer, heardBeside, propertyActions, soundBeside } from '@/common/editing'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
+import { mostCropOf } from '@/common/geometry'
 import { shapePropsOf, valuesEqual } from '@/common/graphics'
 import {
   type ClipProps,
@@ -186,7 +187,8 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
       const percent = isPercent ? number : Math.sign(number) * percentFrom(Math.abs(number), most)
       if (percent !== number) notes.push(`${name} ${number} was read as ${percent} percent`)
       // A crop told in pixels would leave nothing of the picture.
-      if (most < 100 && percent > most) wrong(`a number from 0 to ${most}, in percent`)
+      const room = name.startsWith('crop') ? mostCropOf(clip.props ?? {}, name) : percent
+      if (percent > room) wrong(`a number from 0 to ${room}, in percent`)
       // Nothing is more than all of it, and sounds break above theirs.
       return most === 100 || row.at?.startsWith('audio.')
         ? clampToRange(percent, name, { min: least, max: most }, notes)

@@ -1,6 +1,5 @@
-import { ASPECT_RATIOS, cropOf } from '@/common/geometry'
+import { ASPECT_RATIOS, cropOf, mostCropOf } from '@/common/geometry'
 import { frameAspectOf, frameAspectProps, newShapeOf } from '@/common/layout'
-import type { TimelineClip } from '@/common/project'
 import { withClipInSight } from '@/ui/editor/commands'
 import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -52,9 +51,6 @@ export function CropSection() {
   const editor = useEditor()
   const isEdited = useEditorSelector((state) => state.cropEditingClipId === clip.id)
   const crop = cropOf(clip.props ?? {})
-  /** Something of the picture stays. */
-  const mostOf = ({ props = {} }: TimelineClip, side: number) =>
-    Math.max(0, 99 - cropOf(props)[(side + 2) % 4]!)
   return (
     <FixedSection
       title="Zuschnitt"
@@ -69,9 +65,11 @@ export function CropSection() {
           label={label}
           value={crop[i]!}
           min={0}
-          max={mostOf(clip, i)}
+          max={mostCropOf(clip.props ?? {}, key)}
           unit="%"
-          onChange={(value) => editClipProperties((one) => ({ [key]: Math.min(value, mostOf(one, i)) }))}
+          onChange={(value) =>
+            editClipProperties(({ props = {} }) => ({ [key]: Math.min(value, mostCropOf(props, key)) }))
+          }
         />
       ))}
       {clip.props?.fitMode === 'cover' && !newShapeOf(clip) && (
