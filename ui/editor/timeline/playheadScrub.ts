@@ -42,7 +42,6 @@ function startScrub({ editor }: Stage) {
 function scrub(stage: Stage, press: Press, from: 'line' | 'ruler', onClick?: () => void) {
   const seek = playheadSeeker(stage)
   let stop: (() => void) | undefined
-  let hasMoved = false
   stage.isScrubbing = true
   if (from === 'line') stop = startScrub(stage)
   else seek(press)
@@ -50,12 +49,11 @@ function scrub(stage: Stage, press: Press, from: 'line' | 'ruler', onClick?: () 
     scrolls: { area: stage.area, axis: 'x' },
     movesAtOnce: from === 'ruler',
     move(point) {
-      hasMoved = true
       stop ??= startScrub(stage)
       const { time, isHeld } = seek(point)
       if (!isHeld) audioScrub.scrub(time)
     },
-    end() {
+    end(hasMoved) {
       stop?.()
       stage.isScrubbing = false
       if (!hasMoved) onClick?.()

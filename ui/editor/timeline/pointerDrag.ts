@@ -10,7 +10,7 @@ interface PointerDrag {
   movesAtOnce?: boolean
   /** However it ends. */
   leave?(): void
-  end?(): void
+  end?(hasMoved: boolean): void
   /** Makes Escape give the drag up; without it or edits Escape is left alone. */
   cancel?(): void
   /** Become one step with the release; Escape takes them back. */
@@ -31,7 +31,7 @@ export function followPointer({ pointerId, clientX, clientY }: Press, drag: Poin
   let latest: DragPoint = pressed
   let frame = 0
   let isOver = false
-  let isMoving = drag.movesAtOnce
+  let isMoving = drag.movesAtOnce === true
 
   const scroll = () => {
     const { area, axis } = drag.scrolls ?? {}
@@ -56,7 +56,7 @@ export function followPointer({ pointerId, clientX, clientY }: Press, drag: Poin
     if (pending) drag.move(pending)
     drag.leave?.()
     drag.edits?.end()
-    drag.end?.()
+    drag.end?.(isMoving)
   }
 
   const ofThisPointer = (handle: (event: PointerEvent) => void) => (event: PointerEvent) => {

@@ -26,31 +26,29 @@ function clipSwitches({ editor }: Stage, clip: TimelineClip): Switch[] {
     (action: ActionType, payload: object = {}) =>
     () =>
       editor.dispatch(actionWith(action, { clipId, ...payload }))
-  const switches: Switch[] = []
-  if ((type === 'video' || type === 'precomp') && editor.getState().frameBlendingEnabled) {
-    const mode = clip.frameBlending ?? 'off'
-    switches.push({
-      glyph: BLENDING_GLYPHS[mode],
-      title: `Frame blending: ${mode} (click to cycle)`,
-      on: mode !== 'off',
-      toggle: send('SET_FRAME_BLENDING', {
-        mode: BLENDING[(BLENDING.indexOf(mode) + 1) % BLENDING.length],
-      }),
-    })
+  const mode = clip.frameBlending ?? 'off'
+  const blending: Switch = {
+    glyph: BLENDING_GLYPHS[mode],
+    title: `Frame blending: ${mode} (click to cycle)`,
+    on: mode !== 'off',
+    toggle: send('SET_FRAME_BLENDING', { mode: BLENDING[(BLENDING.indexOf(mode) + 1) % BLENDING.length] }),
   }
-  switches.push({
-    glyph: 'T',
-    title: `${clip.preserveTransparency ? 'Disable' : 'Enable'} preserve transparency`,
-    on: clip.preserveTransparency === true,
-    toggle: send('SET_PRESERVE_TRANSPARENCY', { enabled: !clip.preserveTransparency }),
-  })
-  switches.push({
-    glyph: '◎',
-    title: clip.guideLayer ? 'Remove guide layer' : 'Set as guide layer (preview only)',
-    on: clip.guideLayer === true,
-    toggle: send('SET_GUIDE_LAYER', { guideLayer: !clip.guideLayer }),
-  })
-  return switches
+  const blends = (type === 'video' || type === 'precomp') && editor.getState().frameBlendingEnabled
+  return [
+    ...(blends ? [blending] : []),
+    {
+      glyph: 'T',
+      title: `${clip.preserveTransparency ? 'Disable' : 'Enable'} preserve transparency`,
+      on: clip.preserveTransparency === true,
+      toggle: send('SET_PRESERVE_TRANSPARENCY', { enabled: !clip.preserveTransparency }),
+    },
+    {
+      glyph: '◎',
+      title: clip.guideLayer ? 'Remove guide layer' : 'Set as guide layer (preview only)',
+      on: clip.guideLayer === true,
+      toggle: send('SET_GUIDE_LAYER', { guideLayer: !clip.guideLayer }),
+    },
+  ]
 }
 
 const stop = (event: React.SyntheticEvent) => event.stopPropagation()

@@ -38,11 +38,9 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
   const press = (part: 'in' | 'out' | 'body') => (event: React.PointerEvent) => {
     event.stopPropagation()
     const edits = new EditTransaction(editor)
-    let hasMoved = false
     followPointer(event, {
       edits,
       move({ clientX }) {
-        hasMoved = true
         edits.begin()
         const delta = (clientX - event.clientX) / pxPerSec
         editor.dispatch({
@@ -50,7 +48,7 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
           payload: draggedWorkArea({ in: start, out }, part, delta, end),
         })
       },
-      end() {
+      end(hasMoved) {
         // A click on the bar means the ruler beneath it.
         if (!hasMoved) editor.playhead.seek(clamp(stage.frameAt(event.clientX), 0, end))
       },

@@ -82,14 +82,10 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
   const clips = tracks.reduce((count, track) => count + track.clips.length, 0)
 
   const toggleType = (type: TrackType) => onFilter({ ...filter, types: toggled(filter.types, type) })
-  const toggleFlag = (flag: Flag) => {
-    const updates = flagUpdates(tracks, flag)
-    if (Object.keys(updates).length) editor.dispatch({ type: 'BATCH_UPDATE_TRACKS', payload: { updates } })
-  }
-  const selectAll = () => {
-    const payload = clipIdsFrom({ ...editor.getState(), tracks })
-    if (payload.length) editor.dispatch({ type: 'SELECT_CLIPS', payload })
-  }
+  const toggleFlag = (flag: Flag) =>
+    editor.dispatch({ type: 'BATCH_UPDATE_TRACKS', payload: { updates: flagUpdates(tracks, flag) } })
+  const selectAll = () =>
+    editor.dispatch({ type: 'SELECT_CLIPS', payload: clipIdsFrom({ ...editor.getState(), tracks }) })
 
   return (
     <div

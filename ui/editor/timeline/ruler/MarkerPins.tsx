@@ -76,11 +76,9 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
     event.stopPropagation()
     if (event.button !== 0) return
     const edits = new EditTransaction(stage.editor)
-    let moved = false
     followPointer(event, {
       edits,
       move({ clientX }) {
-        moved = true
         setDragged(true)
         edits.begin()
         stage.editor.dispatch({
@@ -89,8 +87,8 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
         })
       },
       leave: () => setDragged(false),
-      end() {
-        if (!moved) stage.editor.playhead.seek(marker.time)
+      end(hasMoved) {
+        if (!hasMoved) stage.editor.playhead.seek(marker.time)
       },
     })
   }
