@@ -59,22 +59,3 @@ export const SHAPE_PROPERTY_ALIASES: Readonly<Record<string, MoveProperty>> = {
 }
 
 export const moveNamed = (field: string) => SHAPE_PROPERTY_ALIASES[field] ?? (field as MoveProperty)
-
-export const SHAPE_BLEND_MODES = [
-  'normal',
-  'multiply',
-  'screen',
-  'overlay',
-  'darken',
-  'lighten',
-  'color-dodge',
-  'color-burn',
-  'hard-light',
-  'soft-light',
-  'difference',
-  'exclusion',
-  'hue',
-  'saturation',
-  'color',
-  'luminosity',
-]

@@ -1,4 +1,3 @@
-import { isNumber } from '@/common/basics'
 import { actionWith, clipsWithSounds, isAudibleClip, isDrawnLow } from '@/common/editing'
 import { clipIs, type TimelineTrack } from '@/common/project'
 import type { AgentTool } from '../../types'
@@ -53,13 +52,10 @@ export const applyDucking: AgentTool = {
     const notes: string[] = []
     const read = (name: keyof typeof SETTINGS) => {
       const { usual, ...range } = SETTINGS[name]
-      let value = input[name]
-      if (value === undefined || value === null) return usual
-      if (name === 'amount_db' && isNumber(value) && value > 0) {
-        notes.push(`amount_db is an attenuation — using -${value}`)
-        value = -value
-      }
-      return clampToRange(value, name, range, notes)
+      const value = input[name] ?? usual
+      const isGain = name === 'amount_db' && value > 0
+      if (isGain) notes.push(`amount_db is an attenuation — using -${value}`)
+      return clampToRange(isGain ? -value : value, name, range, notes)
     }
     const [duckAmount, attack, release] = [read('amount_db'), read('attack'), read('release')]
     const isPart = speaking.length > 0 && speaking.length < heard.length
