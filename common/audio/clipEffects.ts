@@ -21,11 +21,8 @@ export const clipAudioOf = ({ audio, props }: Pick<TimelineClip, 'audio' | 'prop
 /** Whether a clip is mute, or as good as that: its volume was taken away. */
 export const isSilenced = (clip: Pick<TimelineClip, 'audio' | 'props' | 'keyframes'>): boolean => {
   const { muted, volume, clipGain, volumeKeyframes } = clipAudioOf(clip)
-  return (
-    muted === true ||
-    clipGain === 0 ||
-    (volume === 0 && !clip.keyframes?.volume?.length && !volumeKeyframes?.length)
-  )
+  const isDrawn = clip.keyframes?.volume?.length || volumeKeyframes?.length
+  return muted === true || clipGain === 0 || (volume === 0 && !isDrawn)
 }
 
 /** How many seconds of a clip each of its fades takes. */

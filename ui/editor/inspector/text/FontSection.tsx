@@ -6,31 +6,18 @@ import { choicesOf, Icon, IconButton, LabeledRow, SegmentedControl, SelectField 
 import { useClip } from '../panel/ClipContext'
 import { useTextProps } from './TextProps'
 
-const ALIGNMENTS = [
-  { value: 'left', title: 'Linksbündig', icon: 'format_align_left' },
-  { value: 'center', title: 'Zentriert', icon: 'format_align_center' },
-  { value: 'right', title: 'Rechtsbündig', icon: 'format_align_right' },
-  { value: 'justify', title: 'Blocksatz', icon: 'format_align_justify' },
-]
+const ALIGNMENTS = Object.entries(TEXT_LOOK.textAlign.choices).map(([value, title]) => ({
+  value,
+  title,
+  label: <Icon name={`format_align_${value}`} size={16} />,
+}))
 
 const CASES = choicesOf(TEXT_LOOK.textTransform.choices)
 
 const STYLES = [
-  { property: 'fontStyle', value: 'italic', off: 'normal', title: 'Kursiv', icon: 'format_italic' },
-  {
-    property: 'textDecoration',
-    value: 'underline',
-    off: 'none',
-    title: 'Unterstrichen',
-    icon: 'format_underlined',
-  },
-  {
-    property: 'textDecoration',
-    value: 'line-through',
-    off: 'none',
-    title: 'Durchgestrichen',
-    icon: 'strikethrough_s',
-  },
+  { ...TEXT_LOOK.fontStyle, property: 'fontStyle', value: 'italic', icon: 'format_italic' },
+  { ...TEXT_LOOK.textDecoration, property: 'textDecoration', value: 'underline', icon: 'format_underlined' },
+  { ...TEXT_LOOK.textDecoration, property: 'textDecoration', value: 'line-through', icon: 'strikethrough_s' },
 ]
 
 const weightOf = ({ fontWeight }: ClipProps) => normalizeFontWeight(fontWeight || 'bold', 700)
@@ -59,14 +46,14 @@ export function FontSection() {
           options={namedWeights([...weightsOfFont(props.fontFamily || 'Inter'), weight])}
           onChange={({ target }) => change({ fontWeight: Number(target.value) })}
         />
-        {STYLES.map(({ property, value, off, title, icon }) => (
+        {STYLES.map(({ property, value, initial, choices, icon }) => (
           <IconButton
             key={value}
             icon={icon}
-            title={title}
+            title={choices[value as keyof typeof choices]}
             active={props[property] === value}
             aria-pressed={props[property] === value}
-            onClick={() => change({ [property]: props[property] === value ? off : value })}
+            onClick={() => change({ [property]: props[property] === value ? initial : value })}
           />
         ))}
       </div>
@@ -75,11 +62,7 @@ export function FontSection() {
         <SegmentedControl
           ariaLabel="Ausrichtung"
           value={String(props.textAlign || (isParagraph ? 'left' : 'center'))}
-          options={ALIGNMENTS.map(({ value, title, icon }) => ({
-            value,
-            title,
-            label: <Icon name={icon} size={16} />,
-          }))}
+          options={ALIGNMENTS}
           onChange={(textAlign) => change({ textAlign })}
           className="[&_button]:px-2"
         />
