@@ -57,13 +57,8 @@ function flashNotes(cut: readonly TimelineClip[], from: number, to: number): str
   })
 }
 
-const rangeTool = (
-  name: string,
-  type: 'LIFT_RANGE' | 'EXTRACT_RANGE',
-  description: string,
-  closesGap: boolean,
-): AgentTool => ({
-  name,
+const rangeTool = (type: 'LIFT_RANGE' | 'EXTRACT_RANGE', description: string): AgentTool => ({
+  name: type.toLowerCase(),
   description,
   input: {
     in_time: { type: 'number', filmTime: 'from' },
@@ -78,6 +73,7 @@ const rangeTool = (
   changes: true,
   run(project, { in_time: from, out_time: to, keep_track_ids: kept }) {
     if (from < 0) refuse('in_time must be >= 0')
+    const closesGap = type === 'EXTRACT_RANGE'
     const state = project.state()
     const [inTime, outTime] = [editTime(state, from), editTime(state, to)]
     if (outTime <= inTime) refuse('out_time must be greater than in_time')
@@ -112,15 +108,11 @@ const rangeTool = (
 
 export const rangeTools: readonly AgentTool[] = [
   rangeTool(
-    'lift_range',
     'LIFT_RANGE',
     'Remove everything between two timeline times (seconds) on all unlocked tracks; the gap stays.',
-    false,
   ),
   rangeTool(
-    'extract_range',
     'EXTRACT_RANGE',
     'Remove everything between two timeline times (seconds) on all unlocked tracks and close the gap. What lies behind moves forward, so of several ranges begin with the last.',
-    true,
   ),
 ]

@@ -2,7 +2,7 @@ import { isNumber, isRecord } from '@/common/basics'
 import type { EffectDefinition, EffectParameter } from '@/common/effects'
 import { normalizeShapeColor } from '../../shapes/color'
 import { choiceFrom, numberFrom, signedPercentFrom, switchFrom } from '../fields'
-import { listed, refuse } from '../input'
+import { clampToRange, listed, refuse } from '../input'
 
 const NUMERIC = new Set(['slider', 'number', 'angle'])
 const CHOICES = new Set(['select', 'dropdown'])
@@ -42,9 +42,7 @@ function numberParam(parameter: EffectParameter, value: unknown, notes: string[]
   // "100" of what can only be taken away.
   const number = max === 0 ? -Math.abs(percent) : percent
   if (number !== given) notes.push(`${name} ${given} was read as ${number} percent`)
-  const clamped = Math.min(max ?? Number.POSITIVE_INFINITY, Math.max(min ?? Number.NEGATIVE_INFINITY, number))
-  if (clamped !== number) notes.push(`${name} clamped to ${clamped} (range ${min ?? '-∞'}..${max ?? '∞'})`)
-  return clamped
+  return clampToRange(number, name, { min, max }, notes)
 }
 
 /** The value as the parameter takes it; raises what is wrong with it. */
