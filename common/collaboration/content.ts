@@ -15,7 +15,7 @@ import { type Change, changeBetween, changed, mapParts, type SharedContent, with
 import { CLIPS, clipChanges, clipsInWork } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
-import { withClipsApart, withLostAlong, withLostSounds } from './room'
+import { withClipsApart, withLostAlong, withLostSounds, withPartedSounds } from './room'
 import { curvesOfPast } from './times'
 import { wordsOfPast } from './words'
 
@@ -174,13 +174,14 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const inOrder = orderOfPast(here, now)
     const gaps = gapsOfPast(here, now)
     const withSounds = withLostSounds(here, now)
+    const inStep = withPartedSounds(here, now)
     const withCurves = curvesOfPast(here, now)
     const withWords = wordsOfPast(present, here, now)
     return (whole: Composition[], rest: EditorState) => {
       const { linkedPairs } = rest
       const edited = ofPast(whole.map((composition) => along(composition, linkedPairs)))
       const film = withClipsApart(edited, linkedPairs, gaps(whole), inOrder(whole))
-      return withCurves(whole, withWords(whole, withSounds(whole, film, linkedPairs), rest))
+      return withCurves(whole, withWords(whole, inStep(withSounds(whole, film, linkedPairs)), rest))
     }
   }
   let inPast: ReturnType<typeof forPast> | undefined

@@ -9,8 +9,10 @@ import {
   isMainTrack,
   isPieceOf,
   type LinkedPair,
+  pickFields,
   type TimelineClip,
 } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { type Change, mapParts, type SharedContent } from './changes'
 import { clipsInWork } from './clips'
 import { timeOver, timesInPlace } from './times'
@@ -48,6 +50,8 @@ function behind(
 
 const clipsOf = (compositions: readonly Composition[], isWanted: typeof isMainTrack = () => true) =>
   compositions.flatMap(({ tracks }) => tracks.filter(isWanted).flatMap(({ clips }) => clips))
+
+const byId = (clips: readonly TimelineClip[]) => new Map(clips.map((clip) => [clip.id, clip]))
 
 /** Clips that weren't there before, or not on the main track, and what is linked to them; pieces of others aren't new. */
 function newcomers(
@@ -238,6 +242,37 @@ export function withLostSounds(present: readonly Composition[], now: readonly Co
       return { ...clip, start: start + (is - was) }
     }
     return next.map((composition) => withEachClip(composition, along))
+  }
+}
+
+const PLAYED = [
+  'start',
+  'duration',
+  'inPoint',
+  'outPoint',
+  'sourceIn',
+  'sourceOut',
+  'speed',
+  'timeRemap',
+] as const
+
+/** A sound that one of two has parted from its picture plays the same as that, whatever the other has done to the picture. */
+export function withPartedSounds(before: readonly Composition[], now: readonly Composition[]) {
+  const known = new Set(clipsOf(before).map(({ id }) => id))
+  const [sounds, pictures] = [clipsOf(now).filter(({ id }) => !known.has(id)), byId(clipsOf(now))]
+  const isInStep = (sound: TimelineClip, picture = pictures.get(sound.linkedVideoClipId ?? '')) =>
+    picture?.start === sound.start &&
+    picture.duration === sound.duration &&
+    sourceRangeOf(picture).in === sourceRangeOf(sound).in
+  const parted = new Set(sounds.flatMap((sound) => (isInStep(sound) ? [sound.id] : [])))
+  return (film: Composition[]) => {
+    if (parted.size === 0) return film
+    const there = byId(clipsOf(film))
+    const along = (clip: TimelineClip) => {
+      const picture = parted.has(clip.id) && there.get(clip.linkedVideoClipId ?? '')
+      return picture ? { ...clip, ...pickFields(picture, PLAYED) } : clip
+    }
+    return film.map((composition) => withEachClip(composition, along))
   }
 }
 

@@ -17,6 +17,7 @@ import {
   withClipsApart,
   withEdit,
   withLaidOverFilm,
+  withPartedSounds,
   withRoomForAll,
   withRoomForStep,
   withTracksApart,
@@ -318,10 +319,13 @@ export class CollaborationSession {
   #makeRoom(before: SharedContent, own: SharedContent) {
     if (this.#pending.length === 0) return
     const versions = [this.#confirmed, own]
-    this.#arrangeFilm(
-      (now) => withRoomForAll(withLaidOverFilm(now, before, versions), this.#confirmed, before),
-      versions,
+    const inStep = versions.map(({ compositions = [] }) =>
+      withPartedSounds(before.compositions ?? [], compositions),
     )
+    this.#arrangeFilm((now) => {
+      const laid = inStep.reduce((film, step) => step(film), withLaidOverFilm(now, before, versions))
+      return withRoomForAll(laid, this.#confirmed, before)
+    }, versions)
   }
 
   #arrangeFilm(arrange = (now: Composition[]) => now, versions: SharedContent[] = []) {

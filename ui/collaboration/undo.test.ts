@@ -448,3 +448,30 @@ test.each<[string, EditorAction[], EditorAction, EditorAction, string]>([
     [],
   ])
 })
+
+test.each(['at once', 'before that is taken back'])(
+  'a sound that somebody parts from a picture which another one trims %s stays in step',
+  async (when) => {
+    const ada = await join('ada')
+    const ben = await join('ben')
+    const inTurn = turnsOf(ada, ben)
+    const trim: EditorAction = { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'a', newStart: 1 } }
+    if (when === 'at once') {
+      await inTurn(() => {
+        ada.editor.dispatch(trim)
+        ben.editor.dispatch(soundOf('a'))
+      })
+      await wait(60)
+      await agree(ada, ben)
+    } else {
+      await inTurn(() => ada.editor.dispatch(trim))
+      await inTurn(() => ben.editor.dispatch(soundOf('a')))
+      await inTurn(() => ada.editor.undo())
+    }
+    const [picture, sound] = ['a', 'a_audio'].map((id) => {
+      const { start, duration, inPoint } = clipOf(ada.editor.getState(), id)
+      return [start, duration, inPoint]
+    })
+    expect(sound).toEqual(picture)
+  },
+)
