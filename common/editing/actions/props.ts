@@ -31,9 +31,10 @@ import { clipStep, flipping, onClip, putting } from './clipField'
 
 /** The clip with other values; `time` is that after its start at which it says them. */
 export function withProps(clip: TimelineClip, { text, ...given }: PropsPatch, time?: number): TimelineClip {
-  // What no longer gives way is as loud as ever.
-  const others =
-    given.isDuckable === false && isDuckedOnly(clip) ? { duckAmount: undefined, ...given } : given
+  // What no longer gives way is as loud as ever, and music hears who speaks once nothing is drawn for it.
+  const isUndrawn = clip.props?.duckAmount === 0 && !clip.keyframes?.volume?.length
+  const isOver = given.isDuckable ? isUndrawn : given.isDuckable === false && isDuckedOnly(clip)
+  const others = isOver ? { duckAmount: undefined, ...given } : given
   const isWritten = clip.type === 'text' && typeof text === 'string'
   // What hears by itself who speaks would go down twice.
   const isFreed = 'duckAmount' in others && others.duckAmount !== 0 && isDuckedOnly(clip)

@@ -260,7 +260,10 @@ describe('sound', () => {
       return clipVolumeAt(lowered, 3) * clipLevelAt(lowered, 3, level)
     }
     const [without, again] = [run(low, as(false)), run(low, as(false), as(true))]
-    expect([low, without, again].map(heard)).toEqual([expect.closeTo(0.1), 1, expect.closeTo(0.3)])
+    const undraw = { clipId: 'music', property: 'volume', keyframes: [] }
+    const undrawn = run(low, { type: 'SET_KEYFRAMES', payload: undraw }, as(true))
+    const left = [expect.closeTo(0.1), 1, expect.closeTo(0.3), expect.closeTo(0.3)]
+    expect([low, without, again, undrawn].map(heard)).toEqual(left)
   })
 
   test('what somebody has drawn into music of a run stays when that is said to be music', () => {
