@@ -21,7 +21,7 @@ type Named = { id?: string } & Partial<Pick<Keyframe, 'time' | 'easing'> & Linke
 /** Keyframes of clips are known by their times, links by the clips that they join. */
 function nameOf(item: unknown): string | undefined {
   if (!isRecord(item)) return undefined
-  const { id, time, easing, videoClipId, audioClipId } = item
+  const { instanceId, id = instanceId, time, easing, videoClipId, audioClipId } = item
   if (typeof id === 'string') return id
   if (typeof time === 'number' && easing) return `${time}`
   return videoClipId && audioClipId ? `${videoClipId} ${audioClipId}` : undefined

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
+import { createEffectInstance } from '@/common/editing/effects'
 import { clip, clipOf, layout, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
 import { agree, clips, join, move, type Person, wait, warnings } from './testing'
@@ -156,6 +157,15 @@ const light = (values: object): EditorAction => ({
   type: 'UPDATE_CLIP_PROPS',
   payload: { clipId: 'a', props: { simpleColor: { adjust: { light: values } } } },
 })
+const effect = (effectId: string): EditorAction => ({
+  type: 'ADD_EFFECT_INSTANCE',
+  payload: { clipId: 'a', effectInstance: createEffectInstance(effectId)! },
+})
+const brush = { size: 2, hardness: 80, opacity: 100, flow: 100, color: '#ff3b30' }
+const stroke = (frame: number): EditorAction => ({
+  type: 'ADD_PAINT_STROKE',
+  payload: { clipId: 'a', stroke: { frame, tool: 'brush', brush, points: [] } },
+})
 const keyframe = (time: number): EditorAction => ({
   type: 'ADD_KEYFRAME',
   payload: { clipId: 'a', property: 'opacity', keyframe: { time, value: 50, easing: 'linear' } },
@@ -214,6 +224,20 @@ test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, 
     light({ exposure: 20, contrast: 10 }),
     ({ props }) => props?.simpleColor,
     [{ adjust: { light: { contrast: 10 } } }, undefined],
+  ],
+  [
+    'an effect',
+    effect('glow'),
+    effect('blur'),
+    ({ effectInstances }) => effectInstances?.map(({ effectId }) => effectId),
+    [['blur'], undefined],
+  ],
+  [
+    'a stroke of the brush',
+    stroke(10),
+    stroke(20),
+    ({ paintStrokes }) => paintStrokes?.map(({ frame }) => frame),
+    [[20], undefined],
   ],
   // What others have set since stays, and whole.
   [

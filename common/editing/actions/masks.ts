@@ -143,7 +143,7 @@ export const maskActions = {
   SET_ROTO_MASK: clipStep(withRotoMask),
 
   ADD_PAINT_STROKE: clipStep((clip, { stroke }: { stroke: PaintStroke }) =>
-    withEntry(clip, 'paintStrokes', { durationType: 'all', ...stroke }),
+    withEntry(clip, 'paintStrokes', { id: generateId('stroke'), durationType: 'all', ...stroke }),
   ),
   CLEAR_PAINT_STROKES: clipStep((clip) => ({ ...clip, paintStrokes: undefined }), 'Gemaltes entfernt'),
   ADD_PUPPET_PIN: clipStep((clip, { pin }: { pin: Omit<PuppetPin, 'id'> }) =>
