@@ -51,7 +51,8 @@ export const CardFrame = ({ label, isSelected, disabled, onClick, onHover, child
     title={label}
     aria-pressed={isSelected}
     disabled={disabled}
-    onClick={onClick}
+    // Some take away what is chosen already: a double click would end as it began.
+    onClick={({ detail }) => detail < 2 && onClick()}
     onPointerEnter={() => onHover?.(true)}
     onPointerLeave={() => onHover?.(false)}
     onFocus={(event) => event.currentTarget.matches(':focus-visible') && onHover?.(true)}
