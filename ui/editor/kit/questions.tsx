@@ -39,6 +39,9 @@ const ask = (question: Question | TextQuestion) =>
 /** A yes or no question over the window; closing it means no. */
 export const askConfirm = async (question: Question) => (await ask(question)) !== null
 
+/** Before something goes that no undo brings back. */
+export const askDelete = (what: string) => askConfirm({ title: `${what} löschen?`, confirmLabel: 'Löschen' })
+
 /** A line of text, or null when the question was closed. */
 export const askText = (question: TextQuestion) => ask(question)
 

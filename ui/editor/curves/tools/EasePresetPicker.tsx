@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { BezierHandles } from '@/common/project'
-import { askText } from '@/ui/editor/kit'
+import { askDelete, askText } from '@/ui/editor/kit'
 import { CategoryTabs, IconButton, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 import {
   deleteCustomEasePreset,
@@ -114,7 +114,8 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
                       iconSize={12}
                       title={`„${name}“ löschen`}
                       className="absolute top-0 right-0 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
-                      onClick={() => {
+                      onClick={async () => {
+                        if (!(await askDelete(`Preset „${name}“`))) return
                         deleteCustomEasePreset(name)
                         reload()
                       }}

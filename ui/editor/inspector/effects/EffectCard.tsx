@@ -48,7 +48,6 @@ function ControlName({ effect, name }: { effect: EffectInstance; name: string })
   const dispatch = useDispatch()
   const rename = (next: string) => {
     const updates = { name: next.trim() || name }
-    if (updates.name === name) return
     const payload = { clipId: clip.id, instanceId: effect.instanceId, updates }
     dispatch({ type: 'UPDATE_EFFECT_INSTANCE', payload })
   }

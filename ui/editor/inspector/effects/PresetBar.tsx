@@ -1,8 +1,9 @@
 import { useState } from 'react'
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { askDelete, askText } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Icon, IconButton, inputClass, SelectField, SmallButton } from '@/ui/shell/kit'
+import { Icon, IconButton, SelectField, SmallButton } from '@/ui/shell/kit'
 import { chosenPictures } from '../panel/AlignView'
 
 interface EffectPresetBarProps {
@@ -15,17 +16,14 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const presets = useEditorSelector((state) => state.effectPresets)
   const others = useEditorSelector(chosenPictures, shallowEqual).filter(({ id }) => id !== clip.id)
   const [presetId, setPresetId] = useState('')
-  const [naming, setNaming] = useState(false)
-  // Kept when naming is cancelled, for the next time.
-  const [typed, setTyped] = useState('')
   const isEmpty = effects.length === 0
   const stack = { effectInstances: [...effects], bezierMasks: clip.bezierMasks ?? [] }
 
-  const save = () => {
-    const name = typed.trim() || `Preset ${presets.length + 1}`
-    dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, ...stack } })
-    setNaming(false)
-    setTyped('')
+  const save = async () => {
+    const value = `Preset ${presets.length + 1}`
+    const asked = await askText({ title: 'Preset speichern', label: 'Name des Presets', value })
+    const name = asked?.trim()
+    if (name) dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, ...stack } })
   }
   const applyToOthers = () =>
     apply(others.map(({ id: clipId }) => ({ type: 'APPLY_EFFECT_STACK', payload: { clipId, ...stack } })))
@@ -57,48 +55,28 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
           danger
           title="Preset löschen"
           disabled={!presetId}
-          onClick={() => {
+          onClick={async () => {
+            if (!(await askDelete(`Preset „${presets.find(({ id }) => id === presetId)?.name}“`))) return
             dispatch({ type: 'DELETE_EFFECT_PRESET', payload: { presetId } })
             setPresetId('')
           }}
         />
       </div>
-      {naming ? (
-        <div className="flex items-center gap-1">
-          <input
-            autoFocus
-            placeholder="Name des Presets"
-            aria-label="Name des Presets"
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
-            onKeyDown={(event) => {
-              if (event.key === 'Enter') save()
-              if (event.key === 'Escape') setNaming(false)
-            }}
-            className={`${inputClass({ size: 'xs' })} min-w-0 flex-1`}
-          />
-          <SmallButton variant="primary" onClick={save}>
-            Speichern
-          </SmallButton>
-          <IconButton icon="close" size="xs" title="Abbrechen" onClick={() => setNaming(false)} />
-        </div>
-      ) : (
-        <div className="flex flex-wrap gap-1">
-          <SmallButton disabled={isEmpty} onClick={() => setNaming(true)}>
-            <Icon name="bookmark_add" size={14} />
-            Preset speichern
-          </SmallButton>
-          <SmallButton
-            variant="ghost"
-            title="Diesen Effektstapel auf die übrigen ausgewählten Clips kopieren"
-            disabled={isEmpty || others.length === 0}
-            onClick={applyToOthers}
-          >
-            <Icon name="content_copy" size={14} />
-            Auf Auswahl ({others.length})
-          </SmallButton>
-        </div>
-      )}
+      <div className="flex flex-wrap gap-1">
+        <SmallButton disabled={isEmpty} onClick={save}>
+          <Icon name="bookmark_add" size={14} />
+          Preset speichern
+        </SmallButton>
+        <SmallButton
+          variant="ghost"
+          title="Diesen Effektstapel auf die übrigen ausgewählten Clips kopieren"
+          disabled={isEmpty || others.length === 0}
+          onClick={applyToOthers}
+        >
+          <Icon name="content_copy" size={14} />
+          Auf Auswahl ({others.length})
+        </SmallButton>
+      </div>
     </div>
   )
 }

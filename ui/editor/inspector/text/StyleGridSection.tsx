@@ -3,7 +3,7 @@ import { scaleInFrame } from '@/common/frame'
 import { canvasOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { lineBreaksOf } from '@/common/titles'
-import { askText, SearchableSection } from '@/ui/editor/kit'
+import { askDelete, askText, SearchableSection } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, SearchField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -74,7 +74,8 @@ export function TextStyleSection() {
       globalToast.error(`Stil konnte nicht gespeichert werden: ${(error as Error).message}`)
     }
   }
-  const remove = (id: string) => {
+  const remove = async ({ id, name }: TextStylePreset) => {
+    if (!(await askDelete(`Stil „${name}“`))) return
     deleteUserTextStyle(id)
     setOwn(loadUserTextStyles())
     setCategory('custom')
@@ -117,7 +118,7 @@ export function TextStyleSection() {
             style={style}
             isApplied={clip.props?.appliedStylePresetId === style.id}
             onApply={() => choose(style)}
-            onDelete={style.isUserPreset ? () => remove(style.id) : undefined}
+            onDelete={style.isUserPreset ? () => remove(style) : undefined}
           />
         ))}
       </div>

@@ -2,7 +2,7 @@ import { useCallback, useMemo, useRef, useState } from 'react'
 import { counted } from '@/common/basics'
 import { type GraphicLayer, layerToPreset, takesEffects, type UserGraphicPreset } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
-import { askConfirm, askText, CollapsibleSection } from '@/ui/editor/kit'
+import { askDelete, askText, CollapsibleSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { loadUserPresets, saveUserPresets, takesPreset } from '@/ui/graphics/presets'
 import { CategoryTabs, cx, EmptyState, IconButton, SearchField } from '@/ui/shell/kit'
@@ -75,9 +75,7 @@ export function EffectsPresetsPanel() {
     if (name) store((kept) => [...kept, layerToPreset(layer, { name })])
   }
   const remove = async ({ id, name }: UserGraphicPreset) => {
-    // No undo brings it back.
-    if (await askConfirm({ title: `Vorgabe „${name}“ löschen?`, confirmLabel: 'Löschen' }))
-      store((kept) => kept.filter((preset) => preset.id !== id))
+    if (await askDelete(`Vorgabe „${name}“`)) store((kept) => kept.filter((preset) => preset.id !== id))
   }
 
   // Hundreds of rows stay as they are while something else changes.
