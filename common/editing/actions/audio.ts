@@ -130,12 +130,9 @@ export const audioActions = {
     },
     'Audio-Ducking',
   ),
-  SET_TRACK_VOLUME: {
-    ...merging((state, { trackId, volume }: { trackId: string; volume: number }) =>
-      setControl(state, trackId, { volume }),
-    ),
-    mergeKey: ({ trackId }: { trackId: string }) => `SET_TRACK_VOLUME|track:${trackId}`,
-  },
+  SET_TRACK_VOLUME: merging((state, { trackId, volume }: { trackId: string; volume: number }) =>
+    setControl(state, trackId, { volume }),
+  ),
   SET_MASTER_VOLUME: merging((state, volume: unknown) =>
     typeof volume === 'number' ? { ...state, masterVolume: volume } : state,
   ),

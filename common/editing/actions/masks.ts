@@ -149,14 +149,9 @@ export const maskActions = {
   ADD_PUPPET_PIN: clipStep((clip, { pin }: { pin: Omit<PuppetPin, 'id'> }) =>
     withEntry(clip, 'puppetPins', { ...pin, id: generateId('pin') }),
   ),
-  MOVE_PUPPET_PIN: {
-    ...merging(
-      onClip((clip, { pinId, x, y }: PinTarget & { x: number; y: number }) =>
-        changePin(clip, pinId, { x, y }),
-      ),
-    ),
-    mergeKey: ({ clipId, pinId }: OfClip & PinTarget) => `MOVE_PUPPET_PIN|clip:${clipId}|pin:${pinId}`,
-  },
+  MOVE_PUPPET_PIN: merging(
+    onClip((clip, { pinId, x, y }: PinTarget & { x: number; y: number }) => changePin(clip, pinId, { x, y })),
+  ),
   REMOVE_PUPPET_PIN: clipStep((clip, { pinId }: PinTarget) => withoutEntry(clip, 'puppetPins', pinId)),
   UPDATE_PUPPET_PIN: clipStep((clip, { pinId, updates }: PinTarget & { updates: Partial<PuppetPin> }) =>
     changePin(clip, pinId, updates),

@@ -149,11 +149,27 @@ describe('a run of the same change', () => {
     expect(clipOf(history.getState(), 'c0').props!.opacity).toBe(100)
   })
 
-  test('ends when another clip is changed', () => {
-    const history = open()
-    history.dispatch(opacity('c0', 50))
+  const renamed = (markerId: string): EditorAction => ({
+    type: 'UPDATE_MARKER',
+    payload: { markerId, updates: { label: 'neu' } },
+  })
+  const moved = (maskId: string, vertexIndex: number): EditorAction => ({
+    type: 'UPDATE_BEZIER_MASK_VERTEX',
+    payload: { clipId: 'c0', maskId, vertexIndex, updates: { x: 3 } },
+  })
+  test.each<[string, EditorAction, EditorAction]>([
+    ['clip', opacity('c0', 50), opacity('c1', 50)],
+    ['marker', renamed('one'), renamed('two')],
+    ['mask', moved('m', 0), moved('n', 0)],
+    ['point of a mask', moved('m', 0), moved('m', 1)],
+  ])('ends when another %s is changed', (_, first, second) => {
+    const masks = ['m', 'n'].map((id) => ({ id, name: id, vertices: [0, 9].map((x) => ({ x, y: 0 })) }))
+    const markers = ['one', 'two'].map((id, time) => ({ id, time }))
+    const films = [clip('c0', 0, 1, { bezierMasks: masks }), clip('c1', 1, 1)]
+    const history = createEditorHistory(project([track('v2', films)], { markers }))
+    history.dispatch(first)
     vi.advanceTimersByTime(100)
-    history.dispatch(opacity('c1', 50))
+    history.dispatch(second)
     vi.advanceTimersByTime(500)
     expect(history.historyStack).toHaveLength(3)
   })

@@ -45,14 +45,8 @@ export function historyActionLabel(
   return composeHistoryLabel(base, { targets: target })
 }
 
-const KEY_PARTS = [
-  ['clip', 'clipId'],
-  ['media', 'mediaId'],
-  ['id', 'id'],
-  ['instance', 'instanceId'],
-  ['prop', 'property'],
-  ['key', 'key'],
-] as const
+/** What an action says of the thing that it changes. */
+const NAMES_THING = /^(id|property|key|index)$|(Id|Index)$/
 
 /** Actions with the same key in quick succession make one step; none for an action that stands alone. */
 export function historyCoalesceKey(action: EditorAction): string | undefined {
@@ -61,8 +55,6 @@ export function historyCoalesceKey(action: EditorAction): string | undefined {
   const definition = definitionOf(type)
   if (definition?.mergeKey) return definition.mergeKey(payload)
   if (definition?.undo !== 'merge') return undefined
-  const named = KEY_PARTS.filter(([, field]) => payload?.[field]).map(
-    ([name, field]) => `${name}:${payload![field]}`,
-  )
+  const named = Object.entries(payload ?? {}).filter(([name]) => NAMES_THING.test(name))
   return [type, ...named].join('|')
 }
