@@ -84,6 +84,14 @@ describe('layers', () => {
     expect(names(work.run('layer.reorder', { layerId: 'A', toIndex: 0 }))).toBe('A B')
   })
 
+  test('effects of a layer that says nothing of them can be switched off', () => {
+    const work = new Desk().run(...shape('A'))
+    work.doc = JSON.parse(JSON.stringify(work.doc).replace(',"fx":true', ''))
+    expect(work.layer('A').switches.fx).toBeUndefined()
+    work.run('layer.switch', { layerId: 'A', switch: 'fx', value: false })
+    expect(work.layer('A').switches.fx).toBe(false)
+  })
+
   test('a composition can be shown in another one, but never in itself', () => {
     const work = new Desk()
     const outer = work.compId

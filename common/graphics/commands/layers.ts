@@ -102,9 +102,7 @@ const switchLayer = command<SomeLayers & { switch: keyof LayerSwitches; value: b
   ],
   run: (doc, { compId, switch: name, value, ...params }) =>
     updateLayers(doc, compId, layerIdsOf(params), (layer) =>
-      (layer.switches[name] ?? false) === value
-        ? layer
-        : { ...layer, switches: { ...layer.switches, [name]: value } },
+      layer.switches[name] === value ? layer : { ...layer, switches: { ...layer.switches, [name]: value } },
     ),
 })
 
