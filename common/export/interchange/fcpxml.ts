@@ -3,6 +3,7 @@ import { getOrMake } from '@/common/basics'
 import {
   computeTracksDuration,
   type EffectInstance,
+  type MediaItem,
   mediumOf,
   type TimelineClip,
   type TimelineTrack,
@@ -53,18 +54,35 @@ type Times = ReturnType<typeof timesAt>
 const hasSound = (kind: string, medium?: { hasAudio?: boolean }) =>
   kind === 'audio' || (kind === 'video' && medium?.hasAudio !== false)
 
-/** Files, generators and effects, each once. */
+const ownRate = (medium: MediaItem | undefined, fps: number) =>
+  (medium?.type === 'video' && (medium.fps || medium.frameRate)) || fps
+
+/** Formats, files, generators and effects, each once. */
 function createResources(project: InterchangeProject, times: Times) {
+  const { fps, width = 1920, height = 1080 } = project
   const elements: XmlElement[] = []
   const ids = new Map<string, string>()
   const resource = (key: string, make: (id: string) => XmlElement) =>
     getOrMake(ids, key, () => {
-      const id = `r${ids.size + 2}`
+      const id = `r${ids.size && ids.size + 1}`
       elements.push(make(id))
       return id
     })
+  /** Others place a picture by the size and rate that its file is said to have. */
+  function format(medium?: MediaItem): string {
+    const size = { width: medium?.width || width, height: medium?.height || height }
+    const rate = ownRate(medium, fps)
+    const name = `FFVideoFormat${size.width}x${size.height}p${wholeRate(rate)}`
+    const frameDuration = timesAt(rate).frame
+    return resource(`format ${name} ${frameDuration}`, (id) => ({
+      name: 'format',
+      attributes: { id, name, frameDuration, ...size },
+    }))
+  }
+  format()
   return {
     elements,
+    format,
     clip(clip: TimelineClip): string {
       const source = sourceOf(clip, project.media)
       if (!source) {
@@ -75,6 +93,7 @@ function createResources(project: InterchangeProject, times: Times) {
       const medium = mediumOf(clip, project.media)
       const kind = medium?.type ?? clip.type
       const length = secondsIn(clip, project) ?? clip.originalDuration
+      const ownFormat = kind === 'audio' ? null : format(medium)
       return resource(source, (id) => ({
         name: 'asset',
         attributes: {
@@ -82,7 +101,7 @@ function createResources(project: InterchangeProject, times: Times) {
           name: sourceNameOf(clip, project.media),
           start: times.of(firstPictureOf(clip, project.media, project.fps)),
           duration: times.of(picturesIn(length || clip.duration + inPointOf(clip), project.fps)),
-          format: kind === 'audio' ? null : 'r0',
+          format: ownFormat,
           hasVideo: kind === 'audio' ? '0' : '1',
           hasAudio: hasSound(kind, medium) ? '1' : '0',
         },
@@ -123,7 +142,7 @@ function storyline(main: readonly PlacedClip[], end: number): Stretch[] {
 
 /** The timeline as an FCPXML document, for other editing programs. */
 export function exportFCPXML(project: InterchangeProject): string {
-  const { tracks, fps, width = 1920, height = 1080 } = project
+  const { tracks, fps, height = 1080 } = project
   const projectName = project.projectName || 'Untitled'
   const times = timesAt(fps)
   const resources = createResources(project, times)
@@ -223,11 +242,19 @@ export function exportFCPXML(project: InterchangeProject): string {
     const effects = (clip.effectInstances ?? []).filter(({ enabled }) => enabled)
     const part = partOf(clip)
     const medium = mediumOf(clip, project.media)
+    const hasOtherRate = timesAt(ownRate(medium, fps)).frame !== times.frame
     const isHeard = part !== 'video' && hasSound(medium?.type ?? clip.type, medium)
     return {
       name: 'asset-clip',
-      attributes: { ...attributes, format: isSound ? null : 'r0', tcFormat: 'NDF', srcEnable: part },
+      attributes: {
+        ...attributes,
+        format: isSound ? null : resources.format(medium),
+        tcFormat: 'NDF',
+        srcEnable: part,
+      },
       content: [
+        // Others would play 24 pictures a second at 25 otherwise.
+        ...(hasOtherRate ? [{ name: 'conform-rate', attributes: { scaleEnabled: '0' } }] : []),
         ...map,
         ...(isSound ? [] : transformOf(clip)),
         ...(isHeard ? volumeOf(clip) : []),
@@ -292,16 +319,6 @@ export function exportFCPXML(project: InterchangeProject): string {
   used(under).forEach((clips, i) => void attach(clips, -i - 1))
   const spine = stretches.flatMap(stretchElements)
 
-  const format: XmlElement = {
-    name: 'format',
-    attributes: {
-      id: 'r0',
-      name: `FFVideoFormat${width}x${height}p${wholeRate(fps)}`,
-      frameDuration: times.frame,
-      width,
-      height,
-    },
-  }
   const sequence: XmlElement = {
     name: 'sequence',
     attributes: {
@@ -316,7 +333,7 @@ export function exportFCPXML(project: InterchangeProject): string {
     name: 'fcpxml',
     attributes: { version: '1.10' },
     content: [
-      { name: 'resources', content: [format, ...resources.elements] },
+      { name: 'resources', content: resources.elements },
       {
         name: 'library',
         content: [

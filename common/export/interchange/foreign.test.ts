@@ -319,6 +319,27 @@ test('a photo that is shown longer than others usually are has a file that lasts
   expect(range.duration.value).toBeGreaterThanOrEqual(200)
 })
 
+test.each<[string, { width?: number; height?: number; fps?: number }, string, number]>([
+  ['an upright film', { width: 1080, height: 1920, fps: 25 }, '1/25s', 0],
+  ['a film of 50 pictures a second', { width: 1920, height: 1080, fps: 50 }, '1/50s', 1],
+  ['a film of the cinema', { width: 4096, height: 2160, fps: 23.976 }, '1001/24000s', 1],
+  ['a film that nobody has measured', {}, '1/25s', 0],
+])('%s keeps its size and pace in other programs', (_, own, frameDuration, conformed) => {
+  const project = {
+    media: [{ ...media[0]!, width: undefined, height: undefined, fps: undefined, ...own }],
+    fps: 25,
+    tracks: [track('film', 'video', [shot('A', 0, 8)])],
+  }
+  const root = readXml(exportFCPXML(project))
+  const formats = new Map(all(root, 'format').map(({ at }) => [at.id, at]))
+  const { width = 1920, height = 1080 } = own
+  const expected = { width: `${width}`, height: `${height}`, frameDuration }
+  for (const name of ['asset', 'asset-clip'])
+    expect(formats.get(all(root, name)[0]!.at.format)).toMatchObject(expected)
+  expect(formats.get(all(root, 'sequence')[0]!.at.format)).toMatchObject({ width: '1920', height: '1080' })
+  expect(all(root, 'conform-rate').map(({ at }) => at.scaleEnabled)).toEqual(conformed ? ['0'] : [])
+})
+
 test('films with like names, and those of two cameras that count alike, have reels apart', () => {
   const names = [
     'PXL_20260715_1.mp4',
