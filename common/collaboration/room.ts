@@ -138,20 +138,6 @@ export function withRoomForAll(
   return compositions.map((composition) => behind(behind(composition, isTheirs, isOwn), isOwn))
 }
 
-/** What a step that is taken back or done anew brings to its old place can lie where others have put theirs since. */
-export function withRoomForStep(
-  compositions: readonly Composition[],
-  before: readonly Composition[] = [],
-): Composition[] {
-  const places = new Map(clipsOf(before).map(({ id, start, duration }) => [id, `${start} ${duration}`]))
-  const still = new Set(
-    clipsOf(compositions).flatMap(({ id, start, duration }) =>
-      places.get(id) === `${start} ${duration}` ? [id] : [],
-    ),
-  )
-  return compositions.map((composition) => behind(composition, (id) => still.has(id)))
-}
-
 /**
  * An edit goes along with what it cuts, trims, closes up or adds to, where others have moved that since it was made. What
  * is only laid elsewhere lies where its user wants it.

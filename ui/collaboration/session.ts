@@ -19,7 +19,6 @@ import {
   withLaidOverFilm,
   withPartedSounds,
   withRoomForAll,
-  withRoomForStep,
   withTracksApart,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
@@ -253,8 +252,7 @@ export class CollaborationSession {
       return
     }
     const { type, by = 'user' } = this.#editor.latestEdit()
-    if (type === 'UNDO' || type === 'REDO')
-      this.#arrange((now) => withRoomForStep(now, this.#seen.compositions))
+    if (type === 'UNDO' || type === 'REDO') this.#arrange()
     const now = sharedContent(this.#editor.getState())
     const before = this.#seen
     const change = sharedChange(before, now, this.#folder)
@@ -306,7 +304,7 @@ export class CollaborationSession {
     return change !== null
   }
 
-  #arrange(arrange: (compositions: Composition[]) => Composition[], before = this.#seen): boolean {
+  #arrange(arrange = (now: Composition[]) => now, before = this.#seen): boolean {
     const now = wholeCompositions(this.#editor.getState())
     const compositions = changeBetween(now, arrange(now))
     const hasMoved = this.#absorb(compositions && { inside: { compositions } })
