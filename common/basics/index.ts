@@ -197,6 +197,15 @@ export const byWord = <Meaning extends string>(
 export const lookUp = <Value>(table: Readonly<Record<string, Value>>, name: string): Value | undefined =>
   Object.hasOwn(table, name) ? table[name] : undefined
 
+/** The same record with each value changed. */
+export const mapValues = <Key extends string, Value, Other>(
+  record: Readonly<Record<Key, Value>>,
+  change: (value: Value, name: Key) => Other,
+) =>
+  Object.fromEntries(
+    Object.entries<Value>(record).map(([name, value]) => [name, change(value, name as Key)]),
+  ) as Record<Key, Other>
+
 export const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
 

@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import type { HostConnection } from './connection'
 import type { DesktopApi } from './index'
 import { isMember, type JobOptions, type Member, type MemberTable } from './kinds'
@@ -66,12 +67,7 @@ export function buildDesktopApi(host: HostConnection): DesktopApi {
 
   const make = (table: MemberTable): object =>
     Object.freeze(
-      Object.fromEntries(
-        Object.entries(table).map(([name, entry]) => [
-          name,
-          isMember(entry) ? makeMember(name, entry) : make(entry),
-        ]),
-      ),
+      mapValues(table, (entry, name) => (isMember(entry) ? makeMember(name, entry) : make(entry))),
     )
 
   const api = make(members) as DesktopApi

@@ -1,4 +1,4 @@
-import { formatBytes, textBytes } from '@/common/basics'
+import { formatBytes, mapValues, textBytes } from '@/common/basics'
 
 /**
  * How a message crosses between a page and the host: text when it is short and holds no bytes, otherwise
@@ -45,7 +45,7 @@ export function encodeMessage(message: WireValue, largest = Infinity): string | 
     if (!value || typeof value !== 'object') return value
     if (Array.isArray(value)) return value.some(asBytes) ? value.map(refer) : value
     if (!Object.values(value).some(asBytes)) return value
-    return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, refer(part)]))
+    return mapValues(value, (part) => refer(part))
   }
   const head = JSON.stringify(refer(message), holdsBytes(message) ? withReferences : undefined)
   if (parts.length === 0 && head.length < LONG_TEXT) return head

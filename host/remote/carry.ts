@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { dirname, isAbsolute, join, win32 } from 'node:path'
-import { isRecord } from '@/common/basics'
+import { isRecord, mapValues } from '@/common/basics'
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import { ensureFolder } from '@/host/ground'
 import { systemFolder, validatePath } from '@/host/paths'
@@ -43,7 +43,7 @@ export function unpacked(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(unpacked)
   if (!isRecord(value)) return value
   if (isPacked(value)) return Buffer.from(value.$base64, 'base64')
-  return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, unpacked(entry)]))
+  return mapValues(value, (entry) => unpacked(entry))
 }
 
 interface WantedPlace {

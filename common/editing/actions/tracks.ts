@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import {
   type AudioTrackType,
   clipIs,
@@ -57,9 +58,7 @@ function deleteTrack(state: EditorState, { trackId }: { trackId: string }): Edit
   if (!findTrack(state, trackId)) return state
   const emptied = replaceClips(state, (_, track) => (track.id === trackId ? [] : undefined))
   const { [trackId]: _, ...trackControls } = state.trackControls
-  const trackTargets = Object.fromEntries(
-    Object.entries(state.trackTargets).map(([lane, id]) => [lane, id === trackId ? null : id]),
-  )
+  const trackTargets = mapValues(state.trackTargets, (id) => (id === trackId ? null : id))
   const tracks = emptied.tracks.filter((track) => track.id !== trackId)
   return { ...emptied, tracks, trackControls, trackTargets }
 }

@@ -1,4 +1,5 @@
 import { findAnimationPreset, findComboPreset } from '@/common/animations'
+import { mapValues } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
 import {
   type ClipAnimation,
@@ -221,9 +222,7 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
     duration: to - from,
   }
   if (clip.keyframes && readsKeyframes(clip))
-    piece.keyframes = Object.fromEntries(
-      Object.entries(clip.keyframes).map(([property, list]) => [property, shiftTimes(list, -from)]),
-    )
+    piece.keyframes = mapValues(clip.keyframes, (list) => shiftTimes(list, -from))
   // A remap needs two keyframes, and those far away say where to it goes on.
   if (clip.timeRemap)
     piece.timeRemap = { ...same.timeRemap!, keyframes: shiftTimes(clip.timeRemap.keyframes, -from) }

@@ -1,4 +1,4 @@
-import { isNumber, thousandths } from '@/common/basics'
+import { isNumber, mapValues, thousandths } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 import { type GraphicClip, resolveGraphicComp } from './clip'
 
@@ -14,11 +14,8 @@ function rescaled(
   const scales = SCALES.filter((name) => name in known).map((name) => [name, next(known[name])])
   return {
     props: { ...known, ...Object.fromEntries(scales) },
-    keyframes: Object.fromEntries(
-      Object.entries(keyframes ?? {}).map(([name, keys]) => [
-        name,
-        SCALES.includes(name) ? keys.map((key) => ({ ...key, value: next(key.value) })) : keys,
-      ]),
+    keyframes: mapValues(keyframes ?? {}, (keys, name) =>
+      SCALES.includes(name) ? keys.map((key) => ({ ...key, value: next(key.value) })) : keys,
     ),
   }
 }

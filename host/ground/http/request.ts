@@ -2,6 +2,7 @@ import http, { type IncomingMessage, type OutgoingHttpHeaders } from 'node:http'
 import https from 'node:https'
 import type { LookupFunction, Socket } from 'node:net'
 import { Readable } from 'node:stream'
+import { mapValues } from '@/common/basics'
 import { redirected } from './redirect'
 
 const KEEP_ALIVE_MS = 15_000
@@ -88,11 +89,8 @@ function sendOnce(one: OneRequest) {
         resolve({
           status,
           isOk: status >= 200 && status < 300,
-          headers: Object.fromEntries(
-            Object.entries(response.headers).map(([name, value]) => [
-              name,
-              Array.isArray(value) ? value.join(', ') : (value ?? ''),
-            ]),
+          headers: mapValues(response.headers, (value) =>
+            Array.isArray(value) ? value.join(', ') : (value ?? ''),
           ),
           url,
           body: response,

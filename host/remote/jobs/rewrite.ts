@@ -1,5 +1,5 @@
 import { sep } from 'node:path'
-import { isRecord } from '@/common/basics'
+import { isRecord, mapValues } from '@/common/basics'
 import { withSlashes } from '@/common/media'
 
 /** Pairs of a path over there and the same thing's path here. */
@@ -31,7 +31,7 @@ export function withPaths<T>(value: T, moves: Moves): T {
     }
     if (Array.isArray(now)) return now.map(change)
     if (!isRecord(now)) return now
-    return Object.fromEntries(Object.entries(now).map(([name, entry]) => [name, change(entry)]))
+    return mapValues(now, (entry) => change(entry))
   }
   return change(value) as T
 }

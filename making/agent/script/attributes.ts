@@ -1,4 +1,4 @@
-import { lookUp } from '@/common/basics'
+import { lookUp, mapValues } from '@/common/basics'
 import { numberIn, plain } from './lexer'
 
 type Fields = Record<string, unknown>
@@ -29,7 +29,7 @@ function readMove(token: string): Fields | null {
   const numbers = { from, to, start, duration }
   return {
     property: lookUp(DRAW_PROPERTY_ALIASES, property) ?? property,
-    ...Object.fromEntries(Object.entries(numbers).map(([name, text]) => [name, numberIn(text)])),
+    ...mapValues(numbers, (text) => numberIn(text)),
     easing: easing ? (lookUp(DRAW_EASING_ALIASES, easing.toLowerCase()) ?? easing) : 'ease-in-out',
   }
 }

@@ -1,4 +1,4 @@
-import { attempt } from '@/common/basics'
+import { attempt, mapValues } from '@/common/basics'
 import type { ModelCallSuccess } from '@/common/models'
 import type { AgentTool, AgentToolResult, ChatMessage, FieldSchema, ParsedToolCall } from '../types'
 
@@ -24,8 +24,7 @@ const toldField = ({
   ...(properties && { properties: toldFields(properties) }),
 })
 
-const toldFields = (fields: Fields): Fields =>
-  Object.fromEntries(Object.entries(fields).map(([name, field]) => [name, toldField(field)]))
+const toldFields = (fields: Fields): Fields => mapValues(fields, (field) => toldField(field))
 
 /** Tools in the form in which chat servers take them. */
 export const toFunctionTools = (tools: readonly AgentTool[]) =>

@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import type { ReviewAnswer } from '@/making/chat/messages'
 import type { StepControl } from '@/making/runs'
 import {
@@ -116,12 +117,7 @@ async function dressAnew(
   )
   const { throwIfStopped } = ctl
   const undressed = (people: ShotState['start']) =>
-    Object.fromEntries(
-      Object.entries(people).map(([id, { wears, ...body }]) => [
-        id,
-        dressed.includes(id) ? body : { ...body, wears },
-      ]),
-    )
+    mapValues(people, ({ wears, ...body }, id) => (dressed.includes(id) ? body : { ...body, wears }))
   const before = mapShots({ ...storyboard, entities }, ({ state, ...shot }) => ({
     ...shot,
     ...(state && { state: { ...state, start: undressed(state.start), end: undressed(state.end) } }),

@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import type { Entity, RoomPlan, Storyboard } from '@/making/script'
 import type { AutoDeps } from '../deps'
@@ -30,9 +31,7 @@ export async function planRooms(
   ctl: StepControl<AutoVideoManifest>,
 ) {
   const { storyboard, layoutNotes = {} } = run
-  const layouts = Object.fromEntries(
-    Object.entries(storyboard.layouts ?? {}).map(([id, plan]) => [id, peopled(plan, castOf(storyboard, id))]),
-  )
+  const layouts = mapValues(storyboard.layouts ?? {}, (plan, id) => peopled(plan, castOf(storyboard, id)))
   /** Why places have none. */
   const errors: Record<string, string> = {}
   const isUsed = ({ id, kind }: Entity) =>

@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import {
   baseLanguage,
   type CastEntity,
@@ -29,9 +30,7 @@ export function voicesAtHand(
   { voiceCatalogue }: Voiced,
   dead: ReadonlySet<string>,
 ): CatalogueVoice[] {
-  const models = Object.fromEntries(
-    Object.entries(voiceProviders).map(([provider, { ok }]) => [provider, { ready: ok }]),
-  )
+  const models = mapValues(voiceProviders, ({ ok }) => ({ ready: ok }))
   const language = baseLanguage(brief.language)
   const local = localVoiceCatalog({ models }).filter(({ languages }) => languages.includes(language))
   return [...voiceCatalogue, ...local].filter((voice) => !dead.has(providerOfVoice(voice)))

@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 /** Output `output` of another node. */
 export type Link = [node: string, output: number]
 
@@ -100,9 +101,7 @@ export const sample = (
 
 /** Copies what a transform changes; a stored graph stays as it is. */
 export const copyGraph = (graph: WorkflowGraph): WorkflowGraph =>
-  Object.fromEntries(
-    Object.entries(graph).map(([id, entry]) => [id, { ...entry, inputs: { ...entry.inputs } }]),
-  )
+  mapValues(graph, (entry) => ({ ...entry, inputs: { ...entry.inputs } }))
 
 export const findNode = (graph: WorkflowGraph, classType: string): [string, GraphNode] | undefined =>
   Object.entries(graph).find(([, { class_type }]) => class_type === classType)

@@ -1,4 +1,4 @@
-import { isRecord, textIn } from '@/common/basics'
+import { isRecord, mapValues, textIn } from '@/common/basics'
 
 /** What a story refers to, as a model reads it from the story alone. */
 export interface Identification {
@@ -45,4 +45,4 @@ export const isFigureLabel = (name: string) => /^figure \d+$/i.test(name.trim())
 export const rowsIn = <Row>(value: unknown): Row[] =>
   (Array.isArray(value) ? value : [])
     .filter(isRecord)
-    .map((row) => Object.fromEntries(Object.entries(row).map(([key, one]) => [key, textIn(one)])) as Row)
+    .map((row) => mapValues(row, (one) => textIn(one)) as Row)

@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import type { ClipExpression, Keyframe } from '@/common/project'
 import { ExpressionEngine } from './engine'
 import type { ExpressionContext, ExpressionParams } from './types'
@@ -21,9 +22,7 @@ function asWhole(context: ExpressionContext, headStart: number, duration: number
       ...thisLayer,
       start: (thisLayer.start ?? 0) - headStart,
       duration,
-      keyframes:
-        thisLayer.keyframes &&
-        Object.fromEntries(Object.entries(thisLayer.keyframes).map(([name, list]) => [name, later(list)])),
+      keyframes: thisLayer.keyframes && mapValues(thisLayer.keyframes, (list) => later(list)),
     },
     valueAtTime: valueAtTime && ((property: string, time: number) => valueAtTime(property, time - headStart)),
   })

@@ -1,4 +1,4 @@
-import { hundredths } from '@/common/basics'
+import { hundredths, mapValues } from '@/common/basics'
 import {
   childGroups,
   effectLabel,
@@ -109,9 +109,7 @@ export function describeGraphicLayer(
   const shape = source?.shape
   const size = layerSizeAt(layer, t)
   const { x, y, w, h, cx, cy } = layerBoxAt(comp, layer, t)
-  const box = Object.fromEntries(
-    Object.entries({ x, y, w, h }).map(([name, value]) => [name, hundredths(value)]),
-  )
+  const box = mapValues({ x, y, w, h }, (value) => hundredths(value))
   return {
     id: layer.id,
     name: layer.name,

@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { isNumber, isRecord, mapValues } from '@/common/basics'
 import { LONGEST_S } from '@/common/editing'
 import { fpsToRational, normalizeMotionBlur } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
@@ -52,10 +52,7 @@ function asCommand(name: string, value: unknown, notes: string[]): unknown {
       clipColor(value) ?? refuse(`${name} must be a colour such as #ff8800, got ${JSON.stringify(value)}`)
     )
   if (isNumber(value) && WORDS.test(name)) return String(value)
-  if (isRecord(value))
-    return Object.fromEntries(
-      Object.entries(withHandles(value)).map(([field, entry]) => [field, asCommand(field, entry, notes)]),
-    )
+  if (isRecord(value)) return mapValues(withHandles(value), (entry, field) => asCommand(field, entry, notes))
   if (name === 'stretch' && isNumber(value) && Math.abs(value) <= MOST_STRETCH / 100) {
     notes.push(`${name} ${value} was read as ${100 * value} percent`)
     return 100 * value
@@ -68,8 +65,7 @@ function asCommand(name: string, value: unknown, notes: string[]): unknown {
 /** Numbers and switches that were sent as text. */
 function inNumbers(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(inNumbers)
-  if (isRecord(value))
-    return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, inNumbers(entry)]))
+  if (isRecord(value)) return mapValues(value, (entry) => inNumbers(entry))
   if (value === 'true' || value === 'false') return value === 'true'
   return isText(value) ? (numberFrom(value) ?? value) : value
 }

@@ -1,5 +1,5 @@
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
-import { thousandths } from '@/common/basics'
+import { mapValues, thousandths } from '@/common/basics'
 import { soundBeside } from '@/common/editing'
 import {
   canvasOf,
@@ -30,7 +30,7 @@ function shortValue(value: unknown): unknown {
 /** The settings of an effect without their bulk; none for one whose settings are measured, not chosen. */
 function summarizeEffectParams({ effectId, params }: EffectInstance) {
   if (effectId === 'warpStabilizer' || !params) return undefined
-  return Object.fromEntries(Object.entries(params).map(([name, value]) => [name, shortValue(value)]))
+  return mapValues(params, (value) => shortValue(value))
 }
 
 /** What of an effect changes over time: its settings are only where that begins. */

@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import type { PathModifierEntry } from '@/common/graphics'
 import { SearchableSection } from '@/ui/editor/kit'
 import { SmallIconButton } from '@/ui/shell/kit'
@@ -55,11 +56,8 @@ const KINDS: Readonly<Record<string, { label: string; rows: readonly Row[] }>> =
   mergePaths: { label: 'Merge Paths', rows: [] },
 }
 
-const PATH_MODIFIER_DEFAULTS = Object.fromEntries(
-  Object.entries(KINDS).map(([type, { rows }]) => [
-    type,
-    Object.fromEntries(rows.map(([name, , , , unset, initial = unset]) => [name, initial])),
-  ]),
+const PATH_MODIFIER_DEFAULTS = mapValues(KINDS, ({ rows }) =>
+  Object.fromEntries(rows.map(([name, , , , unset, initial = unset]) => [name, initial])),
 )
 
 interface CardProps {

@@ -1,4 +1,4 @@
-import { extentOf } from '@/common/basics'
+import { extentOf, mapValues } from '@/common/basics'
 import { keyframeNear } from '@/common/editing/effects'
 import { isInClip, type KeyframeMap, type TimelineClip } from '@/common/project'
 
@@ -6,12 +6,7 @@ const BESIDE_SECONDS = 0.01
 
 /** Those that can be gone to; others a cut has left outside, where they still shape the animation. */
 export const keyframesInClip = (clip: Pick<TimelineClip, 'duration' | 'keyframes'>): KeyframeMap =>
-  Object.fromEntries(
-    Object.entries(clip.keyframes ?? {}).map(([property, list]) => [
-      property,
-      list.filter((keyframe) => isInClip(clip, keyframe)),
-    ]),
-  )
+  mapValues(clip.keyframes ?? {}, (list) => list.filter((keyframe) => isInClip(clip, keyframe)))
 
 /** Whether a keyframe stands on the picture at the playhead; on the next one there can be another. */
 export const isKeyedAt = (
