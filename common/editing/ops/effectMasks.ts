@@ -1,4 +1,5 @@
 import type { EditorState, TimelineClip } from '@/common/project'
+import { takesEffect } from '../effects/takers'
 import { mapList, mapTracks } from './find'
 
 type Masked = Pick<TimelineClip, 'effectInstances' | 'bezierMasks'>
@@ -9,9 +10,11 @@ const namedIn = ({ effectInstances = [] }: Masked) =>
 /** The clip with the masks of another: those that effects act in beside its own, those that cut it out in place of them. */
 export function withMasksOf(to: TimelineClip, from: Masked, areForEffects: boolean): TimelineClip {
   const [ofTo, ofFrom] = [namedIn(to), namedIn(from)]
+  const shown = from.effectInstances?.filter(({ effectId }) => takesEffect(to, effectId))
+  const ofShown = namedIn({ effectInstances: shown })
   const own = to.bezierMasks ?? []
   const taken = (from.bezierMasks ?? [])
-    .filter(({ id }) => ofFrom.has(id) === areForEffects)
+    .filter(({ id }) => (areForEffects ? ofShown.has(id) : !ofFrom.has(id)))
     // One that moves follows the pictures of its clip: where a take was cut, each piece keeps its own.
     .map((mask) => own.find(({ id, keyframes }) => id === mask.id && keyframes?.vertices?.length) ?? mask)
   const ids = new Set(taken.map(({ id }) => id))
