@@ -17,6 +17,10 @@ export function BinsBar() {
   useEffect(() => {
     isShown.current = true
   }, [])
+  // Asked for once, and not again when redo brings the bin back.
+  useEffect(() => {
+    if (unnamedId) setUnnamedId(undefined)
+  }, [unnamedId])
 
   const select = (id: string) => dispatch({ type: 'SET_ACTIVE_BIN', payload: id })
   const create = () => {
@@ -71,10 +75,7 @@ export function BinsBar() {
             isNew={isShown.current}
             onSelect={select}
             onEdit={() => editSmartBin(bin)}
-            onDelete={() => {
-              if (bin.id === activeId) select(ROOT_BIN_ID)
-              dispatch({ type: 'DELETE_SMART_BIN', payload: bin.id })
-            }}
+            onDelete={() => dispatch({ type: 'DELETE_SMART_BIN', payload: bin.id })}
           />
         ))}
       </ScrollRow>
