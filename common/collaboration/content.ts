@@ -3,7 +3,6 @@ import {
   COMPOSITION_FIELDS,
   CONTENT_FIELDS,
   type Composition,
-  clipEnd,
   clipsById,
   type EditorState,
   MAIN_COMPOSITION_ID,
@@ -149,7 +148,9 @@ function inHand({ selectedClipIds: ids, selectedClipId }: EditorState, tracks: E
 const withinFilm = (composition: Composition): Composition =>
   mapList(composition, 'tracks', (track) =>
     mapList(track, 'clips', (clip) =>
-      clip.start < 0 && clipEnd(clip) > 0 ? pieceOf(clip, -clip.start, clip.duration, clip.id) : clip,
+      clip.start < 0
+        ? { ...pieceOf(clip, Math.min(-clip.start, clip.duration / 2), clip.duration, clip.id), start: 0 }
+        : clip,
     ),
   )
 
