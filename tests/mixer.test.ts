@@ -61,10 +61,16 @@ test('the mixer shows and changes how loud the film is, in steps that can be und
 
   const fader = await page.$('[role=slider][aria-label="Lautstärke von Master"]')
   const { x, y, width, height } = (await fader!.boundingBox())!
-  await page.mouse.move(x + width / 2, y + height / 3)
-  await page.mouse.down()
-  await page.mouse.move(x + width / 2, y + (height * 2) / 3, { steps: 6 })
+  const drag = async (end: () => Promise<void>) => {
+    await page.mouse.move(x + width / 2, y + height / 3)
+    await page.mouse.down()
+    await page.mouse.move(x + width / 2, y + (height * 2) / 3, { steps: 6 })
+    await end()
+  }
+  await drag(() => page.keyboard.press('Escape'))
+  expect(await fader!.evaluate((slider) => slider.ariaValueNow)).toBe('100')
   await page.mouse.up()
+  await drag(() => page.mouse.up())
   await vi.waitFor(async () => expect(await reading('M')).toBeCloseTo(-18, 0))
   await pressKeys(page, 'Control+KeyZ')
   await vi.waitFor(async () => expect(await reading('M')).toBeCloseTo(-12, 0))

@@ -1,7 +1,7 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
 import { clamp } from '@/common/basics'
 import { useEditor } from '@/ui/editor/state'
-import { holdPointer, type Spot } from '@/ui/shell/kit'
+import { EditTransaction, followPointer } from '@/ui/editor/timeline'
 
 interface VolumeFaderProps {
   /** Percent. */
@@ -16,21 +16,22 @@ interface VolumeFaderProps {
 const KEY_STEPS: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1, PageUp: 10, PageDown: -10 }
 
 export function VolumeFader({ value, onChange, min = 0, max = 150, label, name }: VolumeFaderProps) {
-  const { beginGesture } = useEditor()
+  const editor = useEditor()
   const height = `${clamp(((value - min) / (max - min)) * 100, 0, 100)}%`
   const press = (event: PointerEvent<HTMLDivElement>) => {
     if (event.button !== 0) return
-    const fader = event.currentTarget
-    const gesture = beginGesture('Lautstärke')
+    const box = event.currentTarget.getBoundingClientRect()
+    const edits = new EditTransaction(editor)
     let last = value
-    const follow = ({ clientY }: Spot) => {
-      const box = fader.getBoundingClientRect()
+    const move = ({ clientY }: Pick<PointerEvent, 'clientY'>) => {
       const share = 1 - clamp((clientY - box.top) / box.height, 0, 1)
       const next = Math.round(min + share * (max - min))
-      if (next !== last) onChange((last = next))
+      if (next === last) return
+      edits.begin()
+      onChange((last = next))
     }
-    follow(event)
-    holdPointer(event, follow, gesture.end)
+    move(event)
+    followPointer(event, { edits, move, movesAtOnce: true })
   }
   const step = (event: KeyboardEvent) => {
     const by = KEY_STEPS[event.key]
