@@ -5,18 +5,17 @@ import {
   describeLook,
   lookupCommons,
   lookupMatchesEntity,
-  lookupOpenFoodFacts,
   lookupSubject,
   lookupWikipedia,
-  namesMatch,
-  parseDuckDuckGo,
   researchEntities,
   searchTermsOf,
   searchWeb,
   searchWikipedia,
   wikipediaPagePictures,
 } from '.'
-import { isFood } from './products'
+import { namesMatch } from './names'
+import { isFood, lookupOpenFoodFacts } from './products'
+import { parseDuckDuckGo } from './searchWeb'
 
 let web: Awaited<ReturnType<typeof startWeb>>
 beforeAll(async () => {

@@ -5,7 +5,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { EngineStatus } from '@/host/bridge'
 import { createRingLog } from '@/host/ground/supervise'
 import { startServer } from '@/platform/standins/server'
-import { type Backend, type BackendSettings, createBackend, RESTART_DELAY_MS } from '.'
+import { createBackend } from '.'
+import type { BackendSettings } from './settings'
+import { type Backend, RESTART_DELAY_MS } from './supervisor'
 
 let folder: string
 let events: EngineStatus[]

@@ -1,2 +1,1 @@
-export { newToolCallId } from './ids'
 export * from './read'

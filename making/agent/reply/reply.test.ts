@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { newToolCallId, parseModelReply } from '.'
+import { parseModelReply } from '.'
+import { newToolCallId } from './ids'
 
 const split = { name: 'split_clip', input: { clipId: 'a', splitTime: 2 } }
 const json = '{"name":"split_clip","arguments":{"clipId":"a","splitTime":2}}'

@@ -8,7 +8,6 @@ import { PlayheadClock } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import {
   BUILT_IN_COMMANDS,
-  type CommandArgs,
   type CommandContext,
   commandRegistry,
   isCommandEnabled,
@@ -21,6 +20,7 @@ import {
   takeUp,
   trackWith,
 } from '.'
+import type { CommandArgs } from './context'
 
 function sample(more: Partial<EditorState> = {}): EditorState {
   const state = createEditorState()

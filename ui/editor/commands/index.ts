@@ -1,6 +1,6 @@
 export { BUILT_IN_COMMANDS, registerBuiltInCommands } from './catalogue'
 
-export type { CommandArgs, CommandContext, CommandDefinition } from './context'
+export type { CommandContext, CommandDefinition } from './context'
 export { setFrameExporter } from './frameExport'
 export { lentEditor } from './lent'
 export { planDeleteSelection, playRange, startPlayback } from './plans'

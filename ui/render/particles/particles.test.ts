@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { type DrawnEmitter, emitterSettings, type ParticleEmitter, ParticleSystem } from '.'
+import { type DrawnEmitter, emitterSettings, ParticleSystem } from '.'
+import type { ParticleEmitter } from './settings'
 
 /** One particle at a time that flies straight. */
 const SINGLE = { count: 1, lifetime: 1, spread: 0, fadeOut: false }

@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import { FONT_LIBRARY, fontFamilyStack, scriptFamiliesFor, searchFonts } from '@/common/fonts'
 import type { TimelineTrack } from '@/common/project'
-import { collectTimelineFonts, emojiSvgUrl, googleFontsUrl, snapFontWeight, snapFontWeights } from './index'
+import { collectTimelineFonts, emojiSvgUrl, snapFontWeight } from './index'
+import { googleFontsUrl } from './loading'
+import { snapFontWeights } from './weights'
 
 it.each([
   ['Oswald', 800, 700],

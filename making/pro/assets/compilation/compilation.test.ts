@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type CompilationDeps, clipName, fetchCompilationClips } from '.'
+import { clipName, fetchCompilationClips } from '.'
+import type { CompilationDeps } from './find'
 import { passagesOf } from './passages'
 import { parsePick } from './pick'
 

@@ -3,7 +3,7 @@ import { desktop } from '@/host/bridge'
 import { realWebSearchDeps } from '@/making/research'
 import type { CompilationDeps } from './find'
 
-export { type CompilationDeps, type FoundClip, fetchCompilationClips } from './find'
+export { type FoundClip, fetchCompilationClips } from './find'
 export { clipName, compilationNote } from './note'
 
 /** What the search needs of this computer; raised when some of it is missing. */

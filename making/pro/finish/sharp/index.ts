@@ -1,5 +1,4 @@
 export { makeSharpPieces, sharpReport } from './make'
 export { pieceActions } from './pieces'
 export { dropUnused, type SharpPrefetch, sharpPrefetch } from './prefetch'
-export { sharpSpans } from './spans'
 export type * from './types'

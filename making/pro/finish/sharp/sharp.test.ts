@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
-import { makeSharpPieces, pieceActions, sharpPrefetch, sharpReport, sharpSpans } from '.'
+import { makeSharpPieces, pieceActions, sharpPrefetch, sharpReport } from '.'
 import type { SharpDeps } from './deps'
+import { sharpSpans } from './spans'
 
 let onDisk: EditorState
 vi.mock('@/making/world/projects', async (original) => ({

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import { clip, layout, project, run, track } from '@/common/editing/testing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { shownFrameTime } from '@/common/timeline'
-import { earlierEnding, endingActions, strobeLoop } from '.'
+import { earlierEnding, endingActions } from '.'
 import { endOnOwnShot } from './ownShot'
+import { strobeLoop } from './request'
 
 const media = [
   { id: 'm', name: 'talk.mp4', type: 'video' as const, duration: 10.2 },

@@ -14,7 +14,7 @@ import { type EndingPlace, isEndingTrack, isRunsEnding, sparksLayer, stickerLaye
 import { endingWish, strobeLoop } from './request'
 
 export { earlierEnding } from './earlier'
-export { endingWish, strobeLoop } from './request'
+export { endingWish } from './request'
 
 /** How near its end music must end to go on with it. */
 const MUSIC_NEAR_S = 0.75

@@ -1,14 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Box, Vdm2Record } from '@/common/analysis'
 import { clip, project, track } from '@/common/editing/testing'
-import {
-  analysesForWave,
-  edgeWindows,
-  mergeWindowRecord,
-  recordForWindows,
-  sameCutTwice,
-  timelineSummary,
-} from '.'
+import { analysesForWave, sameCutTwice, timelineSummary } from '.'
+import { mergeWindowRecord } from './mergeRecords'
+import { recordForWindows } from './narrow'
+import { edgeWindows } from './windows'
 
 test.each([
   [

@@ -1,3 +1,3 @@
 export * from './chat'
-export { clockDuration, stepClock } from './stepClock'
-export { beatAllWatchdogs, createStallWatchdog, describeSilence, type Stall } from './watchdog'
+export { clockDuration } from './stepClock'
+export { beatAllWatchdogs, describeSilence, type Stall } from './watchdog'

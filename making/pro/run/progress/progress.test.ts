@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { beatAllWatchdogs, createStallWatchdog, describeSilence, stepClock } from '.'
+import { beatAllWatchdogs, describeSilence } from '.'
+import { stepClock } from './stepClock'
+import { createStallWatchdog } from './watchdog'
 
 const MINUTE = 60_000
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 0, 1, 12, 0, 0) }))

@@ -1,5 +1,4 @@
 export { addEffectParams } from './addEffect'
-export { dragInFrames } from './axis/dragInFrames'
 export { frameDragStepper } from './axis/frameDrag'
 export { timeRulerTicks } from './axis/rulerTicks'
 export { INSET } from './axis/timeView'
