@@ -59,7 +59,7 @@ const ownRate = (medium: MediaItem | undefined, fps: number) =>
 
 /** Formats, files, generators and effects, each once. */
 function createResources(project: InterchangeProject, times: Times) {
-  const { fps, width = 1920, height = 1080 } = project
+  const { fps, width = 1920, height = 1080 } = { ...project, ...project.size }
   const elements: XmlElement[] = []
   const ids = new Map<string, string>()
   const resource = (key: string, make: (id: string) => XmlElement) =>

@@ -54,6 +54,9 @@ test.each<[string, Partial<TimelineClip>, typeof wide, string | null]>([
   }
   const place = /<adjust-transform .*/.exec(exportFCPXML(project))?.[0]
   expect(place).toBe(expected || undefined)
+  const smaller = exportFCPXML({ ...project, size: { width: frame.width / 2, height: frame.height / 2 } })
+  expect(/<adjust-transform .*/.exec(smaller)?.[0]).toBe(place)
+  expect(smaller).toContain(`id="r0" name="FFVideoFormat${frame.width / 2}x${frame.height / 2}p25"`)
   expect(documentGaps('fcpxml', project)).toEqual(expected === null ? [MOVED] : [])
   expect(documentGaps('edl', project)).toEqual(expected === '' ? [] : [MOVED])
 })

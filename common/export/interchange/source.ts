@@ -1,4 +1,5 @@
 import { padded } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import { filePathOf } from '@/common/media/address'
 import {
   type Composition,
@@ -32,8 +33,11 @@ export interface InterchangeProject {
   /** How lists count; by the rate otherwise. */
   dropFrame?: boolean
   projectName?: string
+  /** Of the canvas: clips are placed by its pixels. */
   width?: number
   height?: number
+  /** Where the film leaves in another size than it has here. */
+  size?: Size
   compositions?: readonly Composition[]
   activeCompositionId?: string | null
 }

@@ -42,14 +42,15 @@ const drawingOf = async ({ state, settings, canvas, baseName }: FilmOrder) => ({
   measurer: (await import('@/ui/render/graphics')).pageTextMeasurer(),
 })
 
-const projectOf = ({ state, settings, size }: FilmOrder): InterchangeProject => ({
+const projectOf = ({ state, settings, canvas, size }: FilmOrder): InterchangeProject => ({
   tracks: shownTracks(state),
   media: state.media,
   compositions: state.compositions,
   activeCompositionId: state.activeCompositionId,
   projectName: state.projectName,
   fps: settings.fps,
-  ...size,
+  ...canvas,
+  size,
 })
 
 const AT_ONCE = 8
