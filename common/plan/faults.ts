@@ -1,4 +1,4 @@
-import { clipAudioOf, isTrackSolo } from '@/common/audio'
+import { isSilenced, isTrackSolo } from '@/common/audio'
 import { blackStretches, endOfPictures } from '@/common/editing'
 import { clipEnd, type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
 import type { Box } from './box'
@@ -66,7 +66,7 @@ export function faultsOf(state: EditorState): string[] {
   const { tracks, media } = state
   const mediumOf = ({ mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
   const sounds = { ...state, tracks: tracks.filter(({ muted, type }) => !muted && type === 'audio') }
-  const isHeard = (clip: TimelineClip) => !clip.disabled && clipAudioOf(clip).volume !== 0
+  const isHeard = (clip: TimelineClip) => !clip.disabled && !isSilenced(clip)
   const [songs, voices] = (['music', 'voice'] as const).map((part) =>
     both(clipsOfPart(sounds, part).filter(isHeard)),
   )

@@ -5,7 +5,7 @@ import { clip, clipOf, project, round, run, track } from '@/common/editing/testi
 import { transformToClipRect } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import { canvasOf, defaultCanvasSettings, type EditorState, type TimelineClip } from '@/common/project'
-import { lowerPlan } from '.'
+import { faultsOf, lowerPlan } from '.'
 
 const folder = join(import.meta.dirname, 'examples')
 
@@ -539,3 +539,11 @@ test('an unwritten track waits for its volume', () =>
     ],
     actions: [{ type: 'UPDATE_TRACK', payload: { trackId: 'a7', updates: { muted: false } } }],
   }))
+
+test('two songs at once are told of, unless one of them is silent', () => {
+  const song = (id: string, audio = {}) =>
+    track(id, [clip(id, 0, 9, { type: 'audio', runPart: 'music', audio })], { type: 'audio' })
+  const toldWith = (audio: TimelineClip['audio']) =>
+    faultsOf(project([track('v', [clip('shot', 0, 9)]), song('a'), song('b', audio)]))
+  expect([{}, { muted: true }, { clipGain: 0 }].map((audio) => toldWith(audio).length)).toEqual([1, 0, 0])
+})

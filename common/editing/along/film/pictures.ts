@@ -1,4 +1,4 @@
-import { clipAudioOf, clipCarriesAudio, isTrackAudible } from '@/common/audio'
+import { clipCarriesAudio, isSilenced, isTrackAudible } from '@/common/audio'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -39,7 +39,7 @@ export function heardIn({ tracks, trackControls, media, linkedPairs }: EditorSta
   const isAudible = film && isTrackAudible(film, tracks, trackControls)
   return (clip: TimelineClip): boolean =>
     linkedPairs.some(({ videoClipId }) => videoClipId === clip.id) ||
-    (isAudible === true && clipAudioOf(clip).volume !== 0 && clipCarriesAudio(clip, mediumOf(clip, media)))
+    (isAudible === true && !isSilenced(clip) && clipCarriesAudio(clip, mediumOf(clip, media)))
 }
 
 /** The pictures of the film, or those of them that are wanted, with what an edit has left of them. */

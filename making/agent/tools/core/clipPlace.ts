@@ -1,4 +1,4 @@
-import { clipAudioOf } from '@/common/audio'
+import { isSilenced } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { isForCaptions } from '@/common/captions'
 import {
@@ -103,8 +103,7 @@ function coverNotes(state: EditorState, clip: TimelineClip, { track, position = 
   const at = state.tracks.indexOf(track)
   const below = { ...state, tracks: state.tracks.slice(at < 0 ? position : at + 1) }
   const hidden = takers(below, clip.type).flatMap((other) => overlappingClip(other, clip) ?? [])
-  const { muted, volume } = clipAudioOf(clip)
-  const isHeard = clip.type === 'video' && !muted && volume !== 0
+  const isHeard = clip.type === 'video' && !isSilenced(clip)
   return isWholePicture(clip) && hidden.length > 0
     ? [
         `it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${between(state, clip)}`,
