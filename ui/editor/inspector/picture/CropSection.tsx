@@ -39,12 +39,7 @@ function FrameAspectPicker() {
 }
 
 /** Sides in the order of the crop's insets. */
-const SIDES = [
-  { key: 'cropTop', label: 'Oben' },
-  { key: 'cropRight', label: 'Rechts' },
-  { key: 'cropBottom', label: 'Unten' },
-  { key: 'cropLeft', label: 'Links' },
-]
+const SIDES = { cropTop: 'Oben', cropRight: 'Rechts', cropBottom: 'Unten', cropLeft: 'Links' }
 
 export function CropSection() {
   const { clip, editClipProperties } = useClip()
@@ -59,7 +54,7 @@ export function CropSection() {
       onReset={() => editClipProperties(NO_CROP)}
     >
       {clip.type !== 'shape' && <FrameAspectPicker />}
-      {SIDES.map(({ key, label }, i) => (
+      {Object.entries(SIDES).map(([key, label], i) => (
         <ResettableSlider
           key={key}
           label={label}
