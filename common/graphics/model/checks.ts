@@ -47,7 +47,7 @@ export function valuesEqual(a: unknown, b: unknown): boolean {
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return a === b
   if (Array.isArray(a) !== Array.isArray(b)) return false
   // What is undefined is as good as missing: no file keeps it.
-  return [...Object.keys(a), ...Object.keys(b)].every((key) =>
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) =>
     valuesEqual((a as Record<string, unknown>)[key], (b as Record<string, unknown>)[key]),
   )
 }
