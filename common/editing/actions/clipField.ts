@@ -36,7 +36,9 @@ export const putting =
     name = field as string as Name,
   ) =>
   (state: EditorState, payload: OfClip & Record<Name, TimelineClip[Field]>) =>
-    updateClipById(state, payload.clipId, { [field]: payload[name] })
+    updateClipById(state, payload.clipId, (clip) =>
+      (clip[field] ?? null) === payload[name] ? clip : { ...clip, [field]: payload[name] },
+    )
 
 export const flipping = (field: 'disabled' | 'shy' | 'continuouslyRasterize') =>
   onClip((clip) => ({ ...clip, [field]: !clip[field] }))

@@ -362,7 +362,10 @@ test('whatever was edited by hand, keys and others, each step goes back and fort
 })
 
 test('copying and reports after an undo leave the redo branch alone', () => {
-  const history = open()
+  const groups = Array.from({ length: 30 }).reduce<object>((inner) => ({ inner }), {})
+  const history = createEditorHistory(
+    project([track('v2', [...many(2), clip('c2', 2, 1, { props: { groups } })])]),
+  )
   history.dispatch(remove('c0'))
   history.undo()
   history.dispatch({ type: 'SELECT_CLIP', payload: 'c1' })
@@ -371,9 +374,11 @@ test('copying and reports after an undo leave the redo branch alone', () => {
   // As it is already.
   const { start, props } = clipOf(history.getState(), 'c1')
   history.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'c1', newStart: start } })
+  history.dispatch({ type: 'SET_CLIP_LABEL_COLOR', payload: { clipId: 'c1', color: null } })
   history.apply([
     { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c1', props: { ...props, clipRect: undefined } } },
   ])
+  history.dispatch({ type: 'RESTORE_FULL_STATE', payload: structuredClone(history.getState()) })
   expect(history.canRedo).toBe(true)
   history.redo()
   expect(clips(history)).toBe(2)
