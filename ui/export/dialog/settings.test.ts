@@ -48,6 +48,7 @@ test.each([
 test('a preset holds until a setting is changed by hand, its codec as long as the format', () => {
   const proRes = withPreset(firstSettings(project), 'prores-422', project)
   expect(proRes).toMatchObject({ format: 'mov', fps: 25, codec: 'prores', presetId: 'prores-422' })
+  expect(changedByHand(proRes, { format: 'mov' }, project)).toEqual(proRes)
   const smaller = changedByHand(proRes, { resolution: '720p' }, project)
   expect(smaller).toMatchObject({ codec: 'prores', presetId: 'custom' })
   expect(withPreset(proRes, 'custom', project)).toEqual({ ...proRes, presetId: 'custom' })

@@ -12,6 +12,7 @@ import {
   usualCodec,
 } from '@/common/export'
 import type { Size } from '@/common/geometry'
+import { shallowEqual } from '@/common/store'
 import { type LastExport, loadLastExport } from './lastExport'
 import { resolutionOf, resolutionsFor } from './sizes'
 
@@ -47,12 +48,13 @@ const purposeOf = (formatId: string) => {
   return document ?? usualSize ?? 'film'
 }
 
-/** A change by hand leaves the preset; another format has other codecs. */
+/** A change by hand leaves the preset, unless it is none; another format has other codecs. */
 export function changedByHand(
   settings: ExportSettings,
   change: Partial<Omit<ExportSettings, 'presetId'>>,
   { fps, canvas, hdr }: ExportSource,
 ): ExportSettings {
+  if (shallowEqual({ ...settings, ...change }, settings)) return settings
   const changed = { ...settings, ...change, presetId: CUSTOM_PRESET_ID }
   const { format } = change
   if (!format) return changed
