@@ -110,12 +110,15 @@ test('deleted projects come back on demand, and go from the disk only after ten 
   const { page } = app
   await app.signIn()
   await createProjects(page, ['Eins', 'Zwei'])
+  await click(page, '[title=Liste]')
   // Keys mean the projects that are seen.
   await click(page, section('KI-Chat'))
   await pressKeys(page, 'Control+a')
   await page.keyboard.press('Delete')
   await click(page, section('Startseite'))
   await waitForCards(page, 2)
+  // The list stays one.
+  await page.waitForSelector('[title=Liste][aria-checked=true]')
   await deleteAll(page)
   await click(page, button('Rückgängig'))
   await waitForCards(page, 2)

@@ -1,8 +1,7 @@
-import { useState } from 'react'
 import type { ListedProjectFolder } from '@/common/project'
 import type { HomeProjectEntry, useProjectFolders } from '@/ui/projects'
-import { Button } from '@/ui/shell/kit'
-import { ProjectGrid, type ProjectHandlers, ProjectsHeader, type ViewMode } from './cards'
+import { Button, useStoredChoice } from '@/ui/shell/kit'
+import { ProjectGrid, type ProjectHandlers, ProjectsHeader, VIEW_MODES } from './cards'
 import { DiskAway, DiskBack } from './DiskAway'
 import { FolderBar, FolderList } from './folders'
 import { MultiSelectTip } from './MultiSelectTip'
@@ -52,7 +51,7 @@ const notFound = (emptyText: string) => ({ emptyTitle: 'Keine Treffer', emptyTex
 
 export function ProjectSection(props: ProjectSectionProps) {
   const { kind, entries, selection, handlers, folders, openFolder, onOpenFolder } = props
-  const [viewMode, setViewMode] = useState<ViewMode>('grid')
+  const [{ value: viewMode }, setViewMode] = useStoredChoice('zq_projects_view', VIEW_MODES)
   const hasFolders = kind === 'video' && folders.available && !props.trouble
   return (
     <div className="mx-auto flex max-w-400 flex-col gap-5 p-6">

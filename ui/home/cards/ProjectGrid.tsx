@@ -8,7 +8,7 @@ export type ViewMode = 'grid' | 'list'
 interface ProjectGridProps {
   projects: readonly HomeProjectEntry[]
   selectedProjectIds: readonly string[]
-  viewMode?: ViewMode
+  viewMode: ViewMode
   handlers: ProjectHandlers
   emptyTitle?: string
   emptyText?: string
@@ -17,7 +17,7 @@ interface ProjectGridProps {
 export function ProjectGrid({
   projects,
   selectedProjectIds,
-  viewMode = 'list',
+  viewMode,
   handlers,
   emptyTitle = 'Keine Projekte',
   emptyText = 'Erstelle ein neues Projekt, um loszulegen.',

@@ -1,32 +1,32 @@
 import type { ReactNode } from 'react'
-import { cx, Icon, IconButton } from '@/ui/shell/kit'
+import { Icon, IconButton, SegmentedControl } from '@/ui/shell/kit'
 import type { ViewMode } from './ProjectGrid'
 
-const VIEW_MODES: { id: ViewMode; icon: string; label: string; title: string }[] = [
-  { id: 'list', icon: 'view_list', label: 'Listen-Ansicht', title: 'Liste' },
-  { id: 'grid', icon: 'grid_view', label: 'Grid-Ansicht', title: 'Raster' },
+/** The usual one comes first. */
+export const VIEW_MODES: { value: ViewMode; label: ReactNode; title: string }[] = [
+  { value: 'grid', label: <Icon name="grid_view" />, title: 'Raster' },
+  { value: 'list', label: <Icon name="view_list" />, title: 'Liste' },
 ]
 
 interface ProjectsHeaderProps {
-  title?: string
-  projectCount?: number
+  title: string
+  projectCount: number
   viewMode: ViewMode
   onViewModeChange: (mode: ViewMode) => void
   selectedCount: number
   onDeleteSelected: () => void
-  actions?: ReactNode
+  actions: ReactNode
 }
 
 export function ProjectsHeader({
-  title = 'Projekte',
-  projectCount = 0,
+  title,
+  projectCount,
   viewMode,
   onViewModeChange,
   selectedCount,
   onDeleteSelected,
   actions,
 }: ProjectsHeaderProps) {
-  const active = VIEW_MODES.findIndex(({ id }) => id === viewMode)
   return (
     <div className="flex h-9 items-center gap-2">
       <h2 className="text-sm font-semibold">{title}</h2>
@@ -46,28 +46,12 @@ export function ProjectsHeader({
       )}
       <div className="ml-auto flex items-center gap-2">
         {actions}
-        <div className="relative flex rounded-lg bg-text/6 p-0.5">
-          <span
-            className="absolute top-0.5 left-0.5 size-7 rounded-md bg-text/12 transition-transform duration-150"
-            style={{ transform: `translateX(${active * 28}px)` }}
-          />
-          {VIEW_MODES.map(({ id, icon, label, title: tooltip }) => (
-            <button
-              key={id}
-              type="button"
-              aria-label={label}
-              title={tooltip}
-              aria-pressed={id === viewMode}
-              onClick={() => onViewModeChange(id)}
-              className={cx(
-                'relative grid size-7 place-items-center rounded-md',
-                id === viewMode ? 'text-text' : 'text-muted hover:text-text',
-              )}
-            >
-              <Icon name={icon} />
-            </button>
-          ))}
-        </div>
+        <SegmentedControl
+          ariaLabel="Ansicht"
+          value={viewMode}
+          options={VIEW_MODES}
+          onChange={onViewModeChange}
+        />
       </div>
     </div>
   )

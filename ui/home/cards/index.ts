@@ -1,3 +1,3 @@
 export type { ProjectHandlers } from './actions'
-export { ProjectGrid, type ViewMode } from './ProjectGrid'
-export { ProjectsHeader } from './ProjectsHeader'
+export { ProjectGrid } from './ProjectGrid'
+export { ProjectsHeader, VIEW_MODES } from './ProjectsHeader'

@@ -1,6 +1,5 @@
-import { useStoredChoice } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { choicesOf, EmptyState, PanelHeader, SegmentedControl } from '@/ui/shell/kit'
+import { choicesOf, EmptyState, PanelHeader, SegmentedControl, useStoredChoice } from '@/ui/shell/kit'
 import { usePreviewFrameGrab } from './grab'
 import type { ScopeFrame } from './measure'
 import { HistogramScope, ParadeScope, VECTORSCOPE_SIZE, VectorscopeView, WaveformScope } from './views'
