@@ -287,20 +287,22 @@ test.each<[string, CaptionRequest, ClipProps]>([
   expect(lookOf(say('der Donaudampfer'), request)[0]).toMatchObject(props),
 )
 
-test.each<CaptionRequest>([
-  {},
-  { words_per_line: 3, uppercase: true, words_together: true, position: 'top' },
-  { words_per_line: 2, lines: 2, box_hex: '#112233', pop_s: 0.2, active_word_color: '#ffff00' },
-  { words_per_line: 3, key_word_color: '#ff0000', key_word_box: '#00ff00', align_left_pct: 10 },
-  { speaker_colors: ['#ff0000', '#00ff00'], no_outline: true, punctuation: true },
-])('those of the next cut look like those of before: %o', (request) => {
+test.each<[CaptionRequest, byHand?: ClipProps]>([
+  [{}],
+  [{}, { textBoxWidth: 1200, textBoxHeight: 200 }],
+  [{ words_per_line: 3, uppercase: true, words_together: true, position: 'top' }],
+  [{ words_per_line: 2, lines: 2, box_hex: '#112233', pop_s: 0.2, active_word_color: '#ffff00' }],
+  [{ words_per_line: 3, key_word_color: '#ff0000', key_word_box: '#00ff00', align_left_pct: 10 }],
+  [{ speaker_colors: ['#ff0000', '#00ff00'], no_outline: true, punctuation: true }],
+])('those of the next cut look like those of before: %o %o', (request, byHand = {}) => {
   const words = [
     ...say('der Donaudampfer fährt heute nicht mehr weit hinaus', 0, 'A'),
     ...say('Ach so. Und morgen?', 4, 'B'),
   ]
   const { after, clips } = caption(film([clip('V', 0, 20)]), words, request)
-  const again = caption(film([clip('V', 0, 20)]), words, earlierCaptions(after)!)
-  expect(again.clips.map(({ props }) => props)).toEqual(clips.map(({ props }) => props))
+  const edits = clips.map(({ id }) => actionWith('UPDATE_CLIP_PROPS', { clipId: id, props: byHand }))
+  const again = caption(film([clip('V', 0, 20)]), words, earlierCaptions(run(after, ...edits))!)
+  expect(again.clips.map(({ props }) => props)).toEqual(clips.map(({ props }) => ({ ...props, ...byHand })))
 })
 
 test('units of a laboratory stay what they are in capitals, also in the next cut', () => {

@@ -15,8 +15,9 @@ interface WordActive {
 /** What each caption has for itself. */
 const OWN = ['text', 'responsive', 'wordTimes', 'wordAnim', 'wordActive', 'wordStyles'] as const
 
-/** By which lines begin below each other, in pixels of the frame. */
-const AT_LEFT = ['textAlign', 'textBoxWidth']
+/** How wide the box is in which lines begin below each other, in pixels of the frame. */
+const leftBoxOf = ({ textAlign, textBoxWidth }: ClipProps) =>
+  textAlign === 'left' ? textBoxWidth : undefined
 
 /** The value that most captions have. */
 function usual<Value>(values: readonly Value[]): Value | undefined {
@@ -64,16 +65,14 @@ export function earlierCaptions(film: EditorState): CaptionRequest | null {
   const key = keys[0]?.find(({ scale }) => scale === undefined)
   const look = usual(
     props.map((one): ClipProps => {
+      const own: readonly string[] = leftBoxOf(one) ? [...OWN, 'textAlign', 'textBoxWidth'] : OWN
       const { color, ...same } = Object.fromEntries(
-        Object.entries(one).filter(
-          ([name]) =>
-            !(OWN as readonly string[]).includes(name) && !(one.textBoxWidth && AT_LEFT.includes(name)),
-        ),
+        Object.entries(one).filter(([name]) => !own.includes(name)),
       )
       return colours.length > 1 ? same : { ...same, color: color as string | undefined }
     }),
   )
-  const box = Number(usual(props.map(({ textBoxWidth }) => textBoxWidth)))
+  const box = Number(usual(props.map(leftBoxOf)))
   return {
     words_per_line: words,
     ...(box > 0 && { align_left_pct: 50 * (1 - box / canvasOf(film).width) }),
