@@ -207,3 +207,5 @@ export class EditorSettingsStore {
 }
 
 export const editorSettings = new EditorSettingsStore()
+
+export const newProjectRate = () => Number(editorSettings.get('project.defaultFps')) || 30

@@ -4,7 +4,7 @@ import { asFolderName, namesFromListing, takenNames, uniqueProjectName } from '@
 import type { Resolution } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import { type HomeProjectEntry, pastDeletions } from '@/ui/projects'
-import { editorSettings } from '@/ui/settings'
+import { newProjectRate } from '@/ui/settings'
 import { Button, ChoiceField, DialogFooter, Modal, TextInput } from '@/ui/shell/kit'
 import { takeUnlessOver } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
@@ -76,7 +76,7 @@ export function NewProjectModal({
   const isGraphic = projectType === 'graphic'
   const { name, type, field } = useProjectName(isGraphic)
   const [resolution, setResolution] = useState('1080p')
-  const [fps, setFps] = useState(() => Number(editorSettings.get('project.defaultFps')) || 30)
+  const [fps, setFps] = useState(newProjectRate)
   const [creating, setCreating] = useState(false)
   const [created, setCreated] = useState('')
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stubPageStorage } from '@/making/chat/storage/testing'
+import { editorSettings } from '@/ui/settings'
 import { createProjectFromPrompt } from './createProject'
 
 vi.mock('@/ui/projects', () => ({
@@ -47,6 +48,7 @@ test('videos are cut without a language model, in a project that is named after 
     JSON.stringify({ chosen: { fields: ['projectFolder'] }, projectFolder, ratioId: '9:16' }),
   )
   const fileNames = ['Strand im Winter.mp4']
+  editorSettings.set('project.defaultFps', '25')
   await expect(createProjectFromPrompt('', '', { fileNames, mode: 'standard' })).rejects.toThrow()
   const project = await createProjectFromPrompt('', '', { fileNames, mode: 'pro' })
   expect(project).toMatchObject({ name: 'Strand im Winter' })
@@ -54,6 +56,7 @@ test('videos are cut without a language model, in a project that is named after 
     'Strand im Winter',
     expect.objectContaining({
       resolution: { width: 1080, height: 1920 },
+      fps: 25,
       folderPath: '/projekte/Urlaub',
       keepCurrentProject: true,
     }),

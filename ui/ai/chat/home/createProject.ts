@@ -9,6 +9,7 @@ import { chatTitleFrom } from '@/making/chat/pieces'
 import { isWithoutModel, modelFailure, WithoutModel } from '@/making/model'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import { askProjectTitle, enterProject } from '@/ui/projects'
+import { newProjectRate } from '@/ui/settings'
 
 interface NewProjectOptions {
   projectType?: 'video' | 'graphic'
@@ -56,7 +57,7 @@ async function lastOrder(request: string) {
 export async function createProjectFromPrompt(prompt: string, name = '', options: NewProjectOptions = {}) {
   const api = globalThis.desktopApi?.projectAPI
   if (!api) return null
-  const { projectType = 'video', fileNames = [], fps = 30, mode } = options
+  const { projectType = 'video', fileNames = [], fps = newProjectRate(), mode } = options
   const order = projectType === 'video' ? await lastOrder(prompt) : null
   const resolution = options.resolution ?? order?.ratio
   const folderPath = mode === 'auto' ? options.folderPath : order?.folder
