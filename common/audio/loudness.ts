@@ -2,7 +2,7 @@ import { clamp, numberOr } from '@/common/basics'
 import { linearKeyframeValueAt, sampleKeyframesLinear, soundKeyframesAt } from '@/common/keyframes'
 import type { AudioCrossfade, Keyframe, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
 import { duckingAt, type SpeechSpan } from './ducking'
-import { trackGain } from './trackMix'
+import { levelGain } from './trackMix'
 
 /** What a clip's track does to its sound. */
 interface TrackLevel {
@@ -28,7 +28,7 @@ export function trackLevelOf(
   soundTrack?: LevelTrack,
 ): TrackLevel {
   return {
-    gain: (numberOr(track.gauge, 100) / 100) * trackGain(controls, track.id),
+    gain: levelGain(track, controls),
     automation: track.automationKeyframes?.volume,
     speech,
     ...(soundTrack && { next: trackLevelOf(soundTrack, controls) }),

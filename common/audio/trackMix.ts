@@ -38,9 +38,10 @@ export function trackGain(controls: Controls, trackId: string): number {
   return Number.isFinite(percent) ? Math.min(200, Math.max(0, percent)) / 100 : 1
 }
 
-/** What a track's level and fader leave of its sounds, and those of the track through which they pass then. */
-export function gainThrough(track: Track, tracks: readonly Track[], controls: Controls): number {
-  const behind = soundTrackOf(track, tracks)
-  const own = (numberOr(track.gauge, 100) / 100) * trackGain(controls, track.id)
-  return behind ? own * gainThrough(behind, tracks, controls) : own
-}
+/** What a track's level and fader leave of its sounds. */
+export const levelGain = (track: Pick<Track, 'id' | 'gauge'> | undefined, controls: Controls): number =>
+  track ? (numberOr(track.gauge, 100) / 100) * trackGain(controls, track.id) : 1
+
+/** Likewise, with those of the track through which they pass then. */
+export const gainThrough = (track: Track, tracks: readonly Track[], controls: Controls): number =>
+  levelGain(track, controls) * levelGain(soundTrackOf(track, tracks), controls)
