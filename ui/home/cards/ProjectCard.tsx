@@ -1,9 +1,8 @@
 import { type ChangeEvent, type MouseEvent, memo, type ReactNode, useRef, useState } from 'react'
 import { type HomeProjectEntry, placeholderText } from '@/ui/projects'
-import { alone, cx, Icon, IconButton, useContextMenu } from '@/ui/shell/kit'
+import { alone, cx, Icon, IconButton, MenuButton, useContextMenu } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from './actions'
-import { CardMoreMenu } from './CardMoreMenu'
 import { Cover } from './Cover'
 import { coverFrom } from './coverFrom'
 import { NameField } from './NameField'
@@ -137,7 +136,13 @@ function GridCard({ entry, selected, name, actions, open, openMenu }: CardParts)
             <span className="truncate">{details}</span>
           </span>
         </div>
-        <CardMoreMenu items={actions} />
+        <MenuButton
+          title="Mehr"
+          size="xs"
+          menuWidth={210}
+          entries={actions}
+          className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 aria-expanded:opacity-100"
+        />
       </div>
     </article>
   )
