@@ -1,10 +1,11 @@
-import { pieceOf } from '@/common/editing'
+import { changeTimed, keyedTimes, pieceOf, shiftTimes } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
   clipFieldsWhere,
   isMainTrack,
   isPieceOf,
+  isSameTime,
   pickFields,
   SAME_TIME_S,
   type TimelineClip,
@@ -93,8 +94,17 @@ function lengthInPast(clip: TimelineClip, then: TimelineClip, was: TimelineClip,
   return played > 0 && known > 0 ? (played / known) * like.duration : clip.duration
 }
 
+/** Whoever trims the beginning of a clip moves all that has its time in it. */
+function withTrimmedTimes(was: TimelineClip, is: TimelineClip): (clip: TimelineClip) => TimelineClip {
+  const [times, now] = [keyedTimes(was), keyedTimes(is)]
+  const by = was.duration === is.duration || times.length !== now.length ? 0 : (now[0] ?? 0) - (times[0] ?? 0)
+  const isTrimmed = by !== 0 && times.every((time, at) => isSameTime(time + by, now[at]!))
+  return (clip) => (isTrimmed ? changeTimed(clip, (list) => shiftTimes(list, by)) : clip)
+}
+
 function editedThen(then: TimelineClip, was: TimelineClip, is: TimelineClip, gone: readonly string[]) {
-  const next = changed(then, changeBetween(was, is) ?? {}, is)
+  const along = withTrimmedTimes(was, is)
+  const next = changed(along(then), changeBetween(along(was), is) ?? {}, is)
   const ties = gone.length > 0 && tiesOfPast(then, was, gone)
   return { ...next, ...ties, duration: lengthInPast(next, then, was, is) }
 }

@@ -15,7 +15,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { type Change, mapParts, type SharedContent } from './changes'
 import { clipsInWork } from './clips'
-import { timeOver, timesInPlace } from './times'
+import { byId, timeOver, timesInPlace } from './times'
 
 const ROUNDING = 1e-6
 
@@ -50,8 +50,6 @@ function behind(
 
 const clipsOf = (compositions: readonly Composition[], isWanted: typeof isMainTrack = () => true) =>
   compositions.flatMap(({ tracks }) => tracks.filter(isWanted).flatMap(({ clips }) => clips))
-
-const byId = (clips: readonly TimelineClip[]) => new Map(clips.map((clip) => [clip.id, clip]))
 
 /** Clips that weren't there before, or not on the main track, and what is linked to them; pieces of others aren't new. */
 function newcomers(
@@ -150,9 +148,9 @@ export function inPlace(
   if (clipsInWork(edit).length === 0) return edit
   const ofComposition = (part: Change, id: string) => {
     const [then, since] = [before, now].map((all) => all.filter((composition) => composition.id === id))
-    const places = new Map(clipsOf(since!).map((clip) => [clip.id, clip]))
+    const places = byId(clipsOf(since!))
     const isThere = (clip: TimelineClip) => places.has(clip.id)
-    const known = new Map(clipsOf(then!).map((clip) => [clip.id, clip]))
+    const known = byId(clipsOf(then!))
     const film = clipsOf(then!, isMainTrack)
       .filter(isThere)
       .toSorted((a, b) => a.start - b.start)

@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
 
-const byId = <Item extends { id: string }>(items: readonly Item[] = []) =>
+export const byId = <Item extends { id: string }>(items: readonly Item[] = []) =>
   new Map(items.map((item) => [item.id, item]))
 
 /** Where what lies at a time over a picture of the film, or behind it, goes with another version of that. */

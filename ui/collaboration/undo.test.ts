@@ -257,6 +257,16 @@ test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, 
     ({ keyframes }) => keyframes?.opacity?.map(({ time }) => time),
     [[0], undefined],
   ],
+  [
+    'a keyframe of a clip whose beginning is trimmed',
+    keyframe(2),
+    { type: 'RIPPLE_TRIM_START', payload: { clipId: 'a', newDuration: 3, newInPoint: 1, newOutPoint: 4 } },
+    ({ keyframes, duration }) => [keyframes?.opacity ?? [], duration],
+    [
+      [[], 3],
+      [[], 4],
+    ],
+  ],
 ])(
   '%s can be taken back after somebody else has worked on the same clip',
   async (_, own, theirs, read, left) => {
