@@ -87,6 +87,9 @@ test('a cut off answer with a million blanks is closed at once', () => {
   expect(closedJson(`{"a": [1,${blanks}2, `)).toBe(`{"a": [1,${blanks}2]}`)
 })
 
-test.each(['0 0.5 1.5', '0; 0,5; 1,5', '0, 0,5, 1,5', '0, 0.5, 1.5'])('“%s” are three times', (typed) => {
-  expect(parseTimesList(typed)).toEqual([0, 0.5, 1.5])
-})
+test.each(['0 0.5 1.5', '0; 0,5; 1,5', '0, 0,5, 1,5', '0, 0.5, 1.5', '0.00,0.50,1.50'])(
+  '“%s” are three times',
+  (typed) => {
+    expect(parseTimesList(typed)).toEqual([0, 0.5, 1.5])
+  },
+)

@@ -61,10 +61,10 @@ export function timesForText(
 export const formatTimesList = (times?: readonly number[] | null): string =>
   (times ?? []).map((time) => time.toFixed(2)).join(' ')
 
-/** Seconds as people type them: a comma may stand for the decimal point. */
+/** Seconds as people type them: a comma may stand for the decimal point, but not behind one. */
 export const parseTimesList = (text: string): number[] =>
   text
-    .split(/[,;]?\s+|;/)
+    .split(/[,;]?\s+|;|(?<=\.\d+),/)
     .filter(Boolean)
     .map((piece) => Number(piece.replace(',', '.')))
     .filter(Number.isFinite)
