@@ -258,3 +258,19 @@ test('a number that is being typed stays with its layer when another one is pres
   await vi.waitFor(async () => expect((await leaf('opacity')).value).toBe(37))
   expect((await leaf('opacity', 'other')).value).toBe(100)
 })
+
+test('two texts get the size that is typed, also where one of them had it', async () => {
+  const { page } = app
+  for (const [layerId, size] of Object.entries({ small: 40, large: 90 }))
+    await run('layer.new.text', { layerId, text: { content: layerId, size } })
+  await page.click('[data-layer=large] button[data-grabs]')
+  await page.keyboard.down('Shift')
+  await page.click('[data-layer=small] button[data-grabs]')
+  await page.keyboard.up('Shift')
+  await tab('Zeichen')
+  await page.click('[data-panel=character] button[aria-label=Schriftgrad]')
+  await page.keyboard.type('90')
+  await tab('Ebene')
+  const sizes = async () => JSON.stringify(await layers()).match(/"matchName":"size"[^{}]*?"value":90/g)
+  await vi.waitFor(async () => expect(await sizes()).toHaveLength(2))
+})

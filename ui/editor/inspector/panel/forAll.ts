@@ -140,10 +140,8 @@ type Copies = {
 function sameEffect({ effectInstances = [] }: TimelineClip, instanceId: string, to: TimelineClip) {
   const own = effectInstances.find((instance) => instance.instanceId === instanceId)
   const isSame = ({ effectId }: EffectInstance) => effectId === own?.effectId
-  return [
-    own,
-    own && to.effectInstances?.filter(isSame)[effectInstances.filter(isSame).indexOf(own)],
-  ] as const
+  const same = own && to.effectInstances?.filter(isSame)[effectInstances.filter(isSame).indexOf(own)]
+  return [own, same] as const
 }
 
 /** What is done to an effect as a whole is done to that of another clip, too; what is off already stays so. */

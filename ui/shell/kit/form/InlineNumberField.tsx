@@ -67,7 +67,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
     setText(null)
     const last = stepped.current
     stepped.current = null
-    const isMeant = key === 'Enter' || (!key && text !== shown)
+    const isMeant = key === 'Enter' || (!key && (mixed || text !== shown))
     const next = isMeant && text !== null ? typedNumber(text, format) : null
     if (next !== null && next !== last?.to) onChange(next)
     if (key === 'Escape' && typeof last?.from === 'number') onChange(last.from)
