@@ -15,13 +15,17 @@ interface OrderField<Value> {
 
 const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id)
 const OPEN_VOICE = { voiceId: null, voiceProvider: null }
-const [SHORTEST_S, LONGEST_S] = [10, 600]
+const asModelsTell = (seconds: number) => clamp(Math.round(seconds), 10, 600)
 
 /** The fields of a film's order: those that words in the chat change for one film, and null for those that only the form sets. */
 const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[Name]> | null } = {
   targetSeconds: {
     asked: { type: 'number', description: 'Desired length in seconds (10–600).' },
-    change: (seconds) => ({ targetSeconds: clamp(Math.round(seconds), SHORTEST_S, LONGEST_S) }),
+    // An order for twenty minutes comes back as the longest that a model may tell.
+    change(seconds, { targetSeconds }) {
+      const told = asModelsTell(seconds)
+      return targetSeconds && asModelsTell(targetSeconds) === told ? {} : { targetSeconds: told }
+    },
   },
   styleId: {
     asked: { type: 'string', enum: idsOf(VIDEO_STYLES), description: 'Visual style.' },
