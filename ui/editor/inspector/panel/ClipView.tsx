@@ -3,7 +3,7 @@ import { isClipLocked } from '@/common/editing'
 import { INSPECTOR_CATEGORIES } from '@/common/panels'
 import { type ClipExpression, clipKind, findClip, type TimelineClip } from '@/common/project'
 import type { InspectorSection } from '@/ui/editor/features'
-import { InspectorSearchContext, IsForMany, SectionContext } from '@/ui/editor/kit'
+import { InspectorSearchContext, IsForMany, meantWith, SectionContext } from '@/ui/editor/kit'
 import { EditorContext, useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import {
   ChipTabs,
@@ -24,7 +24,7 @@ import { ClipContext, createClipServices } from './ClipContext'
 import { cardSearchAt } from './cardSearch'
 import { hasSectionOf, placeFor, type useChosenPlace } from './clipPlace'
 import { findSectionPlace } from './findSection'
-import { editorOfAll, meantNote, meantWith } from './forAll'
+import { editorOfAll, meantNote } from './forAll'
 import { useKeptScroll } from './keptScroll'
 
 /** A caption has nothing but its words and their look. */

@@ -1,8 +1,9 @@
 import type { EditorState, PropsPatch, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { meantWith } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useClip } from './ClipContext'
-import { meantWith, together } from './forAll'
+import { together } from './forAll'
 
 export type ClipsMeant = (state: EditorState, clip: TimelineClip) => TimelineClip[]
 

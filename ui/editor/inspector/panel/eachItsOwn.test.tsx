@@ -6,6 +6,7 @@ import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import type { ClipProps, TimelineClip } from '@/common/project'
+import { meantWith } from '@/ui/editor/kit'
 import { EditorContext } from '@/ui/editor/state'
 import { PictureAnimationSection } from '../animation/TextAnimationSection'
 import { BackgroundBlurSection } from '../picture/BackgroundBlurSection'
@@ -19,7 +20,7 @@ import { ShapePropertyRow } from '../shape/rows'
 import { useClipSpeed } from '../speed/useClipSpeed'
 import { CaptionSection } from '../text/CaptionSection'
 import { ClipContext, createClipServices } from './ClipContext'
-import { editorOfAll, meantWith } from './forAll'
+import { editorOfAll } from './forAll'
 
 interface Field {
   ariaLabel: string

@@ -11,12 +11,13 @@ import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { TEXT_SUBCATEGORIES } from '@/common/panels'
 import type { ClipProps, SpeedSettings, TimelineClip } from '@/common/project'
 import { lentEditor } from '@/ui/editor/commands'
+import { meantWith } from '@/ui/editor/kit'
 import type { EditorContextValue, InspectorRequest } from '@/ui/editor/state'
 import { setEditorUiBridge } from '@/ui/editor/tables'
 import { sectionsAt } from '../sections/registry'
 import { createClipServices } from './ClipContext'
 import { hasSectionOf, placeFor } from './clipPlace'
-import { editorOfAll, meantNote, meantWith, speedOf } from './forAll'
+import { editorOfAll, meantNote, speedOf } from './forAll'
 
 const title = (id: string, start: number, props: ClipProps, more = {}) =>
   clip(id, start, 4, { type: 'text', props: { text: id, ...props }, ...more })

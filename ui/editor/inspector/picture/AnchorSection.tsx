@@ -1,27 +1,15 @@
 import type { ResponsivePlacement } from '@/common/frame'
-import { canvasOf, clipTypesWhere } from '@/common/project'
-import {
-  DEFAULT_PLACEMENT,
-  FixedSection,
-  planPin,
-  RESPONSIVE_PINS,
-  ResettableSlider,
-  rowsOf,
-} from '@/ui/editor/kit'
-import { clipBounds } from '@/ui/editor/preview'
+import { DEFAULT_PLACEMENT, FixedSection, RESPONSIVE_PINS, ResettableSlider, rowsOf } from '@/ui/editor/kit'
+import { planPins } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
 import { choicesOf, cx, leavesKeysAfterClick } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { useChosenClips } from '../panel/chosenClips'
-
-const PLACED = clipTypesWhere(({ picture }) => picture !== null)
 
 const FRAMES = choicesOf({ canvas: 'Ganzes Bild', clip: 'Sichtbarer Teil des Films' })
 
 /** Holds a clip at a place of the picture, whatever format the film gets. */
 export function AnchorSection() {
   const { clip, changeProps, editClipProperties, applyEach } = useClip()
-  const { clips } = useChosenClips(PLACED)
   const { getState, playhead } = useEditor()
   const stored = clip.props?.responsive as ResponsivePlacement | undefined
   const placement = { ...DEFAULT_PLACEMENT, ...stored }
@@ -53,7 +41,8 @@ export function AnchorSection() {
         {...leavesKeysAfterClick}
         className="grid w-27 grid-cols-3 gap-1 self-center"
       >
-        {RESPONSIVE_PINS.map(({ anchorX, anchorY, pin, label }) => {
+        {RESPONSIVE_PINS.map((place) => {
+          const { anchorX, anchorY, pin, label } = place
           const isChosen = placement.anchorX === anchorX && placement.anchorY === anchorY
           return (
             // biome-ignore lint/a11y/useSemanticElements: a place in a picture, not a row of a form
@@ -64,18 +53,7 @@ export function AnchorSection() {
               aria-checked={isChosen}
               title={label}
               aria-label={label}
-              onClick={() => {
-                const state = getState()
-                const canvas = canvasOf(state)
-                const place = { anchorX, anchorY, pin, label }
-                applyEach(
-                  clips.flatMap((one) => {
-                    const medium = state.media.find(({ id }) => id === one.mediaId)
-                    const drawn = clipBounds(one, medium, canvas)
-                    return planPin(one, place, drawn, canvas, playhead.getTime(), medium)
-                  }),
-                )
-              }}
+              onClick={() => applyEach(planPins(getState(), clip, place, playhead.getTime()))}
               className="flex h-7 items-center justify-center rounded bg-text/6 hover:bg-text/12"
             >
               <span className={cx('rounded-full', isChosen ? 'size-2.5 bg-accent' : 'size-1.5 bg-muted')} />

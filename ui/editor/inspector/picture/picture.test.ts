@@ -12,6 +12,7 @@ import {
 } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
 import { placesInFormat, planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
+import { planPins } from '@/ui/editor/preview'
 import { layoutProps, standingActions } from './frameRules'
 import { useSourceSize } from './useSourceSize'
 
@@ -149,6 +150,16 @@ test('a shape that is held at a corner while another one is in the picture is se
   const pin = RESPONSIVE_PINS.find((entry) => entry.pin === 'bottomRight')!
   const held = clipOf(run(project([track('v', [shape])]), ...planPin(shape, pin, null, wide, 1)), 'c')
   expect(held.props?.responsive).toMatchObject({ marginX: 15, marginY: 14 })
+})
+
+test('a point over the picture holds all logos that are chosen, and no locked one', () => {
+  const logos = ['a', 'b', 'c', 'd'].map((id) => clip(id, 0, 4, { type: 'image', locked: id === 'c' }))
+  const film = project(
+    logos.map((logo) => track(`v${logo.id}`, [logo])),
+    { selectedClipId: 'a', selectedClipIds: ['a', 'b', 'c'] },
+  )
+  const held = run(film, ...planPins(film, logos[0]!, RESPONSIVE_PINS[0]!, 1))
+  expect(logos.filter(({ id }) => clipOf(held, id).props?.responsive).map(({ id }) => id)).toEqual(['a', 'b'])
 })
 
 test.each([

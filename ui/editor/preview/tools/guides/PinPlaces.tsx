@@ -1,11 +1,11 @@
 import { findClip, hasPlace } from '@/common/project'
-import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
+import { RESPONSIVE_PINS } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { pinPlace } from '../../overlays/AnchorPins'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
-import { clipBounds } from '../clipBounds'
+import { planPins } from './planPins'
 
-/** Lets the selected clip be held at one of the points that lie over the picture. */
+/** Lets the selected clips be held at one of the points that lie over the picture. */
 export function PinPlaces({ canvas, scale, pan }: CanvasView) {
   const { apply, getState, playhead } = useEditor()
   const clip = useEditorSelector(({ responsiveDesignMode, selectedClipId, tracks }) =>
@@ -27,10 +27,7 @@ export function PinPlaces({ canvas, scale, pan }: CanvasView) {
             onPointerDown={(event) => {
               if (event.button !== 0) return
               event.stopPropagation()
-              const medium = getState().media.find(({ id }) => id === clip.mediaId)
-              const drawn = clipBounds(clip, medium, canvas)
-              const plan = planPin(clip, pin, drawn, canvas, playhead.getTime(), medium)
-              apply(plan, { label: 'Ankerpunkt' })
+              apply(planPins(getState(), clip, pin, playhead.getTime()), { label: 'Ankerpunkt' })
             }}
           >
             <title>{pin.label}</title>
