@@ -47,7 +47,9 @@ function pack(inside: Record<string, Change>, removed: string[], order?: string[
 
 function listChange(before: readonly Named[], after: readonly Named[]): Change | null {
   const [old, now] = [byName(before), byName(after)]
-  if (now.size < after.length) return { to: after }
+  // Two points of a curve can have one time.
+  if (old.size < before.length || now.size < after.length)
+    return valuesEqual(before, after) ? null : { to: after }
   const inside: Record<string, Change> = {}
   for (const [id, item] of now) {
     const change = old.has(id) ? changeBetween(old.get(id), item) : { to: item }

@@ -34,6 +34,12 @@ test.each([
   expect(there.tracks).toBe(there.compositions[0]!.tracks)
 })
 
+test('two keyframes at one time are no change by themselves, and one of them can go', () => {
+  const both = [20, 50].map((value) => ({ time: 1, value, easing: 'linear' }))
+  expect(changeBetween(both, overTheWire(both))).toBeNull()
+  expect(changed(both, changeBetween(both, both.slice(1))!)).toEqual(both.slice(1))
+})
+
 test('edits of different things on one clip both stay, an edit of a removed clip is dropped', () => {
   const opacity = changeBy(start(), {
     type: 'UPDATE_CLIP_PROPS',
