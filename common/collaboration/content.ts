@@ -6,7 +6,9 @@ import {
   clipsById,
   type EditorState,
   MAIN_COMPOSITION_ID,
+  SAME_TIME_S,
   type StateField,
+  type TimelineClip,
   wholeCompositions,
   withOpen,
 } from '@/common/project'
@@ -144,13 +146,14 @@ function inHand({ selectedClipIds: ids, selectedClipId }: EditorState, tracks: E
   return left.length < ids.length && { selectedClipIds: left, selectedClipId: one }
 }
 
+const withoutBeginning = (clip: TimelineClip) =>
+  pieceOf(clip, Math.min(-clip.start, clip.duration / 2), clip.duration, clip.id)
+
 /** What two have moved may begin before the film does: that much of its beginning is gone. */
 const withinFilm = (composition: Composition): Composition =>
   mapList(composition, 'tracks', (track) =>
     mapList(track, 'clips', (clip) =>
-      clip.start < 0
-        ? { ...pieceOf(clip, Math.min(-clip.start, clip.duration / 2), clip.duration, clip.id), start: 0 }
-        : clip,
+      clip.start < 0 ? { ...(clip.start < -SAME_TIME_S ? withoutBeginning(clip) : clip), start: 0 } : clip,
     ),
   )
 

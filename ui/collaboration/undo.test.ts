@@ -430,6 +430,7 @@ test.each([
   expect([startOf('two'), startOf('two_audio')]).toEqual([0, 0])
 })
 
+const transitionIn = { type: 'crossfade', duration: 0.5 }
 const layer = track('n', [clip('new', 1, 2)], { syncLock: false })
 const toNewTrack: EditorAction = {
   type: 'INSERT_TRACK_AND_MOVE_CLIP',
@@ -450,6 +451,13 @@ test.each<[string, EditorAction[], EditorAction, EditorAction, string]>([
     { type: 'MOVE_CLIP', payload: { clipId: 'new', newStart: 2 } },
     { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'new', newStart: 0 } },
     'new 0–3, a 0–4, b 4–8',
+  ],
+  [
+    'a small move of a clip that others have lengthened since',
+    [{ type: 'ADD_TRACK', payload: { track: { ...layer, clips: [clip('new', 0.7, 2, { transitionIn })] } } }],
+    { type: 'MOVE_CLIP', payload: { clipId: 'new', newStart: 0.8 } },
+    { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'new', newStart: 0.1 } },
+    'new* 0–2.7, a 0–4, b 4–8',
   ],
   [
     'a move of a clip whose place others have taken',
@@ -475,7 +483,10 @@ test.each<[string, EditorAction[], EditorAction, EditorAction, string]>([
   await inTurn(() => ada.editor.undo())
   const { tracks } = ben.editor.getState()
   const places = tracks.flatMap(({ clips }) =>
-    clips.map(({ id, start, duration }) => `${id} ${start}–${start + duration}`),
+    clips.map(
+      ({ id, start, duration, transitionIn }) =>
+        `${id}${transitionIn ? '*' : ''} ${start}–${start + duration}`,
+    ),
   )
   expect([places.join(', '), tracks.flatMap((on) => on.automationKeyframes?.volume ?? [])]).toEqual([
     left,
