@@ -151,9 +151,7 @@ export function inPlace(
     const places = byId(clipsOf(since!))
     const isThere = (clip: TimelineClip) => places.has(clip.id)
     const known = byId(clipsOf(then!))
-    const film = clipsOf(then!, isMainTrack)
-      .filter(isThere)
-      .toSorted((a, b) => a.start - b.start)
+    const film = inTimeOrder(clipsOf(then!, isMainTrack).filter(isThere))
     const shiftOf = (clip?: TimelineClip) =>
       clip && isThere(clip) ? places.get(clip.id)!.start - clip.start : 0
     const placed = mapParts(part, ['tracks', '*', 'clips', '*'], (change, name) => {
@@ -229,16 +227,8 @@ export function withLostSounds(present: readonly Composition[], now: readonly Co
   }
 }
 
-const PLAYED = [
-  'start',
-  'duration',
-  'inPoint',
-  'outPoint',
-  'sourceIn',
-  'sourceOut',
-  'speed',
-  'timeRemap',
-] as const
+const SOURCE = ['inPoint', 'outPoint', 'sourceIn', 'sourceOut'] as const
+const PLAYED = ['start', 'duration', 'speed', 'timeRemap', ...SOURCE] as const
 
 /** A sound that one of two has parted from its picture plays the same as that, whatever the other has done to the picture. */
 export function withPartedSounds(before: readonly Composition[], now: readonly Composition[]) {

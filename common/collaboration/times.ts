@@ -30,10 +30,7 @@ const isSameCurve = (one: TimelineTrack | undefined, other: TimelineTrack) =>
   changeBetween(one?.automationKeyframes, other.automationKeyframes) === null
 
 /** The drawn volumes of a track as they go with its clips from one version of a composition to another. */
-const curvesBetween = (
-  from: Pick<Composition, 'tracks'>,
-  to: Pick<Composition, 'tracks'>,
-): TimelineTrack[] => {
+function curvesBetween(from: Composition, to: Composition): TimelineTrack[] {
   const drawn = byId(from.tracks)
   const tracks = to.tracks.map((track) => ({
     ...track,
