@@ -9,7 +9,6 @@ type Row<Field extends keyof EditorState = keyof EditorState> = readonly [
 
 /** Switches: each action flips one field; a missing field counts as off. */
 const TOGGLES = {
-  TOGGLE_SHY_MODE: ['shyMode', 'none'],
   TOGGLE_SNAP: ['snapping', 'step', 'Snap'],
   TOGGLE_RIPPLE: ['rippleMode', 'step', 'Ripple'],
   TOGGLE_FIND_REPLACE: ['showFindReplace', 'none'],

@@ -28,6 +28,7 @@ import { splitSide } from '../ops/splitSide'
 import { withSyncLock } from '../ops/syncLock'
 import { merging, step } from '../reducer/definition'
 import { clipStep, flipping, onClip, putting } from './clipField'
+import { withoutHidden } from './selection'
 
 /** The clip with other values; `time` is that after its start at which it says them. */
 export function withProps(clip: TimelineClip, { text, ...given }: PropsPatch, time?: number): TimelineClip {
@@ -234,7 +235,10 @@ export const propsActions = {
       : { ...clip, parentClipId, parentPieces: undefined },
   ),
   TOGGLE_CLIP_VISIBILITY: step(flipping('disabled'), 'Clip ein-/ausblenden'),
-  TOGGLE_CLIP_SHY: step(flipping('shy'), 'Clip zurückhaltend'),
+  TOGGLE_CLIP_SHY: step(
+    (state, clip: { clipId: string }) => withoutHidden(flipping('shy')(state, clip)),
+    'Clip zurückhaltend',
+  ),
   TOGGLE_CLIP_SOLO: step((state, { clipId }: { clipId: string }) =>
     findClip(state.tracks, clipId)
       ? { ...state, soloClipId: state.soloClipId === clipId ? null : clipId }

@@ -1,6 +1,12 @@
 import { generateId } from '@/common/basics'
 import { groupIdOf, isCaption } from '@/common/captions'
-import { type EditorState, holdsSounds, isPieceOf, type SelectedKeyframe } from '@/common/project'
+import {
+  clipIdsFrom,
+  type EditorState,
+  holdsSounds,
+  isPieceOf,
+  type SelectedKeyframe,
+} from '@/common/project'
 import { allClips, findClip, mapAllClips } from '../ops/find'
 import { linkPair, nearest, partnersOf, withLinkedSounds, withoutLinksOf } from '../ops/links'
 import { withoutHeld } from '../ops/locks'
@@ -14,6 +20,13 @@ export const selectIds = (state: EditorState, ids: string[], primary = ids[0] ??
   selectedKeyframe: null,
   selectedGap: null,
 })
+
+/** Nobody deletes what shy mode has just hidden. */
+export function withoutHidden(state: EditorState): EditorState {
+  const seen = state.shyMode && new Set(clipIdsFrom(state))
+  const ids = state.selectedClipIds.filter((id) => !seen || seen.has(id))
+  return ids.length === state.selectedClipIds.length ? state : selectIds(state, ids)
+}
 
 const selectClip = (state: EditorState, clipId: string | null | undefined) =>
   selectIds(state, clipId ? withLinkedSounds(state, [clipId]) : [])
@@ -45,6 +58,7 @@ export const selectionActions = {
   SELECT_CLIP: silent(selectClip),
   SELECT_CLIPS: silent((state, clipIds: string[]) => selectIds(state, clipIds ?? [])),
   SET_SELECTED_CLIPS: silent((state, clipIds: string[]) => selectIds(state, clipIds ?? [])),
+  TOGGLE_SHY_MODE: silent((state) => withoutHidden({ ...state, shyMode: !state.shyMode })),
   DESELECT_ALL: silent((state) => selectIds(state, [])),
   SELECT_GROUP: silent((state, { clipId }: { clipId: string }) => {
     const ids = groupOf(state, clipId).map((clip) => clip.id)

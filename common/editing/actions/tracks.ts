@@ -13,6 +13,7 @@ import { findTrack, mapTracks, updateTrack, withPart } from '../ops/find'
 import { replaceClips } from '../ops/replace'
 import { withSyncLock } from '../ops/syncLock'
 import { leaving, step } from '../reducer/definition'
+import { withoutHidden } from './selection'
 
 type AddTrack = { track: TimelineTrack; position?: number } | TimelineTrack
 
@@ -112,7 +113,7 @@ export const trackActions = {
   ),
   UPDATE_TRACK: step(
     (state, { trackId, updates }: { trackId: string; updates: Partial<TimelineTrack> }) =>
-      merge(state, trackId, updates),
+      withoutHidden(merge(state, trackId, updates)),
     ({ trackId, updates }, after, before) =>
       labelled(nameOfChange(updates), trackName(trackId, before, after)),
   ),

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import type { EditorAction } from '@/common/editing'
 import { payloadOf, project, run } from '@/common/editing/testing'
 import { createEditorState, defaultCanvasSettings, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
@@ -78,6 +79,18 @@ describe('click on a clip', () => {
     ['g', {}, { type: 'SELECT_GROUP', payload: { clipId: 'g' } }],
   ])('%s with %j', (id, modifiers, action) => {
     expect(clickSelection(open, id, modifiers)).toEqual(action)
+  })
+
+  test.each<[string, EditorAction[]]>([
+    ['its clip', [{ type: 'TOGGLE_CLIP_SHY', payload: { clipId: 'x' } }]],
+    ['its track', [{ type: 'UPDATE_TRACK', payload: { trackId: 'u', updates: { shy: true } } }]],
+    [
+      'shy mode',
+      [{ type: 'TOGGLE_SHY_MODE' }, { type: 'SELECT_CLIP', payload: 'hidden' }, { type: 'TOGGLE_SHY_MODE' }],
+    ],
+  ])('is over once %s hides it: Delete takes nothing unseen', (_, hide) => {
+    const hidden = run(open, { type: 'SELECT_CLIP', payload: 'x' }, ...hide)
+    expect(run(hidden, { type: 'DELETE_SELECTED_CLIPS' }).tracks).toEqual(hidden.tracks)
   })
 
   test('of a group that is edited on its own chooses it alone, also a piece of it', () => {

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react'
 import { clipAudioOf } from '@/common/audio'
-import { clipEnd, type MediaItem, type TimelineTrack } from '@/common/project'
+import { clipEnd, inSight, type MediaItem, type TimelineTrack } from '@/common/project'
 import { useWaveform } from '@/ui/editor/waveforms'
 import { alone, cx, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -15,12 +15,16 @@ import { rowPlaces, WHOLE_HEIGHT } from './rowPlaces'
 
 type LinkedSound = ReturnType<typeof linkedSounds>[number]
 
-function linkedSounds(tracks: readonly TimelineTrack[], mediaById: ReadonlyMap<string, MediaItem>) {
+function linkedSounds(
+  tracks: readonly TimelineTrack[],
+  mediaById: ReadonlyMap<string, MediaItem>,
+  shyMode: boolean,
+) {
   const isLaneMuted = tracks.some(({ isMainAudioTrack, muted }) => isMainAudioTrack && muted)
-  const sounds = tracks
+  const sounds = inSight(tracks, shyMode)
     .filter((track) => track.type === 'video')
     .flatMap((track) =>
-      track.clips
+      inSight(track.clips, shyMode)
         .filter((clip) => clip.type === 'video')
         .map((clip) => {
           const media = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
@@ -47,6 +51,7 @@ function linkedSounds(tracks: readonly TimelineTrack[], mediaById: ReadonlyMap<s
 
 export interface LinkedAudioProps {
   tracks: readonly TimelineTrack[]
+  shyMode: boolean
   mediaById: ReadonlyMap<string, MediaItem>
   /** Seconds that the lane is long. */
   axis: number
@@ -57,9 +62,18 @@ export interface LinkedAudioProps {
   readableWidth: number
 }
 
-function Lane({ tracks, mediaById, axis, pxPerSec, view, selectedIds, readableWidth }: LinkedAudioProps) {
-  const sounds = useMemo(() => linkedSounds(tracks, mediaById), [tracks, mediaById])
-  if (!sounds.length) {
+function Lane({
+  tracks,
+  shyMode,
+  mediaById,
+  axis,
+  pxPerSec,
+  view,
+  selectedIds,
+  readableWidth,
+}: LinkedAudioProps) {
+  const sounds = useMemo(() => linkedSounds(tracks, mediaById, shyMode), [tracks, mediaById, shyMode])
+  if (!sounds.length && !shyMode) {
     return (
       <span className="sticky left-[50%] flex h-full w-fit items-center px-3 text-[12px] text-muted">
         Keine Video-Clips mit Audio

@@ -35,7 +35,6 @@ interface TrackRowProps extends Omit<LinkedAudioProps, 'tracks'> {
   track: TimelineTrack
   trackIndex: number
   allTracks: readonly TimelineTrack[]
-  shyMode: boolean
   secondary: boolean
 }
 
@@ -101,6 +100,7 @@ function Row(props: TrackRowProps) {
           {track.isMainAudioTrack && (
             <LinkedAudioLane
               tracks={props.allTracks}
+              shyMode={props.shyMode}
               mediaById={mediaById}
               axis={props.axis}
               pxPerSec={pxPerSec}
