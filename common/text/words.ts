@@ -22,7 +22,7 @@ export function textOf(clip: Said, time = 0): string {
   const reached = reachedAt(moments, time)
   const said = String(moments[reached]?.value ?? '')
   // Only the first one stands for the clip's own text when it is empty; later ones clear the title.
-  return reached > 0 ? said : said || String(props?.text ?? title ?? '')
+  return reached > 0 ? said : said || String(props?.text || title || '')
 }
 
 /** All that a clip says, each text with the time after its start from which it stands. */
@@ -75,9 +75,9 @@ function forWords(clip: TimelineClip, before: string, text: string): ClipProps {
   }
 }
 
-/** A clip that is called by its words goes on to be. */
+/** A clip that is called by its words goes on to be; an emptied one has no name, which would be read in their place. */
 function renamed({ title }: TimelineClip, before: string, text: string): Partial<TimelineClip> {
-  if (title === before) return { title: text }
+  if (title === before || !text) return { title: text }
   return title && title === captionTitle(before) ? { title: captionTitle(text) } : {}
 }
 
