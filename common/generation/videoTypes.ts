@@ -47,5 +47,7 @@ export const VIDEO_TYPES: readonly VideoType[] = [
   }),
 ]
 
+export const DEFAULT_VIDEO_TYPE_ID = 'story'
+
 export const videoTypeById = (id?: string | null): VideoType =>
   VIDEO_TYPES.find((row) => row.id === id) ?? VIDEO_TYPES[0]!

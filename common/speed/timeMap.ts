@@ -69,3 +69,6 @@ const lookUp = (value: number, from: number[], to: number[]) => followOn(clamp01
 
 export const sourceFractionAt = (fraction: number, map: SpeedTimeMap, scale = 1) =>
   lookUp(fraction, map.timeline, map.source) * scale
+
+export const timelineFractionAt = (fraction: number, map: SpeedTimeMap, scale = 1) =>
+  lookUp(fraction, map.source, map.timeline) * scale

@@ -51,7 +51,7 @@ const notFound = (emptyText: string) => ({ emptyTitle: 'Keine Treffer', emptyTex
 
 export function ProjectSection(props: ProjectSectionProps) {
   const { kind, entries, selection, handlers, folders, openFolder, onOpenFolder } = props
-  const [{ value: viewMode }, setViewMode] = useStoredChoice('zq_projects_view', VIEW_MODES)
+  const [{ value: viewMode }, setViewMode] = useStoredChoice('zq_projects_view', VIEW_MODES.toReversed())
   const hasFolders = kind === 'video' && folders.available && !props.trouble
   return (
     <div className="mx-auto flex max-w-400 flex-col gap-5 p-6">

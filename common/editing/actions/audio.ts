@@ -116,8 +116,8 @@ export const audioActions = {
   REMOVE_AUDIO_CROSSFADE: step(removeCrossfade, 'Audio-Blende entfernen'),
 
   APPLY_AUDIO_DUCKING: step(
-    (state, payload: { dialogTrackIds: string[]; musicTrackId: string; params: DuckingParams }) => {
-      const dialogue = payload.dialogTrackIds.flatMap((id) => findTrack(state, id) ?? [])
+    (state, payload: { dialogTrackId: string | string[]; musicTrackId: string; params: DuckingParams }) => {
+      const dialogue = [payload.dialogTrackId].flat().flatMap((id) => findTrack(state, id) ?? [])
       if (dialogue.length === 0) return state
       const spoken = dialogue.flatMap((track) => clipsWithSounds(state, track))
       return mapTrackClips(state, payload.musicTrackId, (clip) => {

@@ -178,7 +178,7 @@ describe('sound', () => {
     ])
     const state = run(film, ...taken)
     const params = { duckAmount: -20, attack: 1, release: 1, holdTime: 0 }
-    const payload = { dialogTrackIds: ['a1'], musicTrackId: 'a2', params }
+    const payload = { dialogTrackId: 'a1', musicTrackId: 'a2', params }
     const music = clipOf(run(state, { type: 'APPLY_AUDIO_DUCKING', payload }), 'music')
     const levels = [0, 0.5, 2, 5, 10, 18, 20].map((time) => Math.round(clipVolumeAt(music, time) * 100))
     expect(levels).toEqual([0, 20, 40, 4, 40, 20, 0])
@@ -201,7 +201,7 @@ describe('sound', () => {
       {
         type: 'APPLY_AUDIO_DUCKING',
         payload: {
-          dialogTrackIds: ['a1'],
+          dialogTrackId: 'a1',
           musicTrackId: 'a2',
           params: { duckAmount: -20, attack: 0.5, release: 1, holdTime: 0.5 },
         },
@@ -233,7 +233,7 @@ describe('sound', () => {
       const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
       const { tracks } = run(
         project([voice, music, track('a3', [clip('later', 10, 2, { type: 'audio' })])]),
-        { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackIds: ['a1'], musicTrackId: 'a2', params } },
+        { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params } },
         { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
         { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'later', props: { isSpeech: true } } },
         { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: amount } },
@@ -252,7 +252,7 @@ describe('sound', () => {
       ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable } } }) as const
     const low = run(project([voice, music]), {
       type: 'APPLY_AUDIO_DUCKING',
-      payload: { dialogTrackIds: ['a1'], musicTrackId: 'a2', params },
+      payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params },
     })
     const heard = ({ tracks }: EditorState) => {
       const level = trackLevelOf({ id: 'a2' }, null, speechSpansOf(tracks))
@@ -273,7 +273,7 @@ describe('sound', () => {
     const keyframe = { time: 15, value: 40 }
     const { tracks } = run(
       project([voice, music]),
-      { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackIds: ['a1'], musicTrackId: 'a2', params } },
+      { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params } },
       { type: 'ADD_KEYFRAME', payload: { clipId: 'music', property: 'volume', keyframe } },
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
     )
@@ -286,7 +286,7 @@ describe('sound', () => {
     const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
     const { tracks } = run(
       project([talk, music, track('a3', [clip('later', 10, 2, { type: 'audio' })])]),
-      { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackIds: ['a1'], musicTrackId: 'a2', params } },
+      { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params } },
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'later', props: { isSpeech: true } } },
     )

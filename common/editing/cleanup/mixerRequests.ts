@@ -52,7 +52,7 @@ export function mixerRequestActions({ state, trackRequests = [], duckingRequest 
     else
       actions.push(
         actionWith('APPLY_AUDIO_DUCKING', {
-          dialogTrackIds: [dialog.id],
+          dialogTrackId: dialog.id,
           musicTrackId: music.id,
           params: params as never,
         }),

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isReading } from '@/common/media'
-import type { AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
+import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
 import type { Requests } from '@/host/bridge'
 import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName, pathExists } from '@/host/ground'
@@ -10,6 +10,7 @@ import { assetSourcePath, readTraits } from '@/host/media'
 import { refusalOfUse } from '../disk/inUse'
 import { calculateChecksum } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
+import { importAsset } from './importAsset'
 import { noteImport } from './imports'
 import { removeMade } from './madeFiles'
 
@@ -20,6 +21,9 @@ const NOT_FOUND = 'Asset nicht gefunden'
 
 const find = (index: AssetIndex, uuid: string): AssetRecord | undefined =>
   Object.hasOwn(index.assets, uuid) ? index.assets[uuid] : undefined
+
+export const linkExternalMedia = (projectPath: string, source: string, facts?: AssetFacts) =>
+  importAsset(projectPath, source, 'link', facts)
 
 export async function updateAsset(
   projectPath: string,

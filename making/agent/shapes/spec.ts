@@ -1,5 +1,4 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
-import { BLEND_MODES } from '@/common/project'
 import { inOwnTime, lengthUntil } from '../moves/course'
 import { isGiven, plain } from '../tools/input'
 import { normalizeShapeAnimations, type ShapeAnimation } from './animation'
@@ -7,6 +6,7 @@ import { normalizeShapeColor, readPaint } from './color'
 import { readGradient, type ShapeGradient } from './gradient'
 import {
   type MoveProperty,
+  SHAPE_BLEND_MODES,
   SHAPE_DEFAULT_FILLS,
   SHAPE_KIND_ALIASES,
   SHAPE_KINDS,
@@ -199,7 +199,7 @@ function readSpec(
     start,
     duration,
     name: typeof input.name === 'string' ? input.name.trim().slice(0, 80) : '',
-    blendMode: Object.keys(BLEND_MODES).find((id) => id.replace(/-/g, '') === mode) ?? 'normal',
+    blendMode: SHAPE_BLEND_MODES.find((id) => id.replace(/-/g, '') === mode) ?? 'normal',
     gradient: isLine ? null : gradient,
     animations: normalizeShapeAnimations(
       inOwnTime(start, input.animations),

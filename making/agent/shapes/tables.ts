@@ -1,6 +1,6 @@
 import { byWord } from '@/common/basics'
 import { shapeClipPropKeys } from '@/common/graphics'
-import { SHAPE_TYPES, type ShapeType } from '@/common/project'
+import { BLEND_MODES, SHAPE_TYPES, type ShapeType } from '@/common/project'
 
 export const SHAPE_KINDS = Object.keys(SHAPE_TYPES) as ShapeType[]
 export type ShapeKind = ShapeType
@@ -59,3 +59,5 @@ export const SHAPE_PROPERTY_ALIASES: Readonly<Record<string, MoveProperty>> = {
 }
 
 export const moveNamed = (field: string) => SHAPE_PROPERTY_ALIASES[field] ?? (field as MoveProperty)
+
+export const SHAPE_BLEND_MODES = Object.keys(BLEND_MODES)

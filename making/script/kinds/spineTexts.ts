@@ -23,6 +23,8 @@ export function subjectLabelFor(spine: StorySpine | null | undefined, prompt?: s
 export const spineListCap = ({ min, max, capByScenes }: SpineList, maxSteps = 0): number =>
   !(maxSteps > 0) || capByScenes === false ? max : clamp(maxSteps, min, max)
 
+export const spineOrder = (spine?: StorySpine | null): string[] => [...(spine?.order ?? [])]
+
 export const quoted = (words: readonly string[]): string => words.map((word) => `"${word}"`).join(', ')
 
 function listLines(list: SpineList, maxSteps: number): string[] {

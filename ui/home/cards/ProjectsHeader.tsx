@@ -2,10 +2,15 @@ import type { ReactNode } from 'react'
 import { Icon, IconButton, SegmentedControl } from '@/ui/shell/kit'
 import type { ViewMode } from './ProjectGrid'
 
-/** The usual one comes first. */
-export const VIEW_MODES: { value: ViewMode; label: ReactNode; title: string }[] = [
-  { value: 'grid', label: <Icon name="grid_view" />, title: 'Raster' },
-  { value: 'list', label: <Icon name="view_list" />, title: 'Liste' },
+const viewMode = (value: ViewMode, icon: string, name: string, title: string) => ({
+  value,
+  label: <Icon name={icon} role="img" aria-hidden={false} aria-label={name} />,
+  title,
+})
+
+export const VIEW_MODES = [
+  viewMode('list', 'view_list', 'Listen-Ansicht', 'Liste'),
+  viewMode('grid', 'grid_view', 'Grid-Ansicht', 'Raster'),
 ]
 
 interface ProjectsHeaderProps {

@@ -18,7 +18,7 @@ export const LOOKS: Payloads = {
   }),
   REMOVE_AUDIO_CROSSFADE: ({ clipId }) => ({ clipId }),
   APPLY_AUDIO_DUCKING: ({ trackId }) => ({
-    dialogTrackIds: [trackId],
+    dialogTrackId: trackId,
     musicTrackId: 'a1',
     params: { duckAmount: -12, attack: 0.2, release: 0.4, holdTime: 0.1 },
   }),

@@ -40,11 +40,11 @@ export const applyDucking: AgentTool = {
     const state = project.state()
     const dialogue: TimelineTrack[] = wanted.map((id: string) => trackNamed(state, id))
     const music = trackNamed(state, under)
-    const [dialogTrackIds, musicTrackId] = [dialogue.map(({ id }) => id), music.id]
+    const [dialogTrackId, musicTrackId] = [dialogue.map(({ id }) => id), music.id]
     if (dialogue.includes(music)) refuse('dialog_track_id and music_track_id must be different tracks')
     const heard = dialogue.flatMap((track) => clipsWithSounds(state, track)).filter(isAudibleClip)
     if (heard.length === 0)
-      refuse(`dialogue track ${listed(dialogTrackIds)} has no (unmuted) clips to duck under`)
+      refuse(`dialogue track ${listed(dialogTrackId)} has no (unmuted) clips to duck under`)
     const speaking = heard.filter(({ props }) => props?.isSpeech)
     const sounds = music.clips.filter((clip) => clipIs(clip, 'heard'))
     if (sounds.length === 0) refuse(`music track ${musicTrackId} has no clips that are heard`)
@@ -72,7 +72,7 @@ export const applyDucking: AgentTool = {
       project.apply(playing.map(({ id: clipId }) => actionWith('UPDATE_CLIP_PROPS', { clipId, props })))
       if (isPart)
         notes.push(
-          `only ${listed(speaking.map(({ id }) => id))} of track ${listed(dialogTrackIds)} speaks: the music gives way to what is marked as dialogue, not to the whole track`,
+          `only ${listed(speaking.map(({ id }) => id))} of track ${listed(dialogTrackId)} speaks: the music gives way to what is marked as dialogue, not to the whole track`,
         )
     } else {
       const redrawn = sounds.filter((clip) => clip.keyframes?.volume?.length && !isDrawnLow(clip))
@@ -81,10 +81,10 @@ export const applyDucking: AgentTool = {
           `the volume that was drawn for ${listed(redrawn.map(({ id }) => id))} before is gone — set it again if it is still wanted`,
         )
       const params = { duckAmount, attack, release, holdTime: HOLD }
-      project.apply([{ type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackIds, musicTrackId, params } }])
+      project.apply([{ type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId, musicTrackId, params } }])
     }
     return {
-      dialog_track_id: listed(dialogTrackIds),
+      dialog_track_id: listed(dialogTrackId),
       music_track_id: musicTrackId,
       amount_db: duckAmount,
       attack,

@@ -70,7 +70,12 @@ export function EffectsPresetsPanel() {
     const { effects, styles, textAnimators } = layerToPreset(layer)
     if (effects.length + styles.length + (textAnimators?.length ?? 0) === 0)
       return setStatus('Die Ebene hat keine Effekte, Stile oder Textanimatoren')
-    const asked = await askText({ title: 'Vorgabe sichern', label: 'Name der Vorgabe', value: layer.name })
+    const asked = await askText({
+      title: 'Vorgabe sichern',
+      label: 'Name der Vorgabe',
+      value: layer.name,
+      confirmLabel: 'Sichern',
+    })
     const name = asked?.trim()
     if (name) store((kept) => [...kept, layerToPreset(layer, { name })])
   }
