@@ -222,6 +222,15 @@ describe('sound', () => {
     expect(clipLevelAt(clipOf(ducked, 'music'), 3, trackLevelOf({ id: 'a2' }, null, speech))).toBe(1)
   })
 
+  const LOWERED: EditorAction = {
+    type: 'APPLY_AUDIO_DUCKING',
+    payload: {
+      dialogTrackId: 'a1',
+      musicTrackId: 'a2',
+      params: { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 },
+    },
+  }
+
   test.each([
     [{}, 0.3],
     [{ duckAmount: 50 }, 0.5],
@@ -230,10 +239,9 @@ describe('sound', () => {
     (amount, left) => {
       const voice = track('a1', [clip('voice', 2, 2, { type: 'audio', props: { isSpeech: true } })])
       const music = track('a2', [clip('music', 0, 20, { type: 'audio' })])
-      const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
       const { tracks } = run(
         project([voice, music, track('a3', [clip('later', 10, 2, { type: 'audio' })])]),
-        { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params } },
+        LOWERED,
         { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
         { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'later', props: { isSpeech: true } } },
         { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: amount } },
@@ -247,13 +255,9 @@ describe('sound', () => {
   test('music that was lowered for a voice is as loud as ever without a role, and gives way again as music', () => {
     const voice = track('a1', [clip('voice', 2, 2, { type: 'audio', props: { isSpeech: true } })])
     const music = track('a2', [clip('music', 0, 20, { type: 'audio', props: { isDuckable: true } })])
-    const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
     const as = (isDuckable: boolean) =>
       ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable } } }) as const
-    const low = run(project([voice, music]), {
-      type: 'APPLY_AUDIO_DUCKING',
-      payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params },
-    })
+    const low = run(project([voice, music]), LOWERED)
     const heard = ({ tracks }: EditorState) => {
       const level = trackLevelOf({ id: 'a2' }, null, speechSpansOf(tracks))
       const lowered = tracks[1]!.clips[0]!
@@ -269,11 +273,10 @@ describe('sound', () => {
   test('what somebody has drawn into music of a run stays when that is said to be music', () => {
     const voice = track('a1', [clip('voice', 2, 2, { type: 'audio', props: { isSpeech: true } })])
     const music = track('a2', [clip('music', 0, 20, { type: 'audio' })])
-    const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
     const keyframe = { time: 15, value: 40 }
     const { tracks } = run(
       project([voice, music]),
-      { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params } },
+      LOWERED,
       { type: 'ADD_KEYFRAME', payload: { clipId: 'music', property: 'volume', keyframe } },
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
     )
@@ -283,10 +286,9 @@ describe('sound', () => {
   test('music that a run has lowered for talk of which nobody says that it is speech stays low there beside a later voice', () => {
     const talk = track('a1', [clip('talk', 2, 2, { type: 'audio' })])
     const music = track('a2', [clip('music', 0, 20, { type: 'audio' })])
-    const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
     const { tracks } = run(
       project([talk, music, track('a3', [clip('later', 10, 2, { type: 'audio' })])]),
-      { type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId: 'a1', musicTrackId: 'a2', params } },
+      LOWERED,
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable: true } } },
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'later', props: { isSpeech: true } } },
     )

@@ -45,7 +45,10 @@ export const isBezierPath = (value: unknown): boolean => {
 export function valuesEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return a === b
-  if (Array.isArray(a) !== Array.isArray(b)) return false
+  // Films have thousands of clips, and are compared at each move of a drag.
+  if (Array.isArray(a) && Array.isArray(b))
+    return a.length === b.length && a.every((item, index) => valuesEqual(item, b[index]))
+  if (Array.isArray(a) || Array.isArray(b)) return false
   // What is undefined is as good as missing: no file keeps it.
   return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) =>
     valuesEqual((a as Record<string, unknown>)[key], (b as Record<string, unknown>)[key]),
