@@ -64,12 +64,12 @@ export async function filmTools(
   const { chatId, prompt } = job
   const auto = await import('@/making/auto')
   const {
+    inShapeOf,
     loadManifest,
     orderFor,
     rewordCaptions,
     runRework,
     settledShape,
-    shapeOf,
     spokenAfter,
     swapClips,
     takeOrder,
@@ -117,7 +117,7 @@ export async function filmTools(
         const request = changed ? prompt : `${prompt}\n${about}`
         const form = takeOrder(prompt)
         const wantsVoice = reading?.voice ?? wantsOtherVoice(prompt)
-        const last = changed ? orderSince(changed, form, prompt, wantsVoice) : { ...form, ...shapeOf(state) }
+        const last = changed ? orderSince(changed, form, prompt, wantsVoice) : inShapeOf(state, form)
         const order = await orderFor(request, last, state, reading, project.path)
         const changes = orderChanges(asked, order)
         const brief = {
@@ -129,7 +129,7 @@ export async function filmTools(
               ...(Object.keys(changes) as (keyof AutoBrief)[]),
             ],
           },
-          ...(order.reading?.format ? {} : settledShape(state)),
+          ...(settledShape(state).ratioId && { ratioId: order.ratioId }),
           pipeline: pipelineForChatType(chatType),
           crafting: chatType === 'crafting',
           // Beside clips, a change may mean those.
@@ -164,7 +164,7 @@ export async function filmTools(
         if (outcome.outcome === 'done') patchChatRun(chatId, { pendingAuto: unmade ? null : earlier })
         await project.reload(outcome)
         const isOther = asked.ratioId && asked.ratioId !== brief.ratioId
-        const note = `the film is ${brief.ratioId} like the clips that were there, not ${asked.ratioId}`
+        const note = `the film is ${brief.ratioId} like its order or the clips that were there, not ${asked.ratioId}`
         return isOther ? { ...outcome, warnings: [...(outcome.warnings ?? []), note] } : outcome
       },
     }),

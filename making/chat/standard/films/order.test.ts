@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
-import { type AutoBrief, type AutoVideoManifest, changeAutoBrief } from '@/making/auto'
+import { type AutoBrief, type AutoVideoManifest, changeAutoBrief, chooseForNextFilm } from '@/making/auto'
 import { finishChatRun, getChatRun, patchChatRun, planRunContinue, startChatRun } from '@/making/chat/records'
 import { storeChatType, upsertChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
@@ -191,6 +191,35 @@ test.each([
   expect([brief.voiceId, brief.unwantedVoices]).toEqual([voiceId, unwantedVoices])
   vi.unstubAllGlobals()
 })
+
+test.each<[string, Partial<AutoBrief>, object, TimelineClip[]?]>([
+  ['a length', { targetSeconds: 20 }, { targetSeconds: 60 }],
+  ['a shape', { ratioId: '9:16' }, { ratioId: '16:9' }],
+  ['a shape beside clips of another', { ratioId: '1:1' }, { ratioId: '16:9' }, [clip('a', 0, 4)]],
+  ['a look to follow', { reference: { kind: 'video' } as AutoBrief['reference'] }, { styleId: 'anime' }],
+])(
+  '%s that was set in the form stays, whatever the assistant makes of the request',
+  async (_, set, asked, clips = []) => {
+    chooseForNextFilm(set)
+    const startChild = vi.fn((_: { brief: AutoBrief }) => ({
+      finished: Promise.resolve({ outcome: 'done' }),
+    }))
+    const tools = await filmTools(
+      { job: { chatId: 'f', prompt: 'Wale' }, ctl: { startChild } } as unknown as RunnerArguments,
+      {
+        path: '/film',
+        state: () => project([track('v', clips)]),
+        commit() {},
+        reload() {},
+      } as unknown as FollowedProject,
+      around('Wale'),
+    )
+    await tools
+      .find(({ name }) => name === 'generate_video')!
+      .run(null as never, { prompt: 'Wale', ...asked })
+    expect(startChild.mock.calls[0]![0].brief).toMatchObject(set)
+  },
+)
 
 test.each([
   ['elevenlabs', 'anna', 'anna'],

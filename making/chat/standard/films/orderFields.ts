@@ -29,7 +29,8 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   },
   styleId: {
     asked: { type: 'string', enum: idsOf(VIDEO_STYLES), description: 'Visual style.' },
-    change: (styleId) => ({ styleId, reference: null }),
+    change: (styleId, { chosen }) =>
+      chosen?.fields.includes('reference') ? {} : { styleId, reference: null },
   },
   ratioId: {
     asked: {
@@ -103,7 +104,10 @@ export const ORDER_INPUT: Record<string, FieldSchema> = Object.fromEntries(
   ]),
 )
 
-/** What the assistant's call changes of the order. Models also repeat what that says already: then its voice stays. */
+/**
+ * What the assistant's call changes of the order. Models also repeat what that says already: then its voice stays. What
+ * the user has set or said for this film is no model's to change: it may repeat an earlier wish.
+ */
 export const orderChanges = (
   input: Record<string, unknown>,
   order: Partial<AutoBrief> = {},
@@ -111,8 +115,9 @@ export const orderChanges = (
   Object.assign(
     {},
     ...ASKED.map(({ name, change }) => {
-      const value = input[name]
-      if (value === undefined || value === null || value === order[name as keyof AutoBrief]) return {}
+      const [value, field] = [input[name], name as keyof AutoBrief]
+      const isSettled = value === order[field] || order.chosen?.fields.includes(field)
+      if (value === undefined || value === null || isSettled) return {}
       return change ? change(value as never, order) : { [name]: value }
     }),
   )
