@@ -1,9 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { scriptedTransport } from '@/common/models/testing'
+import { readingIn } from '@/making/chat/reading'
+import { answeredBefore } from '@/making/craft'
 import { craftQuestionBroker } from '@/making/runs'
 import { DEFAULT_AUTO_BRIEF } from './brief'
 import { askWhileMaking } from './craft'
 import { createManifest } from './manifest'
+import { orderRead } from './order'
+import { askVoice } from './steps/questions'
 
 vi.mock('@/making/voices', async (original) => ({
   ...(await original<object>()),
@@ -44,4 +48,17 @@ test.each([
   await session.ready
   expect(craftQuestionBroker.questionsFor(runId).map(({ kind }) => kind)).toEqual(asked)
   session.close()
+})
+
+test.each([
+  ['stays where it speaks the next language, too', false, 'anna'],
+  ['may be another one there, where the run was to choose', true, null],
+])('a voice that somebody was asked for %s', async (_, auto, voiceId) => {
+  const option = auto
+    ? null
+    : { id: 'anna', label: 'Anna', sample: { provider: 'elevenlabs', voiceId: 'anna' } }
+  const craft = answeredBefore({ voice: { ...jazz, text: null, option, auto } as never })
+  const run = createManifest({ runId: 'v', brief: { ...order, voiceId: null } })
+  const { brief = run.brief } = await askVoice.run(run, { craft } as never, {} as never)
+  expect(orderRead(brief, readingIn({ want: 'reorder', language: 'en' })).voiceId).toBe(voiceId)
 })

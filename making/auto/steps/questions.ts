@@ -19,7 +19,10 @@ const SETTLE: Readonly<Record<CraftDecision, Settle>> = {
     const topic = topicFromAnswer(answer)
     return topic ? { prompt: `${prompt}\n${topic}`.trim() } : {}
   },
-  voice: (answer) => voiceFromAnswer(answer),
+  voice: (answer, { chosen }) => ({
+    ...voiceFromAnswer(answer),
+    ...(!answer.auto && { chosen: { ...chosen, fields: [...(chosen?.fields ?? []), 'voiceId'] } }),
+  }),
   text_style(answer, { ratioId, subtitleStyle }) {
     const style = textStyleFromAnswer(answer, { frameHeight: aspectRatioById(ratioId)?.height ?? 1080 })
     return style ? { subtitles: true, subtitleStyle: { ...subtitleStyle, ...style } } : {}
