@@ -144,16 +144,17 @@ test('all layers leave with the last clip', () => {
 
 test('a plan’s wishes for the mixer find their tracks, or are told', () => {
   const music = { ...track('m', []), name: 'Music', type: 'audio' as const }
-  const state = project([main(piece('a', 0, 4, 0)), music])
+  const state = project([main(piece('a', 0, 4, 0)), music, { ...music, name: 'Lied', locked: true }])
   const { actions, missed } = mixerRequestActions({
     state,
     trackRequests: [{ track: ' music', muted: true, volume: 40 }, { track: 'Chor' }],
-    duckingRequest: [{}, { musicTrack: 'Chor' }, { dialogTrack: 'Music' }],
+    duckingRequest: [{}, { musicTrack: 'Chor' }, { dialogTrack: 'Music' }, { musicTrack: 'Lied' }],
   })
   expect(actions.map(({ type }) => type)).toEqual(['UPDATE_TRACK', 'SET_TRACK_VOLUME', 'APPLY_AUDIO_DUCKING'])
   expect(missed).toEqual([
     'Spur [Chor] — kein Track mit diesem Namen auf der Timeline',
     'Auto-Ducking [Chor] [Main Track] — Spur nicht auf der Timeline',
     'Auto-Ducking [Music] [Music] — dort ist niemand zu hören',
+    'Auto-Ducking [Lied] — die Spur ist gesperrt',
   ])
 })

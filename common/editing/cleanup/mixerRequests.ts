@@ -47,6 +47,7 @@ export function mixerRequestActions({ state, trackRequests = [], duckingRequest 
     const [music, dialog] = [musicTrack, dialogTrack].map((name) => trackByPlanName(state, name))
     if (!music || !dialog)
       missed.push(`Auto-Ducking [${musicTrack}] [${dialogTrack}] — Spur nicht auf der Timeline`)
+    else if (music.locked) missed.push(`Auto-Ducking [${musicTrack}] — die Spur ist gesperrt`)
     else if (!clipsWithSounds(state, dialog).some(isAudibleClip))
       missed.push(`Auto-Ducking [${musicTrack}] [${dialogTrack}] — dort ist niemand zu hören`)
     else
