@@ -149,6 +149,15 @@ describe('a run of the same change', () => {
     expect(clipOf(history.getState(), 'c0').props!.opacity).toBe(100)
   })
 
+  test('that ends where it began is none, and leaves what can be done again', () => {
+    const history = open()
+    history.dispatch(remove('c1'))
+    history.undo()
+    for (const value of [101, 102, 100]) history.dispatch(opacity('c0', value))
+    vi.advanceTimersByTime(500)
+    expect([history.canUndo, history.canRedo]).toEqual([false, true])
+  })
+
   const renamed = (markerId: string): EditorAction => ({
     type: 'UPDATE_MARKER',
     payload: { markerId, updates: { label: 'neu' } },

@@ -84,6 +84,8 @@ export function createEditorHistory(
 
   function record(step: OpenStep) {
     const { before, label, action, partOf, by = 'user', log } = step
+    // Tried out and put back, it is as it was.
+    state = withSameWork(before, state)
     if (isSameWork(before, state)) return
     // An earlier state comes back as it was: it is no edit of the one that it takes the place of.
     if (action?.type !== 'RESTORE_FULL_STATE') {
