@@ -259,6 +259,20 @@ test('a number that is being typed stays with its layer when another one is pres
   expect((await leaf('opacity', 'other')).value).toBe(100)
 })
 
+test('a value of several layers shows what those have that can be changed', async () => {
+  const { page } = app
+  await run('layer.switch', { layerId: 'other', switch: 'locked', value: true })
+  await page.click('[data-layer=other]')
+  await page.keyboard.down('Shift')
+  await page.click('[data-layer=box]')
+  await page.keyboard.up('Shift')
+  const opacity = '[data-panel=layerProps] button[aria-label="Deckkraft"]'
+  await type(opacity, '41')
+  await vi.waitFor(async () => expect((await leaf('opacity')).value).toBe(41))
+  await vi.waitFor(async () => expect(await page.$eval(opacity, (shown) => shown.textContent)).toBe('41%'))
+  await run('layer.switch', { layerId: 'other', switch: 'locked', value: false })
+})
+
 test('two texts get the size that is typed, also where one of them had it', async () => {
   const { page } = app
   for (const [layerId, size] of Object.entries({ small: 40, large: 90 }))
