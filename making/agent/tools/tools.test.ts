@@ -140,6 +140,7 @@ test.each<[string, ToolInput, string]>([
     'opacity of clip a must be a number',
   ],
   ['set_canvas', { width: 1920, height: 1080000 }, 'end at 16384'],
+  ['update_clip_prop', { clipId: 'title', property: 'lineHeight', value: 60 }, 'a number from 0.5 to 3'],
 ])('%s %j changes nothing and says what to do instead', async (name, input, error) => {
   const { result, history } = await callTool(name, input, film())
   expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })

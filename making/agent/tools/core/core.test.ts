@@ -72,6 +72,8 @@ test.each<[string, ToolInput, string]>([
     'clip.type must be one of video, audio, image',
   ],
   ['add_clip', { clip: { type: 'video', mediaId: 'x', start: 9, duration: 2 } }, 'media x not found'],
+  ['add_clip', { clip: { text: ' ', start: 9 } }, 'missing: clip.text'],
+  ['trim_clip', { clipId: 'a', newInPoint: 3, newOutPoint: 2 }, 'newOutPoint behind newInPoint'],
   ['update_clip_prop', { clipId: 'a', property: 'duration', value: 2 }, 'use trim_clip'],
   ['update_clip_prop', { clipId: 'a', property: 'crop', value: 10 }, 'use "cropTop"'],
   ['update_clip_prop', { clipId: 'a', property: 'cropLeft', value: 200 }, 'from 0 to 99, in percent'],

@@ -176,8 +176,10 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
         numberFrom(name === 'fontWeight' ? (WEIGHTS[String(value)] ?? value) : value) ?? wrong('a number')
       const [least, most] = row.range
       if (row.unit === '%' && least === 0) refuseMoreOrLess(value, name)
-      // Nobody would see letters without a size.
-      if (least === 0 ? number < 0 : least >= 1 && number < 1) wrong(`a number from ${least} to ${most}`)
+      // Nobody would see letters without a size, and a height of lines in pixels is none.
+      const isOut = row.unit === '×' && number !== clamp(number, least, most)
+      if (isOut || (least === 0 ? number < 0 : least >= 1 && number < 1))
+        wrong(`a number from ${least} to ${most}`)
       const now = Number(settingOfClip(clip, name)) || 0
       if (now !== 0 && /^\s*\+[^%]*$/.test(String(value)))
         refuse(`${name} takes the new value, and ${value} would make it ${now + number}`)
@@ -293,9 +295,13 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   if (course) notes.push(`it keeps its moves, which {"from": ${set}, "to": ${set}} ends`)
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
     notes.push(`${atPlayhead([name])}, ${time}s after the clip's start`)
-  if ((name === 'fadeIn' || name === 'fadeOut') && set && clipKind(clip)?.picture !== null)
-    notes.push('only its sound fades — set_transition lets the picture fade')
-  if (name === 'fadeOut' && set) notes.push(...lateFadeNotes(state, soundBeside(state, clip) ?? clip))
+  const heard = soundBeside(state, clip) ?? clip
+  if ((name === 'fadeIn' || name === 'fadeOut') && set) {
+    if (Number(set) > heard.duration) notes.push(`it fades for ${heard.duration}s, as long as it is heard`)
+    if (clipKind(clip)?.picture !== null)
+      notes.push('only its sound fades — set_transition lets the picture fade')
+  }
+  if (name === 'fadeOut' && set) notes.push(...lateFadeNotes(state, heard))
   const { textWidth, textBoxWidth, textFit, posX } = clip.props ?? {}
   const hasRoom = textWidth || textBoxWidth || textFit?.fixed
   const isOneLine = !clip.captionData && !hasRoom && !textOf(clip).includes('\n')
