@@ -219,6 +219,14 @@ test('files are chosen in a dialog above the page, by keyboard alone', async () 
   await app.page.keyboard.press('Enter')
   expect(await saved).toBe(join(folder, 'neu.mp4'))
 
+  const inFolder = ask('saveFile')
+  await shown('input:focus')
+  await app.page.keyboard.type('../wahl/b')
+  await app.page.keyboard.press('Enter')
+  await shown('[role=alert] ::-p-text(Ersetzen)')
+  await app.page.keyboard.press('Escape')
+  expect(await inFolder, 'nothing is replaced unasked').toBeNull()
+
   const cancelled = ask('openFile')
   await shown('[role=listbox]:focus [role=option]')
   // Whoever knew the way to the dialog could answer it in the user's place.

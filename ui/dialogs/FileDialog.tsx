@@ -139,9 +139,9 @@ export function FileDialog(props: Props) {
   const confirm = async () => {
     if (isWholePath(typed)) return followPath(typed.trim())
     if (kind === 'save') {
-      // What lies there may not have been read yet, or have come since.
-      const place = await folder.open(folder.path)
-      return place ? save(name, false, place) : undefined
+      // The folder is read anew: what lies there may have come since, and a path can lead to another one.
+      const target = /[\\/]/.test(name) ? name.trim() : withExtension(name, filter)
+      return followPath(joinPath(folder.path, target))
     }
     if (onlyFolder && !foldersOnly) {
       await enterFolder(joinPath(folder.path, onlyFolder.name))
