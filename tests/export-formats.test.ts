@@ -154,6 +154,11 @@ test('players are told the chapters of a film', async () => {
   expect(found.split('\n')).toEqual(['0.000000,Am Meer', '0.400000,Im Wald; danach'])
 })
 
+test('a picture that changes slowly does not count as one that stands still', async () => {
+  const result = await makeFilm(app, requestOf(timelineOf(), join(folder, 'slow.webm')))
+  expect(result).toMatchObject({ success: true, movingFrames: 11 })
+})
+
 test('an animation shows the frames of its own times, and lasts as long as the film', async () => {
   const gif = await render('g.gif', {}, 15)
   const middle = coloursAt(gif, 160, 90)
