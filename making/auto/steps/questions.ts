@@ -1,5 +1,7 @@
 import { aspectRatioById } from '@/common/geometry'
 import {
+  answeredBefore,
+  CRAFT_KINDS,
   type CraftDecision,
   musicWordFromAnswer,
   textStyleFromAnswer,
@@ -31,6 +33,21 @@ const SETTLE: Readonly<Record<CraftDecision, Settle>> = {
     const musicWord = musicWordFromAnswer(answer)
     return musicWord === null ? {} : { musicWord }
   },
+}
+
+/** An order with all that was answered of it; some answers a film itself needs only at its end. */
+export async function answeredOrder({
+  brief,
+  answers = {},
+  steps,
+}: Pick<AutoVideoManifest, 'brief' | 'answers' | 'steps'>): Promise<AutoBrief> {
+  const craft = answeredBefore(answers)
+  let order = brief
+  for (const kind of CRAFT_KINDS) {
+    const answer = steps?.done.includes(`ask-${kind}`) ? null : await craft.settle(kind)
+    if (answer) order = { ...order, ...SETTLE[kind](answer, order) }
+  }
+  return order
 }
 
 /** Who names music wants some, also where the script has none. */

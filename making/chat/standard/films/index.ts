@@ -64,6 +64,7 @@ export async function filmTools(
   const { chatId, prompt } = job
   const auto = await import('@/making/auto')
   const {
+    answeredOrder,
     inShapeOf,
     loadManifest,
     orderFor,
@@ -109,7 +110,7 @@ export async function filmTools(
         const isNew = await wish.asksForFilm()
         // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
         const unmade = left && !isNew && (isLast || reading?.want === 'reorder') ? left : null
-        const changed = unmade?.brief
+        const changed = unmade && (await answeredOrder(unmade))
         const chatType = chatTypeFor(chatId)
         const state = project.state()
         // The user's own words come first: a model may have put them into its language. What the first request of a

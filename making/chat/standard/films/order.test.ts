@@ -66,6 +66,8 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
 })
 
 interface Run {
+  answers?: object
+  steps?: object
   voices?: AutoVideoManifest['voices']
   brief?: object &
     Pick<AutoBrief, 'replaces' | 'unwantedVoices'> & { prompt?: string; voiceId?: string | null }
@@ -161,6 +163,31 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
   // A series would have its own look otherwise.
   const [[{ brief: order }]] = startChild.mock.calls as unknown as [[{ brief: AutoBrief }]]
   expect(order.chosen?.fields).toContain('styleId')
+  vi.unstubAllGlobals()
+})
+
+test('what was answered of a film counts also for one that is ordered otherwise before it was needed', async () => {
+  const answer = { optionId: null, option: null, controls: {}, position: null, auto: false }
+  const answers = { topic: { ...answer, text: 'Buckelwale' }, music: { ...answer, text: 'Jazz' } }
+  const steps = { done: ['ask-topic'], approvedUsd: 0 }
+  filesWith({ r1: { brief: { prompt: 'Wale\nThema: Buckelwale' }, answers, steps } })
+  startChatRun({ chatId: 'g', mode: 'auto', prompt: 'Wale' })
+  patchChatRun('g', { autoRunId: 'r1' })
+  finishChatRun('g', { status: 'stopped' })
+  startChatRun({ chatId: 'g', mode: 'standard', prompt: 'Kürzer' })
+  const startChild = vi.fn((_: { prompt: string; brief: AutoBrief }) => ({
+    finished: Promise.resolve({ outcome: 'done' }),
+  }))
+  const tools = await filmTools(
+    { job: { chatId: 'g', prompt: 'Kürzer' }, ctl: { startChild } } as unknown as RunnerArguments,
+    { path: '/film', state: () => project([]), commit() {}, reload() {} } as unknown as FollowedProject,
+    around('Kürzer', { want: 'reorder' }),
+  )
+  await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
+  expect(startChild.mock.calls[0]![0]).toMatchObject({
+    prompt: 'Wale\nThema: Buckelwale\nÄnderung: Kürzer',
+    brief: { musicWord: 'Jazz' },
+  })
   vi.unstubAllGlobals()
 })
 

@@ -19,14 +19,15 @@ export async function orderOf({ job, brief, resume }: RunnerArguments): Promise<
   // "Nimm das als Vorlage" wants the same film, made after what came along.
   const bringsReference = form.mix?.sources.length === 0
   if (!bringsReference || isNewFilm(form.reading)) return { prompt, brief }
-  const { createDefaultFs, loadManifest, orderRead } = await import('@/making/auto')
-  const ordered = (await loadManifest(createDefaultFs(), projectPath, autoRunId))?.brief
-  if (!ordered) return { prompt, brief }
+  const { answeredOrder, createDefaultFs, loadManifest, orderRead } = await import('@/making/auto')
+  const left = await loadManifest(createDefaultFs(), projectPath, autoRunId)
+  if (!left) return { prompt, brief }
+  const ordered = await answeredOrder(left)
   const { orderSince, stillChosen } = await import('@/making/chat/standard')
   const { reference, mix, pipeline, crafting, reading = null } = form
   const changed = orderRead(orderSince(ordered, form, prompt), reading)
   return {
-    prompt: `${before}\nÄnderung: ${prompt}`,
+    prompt: `${ordered.prompt}\nÄnderung: ${prompt}`,
     brief: {
       ...changed,
       reference,
