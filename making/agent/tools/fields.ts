@@ -113,9 +113,7 @@ function readValue(
   if (type === 'boolean') return switchFrom(value) ?? refuse(`${path} must be true or false`)
   if (type === 'string') {
     if (isNumber(value)) return String(value)
-    return typeof value === 'object'
-      ? refuse(`${path} must be a string, got ${JSON.stringify(value)}`)
-      : value
+    return isText(value) ? value : refuse(`${path} must be a string, got ${JSON.stringify(value)}`)
   }
   if (type === 'array') {
     const list = parsed(value, '[')

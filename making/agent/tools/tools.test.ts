@@ -122,6 +122,7 @@ test.each<[string, ToolInput, string]>([
   ['set_project_notes', {}, 'missing: text'],
   ['set_project_notes', { text: ['Titel', 'Musik'] }, 'text must be a string'],
   ['set_project_name', { name: { title: 'Urlaub' } }, 'name must be a string'],
+  ['apply_lut', { clip_id: 'a', lut: false }, 'lut must be a string'],
   ['delete_clip', { clipId: ['a', 'b'] }, 'clipId must be a string'],
   ['export_with_preset', { preset_id: 'custom' }, 'preset_id must be one of youtube-1080p'],
   ['add_clip', { clip: { text: 'Hi', start: -5, duration: 2 } }, 'start is 0 or later'],
