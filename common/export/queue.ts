@@ -13,9 +13,11 @@ export interface CaptionSidecar {
 export interface QueuedExport extends Omit<WysiwygExportRequest, 'jobId'> {
   /** Texts that lie beside the film. */
   sidecars?: CaptionSidecar[]
+  /** Of the project that is open when it is ordered. */
+  projectId?: string | null
 }
 
-export interface ExportQueueJob {
+export interface ExportQueueJob extends Pick<QueuedExport, 'projectId'> {
   id: string
   /** The project that was open when it was ordered. */
   projectPath: string | null

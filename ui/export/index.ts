@@ -1,5 +1,6 @@
 export * from './exportPayload'
 export { madeFilms } from './queue/made'
+export { exportQueue, followExportQueue } from './queue/store'
 export * from './wysiwygClient'
 
 /** The host opens this page in windows of its own, to draw a film. */

@@ -1,17 +1,13 @@
-import { useEffect, useState } from 'react'
-import { type ExportQueueJob, isUnfinished } from '@/common/export'
-import { desktop } from '@/host/bridge'
+import { useEffect } from 'react'
+import { isUnfinished } from '@/common/export'
+import { exportQueue, followExportQueue } from '@/ui/export'
 import { Spinner } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 
 /** Films are still being made after their project was left; this says how far they are. */
 export function ExportStatus() {
-  const [jobs, setJobs] = useState<readonly ExportQueueJob[]>([])
-  useEffect(() => {
-    const { exportAPI } = desktop()
-    void exportAPI.getQueue().then(setJobs)
-    return exportAPI.onQueueChanged(setJobs)
-  }, [])
-  const unfinished = jobs.filter(isUnfinished)
+  useEffect(() => void followExportQueue(), [])
+  const unfinished = useStoreSelector(exportQueue).filter(isUnfinished)
   if (unfinished.length === 0) return null
   const percent = Math.round(unfinished.find(({ status }) => status === 'processing')?.percent ?? 0)
   const what = unfinished.length === 1 ? 'Export' : `${unfinished.length} Exporte`

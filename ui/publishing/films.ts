@@ -1,5 +1,6 @@
 import { desktop } from '@/host/bridge'
 import type { MessageOf } from '@/making/chat/messages'
+import { isSameProject, type ProjectPlace } from '@/making/world/projects'
 import { madeFilms } from '@/ui/export'
 
 /** A finished film, as the cards of chats have it. */
@@ -32,17 +33,17 @@ async function rendersIn(folder: string): Promise<string[]> {
 }
 
 /** Films of a project that were exported, wherever they went; of all others those since the application started. */
-async function exportedFilms(project: string | null, ofAll: boolean): Promise<string[]> {
+async function exportedFilms(home: ProjectPlace, ofAll: boolean): Promise<string[]> {
   const jobs = (await globalThis.desktopApi?.exportAPI.getQueue().catch(() => null)) ?? []
-  const isOwn = ({ projectPath }: Pick<(typeof jobs)[number], 'projectPath'>) => projectPath === project
+  const isOwn = (film: ProjectPlace) => isSameProject(film, home)
   const recent = jobs.filter((job) => job.status === 'complete' && (ofAll || isOwn(job)))
   return [...madeFilms().filter(isOwn), ...recent].map(({ outputPath }) => outputPath)
 }
 
 /** Finished films that people may mean, the newest first. */
-async function filmsToPublish(projectPath: string | null, ofAll: boolean): Promise<PublishedFilm[]> {
-  const renders = projectPath ? await rendersIn(`${projectPath}/Renders`) : []
-  const paths = [...new Set([...(await exportedFilms(projectPath, ofAll)), ...renders])].filter((path) =>
+async function filmsToPublish(home: ProjectPlace, ofAll: boolean): Promise<PublishedFilm[]> {
+  const renders = home.projectPath ? await rendersIn(`${home.projectPath}/Renders`) : []
+  const paths = [...new Set([...(await exportedFilms(home, ofAll)), ...renders])].filter((path) =>
     FILMS.test(path),
   )
   const films = await Promise.all(
@@ -57,15 +58,11 @@ async function filmsToPublish(projectPath: string | null, ofAll: boolean): Promi
 }
 
 /** Tells them, and as long as there are none also those that are finished meanwhile. */
-export function followFilms(
-  projectPath: string | null,
-  ofAll: boolean,
-  tell: (films: PublishedFilm[]) => void,
-) {
+export function followFilms(home: ProjectPlace, ofAll: boolean, tell: (films: PublishedFilm[]) => void) {
   let isKnown = false
   const look = async () => {
     if (isKnown) return
-    const films = await filmsToPublish(projectPath, ofAll)
+    const films = await filmsToPublish(home, ofAll)
     isKnown = films.length > 0
     tell(films)
   }

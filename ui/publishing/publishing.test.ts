@@ -33,7 +33,7 @@ test('a film that is finished while somebody wants to post it can be posted, and
     },
   })
   const told = vi.fn()
-  followFilms('/p', false, told)
+  followFilms({ projectPath: '/p' }, false, told)
   await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith([]))
   entries = ['film.mp4']
   queue[0]!.status = 'complete'
@@ -41,7 +41,7 @@ test('a film that is finished while somebody wants to post it can be posted, and
   await vi.waitFor(() =>
     expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/p/Renders/film.mp4' }]),
   )
-  followFilms('/p', true, told)
+  followFilms({ projectPath: '/p' }, true, told)
   await vi.waitFor(() => expect(told.mock.lastCall![0]).toHaveLength(2))
 
   // The application forgets its queue when it ends, and no film.
@@ -49,8 +49,18 @@ test('a film that is finished while somebody wants to post it can be posted, and
   vi.stubGlobal('localStorage', { getItem: () => films })
   queue.length = 0
   entries = []
-  followFilms('/p', false, told)
+  followFilms({ projectPath: '/p' }, false, told)
   await vi.waitFor(() => expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/Filme/Urlaub.mp4' }]))
+
+  // It goes with its project to another place, where a new one may come.
+  vi.stubGlobal('localStorage', { getItem: () => films.replace('{', '{"projectId":"a",') })
+  const filmsOf = async (projectPath: string, projectId: string) => {
+    told.mockClear()
+    followFilms({ projectPath, projectId }, false, told)
+    await vi.waitFor(() => expect(told).toHaveBeenCalled())
+    return told.mock.lastCall![0].length
+  }
+  expect([await filmsOf('/Serie/p', 'a'), await filmsOf('/p', 'b')]).toEqual([1, 0])
 })
 
 test('nothing is public that nobody wanted public', () => {

@@ -1,14 +1,17 @@
 import { useEffect, useState } from 'react'
-import { useEditorView } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { chooseFilms, followFilms, type PublishedFilm } from './films'
 
 /** Finished films of the open project, and those that the user adds; null until they are known. */
 export function useFilms(multiple: boolean) {
-  const projectPath = useEditorView((view) => view.currentProjectPath)
+  const { currentProjectPath: projectPath, projectId } = useEditor().view.get()
   const [films, setFilms] = useState<readonly PublishedFilm[] | null>(null)
   useEffect(
-    () => followFilms(projectPath, multiple, (found) => setFilms((known) => (known?.length ? known : found))),
-    [projectPath, multiple],
+    () =>
+      followFilms({ projectPath, projectId }, multiple, (found) =>
+        setFilms((known) => (known?.length ? known : found)),
+      ),
+    [projectPath, projectId, multiple],
   )
   /** Answers the added ones, which stand first from then on. */
   async function choose(): Promise<readonly PublishedFilm[]> {

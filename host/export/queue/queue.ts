@@ -82,12 +82,12 @@ async function processQueue() {
 /** Adds a film behind those that wait, and answers its id at once. */
 export function enqueueExport(order: QueuedExport, makeFilm: MakeFilm): HandlerResult<{ id: string }> {
   const id = `export_${Date.now()}_${randomUUID().slice(0, 6)}`
-  const { outputPath } = order
+  const { outputPath, projectId } = order
   // Its file may not be there yet, so nobody was asked whether to replace it.
   if (entries.some(({ job }) => isUnfinished(job) && resolve(job.outputPath) === resolve(outputPath)))
     return failed(`„${basename(outputPath)}“ wird dort schon exportiert: Wähle einen anderen Namen.`)
-  const projectPath = getCurrentProjectPath()
-  const job: ExportQueueJob = { id, projectPath, outputPath, status: 'queued', percent: 0, step: 'Wartet…' }
+  const place = { projectPath: getCurrentProjectPath(), projectId, outputPath }
+  const job: ExportQueueJob = { id, ...place, status: 'queued', percent: 0, step: 'Wartet…' }
   entries.push({ job, order, makeFilm, stop: new AbortController() })
   notifyPages('export:queueChanged', getExportQueue())
   void processQueue()
