@@ -35,3 +35,11 @@ export async function findFreeName(
   for (const name of candidates(base, options)) if (!(await isTaken(name))) return name
   return resort(base, options)
 }
+
+/** The first free "Text 1", "Text 2" … */
+export function nextNumbered(label: string, taken: readonly string[], first = 1): string {
+  const names = new Set(taken)
+  let number = first
+  while (names.has(`${label} ${number}`)) number++
+  return `${label} ${number}`
+}

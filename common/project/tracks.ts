@@ -1,5 +1,8 @@
+import { generateId } from '@/common/basics'
+import { nextNumbered } from '@/common/names'
 import type { TimelineClip } from './clip'
-import type { TimelineTrack } from './track'
+import type { TimelineTrack, TrackType } from './track'
+import { TRACK_KINDS } from './trackKinds'
 
 /** The main video track: its clips follow one another from 0 without gaps, and it can't be deleted. */
 export function isMainTrack(track: Pick<TimelineTrack, 'id' | 'name' | 'isMainTrack'>): boolean {
@@ -93,6 +96,18 @@ export const emptyTrack = (track: Pick<TimelineTrack, 'id' | 'name' | 'type'>): 
   muted: false,
   gauge: 100,
 })
+
+/** The next one of its kind, with a name that no other track has. */
+export function nextTrack(
+  tracks: readonly TimelineTrack[],
+  type: TrackType,
+  id = generateId(`track_${type}`),
+): TimelineTrack {
+  const names = tracks.map(({ name }) => name)
+  const count = tracks.filter((track) => track.type === type).length
+  const name = nextNumbered(TRACK_KINDS[type].name, names, count + 1)
+  return emptyTrack({ id, name, type })
+}
 
 export interface FoundClip {
   clip: TimelineClip

@@ -43,6 +43,11 @@ test.each([4, { channels: 4, isNamed: false }])(
   },
 )
 
+test('a new track gets a name that none has, also where one between them was deleted', () => {
+  const tracks = [track('Audio 1', 'audio', [clip(0, 9)]), track('Audio 3', 'audio', [clip(0, 9)])]
+  expect(placeMedium({ tracks }, 'audio', 2, 5).track.name).toBe('Audio 4')
+})
+
 test('a sticker lies at its time, on another track where one is already', () => {
   const tracks = [track('s', 'sticker', [clip(3, 2)])]
   expect(placeSticker({ tracks }, { start: 5, duration: 3 }).track.id).toBe('s')

@@ -1,5 +1,5 @@
 import { withAudioEffect } from '@/common/audio'
-import { emptyTrack } from '@/common/project'
+import { nextTrack } from '@/common/project'
 import { generateId } from '../basics'
 import {
   CUT_TOLERANCE_S,
@@ -62,13 +62,7 @@ export function placeMedium(
   const track =
     fitting.find(isMainTrack) ?? fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting[0]
   if (track) return { track, isNew: false, start: isThere ? time : startOn(track, time) }
-  const count = tracks.filter(({ type }) => type === kind).length
-  const name = `${kind === 'audio' ? 'Audio' : 'Video'} ${count + 1}`
-  return {
-    track: { id: generateId('track'), name, type: kind, clips: [] },
-    isNew: true,
-    start: time,
-  }
+  return { track: nextTrack(tracks, kind), isNew: true, start: time }
 }
 
 /** Stickers, emoji and GIFs share the first track of theirs with room at their time; a new one lies before all others. */
@@ -76,8 +70,7 @@ export function placeSticker({ tracks }: PlacementState, span: Span): Pick<Place
   const own = tracks.filter(({ type }) => type === 'sticker')
   const free = own.find((track) => isOpenTrack(track) && hasRoom(track.clips, span))
   if (free) return { track: free, isNew: false }
-  const name = `Sticker ${own.length + 1}`
-  return { track: emptyTrack({ id: generateId('sticker_track'), name, type: 'sticker' }), isNew: true }
+  return { track: nextTrack(tracks, 'sticker', generateId('sticker_track')), isNew: true }
 }
 
 /** How long a picture is shown unless somebody says more. */

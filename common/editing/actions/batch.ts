@@ -5,6 +5,7 @@ import {
   isOpenTrack,
   type Marker,
   type MediaItem,
+  nextTrack,
   sourceRange,
   type TimelineClip,
   type Transition,
@@ -25,7 +26,6 @@ import { isSoundTrack } from '../ops/sound'
 import { markedRange } from '../ops/sourceEdit'
 import { placing, step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
-import { nextTrack } from './clips'
 import { joinPieces } from './cuts'
 import { precompose } from './precompose'
 import { laidOutIn } from './props'
@@ -125,7 +125,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
       clips.some((clip) => overlaps(clip, start, duration)),
     )
     if (!track || isTaken) {
-      track = nextTrack(state, kind)
+      track = nextTrack(state.tracks, kind)
       next = addTrack(next, { track })
     }
     next = setClips(next, track.id, [...track.clips, ...added[kind]])

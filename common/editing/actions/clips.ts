@@ -5,11 +5,11 @@ import {
   emptyTrack,
   inOnePlace,
   type MediaItem,
+  nextTrack,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
   type ToneParams,
-  TRACK_KINDS,
   trackEnd,
   wholeSource,
 } from '@/common/project'
@@ -35,10 +35,6 @@ export const kindOf = (clip: TimelineClip) => clipKind(clip)?.track ?? 'video'
 
 export const newTrack = (kind: TimelineTrack['type'], name: string) =>
   emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })
-
-/** The next one of its kind, which nobody has named. */
-export const nextTrack = ({ tracks }: EditorState, kind: TimelineTrack['type']) =>
-  newTrack(kind, `${TRACK_KINDS[kind].name} ${tracks.filter(({ type }) => type === kind).length + 1}`)
 
 function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
   const track = findTrack(state, trackId)
@@ -67,7 +63,7 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
 /** A project without a fitting track gets one for the clip. */
 function addToolClip(state: EditorState, payload: AddClip): EditorState {
   if (payload.trackId) return addClip(state, payload)
-  const track = nextTrack(state, kindOf(payload.clip))
+  const track = nextTrack(state.tracks, kindOf(payload.clip))
   return addClip(addTrack(state, { track, position: 0 }), { ...payload, trackId: track.id })
 }
 

@@ -8,6 +8,7 @@ import {
   isOpenTrack,
   isSameTime,
   mediumOf,
+  nextTrack,
   SAME_TIME_S,
   selectedClipIdsOf,
   type TimelineClip,
@@ -28,7 +29,7 @@ import { mixedLike } from '../ops/sound'
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
 import { isNamedMusic } from '../ops/voices'
 import { silent, step } from '../reducer/definition'
-import { kindOf, newTrack, nextTrack } from './clips'
+import { kindOf, newTrack } from './clips'
 import { selectIds } from './selection'
 import { addTrack, usualPlace } from './tracks'
 
@@ -52,7 +53,7 @@ function trackForCopies(
   /** A voice on the music's track would be taken for music. */
   const isAsBefore = (track: TimelineTrack) =>
     !home || copies.every((copy) => isNamedMusic(copy, track) === isNamedMusic(copy, home))
-  const track = elsewhere ? newTrack(kind, elsewhere.name) : nextTrack(state, kind)
+  const track = elsewhere ? newTrack(kind, elsewhere.name) : nextTrack(state.tracks, kind)
   const usual = usualPlace(state.tracks, { ...track, clips: copies })
   const others = state.tracks
     // On a track above its usual place, such as that of a logo, a film would cover the titles.

@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import { besideCaptions, isCaption } from '@/common/captions'
+import { nextNumbered } from '@/common/names'
 import {
   clipEnd,
   type EditorState,
@@ -67,14 +68,6 @@ const isRowLike = (row: TimelineTrack, { id, type, name, hidden, muted }: Timeli
   row.hidden === hidden &&
   row.muted === muted
 
-/** A name beside those that there are: "Text 3" for another "Text 1". */
-function nextName(name: string, tracks: readonly TimelineTrack[]): string {
-  const taken = new Set(tracks.map((track) => track.name))
-  let number = 2
-  while (taken.has(`${stemOf(name)} ${number}`)) number++
-  return `${stemOf(name)} ${number}`
-}
-
 /** A caption stands where it hides none of those that are seen at the same time. */
 export function hidingNone(tracks: readonly TimelineTrack[], clip: TimelineClip): TimelineClip {
   if (!isCaption(clip)) return clip
@@ -95,7 +88,9 @@ export function layAbove(state: EditorState, track: TimelineTrack, clip: Timelin
   const others = tracks.findLastIndex((row, at) => at < own && !isRowLike(row, track))
   const free = tracks.findIndex((row, at) => at > others && at < own && isFree(row))
   const id = generateId(`track_${track.type}`)
-  const row = tracks[free] ?? { ...track, id, name: nextName(track.name, tracks), clips: [] }
+  const names = tracks.map(({ name }) => name)
+  const name = nextNumbered(stemOf(track.name), names, 2)
+  const row = tracks[free] ?? { ...track, id, name, clips: [] }
   const filled = { ...row, clips: inTimeOrder([...row.clips, hidingNone(tracks, clip)]) }
   const isNew = free < 0
   const control = isNew && trackControls[track.id]

@@ -1,12 +1,12 @@
 import { clipAudioOf, GIVING_WAY, isSilenced, isTrackAudible } from '@/common/audio'
-import { generateId, getOrMake, pick } from '@/common/basics'
+import { getOrMake, pick } from '@/common/basics'
 import {
   type EditorState,
-  emptyTrack,
   holdsSounds,
   isOpenTrack,
   type MediaItem,
   mediumOf,
+  nextTrack,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -126,11 +126,7 @@ export function withFreeSoundTrack(
   const isLike = (track: TimelineTrack) => JSON.stringify(mixOf(state, track)) === JSON.stringify(mix)
   const free = freeSoundTrack(state, start, duration, mix && isLike)
   if (free) return { state, trackId: free.id }
-  const count = state.tracks.filter(holdsSounds).length
-  const track: TimelineTrack = {
-    ...emptyTrack({ id: generateId('track_audio'), name: `Audio ${count + 1}`, type: 'audio' }),
-    waveformSize: 'medium',
-  }
+  const track: TimelineTrack = { ...nextTrack(state.tracks, 'audio'), waveformSize: 'medium' }
   const { controls, ...own } = mix ?? {}
   const trackControls = controls ? { ...state.trackControls, [track.id]: controls } : state.trackControls
   return {

@@ -1,8 +1,9 @@
 import { isNumber, isRecord } from '@/common/basics'
+import { nextNumbered } from '@/common/names'
 import { LAYER_KIND_LABELS, makeGraphicLayer } from '../layers/create'
 import { isFilledText, isHexColor, isNumberList } from '../model/checks'
 import { compsWithin, findComp } from '../model/document'
-import { makeGraphicId, nextNumbered } from '../model/ids'
+import { makeGraphicId } from '../model/ids'
 import { updatePropertyAt } from '../model/tree'
 import type {
   GraphicCompBody,

@@ -1,13 +1,5 @@
 import { generateId, isSeeded } from '@/common/basics'
 
-/** The first free "Text 1", "Text 2" … */
-export function nextNumbered(label: string, taken: readonly string[], first = 1): string {
-  const names = new Set(taken)
-  let number = first
-  while (names.has(`${label} ${number}`)) number++
-  return `${label} ${number}`
-}
-
 let made = 0
 
 const random36 = () => Math.floor(Math.random() * 2147483647).toString(36)

@@ -1,4 +1,5 @@
-import { makeGraphicId, nextNumbered } from '../model/ids'
+import { nextNumbered } from '@/common/names'
+import { makeGraphicId } from '../model/ids'
 import { findLeafProperty, makeProperty, makePropertyGroup } from '../model/tree'
 import type { GraphicGroup, GraphicLayer, GraphicValue } from '../model/types'
 import { TEXT_ANIMATOR_PROPERTIES, textAnimatorGroups } from './animators'

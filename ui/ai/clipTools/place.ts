@@ -1,5 +1,5 @@
 import { isSilenced } from '@/common/audio'
-import { generateId, numberOr } from '@/common/basics'
+import { numberOr } from '@/common/basics'
 import {
   type EditorAction,
   heldClips,
@@ -16,12 +16,12 @@ import {
   clipEnd,
   type EditorState,
   type EffectInstance,
-  emptyTrack,
   findClip,
   inTimeOrder,
   isOpenTrack,
   type MediaItem,
   mediumOf,
+  nextTrack,
   sharedTime,
   sourceRange,
   type TimelineClip,
@@ -145,8 +145,7 @@ export function placeBeside(
       (isMusic || !isNamedMusic(clip, track)) &&
       hasRoom(track.clips, clip),
   )
-  const track =
-    free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })
+  const track = free ?? nextTrack(tracks, 'audio')
   const picture = linkedPairs.find(({ audioClipId }) => audioClipId === film.id)?.videoClipId ?? film.id
   const link: EditorAction = { type: 'LINK_CLIPS', payload: { clipId1: clip.id, clipId2: picture } }
   project.apply([...layClip({ track, isNew: !free }, clip), link], { label: 'KI-Ergebnis zur Timeline' })

@@ -1,10 +1,4 @@
-import {
-  type EditorState,
-  emptyTrack,
-  type TimelineTrack,
-  TRACK_KINDS,
-  type TrackType,
-} from '@/common/project'
+import { type EditorState, nextTrack, type TimelineTrack, type TrackType } from '@/common/project'
 
 let lastStamp = 0
 
@@ -19,9 +13,8 @@ export function newTrack(
   type: TrackType,
   extra: Partial<TimelineTrack> = {},
 ): TimelineTrack {
-  const count = state.tracks.filter((track) => track.type === type).length
   return {
-    ...emptyTrack({ id: `${type}_${timeStamp()}`, name: `${TRACK_KINDS[type].name} ${count + 1}`, type }),
+    ...nextTrack(state.tracks, type),
     ...extra,
   }
 }

@@ -8,9 +8,9 @@ import {
   emptyTrack,
   isOpenTrack,
   leadsFilm,
+  nextTrack,
   type TimelineClip,
   type TimelineTrack,
-  TRACK_KINDS,
   trackEnd,
 } from '@/common/project'
 import { isOpaque } from '../../shapes/color'
@@ -134,8 +134,7 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
   const isWhole = isWholePicture(clip)
   const nearest = cover < 0 ? (candidates.find(leadsFilm) ?? seen.at(-1)) : candidates[cover - 1]
   const free = isWhole ? seen.find((track) => track === nearest) : seen[0]
-  const ofType = state.tracks.filter((track) => track.type === type)
-  const name = type === 'text' ? 'Text' : `${TRACK_KINDS[type].name} ${ofType.length + 1}`
+  const name = type === 'text' ? 'Text' : nextTrack(state.tracks, type).name
   const place: Place = free
     ? { track: free }
     : {

@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import { isForCaptions } from '@/common/captions'
 import { type EditorAction, layClip } from '@/common/editing'
-import { type EditorState, emptyTrack, isOpenTrack, type TimelineClip, trackEnd } from '@/common/project'
+import { type EditorState, isOpenTrack, nextTrack, type TimelineClip, trackEnd } from '@/common/project'
 
 const SECONDS = 5
 
@@ -14,8 +14,7 @@ export function fontTitleActions(
   const found = state.tracks.find(
     (track) => track.type === 'text' && isOpenTrack(track) && !isForCaptions(track),
   )
-  const count = state.tracks.filter(({ type }) => type === 'text').length
-  const track = found ?? emptyTrack({ id: `text_${Date.now()}`, name: `Text ${count + 1}`, type: 'text' })
+  const track = found ?? nextTrack(state.tracks, 'text')
   const clip: TimelineClip = {
     id: generateId('text'),
     type: 'text',
