@@ -39,6 +39,12 @@ test('who has pressed O at the first picture, in the film or in the source, can 
   expect(placesOf(next)).toEqual([['Audio 2', 'audio', 2]])
 })
 
+test('marks that nobody has set are cleared without a step', () => {
+  const looked = { ...film(), sourceMarks: { m: { playhead: 3 } } }
+  for (const type of ['SET_SOURCE_IN', 'SET_SOURCE_OUT'] as const)
+    expect(run(looked, { type, payload: { mediaId: 'm', time: null } })).toBe(looked)
+})
+
 test('a sound from the source monitor gets a track of its own where there is none', () => {
   const song = { id: 'song', name: 'Lied', type: 'audio', duration: 30 } as MediaItem
   const fresh = { ...createEditorState(), media: [song] }

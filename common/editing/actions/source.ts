@@ -36,7 +36,9 @@ const setMark = (edge: 'in' | 'out') =>
     // Before its first picture there is nothing to take.
     const time =
       isNumber(payload.time) && (edge === 'in' || payload.time > 0) ? Math.max(0, payload.time) : null
-    const marks = { ...state.sourceMarks?.[mediaId], [edge]: time }
+    const before = state.sourceMarks?.[mediaId]
+    if (time === null && before?.[edge] == null) return state
+    const marks = { ...before, [edge]: time }
     if (marks.in != null && marks.out != null && marks.out <= marks.in)
       marks[edge === 'in' ? 'out' : 'in'] = null
     if (isNumber(payload.playhead)) marks.playhead = payload.playhead
