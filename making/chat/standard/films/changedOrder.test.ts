@@ -14,11 +14,13 @@ test.each([
   expect(orderSince(ordered, {} as AutoBrief, prompt)).toMatchObject({ voiceId })
 })
 
-test('“Doch ohne die Vorlage” and “Lass das Referenzvideo weg” leave the reference of a stopped order out', () => {
+test('“Doch ohne die Vorlage”, “Lass das Referenzvideo weg” and a style from the form leave out a stopped order’s reference', () => {
   const ordered = { reference: { name: 'Spot.mp4' } } as AutoBrief
   const referenceAfter = (prompt: string) => orderSince(ordered, {} as AutoBrief, prompt).reference
   const said = ['Doch ohne die Vorlage', 'Lass das Referenzvideo bitte weg', 'Auf Englisch']
   expect(said.map(referenceAfter)).toEqual([null, null, ordered.reference])
+  const form = { styleId: 'anime', chosen: { fields: ['styleId'] } } as unknown as AutoBrief
+  expect(orderSince(ordered, form, 'Auf Englisch')).toMatchObject({ styleId: 'anime', reference: null })
 })
 
 test('another look that is asked for goes before the style that was chosen', () => {

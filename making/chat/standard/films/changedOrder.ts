@@ -20,7 +20,7 @@ export function orderSince(
     // The run may have found out the rhythm of another reference, or another series than was meant.
     referenceRhythm: null,
     speechSource: undefined,
-    ...(refusesReference.test(prompt) && { reference: null }),
+    ...((refusesReference.test(prompt) || fields.includes('styleId')) && { reference: null }),
     ...(wantsVoice ? { voiceId: null, voiceProvider: null } : {}),
     ...set,
     chosen: { ...form.chosen, fields: [...fields, ...(isVoiceChosen ? (['voiceId'] as const) : [])] },

@@ -18,6 +18,7 @@ test.each<[string, object, object, object?]>([
     { language: 'de', styleId: 'anime', cuts: false },
   ],
   ['much too long', { targetSeconds: 9000 }, { targetSeconds: 600 }],
+  ['too short for three scenes', { targetSeconds: 5 }, { targetSeconds: 12 }],
   ['as long as a model may tell, where more is ordered', { targetSeconds: 600 }, {}, { targetSeconds: 1200 }],
   ['shorter than it is ordered', { targetSeconds: 60 }, { targetSeconds: 60 }, { targetSeconds: 1200 }],
   [

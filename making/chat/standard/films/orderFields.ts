@@ -15,12 +15,12 @@ interface OrderField<Value> {
 
 const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id)
 const OPEN_VOICE = { voiceId: null, voiceProvider: null }
-const asModelsTell = (seconds: number) => clamp(Math.round(seconds), 10, 600)
+const asModelsTell = (seconds: number) => clamp(Math.round(seconds), 12, 600)
 
 /** The fields of a film's order: those that words in the chat change for one film, and null for those that only the form sets. */
 const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[Name]> | null } = {
   targetSeconds: {
-    asked: { type: 'number', description: 'Desired length in seconds (10–600).' },
+    asked: { type: 'number', description: 'Desired length in seconds (12–600).' },
     // An order for twenty minutes comes back as the longest that a model may tell.
     change(seconds, { targetSeconds }) {
       const told = asModelsTell(seconds)
