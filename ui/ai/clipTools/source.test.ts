@@ -172,13 +172,15 @@ it.each([
 })
 
 it.each([
-  ['lies below it', [{ start: 0, duration: 6 }], 2],
-  ['lies nowhere yet', [], 2],
-  ['is too long for stereo', [], 1],
-])('a film whose lips move is as long as its clip, where a shorter voice %s', async (_, placed, channels) => {
+  ['lies below it', [{ start: 0, duration: 6 }], 2, 1],
+  ['lies nowhere yet', [], 2, 1],
+  ['lies nowhere yet, and the clip is twice as fast', [], 2, 2],
+  ['is too long for stereo', [], 1, 1],
+])('a film whose lips move is as long as its clip, where a shorter voice %s', async (...row) => {
+  const [, placed, channels, rate] = row
   const cut = vi.spyOn(globalThis.desktopApi!.ffmpegEncodeAPI, 'extractTimelineAudio')
   const seconds = channels === 1 ? 180 : 12
-  const picture = clip(600, seconds)
+  const picture = { ...clip(600, seconds / rate), speed: { rate } }
   const speech: MediaItem = { ...film, id: 'en', type: 'audio', path: '/en.wav', duration: 6 }
   const clips = placed.map(
     (place) => ({ ...picture, ...place, id: 'v', type: 'audio', mediaId: 'en' }) as const,
@@ -186,6 +188,6 @@ it.each([
   const tracks = [{ ...emptyTrack({ id: 'a', name: 'Audio 1', type: 'audio' }), clips }]
   await withShownPart(picture, film, (part) => heardBeside(tracks, picture, speech, part))
   const [spans, format] = cut.mock.calls[0]!
-  expect(spans).toMatchObject([{ filePath: '/en.wav', startTime: 0 }])
+  expect(spans).toMatchObject([{ filePath: '/en.wav', startTime: 0, speed: 1 / rate }])
   expect(format).toMatchObject({ seconds, channels })
 })

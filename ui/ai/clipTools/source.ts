@@ -237,7 +237,7 @@ export async function heardBeside(
   const filePath = filePathOf(address)
   const { from: sourceIn, length: duration } = stretchOfMedium(media)
   const isOnDisk = duration && filePath !== (address ?? '')
-  const whole = isOnDisk ? [{ filePath, startTime: begins, sourceIn, duration }] : []
+  const whole = isOnDisk ? [{ filePath, startTime: begins, sourceIn, duration, speed: 1 / pace }] : []
   const heard = spans.length > 0 ? spans : whole
   return heard.length > 0 ? withSound(heard, media.name, inPage, seconds) : loadAudioSource(null, media)
 }
