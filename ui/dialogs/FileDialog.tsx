@@ -123,7 +123,6 @@ export function FileDialog(props: Props) {
   ) => {
     const fileName = withExtension(wanted, filter)
     const there = place.entries.find((entry) => entry.name === fileName)
-    if (!fileName) return
     if (there?.isFolder) void openFolder(joinPath(place.path, fileName))
     else if (there && !isSure) setReplaces(fileName)
     else answer(joinPath(place.path, fileName))

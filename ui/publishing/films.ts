@@ -9,6 +9,8 @@ export type PublishedFilm = Pick<
   'outputPath' | 'downloadName' | 'projectName' | 'localProject'
 >
 
+type Home = ProjectPlace & { name?: string }
+
 const lastPart = (path?: string | null) => path?.split(/[\\/]/).findLast(Boolean) ?? ''
 /** Renders that nobody named carry their time. */
 const WRITTEN_AT = /^\d{4}-\d\d-\d\d_\d\d-\d\d-\d\d_/
@@ -41,7 +43,7 @@ async function exportedFilms(home: ProjectPlace, ofAll: boolean): Promise<string
 }
 
 /** Finished films that people may mean, the newest first. */
-async function filmsToPublish(home: ProjectPlace, ofAll: boolean): Promise<PublishedFilm[]> {
+async function filmsToPublish({ name, ...home }: Home, ofAll: boolean): Promise<PublishedFilm[]> {
   const renders = home.projectPath ? await rendersIn(`${home.projectPath}/Renders`) : []
   const paths = [...new Set([...(await exportedFilms(home, ofAll)), ...renders])].filter((path) =>
     FILMS.test(path),
@@ -51,14 +53,17 @@ async function filmsToPublish(home: ProjectPlace, ofAll: boolean): Promise<Publi
       // A newer render may have taken its place.
       const file = await globalThis.desktopApi?.fs.stat(outputPath).catch(() => null)
       if (!file?.success || !file.isFile) return null
-      return { outputPath, downloadName: lastPart(outputPath), at: file.mtimeMs }
+      const downloadName = lastPart(outputPath)
+      // The render queue's own names say how large a film is, not what it shows.
+      const projectName = renders.includes(outputPath) && WRITTEN_AT.test(downloadName) ? name : undefined
+      return { outputPath, downloadName, projectName, at: file.mtimeMs }
     }),
   )
   return films.filter((film) => film !== null).toSorted((a, b) => b.at - a.at)
 }
 
 /** Tells them, and as long as there are none also those that are finished meanwhile. */
-export function followFilms(home: ProjectPlace, ofAll: boolean, tell: (films: PublishedFilm[]) => void) {
+export function followFilms(home: Home, ofAll: boolean, tell: (films: PublishedFilm[]) => void) {
   let isKnown = false
   const look = async () => {
     if (isKnown) return

@@ -41,8 +41,10 @@ test('a film that is finished while somebody wants to post it can be posted, and
   await vi.waitFor(() =>
     expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/p/Renders/film.mp4' }]),
   )
-  followFilms({ projectPath: '/p' }, true, told)
-  await vi.waitFor(() => expect(told.mock.lastCall![0]).toHaveLength(2))
+  entries = ['2026-11-02_10-20-30_Meer MP4 1080p-1.mp4']
+  followFilms({ projectPath: '/p', name: 'Meer' }, true, told)
+  await vi.waitFor(() => expect(told.mock.lastCall![0]).toHaveLength(3))
+  expect(told.mock.lastCall![0].map(runResultProjectName)).toContain('Meer')
 
   // The application forgets its queue when it ends, and no film.
   const films = JSON.stringify([{ projectPath: '/p', outputPath: '/Filme/Urlaub.mp4' }])

@@ -4,14 +4,15 @@ import { chooseFilms, followFilms, type PublishedFilm } from './films'
 
 /** Finished films of the open project, and those that the user adds; null until they are known. */
 export function useFilms(multiple: boolean) {
-  const { currentProjectPath: projectPath, projectId } = useEditor().view.get()
+  const { view, getState } = useEditor()
+  const { currentProjectPath: projectPath, projectId } = view.get()
   const [films, setFilms] = useState<readonly PublishedFilm[] | null>(null)
   useEffect(
     () =>
-      followFilms({ projectPath, projectId }, multiple, (found) =>
+      followFilms({ projectPath, projectId, name: getState().projectName }, multiple, (found) =>
         setFilms((known) => (known?.length ? known : found)),
       ),
-    [projectPath, projectId, multiple],
+    [projectPath, projectId, getState, multiple],
   )
   /** Answers the added ones, which stand first from then on. */
   async function choose(): Promise<readonly PublishedFilm[]> {

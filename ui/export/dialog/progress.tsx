@@ -50,20 +50,15 @@ export function ExportFooter({
           {progress ? 'Export abbrechen' : 'Abbrechen'}
         </Button>
         <span className="flex-1" />
-        {progress && onQueue && (
-          <Button variant="ghost" size="md" onClick={onClose}>
-            Im Hintergrund weiter
-          </Button>
-        )}
-        {!progress && onQueue && (
+        {onQueue && (
           <Button
             variant="ghost"
             size="md"
             title="Wird im Hintergrund exportiert, sobald die Exporte davor fertig sind"
-            disabled={disabled}
-            onClick={onQueue}
+            disabled={disabled && !progress}
+            onClick={progress ? onClose : onQueue}
           >
-            Zur Warteschlange
+            {progress ? 'Im Hintergrund weiter' : 'Zur Warteschlange'}
           </Button>
         )}
         <Button size="md" disabled={disabled} onClick={onExport}>
