@@ -30,7 +30,8 @@ test('an effect reaches a clip by a click or by dragging it there, and is found 
   await page.waitForSelector('text/Wähle zuerst einen Clip in der Timeline aus.')
 
   await clip.click({ offset: { x: 100, y: 8 } })
-  await (await row()).click()
+  // Some double-click everything, and mean one.
+  await (await row()).click({ count: 2 })
   await page.waitForSelector('text/Sepia angewendet')
   await page.locator('aside ::-p-text(Effekte)').click()
   const onClip = () => page.$$eval('article[aria-label=Sepia]', (cards) => cards.length)

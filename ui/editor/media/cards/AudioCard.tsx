@@ -31,7 +31,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
       draggable
       onDragStart={(event) => startMediaDrag(event, item)}
       onClick={(event) => onSelect(item, event)}
-      onDoubleClick={(event) => onActivate(item, event)}
+      onDoubleClick={(event) => !(event.target as Element).closest('button') && onActivate(item, event)}
       onContextMenu={(event) => onContextMenu(item, event)}
       className={cx(
         'group/card flex min-w-0 flex-col gap-1.5 rounded-lg bg-surface-2 p-2 outline-none transition-shadow hover:ring-1 hover:ring-accent/40',
@@ -67,7 +67,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
         <SmallButton
           title="Zur Timeline hinzufügen"
           className="h-6! px-2.5! text-[11px]!"
-          onClick={alone(() => addMediaToTimeline(editor, item.id))}
+          onClick={alone(({ detail }) => detail < 2 && addMediaToTimeline(editor, item.id))}
         >
           Timeline
         </SmallButton>

@@ -31,7 +31,7 @@ export const FilterEffectRow = memo(function FilterEffectRow({
           type="button"
           draggable
           title={`${description}\nKlicken: auf ausgewählten Clip anwenden`}
-          onClick={() => onApply(effect)}
+          onClick={({ detail }) => detail < 2 && onApply(effect)}
           onDragStart={(event) => {
             event.dataTransfer.setData(EFFECT_DRAG_KEY, id)
             event.dataTransfer.effectAllowed = 'copy'
@@ -76,7 +76,7 @@ export const FilterEffectRow = memo(function FilterEffectRow({
               key={preset.id}
               type="button"
               title="Preset auf ausgewählten Clip anwenden"
-              onClick={() => onApply(effect, preset.params)}
+              onClick={({ detail }) => detail < 2 && onApply(effect, preset.params)}
               className="h-7 rounded-full bg-text/6 px-2.5 text-[11px] text-muted hover:bg-text/10 hover:text-text"
             >
               {preset.name}

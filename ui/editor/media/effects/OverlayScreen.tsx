@@ -17,7 +17,7 @@ function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
         type="button"
         data-overlay={look.id}
         title={`${look.name} an der Abspielposition über den Film legen`}
-        onClick={onClick}
+        onClick={({ detail }) => detail < 2 && onClick()}
         onPointerEnter={() => setOver(true)}
         onPointerLeave={() => setOver(false)}
         onFocus={(event) => event.currentTarget.matches(':focus-visible') && setOver(true)}

@@ -38,7 +38,7 @@ const FontCard = memo(function FontCard({
       <button
         type="button"
         title={`Titel in ${font.name} einfügen`}
-        onClick={() => onAdd(font)}
+        onClick={({ detail }) => detail < 2 && onAdd(font)}
         onPointerEnter={() => onHover(font)}
         onPointerLeave={() => onHover(null)}
         className="flex aspect-square w-full flex-col items-center justify-center gap-1 rounded-lg bg-surface-2 p-1 hover:ring-2 hover:ring-accent/60"

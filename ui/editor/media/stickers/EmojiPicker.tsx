@@ -50,7 +50,8 @@ export function EmojiPicker() {
               type="button"
               title={ALL.find((entry) => entry.emoji === emoji)?.words ?? emoji}
               aria-label={emoji}
-              onClick={() => {
+              onClick={({ detail }) => {
+                if (detail > 1) return
                 lastUsed.use(emoji)
                 const time = editor.playhead.getEditTime()
                 addInSight(editor, stickerClipActions(editor.getState(), emojiClip(emoji), time))

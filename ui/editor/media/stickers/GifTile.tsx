@@ -15,7 +15,7 @@ export function GifTile({ gif, giphy }: { gif: Gif; giphy: ReturnType<typeof use
       <button
         type="button"
         title={gif.title || 'GIF'}
-        onClick={() => add(gif)}
+        onClick={({ detail }) => detail < 2 && add(gif)}
         className="block w-full text-left"
       >
         <span className="relative block aspect-square overflow-hidden rounded-lg bg-surface-2 group-hover/tile:ring-2 group-hover/tile:ring-accent/60">

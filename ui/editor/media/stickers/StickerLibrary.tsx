@@ -73,7 +73,8 @@ export function StickerLibrary() {
                 type="button"
                 draggable
                 title={name}
-                onClick={() => {
+                onClick={({ detail }) => {
+                  if (detail > 1) return
                   ownUsed.use(id)
                   const time = editor.playhead.getEditTime()
                   addInSight(editor, stickerClipActions(editor.getState(), ownStickerClip(sticker), time))
