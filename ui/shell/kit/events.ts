@@ -33,16 +33,21 @@ export const STILL_PX = 3
 export const isStill = (from: Spot, at: Spot) =>
   Math.hypot(at.clientX - from.clientX, at.clientY - from.clientY) < STILL_PX
 
-/** Follows a pressed pointer until its release, also where it leaves the element. */
+/** Follows a pressed pointer until its release, also where it leaves the element. A click that trembles moves nothing. */
 export function holdPointer(
-  { currentTarget, pointerId }: Press,
+  pressed: Press,
   move: (at: Spot) => void,
   end = () => {},
-  element = currentTarget,
+  element = pressed.currentTarget,
 ): void {
+  const { pointerId, clientX, clientY } = pressed
+  let isMoving = false
   element.setPointerCapture(pointerId)
   const stop = listen(element, {
-    pointermove: move,
+    pointermove(at) {
+      isMoving ||= !isStill({ clientX, clientY }, at)
+      if (isMoving) move(at)
+    },
     lostpointercapture() {
       stop()
       end()

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { formatBytes } from '@/common/basics'
 import { formatElapsed } from './elapsed'
+import { holdPointer } from './events'
 import { stepDecimals, typedNumber } from './form/numberText'
 import { logSliderPosition, logSliderValue } from './form/sliderScale'
 import { throttle } from './form/useThrottledCallback'
@@ -118,3 +119,13 @@ it.each([
   ['movie', 'movie'],
   ['constructor', 'constructor'],
 ])('draws the icon "%s" as %s', (id, glyph) => expect(iconGlyphName(id)).toBe(glyph))
+
+it('a hand that trembles in a click drags nothing', () => {
+  const element = Object.assign(new EventTarget(), { setPointerCapture() {} })
+  const pressed = { currentTarget: element, pointerId: 1, clientX: 10, clientY: 10 }
+  const moves: number[] = []
+  holdPointer(pressed as never, ({ clientX }) => moves.push(clientX))
+  for (const clientX of [11, 12, 30, 11])
+    element.dispatchEvent(Object.assign(new Event('pointermove'), { clientX, clientY: 10 }))
+  expect(moves).toEqual([30, 11])
+})
