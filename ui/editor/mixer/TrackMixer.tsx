@@ -48,7 +48,7 @@ export function TrackMixer() {
         <h2 className="font-semibold text-xs">Audiospur-Mixer</h2>
         <span className="text-[11px] text-muted">{counted(tracks.length, 'Spur', 'Spuren')}</span>
       </header>
-      <div className="flex gap-2 overflow-x-auto pb-2">
+      <div className="flex scroll-pr-20 gap-2 overflow-x-auto pb-2">
         {tracks.map((track) => (
           <TrackStrip key={track.id} track={track} />
         ))}
