@@ -40,7 +40,7 @@ export const applyRemoveGrain: EffectOf<'removeGrain'> = (image, { strength, pat
   const differences = new Float32Array(span * (2 * patch + 1))
   const columns = new Float32Array(span)
 
-  /** Adds the pixels at one distance from all pixels at once, so that patches need no loops of their own. */
+  /** Adds two pixels to each other, at one distance for all at once, so that patches need no loops of their own. */
   const addNeighbours = (dx: number, dy: number) => {
     const away = dy * stride + dx * 3
     columns.fill(0)
@@ -74,14 +74,18 @@ export const applyRemoveGrain: EffectOf<'removeGrain'> = (image, { strength, pat
         sums[at + 1]! += data[i + 1]! * weight
         sums[at + 2]! += data[i + 2]! * weight
         sums[at + 3]! += weight
+        sums[i]! += data[at]! * weight
+        sums[i + 1]! += data[at + 1]! * weight
+        sums[i + 2]! += data[at + 2]! * weight
+        sums[i + 3]! += weight
       }
     }
   }
 
   // On large pictures every second neighbour is enough.
   const step = width > 640 ? 2 : 1
-  for (let dy = -search; dy <= search; dy += step)
-    for (let dx = -search; dx <= search; dx += step) if (dx || dy) addNeighbours(dx, dy)
+  for (let dy = -search; dy <= 0; dy += step)
+    for (let dx = -search; dx <= search; dx += step) if (dy < 0 || dx < 0) addNeighbours(dx, dy)
 
   const out = new Uint8ClampedArray(data.length)
   for (let i = 0; i < out.length; i++) out[i] = (i & 3) === 3 ? data[i]! : sums[i]! / sums[i | 3]!
