@@ -3,25 +3,6 @@ import { glEffect, pixelEffect, TWO_PASSES } from './glsl'
 const BLUR = `
 void main() { fragColor = blurred(v_texCoord, u_direction, clamp(u_radius, 0.0, 100.0 * STRIDE)); }`
 
-const directionalBlur = pixelEffect('directional-blur', { angle: 0, distance: 10 })`
-  float reach = min(u_distance, 50.0);
-  if (reach <= 0.0) {
-    fragColor = c;
-    return;
-  }
-  float angle = radians(u_angle);
-  // Longer ways take larger steps, not more of them.
-  vec2 tap = vec2(cos(angle), sin(angle)) * (u_distance / reach) / u_resolution;
-  int taps = int(ceil(reach));
-  vec4 sum = vec4(0.0);
-  float weights = 0.0;
-  for (int i = -taps; i <= taps; i++) {
-    float weight = 1.0 - abs(float(i)) / (reach + 1.0);
-    sum += weighed(seen(v_texCoord + float(i) * tap)) * weight;
-    weights += weight;
-  }
-  fragColor = mean(sum, weights);`
-
 /** Copies along a way would show at edges: a second pass smears each as far as the next one. */
 const FILL = `
 vec4 filled(vec2 gap) {
@@ -31,6 +12,17 @@ vec4 filled(vec2 gap) {
   return mean(sum, 16.0);
 }
 `
+
+const directionalBlur = pixelEffect('directional-blur', { angle: 0, distance: 10 }, FILL, TWO_PASSES)`
+  vec2 gap = vec2(cos(radians(u_angle)), sin(radians(u_angle))) * u_distance / 8.0 / u_resolution;
+  if (u_distance <= 0.0) fragColor = c;
+  else if (u_direction == 1) fragColor = filled(gap);
+  else {
+    vec4 sum = vec4(0.0);
+    for (int i = -7; i <= 7; i++)
+      sum += weighed(seen(v_texCoord + gap * float(i))) * (8.0 - abs(float(i)));
+    fragColor = mean(sum, 64.0);
+  }`
 
 const radialBlur = pixelEffect('radial-blur', { amount: 10, centerX: 50, centerY: 50 }, FILL, TWO_PASSES)`
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
