@@ -129,8 +129,9 @@ test('a paragraph is written anew, widened by its frame, set larger and aligned'
   await page.keyboard.press('t')
   await drag([1000, 100], [1600, 400])
   await page.keyboard.type('Ein Absatz')
-  // A press elsewhere ends the writing; a further text stays empty and leaves nothing.
+  // A press elsewhere ends the writing; a further text stays without letters and leaves nothing.
   await tap(200, 950)
+  await page.keyboard.type(' ')
   await page.keyboard.press('Escape')
   await layerCount(before + 1)
   await page.keyboard.press('v')
@@ -345,6 +346,36 @@ test('a point set on a moving path is there at all of its times, also at those b
     return keys.map(({ v }) => (v as BezierPath).vertices.length)
   }
   await expect.poll(points).toEqual([3, 3])
+})
+
+test('a moving layer that is dragged while the graphic plays gets one key', async () => {
+  const { page } = app
+  const position = { layerId: 'mover', path: 'transform/position' }
+  await page.evaluate((position) => {
+    const { items } = graphicWorkbench!.getState().graphicDocument as GraphicDocument
+    const compId = items[0]!.id
+    const run = (id: string, params: object) =>
+      graphicWorkbench!.dispatch({ type: 'GFX_COMMAND', payload: { id, params: { compId, ...params } } })
+    for (const { id } of items[0]!.comp.layers) run('layer.delete', { layerIds: [id] })
+    run('layer.new.shape', { layerId: 'mover', shape: { type: 'rect' }, position: [500, 400] })
+    run('prop.toggleAnimated', { ...position, t: 0 })
+  }, position)
+  await layerCount(1)
+  await page.keyboard.press('v')
+  await tap(1500, 900)
+  await page.keyboard.press('Space')
+  const timecode = () => page.$eval('[data-gfx-timecode]', (text) => text.textContent)
+  await expect.poll(timecode).not.toBe('00:00:00:00')
+  await page.mouse.move(...(await at(500, 400)))
+  await page.mouse.down()
+  for (let x = 600; x < 1000; x += 100) {
+    const before = await timecode()
+    await page.mouse.move(...(await at(x, 500)))
+    await expect.poll(timecode).not.toBe(before)
+  }
+  await page.mouse.up()
+  await page.keyboard.press('Space')
+  expect(findProperty((await layers())[0]!, position.path)!.keys).toHaveLength(2)
 })
 
 test('thin lines of a large composition are all seen in a small viewport', async () => {

@@ -73,9 +73,11 @@ export function beginTransformGesture(input: TransformInput): void {
         })
       case 'scale': {
         if (!toLayer) return []
-        const pointer = mat3TransformPoint(toLayer, at)
         const { anchor, scale: startScale } = start
         const { handle, axes } = input
+        // A handle may be grabbed beside its middle.
+        const way = mat3TransformVector(toLayer, [at[0] - from[0], at[1] - from[1]])
+        const pointer: Vec2 = [handle[0] + way[0], handle[1] + way[1]]
         const scale = scaleFromHandleDrag({ startScale, anchor, handle, axes, pointer, uniform: isFixed })
         return [[layerId, 'scale', tidyPair(scale)]]
       }
@@ -94,8 +96,9 @@ export function beginTransformGesture(input: TransformInput): void {
     event,
     () => gestures.begin('gizmo'),
     (pointer, coalesceKey) => {
+      // While the graphic plays, a moving layer gets one key and not one at each frame.
       for (const [id, path, value] of changesAt(pointAt(pointer), pointer.shiftKey))
-        run('prop.set', { compId, layerId: id, path: `transform/${path}`, value }, { coalesceKey })
+        run('prop.set', { compId, layerId: id, path: `transform/${path}`, value, t: time }, { coalesceKey })
     },
   )
 }

@@ -21,7 +21,7 @@ export function textCommitCommand(doc: GraphicDocument | null, target: TextTarge
     if (text === original || !findLayer(comp, layerId)) return null
     return { id: 'prop.set', params: { compId, layerId, path: 'text/content', value: text, t } }
   }
-  if (!text) return null
+  if (!text.trim()) return null
   const { position, box } = target
   return {
     id: 'layer.new.text',
