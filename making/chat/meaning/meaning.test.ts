@@ -65,6 +65,9 @@ test.each([
   ['ja, aber kürzer', false],
   ['ja nee', false],
   ['ok, erst morgen', false],
+  ['ja, lieber kürzer', false],
+  ['ja und auf englisch', false],
+  ['ja, auf jeden Fall', true],
 ])('“%s” pays, should a model take it for a yes: %s', (text, pays) => {
   expect(saysYes(text)).toBe(pays)
 })

@@ -24,14 +24,20 @@ const TO_OFFER = {
   accept: [
     ...YES,
     ...['jep', 'ja gerne', 'gerne', 'passt', 'passt so', 'einverstanden', 'los', 'los gehts', 'leg los'],
+    ...['jup', 'klar', 'na klar'],
     // As the buttons of cards say it.
     ...['starten', 'trotzdem starten', 'uebernehmen', 'freigeben'],
   ],
   decline: ['nein', 'ne', 'noe', 'nein danke', 'no', 'verwerfen'],
 }
-/** "Ok, vergiss es", "ja, aber kürzer" */
-const NOT_SO =
-  /\b(?:nicht|kein\w*|nee?|noe|nein|vergiss|aber|nur|wenn|erst|spaeter|moment|warte?|no|not|dont|but|only|if|later|wait)\b/
+/** "Ok, vergiss es", "ja, aber kürzer", "ja, auf Englisch" */
+const NOT_SO = new RegExp(
+  `\\b(?:${[
+    'nicht|kein\\w*|nee?|noe|nein|vergiss|aber|nur|wenn|erst|spaeter|moment|warte?|ohne|statt|lieber|kuerzer',
+    'laenger|stop+|lass (?:es|das|mal)|abbrechen|hoer auf|auf \\w+sch|no|not|dont|but|only|if|later|wait',
+    'without|instead|rather|shorter|longer|in \\w+sh',
+  ].join('|')})\\b`,
+)
 /** Whether somebody agrees in so many words, whatever else they wish beside it. */
 export const saysYes = (text: string): boolean =>
   saysOneOf(TO_OFFER.accept, spoken(text)) ||

@@ -41,6 +41,19 @@ test.each([
   [{ want: 'talk', when: 'instead' }, {}],
   // The message itself is no second wish.
   [{ want: 'film', first: 'Hallo', also: 'hallo' }, { want: 'film' }],
+  // "Ja, ohne Musik", "nein, 30 Sekunden" and "yes, please"
+  [
+    { want: 'accept', music: 'none' },
+    { want: 'reorder', music: '' },
+  ],
+  [
+    { want: 'decline', seconds: 30 },
+    { want: 'reorder', seconds: 30 },
+  ],
+  [
+    { want: 'accept', language: 'en' },
+    { want: 'accept', language: 'en' },
+  ],
   // What nobody knows is left out, not guessed.
   [
     { want: 'film', format: 'round', kind: 'opera', seconds: -3, when: 'soon', subtitles: 'yes' },

@@ -76,6 +76,17 @@ const wholeIn = (given: unknown) => {
   return number === null ? null : Math.round(number)
 }
 
+/** How a film shall be; its language may only be that of a plain "yes". */
+const OF_FILM = ['seconds', 'format', 'music', 'subtitles', 'cuts', 'spoken', 'voice', 'kind'] as const
+
+/** "Ja, ohne Musik" and "nein, kürzer" change what is offered, whatever a model calls them. */
+const withChange = (reading: Reading): Reading =>
+  (reading.want === 'accept' || reading.want === 'decline') &&
+  !reading.also &&
+  OF_FILM.some((field) => reading[field] !== null)
+    ? { ...reading, want: 'reorder' }
+    : reading
+
 /** Null where an answer says nothing that is known. */
 export function readingIn(answer: unknown): Reading | null {
   if (!isRecord(answer)) return null
@@ -85,7 +96,7 @@ export function readingIn(answer: unknown): Reading | null {
   const seconds = numberIn(answer.seconds)
   const language = textIn(answer.language).toLowerCase()
   const [choice, music] = [text('choice'), text('music')]
-  return {
+  return withChange({
     want,
     // A question ends nothing.
     when: want === 'talk' ? null : oneOf(['instead', 'later'] as const, answer.when),
@@ -108,5 +119,5 @@ export function readingIn(answer: unknown): Reading | null {
     kind: VIDEO_TYPES.find(({ id }) => id === answer.kind)?.id ?? null,
     series: text('series'),
     episode: wholeIn(answer.episode),
-  }
+  })
 }
