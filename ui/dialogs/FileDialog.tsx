@@ -116,11 +116,7 @@ export function FileDialog(props: Props) {
   const chosen = entries.filter((entry) => selected.has(entry.name))
   const onlyFolder = chosen.length === 1 && chosen[0]!.isFolder ? chosen[0]! : null
 
-  const save = (
-    wanted: string,
-    isSure: boolean,
-    place: { path: string; entries: readonly FolderEntry[] } = folder,
-  ) => {
+  const save = (wanted: string, isSure: boolean, place: Pick<typeof folder, 'path' | 'entries'> = folder) => {
     const fileName = withExtension(wanted, filter)
     const there = place.entries.find((entry) => entry.name === fileName)
     if (there?.isFolder) void openFolder(joinPath(place.path, fileName))

@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import type { SocialPlatform, SocialState } from '@/host/bridge'
 import { ChoiceField, cx, FIELD_LABEL_CLASS, inputClass, TextInput } from '@/ui/shell/kit'
+import { TITLE_LETTERS } from './films'
 import { fittingVisibility, visibilityLabel } from './platforms'
 
 export interface PostTexts {
@@ -31,6 +32,7 @@ export function PostFields(props: PostFieldsProps) {
         <TextInput
           label={isYoutube ? 'Titel' : 'Erste Zeile'}
           value={texts.title}
+          maxLength={isYoutube ? TITLE_LETTERS : undefined}
           disabled={disabled}
           onChange={(title) => onChange({ ...texts, title })}
         />

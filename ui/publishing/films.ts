@@ -14,7 +14,7 @@ type Home = ProjectPlace & { name?: string }
 const lastPart = (path?: string | null) => path?.split(/[\\/]/).findLast(Boolean) ?? ''
 /** Renders that nobody named carry their time. */
 const WRITTEN_AT = /^\d{4}-\d\d-\d\d_\d\d-\d\d-\d\d_/
-const TITLE_LETTERS = 100
+export const TITLE_LETTERS = 100
 /** What is still being written is none yet. */
 const FILMS = /(?<!\.partial)\.(mp4|mov|webm)$/i
 
