@@ -259,6 +259,21 @@ test('a number that is being typed stays with its layer when another one is pres
   expect((await leaf('opacity', 'other')).value).toBe(100)
 })
 
+test('a number tried out by the arrows and left by Escape is no step, however long one looked at it', async () => {
+  const { page } = app
+  await page.click('[data-layer=box] button[data-grabs]')
+  const opacity = '[data-panel=layerProps] button[aria-label="Deckkraft"]'
+  await type(opacity, '45')
+  await page.click(opacity)
+  await page.keyboard.press('ArrowUp')
+  await vi.waitFor(async () => expect((await leaf('opacity')).value).toBe(46))
+  await new Promise((done) => setTimeout(done, 700))
+  await page.keyboard.press('Escape')
+  await vi.waitFor(async () => expect((await leaf('opacity')).value).toBe(45))
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect((await leaf('opacity')).value).toBe(37))
+})
+
 test('a value of several layers shows what those have that can be changed', async () => {
   const { page } = app
   await run('layer.switch', { layerId: 'other', switch: 'locked', value: true })

@@ -85,7 +85,8 @@ export function createEditorSession(): EditorSession {
   const history = createEditorHistory(
     { ...editorInitialState, ...storedEffectLists() },
     {
-      isHeld: isPointerHeld,
+      // Arrow keys try out a number as the pointer does, for as long as its field is open.
+      isHeld: () => isPointerHeld() || document.activeElement?.getAttribute('inputmode') === 'decimal',
       isPressed: isPointerDown,
       onHeld: () =>
         globalToast.info('Gesperrte Clips und Spuren bleiben, wie sie sind, und Bild und Ton beieinander.'),
