@@ -144,11 +144,9 @@ export function alignPositionChanges(
     const carried = carriedBy(layer.id)
     const rest: Vec2 = [delta[0] - carried[0], delta[1] - carried[1]]
     if (Math.hypot(...rest) < LEAST_WAY) return []
-    const inverse = layer.parentId
-      ? mat3InvertAffine(layerWorldMatrix(comp, layer.parentId, time))
-      : undefined
-    if (inverse === null) return []
-    const [dx, dy] = inverse ? mat3TransformVector(inverse, rest) : rest
+    const inverse = mat3InvertAffine(layerWorldMatrix(comp, layer.parentId, time))
+    if (!inverse) return []
+    const [dx, dy] = mat3TransformVector(inverse, rest)
     const [x, y] = layerTransformAt(layer, time).position
     return { layerId: layer.id, value: [x + dx, y + dy] as Vec2 }
   })

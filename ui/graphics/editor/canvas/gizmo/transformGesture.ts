@@ -4,7 +4,6 @@ import {
   findLayer,
   layerTransformAt,
   layerWorldMatrix,
-  mat3Identity,
   mat3InvertAffine,
   mat3TransformPoint,
   mat3TransformVector,
@@ -38,8 +37,7 @@ const turned = (from: number, to: number) => ((((to - from + 180) % 360) + 360) 
 const placesOf = (layerId: string, { comp, time }: TransformInput['stage']) =>
   draggedLayers(comp, layerId, graphicViewStore.get().selectedLayerIds).flatMap((id) => {
     const layer = findLayer(comp, id)!
-    const parent = layer.parentId ? layerWorldMatrix(comp, layer.parentId, time) : mat3Identity()
-    const toParent = mat3InvertAffine(parent)
+    const toParent = mat3InvertAffine(layerWorldMatrix(comp, layer.parentId, time))
     return toParent ? [{ id, place: layerTransformAt(layer, time).position, toParent }] : []
   })
 
@@ -53,7 +51,7 @@ export function beginTransformGesture(input: TransformInput): void {
   if (!layer || layer.switches.locked) return
   const start = layerTransformAt(layer, time)
   const world = layerWorldMatrix(comp, layerId, time)
-  const parent = layer.parentId ? layerWorldMatrix(comp, layer.parentId, time) : mat3Identity()
+  const parent = layerWorldMatrix(comp, layer.parentId, time)
   const toLayer = mat3InvertAffine(world)
   const pivot = mat3TransformPoint(world, start.anchor)
   const isMirrored = parent[0] * parent[4] - parent[1] * parent[3] < 0
