@@ -48,16 +48,10 @@ export const music: AutoStep = {
     const { brief, storyboard, mix } = run
     const wanted = storyboard?.music
     const { engine } = factsOf(run)
-    if (
-      !library ||
-      !wanted?.present ||
-      brief.musicWord === '' ||
-      run.music ||
-      engine.nativeAudio ||
-      engine.ownSound
-    )
-      return {}
-    const search = brief.musicWord || mix?.musicWord || musicSearchWord(wanted.mood)
+    // Who names music wants some, also where the script has none.
+    const isWanted = brief.musicWord ?? wanted?.present
+    if (!library || !isWanted || run.music || engine.nativeAudio || engine.ownSound) return {}
+    const search = brief.musicWord || mix?.musicWord || musicSearchWord(wanted?.mood ?? '')
     try {
       if (!hasKey('jamendo')) throw new Error('Für Jamendo ist kein Schlüssel eingetragen')
       const isAlone = linesToSpeak(run).length === 0
@@ -66,7 +60,7 @@ export const music: AutoStep = {
         instrumental: true,
         startS: 0,
         endS: madeSeconds(run),
-        underDb: isAlone ? 0 : (UNDER_DB[wanted.intensity] ?? UNDER_DB.mid),
+        underDb: isAlone ? 0 : (UNDER_DB[wanted?.intensity ?? 'mid'] ?? UNDER_DB.mid),
         voiceLufs: isAlone ? ALONE_LUFS : await voiceLoudness(run, library),
         clipName: 'Musik',
       }

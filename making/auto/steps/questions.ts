@@ -1,7 +1,5 @@
 import { aspectRatioById } from '@/common/geometry'
 import {
-  answeredBefore,
-  CRAFT_KINDS,
   type CraftDecision,
   musicWordFromAnswer,
   textStyleFromAnswer,
@@ -36,25 +34,13 @@ const SETTLE: Readonly<Record<CraftDecision, Settle>> = {
 }
 
 /** An order with all that was answered of it; some answers a film itself needs only at its end. */
-export async function answeredOrder({
-  brief,
-  answers = {},
-  steps,
-}: Pick<AutoVideoManifest, 'brief' | 'answers' | 'steps'>): Promise<AutoBrief> {
-  const craft = answeredBefore(answers)
-  let order = brief
-  for (const kind of CRAFT_KINDS) {
-    const answer = steps?.done.includes(`ask-${kind}`) ? null : await craft.settle(kind)
-    if (answer) order = { ...order, ...SETTLE[kind](answer, order) }
-  }
-  return order
-}
-
-/** Who names music wants some, also where the script has none. */
-function withMusic({ storyboard, brief }: AutoVideoManifest): Partial<AutoVideoManifest> {
-  if (!storyboard || !brief.musicWord || storyboard.music?.present) return {}
-  const music = { intensity: 'mid' as const, ...storyboard.music, present: true, mood: brief.musicWord }
-  return { storyboard: { ...storyboard, music } }
+export const answeredOrder = ({ brief, answers = {}, steps }: AutoVideoManifest): AutoBrief => {
+  const changes = (Object.keys(answers) as CraftDecision[]).map((kind) => {
+    const answer = answers[kind]
+    const isOpen = answer && !('kind' in answer) && !steps?.done.includes(`ask-${kind}`)
+    return isOpen && SETTLE[kind](answer, brief)
+  })
+  return Object.assign({}, brief, ...changes)
 }
 
 /** The model thinks about what the order leaves open; nobody has been asked yet. */
@@ -77,8 +63,7 @@ const question = (kind: CraftDecision): AutoStep => ({
     const settle = () => craft.settle(kind)
     const answer = craft.isOpen(kind) ? await ctl.waitForUser(settle) : await settle()
     if (!answer) return {}
-    const brief = { ...run.brief, ...SETTLE[kind](answer, run.brief) }
-    return { brief, ...(kind === 'music' && withMusic({ ...run, brief })) }
+    return { brief: { ...run.brief, ...SETTLE[kind](answer, run.brief) } }
   },
 })
 

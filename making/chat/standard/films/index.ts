@@ -110,7 +110,7 @@ export async function filmTools(
         const isNew = await wish.asksForFilm()
         // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
         const unmade = left && !isNew && (isLast || reading?.want === 'reorder') ? left : null
-        const changed = unmade && (await answeredOrder(unmade))
+        const changed = unmade && answeredOrder(unmade)
         const chatType = chatTypeFor(chatId)
         const state = project.state()
         // The user's own words come first: a model may have put them into its language. What the first request of a
@@ -164,9 +164,7 @@ export async function filmTools(
         if (outcome.declined) patchChatRun(chatId, { isDeclined: true })
         if (outcome.outcome === 'done') patchChatRun(chatId, { pendingAuto: unmade ? null : earlier })
         await project.reload(outcome)
-        const isOther = asked.ratioId && asked.ratioId !== brief.ratioId
-        const note = `the film is ${brief.ratioId} like its order or the clips that were there, not ${asked.ratioId}`
-        return isOther ? { ...outcome, warnings: [...(outcome.warnings ?? []), note] } : outcome
+        return outcome
       },
     }),
     ...(shots.size > 0

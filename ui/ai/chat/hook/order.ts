@@ -22,7 +22,7 @@ export async function orderOf({ job, brief, resume }: RunnerArguments): Promise<
   const { answeredOrder, createDefaultFs, loadManifest, orderRead } = await import('@/making/auto')
   const left = await loadManifest(createDefaultFs(), projectPath, autoRunId)
   if (!left) return { prompt, brief }
-  const ordered = await answeredOrder(left)
+  const ordered = answeredOrder(left)
   const { orderSince, stillChosen } = await import('@/making/chat/standard')
   const { reference, mix, pipeline, crafting, reading = null } = form
   const changed = orderRead(orderSince(ordered, form, prompt), reading)
