@@ -1,4 +1,5 @@
 import type { MediaItem } from '@/common/project'
+import { parseTimeInput } from '@/common/time'
 import { featuresWith } from '@/ui/editor/features'
 import { askText } from '@/ui/editor/kit'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
@@ -6,10 +7,10 @@ import { ContextMenu, type MenuEntry, menuItem } from '@/ui/shell/kit'
 import { openInSource } from '../cards/actions'
 import { convertFrameRate } from './convertFrameRate'
 
-async function editSubclip({ dispatch }: EditorContextValue, item: MediaItem) {
+async function editSubclip({ dispatch, getState }: EditorContextValue, item: MediaItem) {
   const ask = async (label: string, value: number | undefined) => {
     const text = await askText({ title: `Subclip: ${item.name}`, label, value: String(value ?? 0) })
-    return text === null || text.trim() === '' ? Number.NaN : Number(text.replace(',', '.'))
+    return parseTimeInput(text ?? '', getState().fps) ?? Number.NaN
   }
   const inPoint = await ask('New In Point (seconds):', item.subclipIn)
   if (Number.isNaN(inPoint)) return
