@@ -141,14 +141,14 @@ export function createEditorHistory(
     const definition = definitionOf(action.type)
     if (!definition) throw new Error(`Unknown action ${action.type}`)
     const before = state
+    const done = innermost(action)
     // What was made by a service is paid for: no undo takes it away.
-    if (action.type === 'ADD_MEDIA' && 'source' in action.payload && action.payload.source?.startsWith('ai-'))
-      takeIn(past.absorb((earlier) => reduce(earlier, action)))
+    if (done.type === 'ADD_MEDIA' && 'source' in done.payload && done.payload.source?.startsWith('ai-'))
+      takeIn(past.absorb((earlier) => reduce(earlier, done)))
     else state = withSameWork(before, reduce(state, running ? ofRun(action, running) : action))
     if (state === before && definition.undo !== 'none') tellHeld(action)
     waiting?.log.push(action)
     running?.log.push(action)
-    const done = innermost(action)
     if (definitionOf(done.type)?.undo === 'none') return
     latest = { type: done.type, by: running?.by }
     if (running) running.action = done
