@@ -7,21 +7,42 @@ const NO_FOOTAGE =
 const NO_ANALYSIS =
   'there is no finished analysis of these videos yet — tell the user to send them once with a request; nothing was started'
 
-export const NOT_WANTED =
+const NOT_WANTED =
   'the user was asked and does not want a new cut: nothing was started; do what they asked here, or ask them'
 
-interface Surroundings {
+export interface CutStart {
   /** As the user wrote it. */
   request: string
+  /** Whether the user wants it: asked first, unless the request says so. */
+  isAgreed(): Promise<boolean>
+  startInNewProject: typeof requestNewProjectRun
+}
+
+/** Has videos cut in a project of their own. */
+export async function startCut(
+  { request, isAgreed, startInNewProject }: CutStart,
+  input: Record<string, unknown>,
+  clips: Parameters<typeof requestNewProjectRun>[0]['clips'],
+) {
+  const prompt = request.trim() || textIn(input.prompt) || refuse('prompt is required')
+  if (!(await isAgreed())) refuse(NOT_WANTED)
+  const name = textIn(input.name).slice(0, 80)
+  const answer = await startInNewProject({ prompt, name, clips })
+  if (!answer.ok) refuse(answer.error || 'the new project could not be created')
+  return {
+    project: answer.projectName || name || null,
+    chat: answer.chatId ?? null,
+    note: 'The new project and its chat are open and the run is going there. Do not call any more tools; tell the user in German.',
+  }
+}
+
+interface Surroundings extends CutStart {
   /** The videos of this chat, or of an earlier one. */
   footage: ProAttachments | null
   reminder?: string
-  /** Whether the user wants it: asked first, unless the request says so. */
-  isAgreed(): Promise<boolean>
   isThere(path: string): Promise<boolean>
   /** The run whose analysis is taken over; null when there is none, undefined when none is needed. */
   finishedRun(footage: ProAttachments): Promise<string | null | undefined>
-  startInNewProject: typeof requestNewProjectRun
 }
 
 /** Cuts the videos of a chat anew, in a project of their own. */
@@ -52,8 +73,7 @@ export const recutTool = (surroundings: Surroundings): RunTool => ({
   endsRequest: true,
   reminder: surroundings.reminder,
   async run(_, input) {
-    const { request, footage, isThere, finishedRun, isAgreed, startInNewProject } = surroundings
-    const prompt = request.trim() || textIn(input.prompt) || refuse('prompt is required')
+    const { footage, isThere, finishedRun } = surroundings
     if (!footage) return refuse(NO_FOOTAGE)
     const gone: string[] = []
     for (const { fileName, sourcePath } of [footage.reference, ...footage.targets])
@@ -62,15 +82,9 @@ export const recutTool = (surroundings: Surroundings): RunTool => ({
       refuse(`these videos are no longer on disk: ${gone.join(', ')} — tell the user to attach them again`)
     const parentRequestId = await finishedRun(footage)
     if (parentRequestId === null) refuse(NO_ANALYSIS)
-    if (!(await isAgreed())) refuse(NOT_WANTED)
-    const name = textIn(input.name).slice(0, 80)
-    const answer = await startInNewProject({ prompt, name, clips: { ...footage, parentRequestId } })
-    if (!answer.ok) refuse(answer.error || 'the new project could not be created')
     return {
-      project: answer.projectName || name || null,
-      chat: answer.chatId ?? null,
+      ...(await startCut(surroundings, input, { ...footage, parentRequestId })),
       ...(footage.fromChat && { videosFrom: `the videos of the earlier chat „${footage.fromChat.title}“` }),
-      note: 'The new project and its chat are open and the re-cut is running there. Do not call any more tools; tell the user in German.',
     }
   },
 })

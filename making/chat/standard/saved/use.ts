@@ -1,21 +1,16 @@
 import { textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
-import type { ProAttachments, requestNewProjectRun } from '../../handoff'
+import type { ProAttachments } from '../../handoff'
 import { chipsForItem, listSaved, type SavedItem, type SavedItemChip } from '../../saved'
-import { NOT_WANTED } from '../films/recut'
+import { type CutStart, startCut } from '../films/recut'
 
 type Clip = ProAttachments['targets'][number]
 
 const clipOf = ({ fileName, path, saved }: SavedItemChip): Clip => ({ fileName, sourcePath: path, saved })
 
-interface Surroundings {
-  /** As the user wrote it. */
-  request: string
-  /** Whether the user wants a new cut. */
-  isAgreed(): Promise<boolean>
+interface Surroundings extends CutStart {
   /** What the chat itself works with. */
   ownTargets(): readonly Clip[]
-  startInNewProject: typeof requestNewProjectRun
   list?: typeof listSaved
 }
 
@@ -46,13 +41,7 @@ function analysedTargets(items: readonly SavedItem[], ids: readonly string[]): C
   })
 }
 
-export const startFromSavedTool = ({
-  request,
-  isAgreed,
-  ownTargets,
-  startInNewProject,
-  list = listSaved,
-}: Surroundings): RunTool => ({
+export const startFromSavedTool = ({ ownTargets, list = listSaved, ...start }: Surroundings): RunTool => ({
   name: 'use_saved_items',
   description: [
     'Start an edit in a NEW project (with its own chat) from SAVED items instead of analysing videos again.',
@@ -87,7 +76,6 @@ export const startFromSavedTool = ({
   touchesLiveTimeline: false,
   endsRequest: true,
   async run(_, input) {
-    const prompt = request.trim() || textIn(input.prompt) || refuse('prompt is required')
     const items = await list()
     const item = referenceIn(items, textIn(input.reference_plan_id), textIn(input.reference_analysis_id))
     const isPlan = item.kind === 'editing_plan'
@@ -108,20 +96,13 @@ export const startFromSavedTool = ({
     // A plan that followed a style has no example, and needs none for its own videos.
     const reference = example ? clipOf(example) : targets === own ? own[0]! : gone(item.id)
 
-    if (!(await isAgreed())) refuse(NOT_WANTED)
-    const name = textIn(input.name).slice(0, 80)
-    const clips = { reference, targets }
-    const answer = await startInNewProject({ prompt, name, clips })
-    if (!answer.ok) refuse(answer.error || 'the new project could not be created')
     const what = isPlan ? `the style of the saved plan „${item.name}“` : `the saved analysis „${item.name}“`
     return {
-      project: answer.projectName || name || null,
-      chat: answer.chatId ?? null,
+      ...(await startCut(start, input, { reference, targets })),
       what:
         targets === own
           ? `the saved plan „${item.name}“ is applied again to its own videos`
           : `an edit runs with ${what} as the reference`,
-      note: 'The new project and its chat are open and the run is going there. Do not call any more tools; tell the user in German.',
     }
   },
 })
