@@ -28,6 +28,7 @@ const host = {
   create: vi.fn(async (..._: unknown[]) => ({ success: true, projectPath: '/p', projectId: 'p1' })),
   delete: vi.fn(async () => ({ success: true })),
   settle: vi.fn(async () => ({ success: true, projectPath: '/p' })),
+  setName: vi.fn(async (..._: unknown[]) => ({ success: true })),
   save: vi.fn(async (..._: unknown[]) => ({ success: true })),
   urlToFile: vi.fn(
     async (..._: unknown[]): Promise<object> => ({
@@ -56,12 +57,12 @@ beforeEach(() => {
   host.delete.mockClear()
 })
 
-const open = async (assets: ReturnType<typeof asset>[], rest = {}) => {
+const open = async (assets: ReturnType<typeof asset>[], rest = {}, projectName = 'Reel') => {
   const media = assets.map(({ assetId: id }) => ({ id }))
   const manifest = {
     projectId: 'p1',
     revision: 7,
-    projectName: 'Reel',
+    projectName,
     assets,
     timelineJson: { media, ...rest },
   }
@@ -119,6 +120,12 @@ test.each([
 ])('a project with %o comes as a %s project', async (rest, projectType) => {
   await open([], rest)
   expect(host.create.mock.lastCall![1]).toMatchObject({ projectType })
+})
+
+test('a project keeps the signs in its name that no folder can have', async () => {
+  await open([], {}, 'Müller / Söhne')
+  expect(host.create.mock.lastCall![0]).toBe('Müller - Söhne')
+  expect(host.setName.mock.lastCall).toEqual(['/p', 'Müller / Söhne'])
 })
 
 test('a project from a computer with another version of the program comes as this one knows it, or not at all', async () => {

@@ -21,9 +21,9 @@ export async function openCloudProject(projectId: string, { asCopy = false } = {
   const timeline = manifest.timelineJson as unknown as Partial<TimelineFile>
   const { projectAPI } = desktop()
   const wanted = `${manifest.projectName || 'Cloud-Projekt'}${asCopy ? ' (Cloud)' : ''}`
-  const name = uniqueProjectName(asFolderName(wanted), takenNames(await projectAPI.listAll()))
+  const name = uniqueProjectName(wanted, takenNames(await projectAPI.listAll()))
   const { width, height } = timeline.canvasSettings ?? {}
-  const created = await projectAPI.create(name, {
+  const created = await projectAPI.create(asFolderName(name) || 'Projekt', {
     aside: true,
     ...(!asCopy && { projectId }),
     fps: timeline.fps ?? undefined,
@@ -37,6 +37,7 @@ export async function openCloudProject(projectId: string, { asCopy = false } = {
     const missing = await fetchInto({ projectPath, cloudId: asCopy ? null : projectId }, manifest)
     if (!asCopy && isTombstoned(projectId)) throw new Error('Das Projekt wurde inzwischen gelöscht.')
     const settled = orThrow(await projectAPI.settle(projectPath))
+    if (asFolderName(name) !== name) await projectAPI.setName(settled.projectPath, name)
     if (!asCopy) rememberRevision(projectId, manifest.revision)
     return { success: true, projectPath: settled.projectPath, missing, revision: manifest.revision }
   } catch (error) {
