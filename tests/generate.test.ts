@@ -5,7 +5,7 @@ import type { TimelineClip } from '@/common/project'
 import type { currentProject as openProject } from '@/making/world/projects'
 import { startCloud } from '@/platform/standins/cloud'
 import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, foldersIn, makeFilm, prepareChain, testFolder } from './helpers'
+import { button, click, ffmpeg, foldersIn, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
 
 declare const currentProject: typeof openProject
 declare const setApiKey: (service: string, key: string) => Promise<void>
@@ -236,7 +236,7 @@ test('a thumbnail and a smaller film come from the service that makes them on de
 })
 
 test('a picture is painted over and erased there; a recording gets another language under its clip', async () => {
-  await useMedium('Bild.png')
+  const picture = await useMedium('Bild.png')
   await inspect('Video', 'Qualität')
   await click(app.page, 'button[title="Übermalen"]')
   const take = '[role=dialog] button:not([disabled])::-p-text(Übernehmen)'
@@ -258,6 +258,16 @@ test('a picture is painted over and erased there; a recording gets another langu
   await expect.poll(async () => (await media()).map(({ name }) => name)).toContain('Bild.png (radiert)')
   const erased = outside.requests.find(({ path }) => path.endsWith('/edit/erase'))!
   expect(Object.fromEntries(erased.fields)).toMatchObject({ mask: { name: 'mask.png' } })
+  // Who takes the removal of a result back has all of it again.
+  const isThere = async () => {
+    const { mediaId } = ((await picture()).props?.quality as { aiErase?: { mediaId: string } })?.aiErase ?? {}
+    return [Boolean(mediaId), (await media()).some(({ name }) => name === 'Bild.png (radiert)')]
+  }
+  await click(app.page, '[title="Radieren-Ergebnis entfernen"]')
+  await click(app.page, `[role=dialog] ${button('Entfernen')}`)
+  await expect.poll(isThere).toEqual([false, false])
+  await pressKeys(app.page, 'Control+KeyZ')
+  await expect.poll(isThere).toEqual([true, true])
 
   const recording = await useMedium('Film.mp4')
   await inspect('Audio', 'Optimierung')

@@ -46,25 +46,24 @@ export function useClipTool({ id, title, icon, marker: key }: ClipTool, clip: Ti
 
   const made = mediaOf(marker)
 
+  const removed = { label: `${title}: Ergebnis entfernt` }
   /** Its media go too, unless clips play them. */
   const remove = async () => {
-    const played = new Set(clipsOfFilm(editor.getState()).map(({ mediaId }) => mediaId))
-    if (made.some((id) => played.has(id)))
-      globalToast.info('Ergebnis liegt auf der Timeline — Medien bleiben erhalten.')
-    else if (made.length > 0) {
-      const question = {
-        title: `${title}-Ergebnis entfernen?`,
-        text: 'Es verschwindet auch aus den Medien und müsste neu gemacht werden.',
-        confirmLabel: 'Entfernen',
-      }
-      if (!(await askConfirm(question))) return
-      await removeMedia(editor, made)
+    const isPlayed = clipsOfFilm(editor.getState()).some(({ mediaId }) => mediaId && made.includes(mediaId))
+    const question = {
+      title: `${title}-Ergebnis entfernen?`,
+      text: 'Es verschwindet auch aus den Medien und müsste neu gemacht werden.',
+      confirmLabel: 'Entfernen',
     }
-    forget()
+    if (isPlayed) globalToast.info('Ergebnis liegt auf der Timeline — Medien bleiben erhalten.')
+    else if (made.length > 0 && !(await askConfirm(question))) return
+    editor.inOneStep(() => {
+      if (!isPlayed) void removeMedia(editor, made)
+      forget()
+    }, removed)
   }
   const forget = () => {
-    const project = currentProject.get()
-    if (project) project.apply(forgetActions(project, clip, key), { label: `${title}: Ergebnis entfernt` })
+    editor.apply(forgetActions({ state: editor.getState }, clip, key), removed)
     endOwn()
   }
 
