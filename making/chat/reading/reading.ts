@@ -76,17 +76,6 @@ const wholeIn = (given: unknown) => {
   return number === null ? null : Math.round(number)
 }
 
-/** How a film shall be; its language may only be that of a plain "yes". */
-const OF_FILM = ['seconds', 'format', 'music', 'subtitles', 'cuts', 'spoken', 'voice', 'kind'] as const
-
-/** "Ja, ohne Musik" and "nein, kürzer" change what is offered, whatever a model calls them. */
-const withChange = (reading: Reading): Reading =>
-  (reading.want === 'accept' || reading.want === 'decline') &&
-  !reading.also &&
-  OF_FILM.some((field) => reading[field] !== null)
-    ? { ...reading, want: 'reorder' }
-    : reading
-
 /** Null where an answer says nothing that is known. */
 export function readingIn(answer: unknown): Reading | null {
   if (!isRecord(answer)) return null
@@ -96,8 +85,21 @@ export function readingIn(answer: unknown): Reading | null {
   const seconds = numberIn(answer.seconds)
   const language = textIn(answer.language).toLowerCase()
   const [choice, music] = [text('choice'), text('music')]
-  return withChange({
-    want,
+  const ofFilm = {
+    seconds: seconds !== null && seconds > 0 ? seconds : null,
+    format: aspectRatioById(String(answer.format))?.id ?? null,
+    music: music && musicIn(music),
+    subtitles: flagIn(answer.subtitles),
+    cuts: flagIn(answer.cuts),
+    spoken: flagIn(answer.spoken),
+    voice: oneOf(VOICES, answer.voice),
+    kind: VIDEO_TYPES.find(({ id }) => id === answer.kind)?.id ?? null,
+  }
+  const isAnswered = (want === 'accept' || want === 'decline') && !text('also')
+  // "Ja, ohne Musik" and "nein, kürzer" change what is offered, whatever a model calls them.
+  const isChange = isAnswered && Object.values(ofFilm).some((said) => said !== null)
+  return {
+    want: isChange ? 'reorder' : want,
     // A question ends nothing.
     when: want === 'talk' ? null : oneOf(['instead', 'later'] as const, answer.when),
     first: text('first'),
@@ -107,17 +109,10 @@ export function readingIn(answer: unknown): Reading | null {
     film: text('film'),
     choice: choice?.toLowerCase() === YOU_DECIDE ? YOU_DECIDE : choice,
     about: text('about'),
-    seconds: seconds !== null && seconds > 0 ? seconds : null,
     language:
       isScriptLanguage(language.slice(0, 2)) || /^[a-z]{2}\b/.test(language) ? language.slice(0, 2) : null,
-    format: aspectRatioById(String(answer.format))?.id ?? null,
-    music: music && musicIn(music),
-    subtitles: flagIn(answer.subtitles),
-    cuts: flagIn(answer.cuts),
-    spoken: flagIn(answer.spoken),
-    voice: oneOf(VOICES, answer.voice),
-    kind: VIDEO_TYPES.find(({ id }) => id === answer.kind)?.id ?? null,
     series: text('series'),
     episode: wholeIn(answer.episode),
-  })
+    ...ofFilm,
+  }
 }
