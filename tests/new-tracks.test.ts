@@ -85,3 +85,14 @@ test('a picture takes its subtitle along when it is deleted with Umschalt+Entf, 
   await pressKeys(page, 'Shift+Delete')
   await page.waitForSelector('::-p-text(Mit dem Bild gelöscht: 1 Untertitel)')
 })
+
+test('the automation of the lowest of many tracks opens in sight', async () => {
+  for (let count = 0; count < 6; count++) await click(page, button('+Audio'))
+  const lowest = (await page.$$('.timeline-row')).at(-1)!
+  await (await lowest.$('[aria-label^="Weitere Spur-Optionen"], [title^="Weitere Spur-Optionen"]'))!.click()
+  await click(page, '[role=menu] ::-p-text(Automation)')
+  await vi.waitFor(async () => {
+    const name = (await lowest.$(':scope > :nth-child(2) > :first-child'))!
+    expect(await name.isIntersectingViewport({ threshold: 0.9 })).toBe(true)
+  })
+})

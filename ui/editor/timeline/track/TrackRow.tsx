@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useEffect, useRef } from 'react'
 import { clipEnd, gapAt, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -72,8 +72,15 @@ function Row(props: TrackRowProps) {
   const stop = ownClips.some(({ id }) => selectedIds.has(id)) ? undefined : ownClips[0]
   const duration = useEditorSelector((state) => timelineEnd(state.tracks)) || 30
   const { handlers, indicatorX } = useLaneDrop(track)
+  const row = useRef<HTMLDivElement>(null)
+  const lanesBefore = useRef(lanes.length)
+  useEffect(() => {
+    // Below the lowest track a new one would open out of sight.
+    if (lanes.length > lanesBefore.current) row.current?.scrollIntoView({ block: 'nearest' })
+    lanesBefore.current = lanes.length
+  }, [lanes.length])
   return (
-    <div className="timeline-row relative">
+    <div ref={row} className="timeline-row relative">
       <div className="flex" {...handlers}>
         {props.secondary ? (
           <SourceHeader track={track} />
