@@ -53,7 +53,10 @@ const STACK = [
   effect('hue-saturation', { masterHue: 40 }),
 ]
 
-test('a film shows a clip’s effects as the preview does', async () => {
+test.each([
+  ['effects', STACK],
+  ['channels', [effect('channel-mixer', { redRed: 90 })]],
+])('a film shows a clip’s %s as the preview does', async (_, effects) => {
   const differences = await app.page.evaluate(async (state) => {
     const pictures: Uint8ClampedArray[] = []
     for (const isExport of [false, true]) {
@@ -67,7 +70,7 @@ test('a film shows a clip’s effects as the preview does', async () => {
     const counts = [0, 0, 0, 0, 0]
     for (const [i, code] of shown.entries()) counts[Math.min(4, Math.abs(code - exported[i]!))]!++
     return counts
-  }, timelineOf(STACK))
+  }, timelineOf(effects))
   // Player and decoder round differently, mostly where a colour is as strong as it can be.
   const [same, next, , , far] = differences as [number, number, number, number, number]
   expect(far).toBeLessThan(960 * 540 * 4 * 0.0001)

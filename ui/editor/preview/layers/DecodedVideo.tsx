@@ -13,7 +13,7 @@ import { pictureBetween } from '../frames/pictureBetween'
 import { elementTimeOf, pictureDelayOf } from '../media/address'
 import { type PictureElement, registered, usePreviewScope } from '../panel/previewScope'
 import { drawnEffects } from './clipEffects'
-import { toScreenColours } from './screenColours'
+import { missingColoursOf } from './screenColours'
 import { setSize } from './screenSize'
 import { useLatePicture } from './useLatePicture'
 import type { PictureProps } from './VideoElement'
@@ -43,7 +43,7 @@ function paint(
     context.globalAlpha = progress
     if (mixes && next && progress >= 0.01) next.draw(context, 0, 0, width, height)
   }
-  if (hasTelevisionColours(frame)) toScreenColours(context)
+  if (!between || hasTelevisionColours(frame)) missingColoursOf(frame)?.(context)
 }
 
 /** Keys and the like need the colours at edges exactly as the player draws them. */

@@ -1,3 +1,4 @@
+import type { VideoSample } from 'mediabunny'
 import { attempt } from '@/common/basics'
 import { hasNoCard } from '@/ui/render/effects'
 import { fillBlue } from '../frames/fullBlue'
@@ -5,7 +6,10 @@ import { showOnScreen } from '../frames/televisionColours'
 
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
-function coloursOf(source: CanvasImageSource): VideoColorSpace | null {
+type Source = CanvasImageSource | VideoSample
+
+function coloursOf(source: Source): VideoSample['colorSpace'] | VideoColorSpace | null {
+  if ('colorSpace' in source) return source.colorSpace
   if (!(source instanceof HTMLVideoElement)) return null
   return attempt(() => {
     const frame = new VideoFrame(source)
@@ -25,13 +29,10 @@ function changePixels(context: Context, change: (pixels: Uint8ClampedArray) => v
   context.putImageData(pixels, 0, 0)
 }
 
-/** Turns television's colours on a canvas into those of the screen, which drawing a video leaves out. */
-export const toScreenColours = (context: Context) => changePixels(context, showOnScreen)
-
 /** Gives a canvas what drawing a video there leaves out of the colours that its player shows; null where all is there. */
-export function missingColoursOf(source: CanvasImageSource): ((context: Context) => void) | null {
+export function missingColoursOf(source: Source): ((context: Context) => void) | null {
   const colours = coloursOf(source)
-  if (colours?.primaries === 'smpte170m') return toScreenColours
+  if (colours?.primaries === 'smpte170m') return (context) => changePixels(context, showOnScreen)
   const lacksBlue = colours?.matrix === 'bt709' && !colours.fullRange && hasNoCard()
   return lacksBlue ? (context) => changePixels(context, fillBlue) : null
 }
