@@ -179,7 +179,7 @@ test('a paragraph is written anew, widened by its frame, set larger and aligned'
   await click(page, '[aria-label="Eigenschaften schließen"]')
 })
 
-test('a path keeps its points while the view moves, and Delete means them before the layer', async () => {
+test('a path keeps its points while the view moves, and Delete and undo mean them before the layers', async () => {
   const { page } = app
   const before = (await layers()).length
   // Escape gives a shape up that is being drawn.
@@ -191,7 +191,7 @@ test('a path keeps its points while the view moves, and Delete means them before
   await page.mouse.up()
 
   await page.keyboard.press('p')
-  for (const x of [300, 500, 700]) await tap(x, 900)
+  for (const x of [300, 500, 700, 900]) await tap(x, 900)
   const corner = await at(0, 0)
   await page.keyboard.down('Space')
   await page.waitForSelector('[data-tool=hand]')
@@ -203,6 +203,7 @@ test('a path keeps its points while the view moves, and Delete means them before
   await page.waitForSelector('[data-tool=hand]', { hidden: true })
   expect(await at(0, 0)).not.toEqual(corner)
   await page.keyboard.press('Backspace')
+  await pressKeys(page, 'Control+KeyZ')
   await page.keyboard.press('Enter')
   await layerCount(before + 1)
   const [path] = await layers()

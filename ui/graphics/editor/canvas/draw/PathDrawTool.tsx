@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { BezierPath, Vec2 } from '@/common/graphics'
 import { isDialogOpen, isTypingTarget } from '@/ui/editor/frame'
+import { editorSettings, matchesShortcut } from '@/ui/settings'
 import { listen } from '@/ui/shell/kit'
 import { noteAction } from '../../keys'
 import { useStage } from '../stage'
@@ -40,9 +41,7 @@ function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { labe
   const finish = (closed: boolean) => {
     setPoints([])
     pull.current = null
-    const report = { alt: alt.current }
-    alt.current = false
-    onFinish(penPath(points, closed), report)
+    onFinish(penPath(points, closed), { alt: alt.current })
   }
 
   const pressKey = useEffectEvent((event: KeyboardEvent) => {
@@ -50,18 +49,18 @@ function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { labe
     if (event.key === 'Escape') {
       event.preventDefault()
       setPoints([])
-      alt.current = false
     } else if (event.key === 'Enter' && tool === 'pen' && points.length >= 2) {
       event.preventDefault()
       finish(false)
     }
   })
-  /** Takes the last point back, and keeps the key from the selected layer, also when it is held for longer. */
+  /** Takes the last point back, and keeps the key from the layers and their history, also when it is held for longer. */
   const takeBack = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Delete' && event.key !== 'Backspace') return
+    const isUndo = matchesShortcut(event, editorSettings.getShortcut('edit.undo'))
+    if (!isUndo && event.key !== 'Delete' && event.key !== 'Backspace') return
     if ((points.length === 0 && !event.repeat) || isTypingTarget(event.target) || isDialogOpen()) return
     event.preventDefault()
-    noteAction('delete', 'key')
+    noteAction(isUndo ? 'undo' : 'delete', 'key')
     pull.current = null
     setPoints(points.slice(0, -1))
   })
