@@ -3,6 +3,7 @@ import {
   CLIP_KINDS,
   canCutAt,
   type MediaItem,
+  nextTrack,
   playsOn,
   type TimelineTrack,
   type TrackType,
@@ -12,7 +13,6 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedia } from './drops/draggedMedium'
 import { placeInARow } from './drops/placeMedia'
 import { isGoneWhenEmpty } from './gestures/targets'
-import { newTrack } from './newTrack'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
 
 const trackTypeFor = (media: MediaItem, wanted: TrackType): TrackType =>
@@ -65,7 +65,7 @@ export function timelineOperations(editor: EditorContextValue) {
       newStart: number,
       trackType: TrackType,
     ): string {
-      const track = newTrack(getState(), trackType)
+      const track = nextTrack(getState().tracks, trackType)
       dispatch({
         type: 'INSERT_TRACK_AND_MOVE_CLIP',
         payload: { newTrack: track, insertIndex, clipId, sourceTrackId, newStart },
@@ -85,7 +85,7 @@ export function timelineOperations(editor: EditorContextValue) {
       const state = getState()
       const media = dropped ? draggedMedia(state, dropped) : []
       const type = media[0] ? trackTypeFor(media[0], wanted) : wanted
-      const track = newTrack(state, type)
+      const track = nextTrack(state.tracks, type)
       editor.inOneStep(() => {
         dispatch({ type: 'ADD_TRACK', payload: { track } })
         const start = onFrame(editor.playhead.getTime(), state.fps)
@@ -97,7 +97,7 @@ export function timelineOperations(editor: EditorContextValue) {
     },
 
     onAddTrack(type: TrackType) {
-      const track = newTrack(getState(), type, { waveformSize: 'medium' })
+      const track = { ...nextTrack(getState().tracks, type), waveformSize: 'medium' }
       dispatch({ type: 'ADD_TRACK', payload: { track } })
     },
 

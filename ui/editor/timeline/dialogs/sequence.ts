@@ -7,11 +7,11 @@ import {
   isMainTrack,
   type Keyframe,
   type LinkedPair,
+  nextTrack,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { sourceStretch } from '../gestures/source'
-import { newTrack } from '../newTrack'
 
 export interface SequenceSettings {
   /** Seconds. */
@@ -53,7 +53,7 @@ function liftActions(tracks: readonly TimelineTrack[], placed: readonly Placed[]
         free.end = end
         return { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { ...ids, targetTrackId: free.id } }
       }
-      const track = newTrack({ tracks: [...tracks] }, tracks[layer]!.type)
+      const track = nextTrack(tracks, tracks[layer]!.type)
       own.push({ id: track.id, end })
       return actionWith('INSERT_TRACK_AND_MOVE_CLIP', { ...ids, newTrack: track, insertIndex: layer })
     })

@@ -1,7 +1,6 @@
 import type { EditorAction } from '@/common/editing'
-import { clipEnd, type EditorState, isOpenTrack } from '@/common/project'
+import { clipEnd, type EditorState, isOpenTrack, nextTrack } from '@/common/project'
 import { shownEnd } from '@/common/timeline'
-import { newTrack } from '../newTrack'
 
 /** Lays a composition at a time, on a track that is free there, else on a new one above all. */
 export function insertedComposition(
@@ -17,7 +16,7 @@ export function insertedComposition(
       isOpenTrack(track) &&
       track.clips.every((clip) => clipEnd(clip) <= start || clip.start >= end),
   )
-  const track = free ?? newTrack(state, 'video')
+  const track = free ?? nextTrack(state.tracks, 'video')
   return [
     ...(free ? [] : [{ type: 'ADD_TRACK', payload: { track, position: 0 } } as const]),
     { type: 'ADD_PRECOMP_CLIP', payload: { trackId: track.id, compositionId, start } },

@@ -8,6 +8,7 @@ import {
   isOpenTrack,
   isSfxTrack,
   type MediaItem,
+  nextTrack,
   playsOn,
   type TimelineClip,
   type TimelineTrack,
@@ -17,7 +18,6 @@ import { onFrame } from '@/common/time'
 import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { Landing } from '../gestures/drag'
-import { newTrack } from '../newTrack'
 import { findClip } from '../selection'
 
 /** Drops land on half seconds while snapping is on, or on the frame next to them. */
@@ -116,7 +116,7 @@ function soundActions(state: EditorState, media: MediaItem, start: number): Edit
       hasRoom(track, clip),
   )
   if (free) return addClip(free, media, start)
-  const track = newTrack(state, 'audio')
+  const track = nextTrack(state.tracks, 'audio')
   return [
     { type: 'ADD_TRACK', payload: { track, position: state.tracks.length } },
     ...addClip(track, media, start),
@@ -135,7 +135,7 @@ function pictureActions(
   const below = state.tracks.slice(position).find(({ type }) => type === 'video')
   const isFree = below && !isMainTrack(below) && isOpenTrack(below) && hasRoom(below, clip)
   if (isFree) return addClip(below, media, start)
-  const track = newTrack(state, 'video')
+  const track = nextTrack(state.tracks, 'video')
   return [{ type: 'ADD_TRACK', payload: { track, position } }, ...addClip(track, media, start)]
 }
 
@@ -146,7 +146,7 @@ export function appendMediaActions(state: EditorState, media: MediaItem): Editor
     (track) => track.type === type && isOpenTrack(track) && !track.isMainAudioTrack,
   )
   const fitting = open.find(isMainTrack) ?? open[0]
-  const track = fitting ?? newTrack(state, type)
+  const track = fitting ?? nextTrack(state.tracks, type)
   const place = addClip(track, media, trackEnd(track))
   return fitting ? place : [{ type: 'ADD_TRACK', payload: { track } }, ...place]
 }

@@ -1,8 +1,15 @@
 import type { EditorAction } from '@/common/editing'
 import { scaleInFrame } from '@/common/frame'
-import { canvasOf, type EditorState, SHAPE_TYPES, type ShapeType, type TimelineClip } from '@/common/project'
+import {
+  canvasOf,
+  type EditorState,
+  nextTrack,
+  SHAPE_TYPES,
+  type ShapeType,
+  type TimelineClip,
+} from '@/common/project'
 import { PLACED, type ShapePreset, shapePresetProps } from '@/ui/render/shapes'
-import { newTrack, timeStamp } from '../newTrack'
+import { timeStamp } from '../timeStamp'
 
 const solid = (color: string) => ({ type: 'solid', color, opacity: 100 })
 
@@ -43,11 +50,11 @@ function placed(
   look: Partial<TimelineClip>,
 ): EditorAction[] {
   const stamp = timeStamp()
-  const track = newTrack(state, 'video', {
-    id: `shape_${stamp}`,
+  const track = {
+    ...nextTrack(state.tracks, 'video', `shape_${stamp}`),
     name: `Shape: ${name}`,
     waveformSize: 'medium',
-  })
+  }
   const clip: TimelineClip = {
     id: `shape_clip_${stamp}`,
     type: 'shape',

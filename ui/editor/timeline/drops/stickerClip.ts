@@ -2,7 +2,7 @@ import { type EditorAction, layClip } from '@/common/editing'
 import { scaleInFrame } from '@/common/frame'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { placeSticker } from '@/common/timeline'
-import { timeStamp } from '../newTrack'
+import { timeStamp } from '../timeStamp'
 
 interface StickerDragData {
   id: string
