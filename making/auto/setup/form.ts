@@ -11,9 +11,9 @@ const ADVERT_IS_CUT =
 
 export const VOICE_SOURCES = ['auto', 'elevenlabs', 'free'] as const
 
-/** A free film has no voices that cost something. */
+/** A free film has no voices that cost something, and one of a service none of another. */
 export const providerAllowed = (provider: string, source: string): boolean =>
-  source !== 'free' || isLocalProvider(provider)
+  isLocalProvider(provider) || !(source === 'free' || (source === 'elevenlabs' && provider === 'openai'))
 
 /** The order as its kind of film allows it. */
 export function fitBrief(brief: AutoBrief, tell: AutoDeps['tell']): AutoBrief {

@@ -7,6 +7,7 @@ import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps } from '../deps'
 import { createManifest } from '../manifest'
 import type { AutoVideoManifest } from '../records'
+import { fitBrief } from '../setup/form'
 import { setup } from './setup'
 
 const LOOK = { ...EMPTY_STYLE, look: 'live action' }
@@ -115,4 +116,15 @@ test.each([
   ['Nächste Folge: Der Käufer kommt', STORY],
 ])('“%s” beside a film about dancers is made after this story: %j', async (prompt, story) => {
   expect((await followed(prompt, { ownSubject: true }, { story: STORY }))?.story).toEqual(story)
+})
+
+test.each([
+  ['elevenlabs', 'openai', null],
+  ['elevenlabs', 'elevenlabs', 'nova'],
+  ['free', 'openai', null],
+  ['free', 'piper', 'nova'],
+  ['auto', 'openai', 'nova'],
+])('a film with voices of “%s” leaves a chosen one of %s: %s', (voiceSource, voiceProvider, voiceId) => {
+  const brief = { ...DEFAULT_AUTO_BRIEF, voiceSource, voiceId: 'nova', voiceProvider }
+  expect(fitBrief(brief, () => {}).voiceId).toBe(voiceId)
 })

@@ -21,12 +21,6 @@ test.each<[string, object, object, object?]>([
   ['too short for three scenes', { targetSeconds: 5 }, { targetSeconds: 12 }],
   ['as long as a model may tell, where more is ordered', { targetSeconds: 600 }, {}, { targetSeconds: 1200 }],
   ['shorter than it is ordered', { targetSeconds: 60 }, { targetSeconds: 60 }, { targetSeconds: 1200 }],
-  [
-    'by voices of another service than the chosen one',
-    { voiceSource: 'elevenlabs' },
-    { voiceSource: 'elevenlabs', voiceId: null, voiceProvider: null },
-    { voiceId: 'nova', voiceProvider: 'openai' },
-  ],
   ['what only the form sets', { engineId: 'veo', voiceId: 'x' }, {}],
 ])('words in the chat change a film’s order: %s', (_, input, changes, order) =>
   expect(orderChanges({ ...input }, order)).toEqual(changes),

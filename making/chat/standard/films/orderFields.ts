@@ -14,7 +14,6 @@ interface OrderField<Value> {
 }
 
 const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id)
-const OPEN_VOICE = { voiceId: null, voiceProvider: null }
 const asModelsTell = (seconds: number) => clamp(Math.round(seconds), 12, 600)
 
 /** The fields of a film's order: those that words in the chat change for one film, and null for those that only the form sets. */
@@ -52,10 +51,6 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
       enum: ['auto', 'elevenlabs', 'free'],
       description: 'Who may speak; "free" = only voices that cost nothing.',
     },
-    change: (voiceSource, { voiceProvider }) => ({
-      voiceSource,
-      ...(voiceSource === 'elevenlabs' && voiceProvider === 'openai' && OPEN_VOICE),
-    }),
   },
   subtitles: { asked: { type: 'boolean', description: 'Burn in subtitles.' } },
   cuts: { asked: { type: 'boolean', description: 'false = one seamless, frame-chained shot sequence.' } },
