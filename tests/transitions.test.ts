@@ -162,6 +162,14 @@ test('clips of a composition that dip to black leave the film around them as it 
   ])
 })
 
+test.each(['crossfade', 'rgb-split'])('beside a title, what lies behind shines through: %s', async (type) => {
+  const state = timelineOf({ type, duration: 0.5 })
+  state.tracks![0]!.clips[0]!.props = { opacity: 0 }
+  const pixels = await picture(state, 2, true)
+  const middle = (45 * 160 + 80) * 3
+  for (const code of pixels.subarray(middle + 1, middle + 3)) expect(Math.abs(code - 128)).toBeLessThan(6)
+})
+
 test('a film that dips to black is black in the middle of it', async () => {
   const films = join(app.projectsRoot, 'film')
   mkdirSync(films, { recursive: true })

@@ -94,7 +94,9 @@ const rgbSplit: CutPainter = (moment) => {
   const [dx, dy] = along(moment, length)
   const share = Math.min(1, Math.max(0, (p - 0.3) / 0.4))
   if (length < 0.5) return mixed(share)
-  return { ...mixed(share), filter: { id: moment.filterId, kind: 'rgb', dx, dy } }
+  const filter = { id: moment.filterId, kind: 'rgb' as const, dx, dy }
+  // Each for itself: three colours of something translucent would lie one over the other.
+  return { ...mixed(share, { filter: `url(#${filter.id})` }), filter }
 }
 
 const glitch: CutPainter = (moment) => {

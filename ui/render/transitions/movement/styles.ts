@@ -34,7 +34,7 @@ export const boxStyle = (painting: CutPainting, isLowest: boolean, isResized = f
   return {
     isolation: 'isolate',
     ...(isResized && from && to && addsUp(painting) && { filter: 'opacity(1)' }),
-    ...(filter && { filter: `url(#${filter.id})` }),
+    ...(filter && !to?.filter && { filter: `url(#${filter.id})` }),
     ...(dip && !isLowest && { filter: DIP_FILTERS[dip.color](dip.amount) }),
   }
 }

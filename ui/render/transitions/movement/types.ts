@@ -24,7 +24,7 @@ export interface CutPainting {
   /** A colour that the whole picture turns to. */
   dip?: { color: 'black' | 'white'; amount: number }
   covers?: CoverLayer[]
-  /** A pixel filter over both clips together. */
+  /** A pixel filter over both clips together, unless their own moves name it. */
   filter?: TransitionFilterSpec
 }
 
