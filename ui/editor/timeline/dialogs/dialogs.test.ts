@@ -116,6 +116,17 @@ test('in a sequence a clip covers no other one, and a sound stays with its pictu
   ])
 })
 
+test('tracks that a sequence adds have a name each', () => {
+  const state = project([
+    track('v3', [clip('A', 0, 3), clip('other', 3, 4), clip('B', 9, 3)]),
+    track('v2', [clip('more', 5, 5), clip('C', 12, 3)]),
+  ])
+  const settings = { overlap: 0, addTransition: false }
+  const { tracks } = run(state, ...sequenceActions(state.tracks, ['A', 'B', 'C'], settings, 30))
+  expect(tracks).toHaveLength(4)
+  expect(new Set(tracks.map(({ name }) => name)).size).toBe(4)
+})
+
 test('in a sequence a locked clip stays where it is, and no other covers it', () => {
   const locked = clip('held', 4, 3, { locked: true })
   const state = project([track('v2', [clip('A', 0, 3), locked, clip('B', 9, 3)])])

@@ -39,22 +39,21 @@ const place = ({ clip, start }: Placed): EditorAction => {
 
 /** Clips whose new place is taken change to tracks in front of their own, so that they cover nothing. */
 function liftActions(tracks: readonly TimelineTrack[], placed: readonly Placed[]): EditorAction[] {
-  const added = new Map<number, { id: string; end: number }[]>()
+  const added: { track: TimelineTrack; layer: number; end: number }[] = []
   // From below, since each new track moves those below it on.
   return placed
     .toSorted((a, b) => b.layer - a.layer || a.start - b.start)
     .map(({ clip, layer, start }) => {
-      const own = added.get(layer) ?? []
-      added.set(layer, own)
-      const free = own.find(({ end }) => end <= start)
+      const free = added.find((row) => row.layer === layer && row.end <= start)
       const end = start + clip.duration
       const ids = { clipId: clip.id, newStart: start }
       if (free) {
         free.end = end
-        return { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { ...ids, targetTrackId: free.id } }
+        return { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { ...ids, targetTrackId: free.track.id } }
       }
-      const track = nextTrack(tracks, tracks[layer]!.type)
-      own.push({ id: track.id, end })
+      const others = [...tracks, ...added.map(({ track }) => track)]
+      const track = nextTrack(others, tracks[layer]!.type)
+      added.push({ track, layer, end })
       return actionWith('INSERT_TRACK_AND_MOVE_CLIP', { ...ids, newTrack: track, insertIndex: layer })
     })
 }
