@@ -63,23 +63,12 @@ export async function filmTools(
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
   const auto = await import('@/making/auto')
-  const {
-    answeredOrder,
-    inShapeOf,
-    loadManifest,
-    orderFor,
-    rewordCaptions,
-    runRework,
-    settledShape,
-    spokenAfter,
-    swapClips,
-    takeOrder,
-  } = auto
   const fs = auto.createDefaultFs()
+  const place = { projectPath: project.path, io, ctl }
   const shots = await auto.shotsByMedium(fs, project.path)
   const isEmpty = neededMedia(project.state()).every(({ type }) => type === 'audio')
   const stopped = pendingAutoOf(getChatRun(chatId))
-  const left = stopped && (await loadManifest(fs, project.path, stopped.autoRunId))
+  const left = stopped && (await auto.loadManifest(fs, project.path, stopped.autoRunId))
   const isLast = isEmpty || (left !== null && isLastWish(stopped!.prompt, loadChatMessages(chatId)))
 
   const recut = () =>
@@ -110,19 +99,19 @@ export async function filmTools(
         const isNew = await wish.asksForFilm()
         // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
         const unmade = left && !isNew && (isLast || reading?.want === 'reorder') ? left : null
-        const changed = unmade && answeredOrder(unmade)
+        const changed = unmade && auto.answeredOrder(unmade)
         const chatType = chatTypeFor(chatId)
         const state = project.state()
         // The user's own words come first: a model may have put them into its language. What the first request of a
         // changed order said stands in that, and the model says it again.
         const request = changed ? prompt : `${prompt}\n${about}`
-        const form = takeOrder(prompt)
+        const form = auto.takeOrder(prompt)
         const wantsVoice = reading?.voice ?? wantsOtherVoice(prompt)
-        const last = changed ? orderSince(changed, form, prompt, wantsVoice) : inShapeOf(state, form)
-        const order = await orderFor(request, last, state, reading, project.path)
+        const last = changed ? orderSince(changed, form, prompt, wantsVoice) : auto.inShapeOf(state, form)
+        const order = await auto.orderFor(request, last, state, reading, project.path)
         const changes = orderChanges(asked, order)
         const brief = {
-          ...spokenAfter(order, { ...order, ...changes }),
+          ...auto.spokenAfter(order, { ...order, ...changes }),
           chosen: {
             fields: [
               ...(changed ? stillChosen(changed, prompt) : []),
@@ -130,7 +119,7 @@ export async function filmTools(
               ...(Object.keys(changes) as (keyof AutoBrief)[]),
             ],
           },
-          ...(settledShape(state).ratioId && { ratioId: order.ratioId }),
+          ...(auto.settledShape(state).ratioId && { ratioId: order.ratioId }),
           pipeline: pipelineForChatType(chatType),
           crafting: chatType === 'crafting',
           // Beside clips, a change may mean those.
@@ -172,10 +161,10 @@ export async function filmTools(
           reworkTool({
             wish,
             shots,
-            swap: swapClips,
-            reword: rewordCaptions,
+            swap: auto.swapClips,
+            reword: auto.rewordCaptions,
             runRework: ({ manifest, shotId }, note, needsYes, isThere) =>
-              runRework({ projectPath: project.path, manifest, shotId, note, needsYes, isThere, io, ctl }),
+              auto.runRework({ ...place, manifest, shotId, note, needsYes, isThere }),
           }),
         ]
       : []),
