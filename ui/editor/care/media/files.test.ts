@@ -67,20 +67,27 @@ test('a file that is written anew on purpose is the one that is meant from then 
   expect([item!.status, item!.fileMark?.size]).toEqual([undefined, 200_000])
 })
 
-test('who finds one file of a card elsewhere finds the same ones beside it, and no others of their names', async () => {
-  const names = ['C0001.MP4', 'C0002.MP4', 'C0003.MP4']
-  for (const name of names) await cards.write(`Karte/CLIP/${name}`, `Hochzeit ${name}`)
-  const { media } = (await cutFrom(...names.map((name) => `Karte/CLIP/${name}`))).getState()
-  await rm(cards.path('Karte'), { recursive: true })
-  await cards.write('Platte/Juni/C0001.MP4', 'Hochzeit C0001.MP4', { day: 5 })
-  await cards.write('Platte/Juni/C0002.MP4', 'Hochzeit C0002.MP4', { day: 5 })
-  await cards.write('Platte/Juni/C0003.MP4', 'Taufe')
-  const api = globalThis.desktopApi!
-  const along = await movedAlong(api, media[0]!, cards.path('Platte/Juni/C0001.MP4'), media)
-  expect(Object.values(along)).toEqual(
-    ['C0001.MP4', 'C0002.MP4'].map((name) => cards.path(`Platte/Juni/${name}`)),
-  )
-})
+test.each([
+  ['a card', (name: string) => `Karte/CLIP/${name}`],
+  ['the project', (name: string) => `Karte/assets/media/video/copy of ${name}`],
+])(
+  'who finds one file of %s elsewhere finds the same ones beside it, and no others of their names',
+  async (_, place) => {
+    const names = ['C0001.MP4', 'C0002.MP4', 'C0003.MP4']
+    for (const name of names) await cards.write(place(name), `Hochzeit ${name}`)
+    const cut = (await cutFrom(...names.map(place))).getState().media
+    const media = cut.map((item, i) => ({ ...item, name: names[i]! }))
+    await rm(cards.path('Karte'), { recursive: true })
+    await cards.write('Platte/Juni/C0001.MP4', 'Hochzeit C0001.MP4', { day: 5 })
+    await cards.write('Platte/Juni/C0002.MP4', 'Hochzeit C0002.MP4', { day: 5 })
+    await cards.write('Platte/Juni/C0003.MP4', 'Taufe')
+    const api = globalThis.desktopApi!
+    const along = await movedAlong(api, media[0]!, cards.path('Platte/Juni/C0001.MP4'), media)
+    expect(Object.values(along)).toEqual(
+      ['C0001.MP4', 'C0002.MP4'].map((name) => cards.path(`Platte/Juni/${name}`)),
+    )
+  },
+)
 
 test('a new version of a logo leaves it as long as it was; one of a film ends where that does, without a flash behind', () => {
   const clips = [

@@ -24,7 +24,7 @@ export async function holdsFileOf({ assetAPI }: Api, { fileMark, size }: MediaIt
   return found.success && (fileMark ? !found.isOther : found.mark.size === size)
 }
 
-/** Where other media are found that have moved along with one, such as all on a stick that has another name here. */
+/** Where other media are found that lie beside one, or have moved along, such as all on a stick that has another name here. */
 export async function movedAlong(
   api: Api,
   moved: MediaItem,
@@ -37,13 +37,16 @@ export async function movedAlong(
     now.pop()
   }
   const [from, to] = [`${before.join('/')}/`, `${now.join('/')}/`]
+  const folder = withSlashes(newPath).replace(/[^/]*$/, '')
   const found = others.map(async (item): Promise<[string, string][]> => {
     const path = pathOf(item)
-    const there = to + path.slice(from.length)
+    // The project names its copies otherwise than the files that they were made of.
+    const beside = folder + item.name
     // Cameras name the films of each week alike.
-    const isThere =
-      path.startsWith(from) && (await api.fs.exists(there)).exists && (await holdsFileOf(api, item, there))
-    return isThere ? [[item.id, there]] : []
+    for (const there of path.startsWith(from) ? [to + path.slice(from.length), beside] : [beside])
+      if ((await api.fs.exists(there)).exists && (await holdsFileOf(api, item, there)))
+        return [[item.id, there]]
+    return []
   })
   return Object.fromEntries((await Promise.all(found)).flat())
 }
