@@ -1,4 +1,4 @@
-import type { MediaItem } from '@/common/project'
+import { type MediaItem, sourceRange, type TimelineClip } from '@/common/project'
 
 type Medium = Pick<MediaItem, 'id' | 'url' | 'path' | 'thumbnail' | 'duration'>
 
@@ -10,3 +10,15 @@ export const newSourceOf = ({ id, url, path, thumbnail, duration }: Medium) => (
   newThumbnail: thumbnail ?? undefined,
   newSourceDuration: duration,
 })
+
+/** A film in a photo's place is as fast and as loud as any: how long the photo stays is no speed. */
+export const playingInstead = (clip: TimelineClip, { type }: Pick<MediaItem, 'type'>): TimelineClip =>
+  clip.type === 'image' && type === 'video'
+    ? {
+        ...clip,
+        type,
+        ...sourceRange(0, clip.duration),
+        speed: undefined,
+        props: { ...clip.props, volume: 100 },
+      }
+    : clip

@@ -176,6 +176,11 @@ test('a photo and a picture that stands still last as long at a pasted speed', (
   expect(layout(after, 'v')).toBe('fast 0–4, photo 4–8, held 8–12')
 })
 
+test('a photo that stays longer makes no film slower', () => {
+  const longer = film({}, { type: 'image', speed: { mode: 'standard', rate: 0.5 } })
+  expect(layout(pasted(longer, 'B', 'A', { speed: true }), 'v')).toBe(layout(longer, 'v'))
+})
+
 test('the sound beside a locked picture stays in step with it', () => {
   const state = run(film({}, { speed: { mode: 'standard', rate: 2 } }), {
     type: 'UPDATE_CLIP_PROPS',

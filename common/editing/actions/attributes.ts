@@ -125,6 +125,9 @@ export function copiedSounds(state: EditorState): TimelineClip[] {
   return beside.length > 0 ? beside : soundsMeant(state, source)
 }
 
+/** What stands still has no speed, only a length. */
+export const hasSpeed = (clip: TimelineClip) => !isFreeDurationClip(clip) && !clip.isFreezeFrame
+
 /** Clips as fast as another one. Comes first: what moves on the copied clip is told in its own time. */
 function atSpeedOf(
   state: EditorState,
@@ -132,11 +135,10 @@ function atSpeedOf(
   chosen: readonly string[],
   targets: ReadonlySet<string>,
 ): EditorState {
-  // Sounds follow their pictures, also locked ones, and what stands still has no speed.
+  // Sounds follow their pictures, also locked ones.
   const led = soundsOfAll(state, new Set(chosen))
-  const isPlayed = (clip: TimelineClip) => !isFreeDurationClip(clip) && !clip.isFreezeFrame
   const retimed = [...targets]
-    .filter((id) => !led.has(id) && isPlayed(findClip(state.tracks, id)!.clip))
+    .filter((id) => !led.has(id) && hasSpeed(findClip(state.tracks, id)!.clip))
     .reduce((next, clipId) => changeSpeed(next, { clipId, speed: structuredClone(speed) }), state)
   const apart = retimed.tracks
     .filter((track) => track.clips.some(({ id }) => targets.has(id)))
@@ -157,7 +159,8 @@ export function pasteAttributes(
   const chosen = selectedClipIdsOf(state).filter((id) => !isCopied(id))
   const targets = new Set(withoutHeld(state, chosen))
   if (!targets.size) return state
-  const fast = attributes.speed && source.speed ? atSpeedOf(state, source.speed, chosen, targets) : state
+  const isTimed = attributes.speed && hasSpeed(source)
+  const fast = isTimed && source.speed ? atSpeedOf(state, source.speed, chosen, targets) : state
   const sounds = [...targets]
     .map((id) => findClip(fast.tracks, id)!.clip)
     .filter((clip) => clipIs(clip, 'heard'))

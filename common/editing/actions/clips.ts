@@ -16,6 +16,7 @@ import {
 import { withSourceRange } from '@/common/speed'
 import { shownEnd } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
+import { playingInstead } from '../newSource'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { sceneClip, wouldShowItself } from '../ops/nesting'
@@ -217,7 +218,7 @@ function ofOtherMedium(old: TimelineClip, medium: MediaItem | undefined): Timeli
   const { isFreezeFrame, freezeSourceTime, ...rest } = forwards
   const isOfMedium = clip.type === 'video' || clip.type === 'image'
   const showsOther = medium?.type === 'video' || medium?.type === 'image'
-  return isOfMedium && showsOther ? { ...rest, type: medium.type } : rest
+  return isOfMedium && showsOther ? { ...playingInstead(rest, medium), type: medium.type } : rest
 }
 
 export const clipActions = {

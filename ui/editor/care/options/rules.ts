@@ -1,4 +1,4 @@
-import { isHeld, markedRange, searchPattern, type TextSearch } from '@/common/editing'
+import { hasSpeed, isHeld, markedRange, searchPattern, type TextSearch } from '@/common/editing'
 import { effectsBesideGrade, hasGrade } from '@/common/editing/effects'
 import { compareNames } from '@/common/names'
 import {
@@ -54,8 +54,8 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
         (name) => Number(props[name] ?? CLIP_PROPERTIES[name].initial) !== CLIP_PROPERTIES[name].initial,
       ),
   ),
-  attribute('speed', 'Geschwindigkeit', 'Playback speed and speed curves', ({ speed }) =>
-    Boolean(speed && (speed.rate !== 1 || speedCurveOf(speed))),
+  attribute('speed', 'Geschwindigkeit', 'Playback speed and speed curves', (clip) =>
+    Boolean(hasSpeed(clip) && clip.speed && (clip.speed.rate !== 1 || speedCurveOf(clip.speed))),
   ),
   attribute('audio', 'Audio Levels', 'Volume and pan settings', ({ audio }) => audio?.volume !== undefined),
   attribute('colorGrade', 'Color Grading', 'Color / simpleColor adjustments', hasGrade),

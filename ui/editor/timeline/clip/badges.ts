@@ -1,3 +1,4 @@
+import { hasSpeed } from '@/common/editing'
 import { awaitsProxy, isPlayedByPages } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import type { ClipFacts } from './clipFacts'
@@ -81,7 +82,7 @@ const RIGHT: Rule[] = [
   ({ media, facts }) => facts.playsProxies && media?.proxyPath && { text: 'PXY', title: 'Proxy' },
   ({ media }) => proxyProgress(media),
   ({ wrongCode }) => wrongCode && { text: '⚠ expr', title: wrongCode, tone: 'error' },
-  ({ clip }) => speedBadge(clip),
+  ({ clip }) => hasSpeed(clip) && speedBadge(clip),
   ({ clip }) => {
     const mask = record(clip.props?.mask)
     return mask?.enabled === true && { icon: 'face', title: `Maske aktiv: ${mask.presetId ?? 'Unbekannt'}` }

@@ -161,6 +161,27 @@ function concert(closeFrom: number) {
   )
 }
 
+test('a film in place of a photo that stays longer is as fast and as loud as any', () => {
+  const photo = clip('photo', 0, 6, {
+    type: 'image',
+    mediaId: 'photo',
+    speed: { mode: 'standard', rate: 0.5 },
+    ...sourceRange(0, 3),
+    props: { volume: 0 },
+  })
+  const film: MediaItem = { ...recording('film', 20), type: 'video' }
+  const state = project([track('v', [photo])], { media: [film] })
+  const replaced = clipOf(run(state, ...replaceSourceActions(state, photo, film)), 'photo')
+  expect(replaced).toMatchObject({
+    type: 'video',
+    duration: 6,
+    inPoint: 0,
+    outPoint: 6,
+    props: { volume: 100 },
+  })
+  expect(replaced.speed).toBeUndefined()
+})
+
 test('another camera of a concert that was cut already is in step with its recorder', () => {
   const film = concert(40)
   const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'wide'), film.media[1]!))

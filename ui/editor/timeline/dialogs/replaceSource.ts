@@ -8,6 +8,7 @@ import {
   madeForSource,
   newSourceOf,
   piecesOf,
+  playingInstead,
   type SoundTrack,
   syncedReducer,
 } from '@/common/editing'
@@ -99,7 +100,7 @@ export function replaceSourceActions(
 ): EditorAction[] {
   const { tracks, media, canvasWidth: width, canvasHeight: height } = film
   // The same stretch of the new medium, moved forward or cut where that one is shorter.
-  const source = sourceStretch(clip)
+  const source = sourceStretch(playingInstead(clip, item))
   const length = item.type === 'image' ? undefined : item.duration
   const piece = stretchOfMedium(item)
   const whole = Math.min(source.out - source.in, (length && piece.length) || Number.POSITIVE_INFINITY)
