@@ -42,7 +42,7 @@ export function RelinkMediaDialog(props: DialogProps) {
         (await holdsFileOf(api, item, path)) ||
         (await askConfirm({
           title: 'Andere Datei auswählen?',
-          text: `„${path.split(/[/\\]/).at(-1)}“ ist nicht die Datei, aus der „${item.title || item.name}“ geschnitten wurde. Im Film ist dann ihr Inhalt zu sehen und zu hören.`,
+          text: `„${path.split(/[/\\]/).at(-1)}“ ist nicht die Datei, aus der „${item.title || item.name}“ geschnitten wurde. Im Film ist dann ihr Inhalt zu sehen und zu hören.${item.type === 'audio' ? ' Einen neuen Mix hält „Replace Source…“ im Menü der Clips im Takt.' : ''}`,
           confirmLabel: 'Auswählen',
         }))
       if (!isWanted) return
