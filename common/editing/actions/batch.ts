@@ -13,7 +13,7 @@ import {
 } from '@/common/project'
 import { withTexts } from '@/common/text'
 import { clipOfMedium } from '@/common/timeline'
-import { coverClips, filmTrack, findClip, setClips } from '../ops/find'
+import { coverClips, filmTrack, findClip, mapList, setClips } from '../ops/find'
 import { inComposition } from '../ops/inComposition'
 import { isThroughEdit } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
@@ -185,8 +185,13 @@ function replaceText(state: EditorState, payload: TextSearch & { replace: string
   if (!pattern) return state
   const change = (text: string) =>
     useRegex ? text.replace(pattern, replace) : text.replace(pattern, () => replace)
+  const inMarkers = (open: EditorState) =>
+    mapList(open, 'markers', (marker) => {
+      const label = marker.label && change(marker.label)
+      return label === marker.label ? marker : { ...marker, label }
+    })
   const replaceIn = (open: EditorState) =>
-    mapFreeClips(open, (clip) => {
+    mapFreeClips(inMarkers(open), (clip) => {
       const next = clip.type === 'text' ? laidOutIn(open, clip, withTexts(clip, change)) : clip
       // A caption is called by its first words, and was renamed with these.
       const title = next.title === clip.title ? clip.title && change(clip.title) : next.title

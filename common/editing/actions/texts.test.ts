@@ -108,12 +108,17 @@ test('a score changes with its goals, also when a break before them is cut out o
   expect([14.9, 15, 34.9, 35].map(saidAt)).toEqual(['0:0', '1:0', '1:0', '2:0'])
 })
 
-test('a year is replaced in nested scenes too', () => {
-  const scene = project([track('v', [clip('film', 0, 4), title('T', 0, 'Sommer 2025')])])
+test('a year is replaced in nested scenes and chapters too', () => {
+  const markers = [
+    { id: 'm', time: 0, label: 'Herbst 2025' },
+    { id: 'n', time: 1 },
+  ]
+  const scene = project([track('v', [clip('film', 0, 4), title('T', 0, 'Sommer 2025')])], { markers })
   const nested = run(scene, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['T'], name: 'Vorspann' } })
   const state = run(nested, { type: 'BATCH_REPLACE_TEXT', payload: { search: '2025', replace: '2026' } })
   expect(JSON.stringify(state.compositions)).toMatch(/Sommer 2026/)
   expect(JSON.stringify(state.compositions)).not.toMatch(/2025/)
+  expect(state.markers.map(({ label }) => label)).toEqual(['Herbst 2026', undefined])
 })
 
 test('a word replaced in all captions keeps those lit that are spoken', () => {

@@ -8,13 +8,14 @@ import { findTexts, isFaulty } from './rules'
 
 export function FindReplaceDialog({ onClose }: DialogProps) {
   const { apply, getState } = useEditor()
-  // The clips in all compositions.
-  useEditorSelector(({ tracks, compositions }) => [tracks, compositions], shallowEqual)
+  // The clips and markers in all compositions.
+  useEditorSelector(({ tracks, markers, compositions }) => [tracks, markers, compositions], shallowEqual)
   const [search, setSearch] = useState('')
   const [replace, setReplace] = useState('')
   const [caseSensitive, setCaseSensitive] = useState(false)
   const [useRegex, setUseRegex] = useState(false)
   const matches = findTexts(getState(), { search, caseSensitive, useRegex })
+  const markers = matches.filter(({ isMarker }) => isMarker).length
   const free = matches.filter(({ isLocked }) => !isLocked).length
   const box = (label: string, checked: boolean, onChange: (checked: boolean) => void) => (
     <label className="flex items-center gap-2 text-xs">
@@ -57,9 +58,10 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
       <p role="status" className="mt-3 text-muted text-xs">
         {isFaulty({ search, caseSensitive, useRegex })
           ? 'Der reguläre Ausdruck ist unvollständig oder falsch.'
-          : `${counted(matches.length, 'Clip', 'Clips')}${free < matches.length ? `, davon ${matches.length - free} gesperrt` : ''}`}
+          : `${counted(matches.length - markers, 'Clip', 'Clips')}${markers ? ` und ${markers} Marker` : ''}${free < matches.length ? `, davon ${matches.length - free} gesperrt` : ''}`}
       </p>
-      <ul className="max-h-56 overflow-y-auto text-xs">
+      {/* What is found moves no field from under the pointer. */}
+      <ul className="h-56 overflow-y-auto text-xs">
         {matches.map(({ clipId, title, fields }) => (
           <li
             key={clipId}

@@ -77,9 +77,10 @@ interface TextMatch {
   fields: { name: string; value: string }[]
   /** Nothing is replaced there. */
   isLocked: boolean
+  isMarker?: boolean
 }
 
-/** Clips of all compositions whose texts match, those of the open one first, in the order of the timeline. */
+/** Clips of all compositions whose texts match, those of the open one first, in the order of the timeline; then markers. */
 export function findTexts(state: EditorState, search: TextSearch): TextMatch[] {
   const pattern = searchPattern(search)
   if (!pattern) return []
@@ -90,7 +91,14 @@ export function findTexts(state: EditorState, search: TextSearch): TextMatch[] {
       tracks.map((track) => ({ track, place: `${name} / ${track.name}` })),
     ),
   ]
-  return tracks.flatMap(({ track, place }) =>
+  const markers = [state, ...others].flatMap((composition) => composition.markers ?? [])
+  const named = markers.flatMap(({ id, label = '' }) => {
+    const fields = [{ name: 'marker', value: label }]
+    return pattern.test(label)
+      ? [{ clipId: id, title: `Marker / ${label}`, fields, isLocked: false, isMarker: true }]
+      : []
+  })
+  const clips = tracks.flatMap(({ track, place }) =>
     track.clips.flatMap((clip) => {
       const said = clip.type === 'text' ? textsOf(clip).map(({ text }) => text) : []
       const fields = [
@@ -108,6 +116,7 @@ export function findTexts(state: EditorState, search: TextSearch): TextMatch[] {
       ]
     }),
   )
+  return [...clips, ...named]
 }
 
 const lengthOf = (item: MediaItem) => stretchOfMedium(item).length || 0
