@@ -192,6 +192,19 @@ test('a number written as text counts, and a track comes without clips that were
   expect(after.tracks.find(({ id }) => id === 'neu')!).toMatchObject({ clips: [], locked: false })
 })
 
+test('a new track for cutaways lies below the titles of the film, unless another place is asked for', async () => {
+  const titled = project([
+    track('titles', [clip('T', 1, 3, { type: 'text' })], { type: 'text' }),
+    ...film().tracks,
+  ])
+  const order = async (input: ToolInput) => {
+    const { after } = await callTool('add_track', { track: { id: 'new', type: 'video' }, ...input }, titled)
+    return after.tracks.map(({ id }) => id).slice(0, 3)
+  }
+  expect(await order({})).toEqual(['titles', 'new', 't1'])
+  expect(await order({ position: 0 })).toEqual(['new', 'titles', 't1'])
+})
+
 test('who stops while a change is being checked gets none', async () => {
   const { history, project: open } = openProject(film())
   const stop = new AbortController()

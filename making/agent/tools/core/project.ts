@@ -2,7 +2,7 @@ import { clamp, isNumber, thousandths } from '@/common/basics'
 import { type EditorAction, editorReducer } from '@/common/editing'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
-import { aspectRatioOf, emptyTrack, holdsSounds, listedMedia, type MediaItem } from '@/common/project'
+import { aspectRatioOf, emptyTrack, listedMedia, type MediaItem } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
@@ -72,7 +72,7 @@ const SWITCH = { type: 'boolean' } as const
 const addTrack: AgentTool = {
   name: 'add_track',
   description:
-    'Add an empty track. position 0 is the top, which is drawn over the others. Text clips need a track of type text.',
+    'Add an empty track. position 0 is the top, which is drawn over the others; without it, pictures go below titles and captions. Text clips need a track of type text.',
   input: {
     track: {
       type: 'object',
@@ -95,16 +95,11 @@ const addTrack: AgentTool = {
     if (!track.id || !track.name || !track.type) refuse('track.id, track.name, track.type are required')
     if (state.tracks.some(({ id }) => id === track.id)) refuse(`track id ${track.id} already exists`)
     const asked = [wanted, own].find(isNumber)
-    // Sounds go to the bottom by themselves.
     const position =
-      asked === undefined && holdsSounds(track)
-        ? undefined
-        : clamp(asked ?? 0, topTrackCount(state), state.tracks.length)
+      asked === undefined ? {} : { position: clamp(asked, topTrackCount(state), state.tracks.length) }
     const whole = { ...emptyTrack(track), ...track }
-    project.apply([
-      { type: 'ADD_TRACK', payload: { track: whole, ...(position !== undefined && { position }) } },
-    ])
-    return { trackId: track.id, ...(position !== undefined && { position }) }
+    project.apply([{ type: 'ADD_TRACK', payload: { track: whole, ...position } }])
+    return { trackId: track.id, ...position }
   },
 }
 
