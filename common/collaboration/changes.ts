@@ -83,14 +83,19 @@ export function changeBetween(before: unknown, after: unknown): Change | null {
 
 const clipsOf = (item: object) => ('clips' in item ? (item.clips as Named[]) : [])
 
-function changedList(list: readonly Named[], { inside = {}, removed = [], order }: Change): Named[] {
+function changedList(
+  list: readonly Named[],
+  { inside = {}, removed = [], order }: Change,
+  whole?: unknown,
+): Named[] {
   const items = byName(list)
+  const wholes = isNamedList(whole) ? byName(whole) : null
   for (const id of removed) items.delete(id)
   for (const [id, change] of Object.entries(inside)) {
     const item = items.get(id)
     // Somebody else has removed what is changed here.
     if (!item && !('to' in change)) continue
-    const next = changed(item, change) as Named
+    const next = changed(item, change, wholes?.get(id)) as Named
     // Two who add a track under one id at once share it.
     const clips = item && 'to' in change ? [...clipsOf(item), ...clipsOf(next)] : []
     items.set(id, clips.length > 0 ? Object.assign({}, next, { clips: [...byName(clips).values()] }) : next)
@@ -117,8 +122,8 @@ function changedList(list: readonly Named[], { inside = {}, removed = [], order 
  */
 export function changed<Value>(value: Value, change: Change, whole?: unknown): Value {
   if ('to' in change) return change.to as Value
-  if (isNamedList(value)) return changedList(value, change) as Value
-  if (!value && isNamedList(whole)) return changedList([], change) as Value
+  if (isNamedList(value)) return changedList(value, change, whole) as Value
+  if (!value && isNamedList(whole)) return changedList([], change, whole) as Value
   if (!value && isRecord(whole) && 'type' in whole) return whole as Value
   const next: Record<string, unknown> = { ...(isRecord(value) ? value : {}) }
   for (const key of change.removed ?? []) delete next[key]

@@ -239,6 +239,6 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
         else add(is, clip)
       }
     }
-    return changed(withTracks(changed(past, rest), lists, now), changeOfClips(lists))
+    return changed(withTracks(changed(past, rest, now), lists, now), changeOfClips(lists))
   }
 }

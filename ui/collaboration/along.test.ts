@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { clip, layout, track } from '@/common/editing/testing'
-import { agree, join, leaveNetwork, type Person, Socket, wait } from './testing'
+import { caption, clip, layout, take, track } from '@/common/editing/testing'
+import { agree, join, leaveNetwork, type Person, Socket, wait, warnings } from './testing'
 
 const remove = (clipId: string): EditorAction => ({
   type: 'DELETE_CLIP',
@@ -110,6 +110,32 @@ test.each<[string, EditorAction]>([
     expect([ada, ben].map(shown)).toEqual([back, back])
   },
 )
+
+test('a caption comes back with its picture, also where others have cut away another one since', async () => {
+  const { ada, ben } = await film()
+  const said = track('said', [caption('of e', 17, 1), caption('of f', 21, 1)], {
+    type: 'text',
+    syncLock: true,
+  })
+  ada.editor.apply([
+    ...[take('e', 16, 4), take('f', 20, 4)].map(
+      (one): EditorAction => ({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v', clip: one } }),
+    ),
+    { type: 'ADD_TRACK', payload: { track: said, position: 0 } },
+  ])
+  for (const edit of [
+    () => ada.editor.dispatch(remove('e')),
+    () => ben.editor.dispatch(remove('f')),
+    () => ada.editor.undo(),
+  ]) {
+    await wait(60)
+    await agree(ada, ben)
+    edit()
+  }
+  await wait(60)
+  await agree(ada, ben)
+  expect([warnings, layout(ben.editor.getState(), 'said')]).toEqual([[], 'of e 17–18'])
+})
 
 test('what others drag to the front has its words there, also after an own cut was taken back', async () => {
   const { ada, ben } = await film()
