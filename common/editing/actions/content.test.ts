@@ -286,21 +286,22 @@ test('a new cut-out takes the place of the one before, for effects too', () => {
 })
 
 test.each([
-  ['where it was drawn', 3, [-10, 30]],
-  ['at the first tracked picture otherwise', undefined, [10, 50]],
-])('a mask that follows a track fits %s', (_, time, places) => {
+  ['where it was drawn', 3, {}, [-10, 30]],
+  ['at the first tracked picture otherwise', undefined, {}, [10, 50]],
+  ['on a picture that is twice as large', undefined, { scale: 200 }, [10, 30]],
+])('a mask that follows a track fits %s', (_, time, props, places) => {
   const posX = [
     { id: 'tk-0', time: 0, value: 0 },
     { id: 'tk-1', time: 4, value: 768 },
   ]
   const mask = { id: 'm', name: 'Maske', vertices: [{ x: 10, y: 20 }] }
   const state = project([
-    track('v1', [clip('film', 0, 9, { bezierMasks: [mask] })]),
+    track('v1', [clip('film', 0, 9, { props, bezierMasks: [mask] })]),
     track('v2', [clip('title', 1, 5, { keyframes: { posX } })]),
   ])
   const payload = { clipId: 'film', maskId: 'm', trackerPointId: 'auto', time }
   const led = clipOf(run(state, { type: 'LINK_MASK_TO_TRACKER', payload }), 'film').bezierMasks![0]!
   const path = led.keyframes!.vertices!
   expect(path.map(({ time }) => time)).toEqual([1, 5])
-  expect(path.map(({ vertices }) => vertices[0]!.x)).toEqual(places)
+  expect(path.map(({ vertices }) => Math.round(vertices[0]!.x))).toEqual(places)
 })

@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
+import { backThroughMatrix, clipAtTime, layOut, matrixOf, throughMatrix } from '@/common/layout'
 import { isLed } from '@/common/motion'
 import type {
   BezierMask,
@@ -9,6 +10,8 @@ import type {
   PuppetPin,
   TimelineClip,
 } from '@/common/project'
+import { IDENTITY } from '@/common/space'
+import type { ActiveClip } from '@/common/timeline'
 import {
   allClips,
   changeEntry,
@@ -52,30 +55,46 @@ const onVertices = <More = object>(change: (all: MaskVertex[], payload: AtVertex
     payload.vertexIndex in mask.vertices ? { ...mask, vertices: change(mask.vertices, payload) } : mask,
   )
 
-/**
- * Moves the mask's path as a tracker moved: by the tracked offsets, from canvas pixels to percent. It fits the picture
- * at `time` of its clip.
- */
+/** Moves the mask's path over its picture as a tracker moved on the canvas. It fits the picture at `time` of its clip. */
 function linkToTracker(
   state: EditorState,
   payload: OfClip & MaskTarget & { trackerPointId?: string; time?: number },
 ): EditorState {
   const clip = findClip(state.tracks, payload.clipId)?.clip
-  const tracked = clip && (isLed(clip) ? clip : allClips(state.tracks).findLast(isLed))
+  const clips = allClips(state.tracks)
+  const tracked = clip && (isLed(clip) ? clip : clips.findLast(isLed))
   if (!tracked) return state
   // Each axis has keyframes only where its own way turns.
   const times = ['posX', 'posY'].flatMap((key) => keyframesOf(tracked, key).map(({ time }) => time))
   const turns = [...new Set(times)].toSorted((a, b) => a - b)
   const shift = tracked.start - clip.start
   const drawn = payload.time === undefined ? turns[0]! : payload.time - shift
-  const offset = (key: 'posX' | 'posY', time: number, size: number) => {
+  const offset = (key: 'posX' | 'posY', time: number) => {
     const at = (moment: number) => Number(keyframeValueAt(tracked.keyframes, key, moment, 0))
-    return ((at(time) - at(drawn)) / (size || 1)) * 100
+    return at(time) - at(drawn)
+  }
+  const frame = { width: state.canvasWidth || 1, height: state.canvasHeight || 1 }
+  /** Leads from the clip's own frame, in which its masks lie, to the canvas. */
+  const placeAt = (time: number) => {
+    const active = (one: TimelineClip) => clipAtTime(one as ActiveClip, tracked.start + time)
+    const scene = {
+      ...frame,
+      time: tracked.start + time,
+      fps: state.fps,
+      clips: clips.map(active),
+      tracks: state.tracks,
+    }
+    return matrixOf(layOut(active(clip), scene).steps, scene) ?? IDENTITY
   }
   const led = onMask((mask) => {
+    const [first] = mask.vertices
+    if (!first) return mask
+    const from = { x: (first.x / 100 - 0.5) * frame.width, y: (first.y / 100 - 0.5) * frame.height }
+    const seen = throughMatrix(placeAt(drawn), from)
     const vertices = turns.map((time) => {
-      const dx = offset('posX', time, state.canvasWidth)
-      const dy = offset('posY', time, state.canvasHeight)
+      const now = { x: seen.x + offset('posX', time), y: seen.y + offset('posY', time) }
+      const to = backThroughMatrix(placeAt(time))?.(now) ?? from
+      const [dx, dy] = [(100 * (to.x - from.x)) / frame.width, (100 * (to.y - from.y)) / frame.height]
       // Handles are kept relative to their vertex.
       const moved = mask.vertices.map((vertex) => ({ ...vertex, x: vertex.x + dx, y: vertex.y + dy }))
       return { time: time + shift, vertices: moved }
