@@ -1,45 +1,15 @@
-import { type CSSProperties, useEffect } from 'react'
-import { fontFamilyStack } from '@/common/fonts'
+import { useEffect } from 'react'
 import { hexToRgba } from '@/common/text'
+import { TextSample } from '@/ui/editor/preview'
 import { ensureFontsReady } from '@/ui/shell/fonts'
 import { cx, Icon, SmallIconButton } from '@/ui/shell/kit'
-import type { TextStyleConfig, TextStylePreset } from './styles'
+import { type TextStyleConfig, type TextStylePreset, textStyleToStyleProps } from './styles'
 
 const SAMPLE_WIDTH = 118
 
-/** The style's own look, in a size at which the name fits into its card. */
-function sampleStyle(config: TextStyleConfig, name: string): CSSProperties {
-  const { outlineWidth = 0, glowIntensity = 50 } = config
-  const half = (value = 0) => Math.round(0.5 * value)
-  const strength = glowIntensity / 100
-  const shadows = [
-    config.shadowEnabled &&
-      `${half(config.shadowX)}px ${half(config.shadowY)}px ${half(config.shadowBlur)}px ${hexToRgba(config.shadowColor || '#000000', (config.shadowOpacity ?? 100) / 100)}`,
-    config.glowEnabled &&
-      `0 0 ${Math.round(8 * strength)}px ${hexToRgba(config.glowColor || '#ffffff', 0.8 * strength)}`,
-  ].filter(Boolean)
-  const letterSpacing = Math.min(config.letterSpacing ?? 0, 3)
-  const fitting = (SAMPLE_WIDTH / name.length - letterSpacing) / 0.6
-  return {
-    fontFamily: fontFamilyStack(config.fontFamily),
-    fontWeight: config.fontWeight,
-    fontSize: Math.min(22, Math.max(11, fitting)),
-    lineHeight: 1.2,
-    letterSpacing,
-    color: config.color,
-    textTransform: config.textTransform ?? 'none',
-    fontStyle: config.fontStyle ?? 'normal',
-    ...(outlineWidth > 0 && {
-      WebkitTextStroke: `${Math.min(outlineWidth, 4) * 0.6}px ${config.outlineColor || '#000'}`,
-      paintOrder: 'stroke fill',
-    }),
-    ...(shadows.length > 0 && { textShadow: shadows.join(', ') }),
-    ...(config.bgBoxEnabled && {
-      background: hexToRgba(config.bgBoxColor || '#000000', (config.bgBoxOpacity ?? 80) / 100),
-      borderRadius: Math.min(config.bgBoxRadius ?? 8, 6),
-      padding: '2px 6px',
-    }),
-  }
+/** How much smaller than in the film a name fits into its card. */
+function sampleZoom({ fontSize = 48, letterSpacing = 0 }: TextStyleConfig, name: string): number {
+  return Math.min(22 / fontSize, SAMPLE_WIDTH / (name.length * (0.6 * fontSize + letterSpacing)))
 }
 
 interface TextStyleCardProps {
@@ -69,8 +39,8 @@ export function TextStyleCard({ style, isApplied, onApply, onDelete }: TextStyle
         )}
         style={{ backgroundImage: `radial-gradient(circle at 50% 40%, ${tint}, transparent 70%)` }}
       >
-        <span aria-hidden="true" className="max-w-full truncate" style={sampleStyle(config, name)}>
-          {name}
+        <span aria-hidden="true" style={{ zoom: sampleZoom(config, name) }}>
+          <TextSample props={textStyleToStyleProps(config)} text={name} />
         </span>
         <span className="absolute inset-x-0 bottom-0 truncate bg-scrim px-1.5 text-left text-[11px] leading-4">
           {name}

@@ -5,6 +5,8 @@ import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import type { ClipProps } from '@/common/project'
 import { ClipContext, createClipServices } from '../panel/ClipContext'
 import { ColorSection } from './PaintSections'
+import { TextStyleCard } from './StyleCard'
+import { captureTextStyle } from './styles'
 
 interface Row {
   onChange(color: string): void
@@ -42,4 +44,16 @@ test.each<[string, ClipProps, ClipProps]>([
   expect(opacity).toBe(props.colorOpacity)
   onChange('#ff0000')
   expect(clipOf(state, 'T').props).toMatchObject({ color: '#ff0000', ...left })
+})
+
+test.each<[string, ClipProps, RegExp]>([
+  ['faint letters', { colorOpacity: 40 }, /rgba\(255, ?255, ?255, ?0\.4\)/],
+  ['a gradient', { fillGradientEnabled: true, fillGradientTop: '#112233' }, /#112233/],
+  ['gold', { textEffect: 'gradient-gold' }, /#e2a72e/],
+  ['depth', { extrusionDepth: 9, materialColor: '#123456' }, /#123456/],
+])('the card of a style that was saved with %s shows them', (_, props, look) => {
+  const style = { id: 's', name: 'Chor', category: 'custom', config: captureTextStyle(props) }
+  expect(renderToStaticMarkup(<TextStyleCard style={style} isApplied={false} onApply={() => {}} />)).toMatch(
+    look,
+  )
 })

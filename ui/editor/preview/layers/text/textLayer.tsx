@@ -173,4 +173,21 @@ function TextLayer(layer: LayerProps) {
   )
 }
 
+/** A line as titles of this look show it. */
+export function TextSample({ props, text }: { props: ClipProps; text: string }) {
+  const font = fontStyleOf(props, text)
+  return (
+    <span style={{ ...font, ...textBoxStyle(props, null) }}>
+      <PaintedText
+        props={props}
+        text={text}
+        units={null}
+        fontSize={Number(font.fontSize)}
+        lineBox={backgroundBoxOf(props)}
+        flow="lines"
+      />
+    </span>
+  )
+}
+
 export const textLayer: LayerKind = { applies: (clip) => clip.type === 'text', Layer: TextLayer }
