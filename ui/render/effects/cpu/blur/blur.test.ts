@@ -106,7 +106,8 @@ describe('blurs', () => {
 })
 
 describe('noise reduction', () => {
-  it.each([1, 2, 6])('finds the middle value of a square, radius %i', (radius) => {
+  // In an 8K film, ten pixels are forty.
+  it.each([1, 2, 6, 40])('finds the middle value of a square, radius %i', (radius) => {
     const image = noise(15, 12)
     const { data } = draw('applyMedian', image, { radius, channels: 'g' })
     for (const [x, y] of [

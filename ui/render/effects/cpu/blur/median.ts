@@ -5,7 +5,7 @@ const CHANNELS: Record<string, number[]> = { rgb: [0, 1, 2], r: [0], g: [1], b: 
 
 /** Each channel's middle value of a square around each pixel: specks go, edges stay. */
 export const applyMedian: EffectOf<'median'> = (image, { radius, channels }) => {
-  const reach = Math.min(Math.round(radius), 10)
+  const reach = Math.round(radius)
   if (reach < 1) return image
   const out = copyPixels(image)
   for (const channel of CHANNELS[channels] ?? []) medianOfChannel(image, out, channel, reach)
