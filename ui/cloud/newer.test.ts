@@ -41,7 +41,8 @@ test('what is edited while a newer state is on its way is kept, and does not tak
   const editor = {
     view: { get: () => ({ currentProjectPath: '/p', projectManifest: null }) },
     getState: () => markers,
-    dispatch: () => {},
+    dispatch: ({ type }: { type: string }) => void done.push(type),
+    clearHistory: () => void done.push('no way back'),
     async saveProject() {
       done.push(`kept ${markers}`)
       await syncSavedProject({ projectId: 'p1', projectPath: '/p' } as SavedProject)
@@ -54,7 +55,7 @@ test('what is edited while a newer state is on its way is kept, and does not tak
   expect(cloudCopyOf('p1')).toMatchObject({ kind: 'newer' })
   arrive()
   await taking
-  expect(done).toEqual(['kept 2', 'replaced', 'kept 3', 'replaced'])
+  expect(done).toEqual(['kept 2', 'replaced', 'kept 3', 'replaced', 'LOAD_PROJECT', 'no way back'])
   // Fifty saves later it is still there.
   expect(writeFile.mock.calls[0]![0]).toMatch(/^\/p\/timeline\/history\/turn_/)
   expect(offer, 'to go on with it').toHaveBeenCalledOnce()

@@ -10,10 +10,13 @@ import { fetchInto } from './fetchMedia'
 import { openCloudProject } from './open'
 import { withoutSync } from './sync'
 
-type Editor = Pick<EditorContextValue, 'dispatch' | 'getState' | 'saveProject' | 'view'>
+type Editor = Pick<EditorContextValue, 'clearHistory' | 'dispatch' | 'getState' | 'saveProject' | 'view'>
 
 /** Goes on with what another computer has saved. The own state stays in the project's versions. */
-export const takeNewer = ({ dispatch, getState, saveProject, view }: Editor, projectId: string) =>
+export const takeNewer = (
+  { clearHistory, dispatch, getState, saveProject, view }: Editor,
+  projectId: string,
+) =>
   withoutSync(projectId, async () => {
     const { currentProjectPath: projectPath, projectManifest } = view.get()
     if (!projectPath) throw new Error('Das Projekt ist nicht offen.')
@@ -41,6 +44,8 @@ export const takeNewer = ({ dispatch, getState, saveProject, view }: Editor, pro
     rememberRevision(projectId, manifest.revision)
     dispatch({ type: 'LOAD_PROJECT', payload: loadProjectPayload(timeline, projectManifest) })
     if (mediaItems.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: mediaItems })
+    // Steps of the own state would take the other one away with them.
+    clearHistory()
     setCloudCopy(projectId, { kind: 'current', at: Date.now() })
     if (aside) globalToast.info('Der bisherige Stand liegt als Sicherung im Projekt.', 0, ownProjectOf(aside))
   })
