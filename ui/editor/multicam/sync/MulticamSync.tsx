@@ -4,9 +4,11 @@ import { inWords } from '@/common/reasons'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { ChoiceRow, EmptyState, Icon, LabeledRow, Modal, ProgressBar, TextInput } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import {
   MULTICAM_SYNC_METHODS,
   nameOf,
+  offsetsByNow,
   offsetsOf,
   type SyncEntry,
   type SyncMethod,
@@ -51,8 +53,12 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
   const stop = useRef<AbortController>(null)
   useEffect(() => () => stop.current?.abort(), [])
 
-  const create = (offsets: SyncOffset[]) => {
-    const clipIds = entries.map(({ clip }) => clip.id)
+  const create = (found: SyncOffset[]) => {
+    const offsets = offsetsByNow(getState(), found)
+    const clipIds = offsets.map(({ clipId }) => clipId)
+    onClose()
+    if (clipIds.length < 2)
+      return void globalToast.error('Zu wenige dieser Aufnahmen liegen noch auf der Timeline.')
     inOneStep(
       () => {
         dispatch({
@@ -64,7 +70,6 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
       },
       { label: 'Multicam-Sequenz' },
     )
-    onClose()
   }
   const sync = async () => {
     stop.current = new AbortController()

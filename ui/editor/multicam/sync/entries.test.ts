@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { clip, project, run, track } from '@/common/editing/testing'
 import type { MediaItem, SyncOffset } from '@/common/project'
-import { offsetsOf, type SyncEntry } from './entries'
+import { offsetsByNow, offsetsOf, type SyncEntry } from './entries'
 
 const host = vi.hoisted(() => ({ multicam: { timecodes: vi.fn(), soundOffsets: vi.fn() } }))
 vi.mock('@/host/bridge', () => ({ desktop: () => host }))
@@ -24,4 +25,28 @@ test.each([
   const options = { onProgress: () => {}, signal: new AbortController().signal }
   const [, found] = await offsetsOf('timecode', [entry('a'), entry('b')], options)
   expect(found!.offset).toBeCloseTo(offset, 2)
+})
+
+test('a pause that is cut out of a camera while it is compared leaves both pieces in step', () => {
+  const film = project([
+    track(
+      't',
+      ['a', 'b'].map((id, i) => clip(id, 9 * i, 9, { mediaId: id })),
+    ),
+  ])
+  const now = run(film, { type: 'EXTRACT_RANGE', payload: { inTime: 3, outTime: 5 } })
+  const offsets = offsetsByNow(now, [
+    { clipId: 'a', offset: 0 },
+    { clipId: 'b', offset: 2 },
+  ])
+  const made = run(now, {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: { clipIds: offsets.map(({ clipId }) => clipId), offsets, syncMethod: 'audio' },
+  })
+  const shown = made.compositions.at(-1)!.tracks.flatMap(({ clips }) => clips)
+  expect(shown.map(({ mediaId, start }) => [mediaId, start])).toEqual([
+    ['a', 0],
+    ['a', 5],
+    ['b', 2],
+  ])
 })

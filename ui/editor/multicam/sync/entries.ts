@@ -1,4 +1,4 @@
-import { soundBeside } from '@/common/editing'
+import { piecesOf, soundBeside } from '@/common/editing'
 import { filePathOf } from '@/common/media/address'
 import {
   type EditorState,
@@ -113,6 +113,12 @@ export const offsetsOf = async (
   entries: readonly SyncEntry[],
   options: SyncOptions,
 ): Promise<SyncOffset[]> => METHODS[method](entries, options)
+
+/** The same for what became of the recordings while they were compared. */
+export const offsetsByNow = ({ tracks }: EditorState, offsets: readonly SyncOffset[]): SyncOffset[] =>
+  offsets.flatMap((offset) =>
+    piecesOf(tracks, offset.clipId).map(({ id: clipId }) => ({ ...offset, clipId })),
+  )
 
 const LACKS: Record<NonNullable<SyncOffset['warning']>, string> = {
   silent_audio: 'ohne Ton',
