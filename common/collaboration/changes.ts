@@ -16,14 +16,14 @@ export interface Change {
   order?: string[]
 }
 
-type Named = { id?: string } & Partial<Pick<Keyframe, 'time' | 'easing'> & LinkedPair>
+type Named = { id?: string } & Partial<Pick<Keyframe, 'time'> & LinkedPair>
 
-/** Keyframes of clips are known by their times, links by the clips that they join. */
+/** Points of curves are known by their times, links by the clips that they join. */
 function nameOf(item: unknown): string | undefined {
   if (!isRecord(item)) return undefined
-  const { instanceId, id = instanceId, time, easing, videoClipId, audioClipId } = item
+  const { instanceId, id = instanceId, time, value, videoClipId, audioClipId } = item
   if (typeof id === 'string') return id
-  if (typeof time === 'number' && easing) return `${time}`
+  if (typeof time === 'number' && value !== undefined) return `${time}`
   return videoClipId && audioClipId ? `${videoClipId} ${audioClipId}` : undefined
 }
 
@@ -101,7 +101,8 @@ function changedList(
     items.set(id, clips.length > 0 ? Object.assign({}, next, { clips: [...byName(clips).values()] }) : next)
   }
   const next = [...items.values()]
-  if (next.every(({ id, easing }) => !id && easing)) return next.toSorted((a, b) => a.time! - b.time!)
+  if (next.every(({ id, time }) => !id && time !== undefined))
+    return next.toSorted((a, b) => a.time! - b.time!)
   if (!order) return next
   const known = new Set(order)
   // What somebody else has added meanwhile stays behind the one that it was put behind.
