@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, layout, track } from '@/common/editing/testing'
+import { clipsOfFilm } from '@/common/project'
 import type { CollabConflict } from './service'
 import { agree, clips, join, move, Socket, wait, warnings } from './testing'
 
@@ -116,6 +117,32 @@ test('who goes on working before answering has the same film as the others after
   await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
   ben.session.resolve('keep-local')
   await vi.waitFor(() => expect(clips(ada)[0]!.props?.opacity).toBe(60), { timeout: 60_000 })
+  await agree(ada, ben)
+})
+
+test.each<[string, EditorAction]>([
+  [
+    'on another track',
+    { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { clipId: 'a', targetTrackId: 'up', newStart: 1 } },
+  ],
+  ['into a composition', { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['a'], name: 'Refrain' } }],
+])('who keeps the own look of a clip that somebody else has laid %s finds it there', async (_, theirs) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('up', []), position: 0 } })
+  await agree(ada, ben)
+  const { service } = ada.session
+  const before = service.getVersion()
+  Socket.all[1]!.pause()
+  ada.editor.dispatch(theirs)
+  await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
+  ben.editor.dispatch(move('a', 60))
+  await wait(60)
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+  ben.session.resolve('keep-local')
+  const shown = () => clipsOfFilm(ada.editor.getState()).find(({ id }) => id === 'a')?.props?.opacity
+  await vi.waitFor(() => expect(shown()).toBe(60), { timeout: 20_000 })
   await agree(ada, ben)
 })
 
