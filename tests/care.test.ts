@@ -107,6 +107,13 @@ test('a film that was moved away is found, linked again, and plays after the nex
   await start()
   await plays()
 
+  // Who takes another file for one that is there is not told that it is missing.
+  await page.click('[data-media-id]', { button: 'right' })
+  await click(page, '[role^=menuitem]::-p-text(Medien neu verknüpfen)')
+  await page.waitForSelector('[role=dialog] li::-p-text(Strand.mp4)')
+  expect(await page.$('[role=dialog] li .text-error')).toBeNull()
+  await page.keyboard.press('Escape')
+
   await openFromMenu('Projekt-Manager')
   await page.waitForSelector('::-p-text(Externe Dateien)')
   await photograph('manager')

@@ -102,6 +102,7 @@ export function RelinkMediaDialog(props: DialogProps) {
         <ul className="max-h-[50vh] overflow-y-auto">
           {listed.map((item) => {
             const choice = choices[item.id]
+            const isFound = choice || !lost.includes(item)
             return (
               <li
                 key={item.id}
@@ -109,9 +110,9 @@ export function RelinkMediaDialog(props: DialogProps) {
                 className="flex h-9 items-center gap-2 border-line border-b text-[13px]"
               >
                 <Icon
-                  name={choice ? 'check' : 'alertTriangle'}
+                  name={isFound ? 'check' : 'alertTriangle'}
                   size={16}
-                  className={choice ? 'text-accent' : 'text-error'}
+                  className={isFound ? 'text-accent' : 'text-error'}
                 />
                 <span className="min-w-0 flex-1 truncate">{item.title || item.name || 'Unbenannt'}</span>
                 {item.status === 'replaced' && <span className="text-muted text-xs">andere Datei</span>}
