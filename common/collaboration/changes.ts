@@ -21,7 +21,7 @@ type Named = { id?: string } & Partial<Pick<Keyframe, 'time'> & LinkedPair>
 /** Points of curves are known by their times, links by the clips that they join. */
 function nameOf(item: unknown): string | undefined {
   if (!isRecord(item)) return undefined
-  const { instanceId, id = instanceId, time, value, videoClipId, audioClipId } = item
+  const { instanceId, id = instanceId, time, vertices, value = vertices, videoClipId, audioClipId } = item
   if (typeof id === 'string') return id
   if (typeof time === 'number' && value !== undefined) return `${time}`
   return videoClipId && audioClipId ? `${videoClipId} ${audioClipId}` : undefined

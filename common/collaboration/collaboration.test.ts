@@ -129,19 +129,22 @@ test('a clip whose removal was refused is there once also in the steps before', 
   expect(tracks.map(({ clips }) => clips.map(({ id }) => id))).toEqual([['a'], ['b']])
 })
 
-test('what others add to a curve is left of it where its beginning is taken back: of an effect, and of a track', () => {
+test('what others add to the curve of an effect, a mask or a track is left where its beginning is taken back', () => {
   const effect = createEffectInstance('blur')!
-  const past = project([track('v', [clip('a', 0, 4, { effectInstances: [effect] })])])
+  const mask = { id: 'm', name: 'Maske', vertices: [] }
+  const past = project([track('v', [clip('a', 0, 4, { effectInstances: [effect], bezierMasks: [mask] })])])
   const points = (time: number): EditorAction[] => {
     const keyframe = { time, value: 1, easing: 'linear' as const }
     const ofEffect = { clipId: 'a', instanceId: effect.instanceId, paramName: 'amount', keyframe }
     return [
       { type: 'ADD_EFFECT_KEYFRAME', payload: ofEffect },
+      { type: 'SET_BEZIER_MASK_KEYFRAME', payload: { clipId: 'a', maskId: 'm', time, vertices: [] } },
       { type: 'ADD_AUTOMATION_KEYFRAME', payload: { trackId: 'v', param: 'volume', time, value: 50 } },
     ]
   }
   const begun = run(past, ...points(1))
   const [film] = remoteChange(begun, changeBy(begun, ...points(2)))(past).tracks
+  expect(film!.clips[0]!.bezierMasks![0]!.keyframes!.vertices).toMatchObject([{ time: 2 }])
   expect(film!.clips[0]!.effectInstances![0]!.keyframes!.amount).toMatchObject([{ time: 2 }])
   expect(film!.automationKeyframes!.volume).toMatchObject([{ time: 2 }])
 })
