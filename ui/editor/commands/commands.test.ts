@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createEditorHistory, type EditorAction, editorActions, syncedReducer } from '@/common/editing'
 import { linkPair } from '@/common/editing/ops/links'
 import { layout } from '@/common/editing/testing'
@@ -11,6 +11,7 @@ import {
   type CommandContext,
   commandRegistry,
   isCommandEnabled,
+  offerTrackFilter,
   planCommand,
   registerBuiltInCommands,
   runCommand,
@@ -525,6 +526,13 @@ test.each([
   expect(planCommand('timeline.selectAtPlayhead', state, { time: 5 })).toEqual([
     { type: 'SELECT_CLIPS', payload: atPlayhead },
   ])
+})
+
+test('who deletes all while the timeline lists some of the tracks takes what is on these', () => {
+  onTestFinished(offerTrackFilter((tracks) => tracks.filter(({ type }) => type === 'audio')))
+  const chosen = [{ type: 'SELECT_CLIPS', payload: ['S'] }]
+  expect(planCommand('edit.selectAll', sample())).toEqual(chosen)
+  expect(planCommand('timeline.selectAtPlayhead', sample(), { time: 5 })).toEqual(chosen)
 })
 
 test.each(['tool.pen', 'tool.select'])('%s puts away a tool that has a switch of its own', (id) => {

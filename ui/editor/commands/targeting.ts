@@ -26,6 +26,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { createOffer } from '@/common/store'
 import type { CommandArgs, CommandContext } from './context'
 import { getSourcePlayerTime } from './sourcePlayer'
 
@@ -54,6 +55,14 @@ export const projectDuration = (context: CommandContext): number =>
 
 const patchedTracks = ({ trackTargets }: EditorState) =>
   [trackTargets?.video, trackTargets?.audio].filter((id) => id != null)
+
+type Listed = (tracks: TimelineTrack[]) => TimelineTrack[]
+
+/** Which tracks the timeline lists while people filter them. */
+const filter = createOffer<Listed>()
+export const offerTrackFilter = filter.offer
+/** Whoever takes all clips means those that are listed. */
+export const listedTracks: Listed = (tracks) => filter.get()?.(tracks) ?? tracks
 
 /** Those that are not locked. Cameras below what was cut of them stay in step with each other. */
 export function openTracks({ tracks }: EditorState): TimelineTrack[] {

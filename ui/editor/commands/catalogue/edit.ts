@@ -33,6 +33,7 @@ import {
   frameRate,
   frameTime,
   hasSelection,
+  listedTracks,
   openTracks,
   ROUNDING,
   rippleTrimTarget,
@@ -146,7 +147,7 @@ const planTrimTo =
 
 function planSelectAt(state: EditorState, args: CommandArgs): Plan {
   const time = commandTime(state, args)
-  const found = inSight(openTracks(state), state.shyMode).flatMap((track) =>
+  const found = inSight(listedTracks(openTracks(state)), state.shyMode).flatMap((track) =>
     inSight(track.clips, state.shyMode)
       .filter((clip) => clip.start - ROUNDING <= time && time < clipEnd(clip) - ROUNDING)
       .map((clip) => ({ id: clip.id, trackId: track.id })),
@@ -262,7 +263,7 @@ const EDITING = inCategory('Bearbeiten', [
   }),
   command('edit.selectAll', 'Ctrl+A', 'Alles auswählen', {
     plan(state) {
-      const ids = clipIdsFrom(state)
+      const ids = clipIdsFrom({ ...state, tracks: listedTracks(state.tracks) })
       return ids.length ? { type: 'SELECT_CLIPS', payload: ids } : null
     },
   }),

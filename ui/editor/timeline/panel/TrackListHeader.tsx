@@ -1,6 +1,7 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { counted, searchable } from '@/common/basics'
-import { clipIdsFrom, type TimelineTrack, type TrackType, trackKind } from '@/common/project'
+import { type TimelineTrack, type TrackType, trackKind } from '@/common/project'
+import { offerTrackFilter, useRunCommand } from '@/ui/editor/commands'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { cx, IconButton, type IconButtonProps, MenuButton, toggled, useOneStop } from '@/ui/shell/kit'
@@ -8,7 +9,7 @@ import { Separator } from '../separator'
 import { useStage } from '../stage'
 import { SourcePatchButton } from '../track/SourcePatchButton'
 import { trackLook } from '../track/trackLook'
-import { clipMatches, type TrackFilter } from '../trackFilter'
+import { clipMatches, shownTracks, type TrackFilter } from '../trackFilter'
 
 const TYPE_FILTERS: { key: TrackType; label: string; title: string }[] = [
   { key: 'video', label: 'V', title: 'Videospuren' },
@@ -74,6 +75,8 @@ interface Props {
 export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
   const { editor, operations } = useStage()
   const bar = useOneStop()
+  const run = useRunCommand()
+  useEffect(() => offerTrackFilter((all) => shownTracks(all, filter, false)), [filter])
   const selected = useEditorSelector((state) => state.selectedClipIds.length)
   const matches = useMemo(() => {
     const text = searchable(filter.text)
@@ -84,8 +87,6 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
   const toggleType = (type: TrackType) => onFilter({ ...filter, types: toggled(filter.types, type) })
   const toggleFlag = (flag: Flag) =>
     editor.dispatch({ type: 'BATCH_UPDATE_TRACKS', payload: { updates: flagUpdates(tracks, flag) } })
-  const selectAll = () =>
-    editor.dispatch({ type: 'SELECT_CLIPS', payload: clipIdsFrom({ ...editor.getState(), tracks }) })
 
   return (
     <div
@@ -147,7 +148,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
         )
       })}
       <Separator />
-      <HeaderButton icon="select_all" title="Alle Clips auswählen" onClick={selectAll} />
+      <HeaderButton icon="select_all" title="Alle Clips auswählen" onClick={() => run('edit.selectAll')} />
       {selected > 0 && (
         <HeaderButton
           icon="deselect"
