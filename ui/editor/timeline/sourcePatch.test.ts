@@ -22,9 +22,12 @@ test.each([
   expect(sourcePatchOf(tracks.find((candidate) => candidate.id === id)!, tracks)?.label).toBe(label)
 })
 
-test('taking a patch back also frees the default slot that names the track', () => {
+test.each([
+  ['the track', 'b'],
+  ['one that was patched before', 'a'],
+])('taking a patch back also frees the default slot that names %s', (_, v1) => {
   const patch = sourcePatchOf(tracks[1]!, tracks)!
-  const actions = togglePatch({ video: 'b', v1: 'b', v2: 'b' }, 'b', patch)
+  const actions = togglePatch({ video: 'b', v1, v2: 'b' }, 'b', patch)
   expect(actions.map(payloadOf).map(({ type, trackId }) => [type, trackId])).toEqual([
     ['video', null],
     ['v2', null],

@@ -31,8 +31,6 @@ export function togglePatch(
   const target = patched ? null : trackId
   const actions = [set(kind, target), set(slot, target)]
   const defaultSlot = kind === 'video' ? 'v1' : 'a1'
-  if (patched && slot !== defaultSlot && targets[defaultSlot] === trackId) {
-    actions.push(set(defaultSlot, null))
-  }
-  return actions
+  // It would take over, though no track is shown as the target.
+  return patched && slot !== defaultSlot ? [...actions, set(defaultSlot, null)] : actions
 }
