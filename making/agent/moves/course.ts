@@ -234,7 +234,8 @@ export const faultOfStart = (start: number, length: number): string | null =>
 export const inOwnTime = (start: number, moves: unknown): unknown[] =>
   (Array.isArray(moves) ? moves : []).map((move) => {
     const comesIn = isRecord(move) && ['opacity', 'scale'].includes(String(move.property)) && move.from === 0
-    return comesIn && isNumber(move.start) && isSameTime(move.start, start) ? { ...move, start: 0 } : move
+    if (!comesIn || !isNumber(move.start) || !isSameTime(move.start, start)) return move
+    return { ...move, start: 0, ...(isNumber(move.end) && { end: move.end - start }) }
   })
 
 /** Told of a move to where something is: one that comes in needs to be told from where. */

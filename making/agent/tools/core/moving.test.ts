@@ -224,6 +224,7 @@ test.each([
 
 test.each<[object, number[]]>([
   [{ from: 0, to: 100, start: 3 }, [0, 100, 100, 100]],
+  [{ from: 0, to: 100, start: 3, duration: undefined, end: 4 }, [0, 100, 100, 100]],
   [{ from: 0, to: 100, start: 1 }, [0, 0, 100, 100]],
   [{ from: 100, to: 0, start: 4 }, [100, 100, 100, 0]],
 ])('a title at 3 s of the film that fades by %j is seen as it was meant', async (fade, seen) => {
