@@ -38,7 +38,7 @@ test.each([
     { clipId: 'a', newStart: 0, newDuration: 6, newInPoint: 0, newOutPoint: 6 },
     { status: 'rejected', code: 'OVERLAP' },
   ],
-  ['what is so already', 'SET_SOURCE_OUT', { mediaId: 'm', time: null }, { status: 'ok' }],
+  ['what is so already', 'SET_SOURCE_OUT', { mediaId: 'm', time: null }, { status: 'same' }],
   ['an action that does not exist', 'BREAK', {}, { status: 'rejected', code: 'UNKNOWN_ACTION' }],
   ['a payload of another form', 'ADD_TRACK', undefined, { status: 'rejected', code: 'INVALID' }],
   [
