@@ -1,8 +1,6 @@
 // Films in which several pictures share a recording.
-import type { EditorAction } from '@/common/editing'
 import { findClip, sourceRange, type TimelineClip } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
-import { BUILT_IN_COMMANDS } from '@/ui/editor/commands'
 import { extract, type Hand, medium } from './hand'
 
 /** A recorder that ran beside the pictures from a time on, in one clip. */
@@ -34,9 +32,7 @@ export const INTERVIEWS: Record<string, (hand: Hand) => void> = {
   },
   'one recorder linked to four pictures'(hand) {
     recorder(hand, 'R1', 0, 16, 20)
-    hand.click(...hand.main().clips.map(({ id }) => id), 'R1')
-    const { plan } = BUILT_IN_COMMANDS.find(({ id }) => id === 'clip.link')!
-    hand.do(...([plan!(hand.state(), {})].flat() as EditorAction[]))
+    for (const clipId1 of 'ABCD') hand.do({ type: 'LINK_CLIPS', payload: { clipId1, clipId2: 'R1' } })
   },
   'an open multicam film with its recorder'(hand) {
     recorder(hand, 'R1', 0, 4, 20)
