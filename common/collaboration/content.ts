@@ -9,6 +9,7 @@ import {
   SAME_TIME_S,
   type StateField,
   type TimelineClip,
+  type TimelineTrack,
   wholeCompositions,
   withOpen,
 } from '@/common/project'
@@ -119,23 +120,28 @@ export function sharedChange(before: SharedContent, after: SharedContent, folder
   return shared && withLostClips(shared, before)
 }
 
-/** With an edit on top. Where somebody else has moved a clip meanwhile, it goes from there to where the edit puts it. */
+/**
+ * With an edit on top. Where somebody else has moved a clip meanwhile, it goes from there to where the edit puts it, or is
+ * edited there.
+ */
 export function withEdit(content: SharedContent, edit: Change): SharedContent {
   const next = changed(content, edit)
-  const homes = new Map(
-    [...clipChanges(edit)].flatMap(([id, { to }]) => (Array.isArray(to) ? [[id, to[0] as string]] : [])),
-  )
-  const isElsewhere = (track: string, clip: string) => (homes.get(clip) ?? track) !== track
-  if (homes.size === 0) return next
-  const compositions = next.compositions?.map((composition) => ({
-    ...composition,
-    tracks: composition.tracks.map((track) =>
-      track.clips.some(({ id }) => isElsewhere(track.id, id))
-        ? { ...track, clips: track.clips.filter(({ id }) => !isElsewhere(track.id, id)) }
-        : track,
-    ),
-  }))
-  return { ...next, compositions }
+  const edits = clipChanges(edit)
+  if (edits.size === 0) return next
+  const isElsewhere = (track: string, clip: string) => {
+    const to = edits.get(clip)?.to
+    return Array.isArray(to) && to[0] !== track
+  }
+  const edited = (clip: TimelineClip) => {
+    const change = edits.get(clip.id)
+    return change && !('to' in change) ? { ...changed(clip, change), start: clip.start } : clip
+  }
+  const withEdited = (track: TimelineTrack) =>
+    track.clips.some(({ id }) => edits.has(id))
+      ? { ...track, clips: track.clips.filter(({ id }) => !isElsewhere(track.id, id)).map(edited) }
+      : track
+  const inTracks = (composition: Composition) => mapList(composition, 'tracks', withEdited)
+  return { ...next, compositions: next.compositions && mapKeeping(next.compositions, inTracks) }
 }
 
 /** What somebody else has taken out is in no hand any more. */

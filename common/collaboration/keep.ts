@@ -8,7 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { type Change, changeBetween, changed, type SharedContent } from './changes'
+import { type Change, changeBetween, type SharedContent } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 import { withEdit } from './content'
 import { inPlace, withClipsApart, withEachClip } from './room'
@@ -37,22 +37,16 @@ function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly Time
   return { ...track, clips }
 }
 
-/**
- * What others have added, or cut anew, goes as far as the own edit has moved what they did it to. What they have laid on
- * another track, or into a composition, is edited there.
- */
-function othersAlong(
+/** What others have added, or cut anew, goes as far as the own edit has moved what they did it to. */
+function newOnesAlong(
   compositions: readonly Composition[],
   { compositions: before = [] }: SharedContent,
   { compositions: own = [] }: SharedContent,
-  edits: ReadonlyMap<string, Change>,
 ): Composition[] {
   const [then, now] = [before, own].map((all) => clipsById(all.flatMap(({ tracks }) => tracks)))
   return compositions.map((composition) => {
     const film = inTimeOrder(composition.tracks.find(isMainTrack)?.clips ?? [])
     const moved = (clip: TimelineClip) => {
-      const edit = edits.get(clip.id)
-      if (edit && !('to' in edit)) return { ...changed(clip, edit), start: clip.start }
       if (then!.has(clip.id) || now!.has(clip.id)) return clip
       const whole = [...then!.keys()].find((id) => isPieceOf(clip.id, id))
       const id = whole ?? film.findLast((one) => then!.has(one.id) && one.start <= clip.start)?.id ?? ''
@@ -98,9 +92,8 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     compositions: whole.map((composition, i) => (isTorn(composition) ? apart[i]! : composition)),
   }
   const own = withEdit(before, edit)
-  const placed = inPlace(edit, before, restored)
-  const made = withEdit(restored, placed)
-  const along = othersAlong(made.compositions ?? [], before, own, clipChanges(placed))
+  const made = withEdit(restored, inPlace(edit, before, restored))
+  const along = newOnesAlong(made.compositions ?? [], before, own)
   const film = withClipsApart(along, pairs, [common, own])
   return changeBetween(common, {
     ...made,

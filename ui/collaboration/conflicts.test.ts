@@ -143,6 +143,8 @@ test.each<[string, EditorAction]>([
   ben.session.resolve('keep-local')
   const shown = () => clipsOfFilm(ada.editor.getState()).find(({ id }) => id === 'a')?.props?.opacity
   await vi.waitFor(() => expect(shown()).toBe(60), { timeout: 20_000 })
+  ben.editor.undo()
+  await vi.waitFor(() => expect(shown()).toBe(100), { timeout: 20_000 })
   await agree(ada, ben)
 })
 
