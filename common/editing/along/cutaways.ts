@@ -14,14 +14,14 @@ export const cutaways: Rule = {
   /** They are somebody's choice: none is gone with its picture, it waits at the cut. */
   byHand(clip, film) {
     if (opensFilm(clip, film)) return throughFilm(clip, film)
+    const take = takeBelow(clip, film)
     // What is pinned to something is there for as long as that.
     const held = isHeldOnFilm(clip)
-      ? film.piecesAt(clip).find(({ left }) => mostShared(clip, left))
+      ? (take ?? film.piecesAt(clip).find(({ left }) => mostShared(clip, left)))
       : undefined
     const shown = held && withWords(clip, held)
     if (shown) return shown
     // What lies exactly over a take would cover the next picture.
-    const take = takeBelow(clip, film)
     const isOver = take && isSameTime(take.from, clip.start) && isSameTime(take.to, clipEnd(clip))
     const fitted = isOver && take.left.length > 0 ? withPicture(clip, take) : clip
     if (!isSameTime(fitted.duration, clip.duration)) return fitted
@@ -31,7 +31,7 @@ export const cutaways: Rule = {
     return shifted(clip, by ?? film.whereNow(clip.start).time - clip.start)
   },
   byWords(clip, film) {
-    const below = picturesUnder(clip, film.picturesAt(clip), false)
+    const below = picturesUnder(clip, film.picturesAt(clip), isHeldOnFilm(clip))
     const { own } = below
     // Somebody who was filmed at the same time goes on saying what the picture shows.
     const isBoth = own && clip.type === 'video' && (clip.duration > TAKE_S || coversAll(clip, own))
@@ -41,6 +41,6 @@ export const cutaways: Rule = {
     if (own.left.length === 0) return coversAll(clip, own) ? null : clip
     // Over several pieces of it, it would have to be cut, too.
     if (isBoth && sharing(own.left)(clip).length > 1) return clip
-    return (isBoth ? withWords(clip, own) : null) ?? withPicture(clip, own)
+    return (isBoth || isHeldOnFilm(clip) ? withWords(clip, own) : null) ?? withPicture(clip, own)
   },
 }

@@ -48,6 +48,14 @@ const remap = (...points: [number, number][]): EditorAction => ({
   type: 'SET_TIME_REMAP',
   payload: { clipId: 'film', enabled: true, keyframes: points.map(([time, value]) => ({ time, value })) },
 })
+const cut = (clipId: string, splitTime: number): EditorAction => ({
+  type: 'SPLIT_CLIP',
+  payload: { clipId, splitTime },
+})
+const remove = (...clipIds: string[]): EditorAction => ({
+  type: 'DELETE_SELECTED_CLIPS',
+  payload: { clipIds, forceRipple: true },
+})
 const ramp = {
   points: [
     { t: 0, v: 0.5 },
@@ -70,6 +78,8 @@ test.each<[string, ...EditorAction[]]>([
     'without its first two seconds',
     { type: 'RIPPLE_TRIM_START', payload: { clipId: 'film', newDuration: 6, newInPoint: 2, newOutPoint: 8 } },
   ],
+  ['without a first piece', cut('film', 3), remove('film_a')],
+  ['without a piece from its middle', cut('film', 3), cut('film_b', 5), remove('film_b_a')],
   ['two seconds later', { type: 'SLIP_CLIP', payload: { clipId: 'film', slipAmount: 2 } }],
 ])('a name and a sign stay on the runner when the film plays %s', (_, ...edits) => {
   for (const isPinned of [false, true]) {

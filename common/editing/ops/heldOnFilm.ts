@@ -108,7 +108,9 @@ function piecesBelow(clip: TimelineClip, own: TimelineClip, before: Film, after:
         const shown = (time: number) => is.toMedium(clamp(clip.start + time - now.start, 0, now.duration))
         const since = own.start - old.start
         const earlier = (time: number) => nearest(was.toTimes(shown(time)), time + since) - since
-        return { old, now, earlier: isOnlyMoved(old, now) ? (time) => time : earlier }
+        // The held clip may have lost its beginning with another piece.
+        const by = clip.start - now.start - since
+        return { old, now, earlier: isOnlyMoved(old, now) ? (time) => time + by : earlier }
       }),
   )
 }

@@ -2,6 +2,8 @@ import { describe, expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
+import { keyframeValueAt } from '@/common/keyframes'
+import { PIN_KEYS } from '@/common/motion'
 import { clipEnd, type EditorState, sourceRange } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { transitionOver } from '@/common/timeline'
@@ -571,6 +573,28 @@ test('a cutaway that hides a cut stays whole over it when a piece ahead gets sho
   ])
   const { after } = await callTool('trim_clip', { clipId: 'p1', newDuration: 28 }, film)
   expect(layout(after, 'b')).toBe('harbour 24–32')
+})
+
+test('a logo on a wall stays there for as long as its take when a part of that is taken out', async () => {
+  const way = [0, 6].map((time) => ({ id: `k${time}`, time, value: 10 * time }))
+  const keyframes = Object.fromEntries(PIN_KEYS.map((name) => [name, way]))
+  const wall = { id: 'wall', name: 'Wand', type: 'video', width: 1920, height: 1080, duration: 10 } as const
+  let film = project(
+    [
+      track('b', [clip('logo', 1, 6, { type: 'image', keyframes })]),
+      track('t1', [clip('A', 0, 10, { mediaId: 'wall', ...sourceRange(0, 10) })]),
+    ],
+    { media: [wall] },
+  )
+  for (const [name, input] of [
+    ['split_clip', { clipId: 'A', splitTime: 3 }],
+    ['split_clip', { clipId: 'A_b', splitTime: 5 }],
+    ['delete_clip', { clipId: 'A_b_a', forceRipple: true }],
+  ] as const)
+    film = (await callTool(name, input, film)).after
+  expect(layout(film, 'b')).toBe('logo 1–5')
+  const place = (time: number) => keyframeValueAt(clipOf(film, 'logo').keyframes, 'cornerPinTLX', time)
+  expect([1, 3].map((time) => Math.round(place(time)))).toEqual([10, 50])
 })
 
 test.each<[string, [string, ToolInput], string]>([
