@@ -2,13 +2,15 @@ import { generateId } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { backThroughMatrix, clipAtTime, layOut, matrixOf, throughMatrix } from '@/common/layout'
 import { isLed } from '@/common/motion'
-import type {
-  BezierMask,
-  EditorState,
-  MaskVertex,
-  PaintStroke,
-  PuppetPin,
-  TimelineClip,
+import {
+  type BezierMask,
+  type EditorState,
+  type MaskVertex,
+  type PaintStroke,
+  type PuppetPin,
+  SAME_TIME_S,
+  sharedTime,
+  type TimelineClip,
 } from '@/common/project'
 import { IDENTITY } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
@@ -75,15 +77,13 @@ function linkToTracker(
   }
   const frame = { width: state.canvasWidth || 1, height: state.canvasHeight || 1 }
   /** Leads from the clip's own frame, in which its masks lie, to the canvas. */
-  const placeAt = (time: number) => {
-    const active = (one: TimelineClip) => clipAtTime(one as ActiveClip, tracked.start + time)
-    const scene = {
-      ...frame,
-      time: tracked.start + time,
-      fps: state.fps,
-      clips: clips.map(active),
-      tracks: state.tracks,
-    }
+  const placeAt = (since: number) => {
+    const time = tracked.start + since
+    const active = (one: TimelineClip) => clipAtTime(one as ActiveClip, time)
+    const { fps, tracks } = state
+    // Only what is in the picture leads others.
+    const there = clips.filter((one) => sharedTime(one, { start: time, duration: 0 }) > -SAME_TIME_S)
+    const scene = { ...frame, time, fps, clips: there.map(active), tracks }
     return matrixOf(layOut(active(clip), scene).steps, scene) ?? IDENTITY
   }
   const led = onMask((mask) => {
