@@ -51,8 +51,8 @@ function checkFields(clip: Draft) {
   if (!type) return refuse(`missing: clip.type (${listed(Object.keys(CLIP_KINDS))})`)
   const [field, help] = FILLED_ELSEWHERE[type] ?? []
   if (field && !clip[field]) refuse(`a ${type} clip can't be made of these fields — ${help}`)
-  if (type === 'text' && !String(text ?? props.text ?? title ?? '').trim())
-    refuse('missing: clip.text, its words')
+  const words = text ?? props.text ?? title
+  if (type === 'text' && !(isText(words) && words.trim())) refuse('missing: clip.text, its words')
   if (type === 'sticker' && !(url ?? emoji ?? props.emoji ?? props.stickerSrc ?? props.isGiphy))
     refuse('missing: clip.emoji, such as "🔥"')
 }

@@ -75,6 +75,7 @@ test.each<[string, ToolInput, string]>([
   ],
   ['add_clip', { clip: { type: 'video', mediaId: 'x', start: 9, duration: 2 } }, 'media x not found'],
   ['add_clip', { clip: { text: ' ', start: 9 } }, 'missing: clip.text'],
+  ['add_clip', { clip: { type: 'text', props: { text: { de: 'Hallo' } }, start: 9 } }, 'missing: clip.text'],
   ['trim_clip', { clipId: 'a', newInPoint: 3, newOutPoint: 2 }, 'newOutPoint behind newInPoint'],
   ['update_clip_prop', { clipId: 'a', property: 'duration', value: 2 }, 'use trim_clip'],
   ['update_clip_prop', { clipId: 'a', property: 'crop', value: 10 }, 'use "cropTop"'],
