@@ -3,7 +3,8 @@ import { normalizeClipRect } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { fitOf, isInFrame } from '@/common/layout'
 import { boxProps } from '@/common/plan/box'
-import type { ClipProps, Keyframe, MediaItem, TimelineClip } from '@/common/project'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import type { Laid } from './looks'
 
 /** Percent or pixels by which a clip may miss its place. */
 const ROUNDING = 1
@@ -19,7 +20,7 @@ export function boxAnew(
   medium: MediaItem | undefined,
   from: Size,
   to: Size,
-): { props: ClipProps; ways: { property: string; keyframes: Keyframe[] }[] } | null {
+): Laid | null {
   const { props = {}, keyframes = {} } = clip
   const box = normalizeClipRect(props.clipRect)
   const isPicture = clip.type === 'video' || clip.type === 'image'
@@ -45,5 +46,5 @@ export function boxAnew(
     ...keyframe,
     value: hundredths((Number(keyframe.value) * after.scale) / before.scale),
   }))
-  return { props: after, ways: zoom?.length ? [{ property: 'scale', keyframes: zoom }] : [] }
+  return { props: after, keyframes: zoom?.length ? { scale: zoom } : {} }
 }

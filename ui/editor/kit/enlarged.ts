@@ -146,11 +146,12 @@ export function enlargedInFormat(
       ...Object.fromEntries(NAMES.map((name) => [name, valueIn(name, 0)])),
       ...(fitOf(clip) === 'cover' && { fitMode: 'contain' }),
     },
-    ways: NAMES.flatMap((property) => {
-      const list = keyframes[property] ?? []
-      const moved = list.map((keyframe) => ({ ...keyframe, value: valueIn(property, keyframe.time) }))
-      return list.length > 0 ? [{ property, keyframes: moved }] : []
-    }),
+    keyframes: Object.fromEntries(
+      NAMES.flatMap((name) => {
+        const moved = keyframes[name]?.map((one) => ({ ...one, value: valueIn(name, one.time) }))
+        return moved?.length ? [[name, moved]] : []
+      }),
+    ),
   }
 }
 

@@ -68,20 +68,15 @@ interface PlaceChange {
 const changedBy = (value: unknown, { by, initial = 0, more = 0 }: PlaceChange) =>
   hundredths(numberOr(value, initial) * by + more)
 
-const wayOf = ({ keyframes }: TimelineClip, change: PlaceChange) => ({
-  property: change.name,
-  keyframes: keyframes![change.name]!.map((keyframe) => ({
-    ...keyframe,
-    value: changedBy(keyframe.value, change),
-  })),
-})
+const keysBy = ({ keyframes }: TimelineClip, change: PlaceChange) =>
+  keyframes![change.name]!.map((keyframe) => ({ ...keyframe, value: changedBy(keyframe.value, change) }))
 
 /** A shape grows about its anchor, which is a point of its own: that lies further out in a finer frame. */
 const anchorOf = ({ type, props = {} }: TimelineClip, along: keyof Size) =>
   type === 'shape' ? numberOr(along === 'width' ? props.anchorX : props.anchorY) : 0
 
 /** How deep it stands in space, whose viewer is the further away the larger the frame is; shapes have one of their own. */
-function depthIn(clip: TimelineClip, { canvasWidth, canvasHeight }: Film, size: Size) {
+function depthIn(clip: TimelineClip, { canvasWidth, canvasHeight }: Film, size: Size): Laid | null {
   const by =
     clip.type === 'shape'
       ? finerThanHd(size) / finerThanHd({ width: canvasWidth, height: canvasHeight })
@@ -91,7 +86,7 @@ function depthIn(clip: TimelineClip, { canvasWidth, canvasHeight }: Film, size: 
   if (by === 1 || !(depth || isKeyed)) return null
   return {
     props: { translateZ: tenths(depth * by) },
-    ways: isKeyed ? [wayOf(clip, { name: 'translateZ', by })] : [],
+    keyframes: isKeyed ? { translateZ: keysBy(clip, { name: 'translateZ', by }) } : {},
   }
 }
 
@@ -112,7 +107,7 @@ function placed(
   const { props: old = {}, keyframes = {} } = clip
   const isSplit = (old.splitLayout ?? 'none') !== 'none'
   const laid = isInPixels(clip) || isSplit ? null : insetInFormat(clip, medium, frame, size)
-  if (laid) return { props: laid, ways: [] }
+  if (laid) return { props: laid, keyframes: {} }
   // A graphic is laid into a frame as a whole.
   const graphic = clip.type === 'graphic' && resolveGraphicComp(clip)?.comp
   const widthIn = (frame: Size) => (graphic ? fitInto(graphic, frame, 'contain').width : 1)
@@ -138,18 +133,16 @@ function placed(
   // What fills the whole frame was moved to show another part of it.
   const isFilling = old.fitMode === 'cover' && !isSplit
   if (!isTitle && !held && (isFilling || !isMoved)) return null
-  const ways = keyed.map((change) => {
-    const way = wayOf(clip, change)
-    const along = FRAME_PLACES.find(({ name }) => name === change.name)?.along
-    if (!along || !edges) return way
+  const moved = keyed.map((change) => {
+    const { name } = change
+    const keys = keysBy(clip, change)
+    const along = FRAME_PLACES.find((place) => place.name === name)?.along
+    if (!along || !edges) return [name, keys]
     const length = edges.size[along]
     const outside = (value: unknown) =>
       fromOutside(numberOr(value), [frame[along], size[along]], [length, length * finer])
-    const old = keyframes[change.name]!
-    return {
-      ...way,
-      keyframes: way.keyframes.map((one, i) => ({ ...one, value: outside(old[i]!.value) ?? one.value })),
-    }
+    const old = keyframes[name]!
+    return [name, keys.map((one, i) => ({ ...one, value: outside(old[i]!.value) ?? one.value }))]
   })
   const props: ClipProps = {
     ...Object.fromEntries(changes.map((change) => [change.name, changedBy(old[change.name], change)])),
@@ -158,7 +151,7 @@ function placed(
     ...held,
     ...(edges && { isOnPicture: false }),
   }
-  return { props, ways }
+  return { props, keyframes: Object.fromEntries(moved) }
 }
 
 /** What hides a face in HD hides it in 4K. */
@@ -209,10 +202,10 @@ export function placesInFormat(
       ]
       const changes = there.filter((change) => change !== null)
       const props: ClipProps = Object.assign({}, ...changes.map((change) => change.props))
-      const ways = changes.flatMap((change) => change.ways)
+      const keyframes = changes.flatMap((change) => Object.entries(change.keyframes))
       const effects = effectsAsFine(clip, finer)
       return changes.length || effects.length
-        ? [{ props, ways, effects, clipId: clip.id, isLocked: clip.locked }]
+        ? [{ props, keyframes, effects, clipId: clip.id, isLocked: clip.locked }]
         : []
     })
     const changes = [
@@ -223,8 +216,10 @@ export function placesInFormat(
           props: { ...props, ...(isLocked && { locked: false }) },
         })),
       ),
-      ...found.flatMap(({ clipId, ways }) =>
-        ways.map((way): EditorAction => ({ type: 'SET_KEYFRAMES', payload: { clipId, ...way } })),
+      ...found.flatMap(({ clipId, keyframes }) =>
+        keyframes.map(([property, keys]) =>
+          actionWith('SET_KEYFRAMES', { clipId, property, keyframes: keys }),
+        ),
       ),
       ...found.flatMap(({ effects }) => effects),
       ...change(

@@ -1,14 +1,7 @@
-import { hundredths, numberOr } from '@/common/basics'
+import { hundredths, numberOr, pick } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { croppedByItself, type Fit, fittedPlace, isInFrame, seenFit } from '@/common/layout'
-import {
-  type ClipProps,
-  clipIs,
-  type Keyframe,
-  type KeyframeMap,
-  type MediaItem,
-  type TimelineClip,
-} from '@/common/project'
+import { type ClipProps, clipIs, type KeyframeMap, type MediaItem, type TimelineClip } from '@/common/project'
 
 const NAMES = ['scale', 'posX', 'posY'] as const
 const INITIAL: ClipProps = { scale: 100, posX: 0, posY: 0, fitMode: 'contain', fitX: 50, fitY: 50 }
@@ -33,7 +26,7 @@ interface Narrowed {
 /** What another format changes of a clip. */
 export interface Laid {
   props: ClipProps
-  ways: { property: string; keyframes: Keyframe[] }[]
+  keyframes: KeyframeMap
 }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
@@ -68,13 +61,10 @@ function withLook(clip: TimelineClip, medium: MediaItem | undefined, look: Look,
   return look.fit ? { ...laid, props: { ...props, ...fittedPlace(laid, medium, frame, look.fit) } } : laid
 }
 
-const withLaid = (clip: TimelineClip, { props, ways }: Laid): TimelineClip => ({
+const withLaid = (clip: TimelineClip, { props, keyframes }: Laid): TimelineClip => ({
   ...clip,
   props: { ...clip.props, ...props },
-  keyframes: {
-    ...clip.keyframes,
-    ...Object.fromEntries(ways.map(({ property, keyframes }) => [property, keyframes])),
-  },
+  keyframes: { ...clip.keyframes, ...keyframes },
 })
 
 /**
@@ -105,9 +95,6 @@ export function pictureInFormat(
   const changed = Object.keys(props).filter((name) => props[name] !== (old.props?.[name] ?? INITIAL[name]))
   return {
     props: Object.fromEntries(changed.map((name) => [name, props[name]])),
-    ways: NAMES.flatMap((property) => {
-      const keyframes = there.keyframes?.[property]
-      return keyframes ? [{ property, keyframes }] : []
-    }),
+    keyframes: pick(there.keyframes, NAMES),
   }
 }

@@ -103,9 +103,6 @@ export function movingTitle(clip: TimelineClip, from: Size, to: Size, measure: T
   const there = lookOf(isBack ? own : laidAnew(own, made.frame, to, measure), to)
   return {
     props: { ...there.props, narrowed: { looks: [made], became: there } },
-    ways: Object.entries(there.keyframes).map(([property, keyframes]) => ({
-      property,
-      keyframes: keyframes!,
-    })),
+    keyframes: there.keyframes,
   }
 }
