@@ -4,6 +4,7 @@ import type { Size } from '@/common/geometry'
 import {
   clipIs,
   type EditorState,
+  type FoundClip,
   isMainTrack,
   isOpenTrack,
   listedMedia,
@@ -57,10 +58,7 @@ export interface Effect {
   requests?: Partial<Omit<PlanRequests, 'musicRequests'>>
 }
 
-export interface Placed {
-  clip: TimelineClip
-  track: TimelineTrack
-}
+export type Placed = FoundClip
 
 export function open(placed: Placed): Placed {
   if (isHeld(placed.track, placed.clip)) throw locked()

@@ -1,10 +1,7 @@
+import type { Size } from '@/common/geometry'
+
 /** Further members of any kind. */
 type OpenRecord = { [name: string]: unknown }
-
-interface Size {
-  width?: number
-  height?: number
-}
 
 export interface RecipeSource extends OpenRecord {
   id?: string | number
@@ -12,7 +9,7 @@ export interface RecipeSource extends OpenRecord {
   /** Seconds. */
   duration?: number
   fps?: number
-  resolution?: Size
+  resolution?: Partial<Size>
   file_size?: number
 }
 
@@ -48,7 +45,7 @@ export interface DuzRecipe extends OpenRecord {
   source_files?: RecipeSource[]
   segments?: RecipeSegment[]
   text_overlays?: RecipeText[]
-  render_settings?: Size & { fps?: number; resolution?: Size } & OpenRecord
-  source?: { fps?: number; resolution?: Size } & OpenRecord
+  render_settings?: Partial<Size> & { fps?: number; resolution?: Partial<Size> } & OpenRecord
+  source?: { fps?: number; resolution?: Partial<Size> } & OpenRecord
   timeline?: { total_duration?: number } & OpenRecord
 }

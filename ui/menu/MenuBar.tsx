@@ -2,8 +2,8 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { APP_MENUS } from '@/common/menu'
 import { matchesShortcut } from '@/ui/settings'
 import { cx, isModalOpen, listen, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
-import { type BarMenu, barMenus, choose } from './bar'
-import { useMenusOfScreen, useOffered } from './offered'
+import { barMenus, choose } from './bar'
+import { type ScreenMenu, useMenusOfScreen, useOffered } from './offered'
 
 /** The window takes these keys before the page. */
 const WINDOW_KEYS: ReadonlySet<string> = new Set(['fullScreen', 'devTools'])
@@ -28,7 +28,7 @@ function useMenuAccelerators() {
 }
 
 interface TitleProps {
-  menu: BarMenu
+  menu: ScreenMenu
   isOpen: boolean
   isTabStop: boolean
   onOpen: (open: boolean) => void

@@ -1,13 +1,8 @@
 import { APP_MENUS, type AppMenu } from '@/common/menu'
 import { editorSettings, shortcutLabel } from '@/ui/settings'
 import type { MenuEntry } from '@/ui/shell/kit'
-import type { MenuCommands, ScreenMenus } from './offered'
+import type { MenuCommands, ScreenMenu, ScreenMenus } from './offered'
 import { makeNewProject } from './requests'
-
-export interface BarMenu {
-  label: string
-  entries(): MenuEntry[]
-}
 
 export const choose = (id: string) => {
   if (id === 'newProject') makeNewProject()
@@ -35,7 +30,7 @@ const tidy = (items: AppMenu['items']) =>
   })
 
 /** The application's menus; a screen with menus of its own keeps only what it can do of them. */
-export function barMenus(offered: MenuCommands | null, screen: ScreenMenus | null): BarMenu[] {
+export function barMenus(offered: MenuCommands | null, screen: ScreenMenus | null): ScreenMenu[] {
   if (!screen)
     return APP_MENUS.map(({ label, items }) => ({ label, entries: () => entriesOf(items, offered) }))
   const kept = APP_MENUS.map(({ label, items }) => ({

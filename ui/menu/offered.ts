@@ -4,7 +4,7 @@ import { onShortcutsChanged } from '@/ui/settings'
 import type { MenuEntry } from '@/ui/shell/kit'
 
 /** A menu that a screen adds to the bar. One that the application has too, becomes one with it. */
-interface ScreenMenu {
+export interface ScreenMenu {
   label: string
   /** Made when the menu opens. */
   entries(): MenuEntry[]

@@ -1,4 +1,4 @@
-import { clipAudioOf, isSilenced } from '@/common/audio'
+import { clipAudioOf, isSilenced, type SpeechSpan } from '@/common/audio'
 import { clipEnd, clipIs, type Keyframe, type TimelineClip } from '@/common/project'
 
 export interface DuckingParams {
@@ -10,18 +10,13 @@ export interface DuckingParams {
   holdTime: number
 }
 
-interface Span {
-  from: number
-  to: number
-}
-
 /** Whether anything is heard of a clip, to which music would give way. */
 export const isAudibleClip = (clip: TimelineClip): boolean =>
   clipIs(clip, 'heard') && clip.duration > 0 && !clip.disabled && !isSilenced(clip)
 
 /** Stretches of speech; a pause too short for the music to come back belongs to them. */
-function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: DuckingParams): Span[] {
-  const spans: Span[] = []
+function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: DuckingParams): SpeechSpan[] {
+  const spans: SpeechSpan[] = []
   for (const clip of dialogue.filter(isAudibleClip).toSorted((a, b) => a.start - b.start)) {
     const last = spans.at(-1)
     const to = clipEnd(clip) + holdTime

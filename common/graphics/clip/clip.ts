@@ -1,4 +1,5 @@
 import { clamp, generateId, getOrMake, isNumber, thousandths } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import type { TimelineClip } from '@/common/project'
 import { secondsToTicks } from '@/common/time'
 import { finiteOr, isNumberList } from '../model/checks'
@@ -64,11 +65,6 @@ export function graphicClipTickAt(clip: TimelineClip, clipTime: number): number 
   return clamp(meta.startTick + secondsToTicks(seconds), meta.startTick, last)
 }
 
-interface Size {
-  width?: number
-  height?: number
-}
-
 /** Fits a composition into a box of the canvas, given in shares of it, or into the whole canvas. */
 export function graphicClipPlacement({
   box,
@@ -76,8 +72,8 @@ export function graphicClipPlacement({
   canvas,
 }: {
   box?: readonly number[] | null
-  comp: Size
-  canvas?: Size | null
+  comp: Partial<Size>
+  canvas?: Partial<Size> | null
 }) {
   const width = finiteOr(canvas?.width, 1920)
   const height = finiteOr(canvas?.height, 1080)
@@ -103,7 +99,7 @@ export interface NewGraphicClip {
   projectPath?: string | null
   projectId?: string
   box?: readonly number[] | null
-  canvas?: Size | null
+  canvas?: Partial<Size> | null
   compId?: string | null
   props?: TimelineClip['props']
   id?: string

@@ -1,9 +1,10 @@
 import { generateId, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
+import type { Size } from '@/common/geometry'
 import { emptyTrack, SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { needsOutline } from './animation'
 import { clipShapeOf, pathInBox } from './geometry'
-import { belowWords, type Film, groundIn, hidesAll, type WholeCanvas } from './ground'
+import { belowWords, type Film, groundIn, hidesAll } from './ground'
 import { movedShape } from './keyframes'
 import { LINE_STROKE, type ShapeSpec, validateShapeSpec } from './spec'
 
@@ -28,12 +29,12 @@ export const USUAL_OUTLINE = { lineCap: 'round', ...LINE_STROKE }
 export const OUTLINE_ADDED =
   'it moves its outline and had none, so it got a white one — update_shape changes the stroke'
 
-export const centreOf = ({ x, y, w, h }: ShapeSpec, canvas: WholeCanvas) => ({
+export const centreOf = ({ x, y, w, h }: ShapeSpec, canvas: Size) => ({
   posX: x + w / 2 - canvas.width / 2,
   posY: y + h / 2 - canvas.height / 2,
 })
 
-function shapeClip(spec: ShapeSpec, canvas: WholeCanvas, fps: number): TimelineClip {
+function shapeClip(spec: ShapeSpec, canvas: Size, fps: number): TimelineClip {
   const { duration, stroke, opacity, rotation, blendMode } = spec
   const clip: TimelineClip = {
     id: generateId('shape_clip'),
@@ -78,7 +79,7 @@ const GRAPHICS_ONLY = [
 ] as const
 
 interface AddOptions extends Film {
-  canvas: WholeCanvas
+  canvas: Size
   fps?: number
   docDuration?: number
 }

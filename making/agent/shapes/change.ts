@@ -1,5 +1,6 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
+import type { Size } from '@/common/geometry'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { inOwnTime, restingProps } from '../moves/course'
@@ -8,7 +9,6 @@ import { needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
 import { paintText } from './color'
 import { clipShapeOf, resizedPath } from './geometry'
-import type { WholeCanvas } from './ground'
 import { changedShape, movedShape, movesOfShape, numberAt, placeOf, restingAt, valuesOf } from './keyframes'
 import { roundnessIn, validateShapeSpec, withLineColor, withRadius } from './spec'
 import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS, SHAPE_KINDS, type ShapeKind } from './tables'
@@ -38,7 +38,7 @@ function atRest(clip: TimelineClip): TimelineClip {
 }
 
 /** A shape clip in the words in which the assistant draws one. */
-export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
+export function describeShapeClip(clip: TimelineClip, canvas: Size) {
   const { opacity = 100, rotation = 0 } = shapePropsOf(atRest(clip))
   const { fill, stroke } = paintsOf(clip)
   const place = placeOf(atRest(clip), canvas)
@@ -78,7 +78,7 @@ const keptAs = (name: string) => SHAPE_ANIMATION_PROPS[moveNamed(name)][0]!
 export function buildUpdateShapeActions(
   clip: TimelineClip,
   given: Record<string, unknown>,
-  { canvas, fps = 30 }: { canvas: WholeCanvas; fps?: number },
+  { canvas, fps = 30 }: { canvas: Size; fps?: number },
 ): ShapeActions {
   if (clip.type !== 'shape') return noShape(clip)
   const kind = kindOf(clip)
@@ -164,7 +164,7 @@ export function buildUpdateShapeActions(
 export function buildAnimateShapeActions(
   clip: TimelineClip,
   animations: unknown,
-  { canvas, fps = 30 }: { canvas: WholeCanvas; fps?: number },
+  { canvas, fps = 30 }: { canvas: Size; fps?: number },
 ): ShapeActions {
   if (clip.type !== 'shape') return noShape(clip, howItMoves(clip))
   const props = shapePropsOf(clip)

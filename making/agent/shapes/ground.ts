@@ -1,4 +1,5 @@
 import { getEffectDefinition } from '@/common/effects'
+import type { Size } from '@/common/geometry'
 import { graphicTrackInsertIndex } from '@/common/graphics'
 import { transformToClipRect } from '@/common/layout'
 import {
@@ -16,18 +17,13 @@ import { topTrackCount } from '../tools/core/trackTypes'
 import { isOpaque } from './color'
 import type { ShapeSpec } from './spec'
 
-export interface WholeCanvas {
-  width: number
-  height: number
-}
-
 type Box = Pick<ShapeSpec, 'shapeType' | 'x' | 'y' | 'w' | 'h'>
 
-export const coversCanvas = ({ shapeType, x, y, w, h }: Box, canvas: WholeCanvas) =>
+export const coversCanvas = ({ shapeType, x, y, w, h }: Box, canvas: Size) =>
   shapeType === 'rectangle' && x <= 1 && y <= 1 && x + w >= canvas.width - 1 && y + h >= canvas.height - 1
 
 /** Whether a shape would hide all behind it: no veil, no frame around the picture, no flash. */
-export const hidesAll = (spec: ShapeSpec, canvas: WholeCanvas): boolean =>
+export const hidesAll = (spec: ShapeSpec, canvas: Size): boolean =>
   coversCanvas(spec, canvas) &&
   (spec.gradient
     ? spec.gradient.gradient.stops.every((stop) => stop.opacity === 100)
@@ -54,7 +50,7 @@ export const isCutOut = ({ props, bezierMasks = [], effectInstances = [] }: Time
   )
 
 /** Whether nothing is seen behind a clip. */
-export function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: WholeCanvas): boolean {
+export function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: Size): boolean {
   const { type, mediaId, blendMode = 'normal', props: { opacity = 100 } = {} } = clip
   if (!['video', 'image', 'solid'].includes(type) || opacity < 100 || blendMode !== 'normal') return false
   if (isCutOut(clip) || (type === 'solid' && !isOpaque(clip.props?.solidColor))) return false
@@ -75,7 +71,7 @@ export const areTogether = (one: Span, other: Span) =>
   one.start < other.start + other.duration && one.start + one.duration > other.start
 
 /** Where a new track of pictures goes: below the words that are seen meanwhile, which it would hide. */
-export function belowWords(film: Film, span: Span, canvas: WholeCanvas): number {
+export function belowWords(film: Film, span: Span, canvas: Size): number {
   const { tracks } = film
   const isCovered = ({ clips }: TimelineTrack) =>
     clips.some((one) => areTogether(one, span) && fillsPicture(film, one, canvas))
@@ -85,7 +81,7 @@ export function belowWords(film: Film, span: Span, canvas: WholeCanvas): number 
 }
 
 /** Told of a clip that nobody sees, since it lies on a track below what fills the picture. */
-export function hiddenNotes(film: Film, clip: TimelineClip, canvas: WholeCanvas): string[] {
+export function hiddenNotes(film: Film, clip: TimelineClip, canvas: Size): string[] {
   const own = film.tracks.findIndex(({ clips }) => clips.some(({ id }) => id === clip.id))
   // A locked track has not taken it.
   if (own < 0) return []
@@ -117,7 +113,7 @@ const listed = (clips: TimelineClip[]) => clips.map(({ id }) => id).join(', ')
  * Where the track of something that fills the picture belongs: below all, or right above the pictures that would always
  * hide it. The note tells the model where something hides something.
  */
-export function groundIn(film: Film, { start, duration }: Span, canvas: WholeCanvas) {
+export function groundIn(film: Film, { start, duration }: Span, canvas: Size) {
   const end = start + duration
   const pictures = film.tracks
     .filter((track) => isDrawn(track) && !holdsWords(track) && !track.hidden)

@@ -1,16 +1,16 @@
 import { generateId } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import { clipShapeSize } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { type KeyframeMap, settingOfClip, type TimelineClip } from '@/common/project'
 import { courseOf, movesIn, opensFromMiddle, shiftedKeys } from '../moves/course'
 import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
 import { CLIP_MOVES, type ShapeAnimation } from './animation'
-import type { WholeCanvas } from './ground'
 import type { ShapeSpec } from './spec'
 import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS } from './tables'
 
 /** Where a shape clip lies, unrounded: as it stands, or where its keyframes have it at a time since its start. */
-export function placeOf(clip: TimelineClip, canvas: WholeCanvas, time?: number) {
+export function placeOf(clip: TimelineClip, canvas: Size, time?: number) {
   const at = (key: string, value: number) =>
     time === undefined ? value : keyframeValueAt(clip.keyframes, key, time, value)
   const size = clipShapeSize(clip)
@@ -25,7 +25,7 @@ export function placeOf(clip: TimelineClip, canvas: WholeCanvas, time?: number) 
 }
 
 /** What moves of a shape clip, as it is at a time since its start. */
-export function numberAt(clip: TimelineClip, canvas: WholeCanvas, property: MoveProperty, time: number) {
+export function numberAt(clip: TimelineClip, canvas: Size, property: MoveProperty, time: number) {
   const { x, y, w: width, h: height } = placeOf(clip, canvas, time)
   const places: Partial<Record<MoveProperty, number>> = { x, y, width, height }
   const [name = property] = SHAPE_ANIMATION_PROPS[property]
@@ -37,14 +37,14 @@ type Values = Partial<Record<MoveProperty, number>>
 const SIDES = { x: 'width', y: 'height' } as const
 
 /** The upper left corner of a shape clip, which keeps its middle. */
-const cornerOf = (clip: TimelineClip, canvas: WholeCanvas, edge: keyof typeof SIDES): Stored => ({
+const cornerOf = (clip: TimelineClip, canvas: Size, edge: keyof typeof SIDES): Stored => ({
   keys: clip.keyframes?.[SHAPE_ANIMATION_PROPS[edge][0]] ?? [],
   at: (time) => [numberAt(clip, canvas, edge, time)],
   along: clip.keyframes?.[SHAPE_ANIMATION_PROPS[SIDES[edge]][0]],
 })
 
 /** What moves of a shape clip, in the words in which it is asked for. */
-export const movesOfShape = (clip: TimelineClip, canvas: WholeCanvas) =>
+export const movesOfShape = (clip: TimelineClip, canvas: Size) =>
   CLIP_MOVES.flatMap((property) => {
     const keys = courseOf(clip, SHAPE_ANIMATION_PROPS[property][0]!)
     const isCorner = keys.length > 0 && (property === 'x' || property === 'y')
@@ -72,7 +72,7 @@ export function changedShape(
   clip: TimelineClip,
   wished: ReadonlySet<MoveProperty>,
   change: Change,
-  canvas: WholeCanvas,
+  canvas: Size,
   fps: number,
 ): KeyframeMap {
   const now = { ...clip, keyframes: { ...clip.keyframes } }
@@ -95,9 +95,5 @@ export function changedShape(
   return now.keyframes
 }
 
-export const movedShape = (
-  clip: TimelineClip,
-  moves: readonly ShapeAnimation[],
-  canvas: WholeCanvas,
-  fps: number,
-) => changedShape(clip, new Set(moves.map(({ property }) => property)), movedBy(moves, fps), canvas, fps)
+export const movedShape = (clip: TimelineClip, moves: readonly ShapeAnimation[], canvas: Size, fps: number) =>
+  changedShape(clip, new Set(moves.map(({ property }) => property)), movedBy(moves, fps), canvas, fps)

@@ -1,4 +1,5 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import { inOwnTime, lengthUntil } from '../moves/course'
 import { isGiven, plain } from '../tools/input'
 import { normalizeShapeAnimations, type ShapeAnimation } from './animation'
@@ -12,11 +13,6 @@ import {
   SHAPE_KINDS,
   type ShapeKind,
 } from './tables'
-
-interface Canvas {
-  width?: number
-  height?: number
-}
 
 interface ShapeStroke {
   color: string
@@ -136,7 +132,7 @@ export function withRadius(kind: ShapeKind, input: Input): Input {
   return radius > 0 ? { w: 2 * radius, h: 2 * radius, ...input } : input
 }
 
-function boxOf(kind: ShapeKind, input: Input, canvas: Canvas) {
+function boxOf(kind: ShapeKind, input: Input, canvas: Partial<Size>) {
   const size = (value: unknown, usual: number) =>
     kind === 'line' ? numberOr(value, usual) : Math.max(1, Math.abs(numberOr(value, usual)))
   const w = size(input.w, 200)
@@ -155,7 +151,7 @@ function pathOf(kind: ShapeKind, { pathData }: Input): string {
 
 function readSpec(
   given: Input,
-  canvas: Canvas,
+  canvas: Partial<Size>,
   length: number,
   label: string,
   messages: string[],
@@ -215,7 +211,7 @@ function readSpec(
 /** A shape as a model describes it, complete; null when it can't be drawn. The messages tell why, and what was left out. */
 export function validateShapeSpec(
   input: unknown,
-  { canvas, docDuration = 5 }: { canvas: Canvas; docDuration?: number },
+  { canvas, docDuration = 5 }: { canvas: Partial<Size>; docDuration?: number },
   label = 'shape',
   messages: string[] = [],
 ): ShapeSpec | null {

@@ -1,4 +1,6 @@
 import { mapValues } from '@/common/basics'
+import type { Size } from '@/common/geometry'
+
 /** Output `output` of another node. */
 export type Link = [node: string, output: number]
 
@@ -14,20 +16,15 @@ export interface GraphNode {
 /** What the generation server runs: nodes by id. A text `{{NAME}}` is filled when the job is made. */
 export type WorkflowGraph = Record<string, GraphNode>
 
-export interface FrameSize {
-  width: number
-  height: number
-}
-
 /** A graph with the values for which it was tuned; what is absent does not apply to it. */
 export interface GraphPreset {
   template: WorkflowGraph
   FPS: number
   /** Where `SIZES` has no entry for a shape, its size follows from this many pixels. */
   SHORT_EDGE: number
-  SIZES?: Readonly<Record<string, FrameSize>>
+  SIZES?: Readonly<Record<string, Size>>
   /** For long clips, and when the card's memory did not do for the full size. */
-  SIZES_LOW?: Readonly<Record<string, FrameSize>>
+  SIZES_LOW?: Readonly<Record<string, Size>>
   MAX_FRAMES_AT_FULL?: number
   /** Frame counts are a multiple of this plus one. */
   FRAME_GRID?: number

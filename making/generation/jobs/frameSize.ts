@@ -1,8 +1,9 @@
-import type { FrameSize, GraphPreset } from '../graphs/graph'
+import type { Size } from '@/common/geometry'
+import type { GraphPreset } from '../graphs/graph'
 
 type Spec = number | Pick<GraphPreset, 'SIZES' | 'SHORT_EDGE'>
 
-const BUILT_IN: Readonly<Record<string, FrameSize>> = {
+const BUILT_IN: Readonly<Record<string, Size>> = {
   '16:9': { width: 832, height: 480 },
   '9:16': { width: 480, height: 832 },
 }
@@ -15,7 +16,7 @@ const ratioPart = (text: string | undefined, fallback: number) => {
 }
 
 /** The size in which a model draws a shape. */
-export function frameSize(aspectRatio: string | null | undefined, spec: Spec): FrameSize {
+export function frameSize(aspectRatio: string | null | undefined, spec: Spec): Size {
   const key = aspectRatio || '16:9'
   const edge = typeof spec === 'number' ? spec : spec.SHORT_EDGE
   const fixed = typeof spec === 'number' ? undefined : spec.SIZES?.[key]

@@ -1,12 +1,12 @@
-import type { FrameSize } from '../graphs/graph'
+import type { Size } from '@/common/geometry'
 import type { AttentionMode, MediaData, RunOptions } from '../server'
 import type { SamplerOptions } from './values'
 
 /** The smaller size that a clip is made in when the card's memory did not do. */
 export interface DownsizedNotice {
   kind: 'downsized'
-  from: FrameSize
-  to: FrameSize
+  from: Size
+  to: Size
   reason: string
 }
 
@@ -19,7 +19,7 @@ export interface ClipDirections {
   /** More movement for more time, where the engine can. */
   motion: boolean
   styleLora: boolean
-  upscaleTo: FrameSize | null
+  upscaleTo: Size | null
   /** The model speaks the line of the prompt itself. */
   speaks: boolean
   /** How the model's own voice sounds: a recording, or the name of one that is on the server. */
