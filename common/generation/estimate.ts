@@ -3,11 +3,6 @@ import { PRICED_AT, videoEngineById } from './videoEngines'
 /** However short a clip is, it takes its model this long. */
 const SHORTEST_WORK_S = 45
 
-interface PlannedShot {
-  engineId: string
-  quantisedSeconds?: number
-}
-
 interface Pace {
   /** One clip after another. */
   sequential?: boolean
@@ -18,7 +13,7 @@ interface Pace {
 
 /** What clips will cost and how long they take. */
 export function estimateRun(
-  shots: readonly PlannedShot[],
+  shots: readonly { engineId: string; quantisedSeconds?: number }[],
   { sequential = false, parallelism = 3, distilled = false }: Pace = {},
 ) {
   let outputSeconds = 0

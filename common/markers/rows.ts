@@ -88,15 +88,9 @@ export function collectMarkerRows(state: Pick<EditorState, 'markers' | 'tracks'>
   return [...sequence, ...inClips].sort((a, b) => a.in - b.in || a.key.localeCompare(b.key))
 }
 
-interface MarkerFilter {
-  category?: string
-  color?: string
-  query?: string
-}
-
 export function filterMarkerRows(
   rows: MarkerRow[],
-  { category = 'all', color = 'all', query = '' }: MarkerFilter,
+  { category = 'all', color = 'all', query = '' }: Partial<Record<'category' | 'color' | 'query', string>>,
 ): MarkerRow[] {
   const words = query.trim().toLowerCase()
   return rows.filter(

@@ -11,16 +11,14 @@ import { settingFor } from './settings'
 import { shareKeys } from './shared'
 import { createUserKeyStore } from './userKeys'
 
-interface ApiProxyOptions {
-  userData?: string
-  secrets?: SecretStore
-}
-
 /** Answers the pages' requests to outside services, and keeps the user's keys for them. */
 export function registerApiProxyHandlers({
   userData = systemFolder('userData'),
   secrets = openSecretStore(userData),
-}: ApiProxyOptions = {}) {
+}: {
+  userData?: string
+  secrets?: SecretStore
+} = {}) {
   const keys = createUserKeyStore(userData, secrets)
   const proxy = createProxy(keys)
   shareKeys(keys)

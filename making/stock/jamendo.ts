@@ -19,13 +19,6 @@ interface JamendoAnswer {
   results?: JamendoTrack[]
 }
 
-interface TrackSearch {
-  order?: string
-  search?: string
-  vocalinstrumental?: string
-  speed?: string
-}
-
 const CHOICES = {
   vocalinstrumental: ['instrumental', 'vocal'],
   speed: ['verylow', 'low', 'medium', 'high', 'veryhigh'],
@@ -55,7 +48,7 @@ export async function searchJamendoTracks(
   tags: string,
   page = 1,
   limit = 20,
-  options: TrackSearch = {},
+  options: Partial<Record<'order' | 'search' | 'vocalinstrumental' | 'speed', string>> = {},
 ): Promise<StockSearchPage<'tracks'>> {
   const offset = (page - 1) * limit
   const chosen = Object.entries(CHOICES).flatMap(([name, values]) => {

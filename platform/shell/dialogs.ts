@@ -16,16 +16,11 @@ import type { LastFolders, RouteHandler, ShellOptions, ShellWindow, WindowOption
 
 type DialogOptions = Pick<ShellOptions, 'places' | 'onChosen' | 'reasonOf' | 'lastFolders' | 'onFolders'>
 
-interface OpenDialog {
-  content: DialogContent
-  answer(value: unknown): void
-}
-
 const SIZES = { message: [520, 260], open: [960, 640], save: [960, 640] } as const
 
 /** The application's own dialogs: above a window, or in one of their own. */
 export class Dialogs {
-  readonly #open = new Map<string, OpenDialog>()
+  readonly #open = new Map<string, { content: DialogContent; answer(value: unknown): void }>()
   readonly #openWindow: (options: WindowOptions) => Promise<ShellWindow>
   readonly #options: DialogOptions
   #prepared: string[][] = []

@@ -28,11 +28,6 @@ export interface KeyRef {
   keyId: string
 }
 
-interface KeyRefs {
-  compId: string
-  keyRefs: readonly KeyRef[]
-}
-
 const NO_KEYS = 'Keine Keyframes ausgewählt'
 
 function checkRefs(
@@ -86,7 +81,7 @@ function keyCommand<More extends object>(
   editOf: (params: More) => KeyEdit,
   more: Partial<GraphicChange> = {},
 ): GraphicChange {
-  return command<KeyRefs & More>({
+  return command<{ compId: string; keyRefs: readonly KeyRef[] } & More>({
     id,
     label,
     ...more,

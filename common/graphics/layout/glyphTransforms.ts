@@ -108,16 +108,11 @@ export function glyphTransforms(
   return transforms
 }
 
-interface AnimatedText {
-  doc: TextStyle
-  animators?: readonly TextAnimator[]
-}
-
 const kept = new WeakMap<readonly TextAnimator[], { layout: TextLayout; transforms: GlyphTransform[] }>()
 
 /** Bounds, overflow and drawing of one frame ask for the same. */
 export function cachedGlyphTransforms(
-  { doc, animators }: AnimatedText,
+  { doc, animators }: { doc: TextStyle; animators?: readonly TextAnimator[] },
   layout: TextLayout,
 ): GlyphTransform[] | null {
   if (!animators?.length) return null

@@ -29,13 +29,8 @@ const isBox: Check = (value) =>
     ? isPositive(value.w) && isPositive(value.h)
     : isNumberList(value, 2) && value.every(isPositive)
 
-interface FieldRule {
-  label: string
-  isValid: Check
-}
-
 /** In the order in which a text layer stores them. */
-const FIELDS: Readonly<Record<TextField, FieldRule>> = {
+const FIELDS: Readonly<Record<TextField, { label: string; isValid: Check }>> = {
   content: { label: 'Quelltext', isValid: isText },
   size: { label: 'Schriftgrad', isValid: isNotNegative },
   color: { label: 'Füllfarbe', isValid: isText },

@@ -13,15 +13,10 @@ interface TickKey {
   curve: TimelineCurve
 }
 
-interface Term {
-  keyframes: readonly Keyframe<unknown>[]
-  factor: number
-}
-
 /** One number of a graphic's value: what it always is, and what keyframes of a clip add to it. */
 export interface Channel {
   base: number
-  terms: readonly Term[]
+  terms: readonly { keyframes: readonly Keyframe<unknown>[]; factor: number }[]
 }
 
 export const constant = (base: number): Channel => ({ base, terms: [] })

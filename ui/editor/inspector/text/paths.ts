@@ -3,13 +3,8 @@ import type { TimelineClip } from '@/common/project'
 import { widthOnPath } from '@/common/titles'
 import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
 
-interface TextLine {
-  name: string
-  make(width: number, height: number): string
-}
-
 /** Lines for a canvas of a size. */
-export const PATHS: Record<string, TextLine> = {
+export const PATHS: Record<string, { name: string; make(width: number, height: number): string }> = {
   arc: { name: 'Bogen', make: (w, h) => arcPathData(0.8 * w, 0.4 * h) },
   wave: { name: 'Welle', make: (w, h) => wavePathData(0.8 * w, 0.4 * h, 2, 0.8) },
   circle: { name: 'Kreis', make: (w, h) => overheadCirclePathData(0.3 * Math.min(w, h)) },

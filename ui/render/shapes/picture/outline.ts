@@ -36,15 +36,10 @@ function ellipseFrom(side: 'left' | 'right', rx: number, ry: number): string {
 /** A size of 0 would count as missing. */
 const NOTHING = 0.01
 
-interface Look {
-  isTrimmed: boolean
-  isModified: boolean
-}
-
 function plainOutline(
   shape: ClipShape,
   { at }: Pick<ShapeMoment, 'at'>,
-  { isTrimmed, isModified }: Look,
+  { isTrimmed, isModified }: { isTrimmed: boolean; isModified: boolean },
 ): string {
   const width = at('shape.width', shape.width ?? 100) || NOTHING
   const height = at('shape.height', shape.height ?? 100) || NOTHING
