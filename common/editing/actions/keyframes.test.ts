@@ -60,6 +60,12 @@ describe('keyframes', () => {
     expect(list(run(keyed(1, 3), action)).map(({ time, value }) => [time, value])).toEqual(expected)
   })
 
+  test('the last one that is taken away leaves the picture as it was', () => {
+    const remove = (time: number) => on('REMOVE_KEYFRAME', { time })
+    const { keyframes, props } = clipOf(run(keyed(50, 150), remove(150), remove(50)), 'A')
+    expect(keyframeValueAt(keyframes, 'scale', 0, props!.scale)).toBe(50)
+  })
+
   test('of a cut clip, what it shows runs backwards', () => {
     const cut = run(
       project([

@@ -11,6 +11,7 @@ import {
   type EditorState,
   isSameTime,
   type Keyframe,
+  propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
 import { onFrame } from '@/common/time'
@@ -137,6 +138,21 @@ interface SourceText {
 
 const setList = onList((_, { keyframes }: { keyframes?: Keyframe[] }) => keyframes ?? [])
 
+/** What is seen stays when the last one goes. */
+function removeKeyframe(
+  clip: TimelineClip,
+  { property, time, keyframeId }: PropertyTarget & { time: number; keyframeId?: string },
+): TimelineClip {
+  const list = keyframesOf(clip, property)
+  const rest = list.filter((keyframe) =>
+    keyframeId ? keyframe.id !== keyframeId : !isSameTime(keyframe.time, time),
+  )
+  if (rest.length === list.length) return clip
+  const row = propertyOfClip(clip, property)
+  const isStill = rest.length === 0 && row && !row.at
+  return withKeyframes(isStill ? withProps(clip, { [property]: list[0]!.value }) : clip, property, rest)
+}
+
 type ByIndex = PropertyTarget & { keyframeIndex: number }
 
 export const keyframeActions = {
@@ -151,15 +167,7 @@ export const keyframeActions = {
         `${clipPropertyLabel(property ?? '')} bei ${formatMinSec(keyframe?.time)}`.trim(),
       ),
   ),
-  REMOVE_KEYFRAME: step(
-    onList((list, { time, keyframeId }: { time: number; keyframeId?: string }) => {
-      const rest = list.filter((keyframe) =>
-        keyframeId ? keyframe.id !== keyframeId : !isSameTime(keyframe.time, time),
-      )
-      return rest.length === list.length ? list : rest
-    }),
-    'Keyframe entfernen',
-  ),
+  REMOVE_KEYFRAME: step(onClip(removeKeyframe), 'Keyframe entfernen'),
   MOVE_KEYFRAME: merging(moveKeyframe, 'Keyframe verschieben'),
   SET_KEYFRAME_VALUE: merging(
     onKeyframe((keyframe, { value }: { keyframeIndex: number } & Pick<Keyframe, 'value'>) => ({

@@ -62,11 +62,10 @@ test('clearing an animation removes each keyframe in time order and keeps the sh
   expect(payloadOf(actions[3]).updates).toEqual({ params: { amount: 9 } })
 })
 
-test('toggling removes the keyframe near the playhead at its own time', () => {
-  expect(
-    planToggleEffectKeyframe({ clip, instance: blur([1]), paramName: 'amount' }, 1.01, 5, 30)[0],
-  ).toMatchObject({
-    type: 'REMOVE_EFFECT_KEYFRAME',
-    payload: { time: 1 },
-  })
+test('toggling removes the keyframe near the playhead at its own time, and what the last one showed stays', () => {
+  const removal = { type: 'REMOVE_EFFECT_KEYFRAME', payload: { time: 1 } }
+  const toggled = (times: number[]) =>
+    planToggleEffectKeyframe({ clip, instance: blur(times), paramName: 'amount' }, 1.01, 5, 30)
+  expect(toggled([1, 3])).toMatchObject([removal])
+  expect(toggled([1])).toMatchObject([removal, { payload: { updates: { params: { amount: 1 } } } }])
 })

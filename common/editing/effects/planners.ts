@@ -54,7 +54,9 @@ export function planClearEffectKeyframes(target: Target, value: unknown) {
 }
 
 export function planToggleEffectKeyframe(target: Target, time: number, value: unknown, fps?: number) {
-  const near = keyframeNear(keyframesOf(target), time, fps)
+  const keyframes = keyframesOf(target)
+  const near = keyframeNear(keyframes, time, fps)
+  if (near && keyframes.length === 1) return planClearEffectKeyframes(target, near.value)
   return [near ? removeKeyframe(target, near) : addKeyframe(target, time, value, fps)]
 }
 
