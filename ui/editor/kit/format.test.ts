@@ -493,6 +493,29 @@ test('a name that was copied in a wide film is pasted into its upright version w
   expect(paste(15)).toEqual([first, first, first, first])
 })
 
+test('a mark that was copied with its picture in a wide film marks the same in the upright version', () => {
+  const film = createEditorHistory()
+  const [main] = film.getState().tracks
+  const picture = { id: 'p', type: 'image' as const, mediaId: 'm', start: 0, duration: 4 }
+  const mark = { id: 'o', type: 'sticker' as const, start: 0, duration: 4, props: { posX: 200, posY: -300 } }
+  const track = { ...emptyTrack({ id: 'marks', name: 'Marks', type: 'sticker' }), clips: [mark] }
+  film.apply([
+    { type: 'ADD_MEDIA', payload: { id: 'm', name: 'Band', type: 'image', ...wide } },
+    {
+      type: 'ADD_CLIP_TO_TRACK',
+      payload: { trackId: main!.id, clip: { ...picture, props: { fitMode: 'cover' } } },
+    },
+    { type: 'ADD_TRACK', payload: { track } },
+    { type: 'SELECT_CLIPS', payload: ['p', 'o'] },
+    { type: 'COPY_CLIPS' },
+  ])
+  changeFormat(film, { id: '9:16', width: 9, height: 16 })
+  film.apply([...copiedInFormat(film.getState()), { type: 'PASTE_CLIPS', payload: { pasteTime: 4 } }])
+  const [own, pasted] = film.getState().tracks.find(({ id }) => id === 'marks')!.clips
+  expect(own!.props!.scale).toBeGreaterThan(150)
+  expect(pasted!.props).toEqual(own!.props)
+})
+
 test('lines over the picture stay in it, and its background as soft, also back in the former format', () => {
   const lines = [
     { id: 'a', orientation: 'vertical' as const, position: 1440 },

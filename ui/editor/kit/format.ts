@@ -1,10 +1,10 @@
 import { hundredths, numberOr, tenths } from '@/common/basics'
 import {
   actionWith,
+  createEditorHistory,
   type EditorAction,
   isHeldOnFilm,
   isMark,
-  syncedReducer,
   touchedEdges,
   withPicturesWithin,
 } from '@/common/editing'
@@ -275,14 +275,22 @@ export function takeFormat(
 export function copiedInFormat(state: EditorState): EditorAction[] {
   const { clipboard, clipboardOrigin: origin, canvasWidth, canvasHeight } = state
   if (!clipboard || !origin) return []
-  const lane: TimelineTrack = { id: 'copied', name: '', type: 'video', clips: clipboard }
-  const film = { ...state, compositions: [], tracks: [lane] }
-  const places = placesInFormat(
-    { ...film, canvasWidth: origin.canvasWidth, canvasHeight: origin.canvasHeight },
-    { width: canvasWidth, height: canvasHeight },
-  )
-  if (places.length === 0) return []
-  const [{ clips }] = places.reduce(syncedReducer, film).tracks as [TimelineTrack]
+  const { canvasWidth: width, canvasHeight: height } = origin
+  if (width === canvasWidth && height === canvasHeight) return []
+  // On tracks as before: what marks something goes with the picture below it.
+  const laneOf = ({ id }: TimelineClip) => origin.trackIds[id]!
+  const tracks = [...new Set(clipboard.map(laneOf))].map((id): TimelineTrack => {
+    return { id, name: '', type: 'video', clips: clipboard.filter((clip) => laneOf(clip) === id) }
+  })
+  const film = createEditorHistory({
+    ...state,
+    compositions: [],
+    tracks,
+    canvasWidth: width,
+    canvasHeight: height,
+  })
+  takeFormat(film, { width: canvasWidth, height: canvasHeight })
+  const clips = film.getState().tracks.flatMap((track) => track.clips)
   const clipboardOrigin = { ...origin, canvasWidth, canvasHeight }
   return [{ type: 'SET_CLIPBOARD', payload: { clipboard: clips, clipboardOrigin } }]
 }
