@@ -116,11 +116,7 @@ export function formatBytes(bytes?: number | null, mark = ','): string {
   return `${String(Number((bytes / 1024 ** index).toFixed(1))).replace('.', mark)} ${UNITS[index]}`
 }
 
-interface IdSeed {
-  seed: string
-  made: number
-}
-let seeded: IdSeed | undefined
+let seeded: { seed: string; made: number } | undefined
 
 const freshEnd = () =>
   seeded ? `${seeded.seed}_${seeded.made++}` : `${Date.now()}_${Math.random().toString(36).slice(2, 11)}`
@@ -206,8 +202,17 @@ export const mapValues = <Key extends string, Value, Other>(
     Object.entries<Value>(record).map(([name, value]) => [name, change(value, name as Key)]),
   ) as Record<Key, Other>
 
+/** Only those of its values that pass. */
+export const filterValues = <From extends object>(
+  record: From | undefined,
+  passes: (value: From[keyof From], name: string) => boolean,
+) => {
+  const entries = Object.entries(record ?? {}) as [string, From[keyof From]][]
+  return Object.fromEntries(entries.filter(([name, value]) => passes(value, name)))
+}
+
 export const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>
-  Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
+  filterValues(record, (_, key) => keys.includes(key))
 
 /** What is text in an answer of a model or another program; nothing for all else. */
 export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')

@@ -1,4 +1,4 @@
-import { clamp, tenths } from '@/common/basics'
+import { clamp, mapValues, tenths } from '@/common/basics'
 import { Course, interpolateKeyframes, keyedValue } from '@/common/easing'
 import type { EffectInstance, Keyframe } from '@/common/project'
 import { getEffectDefinition } from './catalogue'
@@ -36,12 +36,7 @@ function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValu
   }
 }
 
-interface KeptCourse {
-  key: string
-  course: Course
-}
-
-const courses = new WeakMap<readonly Keyframe<unknown>[], KeptCourse>()
+const courses = new WeakMap<readonly Keyframe<unknown>[], { key: string; course: Course }>()
 
 /** From the start of the effect, which may lie before that of its clip. */
 function courseOf(
@@ -103,12 +98,10 @@ export function effectAsFine(
   }
   return {
     params: Object.fromEntries(inPixels.map((own) => [own.name, asFine(own, params?.[own.name])])),
-    keyframes: Object.fromEntries(
-      Object.entries(keyframes ?? {}).map(([name, keys]) => {
-        const own = inPixels.find((parameter) => parameter.name === name)
-        return [name, own ? keys.map((key) => ({ ...key, value: asFine(own, key.value) })) : keys]
-      }),
-    ),
+    keyframes: mapValues(keyframes ?? {}, (keys, name) => {
+      const own = inPixels.find((parameter) => parameter.name === name)
+      return own ? keys.map((key) => ({ ...key, value: asFine(own, key.value) })) : keys
+    }),
   }
 }
 

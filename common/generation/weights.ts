@@ -1,3 +1,5 @@
+import { mapValues } from '@/common/basics'
+
 /** The weight files that local models load, by the folder in which the generation server looks for them. */
 const WEIGHTS = {
   wanVace: 'diffusion_models/wan2.1_vace_1.3B_fp16.safetensors',
@@ -53,9 +55,7 @@ export const weightPath = (key: WeightKey): string => WEIGHTS[key]
 const fileName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 /** As graphs name a file, and as the server lists it. */
-export const MODEL_FILES = Object.fromEntries(
-  Object.entries(WEIGHTS).map(([key, path]) => [key, fileName(path)]),
-) as Readonly<Record<WeightKey, string>>
+export const MODEL_FILES: Readonly<Record<WeightKey, string>> = mapValues(WEIGHTS, fileName)
 
 const WAN_14B = [
   'wan22T2vHigh',

@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import { CLIP_KINDS, type ClipTab, clipTypesThatAre } from '@/common/project'
 
 export interface InspectorTab {
@@ -27,8 +28,9 @@ const PLACES: Readonly<Partial<Record<ClipTab, string>>> = {
   look: LOOK_INSPECTOR,
 }
 
-export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Record<string, readonly string[]>> = Object.fromEntries(
-  Object.entries(CLIP_KINDS).map(([type, { tabs }]) => [type, tabs.map((tab) => PLACES[tab] ?? tab)]),
+export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Record<string, readonly string[]>> = mapValues(
+  CLIP_KINDS,
+  ({ tabs }) => tabs.map((tab) => PLACES[tab] ?? tab),
 )
 
 export const VIDEO_SUBTABS = [

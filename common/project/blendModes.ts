@@ -1,12 +1,7 @@
-interface BlendModeRow {
-  label: string
-  group: string
-}
+import { mapValues } from '@/common/basics'
 
 const inGroup = <Name extends string>(group: string, labels: Readonly<Record<Name, string>>) =>
-  Object.fromEntries(
-    Object.entries<string>(labels).map(([name, label]) => [name, { label, group }]),
-  ) as Record<Name, BlendModeRow>
+  mapValues(labels, (label) => ({ label, group }))
 
 /** How a clip can mix with what lies below it. */
 export const BLEND_MODES = {

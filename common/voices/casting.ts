@@ -1,3 +1,4 @@
+import { filterValues } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import {
   baseLanguage,
@@ -300,13 +301,11 @@ export const keepUsableVoices = (
   cast: VoiceCast,
   { language, allowed = () => true, dead = new Set(), states }: Usable,
 ): VoiceCast =>
-  Object.fromEntries(
-    Object.entries(cast).filter(([, voice]) => {
-      const { voiceId, provider = 'elevenlabs' } = voice
-      const isThere = allowed(provider) && !dead.has(provider) && states?.[provider]?.ok !== false
-      return Boolean(voiceId) && isThere && canSpeak(voice, language)
-    }),
-  )
+  filterValues(cast, (voice) => {
+    const { voiceId, provider = 'elevenlabs' } = voice
+    const isThere = allowed(provider) && !dead.has(provider) && states?.[provider]?.ok !== false
+    return Boolean(voiceId) && isThere && canSpeak(voice, language)
+  })
 
 /** What a series remembers of its voices, with those of this film; one for each language where nobody speaks both. */
 export function mergeDesignedVoices(

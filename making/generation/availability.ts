@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import { LOCAL_MODELS, MODEL_FILES } from '@/common/generation'
 import { availableModelFiles, type ComfyProbeResult, probe } from './server'
 
@@ -7,8 +8,8 @@ const FRESH_MS = 30_000
 const DEFAULT_MODEL = 'wan-vace-1.3b-local'
 
 /** The files that a model or feature needs, as the server lists them. */
-export const REQUIRED_FILES: Readonly<Record<string, readonly string[]>> = Object.fromEntries(
-  Object.entries(LOCAL_MODELS).map(([id, keys]) => [id, keys.map((key) => MODEL_FILES[key])]),
+export const REQUIRED_FILES: Readonly<Record<string, readonly string[]>> = mapValues(LOCAL_MODELS, (keys) =>
+  keys.map((key) => MODEL_FILES[key]),
 )
 
 interface LocalAvailabilitySnapshot {

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { filterValues, messageOf } from '@/common/basics'
 import { contentTypeOf, inNewPlace, toLocalMediaUrl } from '@/common/media'
 import { type AssetRecord, computeTracksDuration, forgottenAssets } from '@/common/project'
 import type { SavedProject } from '@/ui/editor/features'
@@ -81,9 +81,7 @@ const assetOf = (
 
 /** Files of the signed-in user that this computer has sent to the store; others delete there, too. */
 const uploadedTo = (projectId: string): Record<string, UploadedFile> =>
-  Object.fromEntries(
-    Object.entries(uploadedMedia(projectId)).filter(([, { remoteKey }]) => isOwnFile(remoteKey)),
-  )
+  filterValues(uploadedMedia(projectId), ({ remoteKey }) => isOwnFile(remoteKey))
 
 /** Another computer has saved the project since this one looked. */
 class NewerThereError extends Error {
@@ -206,7 +204,7 @@ async function syncOnce(project: Saved): Promise<void> {
     const inStore = new Set(dataOf(await cloudApi.listMedia(projectId)))
     // Else what another computer has just added would go.
     if (isWhole) await clearStore(inStore, assets)
-    known = Object.fromEntries(Object.entries(known).filter(([, { remoteKey }]) => inStore.has(remoteKey)))
+    known = filterValues(known, ({ remoteKey }) => inStore.has(remoteKey))
     // The cloud's copy has to say where they are.
     for (const file of files) if (await sendFile(file)) isWhole = false
   }

@@ -1,4 +1,4 @@
-import { isRecord, lookUp } from '@/common/basics'
+import { filterValues, isRecord, lookUp, mapValues } from '@/common/basics'
 import { DEFAULT_EDITOR_SETTINGS, type EditorSettings, type SettingsGroup } from './defaults'
 import { meetOnKeyboard } from './keyboard'
 import { defaultShortcut, keyedCommands, type ShortcutMap, shareKeys } from './shortcutDefaults'
@@ -70,11 +70,7 @@ function mergedSettings(stored: unknown): EditorSettings {
 
 /** What an earlier release stored holds every key; only those that differ from what it shipped are the user's. */
 const withoutLegacy = (shortcuts: ShortcutMap): ShortcutMap =>
-  Object.fromEntries(
-    Object.entries(shortcuts).filter(
-      ([id, shortcut]) => !sameShortcut(shortcut, LEGACY_DEFAULT_SHORTCUTS[id]),
-    ),
-  )
+  filterValues(shortcuts, (shortcut, id) => !sameShortcut(shortcut, LEGACY_DEFAULT_SHORTCUTS[id]))
 
 /** The user's preferences and key bindings, one instance a page, saved after every change. */
 export class EditorSettingsStore {
@@ -147,9 +143,7 @@ export class EditorSettingsStore {
   }
 
   getShortcutsByCategory(): ShortcutCategories {
-    const categories = Object.fromEntries(
-      Object.entries(CATEGORY_NAMES).map(([key, name]) => [key, { name, actions: [] }]),
-    ) as unknown as ShortcutCategories
+    const categories: ShortcutCategories = mapValues(CATEGORY_NAMES, (name) => ({ name, actions: [] }))
     for (const [id, shortcut] of Object.entries(this.getAllShortcuts())) {
       const category = categories[id.split('.')[0] as keyof ShortcutCategories]
       category?.actions.push({ id, shortcut, defaultShortcut: defaultShortcut(id) })

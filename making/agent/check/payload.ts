@@ -1,3 +1,4 @@
+import { filterValues } from '@/common/basics'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 
 /** Large pictures of sound and film that some clips carry; nobody needs them to judge a timeline. */
@@ -6,11 +7,7 @@ const HEAVY = ['waveform', 'waveformData', 'filmstrip', 'thumbnails', '_cache']
 const isHeavy = (clip: TimelineClip) => HEAVY.some((key) => key in clip)
 
 const lightClip = (clip: TimelineClip) =>
-  isHeavy(clip)
-    ? (Object.fromEntries(
-        Object.entries(clip).filter(([key]) => !HEAVY.includes(key)),
-      ) as unknown as TimelineClip)
-    : clip
+  isHeavy(clip) ? (filterValues(clip, (_, key) => !HEAVY.includes(key)) as unknown as TimelineClip) : clip
 
 const lightTrack = (track: TimelineTrack) =>
   track.clips?.some(isHeavy) ? { ...track, clips: track.clips.map(lightClip) } : track

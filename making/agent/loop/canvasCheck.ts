@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { filterValues, isRecord, mapValues } from '@/common/basics'
 import { allClips } from '@/common/editing'
 import { type EditorState, type KeyframeMap, type TimelineClip, textLookWhere } from '@/common/project'
 import { textOf } from '@/common/text'
@@ -36,10 +36,9 @@ const rounded = (value: unknown, digits: number) =>
   typeof value === 'number' ? Number(value.toFixed(digits)) : value
 
 const keyframesOf = (map: KeyframeMap | undefined) =>
-  Object.fromEntries(
-    Object.entries(map ?? {})
-      .filter(([, list]) => list.length > 0)
-      .map(([name, list]) => [name, list.map(({ time, value }) => [rounded(time, 2), rounded(value, 1)])]),
+  mapValues(
+    filterValues(map, (list) => list.length > 0),
+    (list) => list.map(({ time, value }) => [rounded(time, 2), rounded(value, 1)]),
   )
 
 const SHOWN_PROPS = ['posX', 'posY', 'opacity', 'clipRect', ...textLookWhere(() => true)]

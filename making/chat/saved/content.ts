@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { filterValues, isRecord, mapValues } from '@/common/basics'
 
 export function analysisText(envelope: unknown): string {
   if (!isRecord(envelope)) return ''
@@ -21,9 +21,8 @@ const WORDS = new Set([
 export function styleDataWithoutWords(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(styleDataWithoutWords)
   if (!isRecord(value)) return value
-  return Object.fromEntries(
-    Object.entries(value)
-      .filter(([key]) => !WORDS.has(key))
-      .map(([key, inner]) => [key, styleDataWithoutWords(inner)]),
+  return mapValues(
+    filterValues(value, (_, key) => !WORDS.has(key)),
+    styleDataWithoutWords,
   )
 }

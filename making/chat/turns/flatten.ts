@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { filterValues, isRecord } from '@/common/basics'
 import { KEPT_FIELDS, type TimelineFile } from '@/common/project'
 
 /** How a project is looked at: no change of a turn. */
@@ -28,9 +28,7 @@ const NESTED = 'editorExtensions.compositions'
 const VIEW_EXTENSIONS = new Set([...KEPT_FIELDS.map((field) => `editorExtensions.${field}`), NESTED])
 
 export const withoutView = (timeline: Timeline): Partial<Timeline> =>
-  Object.fromEntries(
-    Object.entries(timeline).filter(([key]) => !(TURN_VIEW_KEYS as readonly string[]).includes(key)),
-  )
+  filterValues(timeline, (_, key) => !(TURN_VIEW_KEYS as readonly string[]).includes(key))
 
 const hasIds = (list: unknown[]): list is { id: unknown }[] =>
   list.every((entry) => isRecord(entry) && entry.id !== null && entry.id !== undefined)

@@ -1,4 +1,4 @@
-import { inCapitals } from '@/common/basics'
+import { filterValues, inCapitals } from '@/common/basics'
 import type { ResponsiveAnchor } from '@/common/captions'
 import { clipsOfPart } from '@/common/plan'
 import { type ClipProps, canvasOf, type EditorState, type TimelineClip } from '@/common/project'
@@ -66,9 +66,7 @@ export function earlierCaptions(film: EditorState): CaptionRequest | null {
   const look = usual(
     props.map((one): ClipProps => {
       const own: readonly string[] = leftBoxOf(one) ? [...OWN, 'textAlign', 'textBoxWidth'] : OWN
-      const { color, ...same } = Object.fromEntries(
-        Object.entries(one).filter(([name]) => !own.includes(name)),
-      )
+      const { color, ...same } = filterValues(one, (_, name) => !own.includes(name))
       return colours.length > 1 ? same : { ...same, color: color as string | undefined }
     }),
   )

@@ -1,3 +1,4 @@
+import { filterValues } from '@/common/basics'
 import { type FilmNote, noteOf, withoutFilms } from '@/common/details'
 import { emptyWorldState, type WorldState } from '../continuity/world'
 import type { Entity, Storyboard, StyleBible } from '../records'
@@ -132,12 +133,10 @@ function asLastSeen(entity: Entity, storyboard: Pick<Storyboard, 'entities' | 's
 
 /** Whoever is described otherwise after a film has pictures of what is no more. */
 const withoutOthers = (packs: SeriesBible['packs'], before: readonly Entity[], after: readonly Entity[]) =>
-  Object.fromEntries(
-    Object.entries(packs).filter(([id]) => {
-      const [was, is] = [before, after].map((entities) => entities.find((entity) => entity.id === id))
-      return was?.descriptor === is?.descriptor
-    }),
-  )
+  filterValues(packs, (_, id) => {
+    const [was, is] = [before, after].map((entities) => entities.find((entity) => entity.id === id))
+    return was?.descriptor === is?.descriptor
+  })
 
 /** The series after another episode; the one before stays as it was. */
 export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode): SeriesBible {

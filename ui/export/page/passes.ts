@@ -1,3 +1,4 @@
+import { filterValues } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
 import {
   clipPropertiesOf,
@@ -70,9 +71,7 @@ const isWhole = ({ effectInstances = [], ...clip }: TimelineClip) =>
     enable3D: undefined,
     keyframes: undefined,
     speed: undefined,
-    props: Object.fromEntries(
-      Object.entries(withoutColours(withoutCuts(clip)).props).filter(([key]) => !PLACES.includes(key)),
-    ),
+    props: filterValues(withoutColours(withoutCuts(clip)).props, (_, key) => !PLACES.includes(key)),
   }) &&
   effectInstances.every(
     ({ enabled, effectId }) =>

@@ -1,3 +1,4 @@
+import { filterValues } from '@/common/basics'
 import { type SimpleColor, simpleColorCssFilter } from '@/common/effects'
 import type { ClipProps, FineTuningSettings, TimelineClip } from '@/common/project'
 import { LEGACY_EFFECT_FILTERS, LOOK_PRESET_FILTERS } from './presets'
@@ -101,9 +102,7 @@ const LOOK_PROPS = [
 ]
 
 export function withoutLook<Clip extends Pick<TimelineClip, 'props' | 'effects'>>(clip: Clip): Clip {
-  const props = Object.fromEntries(
-    Object.entries(clip.props ?? {}).filter(([key]) => !LOOK_PROPS.includes(key)),
-  )
+  const props = filterValues(clip.props, (_, key) => !LOOK_PROPS.includes(key))
   return { ...clip, props, effects: [] }
 }
 

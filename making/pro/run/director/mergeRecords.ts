@@ -1,5 +1,5 @@
 import type { AnalysisStages, Box, Vdm2Record } from '@/common/analysis'
-import { isRecord } from '@/common/basics'
+import { isRecord, mapValues } from '@/common/basics'
 import { ocrSampleFrame, type Windows } from '@/making/analysis'
 import { type Fields, spanOf } from './findings'
 import { type Look, mergedList } from './mergeLists'
@@ -78,9 +78,7 @@ function seenIn(stage: object, own: readonly Fields[], windows: Windows): object
     const shot = own.find(({ index }) => index === entry.shot)
     return !shot || shared([spanOf(shot)], windows).some(([from, to]) => to - from > EDGE_S)
   }
-  return Object.fromEntries(
-    Object.entries(stage).map(([name, found]) => [name, Array.isArray(found) ? found.filter(isSeen) : found]),
-  )
+  return mapValues(stage as Fields, (found) => (Array.isArray(found) ? found.filter(isSeen) : found))
 }
 
 type Coverage = NonNullable<NonNullable<Vdm2Record['run']>['stageCoverage']>

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, mapValues } from '@/common/basics'
 import type { Windows } from '@/making/analysis'
 import { endOf, type Fields, momentOf, spanOf, startOf } from './findings'
 import { joined, shared } from './windows'
@@ -57,11 +57,8 @@ function inItsShots(entry: unknown, own: readonly Fields[], shots: readonly Fiel
 
 /** Findings name their shots by numbers, which count from where an analysis began: `own` are those of theirs. */
 export const numbered = (stage: object, own: readonly Fields[], shots: readonly Fields[]) =>
-  Object.fromEntries(
-    Object.entries(stage).map(([name, found]) => [
-      name,
-      Array.isArray(found) ? found.map((entry) => inItsShots(entry, own, shots)) : found,
-    ]),
+  mapValues(stage as Fields, (found) =>
+    Array.isArray(found) ? found.map((entry) => inItsShots(entry, own, shots)) : found,
   )
 
 /**
@@ -82,10 +79,7 @@ export function renewed(stage: object, own: readonly Fields[], shots: readonly F
   const isOfShots = (found: unknown): found is Fields[] =>
     Array.isArray(found) && found.length > 0 && found.every((entry) => isRecord(entry) && 'shot' in entry)
   const now = numbered(stage, own, shots)
-  return Object.fromEntries(
-    Object.entries(stage).map(([name, found]) => [
-      name,
-      isOfShots(found) && own.length > 0 ? told(found, now[name] as Fields[]) : now[name],
-    ]),
+  return mapValues(stage as Fields, (found, name) =>
+    isOfShots(found) && own.length > 0 ? told(found, now[name] as Fields[]) : now[name],
   )
 }

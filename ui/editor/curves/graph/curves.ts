@@ -1,3 +1,4 @@
+import { filterValues } from '@/common/basics'
 import { evaluateTimeRemap, keyframeValueAt } from '@/common/keyframes'
 import { clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
 
@@ -11,11 +12,8 @@ export const durationOf = (clip: TimelineClip) => clip.duration || NO_DURATION
 
 export function curvesOf(clip: TimelineClip): KeyframeLists {
   const remap = clip.timeRemap?.enabled ? clip.timeRemap.keyframes : []
-  return Object.fromEntries(
-    Object.entries({ ...clip.keyframes, [TIME_REMAP]: remap }).filter(
-      ([, list]) => Array.isArray(list) && list.length > 0,
-    ),
-  )
+  const lists: KeyframeLists = { ...clip.keyframes, [TIME_REMAP]: remap }
+  return filterValues(lists, (list) => Array.isArray(list) && list.length > 0)
 }
 
 export const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)

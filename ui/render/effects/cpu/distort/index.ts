@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import { onPremultiplied } from '../../alpha'
 import type { CpuEffect, CpuEffects } from '../../types'
 import * as bends from './bends'
@@ -24,6 +25,4 @@ const effects = {
   applyWarpStabilizer,
 } satisfies CpuEffects
 
-export const distortEffects = Object.fromEntries(
-  Object.entries<CpuEffect>(effects).map(([name, effect]) => [name, onPremultiplied(effect)]),
-) as Record<keyof typeof effects, CpuEffect>
+export const distortEffects = mapValues<keyof typeof effects, CpuEffect, CpuEffect>(effects, onPremultiplied)
