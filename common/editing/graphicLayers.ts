@@ -15,11 +15,6 @@ interface LayerPlan {
   lostFeatures: string[]
 }
 
-interface NamedClips {
-  name: string
-  clips: TimelineClip[]
-}
-
 const PLACES = ['posX', 'posY']
 const SIZES = ['scale', 'scaleX', 'scaleY']
 /** These fill the canvas whatever its size. */
@@ -64,7 +59,7 @@ const OWN_KINDS = ['shape', 'text', 'solid']
 
 /** A graphic's layers, one for each track; older projects keep them as clips already. */
 function tracksOf(saved: SavedGraphic): {
-  tracks: NamedClips[]
+  tracks: { name: string; clips: TimelineClip[] }[]
   canvas: Size
   skipped: number
   lost: string[]

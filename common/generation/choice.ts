@@ -105,16 +105,10 @@ export function pickImageEngine(
   return { engine: engine ?? null, rejected }
 }
 
-interface Alternative {
-  styleId?: string | null
-  ratioId: string
-  hasKey?: HasKey
-}
-
 /** Another engine that holds start pictures exactly, local ones first. */
 export function seamlessAlternativeEngine(
   current: Pick<VideoEngine, 'id'> | null | undefined,
-  { styleId, ratioId, hasKey }: Alternative,
+  { styleId, ratioId, hasKey }: { styleId?: string | null; ratioId: string; hasKey?: HasKey },
 ): Pick<VideoEngine, 'id' | 'name' | 'costPerSecondUsd'> | null {
   if (!hasKey) return null
   const others: HasKey = (service, id) => id !== current?.id && hasKey(service, id)

@@ -10,11 +10,6 @@ export interface MaskVertex extends Point {
   feather?: number
 }
 
-interface MaskPathKeyframe {
-  time: number
-  vertices: MaskVertex[]
-}
-
 export interface BezierMask {
   id: string
   name: string
@@ -29,7 +24,7 @@ export interface BezierMask {
   rotoBezier?: boolean
   /** Effects can be limited to it; the clip itself is not cut. */
   isForEffects?: boolean
-  keyframes?: { vertices?: MaskPathKeyframe[] }
+  keyframes?: { vertices?: { time: number; vertices: MaskVertex[] }[] }
   firstVertexIndex?: number
 }
 

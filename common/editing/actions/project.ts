@@ -92,11 +92,6 @@ function canvasLabel(payload: CanvasChange, after?: EditorState): string {
   return 'Canvas-Einstellungen'
 }
 
-interface ExportReport {
-  progress?: number
-  phase?: string
-}
-
 export const projectActions = {
   LOAD_PROJECT: silent(loadProject),
   RESTORE_FULL_STATE: step((_, restored: EditorState) => restored, 'Version wiederhergestellt'),
@@ -128,7 +123,7 @@ export const projectActions = {
   ADD_TO_EXPORT_QUEUE: step((state, entry: ExportQueueEntry) =>
     withEntry(state, 'backgroundExportQueue', entry),
   ),
-  UPDATE_EXPORT_PROGRESS: silent((state, { progress, phase }: ExportReport) => ({
+  UPDATE_EXPORT_PROGRESS: silent((state, { progress, phase }: { progress?: number; phase?: string }) => ({
     ...state,
     backgroundExportStatus: { active: true, ...state.backgroundExportStatus, progress, phase },
   })),

@@ -16,11 +16,6 @@ export interface DryRunStep {
   takesAlong?: boolean
 }
 
-interface Finding {
-  message: string
-  severity?: 'error' | 'warning'
-}
-
 export interface DryRunResult {
   id: string
   type: string
@@ -32,7 +27,7 @@ export interface DryRunResult {
   resolved?: Record<string, unknown>
   /** Fields of the payload that change nothing. */
   ignoredFields?: string[]
-  findings?: Finding[]
+  findings?: { message: string; severity?: 'error' | 'warning' }[]
 }
 
 export interface DryRun {

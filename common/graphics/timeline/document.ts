@@ -82,18 +82,12 @@ interface GraphicConversion {
 /** What a clip shows that is a composition of its own. */
 type NestedGraphic = (clip: TimelineClip) => GraphicDocument | null
 
-interface Canvas {
-  width: number
-  height: number
-  backgroundColor?: string
-}
-
 const EMPTY_SECONDS = 5
 
 /** The drawn clips of a timeline as layers of a new graphic; the timeline stays as it is. */
 export function graphicDocumentFromTracks(
   tracks: readonly TimelineTrack[] | null | undefined,
-  canvas: Canvas,
+  canvas: { width: number; height: number; backgroundColor?: string },
   fps: unknown,
   duration?: unknown,
   nested: NestedGraphic = () => null,

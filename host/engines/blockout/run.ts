@@ -3,6 +3,7 @@ import { StringDecoder } from 'node:string_decoder'
 import { jsonOrNull } from '@/common/basics'
 import type { OpenRecord } from '@/host/bridge/contract/records'
 import { createLineReader, EngineError } from '@/host/engines/child'
+import type { Listener } from '@/host/ground'
 import { failureOf, runProgram } from '@/host/ground/process'
 import { resolveFfmpegPath } from '@/host/media'
 import { status } from './blender'
@@ -18,13 +19,8 @@ const eventOf = (
   text: string,
 ): { type: 'progress' | 'result' | 'error'; data?: OpenRecord; error?: string } | null => jsonOrNull(text)
 
-interface RunSteps {
-  onProgress?: (progress: OpenRecord) => void
-  signal?: AbortSignal
-}
-
 /** Runs the drawing script inside of Blender, without a window. */
-export async function runBlender(args: readonly string[], { onProgress, signal }: RunSteps) {
+export async function runBlender(args: readonly string[], { onProgress, signal }: Listener<OpenRecord>) {
   const silence = new AbortController()
   let timer: NodeJS.Timeout | undefined
   const heard = () => {
