@@ -134,7 +134,9 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
   }
   const edited = (clip: TimelineClip) => {
     const change = edits.get(clip.id)
-    return change && !('to' in change) ? { ...changed(clip, change), start: clip.start } : clip
+    // Whoever trims its beginning means that place.
+    const { start } = change?.inside?.duration ? changed(clip, change) : clip
+    return change && !('to' in change) ? { ...changed(clip, change), start } : clip
   }
   const withEdited = (track: TimelineTrack) =>
     track.clips.some(({ id }) => edits.has(id))
