@@ -80,10 +80,9 @@ function linkToTracker(
   const placeAt = (since: number) => {
     const time = tracked.start + since
     const active = (one: TimelineClip) => clipAtTime(one as ActiveClip, time)
-    const { fps, tracks } = state
     // Only what is in the picture leads others.
     const there = clips.filter((one) => sharedTime(one, { start: time, duration: 0 }) > -SAME_TIME_S)
-    const scene = { ...frame, time, fps, clips: there.map(active), tracks }
+    const scene = { ...frame, time, fps: state.fps, clips: there.map(active), tracks: state.tracks }
     return matrixOf(layOut(active(clip), scene).steps, scene) ?? IDENTITY
   }
   const led = onMask((mask) => {
