@@ -210,6 +210,13 @@ test.each([
   ])
 })
 
+test('the last keyframe goes as anywhere else, and leaves the picture as it was', () => {
+  const clip = clipOf({ keyframes: { scale: frames([2, 50]) } })
+  expect(removeKeyframes(clip, [{ property: 'scale', index: 0 }])).toMatchObject([
+    { type: 'REMOVE_KEYFRAME', payload: { property: 'scale', time: 2 } },
+  ])
+})
+
 test('a time remap keeps its ends', () => {
   const clip = clipOf({ timeRemap: { enabled: true, keyframes: frames([0, 0], [1, 3], [5, 5]) } })
   const all = [0, 1, 2].map((index) => ({ property: 'timeRemap', index }))

@@ -147,7 +147,10 @@ export function removeKeyframes(clip: TimelineClip, refs: readonly KeyframeRef[]
     const indices = new Set(gone.map(({ index }) => index))
     const isEnd = (index: number) => property === TIME_REMAP && (index === 0 || index === list.length - 1)
     const rest = list.filter((_, index) => !indices.has(index) || isEnd(index))
-    return rest.length === list.length ? [] : [setList(clip.id, property, rest)]
+    if (rest.length === list.length) return []
+    if (list.length > 1) return [setList(clip.id, property, rest)]
+    // What is seen stays when the last one goes.
+    return [actionWith('REMOVE_KEYFRAME', { clipId: clip.id, property, time: list[0]!.time })]
   })
 }
 
