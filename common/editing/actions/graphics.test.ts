@@ -32,11 +32,13 @@ test('a graphic changes in named steps, and a drag makes one of them', () => {
 
 test('the clips of an old graphic project become a document, and the first edit makes it an own one', () => {
   const shape = clip('a', 0, 4, { type: 'shape', title: 'Kreis', animation: { in: { presetId: 'fade-in' } } })
-  const history = createEditorHistory(project([track('v', [shape])]))
+  const photo = clip('b', 4, 4, { type: 'image', mediaId: 'm' })
+  const history = createEditorHistory(project([track('v', [shape, photo])]))
   const doc = () => asGraphicDocument(history.getState().graphicDocument)!
   history.dispatch({ type: 'GFX_MIGRATE_FROM_TRACKS' })
   expect(doc().settings.migratedFromTracks).toBe(true)
   expect(history.getState().graphicMigrationWarnings).toEqual([
+    '1 Medien-Clip fehlt',
     'Ebene „Kreis“: Animationsvorgaben werden noch nicht übernommen',
   ])
   expect(history.historyStack).toHaveLength(1)

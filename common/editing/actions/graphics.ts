@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import {
   applyGraphicCommand,
   asGraphicDocument,
@@ -85,7 +86,7 @@ function migrateFromTracks(state: EditorState, payload: MigratePayload | undefin
   if (state.graphicDocument || !hasGraphicConvertibleClips(state.tracks)) return unchanged
   const { canvas = {}, fps = state.fps || 30, duration } = payload ?? {}
   const size = canvasOf(state)
-  const { doc, warnings } = graphicDocumentFromTracks(
+  const { doc, skipped, warnings } = graphicDocumentFromTracks(
     state.tracks,
     {
       width: canvas.width || size.width,
@@ -97,7 +98,12 @@ function migrateFromTracks(state: EditorState, payload: MigratePayload | undefin
   )
   if (!doc.items[0]?.comp.layers.length) return unchanged
   const settings = { ...doc.settings, migratedFromTracks: true }
-  return { ...state, graphicDocument: { ...doc, settings }, graphicMigrationWarnings: warnings }
+  const lost = skipped.length > 0 ? [counted(skipped.length, 'Medien-Clip fehlt', 'Medien-Clips fehlen')] : []
+  return {
+    ...state,
+    graphicDocument: { ...doc, settings },
+    graphicMigrationWarnings: [...lost, ...warnings],
+  }
 }
 
 export const graphicActions = {
