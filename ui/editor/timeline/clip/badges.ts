@@ -69,7 +69,7 @@ const LEFT: Rule[] = [
       tone: 'error',
     },
   ({ clip }) => clip.disabled && { icon: 'eye-off', title: 'Hidden', tone: 'error' },
-  ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Quelle einer Spurmatte' },
+  ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Von einer Schablone ausgeschnitten' },
   ({ clip }) => Boolean(clip.parentClipId) && { text: '↑', title: 'Folgt einem Clip' },
   ({ clip }) => clip.shy && { text: 'SHY' },
   ({ clip, facts }) => facts.soloClipId === clip.id && { text: 'SOLO', tone: 'warning' },
