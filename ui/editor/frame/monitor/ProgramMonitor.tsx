@@ -87,10 +87,17 @@ function MonitorTransport() {
   )
 }
 
+/** Leaves the timecode legible that stands in a corner. */
+const useBottom = (corner: string) =>
+  useEditorSelector((state) => state.showTimecodeOverlay && state.timecodeOverlayPosition === corner)
+    ? 'bottom-10'
+    : 'bottom-3'
+
 function FullscreenButton() {
   const { active, toggle } = usePreviewFullscreen()
+  const bottom = useBottom('bottom-right')
   return (
-    <div className={`absolute right-3 bottom-3 z-20 ${ON_HOVER}`}>
+    <div className={`absolute right-3 ${bottom} z-20 ${ON_HOVER}`}>
       <IconButton
         icon={active ? 'fullscreen_exit' : 'fullscreen'}
         title={active ? 'Vollbild beenden (Esc)' : 'Vollbild'}
@@ -104,9 +111,12 @@ function FullscreenButton() {
 
 function ToolBadge() {
   const isText = useEditorSelector((state) => state.toolMode === 'text' && !state.textEditingClipId)
+  const bottom = useBottom('bottom-left')
   if (!isText) return null
   return (
-    <p className="pointer-events-none absolute bottom-3 left-3 z-20 rounded-full bg-accent px-3 py-1 text-on-accent text-xs">
+    <p
+      className={`pointer-events-none absolute ${bottom} left-3 z-20 rounded-full bg-accent px-3 py-1 text-on-accent text-xs`}
+    >
       Textwerkzeug: ins Bild klicken, schreiben, mit Enter übernehmen · Esc beendet
     </p>
   )
