@@ -41,6 +41,13 @@ test('a drawn corner follows the pointer, and one step takes it back', async () 
 test.each([
   ['the pen', () => pressKeys(page, 'p')],
   ['who draws by hand, but only presses,', () => page.click('[aria-label="Freihand zeichnen"]')],
+  [
+    'who chooses a drawn form once more',
+    async () => {
+      await page.click('[aria-label="Maskenform"]')
+      await page.locator('[role^=menuitem]::-p-text(Selbst zeichnen)').click()
+    },
+  ],
 ])('%s draws a mask that cuts the clip', async (_, take) => {
   const before = (await page.$$('[data-mask-id]')).length
   await pressKeys(page, 'Escape')

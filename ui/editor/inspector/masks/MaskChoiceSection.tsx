@@ -59,7 +59,7 @@ export function MaskChoiceSection() {
           ? { mask: { ...shapeMaskOf(one.props), enabled: true, type: 'custom', presetId: null } }
           : {},
       )
-      if (!clip.bezierMasks?.length) drawMask(editor, clip)
+      drawMask(editor, clip)
       return
     }
     const state = editor.getState()
@@ -86,11 +86,11 @@ export function MaskChoiceSection() {
         options={OPTIONS}
         onChange={choose}
       />
+      {!isDrawn && cuttingMasks(clip).length > 0 && (
+        <p className="text-[11px] text-muted">Solange es gezeichnete Masken gibt, gelten nur diese.</p>
+      )}
       {isShown && (
         <>
-          {cuttingMasks(clip).length > 0 && (
-            <p className="text-[11px] text-muted">Zu sehen ist sie erst ohne gezeichnete Masken.</p>
-          )}
           <ResettableSlider
             label="Weiche Kante"
             value={Math.round(mask.feather * 100)}
