@@ -118,11 +118,15 @@ describe('options of edits', () => {
 
   test('texts are found as written, or by a pattern', () => {
     const clips = ['a.b', 'axb'].map((text) => ({ id: text, type: 'text', title: text, props: { text } }))
-    const markers = [{ id: 'm', time: 0, label: 'Kapitel a.b' }]
+    const markers = [
+      { id: 'm', time: 0, label: 'Kapitel a.b' },
+      { id: 'unnamed', time: 1 },
+    ]
     const state = project([track('Titel', clips as TimelineClip[])], { markers })
     const count = (search: string, useRegex: boolean) =>
       findTexts(state, { search, useRegex, caseSensitive: false }).length
     expect([count('A.B', false), count('A.B', true), count('(', true), count('', true)]).toEqual([2, 3, 0, 0])
+    expect(count('.*', true)).toBe(3)
     expect(findTexts(state, { search: 'axb', useRegex: false, caseSensitive: true })[0]!.fields).toHaveLength(
       2,
     )

@@ -92,11 +92,10 @@ export function findTexts(state: EditorState, search: TextSearch): TextMatch[] {
     ),
   ]
   const markers = [state, ...others].flatMap((composition) => composition.markers ?? [])
-  const named = markers.flatMap(({ id, label = '' }) => {
+  const named = markers.flatMap(({ id, label }) => {
+    if (!label || !pattern.test(label)) return []
     const fields = [{ name: 'marker', value: label }]
-    return pattern.test(label)
-      ? [{ clipId: id, title: `Marker / ${label}`, fields, isLocked: false, isMarker: true }]
-      : []
+    return [{ clipId: id, title: `Marker / ${label}`, fields, isLocked: false, isMarker: true }]
   })
   const clips = tracks.flatMap(({ track, place }) =>
     track.clips.flatMap((clip) => {
