@@ -202,6 +202,22 @@ test('a clip at double speed is half as long, and back in one step', async () =>
   await vi.waitFor(async () => expect(await clipWidths()).toEqual([first, second]))
 })
 
+test('numbers that are typed one after another are a step each', async () => {
+  await selectClip(0)
+  await press('Audio')
+  for (const name of ['Einblenden', 'Ausblenden']) {
+    await page.click(`aside [aria-label="${name}: Wert"]`)
+    await page.keyboard.type('1')
+    await new Promise((settled) => setTimeout(settled, 700))
+  }
+  await page.keyboard.press('Enter')
+  await undo()
+  const shown = () =>
+    page.$$eval('aside [aria-label$="blenden: Wert"]', (all) => all.map((one) => one.textContent))
+  await vi.waitFor(async () => expect(await shown()).toEqual(['1 s', '0 s']))
+  await undo()
+})
+
 test('a search that finds nothing says so, and does not hide other places', async () => {
   await selectClip(0)
   const find = async (text: string) => {

@@ -86,7 +86,7 @@ export function createEditorSession(): EditorSession {
     { ...editorInitialState, ...storedEffectLists() },
     {
       // Arrow keys try out a number as the pointer does, for as long as its field is open.
-      isHeld: () => isPointerHeld() || document.activeElement?.getAttribute('inputmode') === 'decimal',
+      isHeld: () => isPointerHeld() || Boolean(document.activeElement?.matches('[data-tried]')),
       isPressed: isPointerDown,
       onHeld: () =>
         globalToast.info('Gesperrte Clips und Spuren bleiben, wie sie sind, und Bild und Ton beieinander.'),

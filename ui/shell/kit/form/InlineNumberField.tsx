@@ -117,6 +117,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
     event.stopPropagation()
     if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault()
+      event.currentTarget.dataset.tried = ''
       stepBy((event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1))
       return
     }
