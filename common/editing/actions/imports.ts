@@ -45,6 +45,7 @@ interface PsdLayer {
 
 interface ImportPsd {
   layers: PsdLayer[]
+  time: number
   compositionWidth: number
   compositionHeight: number
 }
@@ -52,7 +53,7 @@ interface ImportPsd {
 /** Every layer keeps its place and size within the picture, which is fitted into the canvas. */
 function importPsd(
   state: EditorState,
-  { layers, compositionWidth, compositionHeight }: ImportPsd,
+  { layers, time, compositionWidth, compositionHeight }: ImportPsd,
 ): EditorState {
   const width = compositionWidth || 1920
   const height = compositionHeight || 1080
@@ -69,7 +70,7 @@ function importPsd(
           title: layer.name,
           url: layer.dataUrl,
           ...(layer.mediaId && { mediaId: layer.mediaId }),
-          start: state.playheadPosition,
+          start: time,
           ...wholeSource(IMPORT_SECONDS),
           disabled: layer.visible === false,
           blendMode: layer.blendMode ?? 'normal',

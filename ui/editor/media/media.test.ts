@@ -1,6 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { sleep } from '@/common/basics'
-import { createEditorHistory, type OpenProject } from '@/common/editing'
+import { createEditorHistory, filmState, type OpenProject } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, project, track } from '@/common/editing/testing'
 import {
@@ -11,8 +11,9 @@ import {
   type SmartBin,
 } from '@/common/project'
 import { clipFrameTime, mediumTime } from '@/common/timeline'
-import { currentProject } from '@/making/world/projects'
+import { currentProject, loadProjectState } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
+import { type FileImport, registerFeatures } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
 import { selectMediaItems } from './cards/selection'
@@ -490,6 +491,39 @@ test('an import that is taken back while it runs ends, after what was done by ha
   expect(history.getState().media).toEqual([])
   await vi.waitFor(() => expect(update.mock.calls.map(([, id]) => id).sort()).toEqual(['m1', 'm2', 'm3']))
 })
+
+test.each([
+  ['psd', 'another composition is open', 'inner'],
+  ['mogrt', 'its project was left', null],
+])(
+  'what is read of a %s lies in the film that it was chosen for, though %s by then',
+  async (kind, _, next) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const inner = { id: 'inner', name: 'Szene', tracks: [track('i', [])] }
+    const state = project([track('v', [])])
+    const film = { ...state, compositions: [...state.compositions, inner] } as EditorState
+    const disk = projectInMemory(`/${kind}`, film)
+    const opened = openEditor(disk.path, film)
+    const editor = bringingIn(opened, {})
+    vi.stubGlobal('desktopApi', disk.api)
+    const run: FileImport['run'] = async (_, { apply }) => {
+      if (next) opened.history.dispatch({ type: 'OPEN_PRECOMP', payload: { compositionId: next } })
+      else opened.close()
+      apply([{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v', clip: clip('layer', 3, 5) } }])
+    }
+    registerFeatures([{ id: kind, importFile: { extensions: [kind], run } }])
+    const file = new File(['.'], `Plakat.${kind}`)
+    let isOver = false
+    void importSources([{ name: file.name, type: '', size: 1, path: '', file }], editor).finally(() => {
+      isOver = true
+    })
+    while (!isOver) await vi.advanceTimersByTimeAsync(500)
+    const now = next ? opened.history.getState() : (await loadProjectState(disk.path, disk.api)).state
+    const { tracks } = filmState(now)
+    expect(tracks[0]!.clips).toMatchObject([{ id: 'layer', start: 3 }])
+  },
+)
 
 test('a card that is dropped once more while it is brought in comes in once', async () => {
   const opened = openEditor('/p', project([]))

@@ -14,7 +14,8 @@ export const PROJECT: Payloads = {
   SET_GUIDES: ({ time }) => [{ id: 'guide', orientation: 'vertical', position: 100 * time(4) }],
   SET_HDR_SETTINGS: () => undefined as never,
   GFX_COMMAND: ({ id }) => ({ id: 'comp.new', params: { name: id('Grafik') } }),
-  IMPORT_PSD_LAYERS: () => ({
+  IMPORT_PSD_LAYERS: ({ time }) => ({
+    time: time(20),
     layers: [{ name: 'Himmel', dataUrl: 'data:,', x: 0, y: 0, width: 100, height: 50 }],
     compositionWidth: 200,
     compositionHeight: 100,

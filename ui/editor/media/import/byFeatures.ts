@@ -1,6 +1,6 @@
 import { compositionOf } from '@/common/editing'
 import type { FileOnDisk } from '@/making/world/media'
-import { currentProject } from '@/making/world/projects'
+import { currentProject, followProject } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -25,10 +25,13 @@ export async function importByFeatures(
   editor: EditorContextValue,
 ): Promise<ImportSource[]> {
   const left: ImportSource[] = []
-  // Large files take their time, and other compositions are looked at meanwhile.
-  const project = currentProject.get()
-  const film = project && compositionOf(project)
-  const here = film ? { ...editor, getState: film.state, apply: film.apply } : editor
+  const open = currentProject.get()
+  const compositionId = open?.state().activeCompositionId
+  // Large files take their time, and another composition or project is looked at meanwhile.
+  const followed = open && (await followProject(open.path))
+  const film = followed && compositionOf(followed, compositionId)
+  const apply: typeof editor.apply = (actions, options) => film!.apply(actions, { by: 'user', ...options })
+  const here = film ? { ...editor, getState: film.state, apply } : editor
   for (const source of sources) {
     const extension = source.name.toLowerCase().split('.').pop()!
     const feature = featuresWith('importFile').find(({ importFile }) =>
@@ -40,10 +43,12 @@ export async function importByFeatures(
     }
     try {
       await feature.importFile.run({ name: source.name, content: await contentOf(source) }, here)
+      await followed?.commit()
     } catch (error) {
       console.error('[MediaInputPanel] Import failed:', source.name, error)
       globalToast.error(`${source.name} wurde nicht importiert: ${(error as Error).message}`)
     }
   }
+  followed?.end()
   return left
 }

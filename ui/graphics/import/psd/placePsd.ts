@@ -54,6 +54,7 @@ function fittedInto(frame: { width: number; height: number }, psd: PsdFile) {
 
 /** Lays every layer of a PSD on a track of its own. */
 export async function placePsd(content: Blob, editor: EditorContextValue): Promise<void> {
+  const time = editor.playhead.getEditTime()
   const psd = await importPsdFile(content)
   if (psd.layers.length === 0) throw new Error('Die Datei enthält keine Ebenen mit Bildern.')
   const frame = canvasOf(editor.getState())
@@ -67,7 +68,7 @@ export async function placePsd(content: Blob, editor: EditorContextValue): Promi
     const { name, opacity, blendMode, visible } = layer
     layers.push({ name, opacity, blendMode, visible, ...rectOf(layer), ...kept })
   }
-  const placing = { layers, compositionWidth: frame.width, compositionHeight: frame.height }
+  const placing = { layers, time, compositionWidth: frame.width, compositionHeight: frame.height }
   editor.apply([...media, actionWith('IMPORT_PSD_LAYERS', placing)], { label: 'PSD importiert', apart: true })
   if (psd.lost.length > 0) globalToast.warning(`Nicht übernommen: ${psd.lost.join(', ')}`)
 }

@@ -1,8 +1,35 @@
 import { type Layer, writePsd } from 'ag-psd'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { project } from '@/common/editing/testing'
 import { type BlendMode, compositeImage } from '@/common/graphics'
 import { type PsdPicture, readPsdLayers } from './layers'
 import { OPPOSITES, turnColours } from './opposite'
+import { placePsd } from './placePsd'
+
+const reading = vi.hoisted(() => ({ meanwhile: () => {} }))
+vi.mock('@/making/world/media', async (original) => ({
+  ...(await original<object>()),
+  persistBlobToProjectPath: async () => ({ id: 'm', url: 'local-media:m.png', path: '/m.png' }),
+}))
+vi.mock('./importPsdFile', () => ({
+  async importPsdFile() {
+    reading.meanwhile()
+    const layer = { name: 'Logo', x: 0, y: 0, width: 4, height: 4, picture: new Blob(['.']) }
+    return { width: 20, height: 10, lost: [], layers: [layer] }
+  },
+}))
+
+test('layers begin where the playhead was when their file was chosen', async () => {
+  let time = 3
+  reading.meanwhile = () => {
+    time = 8
+  }
+  const history = createEditorHistory(project([]))
+  const view = { get: () => ({ currentProjectPath: '/p' }) }
+  await placePsd(new Blob(), { ...history, view, playhead: { getEditTime: () => time } } as never)
+  expect(history.getState().tracks[0]!.clips).toMatchObject([{ title: 'Logo', start: 3 }])
+})
 
 const SIDE = 4
 /** A plain square of 4 × 4 pixels. */
