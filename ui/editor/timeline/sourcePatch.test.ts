@@ -15,6 +15,7 @@ const tracks = [
 
 test.each([
   ['d', 'V3'],
+  ['b', undefined],
   ['c', undefined],
   ['m', undefined],
   ['e', 'A2'],
@@ -23,18 +24,18 @@ test.each([
 })
 
 test.each([
-  ['the track', 'b'],
+  ['the track', 'd'],
   ['one that was patched before', 'a'],
 ])('taking a patch back also frees the default slot that names %s', (_, v1) => {
-  const patch = sourcePatchOf(tracks[1]!, tracks)!
-  const actions = togglePatch({ video: 'b', v1, v2: 'b' }, 'b', patch)
+  const patch = sourcePatchOf(tracks[3]!, tracks)!
+  const actions = togglePatch({ video: 'd', v1, v3: 'd' }, 'd', patch)
   expect(actions.map(payloadOf).map(({ type, trackId }) => [type, trackId])).toEqual([
     ['video', null],
-    ['v2', null],
+    ['v3', null],
     ['v1', null],
   ])
-  expect(togglePatch({ video: 'a' }, 'b', patch).map((action) => payloadOf(action).trackId)).toEqual([
-    'b',
-    'b',
+  expect(togglePatch({ video: 'a' }, 'd', patch).map((action) => payloadOf(action).trackId)).toEqual([
+    'd',
+    'd',
   ])
 })

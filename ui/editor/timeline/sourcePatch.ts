@@ -1,5 +1,5 @@
 import { actionWith, type EditorAction } from '@/common/editing'
-import { type EditorState, type TimelineTrack, trackKind } from '@/common/project'
+import { type EditorState, holdsLooks, type TimelineTrack, trackKind } from '@/common/project'
 
 /** Where the source monitor's insert and overwrite put a clip: a kind of track and one of its numbered slots. */
 interface SourcePatch {
@@ -12,7 +12,7 @@ interface SourcePatch {
 /** Null for tracks that take no source; the main sound track only shows what is heard of the pictures above. */
 export function sourcePatchOf(track: TimelineTrack, tracks: readonly TimelineTrack[]): SourcePatch | null {
   const kind = trackKind(track).source
-  if (!kind || track.isMainAudioTrack) return null
+  if (!kind || holdsLooks(track) || track.isMainAudioTrack) return null
   const number =
     tracks.filter((other) => trackKind(other).source === kind).findIndex(({ id }) => id === track.id) + 1
   const label = `${kind === 'video' ? 'V' : 'A'}${number}`
