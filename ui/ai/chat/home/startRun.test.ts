@@ -21,7 +21,9 @@ vi.mock('@/making/auto', async (original) => ({
   ...(await original<object>()),
   // The film's project has been moved since it was ordered.
   loadManifest: async (_: unknown, path: string) =>
-    path === '/serie/film' ? { brief: { language: 'en', targetSeconds: 20, voiceId: 'anna' } } : null,
+    path === '/serie/film'
+      ? { brief: { prompt: 'Wale', language: 'en', targetSeconds: 20, voiceId: 'anna' } }
+      : null,
   async runBackgroundAuto({ job, io, brief }: Parameters<Runner>[0]) {
     io.onRunId?.(`r${orders.push({ ...brief, prompt: job.prompt })}`)
     return { outcome: 'cancelled' }
