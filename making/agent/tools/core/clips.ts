@@ -200,7 +200,8 @@ const trimClip: AgentTool = {
     const { clip, track } = clipNamed(state, clipId)
     const newStart = wantedStart ?? clip.start
     const ends = endsMeant(clip, newStart, wanted)
-    if (ends.newDuration <= 0) refuse('nothing would be left of it — it needs a duration more than 0')
+    if (ends.newDuration <= 0)
+      refuse('nothing would be left of it — needs a duration more than 0, newOutPoint behind newInPoint')
     const isAsLong = Math.abs(ends.newDuration - clip.duration) < CUT_TOLERANCE_S
     const isMove = leadsFilm(track) && isAsLong && newStart !== clip.start && !isGiven(wanted.newInPoint)
     if (isMove || ![wantedStart, ...Object.values(wanted)].some(isGiven))
