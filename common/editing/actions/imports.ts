@@ -45,7 +45,7 @@ interface PsdLayer {
 
 interface ImportPsd {
   layers: PsdLayer[]
-  time: number
+  time?: number
   compositionWidth: number
   compositionHeight: number
 }
@@ -53,7 +53,7 @@ interface ImportPsd {
 /** Every layer keeps its place and size within the picture, which is fitted into the canvas. */
 function importPsd(
   state: EditorState,
-  { layers, time, compositionWidth, compositionHeight }: ImportPsd,
+  { layers, time = state.playheadPosition, compositionWidth, compositionHeight }: ImportPsd,
 ): EditorState {
   const width = compositionWidth || 1920
   const height = compositionHeight || 1080
