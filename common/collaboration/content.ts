@@ -134,9 +134,10 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
   }
   const edited = (clip: TimelineClip) => {
     const change = edits.get(clip.id)
+    if (!change || 'to' in change) return clip
+    const next = changed(clip, change)
     // Whoever trims its beginning means that place.
-    const { start } = change?.inside?.duration ? changed(clip, change) : clip
-    return change && !('to' in change) ? { ...changed(clip, change), start } : clip
+    return change.inside?.duration ? next : { ...next, start: clip.start }
   }
   const withEdited = (track: TimelineTrack) =>
     track.clips.some(({ id }) => edits.has(id))

@@ -1,5 +1,5 @@
 import { DELIVERY_TAGS, languageName } from '@/common/speech'
-import { type StorySpine, writingVoiceFor } from '../kinds'
+import { type StorySpine, spineOrder, writingVoiceFor } from '../kinds'
 import type { Outline } from '../outline'
 import { orderText } from '../prose'
 import type { Entity, ScriptBrief } from '../records'
@@ -41,7 +41,7 @@ export function screenplaySystemPrompt(
     placesRule(limits),
     '',
     'THE STORY. The spine below is what the episode IS: every beat serves it and contradicts no fact of it or of an earlier episode. The beat that delivers each spine key is marked in "covers"; the keys arrive in the spine\'s order:',
-    ` ${(spine?.order ?? []).join(' → ')}.`,
+    ` ${spineOrder(spine).join(' → ')}.`,
     '',
     'WHAT MAKES A BEAT. "action": at least 3 words with a strong verb, a body doing something with a visible result; not a feeling, not a thought, not "looks". "in_frame": by entity id, the one acting first, things after the people; only who and what is SEEN. "sound": "speech", "sfx" or "silence".',
     `A "speech" beat has "line": the character's name exactly as in the entities, the words, and "tone" (at most six words, only when the words alone would be read flat). "delivery": zero to three tags from this list and no other: ${DELIVERY_TAGS.join(', ')}. They follow from the tone, the action and the moment; [] for a plain line. Nobody sounds the same in every beat.`,

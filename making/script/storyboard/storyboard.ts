@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { DEFAULT_VIDEO_TYPE_ID } from '@/common/generation'
 import type { Music, NarrationLine, ScriptBrief, Shot, Storyboard, StyleBible } from '../records'
 import { makeId } from '../words/ids'
 import { cleanText, memberOf, pickEnum, textOf } from '../words/values'
@@ -14,7 +15,7 @@ export const DEFAULT_SCRIPT_BRIEF: ScriptBrief = {
   targetSeconds: 60,
   styleId: 'cinematic',
   ratioId: '16:9',
-  videoTypeId: 'story',
+  videoTypeId: DEFAULT_VIDEO_TYPE_ID,
   subtitles: false,
   cuts: true,
   engineId: null,
