@@ -19,8 +19,8 @@ function noise(width: number, height: number): Pixels {
   return { width, height, data }
 }
 
-const draw = (name: keyof typeof blurEffects, image: Pixels, params: object) =>
-  blurEffects[name]({ ...image, data: image.data.slice() }, params as never, frame)
+const draw = (name: keyof typeof blurEffects, image: Pixels, params: object, moment = frame) =>
+  blurEffects[name]({ ...image, data: image.data.slice() }, params as never, moment)
 
 const greys = ({ data }: Pixels) => [...data.filter((_, i) => i % 4 === 0)]
 
@@ -142,6 +142,33 @@ describe('noise reduction', () => {
     const error = (codes: Uint8ClampedArray) =>
       codes.reduce((sum, code, i) => sum + ((i & 3) === 3 ? 0 : (code - clean(i)) ** 2), 0)
     expect(error(drawn.data)).toBeLessThan(error(data) / 4)
+  })
+
+  it('leaves the corners of a title alone that has a soft shadow', () => {
+    const title = row(...Array(49).fill(0))
+    for (let i = 0; i < 49; i++) {
+      const isLetter = i % 7 > 2 && i > 20
+      title.data.set(isLetter ? [250, 250, 250, 255] : [0, 0, 0, 60], i * 4)
+    }
+    const { data } = draw('applyMedian', { ...title, width: 7, height: 7 }, { radius: 1, channels: 'rgb' })
+    expect([data[(3 * 7 + 3) * 4], data[(3 * 7 + 2) * 4]]).toEqual([250, 250])
+  })
+
+  it.each<[keyof typeof blurEffects, object, object]>([
+    ['applyReduceNoise', { luminance: 100, color: 100, radius: 5 }, { radius: 10 }],
+    ['applyVRDeNoise', { strength: 100 }, {}],
+  ])('%s calms a 4K film as it does one in HD', (name, params, larger) => {
+    const small = noise(24, 24)
+    const large = noise(48, 48)
+    const place = (i: number) => (Math.floor(i / 96) * 24 + Math.floor((i % 48) / 2)) * 4
+    const pixelOf = ({ data }: Pixels, i: number) => data.slice(i, i + 4)
+    for (let i = 0; i < 48 * 48; i++) large.data.set(pixelOf(small, place(i)), i * 4)
+    const [hd, uhd] = [
+      draw(name, small, params),
+      draw(name, large, { ...params, ...larger }, { ...frame, scale: 2 }),
+    ]
+    const middle = 23 * 48 + 23
+    expect(pixelOf(uhd, middle * 4)).toEqual(pixelOf(hd, place(middle)))
   })
 
   it('smooths a panorama across its seam', () => {

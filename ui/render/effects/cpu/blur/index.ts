@@ -23,7 +23,7 @@ export const blurEffects = {
   applyCCRadialBlur: onPremultiplied(applyCCRadialBlur),
   applyCCVectorBlur: onPremultiplied(applyCCVectorBlur),
   applyBokeh,
-  applyMedian: onSpreadColours(applyMedian),
+  applyMedian,
   applyRemoveGrain: onSpreadColours(applyRemoveGrain),
   applyReduceNoise: onSpreadColours(applyReduceNoise),
   applyVRDeNoise,
