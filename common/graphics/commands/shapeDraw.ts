@@ -17,8 +17,8 @@ import {
   newShapeItemId,
 } from '../shapes/item'
 import { PATH_CONVERTIBLE_KINDS, SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
-import { findItem, itemIdsOfPath, updateItemList } from '../shapes/paths'
-import { layerCommand } from './define'
+import { findItem, type ItemIds, itemIdsOfPath, updateItemList, walkItems } from '../shapes/paths'
+import { layerCommand, layersCommand } from './define'
 import { isShapeDescription, isShapeSpec } from './newLayers'
 import {
   areShapes,
@@ -50,36 +50,40 @@ function asPath(item: GraphicGroup, t: number): GraphicGroup {
   return { ...path, children: link ? children.toSpliced(3, 0, link) : children }
 }
 
-const toPath = layerCommand<{ itemPath: string; t?: number }>({
+/** One shape and its linked copies, or all that there are. */
+const meantItems = (contents: GraphicGroup, itemPath?: string): readonly ItemIds[] => {
+  if (itemPath === undefined) return [...walkItems(contents)].map(({ ids }) => ids)
+  const ids = itemIdsOfPath(itemPath)!
+  return [ids, ...copyLinkedItems(contents, ids)]
+}
+
+const isConvertible = (item: GraphicGroup | null) => PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!)
+
+const toPath = layersCommand<{ itemPath?: string; t?: number }>({
   id: 'shape.toPath',
   label: 'In Bézierpfad konvertieren',
   menu: ['Ebene'],
   needs: ({ itemPath, t }, { layers }) => [
-    () => checkItems(layers, [itemPath]),
+    () => checkItems(layers, itemPath === undefined ? [] : [itemPath]),
     () => t === undefined || isNumber(t),
-    () => {
-      const item = findItem(itemContents(layers[0]!), itemIdsOfPath(itemPath)!)
-      return (
-        PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!) ||
-        'Nur Rechteck, Ellipse, Stern und Polygon lassen sich konvertieren'
-      )
-    },
+    () =>
+      layers.some((layer) => {
+        const contents = itemContents(layer)
+        return meantItems(contents, itemPath as string).some((ids) => isConvertible(findItem(contents, ids)))
+      }) || 'Nur Rechteck, Ellipse, Stern und Polygon lassen sich konvertieren',
   ],
   change: (layer, { itemPath, t }, { view }) =>
-    updateContents(layer, (contents) => {
-      const ids = itemIdsOfPath(itemPath)!
-      return [ids, ...copyLinkedItems(contents, ids)].reduce(
+    updateContents(layer, (contents) =>
+      meantItems(contents, itemPath).reduce(
         (next, own) =>
           updateItemList(next, parentOf(own), (items) =>
             items.map((item) =>
-              item.matchName === own.at(-1) && PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!)
-                ? asPath(item, t ?? viewTime(view))
-                : item,
+              item.matchName === own.at(-1) && isConvertible(item) ? asPath(item, t ?? viewTime(view)) : item,
             ),
           ),
         contents,
-      )
-    }),
+      ),
+    ),
 })
 
 const PRIMITIVES: readonly (ShapeItemKind | null)[] = ['rect', 'ellipse', 'star', 'polygon', 'path']

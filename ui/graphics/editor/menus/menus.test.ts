@@ -5,6 +5,7 @@ import {
   findGroup,
   listGraphicCommands,
   mat3TransformPoint,
+  shapeHandleTargets,
 } from '@/common/graphics'
 import { COMP, Desk } from '@/common/graphics/testing'
 import { graphicMenuContext } from './context'
@@ -101,7 +102,7 @@ test('a new mask of an adjustment layer is the whole picture, wherever the layer
   ])
 })
 
-test('a text converts both ways, and a shape to a path', () => {
+test('a text converts both ways, and all shapes of the chosen layers to paths', () => {
   const desk = new Desk()
     .run('layer.new.text', { layerId: 'text', text: { content: 'Hallo' } })
     .run('layer.new.shape', { layerId: 'shape', shape: { type: 'star' } })
@@ -110,8 +111,14 @@ test('a text converts both ways, and a shape to a path', () => {
       .of('text.convert')
       .map(menusOf(desk, ['text']).can),
   ).toEqual([true, 'Bereits Punkttext'])
-  const { of, can } = menusOf(desk, ['shape'])
-  expect(of('shape.toPath').map(can)).toEqual([true])
+  desk
+    .run('shape.addDrawn', { layerId: 'shape', shape: { type: 'rect' } })
+    .run('layer.new.shape', { layerId: 'other', shape: { type: 'ellipse' } })
+  const convert = () => menusOf(desk, ['text', 'shape', 'other']).of('shape.toPath')[0]!
+  desk.run('shape.toPath', paramsOf(convert()))
+  const drawn = ['shape', 'other'].map((id) => shapeHandleTargets(desk.layer(id)).primitive?.kind)
+  expect(drawn).toEqual(['path', 'path'])
+  expect(menusOf(desk).can(convert())).toMatch(/^Nur Rechteck/)
 })
 
 test.each([

@@ -5,15 +5,12 @@ import {
   findGraphicEffect,
   findLayer,
   findProperty,
-  findShapeItem,
   findTimeRemap,
   getGraphicExportMeta,
   type LayerSwitches,
   layerStretch,
   mat3Identity,
   mat3InvertAffine,
-  PATH_CONVERTIBLE_KINDS,
-  shapeContentsOutline,
   TEXT_ANIMATOR_PROPERTIES,
   textConversionOf,
   type Vec2,
@@ -68,15 +65,15 @@ const remapped = (context: GraphicMenuContext) => {
   return layer?.kind === 'precomp' && findTimeRemap(layer) !== null
 }
 
-/** The texts of the selection; all of it when there are none, so that the command says what it lacks. */
-function textLayerIds({ comp, layerIds }: GraphicMenuContext): readonly string[] {
-  const texts = layerIds.filter((id) => comp && findLayer(comp, id)?.kind === 'text')
-  return texts.length > 0 ? texts : layerIds
+/** The texts or shapes of the selection; all of it when there are none, so that the command says what it lacks. */
+function idsOfKind({ comp, layerIds }: GraphicMenuContext, kind: 'text' | 'shape'): readonly string[] {
+  const alike = layerIds.filter((id) => comp && findLayer(comp, id)?.kind === kind)
+  return alike.length > 0 ? alike : layerIds
 }
 
 function conversion(context: GraphicMenuContext, to: 'box' | 'point') {
   const { comp, compId, time, measure } = context
-  const layerIds = textLayerIds(context)
+  const layerIds = idsOfKind(context, 'text')
   const plans = layerIds.flatMap((id) => {
     const layer = comp && findLayer(comp, id)
     if (layer?.kind !== 'text') return []
@@ -223,20 +220,16 @@ export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
       })),
   'text.animator.add': (context) =>
     TEXT_ANIMATOR_PROPERTIES.map(({ name, label }) => ({
-      params: { compId: context.compId, layerIds: textLayerIds(context), properties: [name] },
+      params: { compId: context.compId, layerIds: idsOfKind(context, 'text'), properties: [name] },
       label,
     })),
   'text.convert': (context) => [
     { params: conversion(context, 'box'), label: 'In Absatztext konvertieren' },
     { params: conversion(context, 'point'), label: 'In Punkttext konvertieren' },
   ],
-  'shape.toPath': (context) => {
-    const layer = firstLayer(context)
-    const items = layer?.kind === 'shape' ? shapeContentsOutline(layer).items : []
-    const found = findShapeItem(items, (kind) => kind !== null && PATH_CONVERTIBLE_KINDS.includes(kind))
-    const { compId, time: t } = context
-    return [{ params: { compId, layerId: layer?.id, itemPath: found?.item.path, t } }]
-  },
+  'shape.toPath': (context) => [
+    { params: { compId: context.compId, ...chosen(idsOfKind(context, 'shape')), t: context.time } },
+  ],
   'effect.removeAll': ofLayers,
   'keys.delete': ({ compId, keyRefs }) => [{ params: { compId, keyRefs } }],
   'keys.easyEase': (context) => {
