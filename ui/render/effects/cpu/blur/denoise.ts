@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
 import { copyPixels, luma } from '../../pixels'
-import type { EffectOf, Pixels } from '../../types'
+import type { EffectIn, EffectOf, Pixels } from '../../types'
 
 /** In pictures of many pixels, every second or third neighbour is enough. */
 const MOST_STEPS = 5
@@ -55,7 +55,7 @@ function meanOfAlike(
 const likeness = (tolerance: number) =>
   Float64Array.from({ length: 766 }, (_, difference) => Math.exp(-difference / tolerance))
 
-export const applyVRDeNoise: EffectOf<'vr-denoise'> = (image, { strength }, { scale }) => {
+export const applyVRDeNoise: EffectIn<'vr-denoise', 'scale'> = (image, { strength }, { scale }) => {
   const share = clamp(strength / 100, 0, 1)
   const { width, height } = image
   if (share === 0) return image
