@@ -138,6 +138,15 @@ test.each([
   expect(sequence.isMulticam).toBe(isMulticam)
 })
 
+test('a recording out of which a pause was cut stays one camera', () => {
+  const pieces = [camera('first', 0, 5), { ...camera('first', 5, 10, 8), id: 'later' }]
+  const clipIds = ['first', 'later', 'right']
+  const payload = { clipIds, syncMethod: 'audio', offsets: clipIds.map((clipId) => ({ clipId, offset: 0 })) }
+  const film = project([track('v2', [...pieces, camera('right', 20, 18)])])
+  const { tracks } = sequenceOf(run(film, { type: 'CREATE_MULTICAM_SEQUENCE', payload }))
+  expect(tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 8], [0]])
+})
+
 test('cameras that were started together keep their own next files, and a recorder stays in step', () => {
   const sound = (id: string, seconds: number) => ({ ...camera(id, 60, seconds), type: 'audio' as const })
   const films = [

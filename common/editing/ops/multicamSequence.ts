@@ -132,6 +132,8 @@ function devicesOf(recordings: readonly Recording[], isInStep: (one: Recording) 
     const pauseAfter = (files: Device) => {
       const last = files.at(-1)!
       const later = timeOf(one) - timeOf(last)
+      // Whoever has cut a pause out of a recording has no other camera behind it.
+      if (last.clip.mediaId === one.clip.mediaId && later > last.clip.duration - BESIDE_S) return 0
       // What began together is no next file, however short it is.
       return later > last.clip.duration / 2 ? Math.abs(later - last.clip.duration) : Number.POSITIVE_INFINITY
     }
