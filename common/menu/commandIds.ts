@@ -11,7 +11,8 @@ export type CommandId =
   | In<'playback', 'setInPoint' | 'setOutPoint' | 'goToIn' | 'goToOut' | 'clearInOut'>
   | In<'playback', 'playInToOut' | 'playAround'>
   | In<'source', 'play' | 'backward' | 'stop' | 'forward' | 'start' | 'end' | 'prevFrame' | 'nextFrame'>
-  | In<'source', 'setIn' | 'setOut' | 'clearInOut' | 'close'>
+  | In<'source', 'setIn' | 'setOut' | 'goToIn' | 'goToOut' | 'clearInOut' | 'close'>
+  | In<'source', 'playInToOut' | 'playAround'>
   | In<'tool', 'select' | 'trackSelectForward' | 'trackSelectBackward' | 'razor' | 'pen' | 'text'>
   | In<'tool', 'rippleEdit' | 'rollingEdit' | 'rateStretch' | 'slip' | 'slide' | 'hand' | 'zoom'>
   | In<'timeline', 'split' | 'splitAll' | 'trimStart' | 'trimEnd' | 'trimMode' | 'extendEdit'>

@@ -1,6 +1,9 @@
 import { attempt } from '@/common/basics'
 import { createOffer } from '@/common/store'
 
+/** What is played before and behind a place that people look at. */
+export const AROUND_S = 2
+
 /** The player of the source monitor, registered while it shows a medium. */
 export interface SourcePlayer {
   getTime(): number
@@ -11,6 +14,8 @@ export interface SourcePlayer {
   shuttle(direction: -1 | 1): void
   stop(): void
   play(): void
+  /** Stands at `restsAt` then. */
+  playRange(from: number, to: number, restsAt?: number): void
   pause(): void
   readonly playing: boolean
 }

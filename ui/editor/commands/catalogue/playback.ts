@@ -1,7 +1,7 @@
 import type { EditorState } from '@/common/project'
 import type { CommandClock, CommandContext, CommandDefinition } from '../context'
 import { multicamAngleCommand, playRange, startPlayback } from '../plans'
-import { getSourcePlayer, isSourceScopeFocused } from '../sourcePlayer'
+import { AROUND_S, getSourcePlayer, isSourceScopeFocused } from '../sourcePlayer'
 import {
   commandTime,
   contextTime,
@@ -13,8 +13,6 @@ import {
   seekAction,
 } from '../targeting'
 import { command, inCategory } from './inCategory'
-
-const AROUND_S = 2
 
 const notTrimming = (state: EditorState) => !state.trimMode?.active
 

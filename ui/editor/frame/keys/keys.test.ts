@@ -20,6 +20,7 @@ const bindings = buildShortcutBindings(shipped, keyedCommands())
 test.each([
   ['Space plays', press(' '), null, 'playback.play'],
   ['Space plays the source while that has the focus', press(' '), 'source', 'source.play'],
+  ['what plays around a place too', press('K', { shiftKey: true }), 'source', 'source.playAround'],
   ['the source leaves other keys to the timeline', press('s', { ctrlKey: true }), 'source', 'file.save'],
   ['German undo', press('z', { ctrlKey: true, code: 'KeyY' }), null, 'edit.undo'],
   ['the second key of redo', press('y', { ctrlKey: true }), null, 'edit.redo'],

@@ -58,6 +58,20 @@ test('a shorter file that takes the place of an open one is shown where it ends'
   expect([transport.getTime(), film.currentTime]).toEqual([12, 12])
 })
 
+test.each([
+  ['a marked stretch stops at its end', 4, 6, undefined, 6],
+  ['a place that is looked at again is gone back to', 4, 8, 6, 6],
+  ['so is one at the very end', 8, 12, 10, 10],
+])('%s', (_, from, to, restsAt, rests) => {
+  const transport = new SourceTransport({ duration: 10, fps: 25 })
+  transport.playRange(from, to, restsAt)
+  vi.advanceTimersByTime(1000)
+  expect(transport.getTime()).toBeCloseTo(from + 1, 0)
+  vi.advanceTimersByTime(5000)
+  expect(transport.view.get().rate).toBe(0)
+  expect(transport.getTime()).toBeCloseTo(rests, 1)
+})
+
 test('a film that has ended is played backwards from there', () => {
   const { transport, film } = playing(12)
   film.currentTime = 12

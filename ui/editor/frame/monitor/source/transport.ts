@@ -22,6 +22,7 @@ export class SourceTransport implements SourcePlayer {
   #element: HTMLMediaElement | null = null
   #sound: HTMLMediaElement | null = null
   #frame = 0
+  #range: { to: number; restsAt: number } | null = null
 
   constructor({ duration, fps, initialTime }: TransportOptions) {
     this.duration = duration
@@ -80,6 +81,11 @@ export class SourceTransport implements SourcePlayer {
   toggle = () => (this.playing ? this.stop() : this.play())
   play = () => this.#playAt(1)
   pause = () => this.stop()
+  playRange = (from: number, to: number, restsAt = to) => {
+    this.seek(from)
+    this.play()
+    this.#range = { to, restsAt }
+  }
 
   /** Pressed again, the same direction doubles the speed. */
   shuttle = (direction: -1 | 1) => {
@@ -103,7 +109,12 @@ export class SourceTransport implements SourcePlayer {
 
   /** The element tells of its end also where somebody goes back from there. */
   elementEnded = () => {
-    if (this.view.get().rate > 0) this.stop()
+    if (this.view.get().rate > 0) this.#end()
+  }
+
+  #end() {
+    this.stop()
+    this.seek(this.#range?.restsAt ?? Number.NaN)
   }
 
   step = (frames: number) => {
@@ -119,6 +130,7 @@ export class SourceTransport implements SourcePlayer {
   #playAt(rate: number) {
     cancelAnimationFrame(this.#frame)
     const element = this.#element
+    this.#range = null
     if (rate > 0 && this.getTime() >= this.duration - AT_END_S) this.seek(0)
     this.view.set(({ time }) => ({ time, rate }))
     if (element && rate > 0) {
@@ -147,8 +159,9 @@ export class SourceTransport implements SourcePlayer {
       this.#show(time + ((now - last) / 1000) * rate)
       if (!element?.seeking) this.place()
       const end = rate > 0 ? this.duration : 0
-      if (this.getTime() === end) return this.stop()
+      if (this.getTime() === end) return this.#end()
     }
+    if (this.#range && this.getTime() >= this.#range.to) return this.#end()
     this.#frame = requestAnimationFrame((next) => this.#tick(next, now))
   }
 }
