@@ -62,19 +62,16 @@ async function filmsToPublish({ name, ...home }: Home, ofAll: boolean): Promise<
   return films.filter((film) => film !== null).toSorted((a, b) => b.at - a.at)
 }
 
-/** Tells them, and as long as there are none also those that are finished meanwhile. */
+/** Tells them, and again when others are finished meanwhile. */
 export function followFilms(home: Home, ofAll: boolean, tell: (films: PublishedFilm[]) => void) {
-  let isKnown = false
-  const look = async () => {
-    if (isKnown) return
-    const films = await filmsToPublish(home, ofAll)
-    isKnown = films.length > 0
-    tell(films)
-  }
+  const look = async () => tell(await filmsToPublish(home, ofAll))
   void look()
+  let finished = 0
   // It also tells of each step of a film that is being made.
   return globalThis.desktopApi?.exportAPI.onQueueChanged((jobs) => {
-    if (jobs.some(({ status }) => status === 'complete')) void look()
+    const before = finished
+    finished = jobs.filter(({ status }) => status === 'complete').length
+    if (finished > before) void look()
   })
 }
 

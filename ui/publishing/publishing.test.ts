@@ -41,6 +41,10 @@ test('a film that is finished while somebody wants to post it can be posted, and
   await vi.waitFor(() =>
     expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/p/Renders/film.mp4' }]),
   )
+  queue.push({ status: 'complete', projectPath: '/p', outputPath: '/Filme/Fassung 2.mp4' })
+  change(queue)
+  await vi.waitFor(() => expect(told.mock.lastCall![0]).toHaveLength(2))
+  queue.pop()
   entries = ['2026-11-02_10-20-30_Meer MP4 1080p-1.mp4']
   followFilms({ projectPath: '/p', name: 'Meer' }, true, told)
   await vi.waitFor(() => expect(told.mock.lastCall![0]).toHaveLength(3))

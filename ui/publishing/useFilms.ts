@@ -2,6 +2,12 @@ import { useEffect, useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { chooseFilms, followFilms, type PublishedFilm } from './films'
 
+/** What is shown first stays there while somebody writes to it. */
+const together = (first: readonly PublishedFilm[], others: readonly PublishedFilm[]) => [
+  ...first,
+  ...others.filter(({ outputPath }) => first.every((film) => film.outputPath !== outputPath)),
+]
+
 /** Finished films of the open project, and those that the user adds; null until they are known. */
 export function useFilms(multiple: boolean) {
   const { view, getState } = useEditor()
@@ -10,15 +16,14 @@ export function useFilms(multiple: boolean) {
   useEffect(
     () =>
       followFilms({ projectPath, projectId, name: getState().projectName }, multiple, (found) =>
-        setFilms((known) => (known?.length ? known : found)),
+        setFilms((known) => together(known ?? [], found)),
       ),
     [projectPath, projectId, getState, multiple],
   )
   /** Answers the added ones, which stand first from then on. */
   async function choose(): Promise<readonly PublishedFilm[]> {
     const chosen = await chooseFilms(multiple)
-    const isChosen = ({ outputPath }: PublishedFilm) => chosen.some((film) => film.outputPath === outputPath)
-    setFilms((known) => [...chosen, ...(known ?? []).filter((film) => !isChosen(film))])
+    setFilms((known) => together(chosen, known ?? []))
     return chosen
   }
   return { films, choose }
