@@ -233,7 +233,7 @@ export interface CommitSummary {
   /** Where it begins in the project. */
   startS: number
   totalSeconds: number
-  ratioId: string
+  ratioId?: string
   fps: number
   seamless: boolean
 }

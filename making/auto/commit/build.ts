@@ -14,6 +14,7 @@ import { clock } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
 import type { AutoAssets, LineAsset, ShotAsset, SoundAsset } from '../records'
+import { shapeOf } from '../shape'
 import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
 
 /** A clip may carry its line when both begin and end together, in seconds. */
@@ -21,8 +22,6 @@ const TOGETHER_S = 0.02
 const TOUCH_S = 0.000001
 /** So much of a line is the silence behind its last word. */
 const LAST_WORD_S = 0.1
-/** How far two ratios of width and height may lie apart. */
-const SAME_SHAPE = 0.01
 
 type Span = { startS: number; endS: number }
 const overlaps = (a: Span, b: Span) => a.startS < b.endS - TOUCH_S && b.startS < a.endS - TOUCH_S
@@ -130,7 +129,8 @@ export function buildAutoCommit(request: CommitRequest) {
     startS === 0 ? clips : clips.map((clip) => ({ ...clip, start: clip.start + startS }))
 
   const { width, height } = isEmpty ? ratio : baseState.canvasSettings
-  const isForFrame = Math.abs(width / height - ratio.width / ratio.height) < SAME_SHAPE
+  const { ratioId } = isEmpty ? { ratioId: ratio.id } : shapeOf(baseState)
+  const isForFrame = ratioId === ratio.id
 
   const carried = carriedLines(request)
   const spoken = layout.lines.filter(({ id }) => assets.lines[id] && ![...carried.values()].includes(id))
@@ -265,8 +265,8 @@ export function buildAutoCommit(request: CommitRequest) {
       captionCount: captions.length,
       startS,
       totalSeconds: endS || layout.totalSeconds,
-      ratioId: ratio.id,
-      fps,
+      ratioId,
+      fps: rate,
       seamless: brief.cuts === false,
     },
   }

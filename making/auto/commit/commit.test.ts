@@ -148,8 +148,10 @@ test('a film gets the size and rate that it needs, but never changes those of a 
     [track('v', [clip('mine', 0, 5)]), { ...track('unseen', []), hidden: true }, track('free', [])],
     { fps: 30 },
   )
-  const { after } = commit({}, {}, used)
+  used.canvasSettings = { ...used.canvasSettings, width: 1080, height: 1920 }
+  const { after, summary } = commit({}, {}, used)
   expect(after.fps).toBe(30)
+  expect(summary).toMatchObject({ ratioId: '9:16', fps: 30 })
   const scene = { ...used.compositions[0]!, id: 'scene', tracks: used.tracks }
   const empty = project([track('v', [])], { fps: 30 })
   const nested = { ...empty, compositions: [...empty.compositions, scene] }
