@@ -1,6 +1,7 @@
 import { hasSpeed } from '@/common/editing'
 import { awaitsProxy, isPlayedByPages } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { speedCurveOf } from '@/common/speed'
 import type { ClipFacts } from './clipFacts'
 
 export interface ClipBadge {
@@ -32,6 +33,8 @@ function speedBadge({ speed }: TimelineClip): ClipBadge | null {
       title: `Playback speed ${(rate * 100).toFixed(0)}%`,
     }
   }
+  // A curve that was reset changes nothing.
+  if (speedCurveOf(speed)?.points?.every(({ v }) => v === 1)) return null
   return { text: 'f(x)', title: 'Geschwindigkeitskurve / Effekt', tone: 'error' }
 }
 
