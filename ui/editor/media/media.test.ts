@@ -15,6 +15,7 @@ import { currentProject, loadProjectState } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { type FileImport, registerFeatures } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
 import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
 import { selectMediaItems } from './cards/selection'
 import { formatListDuration, formatListFps } from './cards/texts'
@@ -513,6 +514,8 @@ test.each([
       apply([{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v', clip: clip('layer', 3, 5) } }])
     }
     registerFeatures([{ id: kind, importFile: { extensions: [kind], run } }])
+    const close = vi.fn()
+    vi.spyOn(globalToast, 'info').mockReturnValue({ close, say() {} })
     const file = new File(['.'], `Plakat.${kind}`)
     let isOver = false
     void importSources([{ name: file.name, type: '', size: 1, path: '', file }], editor).finally(() => {
@@ -522,6 +525,8 @@ test.each([
     const now = next ? opened.history.getState() : (await loadProjectState(disk.path, disk.api)).state
     const { tracks } = filmState(now)
     expect(tracks[0]!.clips).toMatchObject([{ id: 'layer', start: 3 }])
+    // That it is read was said for as long as it took.
+    expect(close).toHaveBeenCalledOnce()
   },
 )
 

@@ -41,12 +41,15 @@ export async function importByFeatures(
       left.push(source)
       continue
     }
+    const shown = globalToast.info(`${source.name} wird gelesen…`, 0)
     try {
       await feature.importFile.run({ name: source.name, content: await contentOf(source) }, here)
       await followed?.commit()
     } catch (error) {
       console.error('[MediaInputPanel] Import failed:', source.name, error)
       globalToast.error(`${source.name} wurde nicht importiert: ${(error as Error).message}`)
+    } finally {
+      shown?.close()
     }
   }
   followed?.end()
