@@ -1,3 +1,4 @@
+import { nextNumbered } from '@/common/names'
 import { frameToTicks } from '@/common/time'
 import { getGraphicExportMeta } from '../clip/timing'
 import { valuesEqual } from '../model/checks'
@@ -21,7 +22,8 @@ const newComp = command<CompSettings & { name?: string }>({
       const made = createGraphicDocument(params)
       return name ? updateItem(made, made.items[0]!.id, (item) => ({ ...item, name })) : made
     }
-    const item = makeComp(params, name ?? `Komposition ${doc.items.length + 1}`)
+    const taken = doc.items.map((item) => item.name)
+    const item = makeComp(params, name ?? nextNumbered('Komposition', taken))
     return { settings: { ...doc.settings, activeCompId: item.id }, items: [...doc.items, item] }
   },
 })

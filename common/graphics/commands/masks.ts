@@ -1,4 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
+import { nextNumbered } from '@/common/names'
 import { MASK_MODES, type MaskMode } from '../evaluate/masks'
 import { makeMaskGroup } from '../layers/mask'
 import { isBezierPath } from '../model/checks'
@@ -66,7 +67,8 @@ const addMask = layersCommand<NewMask>({
   change: (layer, { mode = 'add', ...params }) =>
     updateGroup(layer, 'masks', (old) => {
       const path = newPathOf(params, layer.id) as BezierPath
-      const mask = makeMaskGroup(`Maske ${childGroups(old).length + 1}`, path, mode)
+      const taken = childGroups(old).map(({ name }) => name ?? '')
+      const mask = makeMaskGroup(nextNumbered('Maske', taken), path, mode)
       return withMore(old, 'masks', 'Masken', [mask])
     }),
 })

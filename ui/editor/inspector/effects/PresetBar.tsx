@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { nextNumbered } from '@/common/names'
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { askDelete, askText } from '@/ui/editor/kit'
@@ -20,7 +21,8 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const stack = { effectInstances: [...effects], bezierMasks: clip.bezierMasks ?? [] }
 
   const save = async () => {
-    const value = `Preset ${presets.length + 1}`
+    const taken = presets.map(({ name }) => name)
+    const value = nextNumbered('Preset', taken)
     const asked = await askText({ title: 'Preset speichern', label: 'Name des Presets', value })
     const name = asked?.trim()
     if (name) dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, ...stack } })

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { nextNumbered } from '@/common/names'
 import { listedMedia, ROOT_BIN_ID } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, ScrollRow } from '@/ui/shell/kit'
@@ -24,7 +25,8 @@ export function BinsBar() {
 
   const select = (id: string) => dispatch({ type: 'SET_ACTIVE_BIN', payload: id })
   const create = () => {
-    dispatch({ type: 'CREATE_BIN', payload: { name: `Bin ${bins.length + 1}` } })
+    const taken = bins.map(({ name }) => name)
+    dispatch({ type: 'CREATE_BIN', payload: { name: nextNumbered('Bin', taken) } })
     setUnnamedId(getState().mediaBins.at(-1)?.id)
   }
   const editSmartBin = (bin: SmartBinRecord | null) => {
