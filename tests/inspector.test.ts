@@ -218,6 +218,31 @@ test('numbers that are typed one after another are a step each', async () => {
   await undo()
 })
 
+test('a number that is tried for two clips and given up leaves each what it had', async () => {
+  const fade = 'aside [aria-label="Einblenden: Wert"]'
+  const shown = () => page.$eval(fade, (field) => field.textContent)
+  await selectClip(0)
+  await press('Audio')
+  await page.click(fade)
+  await page.keyboard.type('1')
+  await page.keyboard.press('Enter')
+  await page.keyboard.down('Control')
+  await selectClip(1)
+  await page.keyboard.up('Control')
+  await page.waitForSelector('aside ::-p-text(Gilt für alle 2)')
+  await page.click(fade)
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Escape')
+  const each = []
+  for (const index of [0, 1]) {
+    await selectClip(index)
+    await vi.waitFor(async () => expect(await page.$('aside ::-p-text(Gilt für alle 2)')).toBeNull())
+    each.push(await shown())
+  }
+  expect(each).toEqual(['1 s', '0 s'])
+  await undo()
+})
+
 test('a search that finds nothing says so, and does not hide other places', async () => {
   await selectClip(0)
   const find = async (text: string) => {

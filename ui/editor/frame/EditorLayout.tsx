@@ -8,7 +8,7 @@ import { QuestionHost } from '@/ui/editor/kit'
 import { EditorContext, PlayheadContext, useStoreSelector } from '@/ui/editor/state'
 import { setEditorUiBridge } from '@/ui/editor/tables'
 import { useOfferToMenu } from '@/ui/menu'
-import { Spinner } from '@/ui/shell/kit'
+import { Spinner, TrialContext } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import './keys/frameExporter'
 import { installShortcuts, menuCommandsOf } from './keys/shortcuts'
@@ -120,21 +120,23 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
     <SessionContext value={session}>
       <EditorContext value={editor}>
         <WindowCommands value={commands}>
-          <PlayheadContext value={editor.playhead}>
-            <div className="flex h-full flex-col bg-surface text-text">
-              {workspace ? (
-                <WorkspacePanel workspace={workspace} onBackToDashboard={back} />
-              ) : (
-                <>
-                  <Banners onBackToDashboard={back} />
-                  <EditorTopBar onBackToDashboard={back} />
-                  <PanelFrame />
-                </>
-              )}
-            </div>
-            <OpenDialog />
-            <QuestionHost />
-          </PlayheadContext>
+          <TrialContext value={editor.beginGesture}>
+            <PlayheadContext value={editor.playhead}>
+              <div className="flex h-full flex-col bg-surface text-text">
+                {workspace ? (
+                  <WorkspacePanel workspace={workspace} onBackToDashboard={back} />
+                ) : (
+                  <>
+                    <Banners onBackToDashboard={back} />
+                    <EditorTopBar onBackToDashboard={back} />
+                    <PanelFrame />
+                  </>
+                )}
+              </div>
+              <OpenDialog />
+              <QuestionHost />
+            </PlayheadContext>
+          </TrialContext>
         </WindowCommands>
       </EditorContext>
     </SessionContext>

@@ -21,7 +21,7 @@ export { alone, holdPointer, isStill, listen, type Spot, STILL_PX, whenResized }
 export * from './feedback'
 export * from './form/choices'
 export { Dropdown, type DropdownOption } from './form/Dropdown'
-export { InlineNumberField } from './form/InlineNumberField'
+export { InlineNumberField, TrialContext } from './form/InlineNumberField'
 export { leaveBeforePress } from './form/leaveBeforePress'
 export { NumberInput } from './form/NumberInput'
 export { NumberSlider } from './form/NumberSlider'

@@ -85,8 +85,7 @@ export function createEditorSession(): EditorSession {
   const history = createEditorHistory(
     { ...editorInitialState, ...storedEffectLists() },
     {
-      // Arrow keys try out a number as the pointer does, for as long as its field is open.
-      isHeld: () => isPointerHeld() || Boolean(document.activeElement?.matches('[data-tried]')),
+      isHeld: isPointerHeld,
       isPressed: isPointerDown,
       onHeld: () =>
         globalToast.info('Gesperrte Clips und Spuren bleiben, wie sie sind, und Bild und Ton beieinander.'),

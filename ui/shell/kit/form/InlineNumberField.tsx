@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { createContext, type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
 import { cx } from '../classes'
 import { leaveBeforePress } from './leaveBeforePress'
 import { type NumberFormat, shownNumber, typedNumber } from './numberText'
@@ -16,6 +16,14 @@ function nextNumber(field: HTMLElement, step: 1 | -1): HTMLElement | null {
   }
   return null
 }
+
+interface Trial {
+  end(): void
+  cancel(): void
+}
+
+/** Begins one step of undo for what arrows try out in a field: Escape gives each of several targets its own back. */
+export const TrialContext = createContext<(() => Trial) | null>(null)
 
 interface InlineNumberFieldProps extends Partial<NumberFormat> {
   value: number | null | undefined
@@ -53,8 +61,10 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
   }
   const [text, setText] = useState<string | null>(null)
   const isDone = useRef(false)
+  const begin = useContext(TrialContext)
   /** What the field started from and what the arrows made of it, once they did. */
-  const stepped = useRef<{ from: typeof value; to: number } | null>(null)
+  const stepped = useRef<{ from: typeof value; to: number; trial?: Trial } | null>(null)
+  useEffect(() => () => stepped.current?.trial?.end(), [])
   const returnFocus = useRef(false)
   const number = shownNumber(value, format)
   const written = (text: string) => (props.comma ? text.replace('.', ',') : text)
@@ -71,6 +81,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
     const next = isMeant && text !== null ? typedNumber(text, format) : null
     if (next !== null && next !== last?.to) onChange(next)
     if (key === 'Escape' && typeof last?.from === 'number') onChange(last.from)
+    last?.trial?.[key === 'Escape' ? 'cancel' : 'end']()
   }
 
   /** An arrow changes the number at once, so that one sees what it does. */
@@ -81,7 +92,8 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
       format,
     )
     if (next === null || next === start) return
-    stepped.current = { from: stepped.current ? stepped.current.from : mixed ? null : value, to: next }
+    stepped.current ??= { from: mixed ? null : value, to: next, trial: begin?.() }
+    stepped.current.to = next
     setText(written(shownNumber(next, format)))
     onChange(next)
   }
@@ -117,7 +129,6 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
     event.stopPropagation()
     if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault()
-      event.currentTarget.dataset.tried = ''
       stepBy((event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1))
       return
     }
