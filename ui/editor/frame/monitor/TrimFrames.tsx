@@ -44,7 +44,9 @@ function SourceFrame({ clip, media, time = 0, label }: FrameProps) {
 /** The two pictures that a trim, a roll or a slip is about, over the program. */
 export function TrimFrames() {
   const shown = useEditorSelector((state) => state.trimMonitor)
-  if (!shown) return null
+  const isFile = (clip: FrameProps['clip']) => !clip || clip.type === 'video' || clip.type === 'image'
+  // Titles, sounds and compositions are only seen in the program.
+  if (!shown || !isFile(shown.clipA) || !isFile(shown.clipB)) return null
   const { mode, clipA, mediaA, timeA, timeB } = shown
   const isSlip = mode === 'slip'
   return (
