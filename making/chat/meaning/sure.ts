@@ -33,10 +33,10 @@ const TO_OFFER = {
 /** "Ok, vergiss es", "ja, aber kürzer", "ja, auf Englisch" */
 const NOT_SO = new RegExp(
   `\\b(?:${[
-    'nicht|kein\\w*|nee?|noe|nein|vergiss|aber|nur|wenn|erst|spaeter|moment|warte?|ohne|statt|lieber|kuerzer',
-    'laenger|stop+|lass (?:es|das|mal)|abbrechen|hoer auf|auf \\w+sch|no|not|dont|but|only|if|later|wait',
-    'without|instead|rather|shorter|longer|in \\w+sh',
-  ].join('|')})\\b`,
+    'nicht?|ne[dt]|nix|kein\\w*|nee?|noe|nein|vergiss|aber|nur|wenn|erst|morgen|spaeter|moment|warte?|ohne|statt',
+    'lieber|kuerzer|laenger|\\w*teuer|guenstiger|billiger|stop+|lass (?:es|das|mal)|abbr\\w+|hoer auf',
+    'auf \\w+sch|no|not|dont|but|only|if|later|wait|without|instead|rather|shorter|longer|cheaper|in \\w+sh',
+  ].join('|')})\\b|\\?`,
 )
 /** Whether somebody agrees in so many words, whatever else they wish beside it. */
 export const saysYes = (text: string): boolean =>
