@@ -1319,6 +1319,24 @@ test.each([
   expect(clipOf(after, result.clipId as string).keyframes!.opacity!.map(({ time }) => time)).toEqual(times)
 })
 
+test.each([
+  ['that of the next picture', ['a', 'b'], 4],
+  ['music', ['a'], 8],
+])('a slower sound of a picture is as long as told, before %s', async (_, pictures, duration) => {
+  const sounds = [clip('sound_a', 0, 4, { type: 'audio' }), clip('sound_b', 4, 4, { type: 'audio' })]
+  const linkedPairs = pictures.map((id) => ({
+    id1: id,
+    id2: `sound_${id}`,
+    videoClipId: id,
+    audioClipId: `sound_${id}`,
+  }))
+  const row = [track('t1', [clip('a', 0, 4), clip('b', 4, 4)]), track('s', sounds, { type: 'audio' })]
+  const slower = { clip_id: 'sound_a', rate: 0.5 }
+  const { result, after } = await callTool('set_speed', slower, project(row, { linkedPairs }))
+  expect(result.duration).toBe(duration)
+  expect(clipOf(after, 'sound_a').duration).toBe(duration)
+})
+
 test.each<[string, ToolInput, string[]]>([
   ['set_speed', { clip_id: 'sound', rate: 2 }, ['the sound of a, which keeps its pace']],
   ['delete_clip', { clipId: 'voice' }, ['1 caption with its words stayed']],

@@ -33,7 +33,8 @@ export const setSpeed: AgentTool = {
         'rate must be more than 0. For a picture that stands still use run_command clip.freezeFrame; backwards only the user can play it (Eigenschaften › Geschwindigkeit › Rückwärts)',
       )
     const notes: string[] = []
-    const picture = state.linkedPairs.find(({ audioClipId }) => audioClipId === clipId)?.videoClipId
+    const pictures = new Map(state.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
+    const picture = pictures.get(clipId)
     if (picture)
       notes.push(
         `it is the sound of ${picture}, which keeps its pace: set_speed that clip to change both together`,
@@ -65,8 +66,8 @@ export const setSpeed: AgentTool = {
       { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } },
       { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } },
     ])
-    // Sounds of films make no room: the next one stays with its picture.
-    const later = track.clips.filter(({ start }) => picture && start > clip.start)
+    // Sounds of films make no room for each other: the next one stays with its picture.
+    const later = track.clips.filter(({ id, start }) => picture && pictures.has(id) && start > clip.start)
     const room = Math.min(...later.map(({ start }) => thousandths(start - clip.start)))
     if (room < duration) notes.push(`it has room for ${room}s there: the rest of its ${duration}s is cut off`)
     return {
