@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { type MediaItem, showsMedium, type TimelineClip } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { drawSmall, elementTimeOf, mediaAddress, scrubSource } from '@/ui/editor/preview'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -44,9 +44,8 @@ function SourceFrame({ clip, media, time = 0, label }: FrameProps) {
 /** The two pictures that a trim, a roll or a slip is about, over the program. */
 export function TrimFrames() {
   const shown = useEditorSelector((state) => state.trimMonitor)
-  const isFile = (clip: FrameProps['clip']) => !clip || clip.type === 'video' || clip.type === 'image'
   // Titles, sounds and compositions are only seen in the program.
-  if (!shown || !isFile(shown.clipA) || !isFile(shown.clipB)) return null
+  if (!shown || [shown.clipA, shown.clipB].some((clip) => clip && !showsMedium(clip))) return null
   const { mode, clipA, mediaA, timeA, timeB } = shown
   const isSlip = mode === 'slip'
   return (

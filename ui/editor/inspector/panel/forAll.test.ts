@@ -332,7 +332,7 @@ test('a title, a shape and a logo that are chosen together move, fade and grow t
   for (const id of Object.keys(kinds))
     expect(clipOf(history.getState(), id).props).toMatchObject({ opacity: 40, scale: 80, posX: 120 })
   expect(meantNote(history.getState(), shown, hasThese, 1.5)).toBe(
-    'Gilt für alle 3 ausgewählten Clips. Keyframes bekommen nur Clips, in denen die Abspielposition steht.',
+    'Gilt für alle 3 ausgewählten Clips. Keyframes bekommen nur Clips, in denen die Abspielposition steht. Clips anderer Art bekommen nur, was auch sie haben.',
   )
   const fonts = sectionsAt('text', TEXT_SUBCATEGORIES, 'stil')
   expect(['text', 'image', 'shape'].map((type) => hasSectionOf(type as never, fonts))).toEqual([

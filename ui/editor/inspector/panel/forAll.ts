@@ -4,6 +4,7 @@ import { clipById, matchingLookId, planEffectParams, planLook, simpleColorOf } f
 import type { SimpleColor } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
 import {
+  clipKind,
   type EffectInstance,
   isInClip,
   isMainTrack,
@@ -39,7 +40,9 @@ export function meantNote(
     others.some(({ clip: { keyframes = {} } }) => Object.values(keyframes).some((list) => list.length > 0)) &&
       'Bewegungen bleiben in Clips, in denen die Abspielposition nicht steht.',
     meant.some(isAway) && 'Keyframes bekommen nur Clips, in denen die Abspielposition steht.',
-    others.some(({ clip }) => !hasThese(clip)) && 'Clips anderer Art haben diese Einstellungen nicht.',
+    // Films and photos are set in the same places, titles and shapes in their own.
+    others.some(({ clip }) => !hasThese(clip) || clipKind(clip)?.tabs[0] !== clipKind(shown)?.tabs[0]) &&
+      'Clips anderer Art bekommen nur, was auch sie haben.',
   ]
     .filter(Boolean)
     .join(' ')
