@@ -17,6 +17,7 @@ import {
   COLOR_PATHS,
   gradientIn,
   graphicShapeKind,
+  growthOf,
   layerBoxAt,
   layerSizeAt,
   outlinesOf,
@@ -49,7 +50,9 @@ function resize(
     )
   const isPlain = layer.kind !== 'shape' && layerPropertyAt(layer, 'contents/size')
   const paths = isPlain ? ['contents/size'] : (box?.paths ?? [])
-  const value = isPlain ? [w, h] : shapeBoxValueFor(layer, box, w, box?.mode === 'radius' ? w : h, t)
+  const [byX, byY] = growthOf(layer, paths[0] ?? '', t)
+  const own = [w / (byX || 1), h / (byY || 1)] as const
+  const value = isPlain ? own : shapeBoxValueFor(layer, box, own[0], own[box?.mode === 'radius' ? 0 : 1], t)
   if (layer.kind === 'text')
     throw new Error(
       'a text has no w and h — gfx_run_command prop.set with text/size makes it larger or smaller',

@@ -2,6 +2,7 @@ import {
   findShapeItem,
   type GraphicCompBody,
   type GraphicLayer,
+  layerPropertyAt,
   layerValueAt,
   layerWorldMatrix,
   mat3InvertAffine,
@@ -50,16 +51,31 @@ export const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/
 export const gradientIn = (layer: GraphicLayer): string | undefined =>
   findShapeItem(shapeContentsOutline(layer).items, (kind) => kind === 'gfill')?.item.path
 
-/** What a layer measures; words and helpers have no size of their own. */
+/** How much larger a size is seen than it is kept: by its layer and the groups around it. What scales them over time is a move. */
+export function growthOf(layer: GraphicLayer, path: string, t: number): Vec2 {
+  const groups = path.split('/items/').slice(0, -1)
+  const around = groups.map((_, depth) => `${groups.slice(0, depth + 1).join('/items/')}/`)
+  return ['', ...around].reduce<Vec2>(
+    ([x, y], group) => {
+      const scale = `${group}transform/scale`
+      const [sx, sy] = layerPropertyAt(layer, scale)?.keys.length === 0 ? pairAt(layer, scale, t) : [100, 100]
+      return [Math.abs((x * sx) / 100), Math.abs((y * sy) / 100)]
+    },
+    [1, 1],
+  )
+}
+
+/** What a layer measures in the picture; words and helpers have no size of their own. */
 export function layerSizeAt(layer: GraphicLayer, t: number): Vec2 | null {
-  if (layer.kind === 'shape') {
-    const sizes = outlinesOf(layer).flatMap(
-      (path) => shapeBoxSizeAt(layer, { mode: 'path', paths: [path] }, t) ?? [],
-    )
-    const along = (axis: 0 | 1) => Math.max(...sizes.filter((_, index) => index % 2 === axis))
-    return sizes.length > 0 ? [along(0), along(1)] : shapeBoxSizeAt(layer, shapeHandleTargets(layer).box, t)
-  }
-  return layerValueAt(layer, 'contents/size', t) === null ? null : pairAt(layer, 'contents/size', t)
+  const { box } = shapeHandleTargets(layer)
+  const outlines = outlinesOf(layer).map((path) => ({ mode: 'path' as const, paths: [path] }))
+  const plain = { mode: 'size' as const, paths: ['contents/size'] }
+  const sizes = (outlines.length > 0 ? outlines : [box ?? plain]).flatMap((part) => {
+    const [growth, size] = [growthOf(layer, part.paths[0]!, t), shapeBoxSizeAt(layer, part, t)]
+    return size ? [size.map((side, axis) => side * growth[axis]!)] : []
+  })
+  const along = (axis: 0 | 1) => Math.max(...sizes.map((size) => size[axis]!))
+  return sizes.length > 0 ? [along(0), along(1)] : null
 }
 
 /** The middle of a layer in pixels of the picture, also when it hangs on another one. */

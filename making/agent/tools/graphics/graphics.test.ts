@@ -213,6 +213,26 @@ describe('in a graphic', () => {
     expect(await list(state)).toMatchObject([{ x: 760, w: 400, h: 100, fill: '#00ff00' }])
   })
 
+  test('a shape that was made larger by hand is as large as it is seen, and becomes as large as asked for', async () => {
+    const { state } = await calls([['add_shapes', { shapes: [box] }]])
+    const { id } = layerNamed(state, 'Box')
+    const params = { layerId: id, path: 'transform/scale', value: [150, 150] }
+    const scaled = await calls([['gfx_run_command', { id: 'prop.set', params }]], state)
+    expect(await list(scaled.state)).toMatchObject([{ x: 810, y: 465, w: 300, h: 150 }])
+    const { state: wide } = await calls([['update_shape', { id, w: 600 }]], scaled.state)
+    expect(await list(wide)).toMatchObject([
+      { w: 600, contents: [{ items: [{ size: [400, 100] }, {}, {}] }] },
+    ])
+  })
+
+  test('a star that became a path is as large as before', async () => {
+    const { state } = await calls([
+      ['add_shapes', { shapes: [{ ...box, w: 200, h: 200, shapeType: 'star' }] }],
+      ['gfx_run_command', (now) => ({ id: 'shape.toPath', params: { layerId: layerNamed(now, 'Box').id } })],
+    ])
+    expect(await list(state)).toMatchObject([{ h: 200 }])
+  })
+
   test('an outline takes another colour and keeps its width', async () => {
     const { state } = await calls([
       ['add_shapes', { shapes: [{ ...box, stroke: { color: '#ff0000', width: 7 } }] }],
