@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, prepareChain, testFolder } from './helpers'
+import { foldersIn, prepareChain, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('titles')
 const folders = foldersIn(folder)
@@ -129,4 +129,19 @@ test('after a restart the title is as it was', async () => {
   expect(await page.$eval('[aria-label="Konturbreite: Wert"]', (field) => field.textContent)).toBe('10 px')
   await tab('Animation')
   expect(await page.$eval('[aria-label="Ein: Dauer"]', (field) => field.textContent)).toBe('1s')
+})
+
+test('words that are typed anew come when those before did', async () => {
+  await press('Wörter nacheinander')
+  await press('Zeiten')
+  await pressKeys(page, 'Control+KeyA')
+  await page.keyboard.type('0 0.5 2 3')
+  await tab('Inhalt')
+  await press('Text')
+  await pressKeys(page, 'Control+KeyA')
+  await page.keyboard.type('eins zwei drei fünf')
+  await tab('Animation')
+  expect(await page.$eval('[aria-label=Zeiten]', (field) => (field as HTMLInputElement).value)).toBe(
+    '0.00 0.50 2.00 3.00',
+  )
 })

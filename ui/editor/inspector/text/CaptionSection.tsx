@@ -5,6 +5,7 @@ import { useEditor } from '@/ui/editor/state'
 import { choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
+import { WordsField } from './WordsField'
 
 const TEXTS = ['text'] as const
 const POSITIONS = choicesOf({ top: 'Oben', center: 'Mitte', bottom: 'Unten' })
@@ -14,7 +15,7 @@ export function CaptionSection() {
   const { clip } = useClip()
   const { apply } = useEditor()
   const captions = useChosenClips(TEXTS).clips.filter(({ captionData }) => captionData)
-  const { text = '', words = [], style } = clip.captionData ?? {}
+  const { words = [], style } = clip.captionData ?? {}
   const look: Required<CaptionStyle> = { ...CAPTION_STYLE, ...style }
   const change = (what: string, captionOf: (clip: TimelineClip) => CaptionData, clips = captions) =>
     apply(
@@ -36,12 +37,10 @@ export function CaptionSection() {
     }))
   return (
     <FixedSection title="Untertitel" icon="subtitles" onReset={() => restyle(CAPTION_STYLE)}>
-      <textarea
-        aria-label="Untertitel"
-        value={text}
-        rows={3}
-        onChange={({ target }) => change('text', () => ({ text: target.value }), [clip])}
-        className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none hover:bg-text/8 focus:border-accent"
+      <WordsField
+        clip={clip}
+        label="Untertitel"
+        onWrite={({ captionData }) => change('text', () => captionData!, [clip])}
       />
       <CheckRow label="Gesprochenes Wort hervorheben" checked={words.length > 0} onChange={light} />
       {words.length > 0 && rows.color('highlightColor', 'Farbe des Wortes')}

@@ -1,22 +1,22 @@
-import { textOf } from '@/common/text'
 import { FixedSection } from '@/ui/editor/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
-
-const MOST_ROWS = 8
+import { WordsField } from './WordsField'
 
 /** What the title says. */
 export function TextContentSection() {
   const { clip, changeProps } = useClip()
-  const text = textOf(clip, useClipTime())
+  const time = useClipTime()
   return (
     <FixedSection title="Text" icon="text">
-      <textarea
-        aria-label="Text"
+      <WordsField
+        clip={clip}
+        time={time}
+        label="Text"
         placeholder="Text eingeben…"
-        value={text}
-        rows={Math.min(MOST_ROWS, Math.max(2, text.split('\n').length))}
-        onChange={({ target }) => changeProps({ text: target.value, title: target.value })}
-        className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none placeholder:text-muted hover:bg-text/8 focus:border-accent"
+        onWrite={({ props }, text) => {
+          const { wordStyles, wordTimes, wordActive, language } = props ?? {}
+          changeProps({ text, title: text, wordStyles, wordTimes, wordActive, language })
+        }}
       />
     </FixedSection>
   )
