@@ -56,8 +56,13 @@ export function loadWaveform(
 
 /** Its medium has another file now. */
 export function forgetWaveform(mediaId: string) {
-  entries.delete(mediaId)
-  tell()
+  const forget = () => {
+    entries.delete(mediaId)
+    tell()
+  }
+  forget()
+  // What is being read is the former file.
+  void requests.get(mediaId)?.then(forget)
 }
 
 export function useWaveform(

@@ -10,9 +10,11 @@ vi.mock('react', async (original) => ({
   useEffect: (effect: () => void) => effect(),
 }))
 vi.mock('@/ui/editor/state', () => ({
-  useEditor: () => ({ dispatch: history.dispatch, view: { get: () => ({ currentProjectPath: '/p' }) } }),
+  useEditor: () => ({ ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }),
 }))
-vi.mock('@/ui/pictures', () => ({ mediaThumbnail: async () => 'small.jpg' }))
+vi.mock('@/ui/pictures', () => ({
+  mediaThumbnail: async ({ path }: MediaItem) => (path ? `${path}.jpg` : 'small.jpg'),
+}))
 
 test('a medium whose import is undone while its small picture is made shows it when the import is done again', async () => {
   const small = () => history.getState().media[0]?.thumbnail
@@ -25,4 +27,17 @@ test('a medium whose import is undone while its small picture is made shows it w
   expect(small()).toBeUndefined()
   useThumbnail(history.getState().media[0])
   await expect.poll(small).toBe('small.jpg')
+})
+
+test('a medium that is pointed back to its file while the other one is read keeps its own small picture', async () => {
+  const payload: MediaItem = { id: 'film', name: 'Film', type: 'video', path: '/a' }
+  history.dispatch({ type: 'ADD_MEDIA', payload })
+  const film = () => history.getState().media.find(({ id }) => id === 'film')
+  history.dispatch({ type: 'RELINK_MEDIA', payload: { mediaId: 'film', newPath: '/b' } })
+  const other = film()
+  history.undo()
+  useThumbnail(film())
+  useThumbnail(other)
+  await new Promise((done) => setTimeout(done, 300))
+  expect(film()!.thumbnail).toBe('/a.jpg')
 })

@@ -23,11 +23,15 @@ function deliver(dispatch: (action: EditorAction) => void, mediaId: string, thum
 
 /** What shows a medium asks for its small picture, which is made once: an import done again needs no new one. */
 export function useThumbnail(item: MediaItem | undefined) {
-  const { dispatch, view } = useEditor()
+  const { dispatch, getState, view } = useEditor()
   useEffect(() => {
     if (!item || item.thumbnail) return
     void getOrMake(made, item, () => mediaThumbnail(item, view.get().currentProjectPath)).then(
-      (thumbnail) => thumbnail && deliver(dispatch, item.id, thumbnail),
+      (thumbnail) => {
+        // By then it may have another file.
+        const isIts = getState().media.some(({ id, path }) => id === item.id && path === item.path)
+        if (thumbnail && isIts) deliver(dispatch, item.id, thumbnail)
+      },
     )
-  }, [item, dispatch, view])
+  }, [item, dispatch, getState, view])
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { TimelineClip } from '@/common/project'
-import { barLevels, loadWaveform, makeEnvelope } from '@/ui/editor/waveforms'
+import { barLevels, forgetWaveform, loadWaveform, makeEnvelope } from '@/ui/editor/waveforms'
 import { clipBars } from './clipBars'
 
 /** Two seconds of silence, two of a tone, two of silence. */
@@ -68,6 +68,17 @@ test('levels that a missing file had not are asked for again once the medium is 
   expect(asked).toEqual(['/old.wav', '/new.wav'])
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
+})
+
+test('levels that were being read while a medium got another file are read anew', async () => {
+  const getWaveform = vi.fn(async () => ({ success: true, rms: [0.5], duration: 1 }))
+  vi.stubGlobal('desktopApi', { cacheAPI: { getWaveform } })
+  const reading = loadWaveform('film', '/film.mp4', '/p')
+  forgetWaveform('film')
+  await reading
+  await loadWaveform('film', '/film.mp4', '/p')
+  expect(getWaveform).toHaveBeenCalledTimes(2)
+  vi.unstubAllGlobals()
 })
 
 test('screams in a recording of four hours rise above its speech, which is still high', () => {
