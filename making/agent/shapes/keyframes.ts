@@ -9,12 +9,22 @@ import { CLIP_MOVES, type ShapeAnimation } from './animation'
 import type { ShapeSpec } from './spec'
 import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS } from './tables'
 
+/** How much larger a shape clip is seen than it was drawn; what scales it over time is a move. */
+export const growthOf = ({ props, keyframes }: TimelineClip) =>
+  ['scaleX', 'scaleY'].map((side) =>
+    ['scale', side].reduce(
+      (by, name) => (keyframes?.[name]?.length ? by : (by * Math.abs(Number(props?.[name]) || 100)) / 100),
+      1,
+    ),
+  ) as [number, number]
+
 /** Where a shape clip lies, unrounded: as it stands, or where its keyframes have it at a time since its start. */
 export function placeOf(clip: TimelineClip, canvas: Size, time?: number) {
   const at = (key: string, value: number) =>
     time === undefined ? value : keyframeValueAt(clip.keyframes, key, time, value)
   const size = clipShapeSize(clip)
-  const [w, h] = [at('shape.width', size.w), at('shape.height', size.h)]
+  const [byX, byY] = growthOf(clip)
+  const [w, h] = [byX * at('shape.width', size.w), byY * at('shape.height', size.h)]
   const { posX = 0, posY = 0 } = clip.props ?? {}
   return {
     x: at('posX', posX) + canvas.width / 2 - w / 2,
@@ -26,8 +36,9 @@ export function placeOf(clip: TimelineClip, canvas: Size, time?: number) {
 
 /** What moves of a shape clip, as it is at a time since its start. */
 export function numberAt(clip: TimelineClip, canvas: Size, property: MoveProperty, time: number) {
-  const { x, y, w: width, h: height } = placeOf(clip, canvas, time)
-  const places: Partial<Record<MoveProperty, number>> = { x, y, width, height }
+  const { x, y, w, h } = placeOf(clip, canvas, time)
+  const [byX, byY] = growthOf(clip)
+  const places: Partial<Record<MoveProperty, number>> = { x, y, width: w / byX, height: h / byY }
   const [name = property] = SHAPE_ANIMATION_PROPS[property]
   return places[property] ?? keyframeValueAt(clip.keyframes, name, time, Number(settingOfClip(clip, name)))
 }
@@ -88,7 +99,8 @@ export function changedShape(
     if (!wished.has(edge) && opensFromMiddle(courseOf(clip, size), courseOf(clip, name))) continue
     const corners = changed(cornerOf(clip, canvas, edge), [edge], change, fps, now.keyframes[size])
     now.keyframes[name] = corners.map(({ value: [corner = 0], ...key }) => {
-      const toMiddle = (numberAt(now, canvas, side, key.time) - canvas[side]) / 2
+      const { w: width, h: height } = placeOf(now, canvas, key.time)
+      const toMiddle = ({ width, height }[side] - canvas[side]) / 2
       return { ...key, id: generateId('kf'), value: corner + toMiddle }
     })
   }

@@ -203,6 +203,17 @@ test.each([{ width: 0 }, { color: 'none' }, 'none', null])('the outline %j is no
   expect(clipOf(run(state, ...actions), clip.id).props!.stroke).toBeUndefined()
 })
 
+test.each([
+  ['rect', { scale: 150 }, { w: 600 }, { x: 660, y: 465, w: 600, h: 150 }],
+  ['rect', { scaleX: 50 }, { x: 0 }, { x: 0, y: 490, w: 100, h: 100 }],
+  ['star', {}, { w: 400 }, { x: 760, y: 340, w: 400, h: 400 }],
+])('a %s with %j that gets %j lies there as it is seen', (type, props, patch, expected) => {
+  const { state, clip } = add({ type, w: 200, h: 100 })
+  const drawn = run(state, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
+  const { actions } = buildUpdateShapeActions(clipOf(drawn, clip.id), patch, { canvas })
+  expect(describeShapeClip(clipOf(run(drawn, ...actions), clip.id), canvas)).toMatchObject(expected)
+})
+
 test('a circle is as large as its radius says, and a rectangle has no corners to count', () => {
   const { state, clip } = add({ type: 'circle', x: 900, y: 400, radius: 50 })
   expect(describeShapeClip(clip, canvas)).toMatchObject({ x: 900, w: 100, h: 100 })
