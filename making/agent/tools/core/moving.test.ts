@@ -309,4 +309,12 @@ test('a picture is heard quieter at its own moments, also where its sound begins
   expect(sound.start).toBeLessThan(start)
   const levels = [1.4, 2, 3, 3.6].map((time) => clipVolumeAt(sound, start + time - sound.start))
   expect(levels.map((level) => level.toFixed(2))).toEqual(['1.00', '0.30', '0.30', '1.00'])
+  // Whoever wants that to begin later means what is there.
+  const { result } = await callTool('list_state', {}, after)
+  const { tracks } = result.state as { tracks: { clips: { id: string; moves?: object[] }[] }[] }
+  const told = tracks.flatMap(({ clips }) => clips).find(({ id }) => id === 'p1')
+  expect(told?.moves).toMatchObject([
+    { property: 'volume', from: 100, to: 30, start: 1.5, duration: 0.5 },
+    { property: 'volume', from: 30, to: 100, start: 3, duration: 0.5 },
+  ])
 })

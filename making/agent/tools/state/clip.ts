@@ -1,6 +1,6 @@
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { mapValues, thousandths } from '@/common/basics'
-import { soundBeside } from '@/common/editing'
+import { isDrawnLow, soundBeside } from '@/common/editing'
 import {
   canvasOf,
   clipIs,
@@ -12,7 +12,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { textOf, textsOf } from '@/common/text'
 import { breaksAtSides } from '@/common/titles'
-import { movesOfClip, restingProps } from '../../moves/course'
+import { movesIn, movesOfClip, restingProps } from '../../moves/course'
 import { movesOfShape } from '../../shapes/keyframes'
 import { crossfadeAt, transitionAt } from '../core/transition'
 import { beginningOf } from '../input'
@@ -120,7 +120,15 @@ function insideOf(state: EditorState, clip: TimelineClip) {
 
 /** “Schneller” is said of moves that have to be known. */
 function movesOf(state: EditorState, clip: TimelineClip) {
-  const moves = clip.type === 'shape' ? movesOfShape(clip, canvasOf(state)) : movesOfClip(clip)
+  const sound = soundBeside(state, clip) ?? clip
+  const drawn = isDrawnLow(sound) ? [] : volumeKeyframesOf(sound)
+  const ofSound = drawn.map((key) => ({
+    ...key,
+    value: Number(key.value),
+    time: key.time + sound.start - clip.start,
+  }))
+  const ofPicture = clip.type === 'shape' ? movesOfShape(clip, canvasOf(state)) : movesOfClip(clip)
+  const moves = [...ofPicture, ...movesIn('volume', ofSound)]
   return moves.length > 0 ? { moves } : {}
 }
 
