@@ -163,6 +163,20 @@ test('a file that an import brings in while the assistant looks at it is in the 
   expect(result.error).toContain('use its id mine')
 })
 
+test.each([
+  ['caption', 'color', '#ffee00'],
+  ['caption', 'position', 'top'],
+  ['photo', 'blendMode', 'multiply'],
+  ['photo', 'notes', 'zu hell?'],
+])('the assistant can read of a %s its %s, which it has set', async (clipId, property, value) => {
+  const caption = clip('caption', 0, 4, { type: 'text', captionData: { text: 'Hallo' } })
+  const row = [track('t', [caption], { type: 'text' }), track('t1', [clip('photo', 0, 4, { type: 'image' })])]
+  const { after } = await callTool('update_clip_prop', { clipId, property, value }, project(row))
+  const { result } = await callTool('list_state', { query: clipId }, after)
+  const told = (result.state as EditorState).tracks.flatMap(({ clips }) => clips)
+  expect(told.map(({ props }) => props![property])).toEqual([value])
+})
+
 test('captions from a file are read and corrected where they are seen; what they never show is refused', async () => {
   const text = 'Ein Untertitel mit mehr als fünfundzwanzig Buchstaben'
   const caption = clip('u', 0, 4, { type: 'text', title: 'Ein Untertitel mit meh…', captionData: { text } })

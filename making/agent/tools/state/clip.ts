@@ -6,6 +6,7 @@ import {
   clipIs,
   type EditorState,
   type EffectInstance,
+  propertiesOfClip,
   settingOfClip,
   type TimelineClip,
 } from '@/common/project'
@@ -80,11 +81,18 @@ const NOT_COPIED: readonly string[] = ['x', 'y', 'textHeight', 'narrowed', 'isOn
 /** Where lines break: a copy of a title gets that by itself, unless somebody chose it. */
 const LINES: readonly string[] = ['textWidth', 'wrapToWidth']
 
+/** Where the rest of what can be set is kept. */
+const BESIDE_PROPS = /^(?:blendMode|captionData|notes)/
+
 function ownProps(state: EditorState, clip: TimelineClip) {
   const left = breaksAtSides(clip.props ?? {}, canvasOf(state).width) ? [...NOT_COPIED, ...LINES] : NOT_COPIED
   const own = Object.entries(clip.props ?? {}).filter(([name]) => !left.includes(name))
-  // “Larger” is said of a size that has to be known.
-  if (clip.captionData) own.push(['fontSize', settingOfClip(clip, 'fontSize')])
+  for (const [name, row] of Object.entries(propertiesOfClip(clip))) {
+    if (!BESIDE_PROPS.test(row.at ?? '')) continue
+    const value = settingOfClip(clip, name)
+    // “Larger” is said of a size that has to be known.
+    if (name === 'fontSize' || !('initial' in row) || value !== row.initial) own.push([name, value])
+  }
   return { ...Object.fromEntries(own), ...restingProps(clip) }
 }
 
