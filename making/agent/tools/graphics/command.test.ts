@@ -34,11 +34,21 @@ test.each([
   ['layer.matte.set', { matteId: 'x' }, 'matte is {layerId, mode}'],
   ['layer.blendMode', { mode: 'bunt' }, 'mode is one of normal, dissolve'],
   ['style.enable', { style: 'dropShadow' }, 'and enabled true or false'],
+  ['style.enable', { style: 'Schatten', enabled: true }, 'style is one of bevelEmboss'],
+  ['layer.new.shape', { shape: 'star' }, 'shape is {type}'],
 ])('%s with %j is told what it takes', async (id, given, told) => {
   const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
   const params = { layerId: made.id, ...given }
   const { result } = await callTool('gfx_run_command', { id, params }, drawn)
   expect(result.error).toContain(told)
+})
+
+test('a command for one layer says so to whoever names several', async () => {
+  const { after: drawn } = await callTool('draw', { script: 'rect A 0 0 9 9\nrect B 0 0 9 9' }, graphic())
+  const layerIds = asGraphicDocument(drawn.graphicDocument)!.items[0]!.comp.layers.map(({ id }) => id)
+  const params = { layerIds, path: 'transform/opacity', value: 50 }
+  const { result } = await callTool('gfx_run_command', { id: 'prop.set', params }, drawn)
+  expect(result.error).toContain('call it for each layer')
 })
 
 test.each([150, '150%', 1.5, [1.5, 1.5], { x: 1.5, y: 1.5 }])(

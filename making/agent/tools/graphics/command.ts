@@ -4,6 +4,7 @@ import {
   asGraphicDocument,
   BLEND_MODES,
   canRunGraphicCommand,
+  checkLayers,
   findComp,
   findLayer,
   type GraphicDocument,
@@ -41,6 +42,8 @@ const DESCRIPTION = [
 
 /** What nobody outside could guess of a command's parameters. */
 const FORMS: Readonly<Record<string, string>> = {
+  'layer.new.shape': 'shape is {type}, with type rect, ellipse, star or polygon; add_shapes draws any',
+  'effect.add': 'list_effects has the ids',
   'layer.matte.set': 'matte is {layerId, mode} or null, with mode alpha, alphaInverted, luma or lumaInverted',
   'layer.blendMode': `mode is one of ${listed(BLEND_MODES.map(({ id }) => id))}`,
   'layer.switch': 'switch is visible, solo, locked, shy, fx, collapse or motionBlur, and value true or false',
@@ -74,13 +77,15 @@ function heard(params: Record<string, unknown>, isPassedOn = (_: string | symbol
 
 /** Why a command is refused; of a wrong value or path it tells what would do. */
 function refusalOf(doc: GraphicDocument | null, { id, params }: Call, view: GraphicView, verdict: string) {
-  const { compId, layerId, path } = params
+  const { compId, layerId, layerIds, path } = params
   if (verdict === REFUSALS.property)
     return `${id} knows no ${path} here — paths are such as transform/opacity, text/size or those that list_graphic tells`
+  if (verdict === REFUSALS.layer && Array.isArray(layerIds) && checkLayers(doc!, compId, layerIds) === true)
+    return `${id} takes one layerId — call it for each layer`
   if (verdict === REFUSALS.layer)
     return `${id} finds no such layer — give layerId or layerIds as list_graphic names them`
   if (verdict !== REFUSALS.value)
-    return `${id}: ${verdict}${id === 'effect.add' ? ' — list_effects has the ids' : ''}`
+    return `${id}: ${verdict}${FORMS[id] && verdict !== REFUSALS.locked ? ` — ${FORMS[id]}` : ''}`
   const comp = findComp(doc, compId)
   const layer = comp && findLayer(comp, layerId)
   const now =
