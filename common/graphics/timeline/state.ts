@@ -19,10 +19,16 @@ export const graphicCanvasOf = ({ canvasSettings }: Pick<SavedGraphic, 'canvasSe
   backgroundColor: canvasSettings?.backgroundColor,
 })
 
-/** The graphic of a saved project; an older one is made of its clips. */
-export function graphicDocumentOfState(state: SavedGraphic): GraphicDocument | null {
+/** The graphic of a saved project; an older one is made of its clips, and it is told how many films and photos are lost. */
+export function graphicDocumentOfState(
+  state: SavedGraphic,
+  onLost?: (count: number) => void,
+): GraphicDocument | null {
   const doc = asGraphicDocument(state.graphicDocument)
   if (getGraphicExportMeta(doc) || !state.tracks?.some(({ clips }) => clips?.length > 0)) return doc
   const fps = state.fps || state.canvasSettings?.fps || 30
-  return graphicDocumentFromTracks(state.tracks, graphicCanvasOf(state), fps, state.projectDuration).doc
+  const { tracks, projectDuration } = state
+  const made = graphicDocumentFromTracks(tracks, graphicCanvasOf(state), fps, projectDuration)
+  if (made.skipped.length > 0) onLost?.(made.skipped.length)
+  return made.doc
 }

@@ -1,8 +1,10 @@
+import { counted } from '@/common/basics'
 import { buildInsertGraphicActions, insertGraphicClipActions } from '@/common/editing'
 import { graphicDocumentOfState } from '@/common/graphics'
 import { canvasOf, findClip, type ProjectListEntry } from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
 
 export type GraphicProject = Pick<ProjectListEntry, 'id' | 'path' | 'name'>
 
@@ -18,7 +20,9 @@ export async function placeGraphic(
   { id: projectId, path, name }: GraphicProject,
   place: Place,
 ): Promise<void> {
-  const doc = graphicDocumentOfState(await loadSavedGraphic(path))
+  const doc = graphicDocumentOfState(await loadSavedGraphic(path), (count) =>
+    globalToast.warning(`„${name}“: ${counted(count, 'Medien-Clip fehlt', 'Medien-Clips fehlen')}`),
+  )
   const { actions, clip } = insertGraphicClipActions(editor.getState(), {
     ...place,
     doc,

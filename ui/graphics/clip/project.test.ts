@@ -114,6 +114,16 @@ test('a graphic that lands behind the clips of a track is chosen and shown', asy
   expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(landed!.start)
 })
 
+test('an older graphic that comes into a film without its photos says so', async () => {
+  const timeline = { tracks: [track('v', [clip('a', 0, 4, { type: 'shape' }), clip('b', 4, 4)])] }
+  vi.stubGlobal('desktopApi', { timelineAPI: { load: async () => ({ success: true, timeline }) } })
+  const told = vi.spyOn(globalToast, 'warning')
+  const editor = { ...createEditorHistory(film([track('t', [])])), zoom: { bringIntoView() {} } }
+  const graphic = project('g', '/p/Logo')
+  await placeGraphic(editor as unknown as EditorContextValue, { ...graphic, name: 'Logo' }, { start: 0 })
+  expect(told).toHaveBeenCalledExactlyOnceWith('„Logo“: 1 Medien-Clip fehlt')
+})
+
 test('a film keeps the picture in a graphic whose project goes, and finds nothing changed in it', async () => {
   const own = (folder: string) =>
     `local-media://${encodeURIComponent(`/p/${folder}/assets/media/images/band.jpg`)}`

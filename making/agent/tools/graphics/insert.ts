@@ -114,7 +114,10 @@ export const insertGraphic: AgentTool = {
     const state = project.state()
     const start = isNumber(wanted) ? Math.max(0, wanted) : state.playheadPosition
     const placed = ['posX', 'posY', 'scale'].filter((key) => isNumber(place[key]))
-    const doc = graphicDocumentOfState(saved)
+    const lost: string[] = []
+    const doc = graphicDocumentOfState(saved, (count) =>
+      lost.push(`${count} films or photos of it are missing`),
+    )
     const length = getGraphicExportMeta(doc)?.durationSec ?? 0
     const room = roomInFilm(state, { type: 'graphic', start })
     const isGiven = isNumber(duration) && duration > 0
@@ -141,6 +144,7 @@ export const insertGraphic: AgentTool = {
       clipIds: [clip.id],
       props: { posX, posY, scale },
       ...withWarnings([
+        ...lost,
         ...(endsEarly ? [endsWithFilm(room, length, 'duration')] : []),
         ...(box || placed.length > 0 ? [] : coverNotes(state, clip, doc)),
       ]),
