@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { gainThrough } from '@/common/audio'
 import { createEditorHistory, createShadow, type EditorAction, type OpenProject } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
@@ -131,6 +132,16 @@ it.each([
   const project = projectWith(spoken)
   placeResult(project, spoken, { at: 0, mediaId: 's' }, { isBeside: true, ...how })
   expect(findClip(project.state().tracks, 'film')!.clip.audio?.muted).toBe(muted)
+})
+
+it('the parts of a song are as loud as the mixer has that', () => {
+  const song = clip('song', 5)
+  const project = projectWith(song)
+  project.apply([{ type: 'SET_TRACK_VOLUME', payload: { trackId: 'a', volume: 50 } }])
+  placeResult(project, song, { at: 0, mediaId: 's' }, { isBeside: true, isInstead: true })
+  const { tracks, trackControls } = project.state()
+  const home = tracks.find(({ clips }) => clips.some(({ mediaId }) => mediaId === 's'))!
+  expect(gainThrough(home, tracks, trackControls)).toBe(0.5)
 })
 
 describe('what was made of a clip is shown in its place', () => {

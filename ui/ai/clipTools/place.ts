@@ -1,4 +1,4 @@
-import { isSilenced } from '@/common/audio'
+import { gainThrough, isSilenced } from '@/common/audio'
 import { numberOr } from '@/common/basics'
 import {
   type EditorAction,
@@ -129,7 +129,7 @@ export function placeBeside(
   film: TimelineClip,
   { begins = 0, old }: { begins?: number; old?: TimelineClip } = {},
 ): number | null {
-  const { media, tracks, linkedPairs } = project.state()
+  const { media, tracks, trackControls, linkedPairs } = project.state()
   const item = media.find(({ id }) => id === mediaId)
   const sound = item && soundFor(film, item, begins)
   if (!sound) return null
@@ -137,15 +137,18 @@ export function placeBeside(
   const sounds = tracks.filter(({ type }) => type === 'audio')
   const home = findClip(tracks, film.id)?.track
   const isMusic = home && isNamedMusic(clip, home)
+  const mixed = old && findClip(tracks, old.id)?.track
+  const level = (mixed && gainThrough(mixed, tracks, trackControls)) || 1
   const free = sounds.find(
     (track) =>
       isOpenTrack(track) &&
+      (!old || gainThrough(track, tracks, trackControls) === level) &&
       !track.isMainAudioTrack &&
       // A voice there would be as quiet as the music, and taken for it.
       (isMusic || !isNamedMusic(clip, track)) &&
       hasRoom(track.clips, clip),
   )
-  const track = free ?? nextTrack(tracks, 'audio')
+  const track = free ?? { ...nextTrack(tracks, 'audio'), gauge: 100 * level }
   const picture = linkedPairs.find(({ audioClipId }) => audioClipId === film.id)?.videoClipId ?? film.id
   const link: EditorAction = { type: 'LINK_CLIPS', payload: { clipId1: clip.id, clipId2: picture } }
   project.apply([...layClip({ track, isNew: !free }, clip), link], { label: 'KI-Ergebnis zur Timeline' })
