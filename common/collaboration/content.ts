@@ -122,7 +122,7 @@ export function sharedChange(before: SharedContent, after: SharedContent, folder
 
 /**
  * With an edit on top. Where somebody else has moved a clip meanwhile, it goes from there to where the edit puts it, or is
- * edited there.
+ * edited or deleted there.
  */
 export function withEdit(content: SharedContent, edit: Change): SharedContent {
   const next = changed(content, edit)
@@ -130,7 +130,7 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
   if (edits.size === 0) return next
   const isElsewhere = (track: string, clip: string) => {
     const to = edits.get(clip)?.to
-    return Array.isArray(to) && to[0] !== track
+    return to === null || (Array.isArray(to) && to[0] !== track)
   }
   const edited = (clip: TimelineClip) => {
     const change = edits.get(clip.id)

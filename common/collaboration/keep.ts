@@ -62,11 +62,16 @@ function newOnesAlong(
  * else that they have done stays.
  */
 export function keptVersion(edit: Change, before: SharedContent, common: SharedContent): Change | null {
-  const { compositions = [], linkedPairs = [] } = common
+  const { compositions: shared = [], linkedPairs = [] } = common
+  const edits = clipChanges(edit)
+  // What it cuts or deletes may lie on another track by now.
+  const compositions = shared.map((composition) =>
+    withEachClip(composition, (clip) => (edits.get(clip.id)?.to === null ? [] : clip)),
+  )
   const there = idsOf(compositions)
   // What a cut has only moved along isn't meant.
   const inWork = clipsInWork(edit)
-  const touched = new Set(inWork.length > 0 ? inWork : clipChanges(edit).keys())
+  const touched = new Set(inWork.length > 0 ? inWork : edits.keys())
   const isLost = ({ id }: TimelineClip) => touched.has(id) && !there.has(id)
   const then = new Map(before.compositions?.map((composition) => [composition.id, composition]))
   const lost = new Set<string>()

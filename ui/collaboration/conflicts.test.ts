@@ -213,6 +213,11 @@ const remove = (clipId: string): EditorAction => ({
   payload: { clipId, forceRipple: true },
 })
 
+const laidAbove: EditorAction[] = [
+  { type: 'ADD_TRACK', payload: { track: track('up', []) } },
+  { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { clipId: 'a', targetTrackId: 'up', newStart: 1 } },
+]
+
 test.each<[string, EditorAction[], EditorAction[], string]>([
   ['in two', [cut('a', 1)], [cut('a', 2)], 'a_a 0–2, a_b 2–4, b 4–8'],
   ['in three', [cut('a', 1), cut('a_b', 3)], [cut('a', 2)], 'a_a 0–2, a_b 2–4, b 4–8'],
@@ -223,11 +228,18 @@ test.each<[string, EditorAction[], EditorAction[], string]>([
     'a_a 0–1, a_b_a 1–3, a_b_b 3–4, b 4–8',
   ],
   ['and shortened', [cut('a', 2), remove('a_a')], [cut('a', 1), remove('a_b')], 'a_a 0–1, b 1–5'],
+  ['while it was laid elsewhere', laidAbove, [cut('a', 2)], 'a_a 0–2, a_b 2–4, b 4–8'],
+  ['or removed while it was laid elsewhere', laidAbove, [remove('a')], 'b 0–4'],
 ])(
   'of a clip that two have cut at once, %s, the own version stays alone, and its undo warns of nothing',
   async (_, theirs, own, film) => {
     const ada = await join('ada')
     const ben = await join('ben')
+    const shown = () =>
+      ada.editor
+        .getState()
+        .tracks.flatMap((on) => layout(ada.editor.getState(), on.id) || [])
+        .join(', ')
     ada.editor.dispatch({ type: 'UPDATE_TRACK', payload: { trackId: 'v', updates: { isMainTrack: true } } })
     await agree(ada, ben)
     const version = ada.session.service.getVersion()
@@ -241,12 +253,10 @@ test.each<[string, EditorAction[], EditorAction[], string]>([
     Socket.all[1]!.resume()
     await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
     ben.session.resolve('keep-local')
-    await vi.waitFor(() => expect(layout(ada.editor.getState(), 'v')).toBe(film), { timeout: 60_000 })
+    await vi.waitFor(() => expect(shown()).toBe(film), { timeout: 60_000 })
     await agree(ada, ben)
     ben.editor.undo()
-    await vi.waitFor(() => expect(layout(ada.editor.getState(), 'v')).toBe('a 0–4, b 4–8'), {
-      timeout: 60_000,
-    })
+    await vi.waitFor(() => expect(shown()).toBe('a 0–4, b 4–8'), { timeout: 60_000 })
     expect(warnings).toEqual([])
   },
 )
