@@ -237,7 +237,7 @@ export const trimActions = {
   TRIM_AWAY_BEFORE: step(trimAway('start'), 'Ripple-Trim links'),
   TRIM_AWAY_BEHIND: step(trimAway('end'), 'Ripple-Trim rechts'),
   ROLL_EDIT: leaving(merging(roll, 'Roll-Schnitt')),
-  SLIP_CLIP: leaving(merging(slip, 'Clip-Inhalt verschieben')),
+  SLIP_CLIP: { ...leaving(merging(slip, 'Clip-Inhalt verschieben')), slipsWords: true },
   SLIDE_CLIP: step(slide, 'Clip verschieben (Slide)'),
   EXTEND_EDIT: step(extendEdit, 'Schnitt erweitern'),
 }

@@ -41,12 +41,12 @@ const NONE: Places = new Map()
 const clipsOfFilm = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips
 
 /**
- * Where things lie beside their pictures after an edit: by hand those on tracks with Sync Lock, by words all that belong
- * to one. What the edit itself has moved is right already.
+ * Where things lie beside their pictures after an edit: by hand those on tracks with Sync Lock, of which captions alone go
+ * with speech that is slipped; by words all that belong to one. What the edit itself has moved is right already.
  */
-export function placesAlong(by: 'hand' | 'words', before: EditorState, after: EditorState): Places {
+export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, after: EditorState): Places {
   const [clips, clipsNow] = [clipsOfFilm(before), clipsOfFilm(after)]
-  const isByHand = by === 'hand'
+  const isByHand = by !== 'words'
   if (before.activeCompositionId !== after.activeCompositionId) return NONE
   const isMeant = (track: TimelineTrack) => !leadsFilm(track) && (!isByHand || isSyncLocked(before, track))
   if (isByHand && (!clips || !clipsNow || clips === clipsNow || !before.tracks.some(isMeant))) return NONE
@@ -81,7 +81,7 @@ export function placesAlong(by: 'hand' | 'words', before: EditorState, after: Ed
     const is = now.get(clip.id)
     if (!is || !isAtSameTime(is, clip) || !isMeant(track)) continue
     if (isCaption(clip)) captions!.push(clip)
-    else {
+    else if (by !== 'slip') {
       const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : ruleOf(clip)
       put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
       if (rule === narrators) speaking!.push(is)

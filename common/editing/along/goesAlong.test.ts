@@ -228,6 +228,15 @@ test('captions stay where each voice is heard one silent picture ahead of its ow
   expect(layout(edited, 'captions')).toBe('u1 1–2.8')
 })
 
+test('captions go with words that are slipped under them, and come back', () => {
+  const slipped = (film: EditorState, slipAmount: number) =>
+    run(film, { type: 'SLIP_CLIP', payload: { clipId: 'A', slipAmount } })
+  const later = slipped(start(), -1.7)
+  expect(layout(later, 'captions')).toBe('u1 2.7–4, u2 5–7, u3 9–11')
+  expect({ ...placesOf(later), captions: STAYED.captions }).toEqual(STAYED)
+  expect(placesOf(slipped(later, 1.7))).toEqual(STAYED)
+})
+
 test('what is trimmed with its picture comes back with that', () => {
   const trims = [2, 3, 4].flatMap((newDuration) =>
     ['A', 'B'].map(

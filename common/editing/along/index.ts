@@ -15,6 +15,9 @@ export { chaptersAlong }
 export const soundsAlong = (before: EditorState, after: EditorState): EditorState =>
   transitionSoundsAlong(before, soundsCutWithPictures(linkedSoundsAlong(before, after)))
 
+export const captionsAlongSlip = (before: EditorState, after: EditorState): EditorState =>
+  captionsBack(before, layAlong(after, placesAlong('slip', before, after)))
+
 /** Null where an edit has laid all things itself. */
 type By = 'hand' | 'words' | null
 

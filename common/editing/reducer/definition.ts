@@ -24,6 +24,8 @@ export interface ActionDefinition<Payload = unknown> {
   mergeKey?: (payload: Payload) => string | undefined
   placesAll?: boolean
   leavesAll?: (payload: Payload, state: EditorState) => boolean
+  /** Captions still go with what is said, which this one moves between two cuts. */
+  slipsWords?: true
 }
 
 /** This one cuts all tracks that are meant: all others show and play the same where it was, in other clips. */

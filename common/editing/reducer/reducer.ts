@@ -1,6 +1,6 @@
 import { withIdsFrom } from '@/common/basics'
 import { createEditorState, type EditorState } from '@/common/project'
-import { chaptersAlong, goesAlong, soundsAlong } from '../along'
+import { captionsAlongSlip, chaptersAlong, goesAlong, soundsAlong } from '../along'
 import { staysBesideLocked } from '../along/sounds/locked'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
@@ -41,7 +41,10 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   // The other file of a medium is in the project already, and no clip plays the old one any more.
   if (action.type !== 'RELINK_MEDIA' && !isAllowed(state, followed)) return state
   if (isLeft || action.takesAlong === false) return followed
-  if (!action.takesAlong && leavesAll(state, action)) return chaptersAlong(state, followed, true)
+  if (!action.takesAlong && leavesAll(state, action)) {
+    const left = chaptersAlong(state, followed, true)
+    return definition?.slipsWords ? captionsAlongSlip(state, left) : left
+  }
   const by = placesAll(action) ? null : action.takesAlong ? 'words' : 'hand'
   return goesAlong(by, state, followed, namedIn(action.payload))
 }

@@ -112,7 +112,7 @@ export function sharing<Place extends Pick<Stretch, 'from' | 'to'>>(places: read
   return ({ start, duration }: TimelineClip): Place[] => {
     const first = countPassing(row, ({ to }) => to <= start)
     let behind = first
-    while (behind < row.length && row[behind]!.from < start + duration) behind++
+    while (behind < row.length && row[behind]!.from < start + duration - SAME_TIME_S) behind++
     return row.slice(first, behind)
   }
 }
