@@ -24,7 +24,6 @@ export interface ActionDefinition<Payload = unknown> {
   mergeKey?: (payload: Payload) => string | undefined
   placesAll?: boolean
   leavesAll?: (payload: Payload, state: EditorState) => boolean
-  /** Captions still go with what is said, which this one moves between two cuts. */
   slipsWords?: true
 }
 
@@ -39,6 +38,12 @@ export const leaving = <Payload>(
   action: ActionDefinition<Payload>,
   leavesAll: ActionDefinition<Payload>['leavesAll'] = () => true,
 ): ActionDefinition<Payload> => ({ ...action, leavesAll })
+
+/** This one leaves all but captions: they go with what is said, which it moves between two cuts. */
+export const slipping = <Payload>(action: ActionDefinition<Payload>): ActionDefinition<Payload> => ({
+  ...leaving(action),
+  slipsWords: true,
+})
 
 export const step = <Payload = undefined>(
   reduce: Reduce<Payload>,
