@@ -95,11 +95,11 @@ export const LINES = {
   people: {
     hint: 'eine Zeile je Eintrag, etwa „Toni: Schwester“',
     read: (entries: string) =>
-      linesOf(entries).flatMap((entry) => {
+      linesOf(entries).map((entry) => {
         // "Toni: Schwester", also without its colon.
-        const [, other, relation] =
+        const [, other = entry, relation = ''] =
           /^([^:]+):\s*(.+)$/.exec(entry) ?? /^([^\s:]+)\s+([^:]+)$/.exec(entry) ?? []
-        return other && relation ? [{ with: other.trim(), relation }] : []
+        return { with: other.trim(), relation }
       }),
     write: (entries: readonly { with: string; relation: string }[]) =>
       entries.map((other) => `${other.with}: ${other.relation}`).join('\n'),

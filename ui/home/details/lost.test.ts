@@ -21,8 +21,13 @@ test('nothing that was typed is lost by saving', () => {
     expect.stringMatching(/Regeln.*: Ein Eintrag darf höchstens \d+ Zeichen haben/),
     '„Typische Sätze“ bei Anna hat zu viele Einträge: Höchstens 12 haben Platz.',
   ])
-  expect(LINES.people.read('Toni Schwester\nBert: alter Freund\nIda')).toEqual([
+  const relationships = LINES.people.read('Toni Schwester\nBert: alter Freund\nIda')
+  expect(relationships.slice(0, 2)).toEqual([
     { with: 'Toni', relation: 'Schwester' },
     { with: 'Bert', relation: 'alter Freund' },
+  ])
+  const related = { ...details.characters[0]!, relationships }
+  expect(lostBySaving({ ...details, characters: [related] })).toEqual([
+    '„Beziehungen“ bei Anna: Schreib dazu, wer „Ida“ ist, etwa „Toni: Schwester“.',
   ])
 })

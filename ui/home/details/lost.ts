@@ -20,6 +20,8 @@ function tooLong(typed: object, kept: object, fields: readonly DetailsField[], o
     const name = `„${label}“${of && ` bei ${of}`}`
     if (isCut(whole, saved)) return [`${name} ist zu lang: Höchstens ${saved.length} Zeichen haben Platz.`]
     if (!Array.isArray(whole) || !Array.isArray(saved)) return []
+    const open = whole.find((entry) => entry.relation === '')
+    if (open) return [`${name}: Schreib dazu, wer „${open.with}“ ist, etwa „Toni: Schwester“.`]
     if (saved.length < whole.length)
       return [`${name} hat zu viele Einträge: Höchstens ${saved.length} haben Platz.`]
     const cut = saved.find((entry, i) => isCut(whole[i], entry))
