@@ -59,22 +59,6 @@ test.each<[string, ClipProps, ClipProps | null]>([
   else expect(action).toBeUndefined()
 })
 
-test.each<ClipProps>([{ titleMode: 'crawl' }, { rollCrawl: { type: 'crawl' } }])(
-  'a ticker with %j keeps its one line in an upright frame',
-  (props) => {
-    const clip = {
-      id: 't',
-      type: 'text',
-      start: 0,
-      duration: 5,
-      props: { ...props, text: 'xxx '.repeat(30) },
-    }
-    const state = { tracks: [{ clips: [clip] }], canvasWidth: 1920, canvasHeight: 1080 }
-    const [action] = placesInFormat(state as never, upright, estimateTextWidth)
-    expect(payloadOf(action).props).toEqual({ posX: 0, posY: 0 })
-  },
-)
-
 test('a title that broke its line in an upright film has one again in a wide one, also if that was saved', () => {
   const laid = (from: typeof wide, to: typeof wide, props: ClipProps) => {
     const clip = { id: 't', type: 'text', start: 0, duration: 5, props }

@@ -76,12 +76,9 @@ export function titleInside(
   width: number,
   measure: TextMeasure,
 ): ClipProps {
-  const { textFit, titleMode, rollCrawl, posX = 0, scale: now = 100 } = clip.props ?? {}
+  const { textFit, posX = 0, scale: now = 100 } = clip.props ?? {}
   // Its lines break where the frame ends.
   if (isFittedText({ textFit }) && !textFit?.fixed) return {}
-  // All of a ticker passes by, however long it is; older films have broken its line.
-  const isTicker = titleMode === 'crawl' || rollCrawl?.type === 'crawl'
-  if (isTicker && !narrowedOf(clip)) return {}
   const { line, word } = widthsOf(clip, measure)
   const made = madeOf(clip, from)
   const known = narrowedOf(clip)?.home
