@@ -80,7 +80,8 @@ test.each<[string, ToolInput, string[]]>([
     { clipId: 'a', effect_id: 'gaussianBlur' },
     ['Effekt „Gaußscher Weichzeichner“ auf „Strand“'],
   ],
-  ['set_audio_role', { clip_id: 's', role: 'music' }, ['Art des Tons von „Lied“: Musik']],
+  // As the inspector calls it.
+  ['set_audio_role', { clip_id: 's', role: 'ambience' }, ['Clip-Typ von „Lied“: Atmo']],
   ['insert_from_source', { media_id: 'm', in_time: 1, out_time: 3, mode: 'insert' }, ['„Meer.mp4“ einfügen']],
   ['extract_range', { in_time: 2, out_time: 3.5 }, ['2 s bis 3,5 s herausschneiden']],
   [

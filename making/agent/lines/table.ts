@@ -3,6 +3,7 @@ import {
   EXIT_ANIMATION_PRESETS,
   LOOP_ANIMATION_PRESETS,
 } from '@/common/animations'
+import { AUDIO_ROLES } from '@/common/audio'
 import { isRecord } from '@/common/basics'
 import { clipPropertyLabel, propertyOfClip, type TimelineClip } from '@/common/project'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
@@ -21,19 +22,10 @@ export interface Names {
 // biome-ignore lint/suspicious/noExplicitAny: texts take from a payload whatever is there
 type Payload = any
 
-const FURTHER_TRANSITIONS: Readonly<Record<string, string>> = {
-  dissolve: 'Überblendung',
-}
 const transitionName = (kind: string) =>
-  TRANSITION_CATALOGUE.find(({ id }) => id === kind)?.nameDe ?? FURTHER_TRANSITIONS[kind] ?? kind
+  TRANSITION_CATALOGUE.find(({ id }) => id === kind)?.nameDe ?? (kind === 'dissolve' ? 'Überblendung' : kind)
 
 const ANIMATIONS = [...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS, ...LOOP_ANIMATION_PRESETS]
-const SOUNDS: Readonly<Record<string, string>> = {
-  dialogue: 'Sprache',
-  music: 'Musik',
-  sfx: 'Geräusche',
-  ambience: 'Atmosphäre',
-}
 const PARTS = { in: 'am Anfang', out: 'am Ende', loop: 'durchgehend' } as const
 
 function animationWords(animation: Payload): string {
@@ -171,6 +163,6 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   INSERT_FROM_SOURCE: ({ mediaId }, { medium }) => `${medium(mediaId)} einfügen`,
   OVERWRITE_FROM_SOURCE: ({ mediaId }, { medium }) => `${medium(mediaId)} über das Vorhandene legen`,
   SET_ESSENTIAL_SOUND_TYPE: ({ clipId, soundType }, { clip }) =>
-    `Art des Tons von ${clip(clipId)}: ${SOUNDS[soundType] ?? soundType}`,
+    `Clip-Typ von ${clip(clipId)}: ${AUDIO_ROLES.find(({ value }) => value === soundType)?.label ?? soundType}`,
   ADD_TO_EXPORT_QUEUE: ({ label }) => `Export „${label}“ vormerken`,
 }

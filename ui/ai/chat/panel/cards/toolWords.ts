@@ -30,7 +30,7 @@ const WORDS: Readonly<Record<string, string>> = {
   set_color: 'Farben ändern',
   apply_look: 'Look anwenden',
   apply_lut: 'LUT anwenden',
-  set_audio_role: 'Art des Tons festlegen',
+  set_audio_role: 'Clip-Typ festlegen',
   apply_ducking: 'Musik unter der Stimme absenken',
   set_loudness_target: 'Lautheit festlegen',
   set_track_audio: 'Ton der Spur ändern',
