@@ -1,6 +1,7 @@
 import { counted } from '@/common/basics'
 import { type ActionPayload, actionWith } from '@/common/editing'
-import { canvasOf, type EditorState, findClip, hasPlace } from '@/common/project'
+import { takesEffects } from '@/common/editing/effects'
+import { canvasOf, type EditorState, findClip } from '@/common/project'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, PanelHeader } from '@/ui/shell/kit'
@@ -24,7 +25,7 @@ const DISTRIBUTE: typeof ALIGN = [
 export const chosenPictures = ({ tracks, selectedClipIds }: EditorState) =>
   selectedClipIds.flatMap((id) => {
     const clip = findClip(tracks, id)?.clip
-    return clip && hasPlace(clip) ? [clip] : []
+    return clip && takesEffects(clip) ? [clip] : []
   })
 
 /** Lines up the selected pictures, titles and shapes by their edges as they are seen. */

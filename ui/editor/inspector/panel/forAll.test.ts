@@ -15,6 +15,7 @@ import { meantWith } from '@/ui/editor/kit'
 import type { EditorContextValue, InspectorRequest } from '@/ui/editor/state'
 import { setEditorUiBridge } from '@/ui/editor/tables'
 import { sectionsAt } from '../sections/registry'
+import { chosenPictures } from './AlignView'
 import { createClipServices } from './ClipContext'
 import { hasSectionOf, placeFor } from './clipPlace'
 import { editorOfAll, meantNote, speedOf } from './forAll'
@@ -352,4 +353,11 @@ test.each([
   setEditorUiBridge(null)
   const [{ category: asked = '', tab: askedTab } = {}] = requests
   expect(placeFor(type, { category: asked, tab: askedTab })).toMatchObject({ category, tab })
+})
+
+test('captions of files, which make room by themselves, are no pictures to line up', () => {
+  const { history } = open(['A', 'B'], 'A')
+  expect(chosenPictures(history.getState())).toHaveLength(2)
+  history.dispatch({ type: 'UPDATE_CAPTION', payload: { clipId: 'B', caption: { text: 'Guten Tag' } } })
+  expect(chosenPictures(history.getState()).map(({ id }) => id)).toEqual(['A'])
 })
