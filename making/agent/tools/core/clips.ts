@@ -26,7 +26,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
+import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
@@ -135,11 +135,7 @@ const splitClip: AgentTool = {
   },
 }
 
-/** Source seconds that a second on the timeline takes. */
-function paceOf(clip: TimelineClip): number {
-  const range = sourceRangeOf(clip)
-  return (range.out - range.in) / clip.duration || 1
-}
+const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
 /** What isn't given follows from the rest: a length alone cuts off the end, a later start with the same end the beginning. */
 function endsMeant(
@@ -156,22 +152,19 @@ function endsMeant(
   const isCounted =
     isSame((given.newInPoint ?? range.in) - range.in, shorter) &&
     isSame(given.newOutPoint ?? range.out, range.out)
-  const cutOff = (isCounted ? shorter : isBeginning ? newStart - clip.start : 0) * paceOf(clip)
-  const newInPoint = (isCounted ? null : given.newInPoint) ?? range.in + cutOff
-  const length = ((given.newOutPoint ?? range.out) - newInPoint) / paceOf(clip)
-  const newDuration = given.newDuration ?? length
-  return {
-    newDuration,
-    newInPoint,
-    newOutPoint: given.newOutPoint ?? newInPoint + newDuration * paceOf(clip),
-  }
+  const cutOff = isCounted ? shorter : isBeginning ? newStart - clip.start : 0
+  const { toSource, toClip } = waysOf(clip)
+  const newInPoint = (isCounted ? null : given.newInPoint) ?? toSource(cutOff)
+  const begins = toClip(newInPoint)
+  const newDuration = given.newDuration ?? toClip(given.newOutPoint ?? range.out) - begins
+  return { newDuration, newInPoint, newOutPoint: given.newOutPoint ?? toSource(begins + newDuration) }
 }
 
 /** As by mouse on the main track: first the beginning, then the end, and what lies behind follows. */
 function rippledTrim(clip: TimelineClip, ends: ReturnType<typeof endsMeant>): EditorAction[] {
   const { id: clipId, duration } = clip
   const range = sourceRangeOf(clip)
-  const cutOff = (ends.newInPoint - range.in) / paceOf(clip)
+  const cutOff = waysOf(clip).toClip(ends.newInPoint)
   const isStartKept = Math.abs(cutOff) < CUT_TOLERANCE_S || cutOff >= duration
   const rest = isStartKept ? duration : duration - cutOff
   const start = { clipId, newDuration: rest, newInPoint: ends.newInPoint, newOutPoint: range.out }

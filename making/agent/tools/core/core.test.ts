@@ -425,6 +425,19 @@ test('clips of the main track change places, and slow motion makes room on other
   ])
 })
 
+test.each<[ToolInput, number, number]>([
+  [{ newStart: 1, newDuration: 3 }, 1, 4],
+  [{ newDuration: 3 }, 0, 3],
+])('a clip with a speed curve shows what is left of it, by %j', async (input, from, to) => {
+  const points = [0.5, 2, 1].map((v, i) => ({ t: i / 2, v }))
+  const speed = { mode: 'curve', curve: { easing: 'smooth', points } } as const
+  const whole = clip('a', 0, 4, { speed, ...sourceRange(10, 16) })
+  const { after } = await callTool('trim_clip', { clipId: 'a', ...input }, project([track('t1', [whole])]))
+  const left = clipOf(after, 'a')
+  expect(clipTimeToSourceTime(left, 0)).toBeCloseTo(clipTimeToSourceTime(whole, from), 1)
+  expect(clipTimeToSourceTime(left, left.duration)).toBeCloseTo(clipTimeToSourceTime(whole, to), 1)
+})
+
 describe('trim_clip on the main track', () => {
   const film = () =>
     project([
