@@ -6,6 +6,7 @@ import {
   editorReducer,
   editTime,
   heldClips,
+  sourceWaysOf,
   speaksWords,
   withLinkedSounds,
 } from '@/common/editing'
@@ -26,7 +27,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
+import { sourceRangeOf } from '@/common/speed'
 import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
@@ -135,8 +136,6 @@ const splitClip: AgentTool = {
   },
 }
 
-const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
-
 /** What isn't given follows from the rest: a length alone cuts off the end, a later start with the same end the beginning. */
 function endsMeant(
   clip: TimelineClip,
@@ -153,7 +152,7 @@ function endsMeant(
     isSame((given.newInPoint ?? range.in) - range.in, shorter) &&
     isSame(given.newOutPoint ?? range.out, range.out)
   const cutOff = isCounted ? shorter : isBeginning ? newStart - clip.start : 0
-  const { toSource, toClip } = waysOf(clip)
+  const { toSource, toClip } = sourceWaysOf(clip)
   const newInPoint = (isCounted ? null : given.newInPoint) ?? toSource(cutOff)
   const begins = toClip(newInPoint)
   const newDuration = given.newDuration ?? toClip(given.newOutPoint ?? range.out) - begins
@@ -164,7 +163,7 @@ function endsMeant(
 function rippledTrim(clip: TimelineClip, ends: ReturnType<typeof endsMeant>): EditorAction[] {
   const { id: clipId, duration } = clip
   const range = sourceRangeOf(clip)
-  const cutOff = waysOf(clip).toClip(ends.newInPoint)
+  const cutOff = sourceWaysOf(clip).toClip(ends.newInPoint)
   const isStartKept = Math.abs(cutOff) < CUT_TOLERANCE_S || cutOff >= duration
   const rest = isStartKept ? duration : duration - cutOff
   const start = { clipId, newDuration: rest, newInPoint: ends.newInPoint, newOutPoint: range.out }
