@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { keyframeValueAt } from '@/common/keyframes'
-import type { EditorState } from '@/common/project'
+import { type EditorState, settingOfClip } from '@/common/project'
 import { type ActionType, actionWith } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
 
@@ -64,6 +64,13 @@ describe('keyframes', () => {
     const remove = (time: number) => on('REMOVE_KEYFRAME', { time })
     const { keyframes, props } = clipOf(run(keyed(50, 150), remove(150), remove(50)), 'A')
     expect(keyframeValueAt(keyframes, 'scale', 0, props!.scale)).toBe(50)
+  })
+
+  test('the last volume that is taken away leaves the sound as loud as it was', () => {
+    const quiet = clip('A', 0, 4, { keyframes: { volume: [{ time: 1, value: 40, easing: 'linear' }] } })
+    const payload = { clipId: 'A', property: 'volume', time: 1 }
+    const after = run(project([track('v2', [quiet])]), { type: 'REMOVE_KEYFRAME', payload })
+    expect(settingOfClip(clipOf(after, 'A'), 'volume')).toBe(40)
   })
 
   test('of a cut clip, what it shows runs backwards', () => {

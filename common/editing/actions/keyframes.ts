@@ -138,7 +138,7 @@ interface SourceText {
 
 const setList = onList((_, { keyframes }: { keyframes?: Keyframe[] }) => keyframes ?? [])
 
-/** What is seen stays when the last one goes. */
+/** What is seen or heard stays when the last one goes. */
 function removeKeyframe(
   clip: TimelineClip,
   { property, time, keyframeId }: PropertyTarget & { time: number; keyframeId?: string },
@@ -149,8 +149,10 @@ function removeKeyframe(
   )
   if (rest.length === list.length) return clip
   const row = propertyOfClip(clip, property)
-  const isStill = rest.length === 0 && row && !row.at
-  return withKeyframes(isStill ? withProps(clip, { [property]: list[0]!.value }) : clip, property, rest)
+  const still = { [property]: list[0]!.value }
+  if (rest.length > 0 || !row) return withKeyframes(clip, property, rest)
+  const changed = row.at ? { ...clip, audio: { ...clip.audio, ...still } } : withProps(clip, still)
+  return withKeyframes(changed, property, rest)
 }
 
 type ByIndex = PropertyTarget & { keyframeIndex: number }
