@@ -4,6 +4,10 @@ const CUT = /^(_(?!audio(_|$))[a-z]+)+$/i
 export const isPieceOf = (id: string, wholeId: string): boolean =>
   id.startsWith(wholeId) && CUT.test(id.slice(wholeId.length))
 
+/** Whether an id is that of a clip, or of a piece of it once it is cut. */
+export const isOfClip = (id: string, clipId: string | null | undefined): boolean =>
+  id === clipId || Boolean(clipId && isPieceOf(id, clipId))
+
 /** The id that a clip had before it was cut in two, or something was taken out of it or put into it. */
 export const uncutId = (id: string) => id.replace(/(_([ab]|(lift|ins|ov)[LR]))+$/, '')
 

@@ -17,6 +17,7 @@ import {
   clipEnd,
   holdsSounds,
   isDrawn,
+  isOfClip,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -72,7 +73,7 @@ function activeOn(
   place: Place,
   isSeen: boolean,
   isThere = ({ id, disabled }: TimelineClip) =>
-    !disabled && (!scope.timeline.soloClipId || id === scope.timeline.soloClipId),
+    !disabled && (!scope.timeline.soloClipId || isOfClip(id, scope.timeline.soloClipId)),
 ): ActiveClip[] {
   const { timeline, end } = scope
   const clips = sortedClipsOf(place.track)

@@ -6,6 +6,7 @@ import {
   type EditorState,
   findClip,
   isFreeDurationClip,
+  isOfClip,
   isPieceOf,
   isSameTime,
   leadsFilm,
@@ -52,9 +53,6 @@ export const plannedCall = (
   view: viewOf(film.before),
 })
 
-const isPieceOrSame = (clip: Pick<TimelineClip, 'id'>, { id }: TimelineClip) =>
-  clip.id === id || isPieceOf(clip.id, id)
-
 const rowOf = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips ?? []
 
 /** What a call has laid beside the pictures; nothing where it has put its clips among them. */
@@ -80,7 +78,7 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   const end = trackEnd({ clips: row })
   /** How much later the film ends now. */
   const behind = trackEnd({ clips: rowNow }) - end
-  const isLeft = (picture: TimelineClip) => rowNow.some((clip) => isPieceOrSame(clip, picture))
+  const isLeft = (picture: TimelineClip) => rowNow.some((clip) => isOfClip(clip.id, picture.id))
   const over = (time: number) => {
     const picture = row.find((clip) => clip.start <= time && time < clipEnd(clip))
     const { time: found, isThere } = where(time)
@@ -94,7 +92,7 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   const cutOf = (picture: TimelineClip | undefined, time: number) => {
     const { time: found } = where(time)
     const there = rowNow.find((clip) => isSameTime(clip.start, found))
-    return picture && there && isPieceOrSame(there, picture) ? found : null
+    return picture && there && isOfClip(there.id, picture.id) ? found : null
   }
   const laid = laidBeside(film())
   const [clip] = laid.flatMap(({ clips }) => clips)
@@ -160,7 +158,7 @@ export function cutSince({ film }: PlannedCall, actions: readonly EditorAction[]
     payloads.every(({ inTime, outTime }) => start < Number(inTime) && start + duration > Number(outTime))
   return clipsCutBy(actions, now).flatMap((id) => {
     const { clip, track } = findClip(now.tracks, id)!
-    const old = then.find((one) => isPieceOrSame({ id }, one))
+    const old = then.find((one) => isOfClip(id, one.id))
     if (!old || !meant.has(old.id))
       return !leadsFilm(track) && goesOn(clip)
         ? []

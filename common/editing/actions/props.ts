@@ -5,6 +5,7 @@ import {
   canvasOf,
   clipPropertiesOf,
   type EditorState,
+  isOfClip,
   isOwnField,
   mediumOf,
   OWN_FIELDS,
@@ -241,7 +242,7 @@ export const propsActions = {
   ),
   TOGGLE_CLIP_SOLO: step((state, { clipId }: { clipId: string }) =>
     findClip(state.tracks, clipId)
-      ? { ...state, soloClipId: state.soloClipId === clipId ? null : clipId }
+      ? { ...state, soloClipId: isOfClip(clipId, state.soloClipId) ? null : clipId }
       : state,
   ),
   ALIGN_CLIPS: step(align, 'Clips ausrichten'),

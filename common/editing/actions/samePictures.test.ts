@@ -296,3 +296,13 @@ test('a tone lasts as long as wanted, and its wave goes on after a cut', () => {
   const cut = run(longer, { type: 'SPLIT_CLIP', payload: { clipId: id, splitTime: 2.0007 } })
   expect(playerOf(cut)(3).sound).toBeCloseTo(playerOf(longer)(3).sound!, 9)
 })
+
+test('a clip that is seen alone stays so with both its pieces once it is cut, until they are gone', () => {
+  const solo = { type: 'TOGGLE_CLIP_SOLO', payload: { clipId: 'A' } } as const
+  const split = { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 2 } } as const
+  const cut = run(project([track('v2', [clip('A', 0, 4), clip('B', 4, 4)])]), solo, split)
+  const seen = [1, 3, 5].map((time) => visibleClipsAt({ ...cut, mediaById: new Map() }, time).length)
+  expect(seen).toEqual([1, 1, 0])
+  const clipIds = cut.tracks[0]!.clips.flatMap(({ id }) => (id === 'B' ? [] : id))
+  expect(run(cut, { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds } }).soloClipId).toBeNull()
+})

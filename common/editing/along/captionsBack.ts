@@ -4,7 +4,7 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
-  isPieceOf,
+  isOfClip,
   isRemapped,
   type TimelineClip,
   type TimelineTrack,
@@ -42,7 +42,7 @@ function unsaidOf(before: EditorState, film: readonly TimelineClip[], now: reado
     if (!source || !isPlain(speaker) || voices.some((voice) => isAt(voice, time))) return []
     const moment = sourceWaysOf(speaker).toSource(time - speaker.start)
     // Whoever takes a caption alone away wants none there.
-    const left = now.filter(({ id }) => id === speaker.id || isPieceOf(id, speaker.id))
+    const left = now.filter(({ id }) => isOfClip(id, speaker.id))
     if (showing(left, source, moment)) return []
     return [{ ...caption, start: moment - caption.duration / 2, mediaId: source }]
   }

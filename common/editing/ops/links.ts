@@ -5,6 +5,7 @@ import {
   clipFieldsWhere,
   type EditorState,
   isMainTrack,
+  isOfClip,
   type LinkedPair,
   SAME_TIME_S,
   sharedTime,
@@ -164,7 +165,8 @@ export function carryOver(state: EditorState, pieces: Replacements): EditorState
     ? [...new Set(state.selectedClipIds.map(later).filter((id) => id !== undefined))]
     : state.selectedClipIds
   const selectedClipId = (state.selectedClipId && later(state.selectedClipId)) ?? selectedClipIds[0] ?? null
-  const soloClipId = (state.soloClipId && later(state.soloClipId)) ?? null
+  const isSolo = allClips(state.tracks).some(({ id }) => isOfClip(id, state.soloClipId))
+  const soloClipId = isSolo ? state.soloClipId : (pieces.get(state.soloClipId!)?.at(-1)?.id ?? null)
   const renamed = mapAllClips(state, (clip) => replaceReferences(clip, pieces))
   const next = mapList(renamed, 'essentialGraphics', (property) => {
     const clipId = pieces.get(property.clipId)?.[0]?.id

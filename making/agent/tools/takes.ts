@@ -5,7 +5,7 @@ import {
   type EditorState,
   inTimeOrder,
   isDrawn,
-  isPieceOf,
+  isOfClip,
   leadsFilm,
   type TimelineClip,
   type TimelineTrack,
@@ -41,7 +41,7 @@ export function cutTakes(state: EditorState, clip: TimelineClip, track: Timeline
   const takes = times.flatMap((time) => takesAround(state, time, CAMERA_S))
   for (const splitTime of times) {
     const parts = takesAround(cuts.reduce(editorReducer, state), splitTime, 0)
-    const own = parts.filter((id) => takes.some((take) => id === take || isPieceOf(id, take)))
+    const own = parts.filter((id) => takes.some((take) => isOfClip(id, take)))
     cuts.push(...own.map((clipId) => actionWith('SPLIT_CLIP', { clipId, splitTime })))
   }
   return cuts

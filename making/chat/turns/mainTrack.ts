@@ -1,4 +1,4 @@
-import { clipEnd, inTimeOrder, isPieceOf, isSameTime, type TimelineClip } from '@/common/project'
+import { clipEnd, inTimeOrder, isOfClip, isPieceOf, isSameTime, type TimelineClip } from '@/common/project'
 import { inFormerOrder } from './order'
 
 interface Rows {
@@ -31,8 +31,7 @@ function inTurn({ before, current }: Rows, clips: readonly TimelineClip[]): Time
   for (const [at, { id }] of former.entries()) {
     const back = here.get(id)
     if (!back || row.includes(back)) continue
-    const isEarlier = (clip: TimelineClip) =>
-      former.slice(0, at).some((one) => one.id === clip.id || isPieceOf(clip.id, one.id))
+    const isEarlier = (clip: TimelineClip) => former.slice(0, at).some((one) => isOfClip(clip.id, one.id))
     row.splice(row.findLastIndex(isEarlier) + 1, 0, back)
   }
   return row

@@ -1,4 +1,4 @@
-import { isPieceOf } from '@/common/project'
+import { isOfClip } from '@/common/project'
 import { isEqual } from './flatten'
 
 type Item = { id: string }
@@ -14,7 +14,7 @@ export function inFormerOrder<Thing extends Item>(
       .filter((id) => [before, after, current].every((state) => state.some((thing) => thing.id === id)))
   const isMoved = !isEqual(orderIn(before), orderIn(after)) && isEqual(orderIn(after), orderIn(current))
   if (!isMoved) return [...things]
-  const isOf = (whole: string) => (thing: Thing) => thing.id === whole || isPieceOf(thing.id, whole)
+  const isOf = (whole: string) => (thing: Thing) => isOfClip(thing.id, whole)
   const former = [...new Set(before.flatMap(({ id }) => things.filter(isOf(id))))]
   const places = new Set(former)
   return things.map((thing) => (places.has(thing) ? former.shift()! : thing))

@@ -5,7 +5,7 @@ import {
   type EditorState,
   findClip,
   inSight,
-  isPieceOf,
+  isOfClip,
   type TimelineClip,
   type TimelineTrack,
   type ToolMode,
@@ -21,10 +21,6 @@ const selectClips = (state: EditorState, clipIds: readonly string[]): EditorActi
   actionWith('SELECT_CLIPS', withLinkedSounds(state, clipIds))
 
 export { findClip }
-
-/** Also each piece of such a clip, once it is cut. */
-export const isEditedAlone = (clipId: string, soloEditClipId: string | null): boolean =>
-  soloEditClipId !== null && (clipId === soloEditClipId || isPieceOf(clipId, soloEditClipId))
 
 export function clickSelection(
   state: EditorState,
@@ -47,7 +43,7 @@ export function clickSelection(
     return selectClips(state, ids.slice(Math.min(from, to), Math.max(from, to) + 1))
   }
   // Edited on its own, a clip of a group stays the only one that is meant.
-  return groupIdOf(findClip(tracks, clipId)?.clip) && !isEditedAlone(clipId, state.soloEditClipId)
+  return groupIdOf(findClip(tracks, clipId)?.clip) && !isOfClip(clipId, state.soloEditClipId)
     ? { type: 'SELECT_GROUP', payload: { clipId } }
     : { type: 'SELECT_CLIP', payload: clipId }
 }

@@ -1,6 +1,6 @@
 import { hasSpeed } from '@/common/editing'
 import { awaitsProxy, isPlayedByPages } from '@/common/media'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { isOfClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { speedCurveOf } from '@/common/speed'
 import type { ClipFacts } from './clipFacts'
 
@@ -75,7 +75,7 @@ const LEFT: Rule[] = [
   ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Von einer Schablone ausgeschnitten' },
   ({ clip }) => Boolean(clip.parentClipId) && { text: '↑', title: 'Folgt einem Clip' },
   ({ clip }) => clip.shy && { text: 'SHY' },
-  ({ clip, facts }) => facts.soloClipId === clip.id && { text: 'SOLO', tone: 'warning' },
+  ({ clip, facts }) => isOfClip(clip.id, facts.soloClipId) && { text: 'SOLO', tone: 'warning' },
   ({ clip }) => clip.notes && { icon: 'sticky_note_2', title: clip.notes },
   ({ clip }) => clip.locked && { icon: 'lock', title: 'Gesperrt', tone: 'warning' },
 ]

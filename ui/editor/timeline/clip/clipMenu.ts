@@ -3,6 +3,7 @@ import type { CommandId } from '@/common/menu'
 import {
   clipEnd,
   clipIs,
+  isOfClip,
   listedMedia,
   selectedClipIdsOf,
   type TimelineClip,
@@ -139,7 +140,7 @@ function ownEntries(context: Context): MenuEntry[] {
   const ofPictures = (item: MenuItem): MenuItem => (isSound ? { ...item, disabled: true } : item)
   /** Of titles and drawings as well: their colours are their own. */
   const ofGraded = (item: MenuItem): MenuItem => (clipIs(clip, 'graded') ? item : { ...item, disabled: true })
-  const solo = state.soloClipId === clip.id
+  const solo = isOfClip(clip.id, state.soloClipId)
 
   return [
     clip.type === 'video' &&

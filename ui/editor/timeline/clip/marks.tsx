@@ -1,9 +1,9 @@
 import { groupIdOf } from '@/common/captions'
-import type { AudioCrossfade, TimelineClip } from '@/common/project'
+import { type AudioCrossfade, isOfClip, type TimelineClip } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Emoji } from '@/ui/shell/fonts'
-import { findClip, isEditedAlone } from '../selection'
+import { findClip } from '../selection'
 import { crossfadePaths } from '../track/crossfadeCurves'
 import { useClipFacts } from './clipFacts'
 
@@ -19,7 +19,7 @@ function GroupTag({ clip, groupId }: { clip: TimelineClip; groupId: string }) {
     >
       <span className="absolute right-0.5 bottom-0.5 flex items-center gap-1 rounded bg-surface-3 px-1 text-[8px] leading-3">
         <span className="size-1.5 rounded-full" style={{ background: color }} />
-        {isEditedAlone(clip.id, soloEditClipId) ? 'Solo' : 'Group'}
+        {isOfClip(clip.id, soloEditClipId) ? 'Solo' : 'Group'}
       </span>
     </div>
   )

@@ -1,5 +1,5 @@
 import { speechSpansOf } from '@/common/audio'
-import { clipEnd, findClip, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, isOfClip, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { type JoinedSound, joinedSounds, planSounds, sortedClipsOf, type Timeline } from '@/common/timeline'
 import { isOneSound } from '@/common/timeline/crossedSounds'
 
@@ -34,11 +34,11 @@ export function soundsBetween(timeline: Timeline, from: number, to: number): Joi
   const speech = speechSpansOf(timeline.tracks, timeline.trackControls, timeline.compositions)
   const sounds = planSounds({ ...timeline, tracks, speech })
   if (!soloClipId) return joinedSounds(sounds)
-  const alone = findClip(timeline.tracks, soloClipId)?.clip
+  const alone = clips.find(({ id }) => isOfClip(id, soloClipId))
   // A picture is heard by the sound that was taken out of it.
   const isItsOwn = ({ mediaId, linkedVideoClipId, linkedClipId }: TimelineClip) =>
-    mediaId === alone?.mediaId && (linkedVideoClipId ?? linkedClipId) === soloClipId
+    mediaId === alone?.mediaId && isOfClip(linkedVideoClipId ?? linkedClipId ?? '', soloClipId)
   return joinedSounds(
-    sounds.filter(({ layerKey, clip }) => layerKey.split('/')[0] === soloClipId || isItsOwn(clip)),
+    sounds.filter(({ layerKey, clip }) => isOfClip(layerKey.split('/')[0]!, soloClipId) || isItsOwn(clip)),
   )
 }
