@@ -8,6 +8,7 @@ import {
   ICON_BUTTON_SIZES,
   type IconButtonSize,
 } from './classes'
+import { alone } from './events'
 import { Icon } from './icons/Icon'
 
 type NativeButton = ButtonHTMLAttributes<HTMLButtonElement> & { ref?: Ref<HTMLButtonElement> }
@@ -101,6 +102,47 @@ export function IconButton({
 
 /** For rows and cards. */
 export const SmallIconButton = (props: IconButtonProps) => <IconButton size="xs" iconSize={14} {...props} />
+
+/** Opens and closes what belongs to a card or row. */
+export const FoldButton = ({ isOpen, ...more }: { isOpen: boolean } & Partial<IconButtonProps>) => (
+  <IconButton
+    icon={isOpen ? 'expand_more' : 'chevron_right'}
+    size="xs"
+    iconSize={16}
+    title={isOpen ? 'Einklappen' : 'Ausklappen'}
+    aria-expanded={isOpen}
+    className="size-6!"
+    {...more}
+  />
+)
+
+interface StarButtonProps {
+  isOn: boolean
+  onToggle: () => void
+  /** On a picture or in a row: seen while the pointer is over it, or when it is set. */
+  on?: 'picture' | 'row'
+  title?: string
+  /** For tiles that a usual star would cover. */
+  small?: boolean
+}
+
+export const StarButton = ({ isOn, onToggle, on, small, title }: StarButtonProps) => (
+  <IconButton
+    icon="star"
+    size="xs"
+    iconSize={small ? 11 : 14}
+    filled={isOn}
+    title={title ?? (isOn ? 'Aus Favoriten entfernen' : 'Zu Favoriten hinzufügen')}
+    aria-pressed={isOn}
+    onClick={alone(() => onToggle())}
+    className={cx(
+      isOn && 'text-warning!',
+      on === 'picture' && 'absolute! bg-scrim',
+      on === 'picture' && (small ? 'top-0 right-0 size-4!' : 'top-1 right-1 size-6!'),
+      on && !isOn && 'opacity-0 focus-visible:opacity-100 group-hover/tile:opacity-100',
+    )}
+  />
+)
 
 interface MenuRowProps extends NativeButton {
   icon?: string

@@ -3,7 +3,7 @@ import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance, Point } from '@/common/project'
 import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
 import { useDispatch } from '@/ui/editor/state'
-import { cx, IconButton, type IconButtonProps, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
+import { cx, FoldButton, type IconButtonProps, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
 import { EffectMaskRow } from '../masks/EffectMaskRow'
 import { useClip } from '../panel/ClipContext'
 import { HIDDEN_PARAM_TYPES } from './ParamControl'
@@ -87,15 +87,7 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
       className={cx('rounded-lg bg-text/4 px-2 py-1', !effect.enabled && 'opacity-60')}
     >
       <header className="flex h-7 items-center">
-        <IconButton
-          icon={isOpen ? 'expand_more' : 'chevron_right'}
-          size="xs"
-          iconSize={16}
-          title={isOpen ? 'Einklappen' : 'Ausklappen'}
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-          className="-ml-1 size-6!"
-        />
+        <FoldButton isOpen={isOpen} onClick={() => setOpen(!isOpen)} className="-ml-1 size-6!" />
         {effect.enabled
           ? button('visibility', 'Effekt deaktivieren', onToggle)
           : button('visibility_off', 'Effekt aktivieren', onToggle)}

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { counted } from '@/common/basics'
 import { builtInEffectPresets, type EffectDefinition } from '@/common/effects'
 import { EFFECT_DRAG_KEY } from '@/ui/editor/effects'
-import { cx, IconButton } from '@/ui/shell/kit'
+import { IconButton, StarButton } from '@/ui/shell/kit'
 import { EFFECT_CATEGORY_LABELS } from './filters'
 
 interface FilterEffectRowProps {
@@ -26,7 +26,7 @@ export const FilterEffectRow = memo(function FilterEffectRow({
   const presets = builtInEffectPresets(id)
   return (
     <li className="[contain-intrinsic-size:auto_36px] [content-visibility:auto]">
-      <div className="group/effect flex h-9 items-center rounded-md pr-1 hover:bg-text/5">
+      <div className="group/tile flex h-9 items-center rounded-md pr-1 hover:bg-text/5">
         <button
           type="button"
           draggable
@@ -56,18 +56,7 @@ export const FilterEffectRow = memo(function FilterEffectRow({
             onClick={() => onToggleExpand(id)}
           />
         )}
-        <IconButton
-          icon="star"
-          size="xs"
-          iconSize={16}
-          filled={favorite}
-          aria-pressed={favorite}
-          title={favorite ? 'Aus Favoriten entfernen' : 'Zu Favoriten hinzufügen'}
-          onClick={() => onToggleFavorite(id)}
-          className={cx(
-            favorite ? 'text-warning!' : 'opacity-0 focus-visible:opacity-100 group-hover/effect:opacity-100',
-          )}
-        />
+        <StarButton isOn={favorite} on="row" onToggle={() => onToggleFavorite(id)} />
       </div>
       {expanded && (
         <div className="flex flex-wrap gap-1 py-1 pl-9.5">

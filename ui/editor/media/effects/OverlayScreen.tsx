@@ -2,9 +2,8 @@ import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { type Look, type LookCategory, OVERLAY_CATEGORIES } from '@/ui/render/overlays'
-import { CategoryTabs, EmptyState, SearchField } from '@/ui/shell/kit'
+import { CategoryTabs, EmptyState, SearchField, StarButton } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
-import { StarButton } from '../library/StarButton'
 import { LookSample } from './LookSample'
 import { addOverlayEffectClip, shownOverlays } from './overlays'
 
@@ -43,7 +42,7 @@ function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
       <StarButton
         isOn={isFavorite}
         onToggle={() => setFavorite(FavoritesManager.toggleFavorite(look.id, 'effects'))}
-        onPicture
+        on="picture"
       />
     </li>
   )

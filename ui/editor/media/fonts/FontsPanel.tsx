@@ -3,11 +3,10 @@ import { counted } from '@/common/basics'
 import { FONT_CATEGORIES, FONT_LIBRARY, type FontLibraryEntry, fontFamilyStack } from '@/common/fonts'
 import { useEditor } from '@/ui/editor/state'
 import { useFontLoader } from '@/ui/shell/fonts'
-import { cx, Spinner } from '@/ui/shell/kit'
+import { cx, Spinner, StarButton } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
 import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
-import { StarButton } from '../library/StarButton'
 import { useInfiniteScrollSentinel } from '../scrollSentinel'
 import { loadFontCatalog, shownFonts } from './catalog'
 import { fontTitleActions } from './place'
@@ -57,7 +56,7 @@ const FontCard = memo(function FontCard({
         </span>
         <span className="w-full truncate text-center text-[11px] text-muted">{font.name}</span>
       </button>
-      <StarButton isOn={isFavorite} onToggle={() => onStar(font)} onPicture />
+      <StarButton isOn={isFavorite} onToggle={() => onStar(font)} on="picture" />
     </li>
   )
 })

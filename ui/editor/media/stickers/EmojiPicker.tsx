@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { emojiSvgUrl } from '@/ui/shell/fonts'
+import { StarButton } from '@/ui/shell/kit'
 import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
-import { StarButton } from '../library/StarButton'
 import { useStoredList } from '../library/storedList'
 import { EMOJI, emojiOf } from './emojiData'
 import { emojiClip, stickerClipActions } from './place'
@@ -69,7 +69,7 @@ export function EmojiPicker() {
             <StarButton
               isOn={favorites.has(emoji)}
               onToggle={() => favorites.toggle(emoji)}
-              onPicture
+              on="picture"
               small
             />
           </li>

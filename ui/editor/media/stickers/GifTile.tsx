@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import type { Gif } from '@/making/stock'
-import { Spinner } from '@/ui/shell/kit'
-import { StarButton } from '../library/StarButton'
+import { Spinner, StarButton } from '@/ui/shell/kit'
 import type { useGiphy } from './useGiphy'
 
 export const STICKER_GRID = 'grid grid-cols-4 gap-2 @max-md:grid-cols-3 @max-2xs:grid-cols-2'
@@ -35,7 +34,7 @@ export function GifTile({ gif, giphy }: { gif: Gif; giphy: ReturnType<typeof use
         </span>
         <span className="block truncate pt-0.5 text-[11px] text-muted">{gif.title || 'GIF'}</span>
       </button>
-      <StarButton isOn={favorites.has(gif)} onToggle={() => favorites.toggle(gif)} onPicture />
+      <StarButton isOn={favorites.has(gif)} onToggle={() => favorites.toggle(gif)} on="picture" />
     </li>
   )
 }

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
+import { StarButton } from '@/ui/shell/kit'
 import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
 import { useRestedText } from '../library/pages'
-import { StarButton } from '../library/StarButton'
 import { useStoredList } from '../library/storedList'
 import { GifTile, STICKER_GRID } from './GifTile'
 import { GiphyKeyPrompt } from './GiphyKeyPrompt'
@@ -91,7 +91,7 @@ export function StickerLibrary() {
               >
                 <img src={src} alt={name} draggable={false} className="size-full object-contain" />
               </button>
-              <StarButton isOn={ownFavorites.has(id)} onToggle={() => ownFavorites.toggle(id)} onPicture />
+              <StarButton isOn={ownFavorites.has(id)} onToggle={() => ownFavorites.toggle(id)} on="picture" />
             </li>
           )
         })}

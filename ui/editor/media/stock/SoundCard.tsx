@@ -1,9 +1,8 @@
 import { useEffect } from 'react'
 import type { StockItem } from '@/making/stock'
 import { formatDuration } from '@/making/world/proxy'
-import { IconButton, SmallButton } from '@/ui/shell/kit'
+import { IconButton, SmallButton, StarButton } from '@/ui/shell/kit'
 import { stopSound, toggleSound, useIsSounding } from '../cards/audioPlayer'
-import { StarButton } from '../library/StarButton'
 
 interface SoundCardProps {
   item: StockItem

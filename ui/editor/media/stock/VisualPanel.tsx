@@ -2,11 +2,10 @@ import { useEffect, useState } from 'react'
 import type { StockItem } from '@/making/stock'
 import { formatDuration } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
-import { Spinner } from '@/ui/shell/kit'
+import { Spinner, StarButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { Browser, KeyNotice, SiteLink } from '../library/Browser'
 import { usePages, useRestedText } from '../library/pages'
-import { StarButton } from '../library/StarButton'
 import { useStars } from '../library/storedList'
 import { useKeysKnown } from '../library/useKeys'
 import { SITES } from './sites'
@@ -66,7 +65,7 @@ function Tile({ item, isBusy, isFavorite, onAdd, onStar }: TileProps) {
           </span>
         )}
       </button>
-      <StarButton isOn={isFavorite} onToggle={onStar} onPicture />
+      <StarButton isOn={isFavorite} onToggle={onStar} on="picture" />
     </li>
   )
 }

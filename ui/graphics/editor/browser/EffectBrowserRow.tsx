@@ -1,6 +1,6 @@
 import { type KeyboardEvent, memo } from 'react'
 import type { GraphicEffectSpec } from '@/common/graphics'
-import { cx, Icon, IconButton } from '@/ui/shell/kit'
+import { FoldButton, Icon, StarButton } from '@/ui/shell/kit'
 import { dragEffect } from '../view'
 
 interface EffectBrowserRowProps {
@@ -46,18 +46,14 @@ export const EffectBrowserRow = memo(function EffectBrowserRow(props: EffectBrow
           if (!(event.target as Element).closest('button')) onApply(id)
         }}
         onKeyDown={press}
-        className={`group/effect ${ROW}`}
+        className={`group/tile ${ROW}`}
       >
         {presets.length > 0 ? (
-          <IconButton
-            icon={expanded ? 'expand_more' : 'chevron_right'}
-            size="xs"
-            iconSize={16}
+          <FoldButton
+            isOpen={expanded}
             title={expanded ? 'Vorgaben ausblenden' : `${presets.length} Vorgaben anzeigen`}
             aria-label={expanded ? 'Vorgaben ausblenden' : 'Vorgaben anzeigen'}
-            aria-expanded={expanded}
             onClick={() => onToggleExpand(id)}
-            className="size-6!"
           />
         ) : (
           <span className="size-6 shrink-0" />
@@ -66,21 +62,7 @@ export const EffectBrowserRow = memo(function EffectBrowserRow(props: EffectBrow
         <span className="min-w-0 flex-auto truncate">{label}</span>
         {/* Whole or not at all: the name keeps its room. */}
         {category && <span className="shrink-0 text-[11px] text-muted @max-[18rem]:hidden">{category}</span>}
-        <IconButton
-          icon="star"
-          size="xs"
-          iconSize={15}
-          filled={favorite}
-          aria-pressed={favorite}
-          title={favorite ? 'Aus Favoriten entfernen' : 'Zu Favoriten hinzufügen'}
-          onClick={() => onToggleFavorite(id)}
-          className={cx(
-            'size-6!',
-            favorite
-              ? 'text-warning!'
-              : 'opacity-0 focus-visible:opacity-100 group-hover/effect:opacity-100 group-focus-within/effect:opacity-100',
-          )}
-        />
+        <StarButton isOn={favorite} on="row" onToggle={() => onToggleFavorite(id)} />
       </div>
       {expanded && (
         <ul aria-label={`Vorgaben: ${label}`}>

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react'
 import type { GraphicLayer } from '@/common/graphics'
-import { cx, Icon, IconButton, MenuButton, type MenuEntry, Toggle } from '@/ui/shell/kit'
+import { cx, FoldButton, Icon, MenuButton, type MenuEntry, Toggle } from '@/ui/shell/kit'
 import { editKey } from '../../properties'
 import { useForm } from '../shared/FormContext'
 import { MultiLayerParamRow } from '../shared/MultiLayerParamRow'
@@ -54,15 +54,7 @@ export function EffectCardView(props: EffectCardViewProps) {
         >
           <Icon name="drag_indicator" size={16} />
         </span>
-        <IconButton
-          icon={isOpen ? 'expand_more' : 'chevron_right'}
-          size="xs"
-          iconSize={16}
-          title={isOpen ? 'Einklappen' : 'Ausklappen'}
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-          className="size-6!"
-        />
+        <FoldButton isOpen={isOpen} onClick={() => setOpen(!isOpen)} />
         <h4
           title={label}
           className={cx('min-w-0 flex-1 truncate font-medium text-xs', !enabled && 'text-muted')}
