@@ -9,16 +9,7 @@ import { needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
 import { paintText } from './color'
 import { clipShapeOf, resizedPath } from './geometry'
-import {
-  changedShape,
-  growthOf,
-  movedShape,
-  movesOfShape,
-  numberAt,
-  placeOf,
-  restingAt,
-  valuesOf,
-} from './keyframes'
+import { changedShape, movedShape, movesOfShape, numberAt, placeOf, restingAt, valuesOf } from './keyframes'
 import { roundnessIn, validateShapeSpec, withLineColor, withRadius } from './spec'
 import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS, SHAPE_KINDS, type ShapeKind } from './tables'
 
@@ -93,7 +84,7 @@ export function buildUpdateShapeActions(
   const kind = kindOf(clip)
   const foreign = OWN.filter(({ name, kinds }) => isGiven(given[name]) && !kinds.includes(kind))
   // Stars and polygons are as high as wide.
-  const side = (kind === 'star' || kind === 'polygon') && (given.w ?? given.h)
+  const side = /star|polygon/.test(kind) && (given.w ?? given.h)
   const sized = side ? { w: side, h: side, ...given } : given
   const patch = kind === 'line' ? withLineColor(sized) : withRadius(kind, sized)
   const props = shapePropsOf(clip)
@@ -132,11 +123,8 @@ export function buildUpdateShapeActions(
   if (has('x', 'y', 'w', 'h')) Object.assign(changes, centreOf(spec, canvas))
   if (has('w', 'h') || OWN.some((one) => has(one.name) && !foreign.includes(one))) {
     const pathData = resizedPath(spec.pathData, spec.w / now.w, spec.h / now.h)
-    const [byX, byY] = growthOf(clip)
-    changes.shape = {
-      ...props.shape,
-      ...clipShapeOf({ ...spec, w: spec.w / byX, h: spec.h / byY, pathData }),
-    }
+    const own = { w: spec.w / now.grown[0], h: spec.h / now.grown[1], pathData }
+    changes.shape = { ...props.shape, ...clipShapeOf({ ...spec, ...own }) }
   }
   if (has('fill', 'gradient')) {
     changes.fill = { ...fillProps(spec), opacity: spec.fillOpacity ?? (paints.fill?.opacity || 100) }

@@ -9,36 +9,30 @@ import { CLIP_MOVES, type ShapeAnimation } from './animation'
 import type { ShapeSpec } from './spec'
 import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS } from './tables'
 
-/** How much larger a shape clip is seen than it was drawn; what scales it over time is a move. */
-export const growthOf = ({ props, keyframes }: TimelineClip) =>
-  ['scaleX', 'scaleY'].map((side) =>
-    ['scale', side].reduce(
-      (by, name) => (keyframes?.[name]?.length ? by : (by * Math.abs(Number(props?.[name]) || 100)) / 100),
-      1,
-    ),
-  ) as [number, number]
-
 /** Where a shape clip lies, unrounded: as it stands, or where its keyframes have it at a time since its start. */
 export function placeOf(clip: TimelineClip, canvas: Size, time?: number) {
+  const { props = {}, keyframes } = clip
   const at = (key: string, value: number) =>
-    time === undefined ? value : keyframeValueAt(clip.keyframes, key, time, value)
+    time === undefined ? value : keyframeValueAt(keyframes, key, time, value)
+  // What scales it over time is a move.
+  const factor = (key: string) => (keyframes?.[key]?.length ? 1 : Math.abs(Number(props[key]) || 100) / 100)
+  const grown = [factor('scale') * factor('scaleX'), factor('scale') * factor('scaleY')] as const
   const size = clipShapeSize(clip)
-  const [byX, byY] = growthOf(clip)
-  const [w, h] = [byX * at('shape.width', size.w), byY * at('shape.height', size.h)]
-  const { posX = 0, posY = 0 } = clip.props ?? {}
+  const [w, h] = [grown[0] * at('shape.width', size.w), grown[1] * at('shape.height', size.h)]
+  const { posX = 0, posY = 0 } = props
   return {
     x: at('posX', posX) + canvas.width / 2 - w / 2,
     y: at('posY', posY) + canvas.height / 2 - h / 2,
     w,
     h,
+    grown,
   }
 }
 
 /** What moves of a shape clip, as it is at a time since its start. */
 export function numberAt(clip: TimelineClip, canvas: Size, property: MoveProperty, time: number) {
-  const { x, y, w, h } = placeOf(clip, canvas, time)
-  const [byX, byY] = growthOf(clip)
-  const places: Partial<Record<MoveProperty, number>> = { x, y, width: w / byX, height: h / byY }
+  const { x, y, w, h, grown } = placeOf(clip, canvas, time)
+  const places: Partial<Record<MoveProperty, number>> = { x, y, width: w / grown[0], height: h / grown[1] }
   const [name = property] = SHAPE_ANIMATION_PROPS[property]
   return places[property] ?? keyframeValueAt(clip.keyframes, name, time, Number(settingOfClip(clip, name)))
 }
@@ -99,8 +93,7 @@ export function changedShape(
     if (!wished.has(edge) && opensFromMiddle(courseOf(clip, size), courseOf(clip, name))) continue
     const corners = changed(cornerOf(clip, canvas, edge), [edge], change, fps, now.keyframes[size])
     now.keyframes[name] = corners.map(({ value: [corner = 0], ...key }) => {
-      const { w: width, h: height } = placeOf(now, canvas, key.time)
-      const toMiddle = ({ width, height }[side] - canvas[side]) / 2
+      const toMiddle = (placeOf(now, canvas, key.time)[edge === 'x' ? 'w' : 'h'] - canvas[side]) / 2
       return { ...key, id: generateId('kf'), value: corner + toMiddle }
     })
   }

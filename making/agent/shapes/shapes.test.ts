@@ -189,7 +189,7 @@ test('what moves gets another place or size with its way', () => {
   const { actions } = buildUpdateShapeActions(clip, { x: 400, h: 300 }, { canvas })
   const after = clipOf(run(state, ...actions), clip.id)
   const boxes = [0, 1, 3, 4].map((time) => placeOf(after, canvas, time))
-  expect(boxes).toEqual([
+  expect(boxes).toMatchObject([
     { x: -100, y: 0, w: 100, h: 0 },
     { x: 400, y: 0, w: 100, h: 300 },
     { x: 400, y: 0, w: 100, h: 300 },
