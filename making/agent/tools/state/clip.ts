@@ -6,6 +6,7 @@ import {
   clipIs,
   type EditorState,
   type EffectInstance,
+  type Keyframe,
   propertiesOfClip,
   settingOfClip,
   type TimelineClip,
@@ -81,17 +82,15 @@ const NOT_COPIED: readonly string[] = ['x', 'y', 'textHeight', 'narrowed', 'isOn
 /** Where lines break: a copy of a title gets that by itself, unless somebody chose it. */
 const LINES: readonly string[] = ['textWidth', 'wrapToWidth']
 
-/** Where the rest of what can be set is kept. */
-const BESIDE_PROPS = /^(?:blendMode|captionData|notes)/
-
 function ownProps(state: EditorState, clip: TimelineClip) {
   const left = breaksAtSides(clip.props ?? {}, canvasOf(state).width) ? [...NOT_COPIED, ...LINES] : NOT_COPIED
   const own = Object.entries(clip.props ?? {}).filter(([name]) => !left.includes(name))
   for (const [name, row] of Object.entries(propertiesOfClip(clip))) {
-    if (!BESIDE_PROPS.test(row.at ?? '')) continue
+    const isBeside = /^(?:blendMode|captionData|notes)/.test(row.at ?? '')
     const value = settingOfClip(clip, name)
+    const isUsual = 'initial' in row && value === row.initial
     // “Larger” is said of a size that has to be known.
-    if (name === 'fontSize' || !('initial' in row) || value !== row.initial) own.push([name, value])
+    if (isBeside && (name === 'fontSize' || !isUsual)) own.push([name, value])
   }
   return { ...Object.fromEntries(own), ...restingProps(clip) }
 }
@@ -129,12 +128,8 @@ function insideOf(state: EditorState, clip: TimelineClip) {
 /** “Schneller” is said of moves that have to be known. */
 function movesOf(state: EditorState, clip: TimelineClip) {
   const sound = soundBeside(state, clip) ?? clip
-  const drawn = isDrawnLow(sound) ? [] : volumeKeyframesOf(sound)
-  const ofSound = drawn.map((key) => ({
-    ...key,
-    value: Number(key.value),
-    time: key.time + sound.start - clip.start,
-  }))
+  const drawn = isDrawnLow(sound) ? [] : (volumeKeyframesOf(sound) as Keyframe<number>[])
+  const ofSound = drawn.map((key) => ({ ...key, time: key.time + sound.start - clip.start }))
   const ofPicture = clip.type === 'shape' ? movesOfShape(clip, canvasOf(state)) : movesOfClip(clip)
   const moves = [...ofPicture, ...movesIn('volume', ofSound)]
   return moves.length > 0 ? { moves } : {}
