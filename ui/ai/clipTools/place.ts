@@ -148,10 +148,16 @@ export function placeBeside(
       (isMusic || !isNamedMusic(clip, track)) &&
       hasRoom(track.clips, clip),
   )
-  const track = free ?? { ...nextTrack(tracks, 'audio'), gauge: 100 * level }
+  const track = free ?? nextTrack(tracks, 'audio')
   const picture = linkedPairs.find(({ audioClipId }) => audioClipId === film.id)?.videoClipId ?? film.id
   const link: EditorAction = { type: 'LINK_CLIPS', payload: { clipId1: clip.id, clipId2: picture } }
-  project.apply([...layClip({ track, isNew: !free }, clip), link], { label: 'KI-Ergebnis zur Timeline' })
+  const fader: EditorAction = {
+    type: 'SET_TRACK_VOLUME',
+    payload: { trackId: track.id, volume: 100 * level },
+  }
+  project.apply([...layClip({ track, isNew: !free }, clip), ...(free ? [] : [fader]), link], {
+    label: 'KI-Ergebnis zur Timeline',
+  })
   if (old) fadeLike(project, clip, old)
   return clip.start
 }

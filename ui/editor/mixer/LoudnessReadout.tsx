@@ -1,19 +1,14 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { clamp } from '@/common/basics'
 import { DEFAULT_LOUDNESS_TARGET } from '@/common/project'
 import { createStore } from '@/common/store'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { cx, SmallButton } from '@/ui/shell/kit'
-import { measureMaster } from './masterLoudness'
+import { measureMaster, NOTHING } from './masterLoudness'
 
 type Measurement = ReturnType<typeof measureMaster>
 
-const NOTHING = createStore({
-  momentary: Number.NEGATIVE_INFINITY,
-  shortTerm: Number.NEGATIVE_INFINITY,
-  integrated: Number.NEGATIVE_INFINITY,
-  truePeakDb: Number.NEGATIVE_INFINITY,
-})
+const SILENT = createStore(NOTHING)
 
 const LOWEST = -40
 /** What rings out after the last sound is no loudness. */
@@ -47,17 +42,12 @@ export function LoudnessReadout() {
     ...useEditorSelector((state) => state.loudnessTarget),
   }
   const [measurement, setMeasurement] = useState<Measurement | null>(null)
-  const running = useRef<Measurement>(null)
   useEffect(() => {
     const started = measureMaster(() => Math.max(0, (getState().masterVolume ?? 100) / 100))
-    running.current = started
     setMeasurement(started)
     return () => started.stop()
   }, [getState])
-  const { momentary, shortTerm, integrated, truePeakDb } = useStoreSelector(
-    measurement?.reading ?? NOTHING,
-    (reading) => reading,
-  )
+  const { momentary, shortTerm, integrated, truePeakDb } = useStoreSelector(measurement?.reading ?? SILENT)
   const shown = Number.isFinite(integrated) ? integrated : shortTerm
   const away = shown - targetLUFS
   const fill = !Number.isFinite(shown) || away < -1 ? 'bg-text/40' : away > 1 ? 'bg-error' : 'bg-accent'
@@ -80,7 +70,7 @@ export function LoudnessReadout() {
       <p className="text-[10px] text-muted">
         Ziel {targetLUFS} · {truePeakLimit} dBTP
       </p>
-      <SmallButton className="mt-auto w-full" onClick={() => running.current?.reset()}>
+      <SmallButton className="mt-auto w-full" onClick={() => measurement?.reset()}>
         Zurücksetzen
       </SmallButton>
     </section>

@@ -6,7 +6,7 @@ const TICK_MS = 50
 const FFT_SIZE = 4096
 const SILENT = Number.NEGATIVE_INFINITY
 /** The first three are LUFS over 0.4 s, 3 s and since the last reset. */
-const NOTHING = { momentary: SILENT, shortTerm: SILENT, integrated: SILENT, truePeakDb: SILENT }
+export const NOTHING = { momentary: SILENT, shortTerm: SILENT, integrated: SILENT, truePeakDb: SILENT }
 
 /** Measures what the preview plays, behind the master's fader. */
 export function measureMaster(gainNow: () => number) {
