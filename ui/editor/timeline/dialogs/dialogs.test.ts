@@ -266,6 +266,19 @@ test('a title in a corner wiggles there, and each of its keyframes can be moved 
   expect(new Set(all.map(({ id }) => id)).size).toBe(2 * first.length)
 })
 
+test('an opacity wiggles no further than there is any', () => {
+  const opacity = { ...settings, property: 'opacity', strength: 300 }
+  const values = [0, 1].flatMap((chance) => {
+    const action = wiggleAction(
+      clip('a', 0, 5),
+      'opacity',
+      wiggleKeyframes(opacity, () => chance),
+    )
+    return payloadOf(action).keyframes[0].value
+  })
+  expect(values).toEqual([0, 100])
+})
+
 test('all chosen clips wiggle to their end, each in its own way', () => {
   const titles = [clip('a', 0, 5, { type: 'text' }), clip('b', 5, 9, { type: 'text' })]
   const film = project([track('t', titles)], { selectedClipIds: ['a', 'b'] })

@@ -1,4 +1,4 @@
-import { extentOf, generateId, mean } from '@/common/basics'
+import { clamp, extentOf, generateId, mean } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { storedNumber } from '@/common/layout'
 import {
@@ -51,8 +51,11 @@ export function wiggleAction(
 ): EditorAction {
   const [from, to] = extentOf(keyframes.map(({ time }) => time))
   const kept = (clip.keyframes?.[property] ?? []).filter(({ time }) => time < from || time > to)
-  const moved = storedNumber(clip, property) - (clipProperty(property)?.initial ?? 0)
-  const added = keyframes.map((one) => ({ ...one, value: one.value + moved }))
+  const { initial = 0, unit, range } = clipProperty(property) ?? {}
+  const moved = storedNumber(clip, property) - initial
+  // Nothing is less than unseen, or more than opaque; further turns are some.
+  const within = (value: number) => (unit === '%' && range ? clamp(value, ...range) : value)
+  const added = keyframes.map((one) => ({ ...one, value: within(one.value + moved) }))
   const merged = [...kept, ...added].sort((a, b) => a.time - b.time)
   return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property, keyframes: merged } }
 }
