@@ -1,4 +1,11 @@
-import { contentTypeOf, filePathOf, isHeavyVideo, isShownByPages, toLocalMediaUrl } from '@/common/media'
+import {
+  contentTypeOf,
+  filePathOf,
+  isHeavyVideo,
+  isPlayedByPages,
+  isShownByPages,
+  toLocalMediaUrl,
+} from '@/common/media'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
@@ -42,6 +49,8 @@ export function mediaAddress(
   if (
     media?.proxyPath &&
     !exportMode &&
+    // That of a recording ends where it was imported.
+    !(media.isGrowing && isPlayedByPages({ ...media, filename: media.path })) &&
     (proxyMode !== 'full' || media.needsProxy || isHeavyMedia(media) !== false)
   )
     return toLocalMediaUrl(media.proxyPath)

@@ -17,6 +17,13 @@ describe('the file that a clip plays', () => {
     ['its proxy when asked for', light, {}, { proxyMode: 'proxy' }, '/proxy.mp4'],
     ['the proxy of a large picture', { ...light, width: 3840, height: 2160 }, {}, {}, '/proxy.mp4'],
     ['the proxy of a file nobody knows', { proxyPath: '/proxy.mp4' }, {}, {}, '/proxy.mp4'],
+    [
+      'the original of a recording that goes on',
+      { ...light, width: 3840, height: 2160, isGrowing: true },
+      {},
+      { proxyMode: 'proxy' },
+      '/a.mp4',
+    ],
     ['the original in an export', { ...light, codec: 'hevc' }, {}, { exportMode: true }, '/a.mp4'],
     [
       'the reversed copy, not a forward proxy',

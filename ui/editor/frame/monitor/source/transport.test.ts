@@ -82,3 +82,16 @@ test('a film that has ended is played backwards from there', () => {
   vi.advanceTimersByTime(1000)
   expect(transport.getTime()).toBeCloseTo(11, 0)
 })
+
+test('what a recording has got since it was opened is loaded when somebody goes there', () => {
+  const noteChange = vi.fn()
+  vi.stubGlobal('zerquillWindow', { noteChange })
+  const { transport, film } = playing(12)
+  Object.assign(film, { duration: 12, src: 'local-media://%2FVortrag.mp4' })
+  transport.fit(20, 25)
+  for (const time of [5, 15, 18]) transport.seek(time)
+  expect(noteChange.mock.calls).toEqual([['/Vortrag.mp4']])
+  transport.fit(24, 25)
+  transport.seek(22)
+  expect(noteChange).toHaveBeenCalledTimes(2)
+})

@@ -1,3 +1,4 @@
+import { filePathOf } from '@/common/media'
 import { createStore } from '@/common/store'
 import type { SourcePlayer } from '@/ui/editor/commands'
 
@@ -22,6 +23,7 @@ export class SourceTransport implements SourcePlayer {
   #element: HTMLMediaElement | null = null
   #sound: HTMLMediaElement | null = null
   #frame = 0
+  #hasGrown = false
   #range: { to: number; restsAt: number } | null = null
 
   constructor({ duration, fps, initialTime }: TransportOptions) {
@@ -32,6 +34,7 @@ export class SourceTransport implements SourcePlayer {
 
   /** The medium may get another file while it is open. */
   fit(duration: number, fps: number) {
+    this.#hasGrown ||= duration > this.duration
     this.duration = duration
     this.fps = fps
     if (this.getTime() > duration) this.seek(duration)
@@ -69,7 +72,14 @@ export class SourceTransport implements SourcePlayer {
   /** Brings the element to where the transport stands. */
   place = () => {
     const time = this.getTime()
-    if (this.#element) this.#element.currentTime = time && Math.min(time + INTO_FRAME_S, this.duration)
+    const element = this.#element
+    if (!element) return
+    // A player knows a recording as long as it was when it was opened.
+    if (this.#hasGrown && time > element.duration - AT_END_S) {
+      this.#hasGrown = false
+      globalThis.zerquillWindow?.noteChange(filePathOf(element.src))
+    }
+    element.currentTime = time && Math.min(time + INTO_FRAME_S, this.duration)
   }
 
   seek = (time: number) => {
