@@ -177,6 +177,18 @@ test.each([
   expect(told.map(({ props }) => props![property])).toEqual([value])
 })
 
+test.each([
+  [{ text_over_time: [0, 1].map((at) => ({ at, text: 'Ja'.slice(0, at + 1) })) }, ['0 J', '1 Ja']],
+  [{ count: { from: 0, to: 1500, start: 1, duration: 2 } }, ['0 0', '1.033 25', '…', '3 1500']],
+])('whoever wants words to change slower means %j', async (input, told) => {
+  const title = track('t', [clip('z', 2, 5, { type: 'text', props: { text: 'Ja' } })], { type: 'text' })
+  const { after } = await callTool('animate_text', { clipId: 'z', ...input }, project([title]))
+  const { result } = await callTool('list_state', {}, after)
+  const { tracks } = result.state as { tracks: { clips: { text_over_time: unknown[] }[] }[] }
+  const texts = tracks[0]!.clips[0]!.text_over_time as ({ at: number; text: string } | string)[]
+  expect(texts.map((one) => (typeof one === 'string' ? one : `${one.at} ${one.text}`))).toEqual(told)
+})
+
 test('captions from a file are read and corrected where they are seen; what they never show is refused', async () => {
   const text = 'Ein Untertitel mit mehr als fünfundzwanzig Buchstaben'
   const caption = clip('u', 0, 4, { type: 'text', title: 'Ein Untertitel mit meh…', captionData: { text } })

@@ -79,7 +79,7 @@ const OTHER_TOOLS = byWord({
   'set_transition with direction in and kind fade': 'fadeIn',
   'set_transition with direction out and kind fade': 'fadeOut',
   '"scale", "posX", "posY", "rotation" or "opacity" with a value such as {"from": 100, "to": 130}':
-    'keyframes',
+    'keyframes keyframedProps moves',
   'Eigenschaften › Geschwindigkeit › Rückwärts, as only the user can': 'reverse isReversed',
   '"opacity" with 0': 'hidden',
   '"opacity" with 0, or "muted" for sounds': 'disabled',

@@ -117,6 +117,13 @@ export function wordsIn(state: EditorState, clip: TimelineClip): string[] {
   return [...new Set(all)]
 }
 
+/** What a title says, and where that changes, as animate_text takes it; of a count only its beginning and end. */
+function writtenOf(clip: TimelineClip) {
+  const texts = textsOf(clip).map(({ time, text }) => ({ at: thousandths(time), text }))
+  const shown = texts.length > MOST_ENTRIES ? [...texts.slice(0, 2), '…', texts.at(-1)] : texts
+  return { text: textOf(clip), ...(texts.length > 1 && { text_over_time: shown }) }
+}
+
 function insideOf(state: EditorState, clip: TimelineClip) {
   const clips = clip.compositionId ? wordsIn(state, clip) : []
   if (clips.length === 0) return {}
@@ -147,7 +154,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   originalDuration: clip.originalDuration ?? null,
   locked: Boolean(clip.locked),
   groupId: clip.groupId ?? null,
-  ...(clip.type === 'text' && { text: textOf(clip) }),
+  ...(clip.type === 'text' && writtenOf(clip)),
   ...insideOf(state, clip),
   ...presetsOf(clip),
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
