@@ -33,20 +33,17 @@ export const runSpeechGeneration: Runner = async ({ prompt, voice }) => {
   return { type: 'audio', url: URL.createObjectURL(audio), spokenBy: `${voice.provider} ${voice.id}` }
 }
 
-const MUSIC_SECONDS = 30
+const MUSIC = { duration: 30, instrumental: true }
 
-async function generateMusicTracks(
-  prompt: string,
-  { instrumental = false, duration = MUSIC_SECONDS } = {},
-): Promise<MusicTaskTrack[]> {
-  const music = await ElevenLabsClient.generateMusic(prompt, { duration, instrumental })
+async function generateMusicTracks(prompt: string): Promise<MusicTaskTrack[]> {
+  const music = await ElevenLabsClient.generateMusic(prompt, MUSIC)
   const title = prompt || 'Generated Music'
-  return [{ id: `el_${Date.now()}`, audioUrl: URL.createObjectURL(music), title, duration }]
+  return [{ id: `el_${Date.now()}`, audioUrl: URL.createObjectURL(music), title, duration: MUSIC.duration }]
 }
 
 export const runMusicGeneration: Runner = async ({ prompt }, onProgress) => {
   if (!ElevenLabsClient.isAvailable())
     throw new MissingKeyError('ElevenLabs', 'Configure your ElevenLabs API key in Settings')
   onProgress(95, 'Musik entsteht…')
-  return { type: 'audio-tracks', url: '', tracks: await generateMusicTracks(prompt, { instrumental: true }) }
+  return { type: 'audio-tracks', url: '', tracks: await generateMusicTracks(prompt) }
 }

@@ -15,15 +15,14 @@ const LARGEST_BYTES = 100 * 1024 ** 2
 /** Changes a film by words. */
 async function fromVideo(
   { runwayTools, runway, pollJob }: Cloud,
-  { attachment, prompt, signal }: RunnerInput,
+  { attachment, prompt, signal, onOrdered }: RunnerInput,
   onProgress: OnRunnerProgress,
-  onJob: (job: object) => void,
 ) {
   const address = await withFilm(attachment!, (film) =>
     runwayTools.sendVideo(film, { limit: LARGEST_BYTES, signal }),
   )
   const { jobId } = await runwayTools.submitVideoToVideo(address, prompt)
-  onJob({ id: jobId })
+  onOrdered?.({ service: 'runway', job: { id: jobId } })
   return pollJob({
     looks: LOOKS,
     timedOut: () => new Error('Zeitüberschreitung bei der Videogenerierung.'),
@@ -76,10 +75,9 @@ export const runVideoGeneration: Runner = async (input, onProgress) => {
   onProgress(5)
   const cloud = await loadCloud()
   const engine = videoEngineById(model) ?? videoEngineById('gen4.5')!
-  const onJob = (job: object) => input.onOrdered?.({ service: 'runway', job })
   const url =
     attachment?.type === 'video'
-      ? await fromVideo(cloud, { ...input, prompt }, onProgress, onJob)
+      ? await fromVideo(cloud, { ...input, prompt }, onProgress)
       : await fromWords(cloud, engine, { ...input, prompt }, onProgress)
   onProgress(100)
   return { type: 'video', url: url ?? '' }
