@@ -1,9 +1,28 @@
-import { type Composition, isPieceOf, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  type Composition,
+  isPieceOf,
+  type LinkedPair,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { type Change, collide, mapParts, withoutFields } from './changes'
 
 const REMOVED: Change = { to: null }
 /** Where the clips of a project are in a change. */
 export const CLIPS = ['compositions', '*', 'tracks', '*', 'clips', '*']
+
+export const idsOf = (compositions: readonly Composition[]) =>
+  new Set(compositions.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))))
+
+/** Without links to clips that somebody has deleted while another one linked them. */
+export function linksWithin(pairs: LinkedPair[], compositions: readonly Composition[]): LinkedPair[] {
+  if (pairs.length === 0) return pairs
+  const there = idsOf(compositions)
+  const left = pairs.filter(
+    ({ videoClipId, audioClipId }) => there.has(videoClipId) && there.has(audioClipId),
+  )
+  return left.length < pairs.length ? left : pairs
+}
 
 const lists = (parent: Change | undefined, field: string) =>
   Object.values(parent?.inside ?? {}).flatMap(({ inside }) => inside?.[field] ?? [])

@@ -98,6 +98,20 @@ test.each([
   expect({ links: linkedPairs.length, above, titles }).toMatchObject(wanted)
 })
 
+test('a sound that somebody deletes while another one links it leaves no link', () => {
+  const film = project([...start().tracks, track('s', [clip('sound', 0, 2)], { type: 'audio' })])
+  const link = changeBy(film, { type: 'LINK_CLIPS', payload: { clipId1: 'a', clipId2: 'sound' } })
+  const removal = changeBy(film, { type: 'DELETE_CLIP', payload: { clipId: 'sound' } })
+  for (const [first, last] of [
+    [link, removal],
+    [removal, link],
+  ]) {
+    const shown = withRemoteChange(withRemoteChange(film, first!), last!)
+    const shared = withEdit(withEdit(sharedContent(film), first!), last!)
+    expect([shown.linkedPairs, shared.linkedPairs]).toEqual([[], []])
+  }
+})
+
 test.each([
   ['onto another track each', 'w', 'x'],
   ['onto a new track each', 'm', 'n'],

@@ -14,7 +14,7 @@ import {
   withOpen,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, type SharedContent, withoutFields } from './changes'
-import { CLIPS, clipChanges, clipsInWork } from './clips'
+import { CLIPS, clipChanges, clipsInWork, linksWithin } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
 import { withClipsApart, withLostAlong, withLostSounds, withPartedSounds } from './room'
@@ -127,7 +127,6 @@ export function sharedChange(before: SharedContent, after: SharedContent, folder
 export function withEdit(content: SharedContent, edit: Change): SharedContent {
   const next = changed(content, edit)
   const edits = clipChanges(edit)
-  if (edits.size === 0) return next
   const isElsewhere = (track: string, clip: string) => {
     const to = edits.get(clip)?.to
     return to === null || (Array.isArray(to) && to[0] !== track)
@@ -144,7 +143,8 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
       ? { ...track, clips: track.clips.filter(({ id }) => !isElsewhere(track.id, id)).map(edited) }
       : track
   const inTracks = (composition: Composition) => mapList(composition, 'tracks', withEdited)
-  return { ...next, compositions: next.compositions && mapKeeping(next.compositions, inTracks) }
+  const compositions = mapKeeping(next.compositions ?? [], inTracks)
+  return { ...next, compositions, linkedPairs: linksWithin(next.linkedPairs ?? [], compositions) }
 }
 
 /** What somebody else has taken out is in no hand any more. */
@@ -171,7 +171,11 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   const shared = withoutFields(change, (field) => !SHARED.includes(field as StateField))
   const { compositions, ...inside } = shared?.inside ?? {}
   const others = { inside, removed: shared?.removed }
-  if (!compositions) return (state) => changed(state, others)
+  if (!compositions)
+    return (state) => {
+      const next = changed(state, others)
+      return { ...next, linkedPairs: linksWithin(next.linkedPairs, wholeCompositions(next)) }
+    }
   const here = wholeCompositions(present)
   const now = changed(here, compositions)
   const edit = { inside: { compositions } }
@@ -201,7 +205,8 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   return (state) => {
     const rest = changed(state, others)
     const past = () => (inPast ??= forPast())(wholeCompositions(state), rest)
-    const next = { ...rest, compositions: mapKeeping(state === present ? now : past(), withinFilm) }
+    const compositions = mapKeeping(state === present ? now : past(), withinFilm)
+    const next = { ...rest, compositions, linkedPairs: linksWithin(rest.linkedPairs, compositions) }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
     if (active) {
       const { tracks, markers = [] } = active

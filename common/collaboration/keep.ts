@@ -9,13 +9,10 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { type Change, changeBetween, type SharedContent } from './changes'
-import { clipChanges, clipsInWork } from './clips'
+import { clipChanges, clipsInWork, idsOf, linksWithin } from './clips'
 import { withEdit } from './content'
 import { inPlace, withClipsApart, withEachClip } from './room'
 import { wordsBesideFilm } from './words'
-
-const idsOf = (compositions: readonly Composition[]) =>
-  new Set(compositions.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))))
 
 /** A track with clips as they were, in place of the pieces that others have made of them, or back where they were deleted. */
 function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly TimelineClip[]): TimelineTrack {
@@ -84,9 +81,8 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     })
     return { ...composition, tracks }
   })
-  const present = idsOf(whole)
   const pairs = [
-    ...linkedPairs.filter((pair) => present.has(pair.videoClipId) && present.has(pair.audioClipId)),
+    ...linksWithin(linkedPairs, whole),
     ...(before.linkedPairs ?? []).filter((pair) => lost.has(pair.videoClipId) || lost.has(pair.audioClipId)),
   ]
   const isTorn = ({ tracks }: Composition) => tracks.find(isMainTrack)?.clips.some(({ id }) => lost.has(id))

@@ -38,8 +38,8 @@ function steadyIn(list: readonly string[], other: readonly string[]): ReadonlySe
   return steady
 }
 
-/** How the clips of a film followed one another in the past, with what somebody else has done to the present one. */
-function orderOf(before: readonly string[], now: readonly string[]) {
+/** How the clips of a film, or its tracks, followed one another in the past, with what somebody else has done to the present one. */
+export function orderOf(before: readonly string[], now: readonly string[]) {
   const [former, present, steady] = [new Set(before), new Set(now), steadyIn(now, before)]
   const gone = before.filter((id) => !present.has(id))
   /** What was cut or joined stands where it was. */

@@ -1,4 +1,4 @@
-import { changeTimed, keyedTimes, pieceOf, shiftTimes } from '@/common/editing'
+import { changeTimed, keyedTimes, mapKeeping, pieceOf, shiftTimes } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
@@ -14,6 +14,7 @@ import {
 import { clipTimeToSourceTime, sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
 import { clipChanges, clipsInWork } from './clips'
+import { orderOf } from './order'
 
 interface Place {
   composition: string
@@ -124,23 +125,38 @@ const changeOfClips = (lists: Lists): Change => ({
   ),
 })
 
-/** With the tracks that get a clip and aren't there yet: empty, and behind the same ones. */
+/** With the tracks that get a clip and aren't there yet, empty. */
 function withTracks(there: readonly Composition[], lists: Lists, now: readonly Composition[]) {
   const all = [...there]
   for (const composition of now) {
     const { id, tracks } = composition
     const at = all.findIndex((other) => other.id === id)
     const known = all[at]?.tracks ?? []
-    const next = [...known]
-    for (const [index, track] of tracks.entries()) {
-      if (!lists[id]?.[track.id] || known.some((other) => other.id === track.id)) continue
-      const place = next.findIndex((other) => other.id === tracks[index - 1]?.id) + 1
-      next.splice(place, 0, { ...track, clips: [] })
-    }
-    if (next.length > known.length)
+    const lacking = tracks.filter(
+      (track) => lists[id]?.[track.id] && !known.some((one) => one.id === track.id),
+    )
+    const next = [...known, ...lacking.map((track) => ({ ...track, clips: [] }))]
+    if (lacking.length > 0)
       all.splice(at < 0 ? all.length : at, 1, { ...(all[at] ?? composition), tracks: next })
   }
   return all
+}
+
+const tracksOf = (compositions: readonly Composition[], id: string) =>
+  compositions.find((composition) => composition.id === id)?.tracks.map((track) => track.id) ?? []
+
+/** Puts the tracks of the past in order, with what somebody else has done to that of the present ones. */
+function trackOrders(present: readonly Composition[], now: readonly Composition[]) {
+  const orders = new Map(now.map(({ id }) => [id, orderOf(tracksOf(present, id), tracksOf(now, id))]))
+  return (past: readonly Composition[], next: Composition[]) =>
+    mapKeeping(next, (composition) => {
+      const places = orders.get(composition.id)?.(tracksOf(past, composition.id))
+      const placeOf = ({ id }: TimelineTrack) => places?.get(id) ?? 0
+      const tracks = composition.tracks.toSorted((a, b) => placeOf(a) - placeOf(b))
+      return tracks.some((track, at) => track !== composition.tracks[at])
+        ? { ...composition, tracks }
+        : composition
+    })
 }
 
 /**
@@ -158,6 +174,7 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
       return leader ? [[id, leader]] : []
     }),
   )
+  const inOrder = trackOrders(present, now)
   const gone = [...before.keys()].filter((id) => !after.has(id))
   /** What new clips were cut from, or joined of. */
   const origins = new Map(
@@ -239,6 +256,7 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
         else add(is, clip)
       }
     }
-    return changed(withTracks(changed(past, rest, now), lists, now), changeOfClips(lists))
+    const all = withTracks(changed(past, rest, now), lists, now)
+    return changed(inOrder(past, all), changeOfClips(lists))
   }
 }

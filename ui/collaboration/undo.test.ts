@@ -467,6 +467,13 @@ test.each<[string, EditorAction[], EditorAction, EditorAction, string]>([
     'new 1–3, theirs 3–5, a 0–4, b 4–8',
   ],
   [
+    'a new order of tracks between which others have put one',
+    [{ type: 'ADD_TRACK', payload: { track: layer } }],
+    { type: 'REORDER_TRACKS', payload: { fromIndex: 0, toIndex: 1 } },
+    { type: 'ADD_TRACK', payload: { track: track('x', [clip('theirs', 0, 2)]), position: 1 } },
+    'new 1–3, a 0–4, b 4–8, theirs 0–2',
+  ],
+  [
     'a drawn volume that went along with the cut of others',
     [],
     { type: 'ADD_AUTOMATION_KEYFRAME', payload: { trackId: 'v', param: 'volume', time: 5, value: 20 } },
