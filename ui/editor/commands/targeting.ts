@@ -98,7 +98,7 @@ export const previousEditPoint = (state: EditorState, time: number) => lastBefor
 export const seekAction = (time: number | null | undefined): EditorAction | null =>
   time == null ? null : { type: 'REQUEST_SEEK', payload: { time: Math.max(0, time) } }
 
-function chosenClips(state: EditorState): FoundClip[] {
+export function chosenClips(state: EditorState): FoundClip[] {
   const ids = new Set(selectedClipIdsOf(state))
   return state.tracks.flatMap((track) =>
     track.clips.flatMap((clip) => (ids.has(clip.id) ? { clip, track } : [])),

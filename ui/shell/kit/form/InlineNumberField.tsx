@@ -1,4 +1,5 @@
 import { createContext, type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
+import type { Gesture } from '@/common/editing'
 import { cx } from '../classes'
 import { leaveBeforePress } from './leaveBeforePress'
 import { type NumberFormat, shownNumber, typedNumber } from './numberText'
@@ -17,13 +18,8 @@ function nextNumber(field: HTMLElement, step: 1 | -1): HTMLElement | null {
   return null
 }
 
-interface Trial {
-  end(): void
-  cancel(): void
-}
-
 /** Begins one step of undo for what arrows try out in a field: Escape gives each of several targets its own back. */
-export const TrialContext = createContext<(() => Trial) | null>(null)
+export const TrialContext = createContext<(() => Gesture) | null>(null)
 
 interface InlineNumberFieldProps extends Partial<NumberFormat> {
   value: number | null | undefined
@@ -63,7 +59,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
   const isDone = useRef(false)
   const begin = useContext(TrialContext)
   /** What the field started from and what the arrows made of it, once they did. */
-  const stepped = useRef<{ from: typeof value; to: number; trial?: Trial } | null>(null)
+  const stepped = useRef<{ from: typeof value; to: number; trial?: Gesture } | null>(null)
   useEffect(() => () => stepped.current?.trial?.end(), [])
   const returnFocus = useRef(false)
   const number = shownNumber(value, format)
