@@ -4,12 +4,12 @@ import { cropOf, type Insets } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { type DrawnBox, fromCanvas } from './boxes'
-import { CanvasDrawing, pointOnCanvas } from './CanvasDrawing'
+import { type DrawnBox, fromCanvas, onCanvas } from './boxes'
+import { CanvasDrawing, listOf, pointOnCanvas } from './CanvasDrawing'
 import { type CropHandle, cropProps, croppedBy, isCroppable } from './crop'
 import type { HandToolProps } from './handwork/HandTool'
 import { draggedPart, hasHiddenPart } from './partDrag'
-import { CORNERS, EDGES } from './SelectionOverlay'
+import { CORNERS, EDGES, GripMark } from './SelectionOverlay'
 import { useDrawnBox } from './useDrawnBox'
 import { useToolKeys } from './useToolKeys'
 import { useTransformGesture } from './useTransformGesture'
@@ -150,63 +150,41 @@ interface CropFrameProps {
 }
 
 function CropFrame({ box, crop: [top, right, bottom, left], unit, onPress, onGrip }: CropFrameProps) {
-  const { width, height, matrix } = box
-  const { a, b, c, d, e, f } = matrix
-  const x = (left / 100 - 0.5) * width
-  const y = (top / 100 - 0.5) * height
-  const w = ((100 - left - right) / 100) * width
-  const h = ((100 - top - bottom) / 100) * height
-  const outline = (x: number, y: number, w: number, h: number) => `M${x} ${y}h${w}v${h}h${-w}z`
-  const thirds = [1 / 3, 2 / 3]
-    .map((third) => `M${x + third * w} ${y}v${h}M${x} ${y + third * h}h${w}`)
-    .join('')
+  /** From shares of the picture to the canvas. */
+  const at = (x: number, y: number) => onCanvas(box, (x - 0.5) * box.width, (y - 0.5) * box.height)
+  const line = (...places: [x: number, y: number][]) => `M${listOf(places.map(([x, y]) => at(x, y)))}`
+  const [x0, y0, x1, y1] = [left / 100, top / 100, 1 - right / 100, 1 - bottom / 100]
+  const outline = (x0: number, y0: number, x1: number, y1: number) =>
+    `${line([x0, y0], [x1, y0], [x1, y1], [x0, y1])}z`
+  const across = (share: number) => x0 + share * (x1 - x0)
+  const down = (share: number) => y0 + share * (y1 - y0)
+  const thirds = [1 / 3, 2 / 3].map(
+    (third) => line([across(third), y0], [across(third), y1]) + line([x0, down(third)], [x1, down(third)]),
+  )
+  const { a, b } = box.matrix
   return (
-    <g transform={`matrix(${a} ${b} ${c} ${d} ${e} ${f})`}>
+    <>
       {/* A press on what is cut away reaches the surface, which ends the cropping. */}
+      <path d={outline(0, 0, 1, 1) + outline(x0, y0, x1, y1)} fillRule="evenodd" className="fill-scrim" />
       <path
-        d={outline(-width / 2, -height / 2, width, height) + outline(x, y, w, h)}
-        fillRule="evenodd"
-        className="fill-scrim"
-      />
-      <rect
         data-crop-frame
-        x={x}
-        y={y}
-        width={w}
-        height={h}
+        d={outline(x0, y0, x1, y1)}
         className="pointer-events-auto cursor-move fill-transparent stroke-text"
-        strokeWidth={1.5}
-        vectorEffect="non-scaling-stroke"
+        strokeWidth={1.5 * unit}
         onPointerDown={onPress}
       />
-      <path
-        d={thirds}
-        className="fill-none stroke-text/25"
-        strokeWidth={1}
-        vectorEffect="non-scaling-stroke"
-      />
-      {[...EDGES, ...CORNERS].map(({ handle, at, size, cursor }) => {
-        const [gripWidth, gripHeight] = size
-        const place = `translate(${x + ((at[0] + 1) / 2) * w} ${y + ((at[1] + 1) / 2) * h})`
-        const steady = `scale(${unit / (Math.hypot(a, b) || 1)} ${unit / (Math.hypot(c, d) || 1)})`
-        return (
-          <rect
-            key={handle}
-            data-crop-handle={handle}
-            x={-gripWidth / 2}
-            y={-gripHeight / 2}
-            width={gripWidth}
-            height={gripHeight}
-            rx={gripWidth === gripHeight ? 0 : 2}
-            transform={`${place} ${steady}`}
-            // The wide, unseen border catches a press beside the handle.
-            className="pointer-events-auto fill-text stroke-transparent"
-            strokeWidth={8}
-            style={{ cursor, paintOrder: 'stroke' }}
-            onPointerDown={(event) => onGrip(handle, event)}
-          />
-        )
-      })}
-    </g>
+      <path d={thirds.join('')} className="fill-none stroke-text/25" strokeWidth={unit} />
+      {[...EDGES, ...CORNERS].map((grip) => (
+        <GripMark
+          key={grip.handle}
+          {...{ grip, unit }}
+          place={at(across((grip.at[0] + 1) / 2), down((grip.at[1] + 1) / 2))}
+          angle={(Math.atan2(b, a) * 180) / Math.PI}
+          data-crop-handle={grip.handle}
+          className="fill-text"
+          onPointerDown={(event) => onGrip(grip.handle, event)}
+        />
+      ))}
+    </>
   )
 }

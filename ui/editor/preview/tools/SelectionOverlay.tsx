@@ -1,4 +1,4 @@
-import type { PointerEvent } from 'react'
+import type { PointerEvent, SVGProps } from 'react'
 import type { Point } from '@/common/project'
 import { type DrawnBox, onCanvas } from './boxes'
 import { listOf } from './CanvasDrawing'
@@ -34,6 +34,36 @@ const INNER_STEM = 54
 const TEXT_ROOM = 7
 /** Around a handle a press still means it. */
 const REACH = 4
+
+interface GripMarkProps extends SVGProps<SVGRectElement> {
+  grip: Grip
+  /** On the canvas. */
+  place: Point
+  /** Degrees. */
+  angle: number
+  /** Canvas pixels that show as one on the screen. */
+  unit: number
+}
+
+/** What a frame is pulled by. */
+export function GripMark({ grip, place, angle, unit, className, ...others }: GripMarkProps) {
+  const [width, height] = grip.size
+  return (
+    <rect
+      x={-width / 2}
+      y={-height / 2}
+      width={width}
+      height={height}
+      rx={width === height ? 1 : 2}
+      transform={`translate(${place.x} ${place.y}) rotate(${angle}) scale(${unit})`}
+      // The wide, unseen border catches a press beside the handle.
+      className={`pointer-events-auto stroke-transparent ${className}`}
+      strokeWidth={2 * REACH}
+      style={{ cursor: grip.cursor, paintOrder: 'stroke' }}
+      {...others}
+    />
+  )
+}
 
 interface SelectionProps {
   box: DrawnBox
@@ -105,27 +135,16 @@ export function SelectionGrips({ top, onGrip, ...props }: SelectionGripsProps) {
         strokeWidth={2 * unit}
         onPointerDown={(event) => onGrip('rotate', event)}
       />
-      {[...(isText ? SIDES : EDGES), ...CORNERS].map(({ handle, at: place, size, cursor }) => {
-        const [width, length] = size.map((pixels) => pixels * unit) as [number, number]
-        const { x, y } = at(place)
-        return (
-          <rect
-            key={handle}
-            data-handle={handle}
-            x={-width / 2}
-            y={-length / 2}
-            width={width}
-            height={length}
-            rx={(width === length ? 1 : 2) * unit}
-            transform={`translate(${x} ${y}) rotate(${angle})`}
-            // The wide, unseen border catches a press beside the handle.
-            className="pointer-events-auto fill-accent stroke-transparent"
-            strokeWidth={2 * REACH * unit}
-            style={{ cursor, paintOrder: 'stroke' }}
-            onPointerDown={(event) => onGrip(handle, event)}
-          />
-        )
-      })}
+      {[...(isText ? SIDES : EDGES), ...CORNERS].map((grip) => (
+        <GripMark
+          key={grip.handle}
+          {...{ grip, angle, unit }}
+          place={at(grip.at)}
+          data-handle={grip.handle}
+          className="fill-accent"
+          onPointerDown={(event) => onGrip(grip.handle, event)}
+        />
+      ))}
     </>
   )
 }

@@ -1,12 +1,16 @@
+import type { PointerEvent } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { Insets } from '@/common/geometry'
 import { keyframeValueAt, sketchedKeyframes } from '@/common/keyframes'
+import { throughMatrix } from '@/common/layout'
 import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
+import type { Mat4 } from '@/common/space'
 import { visibleClipsAt } from '@/common/timeline'
 import { titleWidth } from '@/common/titles'
 import { type CropHandle, croppedBy } from './crop'
 import { draggedAlong } from './draggedAlong'
 import { alongWith, dragged, type GestureStart, type GestureStep, resized, widened } from './gestures'
+import { frameSpace } from './masks/frameSpace'
 import { inFilmTime } from './sketch/way'
 import { snapToCanvasGuides, snapToClipRects } from './snapping'
 import { middleOf, newTextClip, trackForText } from './textClips'
@@ -29,6 +33,19 @@ test.each([
   ['to the title-safe area', box(190, 300), { safeAreas: { titleSafe: true } }, 192],
 ])('a moved clip snaps %s', (_, moved, settings, left) => {
   expect(moved.x + snapToCanvasGuides(moved, canvas, settings).x).toBe(left)
+})
+
+test('a mask lies under the pointer on a picture that is tilted, too', () => {
+  const tilted = [0.8, 0.1, 0.3, 0.0003, 0, 0.9, 0, 0, 0, 0, 1, 0, 900, 500, 0, 1] as unknown as Mat4
+  const matrix = {
+    transformPoint: (place: Point) => ({ ...throughMatrix(tilted, place), w: 1 }),
+    toFloat64Array: () => tilted,
+  } as unknown as DOMMatrix
+  const space = frameSpace({ ...canvas, matrix }, canvas, 0.5)
+  const drawing = { getBoundingClientRect: () => ({ left: 0, top: 0 }) } as SVGSVGElement
+  const event = { clientX: 300, clientY: 150 } as PointerEvent
+  const [corner] = space.seen([space.inPercent(space.at(drawing, event))])
+  expect([corner!.x, corner!.y]).toEqual([expect.closeTo(600), expect.closeTo(300)])
 })
 
 test('a moved clip lines up with others, and the line runs along both', () => {

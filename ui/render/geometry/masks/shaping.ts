@@ -31,7 +31,12 @@ export const autoSmoothMaskVertices = (vertices: readonly MaskVertex[], closed =
     }
   })
 
-const rotoBezierHandles = (vertices: readonly MaskVertex[], closed: boolean, tension = 0.33): MaskVertex[] =>
+/** How an outline is bent whose curves are smoothed as it is drawn. */
+export const rotoBezierHandles = (
+  vertices: readonly MaskVertex[],
+  closed = true,
+  tension = 0.33,
+): MaskVertex[] =>
   vertices.map((vertex, i) => {
     if (vertices.length < 2) return { ...vertex }
     const [previous, next] = neighbours(vertices, i, closed)

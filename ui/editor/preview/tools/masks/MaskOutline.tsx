@@ -8,10 +8,10 @@ export interface MaskPart {
 }
 
 interface MaskOutlineProps {
+  /** In pixels of the canvas. */
   vertices: readonly MaskVertex[]
-  /** Of the clip's frame. */
-  size: { width: number; height: number }
-  steady: string
+  /** Screen pixels of one canvas pixel. */
+  scale: number
   selected: number
   isLocked?: boolean
   isOpen?: boolean
@@ -23,17 +23,19 @@ interface MaskOutlineProps {
 /** Wide, unseen borders catch a press beside a point. */
 const GRAB = { strokeWidth: 10, style: { paintOrder: 'stroke' } } as const
 
+/** Paths count in percent of something. */
+const IN_PIXELS = { width: 100, height: 100 }
+
 /** An outline with its points; the selected one has the handles that bend it. */
 export function MaskOutline(props: MaskOutlineProps) {
-  const { vertices, size, steady, selected, isLocked, isOpen, showsHandles, onPress, onPressTwice } = props
-  const path = maskPathData(vertices, !isOpen, size)
+  const { vertices, scale, selected, isLocked, isOpen, showsHandles, onPress, onPressTwice } = props
+  const steady = `scale(${1 / scale})`
+  const path = maskPathData(vertices, !isOpen, IN_PIXELS)
   const catches = isLocked ? '' : 'pointer-events-auto'
   const on = (part: MaskPart) => ({
     onPointerDown: (event: PointerEvent<SVGElement>) => onPress?.(event, part),
     onDoubleClick: (event: MouseEvent<SVGElement>) => onPressTwice?.(event, part),
   })
-  const x = (percent: number) => (percent / 100) * size.width
-  const y = (percent: number) => (percent / 100) * size.height
   const current = showsHandles ? vertices[selected] : undefined
   return (
     <>
@@ -53,14 +55,14 @@ export function MaskOutline(props: MaskOutlineProps) {
       {current &&
         (['in', 'out'] as const).map((part) => {
           const at = {
-            x: x(current.x + (current[`${part}X`] ?? 0)),
-            y: y(current.y + (current[`${part}Y`] ?? 0)),
+            x: current.x + (current[`${part}X`] ?? 0),
+            y: current.y + (current[`${part}Y`] ?? 0),
           }
           return (
             <g key={part}>
               <line
-                x1={x(current.x)}
-                y1={y(current.y)}
+                x1={current.x}
+                y1={current.y}
                 x2={at.x}
                 y2={at.y}
                 className="stroke-accent/60"
@@ -91,7 +93,7 @@ export function MaskOutline(props: MaskOutlineProps) {
           y={-4}
           width={8}
           height={8}
-          transform={`translate(${x(vertex.x)} ${y(vertex.y)}) ${steady}`}
+          transform={`translate(${vertex.x} ${vertex.y}) ${steady}`}
           className={`${catches} cursor-pointer stroke-transparent ${index === selected ? 'fill-text' : 'fill-accent'}`}
           {...GRAB}
           {...on({ part: 'vertex', index })}

@@ -3,7 +3,12 @@ import type { Gesture } from '@/common/editing'
 import type { BezierMask, MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { autoSmoothMaskVertices, interpolateVertexKeyframes, withVertexNear } from '@/ui/render/geometry'
+import {
+  autoSmoothMaskVertices,
+  interpolateVertexKeyframes,
+  rotoBezierHandles,
+  withVertexNear,
+} from '@/ui/render/geometry'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
@@ -92,11 +97,10 @@ function MaskSurface({
 
   return (
     <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan} className="z-30">
-      <g data-testid="mask-tool" transform={space.transform} onPointerMove={move} {...ends}>
+      <g data-testid="mask-tool" onPointerMove={move} {...ends}>
         <MaskOutline
-          vertices={vertices}
-          size={canvas}
-          steady={space.steady}
+          vertices={space.seen(mask.rotoBezier ? rotoBezierHandles(vertices, mask.closed) : vertices)}
+          scale={scale}
           selected={selected}
           isLocked={Boolean(mask.locked)}
           showsHandles={!mask.rotoBezier}

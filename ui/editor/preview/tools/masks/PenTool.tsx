@@ -127,17 +127,14 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
       }}
     >
       <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan}>
-        <g transform={space.transform}>
-          <MaskOutline
-            vertices={vertices}
-            size={canvas}
-            steady={space.steady}
-            selected={vertices.length - 1}
-            isLocked
-            isOpen
-            showsHandles
-          />
-        </g>
+        <MaskOutline
+          vertices={space.seen(vertices)}
+          scale={scale}
+          selected={vertices.length - 1}
+          isLocked
+          isOpen
+          showsHandles
+        />
       </CanvasDrawing>
     </div>
   )

@@ -4,8 +4,8 @@ import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { maskAtTime, type ShapeMask, type ShapeMaskTransform, shapeMaskOf } from '@/ui/render/masks'
-import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
-import { CORNERS } from '../SelectionOverlay'
+import { CanvasDrawing, type CanvasView, listOf } from '../CanvasDrawing'
+import { CORNERS, GripMark } from '../SelectionOverlay'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
 import { frameSpace } from './frameSpace'
@@ -84,55 +84,50 @@ function ShapeMaskSurface({
   }
 
   const { x, y } = placeOf(mask.transform)
-  const [w, h] = [width * mask.transform.scale, height * mask.transform.scale]
+  const place = new DOMMatrix().translate(x, y).rotate(mask.transform.rotation)
+  /** From halves of the mask, as its corners count, to the canvas. */
+  const seenAt = ([atX, atY]: readonly [x: number, y: number]) => {
+    const half = mask.transform.scale / 2
+    return space.toCanvas(place.transformPoint({ x: atX * half * width, y: atY * half * height }))
+  }
+  const [middle, top] = [seenAt([0, 0]), seenAt([0, -1])]
+  const up = Math.atan2(top.x - middle.x, middle.y - top.y) * (180 / Math.PI)
+  const stem = Math.hypot(top.x - middle.x, top.y - middle.y) * scale < 45 ? -30 : 30
   return (
     <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan} className="z-30">
-      <g transform={space.transform}>
-        <g
-          data-testid="shape-mask-tool"
-          transform={`translate(${x} ${y}) rotate(${mask.transform.rotation})`}
-          onPointerMove={move}
-          {...ends}
-        >
-          <rect
-            x={-w / 2}
-            y={-h / 2}
-            width={w}
-            height={h}
-            data-mask-handle="drag"
-            className="pointer-events-auto cursor-move fill-transparent stroke-warning"
-            strokeWidth={1.5}
-            strokeDasharray="6 4"
-            vectorEffect="non-scaling-stroke"
-            onPointerDown={(event) => press(event, 'drag')}
+      <g data-testid="shape-mask-tool" onPointerMove={move} {...ends}>
+        <polygon
+          points={listOf(CORNERS.map(({ at }) => seenAt(at)))}
+          data-mask-handle="drag"
+          className="pointer-events-auto cursor-move fill-transparent stroke-warning"
+          strokeWidth={1.5}
+          strokeDasharray="6 4"
+          vectorEffect="non-scaling-stroke"
+          onPointerDown={(event) => press(event, 'drag')}
+        />
+        <g transform={`translate(${top.x} ${top.y}) scale(${1 / scale}) rotate(${up})`}>
+          <line y2={stem} className="stroke-warning/50" />
+          <circle
+            cy={stem}
+            r={6}
+            data-mask-handle="rotate"
+            className="pointer-events-auto cursor-grab fill-surface-1 stroke-warning"
+            strokeWidth={2}
+            onPointerDown={(event) => press(event, 'rotate')}
           />
-          <g transform={`translate(0 ${-h / 2}) ${space.steady}`}>
-            <line y2={h * scale < 90 ? -30 : 30} className="stroke-warning/50" />
-            <circle
-              cy={h * scale < 90 ? -30 : 30}
-              r={6}
-              data-mask-handle="rotate"
-              className="pointer-events-auto cursor-grab fill-surface-1 stroke-warning"
-              strokeWidth={2}
-              onPointerDown={(event) => press(event, 'rotate')}
-            />
-          </g>
-          {CORNERS.map(({ handle, at: [atX, atY], cursor }) => (
-            <rect
-              key={handle}
-              x={-5}
-              y={-5}
-              width={10}
-              height={10}
-              transform={`translate(${(atX * w) / 2} ${(atY * h) / 2}) ${space.steady}`}
-              data-mask-handle="resize"
-              className="pointer-events-auto fill-warning stroke-transparent"
-              strokeWidth={8}
-              style={{ cursor, paintOrder: 'stroke' }}
-              onPointerDown={(event) => press(event, 'resize')}
-            />
-          ))}
         </g>
+        {CORNERS.map((grip) => (
+          <GripMark
+            key={grip.handle}
+            grip={grip}
+            place={seenAt(grip.at)}
+            angle={up}
+            unit={1 / scale}
+            data-mask-handle="resize"
+            className="fill-warning"
+            onPointerDown={(event) => press(event, 'resize')}
+          />
+        ))}
       </g>
     </CanvasDrawing>
   )

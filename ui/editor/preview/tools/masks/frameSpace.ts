@@ -1,21 +1,32 @@
 import type { PointerEvent } from 'react'
-import type { Point } from '@/common/project'
-import type { DrawnBox } from '../boxes'
+import type { Size } from '@/common/geometry'
+import type { MaskVertex, Point } from '@/common/project'
+import { type DrawnBox, fromCanvas, onCanvas } from '../boxes'
 import { pointOnCanvas } from '../CanvasDrawing'
 
-/** A clip's own frame, on which its masks lie, and the canvas that shows it moved, scaled and turned. */
-export function frameSpace({ matrix }: DrawnBox, canvas: { width: number; height: number }, scale: number) {
-  const toCanvas = matrix.translate(-canvas.width / 2, -canvas.height / 2)
-  const { a, b, c, d, e, f } = toCanvas
+/** A clip's own frame, on which its masks lie, and the canvas that shows it moved, scaled, turned and tilted. */
+export function frameSpace(box: DrawnBox, { width, height }: Size, scale: number) {
+  const toCanvas = ({ x, y }: Point) => onCanvas(box, x - width / 2, y - height / 2)
   return {
-    transform: `matrix(${a} ${b} ${c} ${d} ${e} ${f})`,
-    /** Keeps a mark as large on the screen as it is drawn. */
-    steady: `scale(${1 / scale / (Math.hypot(a, b) || 1)} ${1 / scale / (Math.hypot(c, d) || 1)})`,
-    /** The place under the pointer, in pixels of the clip's frame. */
+    toCanvas,
+    inPercent: ({ x, y }: Point): Point => ({ x: (x / width) * 100, y: (y / height) * 100 }),
+    /** An outline as the canvas shows it, in pixels. */
+    seen: (vertices: readonly MaskVertex[]) =>
+      vertices.map(({ x, y, inX = 0, inY = 0, outX = 0, outY = 0 }) => {
+        const place = (x: number, y: number) => toCanvas({ x: (x / 100) * width, y: (y / 100) * height })
+        const [at, before, behind] = [place(x, y), place(x + inX, y + inY), place(x + outX, y + outY)]
+        return {
+          ...at,
+          inX: before.x - at.x,
+          inY: before.y - at.y,
+          outX: behind.x - at.x,
+          outY: behind.y - at.y,
+        }
+      }),
+    /** The place under the pointer, in pixels of the clip's frame; its middle where that is seen from the side. */
     at(drawing: SVGSVGElement, event: PointerEvent): Point {
-      const { x, y } = toCanvas.inverse().transformPoint(pointOnCanvas(drawing, event, scale))
-      return { x, y }
+      const { x, y } = fromCanvas(box, pointOnCanvas(drawing, event, scale)) ?? { x: 0, y: 0 }
+      return { x: x + width / 2, y: y + height / 2 }
     },
-    inPercent: ({ x, y }: Point): Point => ({ x: (x / canvas.width) * 100, y: (y / canvas.height) * 100 }),
   }
 }

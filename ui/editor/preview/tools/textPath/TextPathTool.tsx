@@ -115,11 +115,10 @@ function TextPathSurface({
       onPointerMove={move}
       {...ends}
     >
-      <g transform={`translate(${-canvas.width / 2} ${-canvas.height / 2}) ${space.transform}`}>
+      <g transform={`translate(${-canvas.width / 2} ${-canvas.height / 2})`}>
         <MaskOutline
-          vertices={vertices}
-          size={canvas}
-          steady={space.steady}
+          vertices={space.seen(vertices)}
+          scale={scale}
           selected={selected}
           isOpen
           showsHandles
