@@ -1,7 +1,6 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
 import {
   type GraphicLayer,
-  layerPropertyAt,
   layerValueAt,
   shapeBoxSizeAt,
   shapeBoxValueFor,
@@ -17,11 +16,10 @@ import {
   COLOR_PATHS,
   gradientIn,
   graphicShapeKind,
-  growthOf,
   layerBoxAt,
   layerSizeAt,
-  outlinesOf,
   positionForCentre,
+  sizesOf,
 } from './place'
 import type { GraphicEditRunner } from './runner'
 
@@ -31,34 +29,24 @@ function resize(
   [w, h]: readonly [number, number],
   t: number,
 ) {
-  const { box } = shapeHandleTargets(layer)
-  const outlines = outlinesOf(layer)
-  if (outlines.length > 0) {
-    // All parts of a path grow alike.
-    const [oldW, oldH] = layerSizeAt(layer, t)!
-    for (const path of outlines) {
-      const part = { mode: 'path', paths: [path] } as const
-      const [partW, partH] = shapeBoxSizeAt(layer, part, t)!
-      const size = [(partW * w) / (oldW || 1), (partH * h) / (oldH || 1)] as const
-      runner.set(layer.id, path, shapeBoxValueFor(layer, part, ...size, t), t)
-    }
-    return
-  }
-  if (box?.mode === 'radius' && Math.abs(w - h) > 1e-9)
-    throw new Error(
-      'Ein Stern oder Polygon ohne eigene Skalierungsgruppe lässt sich nur gleichmäßig skalieren (w = h).',
-    )
-  const isPlain = layer.kind !== 'shape' && layerPropertyAt(layer, 'contents/size')
-  const paths = isPlain ? ['contents/size'] : (box?.paths ?? [])
-  const [byX, byY] = growthOf(layer, paths[0] ?? '', t)
-  const own = [w / (byX || 1), h / (byY || 1)] as const
-  const value = isPlain ? own : shapeBoxValueFor(layer, box, own[0], own[box?.mode === 'radius' ? 0 : 1], t)
   if (layer.kind === 'text')
     throw new Error(
       'a text has no w and h — gfx_run_command prop.set with text/size makes it larger or smaller',
     )
-  if (paths.length === 0 || value === null) throw new Error('Diese Ebene hat keine Größe (w/h).')
-  for (const path of paths) runner.set(layer.id, path, value, t)
+  const [oldW, oldH] = layerSizeAt(layer, t) ?? []
+  if (oldW === undefined || oldH === undefined) throw new Error('Diese Ebene hat keine Größe (w/h).')
+  for (const part of sizesOf(layer)) {
+    const isRound = part.mode === 'radius'
+    if (isRound && Math.abs(w - h) > 1e-9)
+      throw new Error(
+        'Ein Stern oder Polygon ohne eigene Skalierungsgruppe lässt sich nur gleichmäßig skalieren (w = h).',
+      )
+    // All parts of a path grow alike.
+    const [partW, partH] = shapeBoxSizeAt(layer, part, t)!
+    const size = [oldW ? (partW * w) / oldW : w, oldH ? (partH * h) / oldH : h] as const
+    const value = shapeBoxValueFor(layer, part, size[0], size[isRound ? 0 : 1], t)
+    runner.set(layer.id, part.paths[0]!, value, t)
+  }
 }
 
 function refill(

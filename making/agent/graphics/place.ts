@@ -38,11 +38,13 @@ const pairAt = (layer: GraphicLayer, path: string, t: number): Vec2 => {
 const pathsIn = (items: readonly ShapeOutlineItem[]): string[] =>
   items.flatMap(({ kind, path, items: inner = [] }) => (kind === 'path' ? [path] : pathsIn(inner)))
 
-/** The outlines of a shape that is drawn by its own points; a path can have several, such as a hole. */
-export const outlinesOf = (layer: GraphicLayer): string[] =>
-  shapeHandleTargets(layer).box?.mode === 'path'
-    ? pathsIn(shapeContentsOutline(layer).items).map((path) => `${path}/path`)
-    : []
+/** Where a layer keeps how large it is; a path can have several outlines, such as a hole. */
+export function sizesOf(layer: GraphicLayer) {
+  const { box } = shapeHandleTargets(layer)
+  const plain = { mode: 'size', paths: ['contents/size'] } as const
+  if (box?.mode !== 'path') return [box ?? plain]
+  return pathsIn(shapeContentsOutline(layer).items).map((path) => ({ ...box, paths: [`${path}/path`] }))
+}
 
 /** Where layers that are no shapes keep their colour. */
 export const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/color', text: 'text/color' }
@@ -52,7 +54,7 @@ export const gradientIn = (layer: GraphicLayer): string | undefined =>
   findShapeItem(shapeContentsOutline(layer).items, (kind) => kind === 'gfill')?.item.path
 
 /** How much larger a size is seen than it is kept: by its layer and the groups around it. What scales them over time is a move. */
-export function growthOf(layer: GraphicLayer, path: string, t: number): Vec2 {
+function growthOf(layer: GraphicLayer, path: string, t: number): Vec2 {
   const groups = path.split('/items/').slice(0, -1)
   const around = groups.map((_, depth) => `${groups.slice(0, depth + 1).join('/items/')}/`)
   return ['', ...around].reduce<Vec2>(
@@ -67,10 +69,7 @@ export function growthOf(layer: GraphicLayer, path: string, t: number): Vec2 {
 
 /** What a layer measures in the picture; words and helpers have no size of their own. */
 export function layerSizeAt(layer: GraphicLayer, t: number): Vec2 | null {
-  const { box } = shapeHandleTargets(layer)
-  const outlines = outlinesOf(layer).map((path) => ({ mode: 'path' as const, paths: [path] }))
-  const plain = { mode: 'size' as const, paths: ['contents/size'] }
-  const sizes = (outlines.length > 0 ? outlines : [box ?? plain]).flatMap((part) => {
+  const sizes = sizesOf(layer).flatMap((part) => {
     const [growth, size] = [growthOf(layer, part.paths[0]!, t), shapeBoxSizeAt(layer, part, t)]
     return size ? [size.map((side, axis) => side * growth[axis]!)] : []
   })
