@@ -177,6 +177,13 @@ test.each([
   expect(told.map(({ props }) => props![property])).toEqual([value])
 })
 
+test('the assistant knows which clip runs backwards, stands still or is off', async () => {
+  const ways = [{ isReversed: true }, { isFreezeFrame: true }, { disabled: true }]
+  const row = ways.map((way, at) => clip(`c${at}`, 4 * at, 4, way))
+  const { result } = await callTool('list_state', {}, project([track('t1', row)]))
+  expect((result.state as EditorState).tracks[0]!.clips).toMatchObject(ways)
+})
+
 test.each([
   [{ text_over_time: [0, 1].map((at) => ({ at, text: 'Ja'.slice(0, at + 1) })) }, ['0 J', '1 Ja']],
   [{ count: { from: 0, to: 1500, start: 1, duration: 2 } }, ['0 0', '1.033 25', '…', '3 1500']],

@@ -1,5 +1,5 @@
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
-import { mapValues, thousandths } from '@/common/basics'
+import { filterValues, mapValues, pick, thousandths } from '@/common/basics'
 import { isDrawnLow, soundBeside } from '@/common/editing'
 import {
   canvasOf,
@@ -157,6 +157,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   ...(clip.type === 'text' && writtenOf(clip)),
   ...insideOf(state, clip),
   ...presetsOf(clip),
+  ...filterValues(pick({ ...clip }, ['disabled', 'isReversed', 'isFreezeFrame']), Boolean),
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
   props: { ...ownProps(state, clip), ...heardOf(state, clip) },
   keyframedProps: Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0),

@@ -71,12 +71,11 @@ async function fromWords(
 
 export const runVideoGeneration: Runner = async (input, onProgress) => {
   const prompt = await inEnglish(input.prompt, input.signal)
-  const { attachment, model } = input
   onProgress(5)
   const cloud = await loadCloud()
-  const engine = videoEngineById(model) ?? videoEngineById('gen4.5')!
+  const engine = videoEngineById(input.model) ?? videoEngineById('gen4.5')!
   const url =
-    attachment?.type === 'video'
+    input.attachment?.type === 'video'
       ? await fromVideo(cloud, { ...input, prompt }, onProgress)
       : await fromWords(cloud, engine, { ...input, prompt }, onProgress)
   onProgress(100)
