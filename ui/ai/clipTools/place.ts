@@ -1,6 +1,7 @@
 import { gainThrough, isSilenced } from '@/common/audio'
 import { numberOr } from '@/common/basics'
 import {
+  actionWith,
   type EditorAction,
   heldClips,
   isNamedMusic,
@@ -151,10 +152,7 @@ export function placeBeside(
   const track = free ?? nextTrack(tracks, 'audio')
   const picture = linkedPairs.find(({ audioClipId }) => audioClipId === film.id)?.videoClipId ?? film.id
   const link: EditorAction = { type: 'LINK_CLIPS', payload: { clipId1: clip.id, clipId2: picture } }
-  const fader: EditorAction = {
-    type: 'SET_TRACK_VOLUME',
-    payload: { trackId: track.id, volume: 100 * level },
-  }
+  const fader = actionWith('SET_TRACK_VOLUME', { trackId: track.id, volume: 100 * level })
   project.apply([...layClip({ track, isNew: !free }, clip), ...(free ? [] : [fader]), link], {
     label: 'KI-Ergebnis zur Timeline',
   })

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { actionWith } from '@/common/editing'
 import type { BezierHandles, EasingName, Keyframe, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, IconButton, SelectField, SmallButton } from '@/ui/shell/kit'
@@ -116,12 +117,7 @@ export function HeaderBar(props: HeaderBarProps) {
           keyframes={list as Keyframe<number>[]}
           onCancel={() => setOpen(null)}
           onApply={(smoothedKeyframes) => {
-            apply([
-              {
-                type: 'SMOOTH_KEYFRAMES',
-                payload: { clipId: clip.id, property: active!, smoothedKeyframes },
-              },
-            ])
+            apply([actionWith('SMOOTH_KEYFRAMES', { clipId: clip.id, property: active!, smoothedKeyframes })])
             setOpen(null)
           }}
         />

@@ -1,3 +1,4 @@
+import { actionWith } from '@/common/editing'
 import type { EasingName, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { ContextMenu, tickItem } from '@/ui/shell/kit'
@@ -22,12 +23,7 @@ export function KeyframeMenu({ clip, at, onClose }: KeyframeMenuProps) {
   if (!keyframe) return null
   const now = keyframe.easing ?? 'linear'
   const set = (easing: EasingName) => () =>
-    apply([
-      {
-        type: 'UPDATE_KEYFRAME_EASING',
-        payload: { clipId: clip.id, property, keyframeIndex: index, easing },
-      },
-    ])
+    apply([actionWith('UPDATE_KEYFRAME_EASING', { clipId: clip.id, property, keyframeIndex: index, easing })])
   const isInner = index > 0 && index < list.length - 1
   return (
     <ContextMenu

@@ -1,4 +1,4 @@
-import { type EditorAction, newSourceOf, originalForFrame } from '@/common/editing'
+import { actionWith, type EditorAction, newSourceOf, originalForFrame } from '@/common/editing'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 
@@ -20,10 +20,7 @@ function withWholePicture(clip: TimelineClip, media: ReadonlyMap<string, MediaIt
     clip: { ...clip, mediaId: whole.id, props: { ...props, ...part.wholePlace } },
     actions: [
       { type: 'REPLACE_CLIP_SOURCE', payload: { clipId, ...newSourceOf(whole), ...range } },
-      {
-        type: 'UPDATE_CLIP_PROPS',
-        payload: { clipId, props: part.wholePlace, notes: { aiUpscale: null } },
-      },
+      actionWith('UPDATE_CLIP_PROPS', { clipId, props: part.wholePlace, notes: { aiUpscale: null } }),
     ],
   }
 }

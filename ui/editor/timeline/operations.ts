@@ -1,4 +1,5 @@
 import { groupIdOf } from '@/common/captions'
+import { actionWith } from '@/common/editing'
 import {
   CLIP_KINDS,
   canCutAt,
@@ -52,10 +53,7 @@ export function timelineOperations(editor: EditorContextValue) {
     },
 
     onMoveToExistingTrack(clipId: string, sourceTrackId: string, targetTrackId: string, newStart: number) {
-      dispatch({
-        type: 'MOVE_CLIP_BETWEEN_TRACKS',
-        payload: { clipId, sourceTrackId, targetTrackId, newStart },
-      })
+      dispatch(actionWith('MOVE_CLIP_BETWEEN_TRACKS', { clipId, sourceTrackId, targetTrackId, newStart }))
     },
 
     onClipMoveToNewTrackAtIndex(

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { actionWith } from '@/common/editing'
 import { findClip } from '@/common/project'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, FIELD_LABEL_CLASS, inputClass, leaveBeforePress } from '@/ui/shell/kit'
@@ -103,10 +104,7 @@ export function MetadataSection() {
           {...field}
           value={String(item.metadata?.[key] ?? '')}
           onCommit={(text) =>
-            dispatch({
-              type: 'UPDATE_MEDIA_METADATA',
-              payload: { mediaId: item.id, metadata: { [key]: text } },
-            })
+            dispatch(actionWith('UPDATE_MEDIA_METADATA', { mediaId: item.id, metadata: { [key]: text } }))
           }
         />
       ))}

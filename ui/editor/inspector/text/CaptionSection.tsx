@@ -1,4 +1,5 @@
 import { CAPTION_STYLE, type CaptionData, type CaptionStyle, timedWords } from '@/common/captions'
+import { actionWith } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { CheckRow, FixedSection, FontPicker, rowsOf } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
@@ -19,10 +20,7 @@ export function CaptionSection() {
   const look: Required<CaptionStyle> = { ...CAPTION_STYLE, ...style }
   const change = (what: string, captionOf: (clip: TimelineClip) => CaptionData, clips = captions) =>
     apply(
-      clips.map((clip) => ({
-        type: 'UPDATE_CAPTION',
-        payload: { clipId: clip.id, caption: captionOf(clip) },
-      })),
+      clips.map((clip) => actionWith('UPDATE_CAPTION', { clipId: clip.id, caption: captionOf(clip) })),
       { merge: `caption|${clips.map(({ id }) => id)}|${what}` },
     )
   const restyle = (next: CaptionStyle) => change(`${Object.keys(next)}`, () => ({ style: next }))

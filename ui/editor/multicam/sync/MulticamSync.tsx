@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { actionWith } from '@/common/editing'
 import { freeCompositionName, type SyncOffset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { askConfirm } from '@/ui/editor/kit'
@@ -61,10 +62,7 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
       return void globalToast.error('Zu wenige dieser Aufnahmen liegen noch auf der Timeline.')
     inOneStep(
       () => {
-        dispatch({
-          type: 'CREATE_MULTICAM_SEQUENCE',
-          payload: { name, clipIds, offsets, syncMethod: method },
-        })
+        dispatch(actionWith('CREATE_MULTICAM_SEQUENCE', { name, clipIds, offsets, syncMethod: method }))
         const compositionId = getState().compositions.at(-1)!.id
         dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
       },

@@ -1,3 +1,4 @@
+import { actionWith } from '@/common/editing'
 import { MARKER_CATEGORY_COLORS, markerColor } from '@/common/markers'
 import type { Marker, MarkerCategory } from '@/common/project'
 import { alone, cx, PopoverSurface, SmallButton, TextInput, usePopoverPosition } from '@/ui/shell/kit'
@@ -44,10 +45,7 @@ export function MarkerEditor({ marker, x, onClose }: { marker: Marker; x: number
                 type="button"
                 aria-pressed={current}
                 onClick={() =>
-                  dispatch({
-                    type: 'SET_MARKER_CATEGORY',
-                    payload: { markerId, category: id as MarkerCategory },
-                  })
+                  dispatch(actionWith('SET_MARKER_CATEGORY', { markerId, category: id as MarkerCategory }))
                 }
                 style={{ '--category': color } as React.CSSProperties}
                 className={cx(
