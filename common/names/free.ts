@@ -36,9 +36,9 @@ export async function findFreeName(
   return resort(base, options)
 }
 
-/** The first free "Text 1", "Text 2" … */
-export function nextNumbered(label: string, taken: readonly string[], first = 1): string {
-  const names = new Set(taken)
+/** The first "Text 1", "Text 2" … that none of the others has. */
+export function nextNumbered(label: string, others: readonly { name?: string }[], first = 1): string {
+  const names = new Set(others.map(({ name }) => name))
   let number = first
   while (names.has(`${label} ${number}`)) number++
   return `${label} ${number}`

@@ -103,9 +103,8 @@ export function nextTrack(
   type: TrackType,
   id = generateId(`track_${type}`),
 ): TimelineTrack {
-  const names = tracks.map(({ name }) => name)
   const count = tracks.filter((track) => track.type === type).length
-  const name = nextNumbered(TRACK_KINDS[type].name, names, count + 1)
+  const name = nextNumbered(TRACK_KINDS[type].name, tracks, count + 1)
   return emptyTrack({ id, name, type })
 }
 

@@ -88,8 +88,7 @@ export function layAbove(state: EditorState, track: TimelineTrack, clip: Timelin
   const others = tracks.findLastIndex((row, at) => at < own && !isRowLike(row, track))
   const free = tracks.findIndex((row, at) => at > others && at < own && isFree(row))
   const id = generateId(`track_${track.type}`)
-  const names = tracks.map(({ name }) => name)
-  const name = nextNumbered(stemOf(track.name), names, 2)
+  const name = nextNumbered(stemOf(track.name), tracks, 2)
   const row = tracks[free] ?? { ...track, id, name, clips: [] }
   const filled = { ...row, clips: inTimeOrder([...row.clips, hidingNone(tracks, clip)]) }
   const isNew = free < 0

@@ -22,8 +22,7 @@ const newComp = command<CompSettings & { name?: string }>({
       const made = createGraphicDocument(params)
       return name ? updateItem(made, made.items[0]!.id, (item) => ({ ...item, name })) : made
     }
-    const taken = doc.items.map((item) => item.name)
-    const item = makeComp(params, name ?? nextNumbered('Komposition', taken))
+    const item = makeComp(params, name ?? nextNumbered('Komposition', doc.items))
     return { settings: { ...doc.settings, activeCompId: item.id }, items: [...doc.items, item] }
   },
 })

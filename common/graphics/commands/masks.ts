@@ -67,8 +67,7 @@ const addMask = layersCommand<NewMask>({
   change: (layer, { mode = 'add', ...params }) =>
     updateGroup(layer, 'masks', (old) => {
       const path = newPathOf(params, layer.id) as BezierPath
-      const taken = childGroups(old).map(({ name }) => name ?? '')
-      const mask = makeMaskGroup(nextNumbered('Maske', taken), path, mode)
+      const mask = makeMaskGroup(nextNumbered('Maske', childGroups(old)), path, mode)
       return withMore(old, 'masks', 'Masken', [mask])
     }),
 })

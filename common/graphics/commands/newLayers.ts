@@ -70,12 +70,7 @@ export const nextLayerName = (
   { layers }: Pick<GraphicCompBody, 'layers'>,
   label: string,
   isAlike: (layer: GraphicLayer) => boolean,
-): string =>
-  nextNumbered(
-    label,
-    layers.map(({ name }) => name),
-    layers.filter(isAlike).length + 1,
-  )
+): string => nextNumbered(label, layers, layers.filter(isAlike).length + 1)
 
 const setValue = (
   layer: GraphicLayer,

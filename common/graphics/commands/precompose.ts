@@ -13,10 +13,7 @@ import { updateComp, withLayers } from './updates'
 import { viewTime } from './values'
 
 export const nextPrecompName = ({ items }: Pick<GraphicDocument, 'items'>): string =>
-  nextNumbered(
-    'Vorkomposition',
-    items.map(({ name }) => name),
-  )
+  nextNumbered('Vorkomposition', items)
 
 const isMoving = ({ root }: GraphicLayer) =>
   leavesOf(findGroup(root, 'transform')!).some(({ keys }) => keys.length > 0)

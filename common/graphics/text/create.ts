@@ -81,4 +81,7 @@ export function animatorName(animator: GraphicGroup): string {
 }
 
 export const nextAnimatorName = (layer: Pick<GraphicLayer, 'root'>): string =>
-  nextNumbered('Animator', textAnimatorGroups(layer).map(animatorName))
+  nextNumbered(
+    'Animator',
+    textAnimatorGroups(layer).map((animator) => ({ name: animatorName(animator) })),
+  )

@@ -1,6 +1,6 @@
 import { marksOf } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
-import type { EditorState } from '@/common/project'
+import type { EditorState, SourceMarks } from '@/common/project'
 import type { CommandArgs, CommandDefinition } from '../context'
 import { planMatchFrame } from '../plans'
 import { AROUND_S, focusSource, getSourcePlayer, type SourcePlayer } from '../sourcePlayer'
@@ -17,26 +17,14 @@ const transport = (
   id: CommandId,
   keys: string,
   label: string,
-  act: (player: SourcePlayer, args: CommandArgs, state: EditorState) => void,
+  act: (player: SourcePlayer, args: CommandArgs, marks: SourceMarks) => void,
 ) =>
   onSource(id, keys, label, {
     run({ getState }, args) {
-      const player = getSourcePlayer()
-      if (player) act(player, args, getState())
+      const [state, player] = [getState(), getSourcePlayer()]
+      const medium = state.media.find(({ id }) => id === state.sourceMediaId)
+      if (player && medium) act(player, args, marksOf(state, medium))
     },
-  })
-
-/** Between its marks, or its beginning and end. */
-const marked = (
-  id: CommandId,
-  keys: string,
-  label: string,
-  act: (player: SourcePlayer, from: number, to: number) => void,
-) =>
-  transport(id, keys, label, (player, _, state) => {
-    const medium = state.media.find((item) => item.id === state.sourceMediaId)
-    const marks = medium && marksOf(state, medium)
-    act(player, marks?.in ?? 0, marks?.out ?? Number.MAX_VALUE)
   })
 
 const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => (state: EditorState, args: CommandArgs) => ({
@@ -59,10 +47,12 @@ const ON_SOURCE = inCategory('Quelle', [
   transport('source.end', 'End', 'Zum Ende', (player) => player.seek(Number.MAX_VALUE)),
   onSource('source.setIn', 'I', 'In-Punkt setzen', { plan: mark('SET_SOURCE_IN') }),
   onSource('source.setOut', 'O', 'Out-Punkt setzen', { plan: mark('SET_SOURCE_OUT') }),
-  marked('source.goToIn', 'Shift+I', 'Zum In-Punkt', (player, from) => player.seek(from)),
-  marked('source.goToOut', 'Shift+O', 'Zum Out-Punkt', (player, _, to) => player.seek(to)),
-  marked('source.playInToOut', 'Ctrl+Shift+Space', 'Von In bis Out abspielen', (player, from, to) =>
-    player.playRange(from, to),
+  transport('source.goToIn', 'Shift+I', 'Zum In-Punkt', (player, _, marks) => player.seek(marks.in ?? 0)),
+  transport('source.goToOut', 'Shift+O', 'Zum Out-Punkt', (player, _, marks) =>
+    player.seek(marks.out ?? Number.MAX_VALUE),
+  ),
+  transport('source.playInToOut', 'Ctrl+Shift+Space', 'Von In bis Out abspielen', (player, _, marks) =>
+    player.playRange(marks.in ?? 0, marks.out ?? Number.MAX_VALUE),
   ),
   transport('source.playAround', 'Shift+K', 'Um die Abspielposition abspielen', (player) => {
     const time = player.getTime()

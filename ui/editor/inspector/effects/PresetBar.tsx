@@ -21,8 +21,7 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const stack = { effectInstances: [...effects], bezierMasks: clip.bezierMasks ?? [] }
 
   const save = async () => {
-    const taken = presets.map(({ name }) => name)
-    const value = nextNumbered('Preset', taken)
+    const value = nextNumbered('Preset', presets)
     const asked = await askText({ title: 'Preset speichern', label: 'Name des Presets', value })
     const name = asked?.trim()
     if (name) dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, ...stack } })

@@ -25,8 +25,7 @@ export function BinsBar() {
 
   const select = (id: string) => dispatch({ type: 'SET_ACTIVE_BIN', payload: id })
   const create = () => {
-    const taken = bins.map(({ name }) => name)
-    dispatch({ type: 'CREATE_BIN', payload: { name: nextNumbered('Bin', taken) } })
+    dispatch({ type: 'CREATE_BIN', payload: { name: nextNumbered('Bin', bins) } })
     setUnnamedId(getState().mediaBins.at(-1)?.id)
   }
   const editSmartBin = (bin: SmartBinRecord | null) => {

@@ -2,7 +2,7 @@ import { memo, useEffect } from 'react'
 import { stretchOfMedium } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import { alone, cx, IconButton, SmallButton, SmallIconButton } from '@/ui/shell/kit'
-import { addMediaToTimeline, deleteMedium } from './actions'
+import { addMediaToTimeline, deleteMedia } from './actions'
 import { stopSound, toggleSound, useIsSounding } from './audioPlayer'
 import { FileBadge, UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
@@ -61,7 +61,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
           title="Löschen"
           onClick={alone(() => {
             stopSound(item.id)
-            void deleteMedium(editor, item.id)
+            void deleteMedia(editor, [item.id])
           })}
         />
         <SmallButton

@@ -5,7 +5,7 @@ import { stretchOfMedium } from '@/common/timeline'
 import { useThumbnail } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, Icon, Spinner } from '@/ui/shell/kit'
-import { deleteMedium } from './actions'
+import { deleteMedia } from './actions'
 import { MediaBadges, UsageBadge } from './badges'
 import { type MediaClicks, useMediaClicks } from './clicks'
 import { startMediaDrag } from './drag'
@@ -107,7 +107,7 @@ export const MediaCard = memo(function MediaCard({
         type="button"
         title="Löschen"
         aria-label={`${item.name} löschen`}
-        onClick={() => void deleteMedium(editor, item.id)}
+        onClick={() => void deleteMedia(editor, [item.id])}
         className="absolute top-1 right-1 flex size-6 items-center justify-center rounded-full bg-scrim text-text opacity-0 transition-opacity hover:text-error focus-visible:opacity-100 group-hover/card:opacity-100"
       >
         <Icon name="delete" size={14} />

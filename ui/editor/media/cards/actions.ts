@@ -70,5 +70,3 @@ export async function deleteMedia(editor: Editor, mediaIds: readonly string[]) {
   if (isSure) await removeMedia(editor, mediaIds)
   return isSure
 }
-
-export const deleteMedium = (editor: Editor, mediaId: string) => deleteMedia(editor, [mediaId])

@@ -4,7 +4,7 @@ import { featuresWith } from '@/ui/editor/features'
 import { askText } from '@/ui/editor/kit'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 import { ContextMenu, type MenuEntry, menuItem } from '@/ui/shell/kit'
-import { deleteMedium, openInSource } from '../cards/actions'
+import { deleteMedia, openInSource } from '../cards/actions'
 import { convertFrameRate } from './convertFrameRate'
 
 async function editSubclip({ dispatch, getState }: EditorContextValue, item: MediaItem) {
@@ -38,7 +38,7 @@ export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
       label: 'Delete Subclip',
       icon: 'delete',
       danger: true,
-      onSelect: () => void deleteMedium(editor, item.id),
+      onSelect: () => void deleteMedia(editor, [item.id]),
     },
     item.type === 'video' && menuItem('Interpret Footage', 'tune', onInterpret),
     item.isVFR &&

@@ -107,7 +107,7 @@ export function VisualPanel({ source }: { source: VisualSource }) {
       <KeyNotice
         icon={source.icon}
         heading="API-Schlüssel erforderlich"
-        text={source.keyText}
+        text={`Konfiguriere deinen Pexels oder Pixabay API-Schlüssel in den Einstellungen, um ${source.label} zu durchsuchen.`}
         link="Kostenlosen Pexels API-Schlüssel holen →"
         href={SITES.pexelsKey}
       />
@@ -117,13 +117,13 @@ export function VisualPanel({ source }: { source: VisualSource }) {
       label={source.label}
       search={search}
       onSearch={setSearch}
-      placeholder={source.placeholder}
+      placeholder={`${source.credit} suchen...`}
       categories={source.categories}
       activeId={category}
       onCategory={choose}
       error={pages.error ?? importing.error}
       {...pages.course}
-      empty={pages.items.length === 0 && { icon: source.icon, message: source.empty }}
+      empty={pages.items.length === 0 && { icon: source.icon, message: `Keine ${source.credit} gefunden` }}
       footer={
         <>
           {source.credit} von <SiteLink href={SITES.pexels}>Pexels</SiteLink> /{' '}

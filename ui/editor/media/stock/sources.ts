@@ -16,15 +16,13 @@ export interface VisualSource {
   /** Names the panel in the log. */
   tag: string
   label: string
-  placeholder: string
   categories: readonly StockCategory[]
   /** The service's own list; asked for where a category has no words to search for. */
   popular: string
   favorites: 'stockVideos' | 'stockImages'
   icon: string
-  empty: string
   failed: string
-  keyText: string
+  /** What it finds, in the plural. */
   credit: string
   /** How long a clip of a hit is shown; absent for hits with a length. */
   duration?: number
@@ -39,15 +37,11 @@ const IMAGES_A_PAGE = 15
 export const VIDEO_SOURCE: VisualSource = {
   tag: 'StockVideosPanel',
   label: 'Stock-Videos',
-  placeholder: 'Videos suchen...',
   categories: STOCK_VIDEO_CATEGORIES,
   popular: 'trending',
   favorites: 'stockVideos',
   icon: 'video',
-  empty: 'Keine Videos gefunden',
   failed: 'Video-Suche fehlgeschlagen',
-  keyText:
-    'Konfiguriere deinen Pexels oder Pixabay API-Schlüssel in den Einstellungen, um Stock-Videos zu durchsuchen.',
   credit: 'Videos',
   async find(query, page) {
     const isPopular = query === 'trending'
@@ -63,15 +57,11 @@ export const VIDEO_SOURCE: VisualSource = {
 export const IMAGE_SOURCE: VisualSource = {
   tag: 'StockImagesPanel',
   label: 'Stock-Bilder',
-  placeholder: 'Bilder suchen...',
   categories: STOCK_IMAGE_CATEGORIES,
   popular: 'curated',
   favorites: 'stockImages',
   icon: 'image',
-  empty: 'Keine Bilder gefunden',
   failed: 'Bild-Suche fehlgeschlagen',
-  keyText:
-    'Konfiguriere deinen Pexels oder Pixabay API-Schlüssel in den Einstellungen, um Stock-Bilder zu durchsuchen.',
   credit: 'Bilder',
   duration: 3,
   async find(query, page) {
