@@ -70,6 +70,7 @@ test.each<[string, ToolInput, string[]]>([
   ['delete_clip', { clipId: 'b' }, ['„Meer“ löschen (löscht auch 1 Untertitel)']],
   ['set_canvas', { width: 1080, height: 1920 }, ['Bildformat: Hochformat, 1080 × 1920']],
   ['set_color', { clipId: 'b', temperature: 20 }, ['Farben von „Meer“: Temperatur 20']],
+  ['apply_lut', { clipId: 'b', lut: 'warm', intensity: 55 }, ['LUT „warm“ auf „Meer“: 55 %']],
   [
     'set_transition',
     { clipId: 'b', direction: 'in', kind: 'dip-black', duration: 0.7 },

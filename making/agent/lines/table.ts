@@ -95,8 +95,8 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   SET_PROJECT_NAME: ({ value }) => `Projekt umbenennen in „${value}“`,
   SET_PLAYHEAD_POSITION: ({ value }) => `Abspielkopf auf ${seconds(value)} setzen`,
   ADD_MEDIA: ({ name, id }) => `Medium „${name || id}“ importieren`,
-  ADD_EFFECT_TO_CLIP: ({ clipId, effect }, { clip }) =>
-    `Effekt „${effect?.name || effect?.type}“ auf ${clip(clipId)}`,
+  APPLY_LUT: ({ clipId, lutFilename, lutIntensity }, { clip }) =>
+    `LUT „${lutFilename}“ auf ${clip(clipId)}: ${number(100 * lutIntensity)} %`,
   UPDATE_CLIP_PROPS: propertyLine,
   UPDATE_CAPTION: captionLine,
   SPLIT_CLIP: ({ clipId, splitTime }, { clip }) => `${clip(clipId)} bei ${seconds(splitTime)} teilen`,
