@@ -1,7 +1,8 @@
 import { useCallback, useMemo, useState } from 'react'
 import type { EffectDefinition } from '@/common/effects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { CategoryTabs, EmptyState, SearchField, SegmentedControl, useStoredChoice } from '@/ui/shell/kit'
+import { SegmentedControl, useStoredChoice } from '@/ui/shell/kit'
+import { Browser } from '../library/Browser'
 import { FilterEffectRow } from './FilterRow'
 import { applyEffectToSelection, FILTER_CATEGORIES, shownEffects } from './filters'
 import { OverlayScreen } from './OverlayScreen'
@@ -36,34 +37,35 @@ function FilterBrowser() {
     [],
   )
   return (
-    <>
-      <div className="flex shrink-0 flex-col gap-2 border-line border-b px-2 pb-2">
-        <SearchField
-          value={search}
-          onChange={setSearch}
-          placeholder="Effekte durchsuchen..."
-          wrapper={false}
-        />
-        <CategoryTabs categories={FILTER_CATEGORIES} activeId={category} onSelect={setCategory} />
-      </div>
-      {shown.length === 0 ? (
-        <EmptyState icon="auto_fix_high" message={EMPTY_NOTICES[category] ?? 'Keine Effekte gefunden'} />
-      ) : (
-        <ul key={category} aria-label="Effekte" className="min-h-0 flex-1 overflow-y-auto p-1">
-          {shown.map((effect) => (
-            <FilterEffectRow
-              key={effect.id}
-              effect={effect}
-              favorite={effectFavorites.includes(effect.id)}
-              expanded={expandedId === effect.id}
-              onApply={apply}
-              onToggleFavorite={toggleFavorite}
-              onToggleExpand={toggleExpand}
-            />
-          ))}
-        </ul>
-      )}
-    </>
+    <Browser
+      label="Filter"
+      search={search}
+      onSearch={setSearch}
+      placeholder="Effekte durchsuchen..."
+      categories={FILTER_CATEGORIES}
+      activeId={category}
+      onCategory={setCategory}
+      empty={
+        shown.length === 0 && {
+          icon: 'auto_fix_high',
+          message: EMPTY_NOTICES[category] ?? 'Keine Effekte gefunden',
+        }
+      }
+    >
+      <ul aria-label="Effekte">
+        {shown.map((effect) => (
+          <FilterEffectRow
+            key={effect.id}
+            effect={effect}
+            favorite={effectFavorites.includes(effect.id)}
+            expanded={expandedId === effect.id}
+            onApply={apply}
+            onToggleFavorite={toggleFavorite}
+            onToggleExpand={toggleExpand}
+          />
+        ))}
+      </ul>
+    </Browser>
   )
 }
 

@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { type Look, type LookCategory, OVERLAY_CATEGORIES } from '@/ui/render/overlays'
-import { CategoryTabs, EmptyState, SearchField, StarButton } from '@/ui/shell/kit'
+import { StarButton } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
+import { Browser } from '../library/Browser'
 import { LookSample } from './LookSample'
 import { addOverlayEffectClip, shownOverlays } from './overlays'
 
@@ -55,33 +56,21 @@ export function OverlayScreen() {
   const [category, setCategory] = useState<LookCategory | 'all'>('all')
   const shown = shownOverlays(category, search)
   return (
-    <>
-      <div className="flex shrink-0 flex-col gap-2 border-line border-b px-2 pb-2">
-        <SearchField
-          value={search}
-          onChange={setSearch}
-          placeholder="Overlays durchsuchen..."
-          wrapper={false}
-        />
-        <CategoryTabs
-          categories={OVERLAY_CATEGORIES}
-          activeId={category}
-          onSelect={(id) => setCategory(id as LookCategory | 'all')}
-        />
-      </div>
-      {shown.length === 0 ? (
-        <EmptyState icon="auto_fix_high" message="Keine Effekte gefunden" />
-      ) : (
-        <ul
-          key={category}
-          aria-label="Overlays"
-          className="grid min-h-0 flex-1 auto-rows-min grid-cols-[repeat(auto-fill,minmax(104px,1fr))] gap-2 overflow-y-auto p-2"
-        >
-          {shown.map((look) => (
-            <OverlayTile key={look.id} look={look} onClick={() => addOverlayEffectClip(editor, look)} />
-          ))}
-        </ul>
-      )}
-    </>
+    <Browser
+      label="Overlays"
+      search={search}
+      onSearch={setSearch}
+      placeholder="Overlays durchsuchen..."
+      categories={OVERLAY_CATEGORIES}
+      activeId={category}
+      onCategory={(id) => setCategory(id as LookCategory | 'all')}
+      empty={shown.length === 0 && { icon: 'auto_fix_high', message: 'Keine Effekte gefunden' }}
+    >
+      <ul aria-label="Overlays" className="grid grid-cols-[repeat(auto-fill,minmax(104px,1fr))] gap-2">
+        {shown.map((look) => (
+          <OverlayTile key={look.id} look={look} onClick={() => addOverlayEffectClip(editor, look)} />
+        ))}
+      </ul>
+    </Browser>
   )
 }
