@@ -1,4 +1,4 @@
-import { changeTimed, keyedTimes, mapKeeping, pieceOf, shiftTimes } from '@/common/editing'
+import { changeTimed, keyedTimes, type ListChange, mapKeeping, pieceOf } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
@@ -95,16 +95,31 @@ function lengthInPast(clip: TimelineClip, then: TimelineClip, was: TimelineClip,
   return played > 0 && known > 0 ? (played / known) * like.duration : clip.duration
 }
 
-/** Whoever trims the beginning of a clip moves all that has its time in it. */
-function withTrimmedTimes(was: TimelineClip, is: TimelineClip): (clip: TimelineClip) => TimelineClip {
+const paceOf = (clip: TimelineClip) => {
+  const { in: begins, out } = sourceRangeOf(clip)
+  return (out - begins) / clip.duration || 1
+}
+
+/** Whoever trims the beginning of a clip, or gives it another pace, moves all that has its time in it. */
+function withMovedTimes(was: TimelineClip, is: TimelineClip): (clip: TimelineClip) => TimelineClip {
   const [times, now] = [keyedTimes(was), keyedTimes(is)]
-  const by = was.duration === is.duration || times.length !== now.length ? 0 : (now[0] ?? 0) - (times[0] ?? 0)
-  const isTrimmed = by !== 0 && times.every((time, at) => isSameTime(time + by, now[at]!))
-  return (clip) => (isTrimmed ? changeTimed(clip, (list) => shiftTimes(list, by)) : clip)
+  const by = paceOf(was) / paceOf(is)
+  const timeOf = (time: number) => now[0]! + (time - times[0]!) * by
+  const isMoved = was.duration !== is.duration || isSameTime(times[0] ?? 0, now[0] ?? 0)
+  if (
+    !isMoved ||
+    times.length !== now.length ||
+    !times.every((time, at) => isSameTime(timeOf(time), now[at]!))
+  )
+    return (clip) => clip
+  const places = new Map(times.map((time, at) => [time, now[at]!]))
+  const along: ListChange = (list) =>
+    list.map((entry) => ({ ...entry, time: places.get(entry.time) ?? timeOf(entry.time) }))
+  return (clip) => changeTimed(clip, along)
 }
 
 function editedThen(then: TimelineClip, was: TimelineClip, is: TimelineClip, gone: readonly string[]) {
-  const along = withTrimmedTimes(was, is)
+  const along = withMovedTimes(was, is)
   const next = changed(along(then), changeBetween(along(was), is) ?? {}, is)
   const ties = gone.length > 0 && tiesOfPast(then, was, gone)
   return { ...next, ...ties, duration: lengthInPast(next, then, was, is) }

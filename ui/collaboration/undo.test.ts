@@ -258,6 +258,16 @@ test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, 
     [[0], undefined],
   ],
   [
+    'a keyframe of a clip that became four times as fast',
+    keyframe(0.9),
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'a', speed: { mode: 'standard', rate: 4 } } },
+    ({ keyframes, duration }) => [keyframes?.opacity ?? [], duration],
+    [
+      [[], 1],
+      [[], 4],
+    ],
+  ],
+  [
     'a keyframe of a clip whose beginning is trimmed',
     keyframe(2),
     { type: 'RIPPLE_TRIM_START', payload: { clipId: 'a', newDuration: 3, newInPoint: 1, newOutPoint: 4 } },
