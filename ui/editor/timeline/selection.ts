@@ -55,13 +55,9 @@ export function selectAlong(state: EditorState, track: TimelineTrack, time: numb
     trackSelectForward: ({ start }) => start >= time,
     trackSelectBackward: (clip) => clipEnd(clip) <= time,
   }
-  const reached = inSight(track.clips, shyMode).filter(isReached[toolMode] ?? (() => false))
-  return reached.length
-    ? selectClips(
-        state,
-        reached.map(({ id }) => id),
-      )
-    : null
+  const reached = inSight(track.clips, shyMode).filter((clip) => isReached[toolMode]?.(clip))
+  const ids = reached.map(({ id }) => id)
+  return ids.length ? selectClips(state, ids) : null
 }
 
 export interface Rect {
