@@ -1,9 +1,9 @@
-import { memo, useEffect } from 'react'
+import { memo } from 'react'
 import { stretchOfMedium } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
-import { alone, cx, IconButton, SmallButton, SmallIconButton } from '@/ui/shell/kit'
+import { alone, cx, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { addMediaToTimeline, deleteMedia } from './actions'
-import { stopSound, toggleSound, useIsSounding } from './audioPlayer'
+import { SoundButton, stopSound } from './audioPlayer'
 import { FileBadge, UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
 import type { MediaCardProps } from './MediaCard'
@@ -19,9 +19,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
   onContextMenu,
 }: MediaCardProps) {
   const editor = useEditor()
-  const playing = useIsSounding(item.id)
   const { length } = stretchOfMedium(item)
-  useEffect(() => () => stopSound(item.id), [item.id])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: its buttons do the same by keyboard
     <div
@@ -39,13 +37,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
       )}
     >
       <div className="flex items-center gap-2">
-        <IconButton
-          icon={playing ? 'pause' : 'play'}
-          size="xs"
-          active={playing}
-          title={playing ? 'Pause' : 'Abspielen'}
-          onClick={alone(() => toggleSound(item))}
-        />
+        <SoundButton sound={item} />
         <span title={item.name} className="min-w-0 flex-1 truncate text-xs">
           {item.name}
         </span>

@@ -4,7 +4,7 @@ import { SFX_LIBRARY, type SfxEntry, sfxMediaItem } from '@/common/sfx'
 import { sfxPublicUrl } from '@/making/sfx'
 import { IconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { toggleSound, useIsSounding } from '../cards/audioPlayer'
+import { SoundButton } from '../cards/audioPlayer'
 import { useOwnSounds } from './useOwnSounds'
 
 const SFX_CATEGORY_LABELS: Readonly<Record<string, string>> = {
@@ -16,8 +16,6 @@ const SFX_CATEGORY_LABELS: Readonly<Record<string, string>> = {
 
 function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof useOwnSounds> }) {
   const { nameDe, category, duration } = entry
-  const played = sfxMediaItem(entry, sfxPublicUrl(entry))
-  const isPlaying = useIsSounding(played.id)
   const [isBusy, setBusy] = useState(false)
   const add = async () => {
     setBusy(true)
@@ -36,13 +34,7 @@ function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof use
       onDragEnd={() => void sounds.dropped(entry)}
       className="flex min-w-0 cursor-grab items-center gap-1.5 rounded-lg bg-surface-2 p-1.5 hover:ring-1 hover:ring-accent/40"
     >
-      <IconButton
-        icon={isPlaying ? 'pause' : 'play'}
-        size="xs"
-        active={isPlaying}
-        title={`${nameDe} anhören`}
-        onClick={() => toggleSound(played)}
-      />
+      <SoundButton sound={sfxMediaItem(entry, sfxPublicUrl(entry))} title={`${nameDe} anhören`} />
       <span className="min-w-0 flex-1">
         <span className="block truncate text-xs">{nameDe}</span>
         <span className="block truncate text-[11px] text-muted">

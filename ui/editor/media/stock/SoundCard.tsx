@@ -1,8 +1,7 @@
-import { useEffect } from 'react'
 import type { StockItem } from '@/making/stock'
 import { formatDuration } from '@/making/world/proxy'
 import { IconButton, SmallButton, StarButton } from '@/ui/shell/kit'
-import { stopSound, toggleSound, useIsSounding } from '../cards/audioPlayer'
+import { SoundButton } from '../cards/audioPlayer'
 
 interface SoundCardProps {
   item: StockItem
@@ -14,19 +13,11 @@ interface SoundCardProps {
 }
 
 export function SoundCard({ item, isBusy, isFavorite, onStar, onDownload, onTimeline }: SoundCardProps) {
-  const isPlaying = useIsSounding(item.id)
-  useEffect(() => () => stopSound(item.id), [item.id])
   const by = item.artist ?? item.user
   return (
     <li className="flex min-w-0 flex-col gap-1.5 rounded-lg bg-surface-2 p-2 transition-shadow hover:ring-1 hover:ring-accent/40">
       <div className="flex items-center gap-2">
-        <IconButton
-          icon={isPlaying ? 'pause' : 'play'}
-          size="xs"
-          active={isPlaying}
-          title={isPlaying ? 'Pause' : 'Abspielen'}
-          onClick={() => toggleSound({ id: item.id, name: item.title, type: 'audio', url: item.preview })}
-        />
+        <SoundButton sound={{ id: item.id, name: item.title, type: 'audio', url: item.preview }} />
         <span className="min-w-0 flex-1">
           <span title={item.title} className="block truncate text-xs">
             {item.title}

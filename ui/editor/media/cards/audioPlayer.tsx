@@ -1,7 +1,9 @@
+import { useEffect } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/editor/state'
+import { alone, IconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const playing = createStore<string | null>(null)
@@ -15,7 +17,7 @@ export function stopSound(id?: string) {
 }
 
 /** One card sounds at a time. */
-export function toggleSound({ id, name, path, url }: MediaItem) {
+function toggleSound({ id, name, path, url }: MediaItem) {
   const wasPlaying = playing.get() === id
   stopSound()
   const address = toLocalMediaUrl(path || url)
@@ -34,4 +36,18 @@ export function toggleSound({ id, name, path, url }: MediaItem) {
   next.play().catch(failed)
 }
 
-export const useIsSounding = (id: string) => useStoreSelector(playing, (current) => current === id)
+/** Plays a sound, as long as its card is there. */
+export function SoundButton({ sound, title }: { sound: MediaItem; title?: string }) {
+  const { id } = sound
+  const isPlaying = useStoreSelector(playing, (current) => current === id)
+  useEffect(() => () => stopSound(id), [id])
+  return (
+    <IconButton
+      icon={isPlaying ? 'pause' : 'play'}
+      size="xs"
+      active={isPlaying}
+      title={title ?? (isPlaying ? 'Pause' : 'Abspielen')}
+      onClick={alone(() => toggleSound(sound))}
+    />
+  )
+}
