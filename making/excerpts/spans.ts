@@ -1,5 +1,5 @@
 import { clamp, millionths, thousandths } from '@/common/basics'
-import { type EditorAction, isHeld, newSourceOf } from '@/common/editing'
+import { actionWith, type EditorAction, isHeld, newSourceOf } from '@/common/editing'
 import { filePathOf, hdrInfoOf } from '@/common/media'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { exactFrameRate } from '@/common/time'
@@ -134,17 +134,14 @@ export function repointActions(
       if (!window) return []
       const shift = (shiftOf(clip) || 0) - span.startS
       return [
-        {
-          type: 'REPLACE_CLIP_SOURCE',
-          payload: {
-            clipId: clip.id,
-            ...newSourceOf(item),
-            // Rounded to thousandths of a second, a cut would show the picture beside it.
-            newInPoint: Math.max(0, millionths(window.start + shift)),
-            newOutPoint: millionths(window.end + shift),
-            sameTakeFrom: -shift,
-          },
-        },
+        actionWith('REPLACE_CLIP_SOURCE', {
+          clipId: clip.id,
+          ...newSourceOf(item),
+          // Rounded to thousandths of a second, a cut would show the picture beside it.
+          newInPoint: Math.max(0, millionths(window.start + shift)),
+          newOutPoint: millionths(window.end + shift),
+          sameTakeFrom: -shift,
+        }),
       ]
     }),
   ]

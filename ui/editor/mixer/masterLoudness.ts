@@ -1,5 +1,5 @@
 import { LoudnessMeter } from '@/common/audio'
-import { createStore } from '@/common/store'
+import { createStore, shallowEqual } from '@/common/store'
 import { getMasterAnalyser, getPreviewAudioContext } from '@/ui/editor/preview'
 
 const TICK_MS = 50
@@ -40,9 +40,7 @@ export function measureMaster(gainNow: () => number) {
     )
     const { momentary, shortTerm, integrated, truePeakDb } = meter
     const next = { momentary, shortTerm, integrated, truePeakDb }
-    const old = reading.get()
-    if (Object.entries(next).some(([key, value]) => old[key as keyof typeof next] !== value))
-      reading.set(next)
+    if (!shallowEqual(reading.get(), next)) reading.set(next)
   }
   let timer: ReturnType<typeof setInterval> | undefined
   // The graph stands still while nothing plays.

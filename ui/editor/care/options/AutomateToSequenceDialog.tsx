@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
+import { actionWith } from '@/common/editing'
 import { findClip } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { offerFormat } from '@/ui/editor/media'
@@ -39,18 +40,15 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   const confirm = () => {
     const before = getState()
     apply([
-      {
-        type: 'ADD_CLIPS_BATCH',
-        payload: {
-          mediaItems: inSequenceOrder(items, order),
-          placement,
-          transition,
-          clipOverlap,
-          ignoreAudio,
-          // Each side of a cut plays its half.
-          transitionDuration: numberOf(length, 0.5) / 2,
-        },
-      },
+      actionWith('ADD_CLIPS_BATCH', {
+        mediaItems: inSequenceOrder(items, order),
+        placement,
+        transition,
+        clipOverlap,
+        ignoreAudio,
+        // Each side of a cut plays its half.
+        transitionDuration: numberOf(length, 0.5) / 2,
+      }),
     ])
     const film = items.find(({ type }) => type === 'video')
     if (film) offerFormat(editor, before, film)

@@ -12,7 +12,6 @@ export function TextContentSection() {
         clip={clip}
         time={time}
         label="Text"
-        placeholder="Text eingeben…"
         onWrite={({ props }, text) => {
           const { wordStyles, wordTimes, wordActive, language } = props ?? {}
           changeProps({ text, title: text, wordStyles, wordTimes, wordActive, language })

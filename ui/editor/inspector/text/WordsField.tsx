@@ -9,19 +9,18 @@ interface WordsFieldProps {
   /** Seconds after its start. */
   time?: number
   label: string
-  placeholder?: string
   onWrite: (written: TimelineClip, text: string) => void
 }
 
 /** What a clip says. Words that are typed anew, letter by letter, have the times and looks of those before. */
-export function WordsField({ clip, time, label, placeholder, onWrite }: WordsFieldProps) {
+export function WordsField({ clip, time, label, onWrite }: WordsFieldProps) {
   const begun = useRef(clip)
   const text = textOf(clip, time)
   return (
     <textarea
       key={clip.id}
       aria-label={label}
-      placeholder={placeholder}
+      placeholder="Text eingeben…"
       value={text}
       rows={Math.min(MOST_ROWS, Math.max(2, text.split('\n').length))}
       onFocus={() => {

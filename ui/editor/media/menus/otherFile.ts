@@ -1,5 +1,6 @@
 import { counted } from '@/common/basics'
 import {
+  actionWith,
   type EditOptions,
   type EditorAction,
   isClipLocked,
@@ -116,18 +117,15 @@ export async function playOtherFile(
   const needsProxy = assetNeedsProxy({ type: 'video', width, height, ...facts })
   const replace: EditorAction[] = [
     action,
-    {
-      type: 'UPDATE_MEDIA',
-      payload: {
-        mediaId,
-        updates: {
-          // Nobody else asks for a light copy before the old one is gone.
-          needsProxy,
-          proxyPath: null,
-          proxyStatus: needsProxy ? 'generating' : null,
-        },
+    actionWith('UPDATE_MEDIA', {
+      mediaId,
+      updates: {
+        // Nobody else asks for a light copy before the old one is gone.
+        needsProxy,
+        proxyPath: null,
+        proxyStatus: needsProxy ? 'generating' : null,
       },
-    },
+    }),
   ]
   const replaced = (state: EditorState) => replace.reduce(syncedReducer, state)
   const isOpen = !project.signal.aborted
