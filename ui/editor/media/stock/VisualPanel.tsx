@@ -78,10 +78,7 @@ export function VisualPanel({ source }: { source: VisualSource }) {
   const [category, setCategory] = useState(source.popular)
   const importing = useStockImport(source.tag)
   const pages = usePages<StockItem, string>(source.find, (message, error) => {
-    console.error(
-      `[${source.tag}] Error fetching ${source.credit === 'Videos' ? 'videos' : 'images'}:`,
-      error,
-    )
+    console.error(`[${source.tag}] The search failed:`, error)
     globalToast.error(message || source.failed)
   })
   const stars = useStars(source.favorites)
