@@ -136,10 +136,9 @@ export function placeBeside(
   if (!sound) return null
   const clip = old ? heardLike(sound, old) : sound
   const sounds = tracks.filter(({ type }) => type === 'audio')
-  const home = findClip(tracks, film.id)?.track
+  const home = findClip(tracks, (old ?? film).id)?.track
   const isMusic = home && isNamedMusic(clip, home)
-  const mixed = old && findClip(tracks, old.id)?.track
-  const level = (mixed && gainThrough(mixed, tracks, trackControls)) || 1
+  const level = (old && home && gainThrough(home, tracks, trackControls)) || 1
   const free = sounds.find(
     (track) =>
       isOpenTrack(track) &&

@@ -6,8 +6,6 @@ import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/stat
 import { cx, SmallButton } from '@/ui/shell/kit'
 import { measureMaster, NOTHING } from './masterLoudness'
 
-type Measurement = ReturnType<typeof measureMaster>
-
 const SILENT = createStore(NOTHING)
 
 const LOWEST = -40
@@ -41,7 +39,7 @@ export function LoudnessReadout() {
     ...DEFAULT_LOUDNESS_TARGET,
     ...useEditorSelector((state) => state.loudnessTarget),
   }
-  const [measurement, setMeasurement] = useState<Measurement | null>(null)
+  const [measurement, setMeasurement] = useState<ReturnType<typeof measureMaster> | null>(null)
   useEffect(() => {
     const started = measureMaster(() => Math.max(0, (getState().masterVolume ?? 100) / 100))
     setMeasurement(started)
