@@ -10,6 +10,7 @@ import { titleWidth } from '@/common/titles'
 import { type CropHandle, croppedBy } from './crop'
 import { draggedAlong } from './draggedAlong'
 import { alongWith, dragged, type GestureStart, type GestureStep, resized, widened } from './gestures'
+import { newMask } from './masks/editing'
 import { frameSpace } from './masks/frameSpace'
 import { inFilmTime } from './sketch/way'
 import { snapToCanvasGuides, snapToClipRects } from './snapping'
@@ -33,6 +34,13 @@ test.each([
   ['to the title-safe area', box(190, 300), { safeAreas: { titleSafe: true } }, 192],
 ])('a moved clip snaps %s', (_, moved, settings, left) => {
   expect(moved.x + snapToCanvasGuides(moved, canvas, settings).x).toBe(left)
+})
+
+test('a new mask has a name of its own, also where an earlier one was deleted', () => {
+  const left = newMask({}, [])
+  const bezierMasks = [{ ...left, name: 'Maske 2' }]
+  expect([left, newMask({ bezierMasks }, [])].map(({ name }) => name)).toEqual(['Maske 1', 'Maske 1'])
+  expect(newMask({ bezierMasks: [left, ...bezierMasks] }, []).name).toBe('Maske 3')
 })
 
 test('a mask lies under the pointer on a picture that is tilted, too', () => {

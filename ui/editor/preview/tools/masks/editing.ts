@@ -1,4 +1,5 @@
 import { actionWith, type EditorAction } from '@/common/editing'
+import { nextNumbered } from '@/common/names'
 import type { BezierMask, MaskVertex, TimelineClip } from '@/common/project'
 import { createStore } from '@/common/store'
 
@@ -39,7 +40,7 @@ export const outlineEdit = (
 
 export const newMask = (clip: Pick<TimelineClip, 'bezierMasks'>, vertices: MaskVertex[]): BezierMask => ({
   id: `mask-${Date.now()}`,
-  name: `Maske ${(clip.bezierMasks?.length ?? 0) + 1}`,
+  name: nextNumbered('Maske', clip.bezierMasks ?? []),
   vertices,
   closed: true,
   mode: 'add',
