@@ -1,4 +1,3 @@
-import type { KeyboardEvent } from 'react'
 import type { SourceMarks } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { useStoreSelector } from '@/ui/editor/state'
@@ -17,22 +16,12 @@ export function SourceScrubBar({ transport, duration, marks }: SourceScrubBarPro
   const length = duration > 0 ? duration : 1
   const percent = (seconds: number) => `${Math.min(100, Math.max(0, (seconds / length) * 100))}%`
 
-  const keys: Record<string, (frames: number) => void> = {
-    ArrowLeft: (frames) => transport.step(-frames),
-    ArrowRight: (frames) => transport.step(frames),
-    Home: () => transport.seek(0),
-    End: () => transport.seek(duration),
-  }
-  const press = (event: KeyboardEvent) => {
-    if (!keys[event.key]) return
-    event.preventDefault()
-    keys[event.key]!(event.shiftKey ? 5 : 1)
-  }
-
   return (
     <div
       role="slider"
       tabIndex={0}
+      // The keys of its monitor move it.
+      data-clicked
       aria-label="Position in der Quelle"
       aria-valuemin={0}
       aria-valuemax={length}
@@ -40,7 +29,6 @@ export function SourceScrubBar({ transport, duration, marks }: SourceScrubBarPro
       aria-valuetext={formatTimecode(time, transport.fps)}
       title="Ziehen zum Scrubben"
       className="relative h-5 shrink-0 cursor-ew-resize touch-none bg-surface-2 -outline-offset-2"
-      onKeyDown={press}
       onPointerDown={(event) => {
         if (event.button !== 0) return
         const { left, width } = event.currentTarget.getBoundingClientRect()
