@@ -8,13 +8,9 @@ import {
 } from '@/common/project'
 import { withEachClip } from './room'
 
+const filmIn = ({ tracks }: Composition) => inTimeOrder(tracks.find(isMainTrack)?.clips ?? [])
 const filmOf = (compositions: readonly Composition[], id: string) =>
-  inTimeOrder(
-    compositions.find((composition) => composition.id === id)?.tracks.find(isMainTrack)?.clips ?? [],
-  )
-
-const idsOf = (compositions: readonly Composition[], id: string) =>
-  filmOf(compositions, id).map((clip) => clip.id)
+  compositions.filter((composition) => composition.id === id).flatMap(filmIn)
 
 interface Run {
   id: string
@@ -39,7 +35,7 @@ function steadyIn(list: readonly string[], other: readonly string[]): ReadonlySe
 }
 
 /** How the clips of a film, or its tracks, followed one another in the past, with what somebody else has done to the present one. */
-export function orderOf(before: readonly string[], now: readonly string[]) {
+function orderOf(before: readonly string[], now: readonly string[]) {
   const [former, present, steady] = [new Set(before), new Set(now), steadyIn(now, before)]
   const gone = before.filter((id) => !present.has(id))
   /** What was cut or joined stands where it was. */
@@ -78,16 +74,25 @@ export function orderOf(before: readonly string[], now: readonly string[]) {
   }
 }
 
-/** Puts the films of the past in order, with what somebody else has done to the present ones. */
-export function orderOfPast(before: readonly Composition[], now: readonly Composition[]) {
+/** Puts the films of the past, or what else lies in compositions, in order, with what somebody else has done to the present ones. */
+export function orderOfPast(
+  before: readonly Composition[],
+  now: readonly Composition[],
+  itemsIn: (composition: Composition) => readonly { id: string }[] = filmIn,
+) {
+  const idsOf = (compositions: readonly Composition[], id: string) =>
+    compositions
+      .filter((composition) => composition.id === id)
+      .flatMap((one) => itemsIn(one).map((item) => item.id))
   const orders = new Map(now.map(({ id }) => [id, orderOf(idsOf(before, id), idsOf(now, id))]))
-  return (past: readonly Composition[]) => (film: readonly TimelineClip[], id: string) => {
-    const places = orders.get(id)?.(idsOf(past, id))
-    const placeOf = ({ id }: TimelineClip) =>
-      places?.get(id) ?? [...(places ?? [])].find(([other]) => areOfOneClip(other, id))?.[1] ?? 0
-    const at = new Map(film.map((clip) => [clip, placeOf(clip)]))
-    return film.toSorted((a, b) => at.get(a)! - at.get(b)!)
-  }
+  return (past: readonly Composition[]) =>
+    <Item extends { id: string }>(items: readonly Item[], id: string) => {
+      const places = orders.get(id)?.(idsOf(past, id))
+      const placeOf = ({ id }: Item) =>
+        places?.get(id) ?? [...(places ?? [])].find(([other]) => areOfOneClip(other, id))?.[1] ?? 0
+      const at = new Map(items.map((item) => [item, placeOf(item)]))
+      return items.toSorted((a, b) => at.get(a)! - at.get(b)!)
+    }
 }
 
 const isGap = (seconds: number) => seconds > 1e-6

@@ -1,4 +1,4 @@
-import { changeTimed, keyedTimes, type ListChange, mapKeeping, pieceOf } from '@/common/editing'
+import { changeTimed, keyedTimes, type ListChange, pieceOf } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
@@ -14,7 +14,7 @@ import {
 import { clipTimeToSourceTime, sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
 import { clipChanges, clipsInWork } from './clips'
-import { orderOf } from './order'
+import { orderOfPast } from './order'
 
 interface Place {
   composition: string
@@ -157,23 +157,6 @@ function withTracks(there: readonly Composition[], lists: Lists, now: readonly C
   return all
 }
 
-const tracksOf = (compositions: readonly Composition[], id: string) =>
-  compositions.find((composition) => composition.id === id)?.tracks.map((track) => track.id) ?? []
-
-/** Puts the tracks of the past in order, with what somebody else has done to that of the present ones. */
-function trackOrders(present: readonly Composition[], now: readonly Composition[]) {
-  const orders = new Map(now.map(({ id }) => [id, orderOf(tracksOf(present, id), tracksOf(now, id))]))
-  return (past: readonly Composition[], next: Composition[]) =>
-    mapKeeping(next, (composition) => {
-      const places = orders.get(composition.id)?.(tracksOf(past, composition.id))
-      const placeOf = ({ id }: TimelineTrack) => places?.get(id) ?? 0
-      const tracks = composition.tracks.toSorted((a, b) => placeOf(a) - placeOf(b))
-      return tracks.some((track, at) => track !== composition.tracks[at])
-        ? { ...composition, tracks }
-        : composition
-    })
-}
-
 /**
  * What somebody else's change of the compositions makes of them as they were in the past. Clips count by themselves,
  * wherever they lay then, and the tracks that they came to later come along: undo would take that work away.
@@ -189,7 +172,7 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
       return leader ? [[id, leader]] : []
     }),
   )
-  const inOrder = trackOrders(present, now)
+  const inOrder = orderOfPast(present, now, ({ tracks }) => tracks)
   const gone = [...before.keys()].filter((id) => !after.has(id))
   /** What new clips were cut from, or joined of. */
   const origins = new Map(
@@ -271,7 +254,10 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
         else add(is, clip)
       }
     }
-    const all = withTracks(changed(past, rest, now), lists, now)
-    return changed(inOrder(past, all), changeOfClips(lists))
+    const ordered = inOrder(past)
+    const all = withTracks(changed(past, rest, now), lists, now).map((one) =>
+      change.inside?.[one.id] ? { ...one, tracks: ordered(one.tracks, one.id) } : one,
+    )
+    return changed(all, changeOfClips(lists))
   }
 }
