@@ -32,11 +32,7 @@ export const autoSmoothMaskVertices = (vertices: readonly MaskVertex[], closed =
   })
 
 /** How an outline is bent whose curves are smoothed as it is drawn. */
-export const rotoBezierHandles = (
-  vertices: readonly MaskVertex[],
-  closed = true,
-  tension = 0.33,
-): MaskVertex[] =>
+export const rotoBezierHandles = (vertices: readonly MaskVertex[], closed = true, tension = 0.33) =>
   vertices.map((vertex, i) => {
     if (vertices.length < 2) return { ...vertex }
     const [previous, next] = neighbours(vertices, i, closed)

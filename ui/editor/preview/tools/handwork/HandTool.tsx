@@ -9,6 +9,7 @@ import {
 } from 'react'
 import { piecesOf } from '@/common/editing'
 import { takesEffects } from '@/common/editing/effects'
+import type { Size } from '@/common/geometry'
 import { clipsOfFilm, type EditorState, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { stopLastingWork, useEditor, useEditorSelector, workOn } from '@/ui/editor/state'
@@ -25,10 +26,7 @@ export interface HandToolProps extends CanvasView {
 }
 
 /** What the page draws by itself is worked on where it lies in the frame. */
-const frameSpace = ({
-  width,
-  height,
-}: CanvasView['canvas']): NonNullable<ReturnType<typeof pictureSpace>> => ({
+export const frameSpace = ({ width, height }: Size): NonNullable<ReturnType<typeof pictureSpace>> => ({
   width,
   toCanvas: ({ x, y }) => ({ x: (x / 100 - 0.5) * width, y: (y / 100 - 0.5) * height }),
   toPicture: ({ x, y }) => ({ x: (x / width + 0.5) * 100, y: (y / height + 0.5) * 100 }),

@@ -3,7 +3,7 @@ import { type Point, showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../../layers/scene'
 import { clipLayerStyle, expressionOffsetsOf } from '../../layers/style'
-import type { WorkedClip } from './HandTool'
+import { frameSpace, type WorkedClip } from './HandTool'
 
 /** Between places on a clip that the page draws and where they are seen, in pixels from the middle; null for pictures. */
 export function drawnPlace(clip: ActiveClip, scene: Scene) {
@@ -18,15 +18,12 @@ export function drawnPlace(clip: ActiveClip, scene: Scene) {
 export function clipSpace(clip: ActiveClip, scene: Scene): WorkedClip['space'] | null {
   const place = drawnPlace(clip, scene)
   if (!place) return null
-  const { width, height } = scene
+  const frame = frameSpace(scene)
   const [middle, beside] = [place.toFrame({ x: 0, y: 0 }), place.toFrame({ x: 1, y: 0 })]
   return {
-    width: width * Math.hypot(beside.x - middle.x, beside.y - middle.y),
-    toCanvas: ({ x, y }) => place.toFrame({ x: (x / 100 - 0.5) * width, y: (y / 100 - 0.5) * height }),
-    toPicture(point) {
-      const { x, y } = place.toClip(point)
-      return { x: (x / width + 0.5) * 100, y: (y / height + 0.5) * 100 }
-    },
+    width: scene.width * Math.hypot(beside.x - middle.x, beside.y - middle.y),
+    toCanvas: (at) => place.toFrame(frame.toCanvas(at)),
+    toPicture: (at) => frame.toPicture(place.toClip(at)),
     isSeen: () => true,
   }
 }

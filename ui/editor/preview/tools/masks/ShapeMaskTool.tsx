@@ -4,8 +4,8 @@ import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { maskAtTime, type ShapeMask, type ShapeMaskTransform, shapeMaskOf } from '@/ui/render/masks'
-import { CanvasDrawing, type CanvasView, listOf } from '../CanvasDrawing'
-import { CORNERS, GripMark } from '../SelectionOverlay'
+import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { SelectionFrame, SelectionGrips } from '../SelectionOverlay'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
 import { frameSpace } from './frameSpace'
@@ -84,50 +84,28 @@ function ShapeMaskSurface({
   }
 
   const { x, y } = placeOf(mask.transform)
-  const place = new DOMMatrix().translate(x, y).rotate(mask.transform.rotation)
-  /** From halves of the mask, as its corners count, to the canvas. */
-  const seenAt = ([atX, atY]: readonly [x: number, y: number]) => {
-    const half = mask.transform.scale / 2
-    return space.toCanvas(place.transformPoint({ x: atX * half * width, y: atY * half * height }))
+  const share = mask.transform.scale
+  const matrix = box.matrix.translate(x - width / 2, y - height / 2).rotate(mask.transform.rotation)
+  const selection = {
+    box: { width: width * share, height: height * share, matrix },
+    unit: 1 / scale,
+    isText: false,
   }
-  const [middle, top] = [seenAt([0, 0]), seenAt([0, -1])]
-  const up = Math.atan2(top.x - middle.x, middle.y - top.y) * (180 / Math.PI)
-  const stem = Math.hypot(top.x - middle.x, top.y - middle.y) * scale < 45 ? -30 : 30
   return (
     <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan} className="z-30">
-      <g data-testid="shape-mask-tool" onPointerMove={move} {...ends}>
-        <polygon
-          points={listOf(CORNERS.map(({ at }) => seenAt(at)))}
-          data-mask-handle="drag"
-          className="pointer-events-auto cursor-move fill-transparent stroke-warning"
-          strokeWidth={1.5}
-          strokeDasharray="6 4"
-          vectorEffect="non-scaling-stroke"
-          onPointerDown={(event) => press(event, 'drag')}
+      <g
+        data-testid="shape-mask-tool"
+        className="[--color-accent:var(--color-warning)]"
+        onPointerDown={(event) => press(event, 'drag')}
+        onPointerMove={move}
+        {...ends}
+      >
+        <SelectionFrame {...selection} />
+        <SelectionGrips
+          {...selection}
+          top={Number.POSITIVE_INFINITY}
+          onGrip={(handle, event) => press(event, handle === 'rotate' ? 'rotate' : 'resize')}
         />
-        <g transform={`translate(${top.x} ${top.y}) scale(${1 / scale}) rotate(${up})`}>
-          <line y2={stem} className="stroke-warning/50" />
-          <circle
-            cy={stem}
-            r={6}
-            data-mask-handle="rotate"
-            className="pointer-events-auto cursor-grab fill-surface-1 stroke-warning"
-            strokeWidth={2}
-            onPointerDown={(event) => press(event, 'rotate')}
-          />
-        </g>
-        {CORNERS.map((grip) => (
-          <GripMark
-            key={grip.handle}
-            grip={grip}
-            place={seenAt(grip.at)}
-            angle={up}
-            unit={1 / scale}
-            data-mask-handle="resize"
-            className="fill-warning"
-            onPointerDown={(event) => press(event, 'resize')}
-          />
-        ))}
       </g>
     </CanvasDrawing>
   )

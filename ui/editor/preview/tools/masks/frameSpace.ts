@@ -6,14 +6,13 @@ import { pointOnCanvas } from '../CanvasDrawing'
 
 /** A clip's own frame, on which its masks lie, and the canvas that shows it moved, scaled, turned and tilted. */
 export function frameSpace(box: DrawnBox, { width, height }: Size, scale: number) {
-  const toCanvas = ({ x, y }: Point) => onCanvas(box, x - width / 2, y - height / 2)
   return {
-    toCanvas,
     inPercent: ({ x, y }: Point): Point => ({ x: (x / width) * 100, y: (y / height) * 100 }),
     /** An outline as the canvas shows it, in pixels. */
     seen: (vertices: readonly MaskVertex[]) =>
       vertices.map(({ x, y, inX = 0, inY = 0, outX = 0, outY = 0 }) => {
-        const place = (x: number, y: number) => toCanvas({ x: (x / 100) * width, y: (y / 100) * height })
+        const place = (x: number, y: number) =>
+          onCanvas(box, (x / 100 - 0.5) * width, (y / 100 - 0.5) * height)
         const [at, before, behind] = [place(x, y), place(x + inX, y + inY), place(x + outX, y + outY)]
         return {
           ...at,
