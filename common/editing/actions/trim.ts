@@ -22,7 +22,7 @@ import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/l
 import { shiftWithPictures } from '../ops/timed'
 import { nudgeEdge, replaceClip, resized } from '../ops/trim'
 import { trimAway } from '../ops/trimAway'
-import { leaving, merging, slipping, step } from '../reducer/definition'
+import { leaving, merging, step } from '../reducer/definition'
 
 interface ClipTarget {
   clipId: string
@@ -237,7 +237,7 @@ export const trimActions = {
   TRIM_AWAY_BEFORE: step(trimAway('start'), 'Ripple-Trim links'),
   TRIM_AWAY_BEHIND: step(trimAway('end'), 'Ripple-Trim rechts'),
   ROLL_EDIT: leaving(merging(roll, 'Roll-Schnitt')),
-  SLIP_CLIP: slipping(merging(slip, 'Clip-Inhalt verschieben')),
+  SLIP_CLIP: leaving(merging(slip, 'Clip-Inhalt verschieben'), () => 'but words'),
   SLIDE_CLIP: step(slide, 'Clip verschieben (Slide)'),
   EXTEND_EDIT: step(extendEdit, 'Schnitt erweitern'),
 }

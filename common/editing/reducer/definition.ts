@@ -23,8 +23,7 @@ export interface ActionDefinition<Payload = unknown> {
   /** Joins only actions with the same key, and none without one. */
   mergeKey?: (payload: Payload) => string | undefined
   placesAll?: boolean
-  leavesAll?: (payload: Payload, state: EditorState) => boolean
-  slipsWords?: true
+  leavesAll?: (payload: Payload, state: EditorState) => boolean | 'but words'
 }
 
 /** This one cuts all tracks that are meant: all others show and play the same where it was, in other clips. */
@@ -38,12 +37,6 @@ export const leaving = <Payload>(
   action: ActionDefinition<Payload>,
   leavesAll: ActionDefinition<Payload>['leavesAll'] = () => true,
 ): ActionDefinition<Payload> => ({ ...action, leavesAll })
-
-/** This one leaves all but captions: they go with what is said, which it moves between two cuts. */
-export const slipping = <Payload>(action: ActionDefinition<Payload>): ActionDefinition<Payload> => ({
-  ...leaving(action),
-  slipsWords: true,
-})
 
 export const step = <Payload = undefined>(
   reduce: Reduce<Payload>,

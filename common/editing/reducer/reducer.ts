@@ -41,9 +41,10 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   // The other file of a medium is in the project already, and no clip plays the old one any more.
   if (action.type !== 'RELINK_MEDIA' && !isAllowed(state, followed)) return state
   if (isLeft || action.takesAlong === false) return followed
-  if (!action.takesAlong && leavesAll(state, action)) {
+  const leaves = !action.takesAlong && leavesAll(state, action)
+  if (leaves) {
     const left = chaptersAlong(state, followed, true)
-    return definition?.slipsWords ? captionsAlongSlip(state, left) : left
+    return leaves === 'but words' ? captionsAlongSlip(state, left) : left
   }
   const by = placesAll(action) ? null : action.takesAlong ? 'words' : 'hand'
   return goesAlong(by, state, followed, namedIn(action.payload))

@@ -118,7 +118,7 @@ export const definitionOf = (type: string): ActionDefinition | undefined =>
 export const placesAll = ({ type }: Pick<EditorAction, 'type'>) => definitionOf(type)?.placesAll === true
 
 export const leavesAll = (state: EditorState, { type, payload }: EditorAction) =>
-  definitionOf(type)?.leavesAll?.(payload, state) === true
+  definitionOf(type)?.leavesAll?.(payload, state) ?? false
 
 interface Named {
   clipId?: string

@@ -152,9 +152,8 @@ export function placeBeside(
   const picture = linkedPairs.find(({ audioClipId }) => audioClipId === film.id)?.videoClipId ?? film.id
   const link: EditorAction = { type: 'LINK_CLIPS', payload: { clipId1: clip.id, clipId2: picture } }
   const fader = actionWith('SET_TRACK_VOLUME', { trackId: track.id, volume: 100 * level })
-  project.apply([...layClip({ track, isNew: !free }, clip), ...(free ? [] : [fader]), link], {
-    label: 'KI-Ergebnis zur Timeline',
-  })
+  const laid = [...layClip({ track, isNew: !free }, clip), ...(free ? [] : [fader])]
+  project.apply([...laid, link], { label: 'KI-Ergebnis zur Timeline' })
   if (old) fadeLike(project, clip, old)
   return clip.start
 }
