@@ -23,9 +23,7 @@ export function WordsField({ clip, time, label, onWrite }: WordsFieldProps) {
       placeholder="Text eingeben…"
       value={text}
       rows={Math.min(MOST_ROWS, Math.max(2, text.split('\n').length))}
-      onFocus={() => {
-        begun.current = clip
-      }}
+      onFocus={() => void (begun.current = clip)}
       onChange={({ target }) => onWrite(withText(begun.current, target.value, time), target.value)}
       className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none placeholder:text-muted hover:bg-text/8 focus:border-accent"
     />
