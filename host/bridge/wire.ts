@@ -8,10 +8,6 @@ import { formatBytes, mapValues, textBytes } from '@/common/basics'
 
 type WireValue = unknown
 
-interface BytesReference {
-  $bytes: number
-}
-
 const decoder = new TextDecoder()
 
 function asBytes(value: unknown): Uint8Array | null {
@@ -38,7 +34,7 @@ export function encodeMessage(message: WireValue, largest = Infinity): string | 
   const parts: Uint8Array[] = []
   const refer = (value: unknown): unknown => {
     const bytes = asBytes(value)
-    return bytes ? ({ $bytes: parts.push(bytes) - 1 } satisfies BytesReference) : value
+    return bytes ? ({ $bytes: parts.push(bytes) - 1 } satisfies { $bytes: number }) : value
   }
   // Node's Buffer would become a number for each byte before a replacer sees it, so what holds one is copied without.
   const withReferences = (_key: string, value: unknown) => {

@@ -28,15 +28,10 @@ interface ProxyJob extends ProxySource {
   isLater?: boolean
 }
 
-interface ProxyProgressEvent {
-  jobId: string
-  progress: number
-}
-
 interface ProxyEvents {
   'queue-updated': [ProxyJob[]]
   'job-started': [ProxyJob]
-  progress: [ProxyProgressEvent]
+  progress: [{ jobId: string; progress: number }]
   'job-completed': [ProxyJob]
   'job-failed': [ProxyJob]
 }

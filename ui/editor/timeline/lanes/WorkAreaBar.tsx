@@ -1,4 +1,5 @@
 import { clamp, hundredths } from '@/common/basics'
+import { actionWith } from '@/common/editing'
 import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { followPointer } from '../pointerDrag'
@@ -43,10 +44,7 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
       move({ clientX }) {
         edits.begin()
         const delta = (clientX - event.clientX) / pxPerSec
-        editor.dispatch({
-          type: 'SET_WORK_AREA',
-          payload: draggedWorkArea({ in: start, out }, part, delta, end),
-        })
+        editor.dispatch(actionWith('SET_WORK_AREA', draggedWorkArea({ in: start, out }, part, delta, end)))
       },
       end(hasMoved) {
         // A click on the bar means the ruler beneath it.
