@@ -1,4 +1,6 @@
+import { fontFamilyStack } from '../fonts'
 import type { Size } from '../geometry'
+import { defaultTextMeasure, fitFontString } from '../text'
 
 /** Share of the frame's width that a box takes at most: 90 % of what its margins leave. */
 const WIDEST = 0.9 * 0.9
@@ -14,6 +16,14 @@ export const captionFontSize = (size: number, frame: Size) => (size / 24) * 0.03
 export const captionRoom = (fontSize: number, frame: Size) =>
   WIDEST * frame.width - 2 * CAPTION_PADDING * fontSize
 
-/** The largest size at which a word stays whole; its width is in shares of its letters' size. */
-export const largestCaptionSize = (wordWidth: number, frame: Size) =>
-  Math.floor((WIDEST * frame.width) / (wordWidth + 2 * CAPTION_PADDING) / captionFontSize(1, frame))
+const MEASURED = 100
+/** Where a line may break; scripts without capital letters often write without blanks. */
+const BREAKS = /\s+|\p{Lo}|(?<=\p{Pd})/u
+
+/** The largest size at which all words of a text stay whole. */
+export function largestCaptionSize(text: string, font: string, frame: Size): number {
+  const face = fitFontString(false, 400, MEASURED, fontFamilyStack(font, text))
+  const widths = text.split(BREAKS).map((word) => defaultTextMeasure()(word, face) / MEASURED)
+  const most = (WIDEST * frame.width) / (Math.max(...widths) + 2 * CAPTION_PADDING)
+  return Math.floor(most / captionFontSize(1, frame))
+}

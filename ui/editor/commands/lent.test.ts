@@ -153,7 +153,7 @@ test('the assistant hears when words that grow over time lose letters at the sid
   expect((await call(longer, 'text', slow.after)).result.warnings).toBeUndefined()
 })
 
-test('the assistant knows how large captions are, and hears when long words break within', async () => {
+test('the assistant knows how large captions are, and hears when long words keep them smaller', async () => {
   const said = clip('s', 0, 2, { type: 'text', captionData: { text: 'Alle Sehenswürdigkeiten' } })
   const upright = project([track('t', [said], { type: 'text' })], {
     canvasSettings: { ...film.canvasSettings, width: 1080, height: 1920 },
@@ -163,8 +163,8 @@ test('the assistant knows how large captions are, and hears when long words brea
   const sizes = [
     ['s', 28, undefined],
     ['t', 28, undefined],
-    ['s', 60, [expect.stringContaining('long words break within')]],
-    ['t', 60, [expect.stringContaining('long words break within')]],
+    ['s', 60, [expect.stringContaining('captions with long words stay smaller')]],
+    ['t', 60, [expect.stringContaining('captions with long words stay smaller')]],
   ] as const
   for (const [clipId, value, warnings] of sizes) {
     const input = { clipId, property: 'fontSize', value }

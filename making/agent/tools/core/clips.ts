@@ -34,7 +34,7 @@ import { named } from '../along'
 import { clipNamed, isGiven, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
 import { cutTakes, withoutTakes } from '../takes'
 import { settingActions } from './property'
-import { brokenWordNotes, withinFrameAgain } from './text'
+import { longWordNotes, withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
 
 const captionsOf = ({ clips }: TimelineTrack) => clips.filter(isCaption)
@@ -63,7 +63,7 @@ function othersNotes(state: EditorState, clip: TimelineClip, property: string): 
 }
 
 const sizeNotes = (state: EditorState, captions: readonly TimelineClip[], property: string) =>
-  property === 'fontSize' ? brokenWordNotes(state, captions) : []
+  property === 'fontSize' ? longWordNotes(state, captions) : []
 
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',

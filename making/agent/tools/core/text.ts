@@ -2,7 +2,7 @@ import { CAPTION_STYLE, captionFontSize, isCaption, largestCaptionSize } from '@
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { canvasOf, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { breaksAtSides, FREE_LINES, lineBreaksOf, titleWidth } from '@/common/titles'
+import { breaksAtSides, FREE_LINES, lineBreaksOf } from '@/common/titles'
 
 /** Models often write a line break as two characters. */
 export const lineBreaks = (text: string) => text.replaceAll('\\n', '\n')
@@ -35,20 +35,15 @@ export function withinFrameAgain(
   return { ...FREE_LINES, ...withinFrame(state, free, notes) }
 }
 
-const MEASURED = 100
-
-/** Told of captions whose letters are so large that long words break within. */
-export function brokenWordNotes(state: EditorState, clips: readonly TimelineClip[]): string[] {
+/** Told of captions whose letters stay smaller than the others', since their words are long. */
+export function longWordNotes(state: EditorState, clips: readonly TimelineClip[]): string[] {
   const captions = clips.filter(({ captionData }) => captionData)
   if (captions.length === 0) return []
   const style = { ...CAPTION_STYLE, ...captions[0]?.captionData?.style }
-  const text = captions.flatMap((caption) => textOf(caption).split(/\s+/)).join('\n')
-  const props = { text, fontFamily: style.font, fontSize: MEASURED, fontWeight: 400 }
-  const width = titleWidth({ id: '', type: 'text', start: 0, duration: 1, props })
-  const most = largestCaptionSize(width / MEASURED, canvasOf(state))
+  const most = largestCaptionSize(captions.map(textOf).join('\n'), style.font, canvasOf(state))
   return style.size > most
     ? [
-        `long words break within, since a line has no room for them: fontSize ${most} is the most that keeps them whole`,
+        `captions with long words stay smaller, since a line has no room for them: fontSize ${most} is the most that all can have`,
       ]
     : []
 }

@@ -4,6 +4,7 @@ import {
   CAPTION_STYLE,
   captionFontSize,
   captionRoom,
+  largestCaptionSize,
   type TimedWord,
   withRoomForLines,
   wordGaps,
@@ -70,7 +71,9 @@ function Caption({ clip, frame }: { clip: ActiveClip; frame: Size }) {
   const look = { ...CAPTION_STYLE, ...style }
   const seconds = clip.timelineClipTime
   const family = fontFamilyStack(look.font, written)
-  const fontSize = captionFontSize(look.size, frame)
+  // Letters are rather smaller than a word is broken, but still to be read.
+  const whole = Math.max(look.size / 2, largestCaptionSize(written, look.font, frame))
+  const fontSize = captionFontSize(Math.min(look.size, whole), frame)
   const room = captionRoom(fontSize, frame)
   const font = fitFontString(false, 400, fontSize, family)
   const text = withRoomForLines(written, (line) => defaultTextMeasure()(line, font) <= room)

@@ -1,5 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
+import { captionFontSize } from '@/common/captions'
 import { editorReducer, propertyActions } from '@/common/editing'
 import { clip as anyClip, clipOf, project, track } from '@/common/editing/testing'
 import {
@@ -82,16 +83,16 @@ function stateOf(type: ClipType, more: Partial<TimelineClip> = {}): EditorState 
 }
 
 /** All that is seen and heard of the clip at a moment, written down. */
-function shown(state: EditorState): string {
+function shown(state: EditorState, size = frame): string {
   open.state = state
   const timeline = { ...state, mediaById: new Map([['m', medium]]) }
   const clips = visibleClipsAt(timeline, 1)
-  const scene = { ...state, ...frame, time: 1, duration: 4, clips, exportMode: true, sound: null }
+  const scene = { ...state, ...size, time: 1, duration: 4, clips, exportMode: true, sound: null }
   const layers = clips.map((clip) =>
     renderToStaticMarkup(
       <PreviewScopeContext value={scope}>
         <ClipLayer clip={clip} scene={scene as unknown as Scene} />
-        {clip.captionData && <CaptionLayer captions={[clip]} frame={frame} />}
+        {clip.captionData && <CaptionLayer captions={[clip]} frame={size} />}
       </PreviewScopeContext>,
     ),
   )
@@ -100,7 +101,7 @@ function shown(state: EditorState): string {
     .filter((clip) => clipIs(clip, 'inSpace'))
     .flatMap((clip) => {
       const model = { ...clip, modelData: { meshes: [] } }
-      const { layers } = spaceView([model], scene as unknown as Scene, scope.elements, frame, new Map())
+      const { layers } = spaceView([model], scene as unknown as Scene, scope.elements, size, new Map())
       return layers.map((layer) => (clip.type === '3dModel' ? layer : layer.material))
     })
   const sounds = planSounds(timeline).map((sound) =>
@@ -272,3 +273,15 @@ test.each([
     expect(long).toBeLessThan(most)
   },
 )
+
+test.each([
+  ['keeps its size where its words have room', 'Vor fünfzig Jahren standen sie vor der Kirche.', 1],
+  ['gets smaller before a word breaks', 'Neunzehnhundertdreiundachtzig kam das Haus.', 0.875],
+  ['breaks behind a hyphen', 'Das Kirchenchor-Sommerfest-Vorbereitungstreffen.', 1],
+  ['breaks between letters that need no blanks', '五十年前他们站在一座小教堂前面雨下得很大牧师忘了戒指', 1],
+  ['stays legible', 'w'.repeat(90), 0.5],
+])('in an upright film, a caption %s', (_, text, part) => {
+  const upright = { width: 1080, height: 1920 }
+  const size = /font-size:([\d.]+)px/.exec(shown(stateOf('text', { captionData: { text } }), upright))![1]
+  expect(Number(size) / captionFontSize(24, upright)).toBeCloseTo(part)
+})
