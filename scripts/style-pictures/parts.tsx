@@ -24,6 +24,10 @@ export function Ground({ drawing: { id, ground }, from, to }: GroundProps) {
 /** What is drawn with a pen: its inside stays empty. */
 export const Line = (props: SVGProps<SVGPathElement>) => <path fill="none" {...props} />
 
+/** Circles by their middles and radii. */
+export const circles = (...all: [x: number, y: number, radius: number][]) =>
+  all.map(([x, y, radius]) => <circle key={`${x}.${y}`} cx={x} cy={y} r={radius} />)
+
 interface PersonProps {
   x: number
   y: number
@@ -69,9 +73,7 @@ export function Cog({ x, y, radius, teeth = 10, fill = 'none', stroke }: CogProp
 /** A cloud of three balls. */
 export const Cloud = ({ x, y, size = 1, fill }: { x: number; y: number; size?: number; fill: string }) => (
   <g transform={`translate(${x} ${y}) scale(${size})`} fill={fill}>
-    <circle cx="0" cy="0" r="5" />
-    <circle cx="7" cy="-2.5" r="6.5" />
-    <circle cx="14" cy="0" r="4.6" />
+    {circles([0, 0, 5], [7, -2.5, 6.5], [14, 0, 4.6])}
     <rect x="-1" y="0" width="16" height="4.8" rx="2.4" />
   </g>
 )

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, SVGProps } from 'react'
 import { type Drawing, HEIGHT, points, times, WIDTH } from './types'
 
 interface Pattern {
@@ -47,22 +47,24 @@ const Region = ({ id, by, children }: { id: string; by: number; children: ReactN
   </filter>
 )
 
-const wobble = (baseFrequency: number, scale: number) => (drawing: Drawing) => (
-  <Region id={drawing.id('scene')} by={0.1}>
-    <feTurbulence
-      type="fractalNoise"
-      numOctaves="2"
-      baseFrequency={baseFrequency}
-      seed={seed(drawing)}
-      result="noise"
-    />
+/** Moves the picture about by a noise. */
+const shaken = (drawing: Drawing, noise: SVGProps<SVGFETurbulenceElement>, by: number, down: 'G' | 'A') => (
+  <>
+    <feTurbulence seed={seed(drawing)} result="noise" {...noise} />
     <feDisplacementMap
       in="SourceGraphic"
       in2="noise"
-      scale={scale}
+      scale={by}
       xChannelSelector="R"
-      yChannelSelector="G"
+      yChannelSelector={down}
+      result="shaken"
     />
+  </>
+)
+
+const wobble = (baseFrequency: number, scale: number) => (drawing: Drawing) => (
+  <Region id={drawing.id('scene')} by={0.1}>
+    {shaken(drawing, { type: 'fractalNoise', numOctaves: 2, baseFrequency }, scale, 'G')}
   </Region>
 )
 
@@ -227,22 +229,8 @@ export const STYLE_PATTERNS: Readonly<Record<string, Pattern>> = {
     bleeds: true,
     filter: (drawing) => (
       <Region id={drawing.id('scene')} by={0.05}>
-        <feTurbulence
-          type="turbulence"
-          baseFrequency="0 0.5"
-          numOctaves="1"
-          seed={seed(drawing)}
-          result="tear"
-        />
-        <feDisplacementMap
-          in="SourceGraphic"
-          in2="tear"
-          scale="16"
-          xChannelSelector="R"
-          yChannelSelector="A"
-          result="torn"
-        />
-        {colorSplit(2.5, 'torn')}
+        {shaken(drawing, { type: 'turbulence', numOctaves: 1, baseFrequency: '0 0.5' }, 16, 'A')}
+        {colorSplit(2.5, 'shaken')}
       </Region>
     ),
     overlay: ({ accent, main, random }) =>

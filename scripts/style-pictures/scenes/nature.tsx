@@ -1,5 +1,5 @@
 import { shadeColor as shade } from '../color'
-import { Cloud, Ground, Line, Person } from '../parts'
+import { Cloud, circles, Ground, Line, Person } from '../parts'
 import { HEIGHT, type Scene, times, WIDTH } from '../types'
 
 const wildlife: Scene = (drawing) => {
@@ -13,14 +13,7 @@ const wildlife: Scene = (drawing) => {
       <path d="M0 66Q44 50 88 62T160 58V90H0Z" fill={shade(main, 0.05)} />
       <path d="M0 78Q50 64 100 74T160 72V90H0Z" fill={shade(main, -0.4)} />
       <Line d="M134 72Q136 52 132 40M135 56 143 46M134 50 127 43" stroke={dark} strokeWidth="1.800" />
-      {[
-        [132, 34, 10],
-        [142, 41, 8],
-        [123, 41, 7],
-        [134, 26, 7],
-      ].map(([x, y, r]) => (
-        <circle key={`${x}${y}`} cx={x} cy={y} r={r} fill={shade(main, -0.5)} />
-      ))}
+      <g fill={shade(main, -0.5)}>{circles([132, 34, 10], [142, 41, 8], [123, 41, 7], [134, 26, 7])}</g>
       <g fill={dark} transform="translate(52 73)">
         <path d="M-15-13Q-6-17 5-15L9-24Q10-28 14-28L18-26 19-24 14-22 11-12Q11-8 8-7L8 2H6L5-6-8-6-10 3H-12L-12-6Q-16-8-15-13Z" />
         <Line
@@ -84,18 +77,11 @@ const beach: Scene = (drawing) => {
       <Ground drawing={drawing} from={ground} to={shade(accent, 0.45)} />
       <circle cx="54" cy="38" r="11" fill={shade(accent, 0.35)} />
       <rect y="44" width={WIDTH} height="22" fill={shade('#2f8fa8', 0.1)} />
-      {times(7, (n) => (
-        <rect
-          key={n}
-          x={46 - n}
-          y={46 + n * 2.8}
-          width={16 + n * 2}
-          height="0.900"
-          rx="0.450"
-          fill="#fff"
-          opacity="0.65"
-        />
-      ))}
+      <g fill="#fff" fillOpacity="0.65">
+        {times(7, (n) => (
+          <rect key={n} x={46 - n} y={46 + n * 2.8} width={16 + n * 2} height="0.900" rx="0.450" />
+        ))}
+      </g>
       <path d="M0 66Q40 60 90 65T160 62V90H0Z" fill="#fff" opacity="0.75" />
       <path d="M0 69Q40 63 90 68T160 65V90H0Z" fill={shade(accent, 0.62)} />
       <path d="M118 84 108 44" stroke="#6b4a33" strokeWidth="1.300" />
@@ -134,25 +120,17 @@ const sailboat: Scene = (drawing) => {
 
 const bamboo: Scene = ({ ground, accent, main, random }) => {
   const stalk = (x: number, width: number, lean: number) => (
-    <g key={x} transform={`rotate(${lean} ${x} 90)`}>
-      {times(6, (n) => (
-        <rect
-          key={n}
-          x={x}
-          y={-10 + n * 17}
-          width={width}
-          height="16"
-          rx={width / 3}
-          fill={main}
-          opacity={0.62 + random() * 0.3}
-        />
-      ))}
+    <g key={x} transform={`rotate(${lean} ${x} 90)`} fill={main}>
+      {times(6, (n) => {
+        const place = { x, y: -10 + n * 17, width, height: 16, rx: width / 3 }
+        return <rect key={n} {...place} opacity={0.62 + random() * 0.3} />
+      })}
     </g>
   )
-  const leaf = (x: number, y: number, turn: number, size = 1) => (
+  const leaf = (x: number, y: number, turn: number) => (
     <path
-      key={`${x}.${y}.${turn}`}
-      transform={`translate(${x} ${y}) rotate(${turn}) scale(${size})`}
+      key={turn}
+      transform={`translate(${x} ${y}) rotate(${turn}) scale(1.1)`}
       d="M0 0Q9-4 20 0 9 3 0 0Z"
       fill={main}
       opacity="0.82"
@@ -165,16 +143,10 @@ const bamboo: Scene = ({ ground, accent, main, random }) => {
       {stalk(24, 6, 2)}
       {stalk(42, 4, -3)}
       {stalk(12, 3, 4)}
-      {[
-        [30, 22, 20],
-        [30, 22, 55],
-        [30, 22, -12],
-        [46, 40, 12],
-        [46, 40, 48],
-        [28, 58, 30],
-        [44, 8, 36],
-        [44, 8, 4],
-      ].map(([x, y, turn]) => leaf(x!, y!, turn!, 1.1))}
+      {[20, 55, -12].map((turn) => leaf(30, 22, turn))}
+      {[12, 48].map((turn) => leaf(46, 40, turn))}
+      {leaf(28, 58, 30)}
+      {[36, 4].map((turn) => leaf(44, 8, turn))}
       <Line d="M46 30Q78 24 108 33" stroke={main} strokeWidth="1.200" />
       <g fill={main}>
         <path d="M84 29Q82 20 90 18 98 16 102 23L112 29 101 29Q94 33 84 29Z" />
@@ -211,16 +183,13 @@ const owl: Scene = (drawing) => {
       ))}
       <path d="M54 40Q50 18 58 12L64 18H82L88 12Q96 18 92 40 92 62 73 69 54 62 54 40Z" fill={main} />
       <path d="M62 44Q73 36 84 44 86 58 73 65 60 58 62 44Z" fill={shade(main, 0.45)} />
-      {times(3, (row) =>
-        times(4 - (row % 2), (n) => (
-          <Line
-            key={`${row}${n}`}
-            d={`M${64 + n * 5 + (row % 2) * 2.5} ${47 + row * 5}q2.500 3 5 0`}
-            stroke={main}
-            strokeWidth="0.800"
-          />
-        )),
-      )}
+      <g stroke={main} strokeWidth="0.800">
+        {times(3, (row) =>
+          times(4 - (row % 2), (n) => (
+            <Line key={`${row}${n}`} d={`M${64 + n * 5 + (row % 2) * 2.5} ${47 + row * 5}q2.500 3 5 0`} />
+          )),
+        )}
+      </g>
       {[65, 81].map((x) => (
         <g key={x}>
           <circle cx={x} cy="29" r="7.400" fill={shade(accent, 0.65)} />
@@ -245,31 +214,21 @@ const garden: Scene = (drawing) => {
       <ellipse cx="92" cy="78" rx="46" ry="8" fill="#fff" opacity="0.25" />
       <path d="M40 62Q80 26 124 60L118 62Q80 38 47 65Z" fill={shade(accent, -0.15)} />
       <Line d="M40 54Q80 18 124 52" stroke={shade(accent, -0.35)} strokeWidth="1.800" />
-      {times(7, (n) => (
-        <path
-          key={n}
-          d={`M${48 + n * 11.4} ${48 - Math.sin(((n + 0.7) / 7.4) * Math.PI) * 13.5}v9`}
-          stroke={shade(accent, -0.35)}
-          strokeWidth="1.200"
-        />
-      ))}
-      {[
-        [24, 74, 9],
-        [38, 80, 6],
-        [138, 76, 10],
-      ].map(([x, y, r]) => (
-        <ellipse key={x} cx={x} cy={y} rx={r} ry={r! * 0.6} fill={shade(main, -0.45)} />
-      ))}
-      {times(6, (n) => (
-        <ellipse
-          key={n}
-          cx={66 + random() * 56}
-          cy={70 + random() * 12}
-          rx="4"
-          ry="1.500"
-          fill={shade(main, -0.12)}
-        />
-      ))}
+      <g stroke={shade(accent, -0.35)} strokeWidth="1.200">
+        {times(7, (n) => (
+          <path key={n} d={`M${48 + n * 11.4} ${48 - Math.sin(((n + 0.7) / 7.4) * Math.PI) * 13.5}v9`} />
+        ))}
+      </g>
+      <g fill={shade(main, -0.45)}>
+        <ellipse cx="24" cy="74" rx="9" ry="5.400" />
+        <ellipse cx="38" cy="80" rx="6" ry="3.600" />
+        <ellipse cx="138" cy="76" rx="10" ry="6" />
+      </g>
+      <g fill={shade(main, -0.12)}>
+        {times(6, (n) => (
+          <ellipse key={n} cx={66 + random() * 56} cy={70 + random() * 12} rx="4" ry="1.500" />
+        ))}
+      </g>
       {times(15, (n) => (
         <Line
           key={n}
@@ -279,15 +238,11 @@ const garden: Scene = (drawing) => {
           strokeLinecap="round"
         />
       ))}
-      {times(22, (n) => (
-        <circle
-          key={n}
-          cx={92 + random() * 68}
-          cy={2 + random() * 30}
-          r={0.9 + random() * 1.2}
-          fill={shade(accent, 0.35)}
-        />
-      ))}
+      <g fill={shade(accent, 0.35)}>
+        {times(22, (n) => (
+          <circle key={n} cx={92 + random() * 68} cy={2 + random() * 30} r={0.9 + random() * 1.2} />
+        ))}
+      </g>
     </>
   )
 }
@@ -306,37 +261,24 @@ const wave: Scene = (drawing) => {
       />
       <path d="M0 66Q22 20 56 18 40 26 40 46 42 70 72 76L0 90Z" fill={shade(main, 0.32)} />
       <Line d="M14 78Q20 40 42 28M4 82Q8 56 20 44" stroke={accent} strokeWidth="1.500" opacity="0.8" />
-      {times(17, (n) => {
-        const angle = -2.5 + n * 0.19
-        const [x, y] = [62 + 27 * Math.cos(angle), 32 + 24 * Math.sin(angle)]
-        return (
-          <path
-            key={n}
-            d={`M${x} ${y}q4-1 5 3 1 4-3 4-1-3-4-2Z`}
-            fill={accent}
-            stroke={shade(main, -0.3)}
-            strokeWidth="0.300"
-          />
-        )
-      })}
-      {times(16, (n) => (
-        <circle
-          key={n}
-          cx={82 + random() * 26}
-          cy={14 + random() * 34}
-          r={0.5 + random() * 0.9}
-          fill={accent}
-        />
-      ))}
+      <g fill={accent}>
+        {times(17, (n) => {
+          const angle = -2.5 + n * 0.19
+          const [x, y] = [62 + 27 * Math.cos(angle), 32 + 24 * Math.sin(angle)]
+          const foam = `M${x} ${y}q4-1 5 3 1 4-3 4-1-3-4-2Z`
+          return <path key={n} d={foam} stroke={shade(main, -0.3)} strokeWidth="0.300" />
+        })}
+        {times(16, (n) => (
+          <circle key={n} cx={82 + random() * 26} cy={14 + random() * 34} r={0.5 + random() * 0.9} />
+        ))}
+      </g>
       <path
         d="M96 74Q118 82 146 71L150 75Q122 88 94 78Z"
         fill="#b98a4e"
         stroke={shade(main, -0.4)}
         strokeWidth="0.600"
       />
-      {[108, 117, 126].map((x) => (
-        <circle key={x} cx={x} cy="75" r="2" fill={shade(main, -0.5)} />
-      ))}
+      <g fill={shade(main, -0.5)}>{circles([108, 75, 2], [117, 75, 2], [126, 75, 2])}</g>
       <path d="M0 84Q30 76 60 84T120 84 160 82V90H0Z" fill={shade(main, -0.25)} />
       <Line d="M0 84Q30 76 60 84T120 84 160 82" stroke={accent} strokeWidth="1.300" />
     </>

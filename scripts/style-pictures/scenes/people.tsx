@@ -38,14 +38,8 @@ const street: Scene = (drawing) => {
         const width = (houses[index + 1] ?? 160) - x - 1
         const top = 10 + ((index * 17) % 26)
         return (
-          <g key={x}>
-            <rect
-              x={x}
-              y={top}
-              width={width}
-              height={62 - top}
-              fill={shade(main, -0.45 + (index % 3) * 0.14)}
-            />
+          <g key={x} fill={shade(main, -0.45 + (index % 3) * 0.14)}>
+            <rect x={x} y={top} width={width} height={62 - top} />
             {times(Math.floor((54 - top) / 8), (row) =>
               times(Math.floor(width / 6), (column) => (
                 <rect
@@ -168,20 +162,15 @@ const hero: Scene = (drawing) => {
       >
         POW!
       </text>
-      <path d="M62 90 76 66 92 60 118 62 146 74 160 90Z" fill={accent} stroke="#111" strokeWidth="1.600" />
-      <path d="M84 90Q86 70 98 66L116 68Q130 74 132 90Z" fill={main} stroke="#111" strokeWidth="1.600" />
-      <path
-        d="M94 66Q88 58 91 50L86 45 91 42Q90 22 108 20 126 20 126 40 126 56 114 64L112 70H98Z"
-        fill="#f6c9a3"
-        stroke="#111"
-        strokeWidth="1.600"
-      />
-      <path
-        d="M90 41Q88 20 108 17 130 18 127 44L114 42 104 40 100 34Z"
-        fill={main}
-        stroke="#111"
-        strokeWidth="1.600"
-      />
+      <g stroke="#111" strokeWidth="1.600">
+        <path d="M62 90 76 66 92 60 118 62 146 74 160 90Z" fill={accent} />
+        <path d="M84 90Q86 70 98 66L116 68Q130 74 132 90Z" fill={main} />
+        <path
+          d="M94 66Q88 58 91 50L86 45 91 42Q90 22 108 20 126 20 126 40 126 56 114 64L112 70H98Z"
+          fill="#f6c9a3"
+        />
+        <path d="M90 41Q88 20 108 17 130 18 127 44L114 42 104 40 100 34Z" fill={main} />
+      </g>
       <path d="M91 41 103 39 101 45 92 46Z" fill="#fff" stroke="#111" strokeWidth="1" />
       <path d="M92 57 100 56" stroke="#111" strokeWidth="1.400" />
       <path

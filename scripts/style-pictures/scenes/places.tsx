@@ -1,5 +1,5 @@
 import { shadeColor as shade } from '../color'
-import { Cloud, Cog, Ground, Line } from '../parts'
+import { Cloud, Cog, circles, Ground, Line } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
 const skyline: Scene = (drawing) => {
@@ -19,14 +19,8 @@ const skyline: Scene = (drawing) => {
     <>
       <Ground drawing={drawing} from={shade(ground, -0.3)} to={shade(main, -0.35)} />
       {towers.map(([x, top, width], index) => (
-        <g key={x}>
-          <rect
-            x={x}
-            y={top}
-            width={width}
-            height={66 - top!}
-            fill={shade(ground, 0.06 + (index % 3) * 0.07)}
-          />
+        <g key={x} fill={shade(ground, 0.06 + (index % 3) * 0.07)}>
+          <rect x={x} y={top} width={width} height={66 - top!} />
           {times(Math.floor((60 - top!) / 5), (row) =>
             times(Math.floor((width! - 2) / 4), (column) =>
               random() > 0.52 ? (
@@ -75,15 +69,9 @@ const dreamscape: Scene = (drawing) => {
     <>
       <Ground drawing={drawing} from={ground} to={shade(main, 0.35)} />
       <circle cx="112" cy="30" r="24" fill={shade(accent, 0.25)} />
-      {[
-        [104, 22, 5],
-        [122, 26, 3.4],
-        [112, 42, 4],
-        [98, 36, 2.4],
-        [126, 40, 2],
-      ].map(([x, y, r]) => (
-        <circle key={x} cx={x} cy={y} r={r} fill={accent} opacity="0.65" />
-      ))}
+      <g fill={accent} fillOpacity="0.65">
+        {circles([104, 22, 5], [122, 26, 3.4], [112, 42, 4], [98, 36, 2.4], [126, 40, 2])}
+      </g>
       {times(9, (n) => (
         <g key={n}>
           <rect x={62 + n * 8} y={78 - n * 7} width="14" height="2.600" fill={shade(main, 0.5)} />
@@ -117,20 +105,15 @@ const airship: Scene = (drawing) => {
       <path d="M24 34Q36 14 74 14 112 14 124 34 112 54 74 54 36 54 24 34Z" fill={main} />
       <Line d="M24 34Q38 22 74 22 110 22 124 34" stroke={shade(accent, 0.35)} strokeWidth="1.300" />
       <Line d="M30 44Q46 52 74 52 102 52 118 44" stroke={shade(main, -0.4)} strokeWidth="1" />
-      {[46, 60, 74, 88, 102].map((x) => (
-        <Line
-          key={x}
-          d={`M${x} 15Q${x + (x - 74) * 0.25} 34 ${x} 53`}
-          stroke={shade(main, -0.35)}
-          strokeWidth="0.900"
-        />
-      ))}
+      <Line
+        d={[46, 60, 74, 88, 102].map((x) => `M${x} 15Q${x + (x - 74) * 0.25} 34 ${x} 53`).join('')}
+        stroke={shade(main, -0.35)}
+        strokeWidth="0.900"
+      />
       <path d="M28 34 12 22 14 34 12 46Z" fill={accent} />
       <path d="M56 54 58 61M92 54 90 61M74 54V61" stroke={shade(main, -0.5)} strokeWidth="0.800" />
       <path d="M52 61H96L90 70H58Z" fill={shade(accent, -0.3)} />
-      {[60, 68, 76, 84].map((x) => (
-        <circle key={x} cx={x} cy="65" r="1.800" fill="#ffe9a8" />
-      ))}
+      <g fill="#ffe9a8">{circles([60, 65, 1.8], [68, 65, 1.8], [76, 65, 1.8], [84, 65, 1.8])}</g>
     </>
   )
 }
@@ -231,21 +214,12 @@ const tower: Scene = ({ ground, accent, main }) => (
       [67, 22, 26],
       [72, 12, 16],
     ].map(([x, y, width], n) => (
-      <g key={x}>
-        <rect
-          x={x}
-          y={y}
-          width={width}
-          height={90 - y!}
-          fill={shade(ground, 0.08 + n * 0.05)}
-          stroke={accent}
-          strokeWidth="0.800"
-        />
+      <g key={x} fill={shade(ground, 0.08 + n * 0.05)} stroke={accent}>
+        <rect x={x} y={y} width={width} height={90 - y!} strokeWidth="0.800" />
         {times(Math.floor(width! / 5), (column) => (
           <path
             key={column}
             d={`M${x! + 3.5 + column * 5} ${y! + 3}V90`}
-            stroke={accent}
             strokeWidth="0.600"
             opacity="0.65"
           />
@@ -259,19 +233,10 @@ const tower: Scene = ({ ground, accent, main }) => (
 
 /** A block that stands on a diamond: left, right and top. */
 const Block = ({ x, y, w, h, fill }: { x: number; y: number; w: number; h: number; fill: string }) => (
-  <g>
-    <polygon
-      points={points([x - w, y - w / 2], [x, y], [x, y - h], [x - w, y - w / 2 - h])}
-      fill={shade(fill, -0.12)}
-    />
-    <polygon
-      points={points([x + w, y - w / 2], [x, y], [x, y - h], [x + w, y - w / 2 - h])}
-      fill={shade(fill, -0.35)}
-    />
-    <polygon
-      points={points([x - w, y - w / 2 - h], [x, y - h], [x + w, y - w / 2 - h], [x, y - w - h])}
-      fill={shade(fill, 0.25)}
-    />
+  <g transform={`translate(${x} ${y})`}>
+    <path d={`M0 0V${-h}L${-w} ${-w / 2 - h}v${h}Z`} fill={shade(fill, -0.12)} />
+    <path d={`M0 0V${-h}L${w} ${-w / 2 - h}v${h}Z`} fill={shade(fill, -0.35)} />
+    <path d={`M0 ${-h}L${w} ${-w / 2 - h} 0 ${-w - h} ${-w} ${-w / 2 - h}Z`} fill={shade(fill, 0.25)} />
   </g>
 )
 
@@ -285,20 +250,8 @@ const isocity: Scene = (drawing) => {
       <Block x={54} y={54} w={11} h={14} fill={accent} />
       <Block x={106} y={56} w={12} h={28} fill={shade(accent, 0.3)} />
       <Block x={80} y={73} w={13} h={18} fill={shade(main, -0.15)} />
-      {times(4, (n) => (
-        <polygon
-          key={n}
-          points={points([97, 47 - n * 6], [101, 49 - n * 6], [101, 46 - n * 6], [97, 44 - n * 6])}
-          fill="#fff9"
-        />
-      ))}
-      {times(2, (n) => (
-        <polygon
-          key={n}
-          points={points([70, 65 - n * 6], [75, 67.5 - n * 6], [75, 64 - n * 6], [70, 61.5 - n * 6])}
-          fill="#ffe9a8"
-        />
-      ))}
+      <path d={times(4, (n) => `M97 ${47 - n * 6}l4 2v-3l-4-2Z`).join('')} fill="#fff9" />
+      <path d={times(2, (n) => `M70 ${65 - n * 6}l5 2.500v-3.500l-5-2.500Z`).join('')} fill="#ffe9a8" />
       <Block x={118} y={68} w={2} h={5} fill="#8a5c3c" />
       <Block x={118} y={64} w={6} h={8} fill="#5fae57" />
       <Block x={38} y={60} w={5} h={7} fill="#5fae57" />
@@ -328,12 +281,7 @@ const platformer: Scene = ({ ground, accent, main, random }) => {
   return (
     <>
       <rect width={WIDTH} height={HEIGHT} fill={ground} />
-      {[
-        [16, 12],
-        [104, 18],
-      ].map(([x, y]) => (
-        <path key={x} d={`M${x} ${y}h8v-4h12v4h8v8h-28Z`} fill="#fff" />
-      ))}
+      <path d="M16 12h8v-4h12v4h8v8h-28ZM104 18h8v-4h12v4h8v8h-28Z" fill="#fff" />
       <path
         d="M0 74V58H12V50H24V42H36V50H48V58H60V74ZM92 74V62H104V54H120V62H132V74Z"
         fill={shade(main, 0.35)}
@@ -344,17 +292,8 @@ const platformer: Scene = ({ ground, accent, main, random }) => {
       ))}
       {[56, 64, 72].map((x) => brick(x, 44, '#c9803f'))}
       {brick(96, 34, accent)}
-      {[
-        [60, 34],
-        [68, 34],
-        [116, 60],
-        [126, 60],
-      ].map(([x, y]) => (
-        <g key={`${x}${y}`}>
-          <rect x={x} y={y} width="6" height="8" fill={accent} />
-          <rect x={x! + 2} y={y! + 2} width="2" height="4" fill={shade(accent, 0.6)} />
-        </g>
-      ))}
+      <path d="M60 34h6v8h-6ZM68 34h6v8h-6ZM116 60h6v8h-6ZM126 60h6v8h-6Z" fill={accent} />
+      <path d="M62 36h2v4h-2ZM70 36h2v4h-2ZM118 62h2v4h-2ZM128 62h2v4h-2Z" fill={shade(accent, 0.6)} />
       <g transform="translate(28 60)">
         {sprite.flatMap((row, y) =>
           [...row].map(

@@ -1,5 +1,5 @@
 import { shadeColor as shade } from '../color'
-import { Cog, Ground, Line } from '../parts'
+import { Cog, circles, Ground, Line } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
 const product: Scene = (drawing) => {
@@ -42,9 +42,7 @@ const chart: Scene = ({ ground, accent, main }) => {
       <rect width={WIDTH} height={HEIGHT} fill={ground} />
       <circle cx="20" cy="86" r="30" fill={main} opacity="0.1" />
       <rect x="24" y="10" width="104" height="70" rx="6" fill="#fff" />
-      {[28, 42, 56].map((y) => (
-        <path key={y} d={`M32 ${y}H120`} stroke={main} strokeWidth="0.500" opacity="0.25" />
-      ))}
+      <path d="M32 28H120M32 42H120M32 56H120" stroke={main} strokeWidth="0.500" opacity="0.25" />
       {heights.map((height, n) => (
         <rect
           key={height}
@@ -98,8 +96,7 @@ const tvset: Scene = (drawing) => {
         />
       ))}
       <Line d="M46 30Q52 27 62 28" stroke="#fff" strokeWidth="1.600" opacity="0.6" strokeLinecap="round" />
-      <circle cx="108" cy="32" r="5" fill={shade(main, 0.35)} />
-      <circle cx="108" cy="46" r="5" fill={shade(main, 0.35)} />
+      <g fill={shade(main, 0.35)}>{circles([108, 32, 5], [108, 46, 5])}</g>
       <path d="M108 28V32M105 46H108" stroke={ground} strokeWidth="1.300" />
       {[56, 59, 62].map((y) => (
         <path key={y} d={`M102 ${y}H114`} stroke={ground} strokeWidth="1.100" />
@@ -134,37 +131,17 @@ const stilllife: Scene = (drawing) => {
       />
       <Line d="M47 40Q50 34 55 33" stroke={shade(accent, 0.6)} strokeWidth="2" strokeLinecap="round" />
       <Line d="M59 22Q54 8 44 6M59 22Q62 6 74 4M59 22V4" stroke="#4d6b3a" strokeWidth="1.300" />
-      {[
-        [44, 6],
-        [74, 4],
-        [59, 3],
-        [51, 12],
-        [68, 12],
-      ].map(([x, y], n) => (
-        <circle
-          key={x}
-          cx={x}
-          cy={y}
-          r={4.8 - (n % 2)}
-          fill={n % 2 ? shade(main, 0.45) : shade(accent, 0.45)}
-        />
-      ))}
+      <g fill={shade(accent, 0.45)}>{circles([44, 6, 4.8], [59, 3, 4.8], [68, 12, 4.8])}</g>
+      <g fill={shade(main, 0.45)}>{circles([74, 4, 3.8], [51, 12, 3.8])}</g>
       <circle cx="88" cy="61" r="9" fill="#c8502f" />
       <circle cx="85" cy="58" r="3" fill="#e98a5b" />
       <Line d="M88 52Q89 48 92 47" stroke="#4a3420" strokeWidth="1.200" />
       <circle cx="104" cy="64" r="8" fill="#d9a23a" />
       <path d="M30 70Q24 56 32 52 42 56 40 70Z" fill="#8ba24a" />
-      {times(7, (n) => (
-        <circle
-          key={n}
-          cx={112 + (n % 4) * 5 - (n > 3 ? -2.5 : 0)}
-          cy={70 + (n > 3 ? 5 : 0)}
-          r="3"
-          fill="#553a63"
-          stroke="#2d1d38"
-          strokeWidth="0.300"
-        />
-      ))}
+      <g fill="#553a63" stroke="#2d1d38" strokeWidth="0.300">
+        {circles([112, 70, 3], [117, 70, 3], [122, 70, 3], [127, 70, 3])}
+        {circles([114.5, 75, 3], [119.5, 75, 3], [124.5, 75, 3])}
+      </g>
     </>
   )
 }

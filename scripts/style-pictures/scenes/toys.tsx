@@ -44,6 +44,8 @@ const mascot: Scene = ({ ground, accent, main }) => (
   </>
 )
 
+const GRASS = 'q-4-8 0-14 4 6 0 14'
+
 const dino: Scene = (drawing) => {
   const { accent, main, id } = drawing
   return (
@@ -57,23 +59,13 @@ const dino: Scene = (drawing) => {
         <stop offset="1" stopColor={shade(main, -0.35)} />
       </radialGradient>
       <ellipse cx="76" cy="81" rx="42" ry="5" fill="#000" opacity="0.2" />
-      {[
-        [36, 50, -40],
-        [46, 37, -25],
-        [59, 29, -10],
-        [73, 28, 6],
-        [86, 29, 14],
-      ].map(([x, y, turn]) => (
-        <path
-          key={x}
-          d="M-6 3 0-11 6 3Z"
-          transform={`translate(${x} ${y}) rotate(${turn})`}
-          fill={accent}
-          strokeLinejoin="round"
-          stroke={accent}
-          strokeWidth="2"
-        />
-      ))}
+      <g fill={accent} stroke={accent} strokeWidth="2" strokeLinejoin="round">
+        <path d="M-6 3 0-11 6 3Z" transform="translate(36 50) rotate(-40)" />
+        <path d="M-6 3 0-11 6 3Z" transform="translate(46 37) rotate(-25)" />
+        <path d="M-6 3 0-11 6 3Z" transform="translate(59 29) rotate(-10)" />
+        <path d="M-6 3 0-11 6 3Z" transform="translate(73 28) rotate(6)" />
+        <path d="M-6 3 0-11 6 3Z" transform="translate(86 29) rotate(14)" />
+      </g>
       <path
         d="M10 74Q22 70 30 56 42 32 68 32 84 32 92 40L98 22Q102 10 118 10 134 11 136 22 137 30 126 32L112 34Q108 50 100 58V79Q100 82 94 82 88 82 88 79V68H62V79Q62 82 56 82 50 82 50 79V68Q34 76 10 74Z"
         fill={`url(#${id('skin')})`}
@@ -85,13 +77,7 @@ const dino: Scene = (drawing) => {
       <Line d="M120 28Q128 29 133 24" stroke={shade(main, -0.6)} strokeWidth="1.300" strokeLinecap="round" />
       <circle cx="131" cy="18" r="0.900" fill={shade(main, -0.6)} />
       <ellipse cx="110" cy="27" rx="3.500" ry="2" fill="#ff8a7a" opacity="0.6" />
-      {[
-        [28, 80],
-        [128, 76],
-        [144, 82],
-      ].map(([x, y]) => (
-        <path key={x} d={`M${x} ${y}q-4-8 0-14 4 6 0 14`} fill={shade(main, -0.15)} />
-      ))}
+      <path d={`M28 80${GRASS}M128 76${GRASS}M144 82${GRASS}`} fill={shade(main, -0.15)} />
     </>
   )
 }
@@ -103,23 +89,10 @@ const minifig: Scene = ({ ground, accent, main }) => (
       times(8, (n) => {
         const fill = [ground, main, accent, '#3f9a4a', '#f1f1ee'][(row * 3 + n * 2) % 5]!
         return (
-          <g key={`${row}.${n}`}>
-            <rect x={n * 23 - (row % 2) * 11} y={row * 11} width="22.500" height="10.500" fill={fill} />
-            <path
-              d={`M${n * 23 - (row % 2) * 11} ${row * 11 + 10}h22.500`}
-              stroke="#0003"
-              strokeWidth="1.200"
-            />
-            {[5, 16].map((x) => (
-              <rect
-                key={x}
-                x={n * 23 - (row % 2) * 11 + x - 3}
-                y={row * 11 - 1.8}
-                width="6"
-                height="2.200"
-                fill={shade(fill, 0.2)}
-              />
-            ))}
+          <g key={`${row}.${n}`} transform={`translate(${n * 23 - (row % 2) * 11} ${row * 11})`}>
+            <rect width="22.500" height="10.500" fill={fill} />
+            <path d="M0 10H22.500" stroke="#0003" strokeWidth="1.200" />
+            <path d="M2-1.800H8V0.400H2ZM13-1.800H19V0.400H13Z" fill={shade(fill, 0.2)} />
           </g>
         )
       }),
