@@ -3,7 +3,9 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { runnerImport } from 'vite'
 
-const { SFX_LIBRARY } = (await runnerImport(resolve(import.meta.dirname, '../common/sfx/library.ts'))).module
+const load = async (file) => (await runnerImport(resolve(import.meta.dirname, '../common', file))).module
+const { SFX_LIBRARY } = await load('sfx/library.ts')
+const { wavHeader } = await load('audio/wav.ts')
 
 const RATE = 48_000
 const WINDOW = 0.05 * RATE
@@ -92,17 +94,11 @@ const SOUNDS = {
   },
   'light-leak-shimmer': () => {
     const draw = random(37)
-    const bells = Array.from({ length: 22 }, (_, i) => ({
-      ring: tone(() => 1300 * 2 ** (i / 9) * (1 + 0.01 * draw())),
-      at: 0.12 + 0.34 * Math.abs(draw()),
-    }))
-    for (const bell of bells)
-      bell.ring = tone(
-        (
-          (hertz) => () =>
-            hertz
-        )(1300 + 4700 * Math.abs(draw())),
-      )
+    const places = Array.from({ length: 22 }, () => 0.12 + 0.34 * Math.abs(draw()))
+    const bells = places.map((at) => {
+      const hertz = 1300 + 4700 * Math.abs(draw())
+      return { at, ring: tone(() => hertz) }
+    })
     const air = wind(41, () => 6500)
     return (t) =>
       (bells.reduce((sum, { ring, at }) => sum + ring(t) * swell(t, at, 0.03, 0.2), 0) / 8 + 0.4 * air(t)) *
@@ -154,22 +150,9 @@ function master(raw, { peakS, peakDb, loudestWindowDb }) {
   return shaped(low)
 }
 
-function wave(samples) {
-  const file = Buffer.alloc(44 + 2 * samples.length)
-  file.write('RIFF', 0)
-  file.writeUInt32LE(file.length - 8, 4)
-  file.write('WAVEfmt ', 8)
-  file.writeUInt32LE(16, 16)
-  file.writeUInt16LE(1, 20)
-  file.writeUInt16LE(1, 22)
-  file.writeUInt32LE(RATE, 24)
-  file.writeUInt32LE(2 * RATE, 28)
-  file.writeUInt16LE(2, 32)
-  file.writeUInt16LE(16, 34)
-  file.write('data', 36)
-  file.writeUInt32LE(2 * samples.length, 40)
-  samples.forEach((value, i) => void file.writeInt16LE(Math.round(value * 32_767), 44 + 2 * i))
-  return file
+const wave = (samples) => {
+  const integers = Int16Array.from(samples, (value) => Math.round(value * 32_767))
+  return Buffer.concat([wavHeader(1, RATE, samples.length), Buffer.from(integers.buffer)])
 }
 
 const folder = resolve(import.meta.dirname, '../resources/public/sfx')
