@@ -96,6 +96,15 @@ export const sample = (
     denoise: 1,
   })
 
+export const sampled = (sampler: number, noise: number, guide: number, sigmas: number, latent: number) =>
+  node('SamplerCustomAdvanced', {
+    noise: from(noise),
+    guider: from(guide),
+    sampler: from(sampler),
+    sigmas: from(sigmas),
+    latent_image: from(latent),
+  })
+
 /** Copies what a transform changes; a stored graph stays as it is. */
 export const copyGraph = (graph: WorkflowGraph): WorkflowGraph =>
   mapValues(graph, (entry) => ({ ...entry, inputs: { ...entry.inputs } }))

@@ -1,21 +1,6 @@
 import { MODEL_FILES } from '@/common/generation'
-import {
-  allOf,
-  encodeText,
-  FRAME,
-  from,
-  type GraphPreset,
-  loadImage,
-  loadModel,
-  loadVae,
-  node,
-  sample,
-  saveWebm,
-  shifted,
-} from './graph'
-import { textsAnd, WAN_NEGATIVE } from './wan'
-
-const size = { ...FRAME, length: '{{FRAMES}}', batch_size: 1 }
+import { allOf, from, type GraphPreset, loadImage, loadModel, node, sample, saveWebm, shifted } from './graph'
+import { CLIP_SIZE, clipInputs, textsAnd, WAN_NEGATIVE, wanHead } from './wan'
 
 const preset = (hasStartFrame: boolean): GraphPreset => ({
   FPS: 24,
@@ -26,29 +11,24 @@ const preset = (hasStartFrame: boolean): GraphPreset => ({
   DEFAULT_NEGATIVE: WAN_NEGATIVE,
   template: {
     1: loadModel(hasStartFrame ? MODEL_FILES.hy15I2v : MODEL_FILES.hy15T2v),
+    ...wanHead(MODEL_FILES.hy15Vae),
     2: node('DualCLIPLoader', {
       clip_name1: MODEL_FILES.hy15ClipQwen,
       clip_name2: MODEL_FILES.hy15ClipByt5,
       type: 'hunyuan_video_15',
     }),
-    3: loadVae(MODEL_FILES.hy15Vae),
-    4: encodeText('{{PROMPT}}', from(2)),
-    5: encodeText('{{NEGATIVE}}', from(2)),
     ...(hasStartFrame
       ? {
           14: loadImage('{{START_FRAME}}'),
           12: node('CLIPVisionLoader', { clip_name: MODEL_FILES.hy15ClipVision }),
           13: node('CLIPVisionEncode', { clip_vision: from(12), image: from(14), crop: 'center' }),
           16: node('HunyuanVideo15ImageToVideo', {
-            positive: from(4),
-            negative: from(5),
-            vae: from(3),
-            ...size,
+            ...clipInputs,
             start_image: from(14),
             clip_vision_output: from(13),
           }),
         }
-      : { 6: node('EmptyHunyuanVideo15Latent', size) }),
+      : { 6: node('EmptyHunyuanVideo15Latent', CLIP_SIZE) }),
     7: shifted(from(1), 5),
     8: sample(from(7), hasStartFrame ? allOf(16) : textsAnd(6), { sampler: 'euler' }),
     9: node('VAEDecodeTiled', {

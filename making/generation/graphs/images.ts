@@ -13,6 +13,7 @@ import {
   node,
   output,
   sample,
+  sampled,
   scaled,
   type WorkflowGraph,
 } from './graph'
@@ -108,14 +109,6 @@ function turboTemplate(wished: number): WorkflowGraph {
     })
   const guider = (texts: number) =>
     node('CFGGuider', { model: from(4), positive: from(texts), negative: from(texts, 1), cfg: '{{CFG}}' })
-  const sampled = (guide: number, sigmas: number, latent: number) =>
-    node('SamplerCustomAdvanced', {
-      noise: from(13),
-      guider: from(guide),
-      sampler: from(11),
-      sigmas: from(sigmas),
-      latent_image: from(latent),
-    })
   const pictures = numbered(references, (number) => [`images.image_${number}`, from(`ref_${number}`)])
   return {
     1: loadModel(MODEL_FILES.qwen21Turbo),
@@ -131,7 +124,7 @@ function turboTemplate(wished: number): WorkflowGraph {
       sigmas: '1.0, 0.978453, 0.95418, 0.926626, 0.89508, 0.845148, 0.704534, 0.414568, 0',
     }),
     13: node('RandomNoise', { noise_seed: '{{SEED}}' }),
-    20: sampled(10, 12, 9),
+    20: sampled(11, 13, 10, 12, 9),
     // Many references leave room for a smaller picture only; a second pass draws it in full.
     ...(references > 0 && {
       23: decode(from(20)),
@@ -140,7 +133,7 @@ function turboTemplate(wished: number): WorkflowGraph {
       32: encoded(),
       33: guider(32),
       34: node('ManualSigmas', { sigmas: '0.5, 0.3, 0.12, 0' }),
-      36: sampled(33, 34, 31),
+      36: sampled(11, 13, 33, 34, 31),
     }),
     21: decode(from(references > 0 ? 36 : 20)),
     22: savePicture(from(21), 'zq_qwen21'),

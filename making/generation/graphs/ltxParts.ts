@@ -57,15 +57,6 @@ export function withLayout(graph: WorkflowGraph, running: Running): Running {
   return { model: from(83), texts: 85, latent: from(85, 2) }
 }
 
-export const sampled = (noise: number, guide: number, sigmas: number, latent: number) =>
-  node('SamplerCustomAdvanced', {
-    noise: from(noise),
-    guider: from(guide),
-    sampler: from(21),
-    sigmas: from(sigmas),
-    latent_image: from(latent),
-  })
-
 export const decoded = (video: Link, sound: Link): WorkflowGraph => ({
   60: node('VAEDecodeTiled', {
     samples: video,

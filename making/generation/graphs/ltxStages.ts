@@ -1,5 +1,5 @@
 import { MODEL_FILES } from '@/common/generation'
-import { FRAME, from, type GraphNode, type Link, loadImage, node, type WorkflowGraph } from './graph'
+import { FRAME, from, type GraphNode, type Link, loadImage, node, sampled, type WorkflowGraph } from './graph'
 import {
   cropped,
   decoded,
@@ -7,7 +7,6 @@ import {
   HALF_FRAME,
   prepared,
   type Running,
-  sampled,
   schedule,
   separated,
   textsOf,
@@ -61,7 +60,7 @@ export function inOneStage({ graph, model, guider, holdGuide, layout }: Stage): 
   Object.assign(graph, {
     33: withSound(running.latent, from(44)),
     34: guider(running.model, running),
-    35: sampled(20, 34, 22, 33),
+    35: sampled(21, 20, 34, 22, 33),
     36: separated(from(35, 1)),
     37: cropped(running, from(36)),
     ...decoded(from(37, 2), from(36, 1)),
@@ -84,7 +83,7 @@ export function inTwoStages({ graph, model, guider, start, holdGuide, layout }: 
   Object.assign(graph, {
     33: withSound(running.latent, from(44)),
     34: guider(running.model, running),
-    35: sampled(20, 34, 22, 33),
+    35: sampled(21, 20, 34, 22, 33),
     36: separated(from(35)),
   })
   let refined: Running = { ...running, texts: 7, latent: from(36) }
@@ -109,7 +108,7 @@ export function inTwoStages({ graph, model, guider, start, holdGuide, layout }: 
     54: node('RandomNoise', { noise_seed: SECOND_SEED }),
     55: schedule(SECOND_SCHEDULE),
     56: guider(from(1), refined),
-    57: sampled(54, 56, 55, 53),
+    57: sampled(21, 54, 56, 55, 53),
     58: separated(from(57)),
     ...(holds && { 76: cropped(refined, from(58)) }),
     ...decoded(holds ? from(76, 2) : from(58), from(58, 1)),

@@ -22,7 +22,7 @@ import {
 export const WAN_NEGATIVE =
   'bright tones, overexposed, static, blurred details, subtitles, style, artwork, painting, picture, still, overall gray, worst quality, low quality, JPEG artifacts, ugly, deformed, extra fingers, poorly drawn hands, poorly drawn face, malformed limbs, fused fingers, cluttered background, three legs, walking backwards'
 
-const CLIP_SIZE = { ...FRAME, length: '{{FRAMES}}', batch_size: 1 }
+export const CLIP_SIZE = { ...FRAME, length: '{{FRAMES}}', batch_size: 1 }
 
 /** Text encoder, decoder and the two texts, which all Wan graphs begin with. */
 export const wanHead = (vae: string): WorkflowGraph => ({
