@@ -214,24 +214,23 @@ export class Draft {
   /** Also one that nobody may change: something else may begin with it. */
   clip = (name: string | undefined): Placed => this.named(name)[0]!
 
-  /** The clip that a name means, with all of its pieces where somebody has cut it since, to change them. */
-  clips = (name: string | undefined): Placed[] => this.named(name).map(open)
+  /** The clip that a name means, to change it: all pieces where somebody has cut it since, or all that are `alike`. */
+  clips = (name: string | undefined, alike?: (clip: TimelineClip) => unknown): Placed[] =>
+    this.named(name, alike).map(open)
 
-  private named(name: string | undefined): Placed[] {
+  private named(name: string | undefined, alike = ({ id }: TimelineClip): unknown => uncutId(id)): Placed[] {
     const all = this.placed
     const byId = all.find(({ clip }) => clip.id === name)
     if (byId) return [byId]
     // Of those that this plan has laid, the one of the line above.
-    const own = clipsNamed(
-      all.filter(({ clip }) => this.isNew(clip)),
-      name,
-    ).toSorted((a, b) => this.orderOf(a.clip) - this.orderOf(b.clip))
+    const laid = all.filter(({ clip }) => this.isNew(clip))
+    const own = clipsNamed(laid, name).toSorted((a, b) => this.orderOf(a.clip) - this.orderOf(b.clip))
     if (own.length > 0) return own.slice(-1)
     const ofRuns = all.filter(({ clip }) => (clip.runId ?? clip.planName) !== undefined)
     const found = [ofRuns, all].map((some) => clipsNamed(some, name)).find(({ length }) => length > 0) ?? []
     if (found.length === 0 || this.lost.has(looseName(name ?? ''))) throw new Unfit('kein Clip heißt so')
-    if (new Set(found.map(({ clip }) => uncutId(clip.id))).size > 1)
-      throw new Unfit('mehrere Clips heißen so')
+    const isOne = (of: typeof alike) => new Set(found.map(({ clip }) => of(clip))).size < 2
+    if (!isOne(alike) && !isOne(({ id }) => uncutId(id))) throw new Unfit('mehrere Clips heißen so')
     return found.toSorted((a, b) => a.clip.start - b.clip.start)
   }
 

@@ -12,6 +12,7 @@ import {
   type MediaItem,
   SAME_TIME_S,
   type TimelineTrack,
+  takeOf,
   trackKind,
 } from '@/common/project'
 import { SFX_LIBRARY, type SfxEntry } from '@/common/sfx'
@@ -277,7 +278,7 @@ export function soundTypeLine({ names: [name], rest }: PlanLine, draft: Draft): 
   if (role === 'music' && allNamed(draft.awaitedMusic, (one) => one, name).length > 0)
     throw new Unfit('kein Clip heißt so')
   const sounds = draft
-    .clips(name)
+    .clips(name, takeOf)
     .flatMap(({ clip }) => soundsMeant(draft.state, clip))
     .filter((clip) => clipIs(clip, 'heard'))
   if (sounds.length === 0) throw new Unfit('er hat keinen Ton')

@@ -487,12 +487,25 @@ test('sounds that lie beside their pictures get the type, and a track without th
   expect(told).toEqual([expect.stringContaining('der Ton dieser Clips liegt auf')])
 })
 
-test('what was cut in two gets the type as a whole', async () => {
-  const { id: clipId } = mainOf(first.state).clips[1]!
-  const cut = byHand(first.state, actionWith('SPLIT_CLIP', { clipId, splitTime: 9 }))
-  const { state } = await carriedOut(cut, { plan: 'Clip-Typ [Mitte]: Dialog', runId: 'r2' })
+const { id: middle } = mainOf(first.state).clips[1]!
+test.each<[string, EditorAction[], number[]]>([
+  ['cut in two', [actionWith('SPLIT_CLIP', { clipId: middle, splitTime: 9 })], [6, 9]],
+  [
+    'copied to the end',
+    [
+      actionWith('SELECT_CLIPS', [middle]),
+      { type: 'COPY_CLIPS' },
+      actionWith('PASTE_CLIPS', { pasteTime: 30 }),
+    ],
+    [6, 30],
+  ],
+])('what was %s gets the type as a whole', async (_, edits, starts) => {
+  const { state } = await carriedOut(byHand(first.state, ...edits), {
+    plan: 'Clip-Typ [Mitte]: Dialog',
+    runId: 'r2',
+  })
   const marked = mainOf(state).clips.filter(({ props }) => props?.isSpeech)
-  expect(marked.map(({ start }) => start)).toEqual([6, 9])
+  expect(marked.map(({ start }) => start)).toEqual(starts)
 })
 
 test('music of two lines goes on without a dip between them', async () => {
