@@ -119,7 +119,7 @@ test('stock films wait for a key, then the newest search counts, however late an
   expect(medium).toMatchObject({ source: 'pexels', attribution: { user: 'Ada' } })
 })
 
-test('music lands behind each other on a track of its own, pictures as clips of three seconds', async () => {
+test('music lands behind each other on a track of its own, tones at the playhead, pictures as clips of three seconds', async () => {
   await openTab('Musik')
   for (const name of ['beliebt 1', 'beliebt 2']) {
     const card = `//ul[@aria-label="Musikstücke"]/li[contains(., "${name}")]`
@@ -132,6 +132,10 @@ test('music lands behind each other on a track of its own, pictures as clips of 
   expect(music).toMatchObject({ type: 'audio', name: 'Audio 3' })
   const [first, second] = music.clips
   expect(second!.start).toBeCloseTo(first!.start + first!.duration)
+  await seek('3')
+  await press('::-p-text(Tongenerator)')
+  await press('::-p-text(Zur Timeline hinzufügen)')
+  expect((await clipsOnceSaved((clip) => clip.isToneGenerator))[0]).toMatchObject({ start: 3 })
 
   await openTab('Stock-Bilder')
   await press(tile('beliebt 3'))

@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ToneParams } from '@/common/project'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor } from '@/ui/editor/state'
 import { Button, ChoiceRow, DialogFooter, Icon, Modal, NumberSlider } from '@/ui/shell/kit'
 import { playTone } from './preview'
 
@@ -19,15 +21,9 @@ const TONE_PRESETS = [
   { value: 2000, label: '2 kHz' },
 ]
 
-interface ToneGeneratorDialogProps {
-  onAdd(tone: { start: number; duration: number; toneParams: ToneParams }): void
-  onClose(): void
-  /** Where the tone begins, in seconds. */
-  currentTime?: number
-}
-
-/** Makes a test tone, which can be heard first. */
-export function ToneGeneratorDialog({ onAdd, onClose, currentTime = 0 }: ToneGeneratorDialogProps) {
+/** Makes a test tone at the playhead, which can be heard first. */
+export function ToneGeneratorDialog({ onClose }: DialogProps) {
+  const { dispatch, playhead } = useEditor()
   const [waveform, setWaveform] = useState<ToneParams['waveform']>('sine')
   const [frequency, setFrequency] = useState(440)
   const [percent, setPercent] = useState(50)
@@ -44,7 +40,7 @@ export function ToneGeneratorDialog({ onAdd, onClose, currentTime = 0 }: ToneGen
   }
   const add = () => {
     end.current()
-    onAdd({ start: currentTime, duration, toneParams })
+    dispatch({ type: 'ADD_TONE_CLIP', payload: { start: playhead.getEditTime(), duration, toneParams } })
     onClose()
   }
   return (

@@ -1,10 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { createStore } from '@/common/store'
 import { type StockItem, searchJamendoTracks } from '@/making/stock'
 import { hasApiKey } from '@/making/world/proxy'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
-import { ToneGeneratorDialog } from '@/ui/editor/tone'
 import { Button, Icon, Spinner } from '@/ui/shell/kit'
 import { Browser, KeyNotice, SiteLink } from '../library/Browser'
 import { usePages, useRestedText } from '../library/pages'
@@ -34,21 +33,12 @@ async function findMusic({ category, search }: MusicQuery, page: number) {
 }
 
 function ToneButton() {
-  const { dispatch } = useEditor()
-  const [isOpen, setOpen] = useState(false)
+  const { setShowToneGenerator } = useEditor()
   return (
-    <>
-      <Button variant="secondary" className="w-full" onClick={() => setOpen(true)}>
-        <Icon name="audio" size={16} />
-        Tongenerator
-      </Button>
-      {isOpen && (
-        <ToneGeneratorDialog
-          onAdd={(tone) => dispatch({ type: 'ADD_TONE_CLIP', payload: tone })}
-          onClose={() => setOpen(false)}
-        />
-      )}
-    </>
+    <Button variant="secondary" className="w-full" onClick={() => setShowToneGenerator(true)}>
+      <Icon name="audio" size={16} />
+      Tongenerator
+    </Button>
   )
 }
 

@@ -1,1 +1,0 @@
-export { ToneGeneratorDialog } from './ToneGeneratorDialog'
