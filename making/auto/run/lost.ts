@@ -42,11 +42,8 @@ function withOwnPictures(run: AutoVideoManifest): AutoVideoManifest {
 }
 
 /** A run as it can go on: files that are gone by now, and what failed, are made again. */
-export const withoutLostFiles = async (
-  fs: RunStateFs | null,
-  run: AutoVideoManifest,
-  projectState: () => Promise<EditorState>,
-): Promise<AutoVideoManifest> => withOwnPictures(await withoutLostAssets(fs, run, projectState))
+export const withoutLostFiles = async (...given: Parameters<typeof withoutLostAssets>) =>
+  withOwnPictures(await withoutLostAssets(...given))
 
 async function withoutLostAssets(
   fs: RunStateFs | null,

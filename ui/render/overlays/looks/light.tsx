@@ -39,11 +39,7 @@ export const neonGlow = look('neon-glow', 'Neon-Glow', 'atmosphere', {
   draw(params, { t }) {
     const { intensity: i, blur } = params
     const period = 2 / params.pulseSpeed
-    const [pulse, late, later] = [0, 0.3, 0.5].map((delay) => cosineWave(t, period, delay)) as [
-      number,
-      number,
-      number,
-    ]
+    const pulse = (delay: number) => cosineWave(t, period, delay)
     const main = (alpha: number) => tint(params.color, alpha, 'ff00ff')
     const second = (alpha: number) => tint(params.secondaryColor, alpha, 'ff00ff')
     const place = (x: number, y: number) => ({ x: x / 100, y: y / 100 })
@@ -56,7 +52,7 @@ export const neonGlow = look('neon-glow', 'Neon-Glow', 'atmosphere', {
               ...place(50 + 5 * Math.sin(0.618 * t), 50 + 5 * Math.cos(0.382 * t)),
               rx: 0.75,
               ry: 0.75,
-              alpha: 2 * i * (0.4 + 0.3 * pulse),
+              alpha: 2 * i * (0.4 + 0.3 * pulse(0)),
               stops: [
                 [0, main(0.5)],
                 [0.4, main(0.2)],
@@ -79,7 +75,7 @@ export const neonGlow = look('neon-glow', 'Neon-Glow', 'atmosphere', {
               ...place(30 + 10 * Math.sin(0.518 * t), 30 + 10 * Math.cos(0.293 * t)),
               rx: 0.7,
               ry: 0.7,
-              alpha: i * (1 + 0.75 * later),
+              alpha: i * (1 + 0.75 * pulse(0.5)),
               stops: [
                 [0, second(0.3)],
                 [0.5, second(0)],
@@ -94,7 +90,7 @@ export const neonGlow = look('neon-glow', 'Neon-Glow', 'atmosphere', {
             borderRadius: 12,
             outline: `${0.5 * blur}px solid ${main(0.12)}`,
             outlineOffset: -0.25 * blur,
-            opacity: Math.min(1, i * (1 + 0.5 * late)),
+            opacity: Math.min(1, i * (1 + 0.5 * pulse(0.3))),
           }}
         />
       </>
