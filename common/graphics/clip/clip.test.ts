@@ -12,6 +12,8 @@ import { withFreshGraphic } from './fresh'
 import { exportFrameTick, getGraphicExportMeta } from './timing'
 import { findGraphicTrack } from './track'
 
+type Size = [width: number, height: number]
+
 const doc = (settings: Partial<GraphicCompBody> = {}) => {
   const work = new Desk()
   const [item] = work.doc.items
@@ -36,14 +38,19 @@ describe('a clip of a graphic', () => {
     expect(graphicClipPlacement({ box, comp, canvas: { width: 1920, height: 1080 } })).toEqual(placement)
   })
 
-  test('stays as large when its graphic has more pixels by now', () => {
-    const small = buildGraphicClip({ doc: doc({ width: 960, height: 540 }), props: { scale: 150 } })!
-    const keyframes = { scale: [{ time: 0, value: 100 }], posX: [{ time: 0, value: 40 }] }
-    const large = buildGraphicClip({ doc: doc({ width: 1920, height: 1080 }), duration: 4 })!
-    const next = withFreshGraphic({ ...small, keyframes }, large)
-    expect(next).toMatchObject({ id: small.id, duration: small.duration, props: { scale: 75, posX: 0 } })
-    expect(next.keyframes).toMatchObject({ scale: [{ value: 50 }], posX: [{ value: 40 }] })
-    expect(resolveGraphicComp(next)?.comp.width).toBe(1920)
+  test.each<[string, old: Size, now: Size, frame: Size, scale: number]>([
+    ['has more pixels', [960, 540], [1920, 1080], [1920, 1080], 75],
+    ['is upright like its film', [1920, 1080], [1080, 1920], [1080, 1920], 266.667],
+    ['got a second line', [400, 100], [400, 200], [1920, 1080], 150],
+  ])('stays as large in the frame when its graphic %s by now', (_, ...sizes) => {
+    const [old, now, [width, height], scale] = sizes
+    const small = buildGraphicClip({ doc: doc({ width: old[0], height: old[1] }), props: { scale: 150 } })!
+    const keyframes = { scale: [{ time: 0, value: 150 }], posX: [{ time: 0, value: 40 }] }
+    const large = buildGraphicClip({ doc: doc({ width: now[0], height: now[1] }), duration: 4 })!
+    const next = withFreshGraphic({ ...small, keyframes }, large, { width, height })
+    expect(next).toMatchObject({ id: small.id, duration: small.duration, props: { scale, posX: 0 } })
+    expect(next.keyframes).toMatchObject({ scale: [{ value: scale }], posX: [{ value: 40 }] })
+    expect(resolveGraphicComp(next)?.comp.width).toBe(now[0])
   })
 
   test('finds a free track of its own, or gets one below all captions', () => {

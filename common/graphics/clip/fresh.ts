@@ -1,32 +1,21 @@
-import { isNumber, mapValues, thousandths } from '@/common/basics'
-import type { ClipProps } from '@/common/project'
-import { type GraphicClip, resolveGraphicComp } from './clip'
+import { numberOr, thousandths } from '@/common/basics'
+import type { Size } from '@/common/geometry'
+import { type GraphicClip, graphicClipPlacement, resolveGraphicComp } from './clip'
 
-const SCALES = ['scale', 'scaleX', 'scaleY']
-
-/** Scales count in pixels of the graphic: one that has another size by now would jump. */
-function rescaled(
-  { props, keyframes }: GraphicClip,
-  factor: number,
-): Pick<GraphicClip, 'props' | 'keyframes'> {
-  const next = <Value>(value: Value) => (isNumber(value) ? thousandths(value * factor) : value) as Value
-  const known: ClipProps = { scale: 100, ...props }
-  const scales = SCALES.filter((name) => name in known).map((name) => [name, next(known[name])])
-  return {
-    props: { ...known, ...Object.fromEntries(scales) },
-    keyframes: mapValues(keyframes ?? {}, (keys, name) =>
-      SCALES.includes(name) ? keys.map((key) => ({ ...key, value: next(key.value) })) : keys,
-    ),
-  }
-}
-
-/** A clip that shows the graphic of another one, at the place and about as large as before. */
-export function withFreshGraphic(clip: GraphicClip, fresh: GraphicClip): GraphicClip {
-  const before = resolveGraphicComp(clip)?.comp
-  const after = resolveGraphicComp(fresh)?.comp
-  const factor = before && after ? Math.min(before.width / after.width, before.height / after.height) : 1
+/** A clip that shows the graphic of another one, at the place and as large in the film's frame as before. */
+export function withFreshGraphic(clip: GraphicClip, fresh: GraphicClip, canvas: Size): GraphicClip {
+  // Scales count in pixels of the graphic, which may have another size by now.
+  const wholeScale = (one: GraphicClip) =>
+    graphicClipPlacement({ comp: resolveGraphicComp(one)?.comp ?? {}, canvas }).scale
+  const factor = wholeScale(fresh) / wholeScale(clip)
+  const scaled = (scale: unknown) => thousandths(numberOr(scale, 100) * factor)
+  const { props, keyframes } = clip
+  const keys = keyframes?.scale?.map((key) => ({ ...key, value: scaled(key.value) }))
   const { graphicDocument, graphicCompId, originalDuration } = fresh
-  const changed = { ...clip, graphicDocument, graphicCompId, originalDuration }
-  const isOther = factor !== 1 && factor > 0 && Number.isFinite(factor)
-  return isOther ? { ...changed, ...rescaled(clip, factor) } : changed
+  const shown = { ...clip, graphicDocument, graphicCompId, originalDuration }
+  return {
+    ...shown,
+    props: { ...props, scale: scaled(props?.scale) },
+    ...(keys && { keyframes: { ...keyframes, scale: keys } }),
+  }
 }

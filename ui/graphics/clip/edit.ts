@@ -12,6 +12,7 @@ import {
 } from '@/common/graphics'
 import { takenNames } from '@/common/names'
 import {
+  canvasOf,
   createEditorState,
   type TimelineClip,
   type TimelineTrack,
@@ -113,6 +114,8 @@ export async function refreshGraphic(editor: EditorContextValue, clip: GraphicCl
   if (hasOnlyFilm(clip, doc)) throw new Error('Diese Komposition wurde in der Grafik gelöscht.')
   // Each clip keeps the composition that it shows.
   const freshOf = (now: GraphicClip) => buildGraphicClip({ doc, compId: now.graphicCompId })!
-  const refreshed = (now: GraphicClip) => (hasOnlyFilm(now, doc) ? now : withFreshGraphic(now, freshOf(now)))
+  const canvas = canvasOf(editor.getState())
+  const refreshed = (now: GraphicClip) =>
+    hasOnlyFilm(now, doc) ? now : withFreshGraphic(now, freshOf(now), canvas)
   changeUses(editor, clip, refreshed, 'Grafik neu geladen')
 }
