@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ClipProps } from '@/common/project'
+import type { ClipProps, TimelineClip } from '@/common/project'
 import { clip, clipOf, project, run, track } from '../testing'
 
 const picture = (id: string, posX: number) => clip(id, 0, 4, { mediaId: 'm', props: { posX, scale: 10 } })
@@ -24,6 +24,22 @@ test('pictures line up by their edges, titles as they are drawn, and sounds coun
   expect(['a', 'b', 'title'].map((id) => clipOf(left, id).props?.posX)).toEqual([-300, -300, 40 - 336])
   expect(clipOf(left, 'b').keyframes?.posX?.[0]?.value).toBe(-300)
   expect(clipOf(left, 'sound')).toBe(clipOf(state, 'sound'))
+})
+
+const animation = { in: { presetId: 'slide-in-left', durationMs: 2000 } }
+
+test.each<[string, Partial<TimelineClip>]>([
+  ['a title', { type: 'text', props: { posX: -300, textWidth: 200, wrapToWidth: true, text: 'Tor!' } }],
+  ['a scoreboard', { type: 'shape', props: { posX: -300, shape: { shapeType: 'rectangle', width: 200 } } }],
+  ['a sticker that flies in', { type: 'sticker', props: { posX: -300, fontSize: 200 }, animation }],
+])('%s that comes later in the film is aligned by its own edge', (_, later) => {
+  const state = project([track('v1', [picture('a', 0)]), track('v2', [clip('b', 10, 4, later)])])
+  const drawn = { a: { x: 760, y: 500, width: 400, height: 80 } }
+  const after = run(state, {
+    type: 'ALIGN_CLIPS',
+    payload: { clipIds: ['a', 'b'], alignType: 'left', drawn, time: 1 },
+  })
+  expect(['a', 'b'].map((id) => clipOf(after, id).props?.posX)).toEqual([-200, -300])
 })
 
 test.each([

@@ -5,6 +5,7 @@ import { type EditorState, hasPlace, type Point, type TimelineClip } from '@/com
 import { type ActiveClip, parentAmong } from '@/common/timeline'
 import { findClip, mapAllClips } from './find'
 import { heldClips } from './locks'
+import { sizeOf } from './marks'
 import { changed } from './spreadPlace'
 
 type AlignType = 'left' | 'centerH' | 'right' | 'top' | 'centerV' | 'bottom' | 'distributeH' | 'distributeV'
@@ -38,16 +39,21 @@ function spanOf(
   drawn: Align['drawn'],
 ): Span {
   const box = drawn?.[clip.id]
+  const side = axis === 'x' ? 'width' : 'height'
   if (box) {
     const low = box[axis] - canvas[axis] / 2
-    return { low, high: low + box[axis === 'x' ? 'width' : 'height'] }
+    return { low, high: low + box[side] }
   }
   const medium = state.media.find((item) => item.id === clip.mediaId)
   const frame = { width: canvas.x, height: canvas.y }
-  const place = savedPictureAt(clip, medium, frame)
+  const place = savedPictureAt({ ...clip, animation: undefined }, medium, frame)
   if (!place) {
     const at = clip.props?.[POSITIONS[axis]] ?? 0
     return { low: at, high: at }
+  }
+  if (['text', 'sticker', 'shape'].includes(clip.type)) {
+    const [middle, half] = [throughMatrix(place.matrix, { x: 0.5, y: 0.5 })[axis], sizeOf(clip)[side] / 2]
+    return { low: middle - half, high: middle + half }
   }
   const { x0, y0, x1, y1 } = place.seen
   const corners = [x0, x1].flatMap((x) => [y0, y1].map((y) => throughMatrix(place.matrix, { x, y })[axis]))
