@@ -30,7 +30,16 @@ function nameOf(item: unknown): string | undefined {
 const isNamedList = (value: unknown): value is Named[] =>
   Array.isArray(value) && value.every((item) => nameOf(item) !== undefined)
 
-const byName = (list: readonly Named[]) => new Map(list.map((item) => [nameOf(item)!, item]))
+function byName(list: readonly Named[]) {
+  const items = new Map<string, Named>()
+  for (const item of list) {
+    let name = nameOf(item)!
+    // Several points of a curve can have one time.
+    while (items.has(name)) name += ' '
+    items.set(name, item)
+  }
+  return items
+}
 
 /** Whether a change says anything. */
 const isEmpty = ({ inside, removed, order, ...rest }: Change) =>
@@ -47,9 +56,6 @@ function pack(inside: Record<string, Change>, removed: string[], order?: string[
 
 function listChange(before: readonly Named[], after: readonly Named[]): Change | null {
   const [old, now] = [byName(before), byName(after)]
-  // Two points of a curve can have one time.
-  if (old.size < before.length || now.size < after.length)
-    return valuesEqual(before, after) ? null : { to: after }
   const inside: Record<string, Change> = {}
   for (const [id, item] of now) {
     const change = old.has(id) ? changeBetween(old.get(id), item) : { to: item }
@@ -98,7 +104,8 @@ function changedList(
     const next = changed(item, change, wholes?.get(id)) as Named
     // Two who add a track under one id at once share it.
     const clips = item && 'to' in change ? [...clipsOf(item), ...clipsOf(next)] : []
-    items.set(id, clips.length > 0 ? Object.assign({}, next, { clips: [...byName(clips).values()] }) : next)
+    const own = new Map(clips.map((clip) => [clip.id, clip]))
+    items.set(id, own.size > 0 ? Object.assign({}, next, { clips: [...own.values()] }) : next)
   }
   const next = [...items.values()]
   if (next.every(({ id, time }) => !id && time !== undefined))

@@ -14,10 +14,10 @@ import {
   withOpen,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, type SharedContent, withoutFields } from './changes'
-import { CLIPS, clipChanges, clipsInWork, linksWithin } from './clips'
+import { CLIPS, clipChanges, linksWithin } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
-import { withClipsApart, withLostAlong, withLostSounds, withPartedSounds } from './room'
+import { withClipsApart, withLostSounds, withPartedSounds } from './room'
 import { curvesOfPast } from './times'
 import { wordsOfPast } from './words'
 
@@ -185,19 +185,16 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   // The page shows the edit first: its own past steps take it in later.
   const forPast = () => {
     const ofPast = changeOfPast(here, compositions)
-    if (!isTimed) return ofPast
-    const isRearranged = clipsInWork(edit).length === 0
-    const along = withLostAlong(here, isRearranged ? here : now)
+    const withCurves = curvesOfPast(here, now)
+    if (!isTimed) return (whole: Composition[]) => withCurves(whole, ofPast(whole))
     const inOrder = orderOfPast(here, now)
     const gaps = gapsOfPast(here, now)
     const withSounds = withLostSounds(here, now)
     const inStep = withPartedSounds(here, now)
-    const withCurves = curvesOfPast(here, now)
     const withWords = wordsOfPast(present, here, now)
     return (whole: Composition[], rest: EditorState) => {
       const { linkedPairs } = rest
-      const edited = ofPast(whole.map((composition) => along(composition, linkedPairs)))
-      const film = withClipsApart(edited, linkedPairs, gaps(whole), inOrder(whole))
+      const film = withClipsApart(ofPast(whole), linkedPairs, gaps(whole), inOrder(whole))
       return withCurves(whole, withWords(whole, inStep(withSounds(whole, film, linkedPairs)), rest))
     }
   }

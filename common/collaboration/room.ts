@@ -145,7 +145,7 @@ export function inPlace(
   { compositions: before = [] }: SharedContent,
   { compositions: now = [] }: SharedContent,
 ): Change {
-  if (clipsInWork(edit).length === 0) return edit
+  const isOnlyLaid = clipsInWork(edit).length === 0
   const ofComposition = (part: Change, id: string) => {
     const [then, since] = [before, now].map((all) => all.filter((composition) => composition.id === id))
     const places = byId(clipsOf(since!))
@@ -155,6 +155,7 @@ export function inPlace(
     const shiftOf = (clip?: TimelineClip) =>
       clip && isThere(clip) ? places.get(clip.id)!.start - clip.start : 0
     const placed = mapParts(part, ['tracks', '*', 'clips', '*'], (change, name) => {
+      if (isOnlyLaid) return change
       if (!('to' in change)) {
         const start = change.inside?.start?.to
         if (typeof start !== 'number') return change
@@ -170,40 +171,6 @@ export function inPlace(
     return placed && then![0] && since![0] ? timesInPlace(part, placed, then![0], since![0]) : placed
   }
   return mapParts(edit, ['compositions', '*'], ofComposition) ?? edit
-}
-
-/** What a step will bring back to the film goes along with the clips beside it while it is away. */
-export function withLostAlong(before: readonly Composition[], now: readonly Composition[]) {
-  const present = new Set(clipsOf(before).map(({ id }) => id))
-  const places = new Map(clipsOf(now, isMainTrack).map(({ id, start }) => [id, start]))
-  const shifts = clipsOf(before, isMainTrack).flatMap(({ id, start }): [string, number][] =>
-    places.has(id) ? [[id, places.get(id)! - start]] : [],
-  )
-  const known = new Map<string, number | undefined>(shifts)
-  const shiftOf = ({ id }: TimelineClip) => {
-    if (!known.has(id)) known.set(id, shifts.find(([other]) => areOfOneClip(other, id))?.[1])
-    return known.get(id)
-  }
-  const isStill = shifts.every(([, by]) => by === 0)
-  const isLost = ({ id }: TimelineClip) => !present.has(id)
-  const isThere = (clip: TimelineClip) => shiftOf(clip) !== undefined
-
-  return (composition: Composition, linkedPairs: readonly LinkedPair[]): Composition => {
-    const film = clipsOf([composition], isMainTrack).toSorted((a, b) => a.start - b.start)
-    if (isStill || !film.some(isLost)) return composition
-    const moves = new Map<string, number>()
-    for (const [index, clip] of film.entries()) {
-      const beside = film.slice(index).find(isThere) ?? film.findLast(isThere)
-      if (isLost(clip) && beside) moves.set(clip.id, shiftOf(beside)!)
-    }
-    for (const { videoClipId, audioClipId } of linkedPairs)
-      if (moves.has(videoClipId)) moves.set(audioClipId, moves.get(videoClipId)!)
-    const along = (clip: TimelineClip) => {
-      const by = moves.get(clip.id)
-      return by ? { ...clip, start: clip.start + by } : clip
-    }
-    return withEachClip(composition, along)
-  }
 }
 
 /** A sound that only the past has, or that is new, lies with its picture there, wherever that has come to lie. */

@@ -1,14 +1,17 @@
-import { volumesAlong, wayTo } from '@/common/editing'
+import { mapValues } from '@/common/basics'
+import { volumeLeader, volumesAlong, wayTo } from '@/common/editing'
 import {
+  areOfOneClip,
   type Composition,
   clipEnd,
-  clipsById,
-  isMainTrack,
-  type Marker,
+  inTimeOrder,
+  isSameTime,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
+
+const ROUNDING = 1e-6
 
 export const byId = <Item extends { id: string }>(items: readonly Item[] = []) =>
   new Map(items.map((item) => [item.id, item]))
@@ -19,15 +22,14 @@ export function timeOver(picture: TimelineClip, now: TimelineClip, time: number)
   return Math.max(now.start, wayTo(picture, now)(time - behind)) + behind
 }
 
-function timeIn(other: Composition, time: number, { tracks }: Composition): number {
-  const film = tracks.find(isMainTrack)?.clips ?? []
-  const under = film.find((clip) => clip.start <= time + 1e-6 && time < clipEnd(clip) - 1e-6)
-  const same = under && clipsById(other.tracks).get(under.id)
-  return same ? timeOver(under, same, time) : time
+/** Where what lies at a time over clips is with another version of these; nowhere without them. */
+function timeIn(others: TimelineClip[], time: number, clips: TimelineClip[]): number | undefined {
+  const under = inTimeOrder(clips).findLast(({ start }) => start <= time + ROUNDING)
+  if (!under) return time
+  const same = inTimeOrder(others.filter(({ id }) => id === under.id || areOfOneClip(id, under.id)))
+  const now = same.findLast((clip) => clip.start <= wayTo(under, clip)(time) + ROUNDING) ?? same[0]
+  return now && timeOver(under, now, time)
 }
-
-const isSameCurve = (one: TimelineTrack | undefined, other: TimelineTrack) =>
-  changeBetween(one?.automationKeyframes, other.automationKeyframes) === null
 
 /** The drawn volumes of a track as they go with its clips from one version of a composition to another. */
 function curvesBetween(from: Composition, to: Composition): TimelineTrack[] {
@@ -39,27 +41,37 @@ function curvesBetween(from: Composition, to: Composition): TimelineTrack[] {
   return volumesAlong(from, { tracks }).tracks
 }
 
-/**
- * The drawn volumes that somebody else has moved along with the film lie beside the clips of the past there, too. `before`
- * and `after` are what the other has seen.
- */
+/** Likewise, with what was drawn between two other versions of the composition. */
+function curvesWithDrawn(from: Composition, to: Composition, was: Composition, is: Composition) {
+  const versions = [curvesBetween(was, is), is.tracks].map(byId)
+  return curvesBetween(from, to).map((track) => {
+    const { automationKeyframes: curves = {} } = track
+    const [clips = [], drawnOver = []] = [to, is].map((film) => volumeLeader(film, track)?.clips)
+    const [before, after] = versions.map((tracks) =>
+      mapValues(tracks.get(track.id)?.automationKeyframes ?? {}, (points, param) =>
+        points.flatMap((point) => {
+          const time = timeIn(clips, point.time, drawnOver)
+          if (time === undefined) return []
+          const known = curves[param]?.find((other) => isSameTime(other.time, time))
+          return { ...point, time: known?.time ?? time }
+        }),
+      ),
+    )
+    const change = changeBetween(before, after)
+    return change ? { ...track, automationKeyframes: changed(curves, change, after) } : track
+  })
+}
+
+/** What somebody else has drawn or moved along with the film lies beside the clips of the past there, too. */
 export function curvesOfPast(before: readonly Composition[], after: readonly Composition[]) {
   const [were, are] = [byId(before), byId(after)]
   return (past: readonly Composition[], next: readonly Composition[]): Composition[] => {
     const then = byId(past)
     return next.map((composition) => {
       const [was, is, old] = [were, are, then].map((all) => all.get(composition.id))
-      if (!was || !is || !old) return composition
-      const along = byId(curvesBetween(was, is))
-      const ofPast = byId(curvesBetween(old, composition))
-      const tracks = composition.tracks.map((track) => {
-        const now = is.tracks.find(({ id }) => id === track.id)
-        // What the other has drawn anew counts as it is.
-        const isOnlyMoved = now && isSameCurve(along.get(track.id), now)
-        const curves = isOnlyMoved ? ofPast.get(track.id)?.automationKeyframes : track.automationKeyframes
-        return curves === track.automationKeyframes ? track : { ...track, automationKeyframes: curves }
-      })
-      return { ...composition, tracks }
+      return was && is && old
+        ? { ...composition, tracks: curvesWithDrawn(old, composition, was, is) }
+        : composition
     })
   }
 }
@@ -76,16 +88,12 @@ export function timesInPlace(
 ): Change | null {
   const [wasAt, isAt] = [then, now].map(({ markers }) => byId(markers))
   const marked = mapParts(placed, ['markers', '*'], (change, id) => {
-    if ('to' in change) {
-      const marker = change.to as Marker
-      return { to: { ...marker, time: timeIn(now, marker.time, then) } }
-    }
     const [time, was, is] = [change.inside?.time?.to, wasAt!.get(id)?.time, isAt!.get(id)?.time]
     if (typeof time !== 'number' || was === undefined || is === undefined) return change
     return { ...change, inside: { ...change.inside, time: { to: time + is - was } } }
   })
   if (!marked) return marked
-  const curves = byId(curvesBetween(changed(then, edit), changed(now, marked)))
+  const curves = byId(curvesWithDrawn(now, changed(now, marked), then, changed(then, edit)))
   return mapParts(marked, ['tracks', '*'], (change, id) => {
     const drawn = change.inside?.automationKeyframes && curves.get(id)?.automationKeyframes
     return drawn ? { ...change, inside: { ...change.inside, automationKeyframes: { to: drawn } } } : change

@@ -42,21 +42,58 @@ const placesOf = ({ editor }: Person) => {
   ]
 }
 
-test('who takes back a cut, with somebody else’s cut in between, has chapters and volumes at their pictures', async () => {
-  const { ada, ben } = await film()
-  ben.editor.dispatch(remove('b'))
-  await agree(ada, ben)
-  ada.editor.dispatch(remove('a'))
-  await agree(ada, ben)
-  await vi.waitFor(() => expect(placesOf(ben)).toEqual(['c 0–4, d 4–8', [5], [4, 6]]), { timeout: 60_000 })
-  ben.editor.undo()
-  await wait(60)
-  await agree(ada, ben)
-  expect([ada, ben].map(placesOf)).toEqual(Array(2).fill(['b 0–4, c 4–8, d 8–12', [9], [8, 10]]))
+const onVolume = { trackId: 'v', param: 'volume' }
+const draw = (time: number): EditorAction => ({
+  type: 'ADD_AUTOMATION_KEYFRAME',
+  payload: { ...onVolume, time, value: 50 },
 })
+const erase: EditorAction = { type: 'DELETE_AUTOMATION_KEYFRAME', payload: { ...onVolume, index: 0 } }
+
+test.each<[string, EditorAction, ReturnType<typeof placesOf>[]]>([
+  [
+    'cut',
+    remove('a'),
+    [
+      ['c 0–4, d 4–8', [5], [4, 6]],
+      ['b 0–4, c 4–8, d 8–12', [9], [8, 10]],
+    ],
+  ],
+  [
+    'point of the volume',
+    draw(5),
+    [
+      ['a 0–4, c 4–8, d 8–12', [9], [5, 8, 10]],
+      ['a 0–4, b 4–8, c 8–12, d 12–16', [13], [9, 12, 14]],
+    ],
+  ],
+  [
+    'point fewer',
+    erase,
+    [
+      ['a 0–4, c 4–8, d 8–12', [9], [10]],
+      ['a 0–4, b 4–8, c 8–12, d 12–16', [13], [14]],
+    ],
+  ],
+])(
+  'who takes back a cut, with somebody else’s %s in between, has chapters and volumes at their pictures',
+  async (_, theirs, [between, back]) => {
+    const { ada, ben } = await film()
+    ben.editor.dispatch(remove('b'))
+    await agree(ada, ben)
+    ada.editor.dispatch(theirs)
+    await agree(ada, ben)
+    await vi.waitFor(() => expect(placesOf(ben)).toEqual(between), { timeout: 60_000 })
+    ben.editor.undo()
+    await wait(60)
+    await agree(ada, ben)
+    expect([ada, ben].map(placesOf)).toEqual([back, back])
+  },
+)
 
 test.each<[string, EditorAction, EditorAction, ReturnType<typeof placesOf>]>([
   ['cut', remove('b'), remove('a'), ['c 0–4, d 4–8', [5], [4, 6]]],
+  ['point', draw(9), remove('a'), ['b 0–4, c 4–8, d 8–12', [9], [5, 8, 10]]],
+  ['cut beside a new point', remove('a'), draw(9), ['b 0–4, c 4–8, d 8–12', [9], [5, 8, 10]]],
   [
     'still',
     { type: 'FREEZE_FRAME', payload: { clipId: 'd', freezeTime: 12.5, duration: 2 } },
@@ -195,8 +232,16 @@ test.each<[string, ('ada' | 'ben')[], EditorAction[]]>([
       { type: 'RIPPLE_TRIM_CLIP', payload: { clipId: 'a', newDuration: 3, newInPoint: 0, newOutPoint: 3 } },
     ],
   ],
+  [
+    'what left a hole that others have closed',
+    ['ada', 'ben'],
+    [
+      { type: 'DELETE_CLIP', payload: { clipId: 'b' } },
+      { type: 'EXTRACT_RANGE', payload: { inTime: 3.5, outTime: 13 } },
+    ],
+  ],
 ])(
-  'words and chapters are where they were once two people have taken all back: %s',
+  'pictures, words and chapters are where they were once two people have taken all back: %s',
   async (_, names, edits) => {
     const people = await film()
     const words = ['a', 'b', 'c', 'd'].map((id, i) => clip(`of ${id}`, i * 4 + 0.5, 2, { type: 'text' }))
@@ -207,7 +252,7 @@ test.each<[string, ('ada' | 'ben')[], EditorAction[]]>([
       await agree(people.ada, people.ben)
     }
     await settled()
-    const shown = () => [layout(people.ada.editor.getState(), 'names'), placesOf(people.ada)[1]]
+    const shown = () => [layout(people.ada.editor.getState(), 'names'), ...placesOf(people.ada)]
     const before = shown()
     for (const [i, edit] of edits.entries()) {
       people[names[i]!].editor.dispatch(edit)

@@ -82,14 +82,15 @@ function curveAlong(points: readonly Point[], stretches: Stretches): Point[] {
 }
 
 /** A volume that was drawn on a track goes with its clips; on the main sound track with those of the film. */
+export const volumeLeader = ({ tracks }: Film, { id, isMainAudioTrack }: TimelineTrack) =>
+  tracks.find((track) => (isMainAudioTrack ? isMainTrack(track) : track.id === id))
+
 export function volumesAlong<State extends Film>(before: Film, after: State): State {
-  const leaderOfTrack = ({ tracks }: Film, track: TimelineTrack) =>
-    track.isMainAudioTrack ? tracks.find(isMainTrack) : tracks.find(({ id }) => id === track.id)
   return mapTracks(after, (track) => {
     const drawn = track.automationKeyframes
     if (!drawn || !Object.values(drawn).some((points) => points.length > 0)) return track
     if (before.tracks.find(({ id }) => id === track.id)?.automationKeyframes !== drawn) return track
-    const [was, is] = [leaderOfTrack(before, track), leaderOfTrack(after, track)]
+    const [was, is] = [volumeLeader(before, track), volumeLeader(after, track)]
     if (!was || !is || was.clips === is.clips) return track
     const stretches = stretchesOf(was, is)
     const hasStayed = stretches.every(
