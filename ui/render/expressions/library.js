@@ -99,18 +99,9 @@
       }
     }
     const GROUPS = {
-      position: [
-        ['posX', 'posY'],
-        [0, 0],
-      ],
-      scale: [
-        ['scaleX', 'scaleY'],
-        [100, 100],
-      ],
-      anchorPoint: [
-        ['anchorX', 'anchorY'],
-        [0, 0],
-      ],
+      position: { posX: 0, posY: 0 },
+      scale: { scaleX: 100, scaleY: 100 },
+      anchorPoint: { anchorX: 0, anchorY: 0 },
     }
     // Besides the groups, a link names one of the clip's own properties, such as posX.
     const transformOf = (layer, place) =>
@@ -119,8 +110,8 @@
         {
           get: (_, name) => {
             if (typeof name !== 'string') return undefined
-            const [keys, defaults] = GROUPS[name] ?? [[name], [DEFAULTS[name] ?? 0]]
-            return propertyView(layer, place, keys, defaults)
+            const defaults = GROUPS[name] ?? { [name]: DEFAULTS[name] ?? 0 }
+            return propertyView(layer, place, Object.keys(defaults), Object.values(defaults))
           },
         },
       )
