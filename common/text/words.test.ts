@@ -38,6 +38,35 @@ test.each<[string, Partial<TimelineClip>, time: number | undefined]>([
   )
 })
 
+test('words that are typed on letter by letter are typed with a corrected name, other texts in a row stay', () => {
+  const typed = (whole: string) => [...whole].map((_, i) => whole.slice(0, i + 1))
+  const inARow = (texts: readonly string[]) =>
+    title({ sourceTextKeyframes: texts.map((value, time) => ({ time, value })) })
+  const saidIn = (clip: TimelineClip) => textsOf(clip).map(({ text }) => text)
+  const names = { search: 'Bonn', replace: 'Köln' }
+  const clip = inARow(['Gruß', ...typed('Aus Bonn'), 'Ende'])
+  const corrected = ['Gruß', ...typed('Aus Köln'), 'Ende']
+  expect(saidIn(edited(clip, 'BATCH_REPLACE_TEXT', names))).toEqual(corrected)
+  // As somebody writes it into the field, from its first letter on.
+  const write = (one: TimelineClip, text: string) =>
+    edited(one, 'UPDATE_CLIP_PROPS', { clipId: 't', time: 8, props: { text } })
+  expect(saidIn(typed('Aus Köln').reduce(write, clip))).toEqual(corrected)
+
+  for (const texts of [
+    ['Bonn', '', 'Bonn', '', 'Bonn'],
+    ['11', '12', '12', '12', '12'],
+    ['Wir', 'Wir sind', 'Wir sind in', 'Wir sind in Bonn'],
+  ]) {
+    const last = texts.length - 1
+    const after = edited(inARow(texts), 'UPDATE_CLIP_PROPS', {
+      clipId: 't',
+      time: last,
+      props: { text: 'Neu' },
+    })
+    expect(saidIn(after)).toEqual(texts.with(last, 'Neu'))
+  }
+})
+
 test('an emptied title with a name of its own says nothing', () => {
   const named = title({ title: 'Bauchbinde', props: { text: 'Am See' } })
   expect(textOf(edited(named, 'UPDATE_CLIP_PROPS', { clipId: 't', props: { text: '' } }))).toBe('')

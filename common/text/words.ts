@@ -103,11 +103,21 @@ function withOwnText(clip: TimelineClip, text: string): TimelineClip {
   return { ...clip, props: { ...clip.props, text, ...forWords(clip, before, text), ...language } }
 }
 
-function withMoments(clip: TimelineClip, change: (moment: Moment, index: number) => unknown): TimelineClip {
+/** Another text at one place of those that follow each other. What is typed up to there letter by letter is typed anew. */
+function withMoment(clip: TimelineClip, reached: number, text: string): TimelineClip {
+  const texts = momentsOf(clip).map(({ value }) => String(value))
+  const first = texts.findLastIndex((said, at) => at < reached && !texts[at + 1]!.startsWith(said)) + 1
+  const [steps, { length }] = [reached - first + 1, texts[reached]!]
+  // Digits that stand still for a while are not typed.
+  const isTyped = steps > 3 && length <= 2 * steps && texts[first]!.length < Math.min(Math.max(length, 2), 3)
+  const from = isTyped ? first : reached
+  const lettersAt = (at: number) => Math.ceil((text.length * (at - from + 1)) / (reached - from + 1))
   const changed = <Value>(list: readonly { time: number; value: Value }[]) =>
-    list.map((moment, index) => ({ ...moment, value: change(moment, index) as Value }))
-  const { sourceTextKeyframes: texts, keyframes } = clip
-  if (texts?.length) return { ...clip, sourceTextKeyframes: changed(texts) }
+    list.map((moment, at) =>
+      at < from || at > reached ? moment : { ...moment, value: text.slice(0, lettersAt(at)) as Value },
+    )
+  const { sourceTextKeyframes, keyframes } = clip
+  if (sourceTextKeyframes?.length) return { ...clip, sourceTextKeyframes: changed(sourceTextKeyframes) }
   return { ...clip, keyframes: { ...keyframes, content: changed(keyframes!.content!) as Keyframe[] } }
 }
 
@@ -116,9 +126,8 @@ export function withText(clip: TimelineClip, text: string, time = 0): TimelineCl
   const before = textOf(clip, time)
   const named = { ...clip, ...renamed(clip, before, text) }
   if (clip.captionData) return withCaption(named, text)
-  const moments = momentsOf(clip)
-  const reached = reachedAt(moments, time)
-  const keyed = reached < 0 ? named : withMoments(named, ({ value }, at) => (at === reached ? text : value))
+  const reached = reachedAt(momentsOf(clip), time)
+  const keyed = reached < 0 ? named : withMoment(named, reached, text)
   return reached > 0 ? keyed : withOwnText(keyed, text)
 }
 
@@ -131,7 +140,9 @@ export function withTexts(clip: TimelineClip, change: (text: string) => string):
   const own = props?.text
   const isOther = typeof own === 'string' && change(own) !== own
   const next = isOther ? withOwnText({ ...clip, ...renamed(clip, own, change(own)) }, change(own)) : clip
-  const moments = momentsOf(clip)
   const isSaid = ({ value }: Moment) => typeof value === 'string' && change(value) !== value
-  return moments.some(isSaid) ? withMoments(next, ({ value }) => change(String(value))) : next
+  return momentsOf(clip).reduce(
+    (said, moment, at) => (isSaid(moment) ? withMoment(said, at, change(String(moment.value))) : said),
+    next,
+  )
 }
