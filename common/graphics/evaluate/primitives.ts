@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import { isPathValue } from '../keys/morph'
 import type { BezierPath, GraphicGroup, Vec2 } from '../model/types'
-import { ARC_HANDLE, ellipsePath, primitiveToPath, rectPath } from '../path/primitives'
+import { ellipsePath, primitiveToPath, rectPath, roundedRectPath } from '../path/primitives'
 import { EMPTY_PATH, ORIGIN } from '../path/vector'
 import type { ShapeItemKind } from '../shapes/kinds'
 import { groupReader } from './transform'
@@ -16,31 +16,7 @@ function rect({ number, pair }: Reader): BezierPath {
   if (!areFinite(w, h, ...centre)) return EMPTY_PATH
   const radius = clamp(number('roundness', 0) || 0, 0, Math.min(Math.abs(w), Math.abs(h)) / 2)
   if (!(radius > 0)) return rectPath(w, h, centre)
-  const [left, top, right, bottom] = [
-    centre[0] - w / 2,
-    centre[1] - h / 2,
-    centre[0] + w / 2,
-    centre[1] + h / 2,
-  ]
-  // Negative sizes mirror the corners too.
-  const rx = radius * Math.sign(w)
-  const ry = radius * Math.sign(h)
-  const [kx, ky] = [ARC_HANDLE * rx, ARC_HANDLE * ry]
-  return {
-    vertices: [
-      [left + rx, top],
-      [right - rx, top],
-      [right, top + ry],
-      [right, bottom - ry],
-      [right - rx, bottom],
-      [left + rx, bottom],
-      [left, bottom - ry],
-      [left, top + ry],
-    ],
-    inTangents: [[-kx, 0], ORIGIN, [0, -ky], ORIGIN, [kx, 0], ORIGIN, [0, ky], ORIGIN],
-    outTangents: [ORIGIN, [kx, 0], ORIGIN, [0, ky], ORIGIN, [-kx, 0], ORIGIN, [0, -ky]],
-    closed: true,
-  }
+  return roundedRectPath(w, h, radius, centre)
 }
 
 function ellipse({ pair }: Reader): BezierPath {

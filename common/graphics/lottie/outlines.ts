@@ -4,7 +4,7 @@ import { isAnimated } from '../keys/value'
 import { findLeafProperty, leavesOf, makePropertyGroup } from '../model/tree'
 import type { BezierPath, GraphicGroup } from '../model/types'
 import { dashesFromJson } from '../path/lists'
-import { withPoints } from '../path/segments'
+import { startingAt, withPoints } from '../path/segments'
 import { itemKind, itemName, KIND_LEAF, makeShapeItem } from '../shapes/item'
 import { SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
 import type { LottieShape } from './types'
@@ -44,9 +44,6 @@ export function bentOutlines(before: readonly GraphicGroup[], operator: GraphicG
   const contents = makePropertyGroup('contents', '', [...shapes, operator, makeShapeItem('fill')])
   return [...(evaluateShapeContents(contents, 0)[0]?.paths ?? [])]
 }
-
-const startingAt = (path: BezierPath, first: number) =>
-  withPoints(path, (points) => [...points.slice(first), ...points.slice(0, first)])
 
 const reversed = (path: BezierPath) =>
   withPoints({ ...path, inTangents: path.outTangents, outTangents: path.inTangents }, ([first, ...rest]) => [

@@ -2,7 +2,7 @@ import type { BezierPath, ShapeDescription, Vec2 } from '../model/types'
 import { ORIGIN, polygon } from './vector'
 
 /** Handle length of a quarter circle, as a share of its radius. */
-export const ARC_HANDLE = 0.5523
+const ARC_HANDLE = 0.5523
 
 export const ellipsePath = (rx: number, ry: number, [x, y]: Vec2 = ORIGIN): BezierPath => {
   const kx = ARC_HANDLE * rx
@@ -37,6 +37,28 @@ export const rectPath = (w: number, h: number, [x, y]: Vec2 = ORIGIN): BezierPat
     [x + w / 2, y + h / 2],
     [x - w / 2, y + h / 2],
   ])
+
+/** Begins at its upper left corner; a negative size mirrors the corners too. */
+export function roundedRectPath(w: number, h: number, radius: number, [x, y]: Vec2 = ORIGIN): BezierPath {
+  const [left, top, right, bottom] = [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
+  const [rx, ry] = [radius * Math.sign(w), radius * Math.sign(h)]
+  const [kx, ky] = [ARC_HANDLE * rx, ARC_HANDLE * ry]
+  return {
+    vertices: [
+      [left + rx, top],
+      [right - rx, top],
+      [right, top + ry],
+      [right, bottom - ry],
+      [right - rx, bottom],
+      [left + rx, bottom],
+      [left, bottom - ry],
+      [left, top + ry],
+    ],
+    inTangents: [[-kx, 0], ORIGIN, [0, -ky], ORIGIN, [kx, 0], ORIGIN, [0, ky], ORIGIN],
+    outTangents: [ORIGIN, [kx, 0], ORIGIN, [0, ky], ORIGIN, [-kx, 0], ORIGIN, [0, -ky]],
+    closed: true,
+  }
+}
 
 /** Corners on one or two rings, the first one straight up, then clockwise. */
 const ring = (count: number, radiusOf: (index: number) => Vec2) =>

@@ -179,3 +179,7 @@ export const withPoints = (path: BezierPath, points: Change, handles = points): 
   outTangents: handles(path.outTangents),
   closed: path.closed,
 })
+
+/** The same closed path from another of its points on. */
+export const startingAt = (path: BezierPath, first: number) =>
+  withPoints(path, (points) => [...points.slice(first), ...points.slice(0, first)])

@@ -2,9 +2,10 @@ import { isNumber } from '@/common/basics'
 import { isShapeType, type ShapeType, type TimelineClip } from '@/common/project'
 import type { BezierPath, ShapeDescription, Vec2 } from '../model/types'
 import { pathHalfExtent } from '../path/extent'
-import { ARC_HANDLE } from '../path/primitives'
+import { ellipsePath, roundedRectPath } from '../path/primitives'
+import { startingAt } from '../path/segments'
 import { parseSvgPathData } from '../path/svg'
-import { ORIGIN, polygon } from '../path/vector'
+import { polygon } from '../path/vector'
 import type { ShapeAnalysis } from './analysis'
 import { type Channel, channelOf, constant } from './channels'
 import { type ClipShape, isKeyed, shapeOf } from './shapeProps'
@@ -17,55 +18,6 @@ export interface ClipOutline {
   isOpen: boolean
   /** Whether its outline begins at the top, while the timeline begins on the left. */
   startsOnTop: boolean
-}
-
-function roundedRect(w: number, h: number, radius: number): BezierPath {
-  const r = Math.min(radius, w / 2, h / 2)
-  const k = ARC_HANDLE * r
-  const [x, y] = [w / 2, h / 2]
-  return {
-    vertices: [
-      [r - x, -y],
-      [x - r, -y],
-      [x, r - y],
-      [x, y - r],
-      [x - r, y],
-      [r - x, y],
-      [-x, y - r],
-      [-x, r - y],
-    ],
-    inTangents: [[-k, 0], ORIGIN, [0, -k], ORIGIN, [k, 0], ORIGIN, [0, k], ORIGIN],
-    outTangents: [ORIGIN, [k, 0], ORIGIN, [0, k], ORIGIN, [-k, 0], ORIGIN, [0, -k]],
-    closed: true,
-  }
-}
-
-/** An ellipse that begins on the left, or turned by half on the right, and goes on clockwise. */
-function ellipseFrom(side: 'left' | 'right', rx: number, ry: number): BezierPath {
-  const flip = side === 'left' ? 1 : -1
-  const [x, y] = [rx * flip, ry * flip]
-  const [kx, ky] = [ARC_HANDLE * x, ARC_HANDLE * y]
-  return {
-    vertices: [
-      [-x, 0],
-      [0, -y],
-      [x, 0],
-      [0, y],
-    ],
-    inTangents: [
-      [0, ky],
-      [-kx, 0],
-      [0, -ky],
-      [kx, 0],
-    ],
-    outTangents: [
-      [0, -ky],
-      [kx, 0],
-      [0, ky],
-      [-kx, 0],
-    ],
-    closed: true,
-  }
 }
 
 const fixed = ([w, h]: readonly number[]): [Channel, Channel] => [constant(w!), constant(h!)]
@@ -112,7 +64,7 @@ const OUTLINES: Readonly<Record<ShapeType, Outline>> = {
   rectangle: (clip, shape) => {
     const { width = 100, height = 100, roundness = 0 } = shape
     if (roundness > 0 && !isKeyed(clip, 'shape.roundness') && !isSizeKeyed(clip))
-      return fromPaths([roundedRect(width, height, roundness)])
+      return fromPaths([roundedRectPath(width, height, Math.min(roundness, width / 2, height / 2))])
     return simple({ type: 'rect' }, sizeOf(clip, shape))
   },
   ellipse: (clip, shape, analysis) => {
@@ -120,9 +72,10 @@ const OUTLINES: Readonly<Record<ShapeType, Outline>> = {
     const rx = isNumber(radiusX) ? radiusX : width / 2
     const ry = isNumber(radiusY) ? radiusY : height / 2
     const isStill = (isNumber(radiusX) && isNumber(radiusY)) || !isSizeKeyed(clip)
+    // Trims begin on the left, dashes on the right.
     if (isStill && (analysis.isTrimmed || analysis.hasActiveExtraTrims))
-      return fromPaths([ellipseFrom('left', rx, ry)])
-    if (isStill && analysis.dashes) return fromPaths([ellipseFrom('right', rx, ry)])
+      return fromPaths([startingAt(ellipsePath(rx, ry), 3)])
+    if (isStill && analysis.dashes) return fromPaths([startingAt(ellipsePath(rx, ry), 1)])
     const [w, h] = sizeOf(clip, shape)
     const size: [Channel, Channel] = [
       isNumber(radiusX) ? constant(2 * radiusX) : w,
