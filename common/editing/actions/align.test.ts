@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { applyGraphicCommand, buildGraphicClip } from '@/common/graphics'
+import { COMP } from '@/common/graphics/testing'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { clip, clipOf, project, run, track } from '../testing'
 
@@ -26,12 +28,17 @@ test('pictures line up by their edges, titles as they are drawn, and sounds coun
   expect(clipOf(left, 'sound')).toBe(clipOf(state, 'sound'))
 })
 
+const BANNER = applyGraphicCommand(null, { id: 'comp.new', params: { ...COMP, width: 400, height: 100 } })
 const animation = { in: { presetId: 'slide-in-left', durationMs: 2000 } }
 
 test.each<[string, Partial<TimelineClip>]>([
   ['a title', { type: 'text', props: { posX: -300, textWidth: 200, wrapToWidth: true, text: 'Tor!' } }],
   ['a scoreboard', { type: 'shape', props: { posX: -300, shape: { shapeType: 'rectangle', width: 200 } } }],
   ['a sticker that flies in', { type: 'sticker', props: { posX: -300, fontSize: 200 }, animation }],
+  [
+    'a small graphic',
+    { ...buildGraphicClip({ doc: BANNER, start: 10, props: { posX: -300, scale: 50 } })!, id: 'b' },
+  ],
 ])('%s that comes later in the film is aligned by its own edge', (_, later) => {
   const state = project([track('v1', [picture('a', 0)]), track('v2', [clip('b', 10, 4, later)])])
   const drawn = { a: { x: 760, y: 500, width: 400, height: 80 } }

@@ -30,6 +30,11 @@ export interface Align {
 const NOTHING = 1e-6
 const POSITIONS = { x: 'posX', y: 'posY' } as const
 
+const around = (middle: number, length: number): Span => ({
+  low: middle - length / 2,
+  high: middle + length / 2,
+})
+
 /** The edges of a clip along one axis, from the canvas's middle. */
 function spanOf(
   state: EditorState,
@@ -40,21 +45,13 @@ function spanOf(
 ): Span {
   const box = drawn?.[clip.id]
   const side = axis === 'x' ? 'width' : 'height'
-  if (box) {
-    const low = box[axis] - canvas[axis] / 2
-    return { low, high: low + box[side] }
-  }
+  if (box) return around(box[axis] + (box[side] - canvas[axis]) / 2, box[side])
   const medium = state.media.find((item) => item.id === clip.mediaId)
   const frame = { width: canvas.x, height: canvas.y }
   const place = savedPictureAt({ ...clip, animation: undefined }, medium, frame)
-  if (!place) {
-    const at = clip.props?.[POSITIONS[axis]] ?? 0
-    return { low: at, high: at }
-  }
-  if (['text', 'sticker', 'shape'].includes(clip.type)) {
-    const [middle, half] = [throughMatrix(place.matrix, { x: 0.5, y: 0.5 })[axis], sizeOf(clip)[side] / 2]
-    return { low: middle - half, high: middle + half }
-  }
+  const length = ['text', 'sticker', 'shape', 'graphic'].includes(clip.type) ? sizeOf(clip)[side] : null
+  if (!place) return around(clip.props?.[POSITIONS[axis]] ?? 0, length ?? 0)
+  if (length !== null) return around(throughMatrix(place.matrix, { x: 0.5, y: 0.5 })[axis], length)
   const { x0, y0, x1, y1 } = place.seen
   const corners = [x0, x1].flatMap((x) => [y0, y1].map((y) => throughMatrix(place.matrix, { x, y })[axis]))
   return { low: Math.min(...corners), high: Math.max(...corners) }
