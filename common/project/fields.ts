@@ -206,7 +206,7 @@ export const STATE_FIELDS = {
   captionPreviewVisible: view.extension(yes),
   captionSafeZoneVisible: view.extension(unset<boolean>),
   activeCaptionLanguage: view.extension(() => 'de'),
-  multicamCrossfadeFrames: view.extension(unset<number>),
+  multicamCrossfadeFrames: view.extension(() => 5),
   workspaces: view.extension(emptyRecord<unknown>),
   activeWorkspace: view.extension(none<string>),
   pancakeTimeline: view.unsaved(

@@ -180,16 +180,8 @@ export const keyframeActions = {
   ),
   SET_KEYFRAME_EASING: step(setEasing, 'Keyframe-Easing'),
   UPDATE_KEYFRAME_EASING: step((state, payload: ByIndex & Easing) => setEasing(state, payload)),
-  UPDATE_KEYFRAME_TIME: step((state, payload: ByIndex & { time: number }) =>
-    typeof payload.time === 'number'
-      ? moveKeyframe(state, {
-          clipId: payload.clipId,
-          property: payload.property,
-          keyframeIndex: payload.keyframeIndex,
-          newTime: payload.time,
-          fps: state.fps || 30,
-        })
-      : state,
+  UPDATE_KEYFRAME_TIME: step((state, { time: newTime, ...target }: ByIndex & { time: number }) =>
+    typeof newTime === 'number' ? moveKeyframe(state, { ...target, newTime, fps: state.fps || 30 }) : state,
   ),
   SET_KEYFRAMES: step((state, payload: PropertyTarget & { keyframes?: Keyframe[] }) =>
     payload?.clipId && payload.property ? setList(state, payload) : state,

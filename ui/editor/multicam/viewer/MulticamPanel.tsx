@@ -19,12 +19,11 @@ import { anglesOf, columnsFor, cutAngleAt, MOST_ANGLES, shiftAt } from './angles
 import { MulticamAngleTile } from './MulticamAngleTile'
 
 const MOST_FRAMES = 15
-const USUAL_FRAMES = 5
 
 /** How long one camera's sound goes over into the next one's. */
 function CrossfadeButton() {
   const dispatch = useDispatch()
-  const frames = useEditorSelector((state) => state.multicamCrossfadeFrames ?? USUAL_FRAMES)
+  const frames = useEditorSelector((state) => state.multicamCrossfadeFrames)
   const [open, setOpen] = useState(false)
   const popover = usePopoverPosition(open, () => setOpen(false), { align: 'right', estimatedHeight: 96 })
   const change = (frames: number) =>
