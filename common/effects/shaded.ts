@@ -50,6 +50,10 @@ export const percent = <Name extends string>(
   min = 0,
 ) => slider(name, label, value, [min, 100, 1], description, '%')
 
+/** From the opposite of an effect to all of it. */
+export const signed = <Name extends string>(name: Name, label: string, description: string) =>
+  percent(name, label, 0, description, -100)
+
 export const pixels = <Name extends string>(
   name: Name,
   label: string,

@@ -1,14 +1,6 @@
 import { curve, slider } from '../parameters'
-import { degrees, effectsOf } from '../shaded'
+import { degrees, effectsOf, percent, signed } from '../shaded'
 import type { EffectParameter } from '../types'
-
-const percent = <Name extends string>(
-  name: Name,
-  label: string,
-  value: number,
-  description: string,
-  min = -100,
-) => slider(name, label, value, [min, 100, 1], description, '%')
 
 const { drawn, shaded } = effectsOf('basic')
 
@@ -41,8 +33,8 @@ const MIX: EffectParameter[] = (['Rot', 'Grün', 'Blau'] as const).flatMap((out,
 
 const masterHsl = [
   degrees('masterHue', 'Farbton', 0, 'Dreht alle Farben im Farbkreis', -180),
-  percent('masterSaturation', 'Sättigung', 0, 'Kräftigere oder blassere Farben'),
-  percent('masterLightness', 'Helligkeit', 0, 'Hellere oder dunklere Farben'),
+  signed('masterSaturation', 'Sättigung', 'Kräftigere oder blassere Farben'),
+  signed('masterLightness', 'Helligkeit', 'Hellere oder dunklere Farben'),
 ]
 
 export const basicColorEffects = [
@@ -50,26 +42,26 @@ export const basicColorEffects = [
     description: 'Macht das Bild heller oder dunkler, kräftiger oder flauer',
     tags: ['brightness', 'contrast', 'helligkeit', 'kontrast', 'hell', 'dunkel'],
     parameters: [
-      percent('brightness', 'Helligkeit', 0, 'Heller oder dunkler'),
-      percent('contrast', 'Kontrast', 0, 'Stärkerer oder schwächerer Kontrast'),
+      signed('brightness', 'Helligkeit', 'Heller oder dunkler'),
+      signed('contrast', 'Kontrast', 'Stärkerer oder schwächerer Kontrast'),
     ],
   }),
   shaded('brightness', 'Helligkeit', {
     description: 'Macht das Bild heller oder dunkler',
     swatch: ['#78716c', '#fef9c3'],
     tags: ['brightness', 'helligkeit', 'hell', 'dunkel'],
-    parameters: [percent('amount', 'Stärke', 0, 'Heller oder dunkler')],
+    parameters: [signed('amount', 'Stärke', 'Heller oder dunkler')],
   }),
   shaded('contrast', 'Kontrast', {
     description: 'Verstärkt oder mildert die Unterschiede zwischen Hell und Dunkel',
     swatch: ['#0a0a0a', '#fafafa'],
     tags: ['contrast', 'kontrast'],
-    parameters: [percent('amount', 'Stärke', 0, 'Stärkerer oder schwächerer Kontrast')],
+    parameters: [signed('amount', 'Stärke', 'Stärkerer oder schwächerer Kontrast')],
   }),
   drawn('saturation', 'Sättigung', {
     description: 'Macht Farben kräftiger oder blasser',
     tags: ['saturation', 'sättigung', 'farbe', 'bunt'],
-    parameters: [percent('saturation', 'Sättigung', 0, 'Kräftigere oder blassere Farben')],
+    parameters: [signed('saturation', 'Sättigung', 'Kräftigere oder blassere Farben')],
   }),
   shaded('grayscale', 'Graustufen', {
     description: 'Nimmt dem Bild die Farben',
@@ -143,18 +135,18 @@ export const basicColorEffects = [
     description: 'Kehrt alle Farben um wie ein Negativ',
     swatch: ['#f8fafc', '#0f172a'],
     tags: ['invert', 'negativ', 'umkehren'],
-    parameters: [percent('amount', 'Stärke', 100, 'Anteil des Negativs', 0)],
+    parameters: [percent('amount', 'Stärke', 100, 'Anteil des Negativs')],
   }),
   drawn('sepia', 'Sepia', {
     description: 'Färbt das Bild braun wie eine alte Fotografie',
     swatch: ['#78350f', '#fde68a'],
     tags: ['sepia', 'alt', 'vintage', 'braun'],
-    parameters: [percent('intensity', 'Intensität', 100, 'Anteil der Färbung', 0)],
+    parameters: [percent('intensity', 'Intensität', 100, 'Anteil der Färbung')],
   }),
   shaded('fade', 'Verblassen', {
     description: 'Bleicht das Bild aus wie ein altes Foto',
     swatch: ['#94a3b8', '#ffffff'],
     tags: ['fade', 'verblassen', 'bleich', 'weiß'],
-    parameters: [percent('amount', 'Stärke', 30, 'Wie blass das Bild wird', 0)],
+    parameters: [percent('amount', 'Stärke', 30, 'Wie blass das Bild wird')],
   }),
 ]

@@ -1,10 +1,7 @@
 import { curve, select, silent, slider, toggle } from '../parameters'
-import { degrees, effectsOf, percent } from '../shaded'
+import { degrees, effectsOf, signed } from '../shaded'
 
 const { drawn, shaded } = effectsOf('color-correction')
-
-const signed = <Name extends string>(name: Name, label: string, description: string) =>
-  percent(name, label, 0, description, -100)
 
 const STRAIGHT = [
   { x: 0, y: 0 },
@@ -12,25 +9,14 @@ const STRAIGHT = [
 ]
 
 /** A range of one quantity: its middle, how far it reaches to both sides, and how softly it ends. */
-const range = (key: string, label: string, [middle, max, unit]: [number, number, string]) => [
-  slider(`center${key}`, label, middle, [0, max, 1], 'Mitte der Auswahl', unit),
-  slider(
-    `${key.toLowerCase()}Range`,
-    `${label}: Breite`,
-    30,
-    [0, max / 2, 1],
-    'Reichweite zu beiden Seiten',
-    unit,
-  ),
-  slider(
-    `${key.toLowerCase()}Softness`,
-    `${label}: Weichheit`,
-    10,
-    [0, 100, 1],
-    'Weiche Kante der Auswahl',
-    unit,
-  ),
-]
+const range = (key: string, label: string, [middle, max, unit]: [number, number, string]) => {
+  const name = key.toLowerCase()
+  return [
+    slider(`center${key}`, label, middle, [0, max, 1], 'Mitte der Auswahl', unit),
+    slider(`${name}Range`, `${label}: Breite`, 30, [0, max / 2, 1], 'Reichweite zu beiden Seiten', unit),
+    slider(`${name}Softness`, `${label}: Weichheit`, 10, [0, 100, 1], 'Weiche Kante der Auswahl', unit),
+  ]
+}
 
 const COLOUR_SPACES = {
   srgb: 'sRGB',

@@ -1,6 +1,6 @@
 import { LUT_LOOK_NAMES } from '../looks'
 import { clipReference, color, select, slider, toggle } from '../parameters'
-import { effectsOf, percent } from '../shaded'
+import { effectsOf, percent, signed } from '../shaded'
 
 const { painted } = effectsOf('color-correction')
 
@@ -16,9 +16,6 @@ const SOURCES = {
 
 const strength = <Name extends string>(name: Name, label: string, value: number) =>
   percent(name, label, value, 'Anteil der neuen Farben')
-
-const signed = <Name extends string>(name: Name, label: string, value: number, description: string) =>
-  percent(name, label, value, description, -100)
 
 /** Colour effects that only the CPU draws. */
 export const toningEffects = [
@@ -80,12 +77,12 @@ export const toningEffects = [
     swatch: ['#1d4ed8', '#fbbf24'],
     tags: ['finesse', 'weißabgleich', 'temperatur', 'kontrast', 'dynamik'],
     parameters: [
-      signed('temperature', 'Temperatur', 0, 'Kälter oder wärmer'),
-      signed('tint', 'Tönung', 0, 'Grüner oder rötlicher'),
-      signed('contrast', 'Kontrast', 0, 'Stärkerer oder schwächerer Kontrast'),
-      signed('shadows', 'Schatten', 0, 'Dunkle Stellen aufhellen oder abdunkeln'),
-      signed('highlights', 'Lichter', 0, 'Helle Stellen aufhellen oder abdunkeln'),
-      signed('vibrance', 'Dynamik', 0, 'Kräftigt vor allem blasse Farben'),
+      signed('temperature', 'Temperatur', 'Kälter oder wärmer'),
+      signed('tint', 'Tönung', 'Grüner oder rötlicher'),
+      signed('contrast', 'Kontrast', 'Stärkerer oder schwächerer Kontrast'),
+      signed('shadows', 'Schatten', 'Dunkle Stellen aufhellen oder abdunkeln'),
+      signed('highlights', 'Lichter', 'Helle Stellen aufhellen oder abdunkeln'),
+      signed('vibrance', 'Dynamik', 'Kräftigt vor allem blasse Farben'),
     ],
   }),
   painted('selectiveColor', 'Selektive Farbkorrektur', {
@@ -104,10 +101,10 @@ export const toningEffects = [
         neutrals: 'Grautöne',
         blacks: 'Schwarz',
       }),
-      signed('cyan', 'Cyan', 0, 'Mehr Cyan oder mehr Rot'),
-      signed('magenta', 'Magenta', 0, 'Mehr Magenta oder mehr Grün'),
-      signed('yellow', 'Gelb', 0, 'Mehr Gelb oder mehr Blau'),
-      signed('black', 'Schwarz', 0, 'Dunkler oder heller'),
+      signed('cyan', 'Cyan', 'Mehr Cyan oder mehr Rot'),
+      signed('magenta', 'Magenta', 'Mehr Magenta oder mehr Grün'),
+      signed('yellow', 'Gelb', 'Mehr Gelb oder mehr Blau'),
+      signed('black', 'Schwarz', 'Dunkler oder heller'),
     ],
   }),
   painted('threshold', 'Schwellenwert', {
