@@ -3,8 +3,9 @@ import { degrees, effectsOf, percent } from '../shaded'
 
 const { drawn, painted } = effectsOf('color-correction')
 
-// One knot every 30 degrees.
-const FLAT_HUE_CURVE = Array<number>(12).fill(0)
+/** Flat, with a knot every 30 degrees. */
+const hueCurve = <Name extends string>(name: Name, label: string, description: string) =>
+  curve(name, label, Array<number>(12).fill(0), description)
 
 export const colorCorrectionEffects = [
   drawn('colorBalance', 'Farbbalance', {
@@ -42,30 +43,10 @@ export const colorCorrectionEffects = [
     swatch: ['#ef4444', '#06b6d4'],
     tags: ['hue', 'curves', 'farbton', 'kurven', 'hue vs sat', 'luma vs sat', 'grading'],
     parameters: [
-      curve(
-        'hueVsSat',
-        'Farbton vs. Sättigung',
-        FLAT_HUE_CURVE,
-        '12 Knoten (alle 30°), -1 bis 1: Sättigung × (1 + Wert)',
-      ),
-      curve(
-        'hueVsHue',
-        'Farbton vs. Farbton',
-        FLAT_HUE_CURVE,
-        '12 Knoten, -1 bis 1: Farbtonverschiebung ±180°',
-      ),
-      curve(
-        'hueVsLuma',
-        'Farbton vs. Luma',
-        FLAT_HUE_CURVE,
-        '12 Knoten, -1 bis 1: Helligkeit ±0,5 × Sättigung',
-      ),
-      curve(
-        'lumaVsSat',
-        'Luma vs. Sättigung',
-        FLAT_HUE_CURVE,
-        '12 Knoten über Luma 0–1: Sättigung × (1 + Wert)',
-      ),
+      hueCurve('hueVsSat', 'Farbton vs. Sättigung', '12 Knoten (alle 30°), -1 bis 1: Sättigung × (1 + Wert)'),
+      hueCurve('hueVsHue', 'Farbton vs. Farbton', '12 Knoten, -1 bis 1: Farbtonverschiebung ±180°'),
+      hueCurve('hueVsLuma', 'Farbton vs. Luma', '12 Knoten, -1 bis 1: Helligkeit ±0,5 × Sättigung'),
+      hueCurve('lumaVsSat', 'Luma vs. Sättigung', '12 Knoten über Luma 0–1: Sättigung × (1 + Wert)'),
     ],
   }),
   drawn('hslSecondary', 'HSL-Sekundär', {
