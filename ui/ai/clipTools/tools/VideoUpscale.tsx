@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { counted } from '@/common/basics'
-import { canvasOf, type MediaItem, type TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { runsForwards } from '@/common/timeline'
 import type { ExcerptsMade } from '@/making/excerpts'
@@ -32,21 +33,21 @@ async function excerptNote({ done, failed }: ExcerptsMade): Promise<string> {
   return lines.join(' · ') || 'Keine Clips aus langen Videos — nichts zu tun.'
 }
 
-const statusOf =
-  ({ step }: TaskContext) =>
-  (text: string) =>
-    step(text.replace(/…$/, ''))
+const stepsOf = (context: TaskContext, before: EditorState, label: string = TOOL.title) => ({
+  projectPath: context.project.path,
+  signal: context.signal,
+  onStatus: (text: string) => context.step(text.replace(/…$/, '')),
+  dispatch: (actions: EditorAction[]) => applyNewSource(context, before, actions, label),
+})
 
 export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
-  const { project, signal, setProgress } = context
+  const { project, setProgress } = context
   const before = project.state()
   const { upscaleTimeline } = await import('@/making/upscale')
   setProgress(5)
   const { done, failed } = await upscaleTimeline(before, {
+    ...stepsOf(context, before),
     only: clip.id,
-    projectPath: project.path,
-    signal,
-    onStatus: statusOf(context),
     onProgress: (fraction) => setProgress(5 + fraction * 90),
     dispatch(actions) {
       const made = actions.find(({ type }) => type === 'ADD_MEDIA')?.payload as MediaItem
@@ -61,15 +62,9 @@ export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
 }
 
 export async function upscaleAll(context: TaskContext) {
-  const { project, signal } = context
   const { upscaleTimeline } = await import('@/making/upscale')
-  const before = project.state()
-  const made = await upscaleTimeline(before, {
-    projectPath: project.path,
-    signal,
-    onStatus: statusOf(context),
-    dispatch: (actions) => applyNewSource(context, before, actions, TOOL.title),
-  })
+  const before = context.project.state()
+  const made = await upscaleTimeline(before, stepsOf(context, before))
   const media = new Map(before.media.map((item) => [item.id, item]))
   const kept = before.tracks
     .flatMap(({ clips }) => clips)
@@ -79,16 +74,9 @@ export async function upscaleAll(context: TaskContext) {
 }
 
 async function cutWorkingFiles(context: TaskContext) {
-  const { project, signal } = context
   const { makeExcerpts } = await import('@/making/excerpts')
-  const before = project.state()
-  const made = await makeExcerpts(before, {
-    projectPath: project.path,
-    signal,
-    onStatus: statusOf(context),
-    dispatch: (actions) => applyNewSource(context, before, actions, 'Kurze Arbeitsdatei'),
-  })
-  return excerptNote(made)
+  const before = context.project.state()
+  return excerptNote(await makeExcerpts(before, stepsOf(context, before, 'Kurze Arbeitsdatei')))
 }
 
 export function VideoUpscaleSection({ clip, media }: ToolClip) {
