@@ -1,9 +1,10 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { payloadOf, project, run } from '@/common/editing/testing'
 import { createEditorState, defaultCanvasSettings, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { planSounds } from '@/common/timeline'
+import type { MenuItem } from '@/ui/shell/kit'
 import { keyframeMarks } from './clip/KeyframeMarkers'
 import { wiggleKeyframes } from './dialogs/wiggle'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
@@ -14,6 +15,7 @@ import { searchTimeline } from './search/search'
 import { type ClickModifiers, clickSelection, marqueeSelection } from './selection'
 import { keyframeTimes } from './snapping'
 import { throughEdits } from './track/throughEdits'
+import { trackMenuEntries } from './track/trackMenu'
 import { shownTracks } from './trackFilter'
 import { classifyWheel } from './wheel'
 
@@ -136,6 +138,27 @@ test('the filter finds tracks by name and by what lies on them', () => {
   expect(names('', ['audio'])).toEqual(['Musik'])
   expect(names('', [], true)).toEqual(['Musik', 'Bild'])
   expect(names(' ')).toEqual([])
+})
+
+test('a track moves past the next one that is shown, over those that are hidden', () => {
+  const tracks = ['Logo', 'Leise', 'Bild'].map((id) => track(id, []))
+  const lane = (trackId: string, top: number) => ({
+    dataset: { trackId },
+    getBoundingClientRect: () => ({ top }),
+  })
+  const onTrackReorder = vi.fn()
+  const stage = {
+    area: { querySelectorAll: () => ['Logo', 'Bild'].map(lane) },
+    operations: { onTrackReorder },
+    tracks: () => tracks,
+  }
+  const entries = trackMenuEntries({ track: tracks[2], trackIndex: 2, stage } as never) as MenuItem[]
+  const [up, down] = ['Nach oben', 'Nach unten'].map(
+    (label) => entries.find((entry) => entry.label === label)!,
+  )
+  up!.onSelect!()
+  expect(onTrackReorder).toHaveBeenCalledWith(2, 0)
+  expect(down!.disabled).toBe(true)
 })
 
 test('a clicked caption is chosen alone, and a title with all of its group', () => {

@@ -45,7 +45,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const bar = useOneStop()
   const [dropEdge, setDropEdge] = useState<'top' | 'bottom' | null>(null)
   const [dragged, setDragged] = useState(false)
-  const entries = () => trackMenuEntries({ track, trackIndex, hasAutomation, editor, operations })
+  const entries = () => trackMenuEntries({ track, trackIndex, hasAutomation, stage })
   const { open, menu } = useContextMenu(entries, { label: track.name, width: 200 })
   const look = trackLook(track)
   const carriesSound = trackKind(track).heard

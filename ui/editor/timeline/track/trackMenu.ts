@@ -1,34 +1,28 @@
 import { isMainTrack, type TimelineTrack, trackKind } from '@/common/project'
-import type { EditorContextValue } from '@/ui/editor/state'
 import { type MenuEntry, menuItem } from '@/ui/shell/kit'
-import type { TimelineOperations } from '../operations'
+import { lanesOnScreen } from '../gestures/lanes'
+import type { Stage } from '../stage'
 
 interface Context {
   track: TimelineTrack
   trackIndex: number
   hasAutomation: boolean
-  editor: EditorContextValue
-  operations: TimelineOperations
+  stage: Stage
 }
 
-export function trackMenuEntries({
-  track,
-  trackIndex,
-  hasAutomation,
-  editor,
-  operations,
-}: Context): MenuEntry[] {
+export function trackMenuEntries({ track, trackIndex, hasAutomation, stage }: Context): MenuEntry[] {
   const { id, type } = track
+  const { editor, operations } = stage
+  const tracks = stage.tracks()
+  const shown = lanesOnScreen(stage.area, tracks).map((lane) => tracks.indexOf(lane.track))
   const isMain = isMainTrack(track) || track.isMainAudioTrack === true
   const carriesSound = trackKind(track).heard
   const toggle = (label: string, icon: string, name: 'syncLock' | 'shy') =>
     menuItem(label, icon, () => operations.onTrackUpdate(id, { [name]: !track[name] }), {
       checked: track[name] === true,
     })
-  const moveTo = (label: string, icon: string, index: number) =>
-    menuItem(label, icon, () => operations.onTrackReorder(trackIndex, index), {
-      disabled: !editor.getState().tracks[index],
-    })
+  const moveTo = (label: string, icon: string, index = -1) =>
+    menuItem(label, icon, () => operations.onTrackReorder(trackIndex, index), { disabled: index < 0 })
   return [
     type === 'audio' && {
       label: 'Arm for Recording',
@@ -48,8 +42,8 @@ export function trackMenuEntries({
     toggle('Sync Lock', 'link', 'syncLock'),
     toggle('Shy', 'eye-off', 'shy'),
     'divider',
-    moveTo('Nach oben', 'arrow_upward', trackIndex - 1),
-    moveTo('Nach unten', 'arrow_downward', trackIndex + 1),
+    moveTo('Nach oben', 'arrow_upward', shown[shown.indexOf(trackIndex) - 1]),
+    moveTo('Nach unten', 'arrow_downward', shown[shown.indexOf(trackIndex) + 1]),
     'divider',
     isMain
       ? menuItem('Alle Clips entfernen', 'delete_sweep', () => operations.onTrackClear(id), {
