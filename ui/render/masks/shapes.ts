@@ -12,18 +12,16 @@ interface MaskShape {
 }
 
 const fixed = (value: number) => Number(value.toFixed(3))
-const polygon = (points: readonly (readonly [number, number])[]) =>
-  `M${points.map(([x, y]) => `${fixed(x)} ${fixed(y)}`).join('L')}Z`
 
 /** Corners on one or more circles in turn, the first one at the top. */
-const corners = (count: number, ...radii: number[]) =>
-  polygon(
-    Array.from({ length: count * radii.length }, (_, i) => {
-      const angle = (2 * Math.PI * i) / (count * radii.length)
-      const radius = radii[i % radii.length]!
-      return [radius * Math.sin(angle), -radius * Math.cos(angle)] as const
-    }),
-  )
+function corners(count: number, ...radii: number[]): string {
+  const points = Array.from({ length: count * radii.length }, (_, i) => {
+    const angle = (2 * Math.PI * i) / (count * radii.length)
+    const radius = radii[i % radii.length]!
+    return `${fixed(radius * Math.sin(angle))} ${fixed(-radius * Math.cos(angle))}`
+  })
+  return `M${points.join('L')}Z`
+}
 
 const ellipse = (rx: number, ry: number) =>
   `M${-rx} 0a${rx} ${ry} 0 1 0 ${2 * rx} 0a${rx} ${ry} 0 1 0 ${-2 * rx} 0Z`
@@ -52,14 +50,7 @@ export const MASK_SHAPE_PRESETS: readonly MaskShape[] = [
     defaultParams: { roundness: 20 },
   }),
   shape('triangle', 'Dreieck', () => corners(3, 40)),
-  shape('diamond', 'Raute', () =>
-    polygon([
-      [0, -45],
-      [35, 0],
-      [0, 45],
-      [-35, 0],
-    ]),
-  ),
+  shape('diamond', 'Raute', () => 'M0-45L35 0 0 45-35 0Z'),
   shape('pentagon', 'Fünfeck', () => corners(5, 40)),
   shape('hexagon', 'Sechseck', () => corners(6, 40)),
   shape('star', 'Stern', () => corners(5, 42, 18)),
@@ -70,17 +61,7 @@ export const MASK_SHAPE_PRESETS: readonly MaskShape[] = [
     const [a, b] = [arm - half, 2 * half]
     return `M${-half} ${-arm}h${b}v${a}h${a}v${b}h${-a}v${a}h${-b}v${-a}h${-a}v${-b}h${a}Z`
   }),
-  shape('arrow', 'Pfeil', () =>
-    polygon([
-      [-40, -12],
-      [5, -12],
-      [5, -30],
-      [40, 0],
-      [5, 30],
-      [5, 12],
-      [-40, 12],
-    ]),
-  ),
+  shape('arrow', 'Pfeil', () => 'M-40-12H5V-30L40 0 5 30V12H-40Z'),
   shape(
     'rect-soft',
     'Weicher Rahmen',
