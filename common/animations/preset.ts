@@ -13,9 +13,9 @@ function partOf(change: Change, share: number): AnimationState {
 
 const strength = (intensity = 100) => Math.max(0, intensity) / 100
 
-/** Fading is no matter of strength: a weak animation still begins or ends unseen. */
+/** All fade unless they say otherwise. That is no matter of strength: a weak animation still begins or ends unseen. */
 function away(change: Change, share: number, unseen: number, intensity?: number): AnimationState {
-  const { opacity = 1, ...motion } = change
+  const { opacity = 0, ...motion } = change
   const state = partOf(motion, share * strength(intensity))
   return { ...state, opacity: Math.min(1, Math.max(0, 1 + (opacity - 1) * unseen)) }
 }
