@@ -51,6 +51,33 @@ test.each([
 })
 
 test.each([
+  ['auto', 'de', ['Anna', 'Thorsten']],
+  ['free', 'de', ['Thorsten']],
+  ['free', 'en', ['Amy']],
+])(
+  'from “%s”, a film in “%s” is offered the voices that can read it',
+  async (voiceSource, language, names) => {
+    const voiceCatalogue = [
+      { id: 'anna', name: 'Anna', provider: 'elevenlabs' },
+      { id: 'piper:de_DE-thorsten-high', name: 'Thorsten', provider: 'piper' },
+      { id: 'piper:en_US-amy-medium', name: 'Amy', provider: 'piper' },
+    ]
+    const voice = { open: true, ids: voiceCatalogue.map(({ id }) => id) }
+    const { transport } = scriptedTransport(() => JSON.stringify({ voice }))
+    const session = askWhileMaking({
+      runId: 'voices',
+      run: createManifest({ runId: 'voices', brief: { ...order, voiceSource, language } }),
+      deps: { qwen: transport, voiceCatalogue, hasKey: () => false } as never,
+      signal: new AbortController().signal,
+      notice() {},
+    })!
+    const [asked] = await session.ready
+    expect(asked!.options!.map(({ label }) => label)).toEqual(names)
+    session.close()
+  },
+)
+
+test.each([
   ['stays where it speaks the next language, too', false, 'anna'],
   ['may be another one there, where the run was to choose', true, null],
 ])('a voice that somebody was asked for %s', async (_, auto, voiceId) => {

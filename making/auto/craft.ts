@@ -1,3 +1,4 @@
+import { canSpeak } from '@/common/voices'
 import {
   answeredBefore,
   type CraftDecision,
@@ -14,6 +15,7 @@ import type { AutoDeps } from './deps'
 import { factsOf } from './facts'
 import type { AutoVideoManifest } from './records'
 import { likelyVideoEngine } from './setup/engines'
+import { providerAllowed } from './setup/form'
 
 interface Asking {
   /** Under which its questions stand. */
@@ -60,7 +62,13 @@ export function askWhileMaking({ runId, run, deps, signal, notice }: Asking): Cr
     language: brief.language,
     settled: settledBy(brief),
     asks: askedFor(run, deps),
-    catalog: craftVoices(deps.voiceCatalogue).then((voices) => ({ fonts: craftFonts(), voices })),
+    catalog: craftVoices(deps.voiceCatalogue).then((voices) => ({
+      fonts: craftFonts(),
+      voices: voices.filter(
+        ({ id: voiceId, provider }) =>
+          providerAllowed(provider, brief.voiceSource) && canSpeak({ voiceId, provider }, brief.language),
+      ),
+    })),
     frame: brief.reference?.thumbnailUrl ?? null,
     before: answers,
     askJson: (question) => askWorldJson({ ...question, transport }),

@@ -1,10 +1,11 @@
 import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
-import { voiceNotice } from '@/common/voices'
+import { isLocalProvider, voiceNotice } from '@/common/voices'
+import { providerAllowed } from '@/making/auto'
 import { ChoiceRow, type DropdownOption, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { AUTOMATIC, type HasKey } from './engines'
 import { CHOICE_CLASS, type RowProps } from './rows'
 import { useVoices } from './useServices'
-import { fitsSource, type VoiceChoice, voiceChoices, voicesToInstall } from './voices'
+import { type VoiceChoice, voiceChoices, voicesToInstall } from './voices'
 
 const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, label }) => ({ value: id as string, label, hint: id }))
 const SOURCES = [
@@ -33,20 +34,15 @@ const AUTOMATIC_VOICE: Readonly<Record<string, string>> = {
 const NARRATOR =
   'Die Stimme des Erzählers. Figuren im Video bekommen automatisch jeweils eine andere Stimme, damit nicht alle gleich klingen. „Automatisch" wählt für jede Sprache und jede Art von Text die beste verfügbare Stimme — auch die kostenlosen lokalen.'
 
-function markOf({ isLocal, provider }: VoiceChoice): string | undefined {
-  if (isLocal) return 'lokal'
-  return provider === 'elevenlabs' ? '11L' : undefined
-}
-
 /** Voices that speak another language stand below the others. */
 function voiceOptions(voices: readonly VoiceChoice[], language: string): DropdownOption[] {
   const speaks = ({ languages }: VoiceChoice) => !languages || languages.includes(language)
   const listed = (found: readonly VoiceChoice[], group?: string) =>
-    found.map((voice) => ({
-      value: voice.id,
-      label: voice.name,
-      hint: markOf(voice),
-      title: voice.about,
+    found.map(({ id, name, provider, about }) => ({
+      value: id,
+      label: name,
+      hint: isLocalProvider(provider) ? 'lokal' : provider === 'elevenlabs' ? '11L' : undefined,
+      title: about,
       group,
     }))
   return [
@@ -87,8 +83,8 @@ export function VoiceRows({ brief, onChange, disabled, hasKey }: RowProps & { ha
           value={source}
           options={SOURCES}
           onChange={(voiceSource) => {
-            const chosen = voices.find(({ id }) => id === brief.voiceId)
-            onChange({ voiceSource, ...(chosen && !fitsSource(chosen, voiceSource) && noVoice) })
+            const isLost = brief.voiceProvider && !providerAllowed(brief.voiceProvider, voiceSource)
+            onChange({ voiceSource, ...(isLost && noVoice) })
           }}
         />
       </LabeledRow>
@@ -103,7 +99,7 @@ export function VoiceRows({ brief, onChange, disabled, hasKey }: RowProps & { ha
         options={[
           { value: AUTOMATIC, label: AUTOMATIC_VOICE[source]! },
           ...voiceOptions(
-            voices.filter((voice) => fitsSource(voice, source)),
+            voices.filter(({ provider }) => providerAllowed(provider, source)),
             language.id,
           ),
         ]}

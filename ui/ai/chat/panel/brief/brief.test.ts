@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest'
-import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '@/making/auto'
+import { type AutoBrief, DEFAULT_AUTO_BRIEF, providerAllowed } from '@/making/auto'
 import { folderName } from '@/ui/projects'
 import { engineFacts, type HasKey, needsLips, ratioOptions, statusLines, videoOptions } from './engines'
-import { fitsSource, voiceChoices, voicesToInstall } from './voices'
+import { voiceChoices, voicesToInstall } from './voices'
 
 const order = (change: Partial<AutoBrief> = {}): AutoBrief => ({ ...DEFAULT_AUTO_BRIEF, ...change })
 const all: HasKey = () => true
@@ -93,7 +93,7 @@ describe('voices', () => {
     ['elevenlabs', ['elevenlabs', 'kokoro']],
     ['free', ['kokoro']],
   ])('the source "%s" has those of %s', (source, providers) => {
-    const fitting = voices.filter((voice) => fitsSource(voice, source))
+    const fitting = voices.filter(({ provider }) => providerAllowed(provider, source))
     expect([...new Set(fitting.map(({ provider }) => provider))]).toEqual(providers)
   })
 })

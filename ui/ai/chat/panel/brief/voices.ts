@@ -13,7 +13,6 @@ export interface VoiceChoice {
   id: string
   name: string
   provider: string
-  isLocal: boolean
   /** Who it is, for whoever chooses. */
   about: string
   /** Missing when it speaks every language. */
@@ -29,7 +28,6 @@ const cloudVoice =
     id,
     name: name ?? id,
     provider,
-    isLocal: false,
     about: joined(GENDERS[gender], accent, voiceNotice(provider)),
   })
 
@@ -47,15 +45,10 @@ export const voiceChoices = ({ own, probe, hasKey }: KnownVoices): VoiceChoice[]
     id,
     name,
     provider,
-    isLocal: true,
     languages,
     about: joined(PROVIDER_LABELS[provider], GENDERS[gender], `spricht ${languages.join(', ')}`),
   })),
 ]
-
-/** Whether a film that takes its voices from there can have this one. */
-export const fitsSource = ({ isLocal, provider }: VoiceChoice, source: string): boolean =>
-  isLocal || source === 'auto' || (source === 'elevenlabs' && provider === 'elevenlabs')
 
 const gigabytes = (bytes = 0) =>
   Math.max(0.1, Math.round(bytes / 100_000_000) / 10)
