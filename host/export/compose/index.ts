@@ -10,6 +10,7 @@ import {
   visibleClipsAt,
   withoutColours,
   withoutCuts,
+  withoutFillings,
 } from '@/common/timeline'
 import { createSerialQueue } from '@/host/ground'
 import { resolveFfmpegPath } from '@/host/media'
@@ -70,7 +71,10 @@ export function isMostlyMixed(
   if (payload.renderPass) return true
   if (!COLOUR.test(payload.canvasSettings.backgroundColor)) return false
   const timeline = exportedTimeline(payload)
-  const placed = new Set(payload.tracks.flatMap(({ clips }) => clips.filter(mayBeMixed)).map(({ id }) => id))
+  const clips = payload.tracks
+    .flatMap((track) => track.clips)
+    .map((clip) => withoutFillings(clip, timeline.mediaById.get(clip.mediaId!), payload.canvasSettings))
+  const placed = new Set(clips.filter(mayBeMixed).map(({ id }) => id))
   const isMixed = (frame: number) => {
     const videos = visibleClipsAt(timeline, frameTime(film, frame)).filter(({ type }) => type === 'video')
     // Nobody can say where a picture of unknown size lies.
