@@ -68,9 +68,13 @@ function listChange(before: readonly Named[], after: readonly Named[]): Change |
   return pack(inside, removed, valuesEqual(order, expected) ? undefined : order)
 }
 
+/** The last digits of a time tell only how it was worked out. */
+const isSameNumber = (one: unknown, other: unknown) =>
+  typeof one === 'number' && typeof other === 'number' && Math.abs(one - other) < 1e-9
+
 /** What leads from one value to the other; null when they say the same. */
 export function changeBetween(before: unknown, after: unknown): Change | null {
-  if (Object.is(before, after)) return null
+  if (Object.is(before, after) || isSameNumber(before, after)) return null
   if (isNamedList(before) && isNamedList(after) && before.length + after.length > 0)
     return listChange(before, after)
   if (!isRecord(before) || !isRecord(after)) return valuesEqual(before, after) ? null : { to: after }

@@ -1,4 +1,5 @@
 import { mapKeeping, mapList, pieceOf } from '@/common/editing'
+import { valuesEqual } from '@/common/graphics'
 import {
   COMPOSITION_FIELDS,
   CONTENT_FIELDS,
@@ -166,6 +167,10 @@ const withinFilm = (composition: Composition): Composition =>
     ),
   )
 
+/** The latest changes of others: what takes each back, and the states from which it has led to those of now. */
+const latest: { back: Change | null; former: WeakMap<EditorState, EditorState> }[] = []
+const KEPT_CHANGES = 20
+
 /** What changes of somebody else make of the present state and of those of the past; only what is shared is taken. */
 export function remoteChange(present: EditorState, change: Change): (state: EditorState) => EditorState {
   const shared = withoutFields(change, (field) => !SHARED.includes(field as StateField))
@@ -178,6 +183,10 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     }
   const here = wholeCompositions(present)
   const now = changed(here, compositions)
+  const takenBack = latest.filter(({ back }) => valuesEqual(back, compositions))
+  const former: (typeof latest)[number]['former'] = new WeakMap()
+  latest.push({ back: changeBetween(now, here), former })
+  latest.splice(0, latest.length - KEPT_CHANGES)
   const edit = { inside: { compositions } }
   const isTimed = [...clipChanges(edit).values()].some(
     (part) => 'to' in part || part.inside?.start || part.inside?.duration,
@@ -199,9 +208,9 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     }
   }
   let inPast: ReturnType<typeof forPast> | undefined
-  return (state) => {
+  const taken = (state: EditorState, was?: EditorState) => {
     const rest = changed(state, others)
-    const past = () => (inPast ??= forPast())(wholeCompositions(state), rest)
+    const past = () => (was ? wholeCompositions(was) : (inPast ??= forPast())(wholeCompositions(state), rest))
     const compositions = mapKeeping(state === present ? now : past(), withinFilm)
     const next = { ...rest, compositions, linkedPairs: linksWithin(rest.linkedPairs, compositions) }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
@@ -215,5 +224,12 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
       openCompositionIds: next.openCompositionIds.filter(isThere),
       compositionStack: [],
     }
+  }
+  return (state) => {
+    const was = takenBack.map((one) => one.former.get(state)).find(Boolean)
+    const next = taken(state, was)
+    former.set(next, state)
+    for (const one of latest) if (was && one.former.has(was)) one.former.set(next, one.former.get(was)!)
+    return next
   }
 }

@@ -294,6 +294,41 @@ test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, 
     expect([warnings, clips(ben).map(read)]).toEqual([[], left])
   },
 )
+
+test.each([
+  ['deleted', remove('a')],
+  ['cut', cut('a', 2)],
+])(
+  'an own step can be taken back after somebody else has %s its clip and taken that back',
+  async (_, theirs) => {
+    const ada = await join('ada')
+    const ben = await join('ben')
+    const inTurn = turnsOf(ada, ben)
+    await inTurn(() => ada.editor.dispatch(move('a', 40)))
+    await inTurn(() => ben.editor.dispatch(theirs))
+    await inTurn(() => ben.editor.undo())
+    await inTurn(() => ada.editor.undo())
+    expect(clips(ben).map(({ id, props }) => [id, props?.opacity])).toEqual([
+      ['a', 100],
+      ['b', 100],
+    ])
+  },
+)
+
+test('a cut between two sounds goes back where it was, also after somebody else has taken back another step', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const inTurn = turnsOf(ada, ben)
+  const sounds = track('s', [clip('one', 16, 5), clip('two', 21, 4.4)], { type: 'audio' })
+  await inTurn(() => ada.editor.apply([{ type: 'ADD_TRACK', payload: { track: sounds } }, trackN, clipOnN]))
+  await inTurn(() => ada.editor.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'new', newStart: 3 } }))
+  const roll = { leftClipId: 'one', rightClipId: 'two', delta: 0.3 }
+  await inTurn(() => ben.editor.dispatch({ type: 'ROLL_EDIT', payload: roll }))
+  await inTurn(() => ada.editor.undo())
+  await inTurn(() => ben.editor.undo())
+  expect(layout(ada.editor.getState(), 's')).toBe('one 16–21, two 21–25.4')
+})
+
 const putLast = (clipId: string): EditorAction => ({
   type: 'MOVE_CLIP',
   payload: { clipId, newStart: 100, beforeClipId: null },
