@@ -1,4 +1,3 @@
-import { canSpeak } from '@/common/voices'
 import {
   answeredBefore,
   type CraftDecision,
@@ -62,12 +61,9 @@ export function askWhileMaking({ runId, run, deps, signal, notice }: Asking): Cr
     language: brief.language,
     settled: settledBy(brief),
     asks: askedFor(run, deps),
-    catalog: craftVoices(deps.voiceCatalogue).then((voices) => ({
+    catalog: craftVoices(deps.voiceCatalogue, brief.language).then((voices) => ({
       fonts: craftFonts(),
-      voices: voices.filter(
-        ({ id: voiceId, provider }) =>
-          providerAllowed(provider, brief.voiceSource) && canSpeak({ voiceId, provider }, brief.language),
-      ),
+      voices: voices.filter(({ provider }) => providerAllowed(provider, brief.voiceSource)),
     })),
     frame: brief.reference?.thumbnailUrl ?? null,
     before: answers,

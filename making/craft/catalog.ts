@@ -1,5 +1,5 @@
 import { FONT_CATALOG } from '@/common/text'
-import { type CatalogueVoice, localVoiceCatalog } from '@/common/voices'
+import { type CatalogueVoice, canSpeak, localVoiceCatalog } from '@/common/voices'
 import { LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
 
 export interface CraftFont {
@@ -45,12 +45,13 @@ const described = ({ id = '', name, provider, voice, gender, languages, accent }
   accent: accent ?? '',
 })
 
-/** Those of services, then those of this computer. */
-export async function craftVoices(known: readonly CatalogueVoice[]): Promise<CraftVoice[]> {
+/** Those of services, then those of this computer, as far as they speak the language. */
+export async function craftVoices(known: readonly CatalogueVoice[], language: string): Promise<CraftVoice[]> {
   const [probe, studio] = await Promise.all([LocalVoiceClient.probe(), VoiceStudioClient.health()])
   const local = localVoiceCatalog({ models: { ...probe.models, voicestudio: { ready: studio.ok } } })
   const voices = new Map<string, CraftVoice>()
   for (const voice of [...known, ...local].map(described))
-    if (voice.id && !voices.has(voice.id)) voices.set(voice.id, voice)
+    if (voice.id && !voices.has(voice.id) && canSpeak({ ...voice, voiceId: voice.id }, language))
+      voices.set(voice.id, voice)
   return [...voices.values()]
 }

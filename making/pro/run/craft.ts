@@ -34,7 +34,7 @@ interface CraftStart {
 /** Asks what the request leaves open, while the videos are looked at. */
 export function startProCraft({ chat, hasTargets, ...asked }: CraftStart): CraftSession {
   const transport = stoppable(createQwenTransport(), chat.signal)
-  const voices = craftVoices([]).catch(() => [])
+  const voices = craftVoices([], asked.language).catch(() => [])
   return startCraftSession({
     ...asked,
     settled: [hasTargets ? FOOTAGE : NARRATOR, FORM],
