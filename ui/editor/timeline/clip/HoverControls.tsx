@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { volumeKeyframesOf } from '@/common/audio'
-import { type ActionType, actionWith } from '@/common/editing'
+import type { ActionType } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { alone, cx, Icon } from '@/ui/shell/kit'
 import { findClip } from '../selection'
 import { clipElement, panelTracks, type Stage, useStage } from '../stage'
+import { editMeant } from './clipMenu'
 import { hasLowerMarks } from './lowerMarks'
 import { EnvelopeShape } from './VolumeEnvelope'
 
@@ -20,12 +21,9 @@ interface Switch {
 const BLENDING = ['off', 'frame-mix', 'pixel-motion'] as const
 const BLENDING_GLYPHS = { off: '▢', 'frame-mix': '▤', 'pixel-motion': '▣' }
 
-function clipSwitches({ editor }: Stage, clip: TimelineClip): Switch[] {
-  const { id: clipId, type } = clip
-  const send =
-    (action: ActionType, payload: object = {}) =>
-    () =>
-      editor.dispatch(actionWith(action, { clipId, ...payload }))
+export function clipSwitches(stage: Stage, clip: TimelineClip): Switch[] {
+  const { type } = clip
+  const send = (action: ActionType, payload: object) => () => editMeant({ stage, clip }, action, payload)
   const mode = clip.frameBlending ?? 'off'
   const blending: Switch = {
     glyph: BLENDING_GLYPHS[mode],
@@ -33,7 +31,7 @@ function clipSwitches({ editor }: Stage, clip: TimelineClip): Switch[] {
     on: mode !== 'off',
     toggle: send('SET_FRAME_BLENDING', { mode: BLENDING[(BLENDING.indexOf(mode) + 1) % BLENDING.length] }),
   }
-  const blends = (type === 'video' || type === 'precomp') && editor.getState().frameBlendingEnabled
+  const blends = (type === 'video' || type === 'precomp') && stage.editor.getState().frameBlendingEnabled
   return [
     ...(blends ? [blending] : []),
     {
@@ -96,7 +94,7 @@ function Switches({ clip }: { clip: TimelineClip }) {
         onPointerDown={alone((event) => {
           // The right one opens the clip's menu.
           if (event.button !== 0) return
-          stage.editor.dispatch({ type: 'TOGGLE_CLIP_VISIBILITY', payload: { clipId: clip.id } })
+          editMeant({ stage, clip }, 'TOGGLE_CLIP_VISIBILITY', {}, 'disabled')
         })}
         className={cx(
           'absolute top-0.5 right-2.5 z-10 flex size-4 items-center justify-center rounded',

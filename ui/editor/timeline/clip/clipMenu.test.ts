@@ -7,6 +7,7 @@ import { parentIdOf } from '@/common/timeline'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { Stage } from '../stage'
 import { clipMenuEntries } from './clipMenu'
+import { clipSwitches } from './HoverControls'
 
 /** B is hidden, C stays unchosen; a is the sound of A. */
 const film = () => {
@@ -53,6 +54,20 @@ test.each([
     label === 'Lock' ? one.locked : label === 'Extract Audio' ? !known.has(one.id) : one.disabled,
   )
   expect(changed.map((one) => one.id)).toEqual(expected)
+})
+
+test.each([
+  ['A', ['A', 'B']],
+  ['C', ['C']],
+])('a switch on %s itself means the chosen clips, too, when it is one of them', (id, expected) => {
+  const editor = createEditorHistory(film())
+  const pictures = () => editor.getState().tracks[0]!.clips
+  const stage = { editor, tracks: () => editor.getState().tracks } as unknown as Stage
+  const clip = pictures().find((one) => one.id === id)!
+  clipSwitches(stage, clip)
+    .find(({ glyph }) => glyph === 'T')!
+    .toggle()
+  expect(pictures().flatMap((one) => (one.preserveTransparency ? one.id : []))).toEqual(expected)
 })
 
 test('a locked clip gets no other source: only its sound would change', () => {

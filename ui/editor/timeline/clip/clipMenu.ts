@@ -30,9 +30,12 @@ const LABEL_COLORS: [name: string, color: string | null][] = [
   ['Keine', null],
 ]
 
-interface Context {
+interface Pressed {
   stage: Stage
   clip: TimelineClip
+}
+
+interface Context extends Pressed {
   track: TimelineTrack
   swatch(color: string | null): React.ReactNode
 }
@@ -40,9 +43,28 @@ interface Context {
 type Item = Omit<MenuItem, 'onSelect'>
 
 /** The selection that the clip belongs to, as keys take it, or the clip alone. */
-function meantWith({ stage, clip }: Context): string[] {
+function meantWith({ stage, clip }: Pressed): string[] {
   const { selectedClipIds } = stage.editor.getState()
   return selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
+}
+
+type Edit = ActionType | ((editor: EditorContextValue, clips: TimelineClip[]) => unknown)
+type Switched = 'disabled' | 'shy' | 'guideLayer'
+
+/**
+ * Sends one edit for each picture that is meant, or for each sound. A switch leaves those alone that are as wanted
+ * already.
+ */
+export function editMeant(context: Pressed, how: Edit, payload: object = {}, switches?: Switched) {
+  const { stage, clip } = context
+  const meant = new Set(meantWith(context))
+  const isMeant = (other: TimelineClip) =>
+    meant.has(other.id) &&
+    (other.type === 'audio') === (clip.type === 'audio') &&
+    (!switches || Boolean(other[switches]) === Boolean(clip[switches]))
+  const clips = stage.tracks().flatMap((one) => one.clips.filter(isMeant))
+  if (typeof how === 'function') how(stage.editor, clips)
+  else stage.editor.apply(clips.map(({ id }) => actionWith(how, { clipId: id, ...payload })))
 }
 
 /** In a long film only those are worth a look that are seen with the clip: others lead it nowhere. */
@@ -95,27 +117,9 @@ function ownEntries(context: Context): MenuEntry[] {
     ...item,
     onSelect: () => editor.dispatch(actionWith(type, { ...ids, ...payload })),
   })
-  /**
-   * Sends one edit for each picture that is meant, or for each sound. A switch leaves those alone that are as wanted
-   * already.
-   */
-  const editAll = (
-    how: ActionType | ((editor: EditorContextValue, clips: TimelineClip[]) => unknown),
-    item: Item,
-    payload: object = {},
-    switches?: 'disabled' | 'shy' | 'guideLayer',
-  ): MenuItem => ({
+  const editAll = (how: Edit, item: Item, payload?: object, switches?: Switched): MenuItem => ({
     ...item,
-    onSelect() {
-      const meant = new Set(meantWith(context))
-      const isMeant = (other: TimelineClip) =>
-        meant.has(other.id) &&
-        (other.type === 'audio') === isSound &&
-        (!switches || Boolean(other[switches]) === Boolean(clip[switches]))
-      const clips = stage.tracks().flatMap((one) => one.clips.filter(isMeant))
-      if (typeof how === 'function') how(editor, clips)
-      else editor.apply(clips.map(({ id }) => actionWith(how, { clipId: id, ...payload })))
-    },
+    onSelect: () => editMeant(context, how, payload, switches),
   })
   /** Takes away the selection that the clip belongs to, as the keys do: a picture goes with its sound. */
   const remove = (label: string, icon: string, command: CommandId, forceRipple?: true): MenuItem => ({
