@@ -5,7 +5,7 @@ import type { ProjectOutcome, ProRunTurn, RunnerArguments, RunOutcome } from '@/
 import { RunNotes } from '../checkpoint/notes'
 import { inProject } from '../checkpoint/resume'
 import { proTopicLine, startProCraft } from '../craft'
-import { duzPreflight, readRequestAhead } from '../preflight'
+import { duzPreflight, readRequestAhead, soundLanguageOf } from '../preflight'
 import { createRunChat, describeSilence, isStop, type Stall } from '../progress'
 import { narrationTurn } from '../turns/narration'
 import { finishBuiltCut } from '../wave/finish'
@@ -92,7 +92,7 @@ export async function runBackgroundPro({ job, turn, io, ctl }: RunnerArguments):
     const request = await readRequestAhead(run.text, signal)
     const { notes } = work
     const before = (await notes.read())?.answers
-    work.craft = craftOf(work, String(request.sound_language ?? ''), before)
+    work.craft = craftOf(work, soundLanguageOf(request), before)
     chat.label('DUZ-Erreichbarkeit prüfen…')
     const check = await clock.time('DUZ-Prüfung', () => duzPreflight({ override: run.duzOverride, signal }))
     chat.label('')
