@@ -28,10 +28,15 @@ interface ProxyJob extends ProxySource {
   isLater?: boolean
 }
 
+interface ProxyProgressEvent {
+  jobId: string
+  progress: number
+}
+
 interface ProxyEvents {
   'queue-updated': [ProxyJob[]]
   'job-started': [ProxyJob]
-  progress: [{ jobId: string; progress: number }]
+  progress: [ProxyProgressEvent]
   'job-completed': [ProxyJob]
   'job-failed': [ProxyJob]
 }

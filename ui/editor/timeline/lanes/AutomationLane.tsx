@@ -7,11 +7,21 @@ import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
 
-const UNKNOWN = { min: 0, max: 1, default: 0.5, color: '#ffaa00', unit: '' }
-const VOLUME = { min: 0, max: 200, default: 100, color: 'var(--color-success)', unit: '%' }
+const UNKNOWN = { min: 0, max: 1, default: 0.5, color: '#ffaa00', unit: '', displayMultiplier: 1 }
 
-const automationSpec = (param: string) =>
-  param === 'volume' ? { label: 'Lautstärke', ...VOLUME } : { label: param, ...UNKNOWN }
+const AUTOMATION_PARAMS: Record<string, typeof UNKNOWN & { label: string }> = {
+  volume: {
+    label: 'Lautstärke',
+    min: 0,
+    max: 200,
+    default: 100,
+    color: 'var(--color-success)',
+    unit: '%',
+    displayMultiplier: 1,
+  },
+}
+
+const automationSpec = (param: string) => AUTOMATION_PARAMS[param] ?? { label: param, ...UNKNOWN }
 
 interface Point {
   time: number
@@ -48,7 +58,7 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
   const band = useRef<HTMLDivElement>(null)
   const [dragged, setDragged] = useState<number | null>(null)
   const addedAt = useRef(Number.NEGATIVE_INFINITY)
-  const { label, min, max, color, unit, default: rest } = automationSpec(param)
+  const { label, min, max, color, unit, displayMultiplier, default: rest } = automationSpec(param)
   const sorted = [...keyframes].sort((a, b) => a.time - b.time)
 
   const yOf = (value: number) => height - ((value - min) / (max - min)) * (height - 4) - 2
@@ -62,7 +72,7 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
   const dispatch = (type: ActionType, payload: object) =>
     editor.dispatch(actionWith(type, { trackId, param, ...payload }))
 
-  const valueText = (value: number) => `${Math.round(value)}${unit && ` ${unit}`}`
+  const valueText = (value: number) => `${Math.round(value * displayMultiplier)}${unit && ` ${unit}`}`
   const showValue = (tooltip: DragTooltip | null) => dragView.set((view) => ({ ...view, tooltip }))
 
   /** Moves a point between its neighbours, so that the index means the same one all the way. */
