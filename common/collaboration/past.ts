@@ -104,7 +104,7 @@ const paceOf = (clip: TimelineClip) => {
 function withMovedTimes(was: TimelineClip, is: TimelineClip): (clip: TimelineClip) => TimelineClip {
   const [times, now] = [keyedTimes(was), keyedTimes(is)]
   const by = paceOf(was) / paceOf(is)
-  const timeOf = (time: number) => now[0]! + (time - times[0]!) * by
+  const timeOf = (time: number) => (now[0] ?? 0) + (time - (times[0] ?? 0)) * by
   const isMoved = was.duration !== is.duration || isSameTime(times[0] ?? 0, now[0] ?? 0)
   if (
     !isMoved ||

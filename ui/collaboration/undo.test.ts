@@ -315,6 +315,24 @@ test.each([
   },
 )
 
+test.each<[string, EditorAction, number]>([
+  ['changed', move('a', 40), 1],
+  [
+    'doubled the pace of',
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'a', speed: { mode: 'standard', rate: 2 } } },
+    0.5,
+  ],
+])('a keyframe comes again at its picture after somebody else has %s the clip', async (_, theirs, time) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const inTurn = turnsOf(ada, ben)
+  await inTurn(() => ada.editor.dispatch(keyframe(1)))
+  await inTurn(() => ada.editor.undo())
+  await inTurn(() => ben.editor.dispatch(theirs))
+  await inTurn(() => ada.editor.redo())
+  expect(clips(ben)[0]!.keyframes?.opacity?.map((key) => key.time)).toEqual([time])
+})
+
 test('a cut between two sounds goes back where it was, also after somebody else has taken back another step', async () => {
   const ada = await join('ada')
   const ben = await join('ben')
