@@ -72,6 +72,16 @@ test('a stretch is kept as pictures and plays from them until something in it ch
   await expect.poll(bars).toEqual(['outdated: 0.0s - 0.4s'])
   await pressKeys(page, 'Control+KeyZ')
   await expect.poll(bars).toEqual(['cached: 0.0s - 0.4s'])
+
+  await click(page, '[title="Einstellungen"]')
+  await click(page, '[role^=menuitem]::-p-text(Compositions verwalten)')
+  await page.locator('[placeholder="Neue Komposition…"]').fill('Abspann')
+  await page.keyboard.press('Enter')
+  await click(page, '[role=dialog] li button::-p-text(Abspann)')
+  await expect.poll(bars).toEqual([])
+  await click(page, '[title="Composition wechseln"]')
+  await click(page, '[role^=menuitem]::-p-text(Main Composition)')
+  await expect.poll(bars).toEqual(['cached: 0.0s - 0.4s'])
 })
 
 test('who goes on working while pictures are still taken does so where they were', async () => {

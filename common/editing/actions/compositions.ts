@@ -47,13 +47,14 @@ function activate(state: EditorState, id: string): EditorState {
   const openCompositionIds = state.openCompositionIds.includes(id)
     ? state.openCompositionIds
     : [...state.openCompositionIds, id]
-  // What is chosen or heard alone lies in the composition that is left.
+  // What is chosen, heard alone or kept as pictures lies in the composition that is left.
   return {
     ...withOpen(selectIds(state, []), id),
     openCompositionIds,
     lastCompositionId: id,
     soloClipId: null,
     soloEditClipId: null,
+    ramPreviewRange: null,
     ...(state.multicamRecording?.active && {
       multicamRecording: { ...state.multicamRecording, active: false },
     }),

@@ -43,7 +43,6 @@ export function useRamPreview(options: RamPreviewOptions) {
   const { enabled, timeline, settings } = options
   const { dispatch, getState, playhead } = useEditor()
   const isWanted = useEditorSelector((state) => state.ramPreviewBuilding)
-  const hasRange = useEditorSelector((state) => Boolean(state.ramPreviewRange))
   const isBuilding = useRef(false)
   const isSought = useRef(false)
   const begunAt = useRef(0)
@@ -73,8 +72,7 @@ export function useRamPreview(options: RamPreviewOptions) {
   }
   const publishRange = (ready: ReturnType<typeof readyStretches>) => {
     const [longest] = ready.toSorted((one, other) => other.frames - one.frames)
-    const range = longest ? { start: longest.start, end: longest.end } : null
-    dispatch({ type: 'SET_RAM_PREVIEW_RANGE', payload: { range } })
+    dispatch({ type: 'SET_RAM_PREVIEW_RANGE', payload: { range: longest ?? null } })
   }
 
   const build = async () => {
@@ -120,7 +118,7 @@ export function useRamPreview(options: RamPreviewOptions) {
       stop()
     }
     const ready = publish()
-    if (getState().ramPreviewBuilding || ready.length > 0) publishRange(ready)
+    publishRange(ready)
     if (count > 0 && ready.length === 0 && getState().ramPreviewBuilding)
       globalToast.error('Die RAM-Vorschau konnte nicht berechnet werden.')
     // Whoever stopped it is where they were before.
@@ -141,14 +139,15 @@ export function useRamPreview(options: RamPreviewOptions) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: an edit makes some of the pictures old
   useEffect(() => {
     if (!enabled || isBuilding.current) return
-    if (!hasRange) return forgetFrames()
     const timer = setTimeout(() => {
+      if (isBuilding.current) return
       const range = getState().ramPreviewRange
       // Without any stretch, the ruler would show the whole range as ready.
-      if (range && !isBuilding.current) publish([], [{ ...range, status: 'outdated' }])
+      const ready = publish([], range ? [{ ...range, status: 'outdated' }] : [])
+      if (!range && ready.length > 0) publishRange(ready)
     }, LOOKED_AT_AFTER_MS)
     return () => clearTimeout(timer)
-  }, [enabled, hasRange, timeline, settings])
+  }, [enabled, timeline, settings])
 
   useEffect(() => (enabled ? forgetFrames : undefined), [enabled])
   return isWanted
