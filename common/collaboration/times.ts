@@ -63,18 +63,15 @@ function curvesWithDrawn(from: Composition, to: Composition, was: Composition, i
 }
 
 /** What somebody else has drawn or moved along with the film lies beside the clips of the past there, too. */
-export function curvesOfPast(before: readonly Composition[], after: readonly Composition[]) {
-  const [were, are] = [byId(before), byId(after)]
-  return (past: readonly Composition[], next: readonly Composition[]): Composition[] => {
-    const then = byId(past)
-    return next.map((composition) => {
-      const [was, is, old] = [were, are, then].map((all) => all.get(composition.id))
+export const curvesOfPast =
+  (before: readonly Composition[], after: readonly Composition[]) =>
+  (past: readonly Composition[], next: readonly Composition[]): Composition[] =>
+    next.map((composition) => {
+      const [was, is, old] = [before, after, past].map((all) => all.find(({ id }) => id === composition.id))
       return was && is && old
         ? { ...composition, tracks: curvesWithDrawn(old, composition, was, is) }
         : composition
     })
-  }
-}
 
 /**
  * The same for an own edit of a composition that others have changed since: `edit` is as it was made on `then`, `placed`

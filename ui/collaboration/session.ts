@@ -253,8 +253,7 @@ export class CollaborationSession {
     }
     const { type, by = 'user' } = this.#editor.latestEdit()
     if (type === 'UNDO' || type === 'REDO') this.#arrange()
-    const now = sharedContent(this.#editor.getState())
-    const before = this.#seen
+    const [before, now] = [this.#seen, sharedContent(this.#editor.getState())]
     const change = sharedChange(before, now, this.#folder)
     this.#seen = now
     if (!change) return
@@ -262,11 +261,8 @@ export class CollaborationSession {
     const isByHand = by === 'user' && !change.inside?.canvasSettings
     const locked = isByHand && clipsInWork(change).find(this.service.isClipLocked)
     // Comments are no hold on a clip.
-    if (locked && canHoldClips(this.service.getRole())) {
-      this.#show()
-      globalToast.warning(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
-      return
-    }
+    if (locked && canHoldClips(this.service.getRole()))
+      return this.#refuse(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
     const operation = this.service.sendOperation(type, withoutFolder(change, this.#folder), !isByHand)
     if (operation) {
       this.#pending.push({ operation, change, before })
@@ -278,10 +274,17 @@ export class CollaborationSession {
         globalToast.warning(
           'Mit deinem Schritt ist auch weg, was andere an seinen Clips geändert haben. „Wiederholen“ bringt es zurück.',
         )
-    } else if (!this.service.isOutOfStep) {
-      this.#show()
-      globalToast.warning('Deine Rolle erlaubt diese Änderung nicht.')
-    }
+    } else if (!this.service.isOutOfStep) this.#refuse('Deine Rolle erlaubt diese Änderung nicht.')
+  }
+
+  /** The film stays as it is; a step that was to be taken back can be so later. */
+  #refuse(why: string) {
+    const { type } = this.#editor.latestEdit()
+    if (type === 'UNDO') this.#editor.redo()
+    if (type === 'REDO') this.#editor.undo()
+    this.#seen = sharedContent(this.#editor.getState())
+    this.#show()
+    globalToast.warning(why)
   }
 
   #take(id: string | undefined): PendingEdit | undefined {
