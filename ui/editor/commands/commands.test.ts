@@ -85,12 +85,14 @@ test.each([
 })
 
 test('a film that is watched faster goes on so after each pause, but not as fast as it was wound', () => {
-  const clock = { duration: 8, requestFrame: () => 0, cancelFrame() {} }
+  const clock = { duration: 8, startsAfter: 80, now: () => 0, requestFrame: () => 0, cancelFrame() {} }
   const playhead = new PlayheadClock(clock)
   const context = { ...createEditorHistory(sample()), playhead } as unknown as CommandContext
   const speeds = (...keys: string[]) => keys.map((id) => runCommand(id, context) && playhead.speed)
   playhead.setPlaybackRate(2)
   expect(speeds('playback.play', 'playback.play', 'playback.play')).toEqual([2, 2, 2])
+  // Its first word is waited for at any speed.
+  expect(playhead.getClockAnchor()).toEqual({ perfMs: 80, timeline: 0, rate: 2 })
   expect(speeds('playback.forward', 'playback.play', 'playback.play')).toEqual([4, 2, 2])
 })
 
@@ -138,7 +140,7 @@ test.each([
 test('a work area that nobody sees any more is no range to play', () => {
   const history = createEditorHistory(sample())
   const seek = vi.fn()
-  const playhead = { seek, chosenRate: 1, getTime: () => 0, play() {}, setPlayRangeEnd() {} }
+  const playhead = { seek, getTime: () => 0, play() {}, setPlayRangeEnd() {} }
   const startsAt = () => {
     runCommand('playback.playInToOut', { ...history, playhead } as unknown as CommandContext)
     return seek.mock.lastCall![0]

@@ -5,7 +5,6 @@ import type { EditorState, TimelineClip } from '@/common/project'
 export interface CommandClock {
   readonly playing: boolean
   readonly currentTime: number
-  readonly chosenRate: number
   getTime(): number
   play(duration?: number): void
   pause(): void
@@ -15,7 +14,6 @@ export interface CommandClock {
   shuttleForward(): void
   shuttleReverse(): void
   setPlayRangeEnd(time: number, restsAt?: number): void
-  setPlaybackRate(rate: number): void
 }
 
 /** What of the window a command may need; each caller offers what it has. */

@@ -117,9 +117,7 @@ function startPlayers(range: EditorState['ramPreviewRange'], time: number) {
 export function startPlayback(context: CommandContext) {
   if (!context.playhead) return
   startPlayers(context.getState().ramPreviewRange, context.playhead.getTime())
-  const { chosenRate } = context.playhead
   context.playhead.play(projectDuration(context))
-  if (chosenRate !== 1) context.playhead.setPlaybackRate(chosenRate)
 }
 
 /** Plays a stretch and stops at its end, or goes to `restsAt` then. */

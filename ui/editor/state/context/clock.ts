@@ -49,7 +49,7 @@ export class PlayheadClock {
   /** Where the playhead stays after it. */
   private restsAt = 0
   /** Of each playback that somebody starts; a faster one by key lasts until the next pause. */
-  chosenRate = 1
+  private chosenRate = 1
   private frameRequest: number | null = null
   private readonly time = createListeners()
   private readonly status = createListeners()
@@ -144,7 +144,7 @@ export class PlayheadClock {
       )
       return
     }
-    this.setRate(1)
+    this.setRate(this.chosenRate)
     if (this.position >= this.bound - AT_END) {
       this.position = 0
       this.publish()
