@@ -166,7 +166,8 @@ describe('what an episode adds', () => {
 
 it('has room for the newest pictures of somebody', () => {
   const images = (film: string) => Array.from({ length: 15 }, (_, i) => `${film}-${i}__master.png`)
-  const first = patched({ characters: [{ name: 'Ida', images: ['ida-1f3a5c7e__0.jpg', ...images('a')] }] }, 1)
+  const photo = 'details_assets\\ida-1f3a5c7e__0.jpg'
+  const first = patched({ characters: [{ name: 'Ida', images: [photo, ...images('a')] }] }, 1)
   const next = applyDetailsPatch(
     first,
     { characters: [{ name: 'Ida', images: images('b') }] },
@@ -174,8 +175,8 @@ it('has room for the newest pictures of somebody', () => {
   )
   const ida = next.characters.find(({ name }) => name === 'Ida')!
   expect(ida.images.slice(-15)).toEqual(images('b'))
-  // Her own photo stays.
-  expect(ida.images[0]).toBe('ida-1f3a5c7e__0.jpg')
+  // Her own photo stays, and is found on every system.
+  expect(ida.images[0]).toBe('details_assets/ida-1f3a5c7e__0.jpg')
   expect(ida.images).toHaveLength(21)
 })
 

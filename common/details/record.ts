@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { withSlashes } from '@/common/media'
 import type { FilmNote } from './changes'
 import { asRecord, type Loose, list, number, oneOf, records, slugId, text } from './normalize'
 
@@ -47,7 +48,7 @@ const DRAWN =
 
 /** Own pictures stay; of those that films have drawn the newest count. */
 function imagesIn(value: unknown): string[] {
-  const images = list(value, Number.POSITIVE_INFINITY)
+  const images = list(value, Number.POSITIVE_INFINITY).map(withSlashes)
   const drawn = new Set(images.filter((image) => DRAWN.test(image)).slice(-MOST_DRAWN))
   return images.filter((image) => drawn.has(image) || !DRAWN.test(image))
 }
