@@ -72,6 +72,9 @@ test('a pin takes its place of the picture along, and back again', async () => {
   await mouse.up()
   await pressKeys(app.page, 'Control+Shift+KeyZ')
   await expect.poll(async () => Math.abs(((await middleOf('white'))?.x ?? 0) - 50)).toBeLessThan(1.5)
+  // Once more than there are pins to take away: the picture stays.
+  for (const _ of [1, 2]) await pressKeys(app.page, 'Delete')
+  await expect.poll(async () => (await app.page.$$('[data-pin=deform]')).length).toBe(4)
   await pressKeys(app.page, 'Escape')
   await app.page.waitForSelector('[data-testid=puppet-tool]', { hidden: true })
 })

@@ -35,6 +35,10 @@ test('a drawn corner follows the pointer, and one step takes it back', async () 
   await vi.waitFor(() => near(to))
   await pressKeys(page, 'Control+KeyZ')
   await vi.waitFor(() => near(from))
+  // A second time there is no corner chosen, and the picture stays.
+  for (const _ of [1, 2]) await pressKeys(page, 'Delete')
+  await vi.waitFor(async () => expect(await page.$$('[data-mask-vertex]')).toHaveLength(3))
+  await pressKeys(page, 'Control+KeyZ')
   expect(await page.$$('[data-mask-id]')).toHaveLength(1)
 })
 

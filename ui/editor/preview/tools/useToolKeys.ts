@@ -23,6 +23,10 @@ export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = tru
   }, [isOn])
 }
 
+/** Takes away a point of what a tool edits, never its clip: who means that has clicked it in the timeline. */
+export const isRemoving = ({ key, target }: KeyboardEvent) =>
+  (key === 'Delete' || key === 'Backspace') && !(target as Element).closest('[data-clip-id]')
+
 /** Leaves a tool that knows no other key. */
 export const useEscape = (leave: () => void, isOn?: boolean) =>
   useToolKeys(({ key }) => {

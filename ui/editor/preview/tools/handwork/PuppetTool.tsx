@@ -5,6 +5,7 @@ import { useEditor } from '@/ui/editor/state'
 import { FEWEST_PINS, puppetMesh, puppetPinsAtTime, restPlaceAt } from '@/ui/render/geometry'
 import { cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
 import { useEditDrag } from '../useEditDrag'
+import { isRemoving } from '../useToolKeys'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
 
 const TYPES = [
@@ -88,11 +89,11 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
       keyframes: keyNow ? keyframes.filter((key) => key !== keyNow) : [...keyframes, { time, x, y }],
     })
   }
-  function onKey({ key }: KeyboardEvent) {
-    const step = STEPS[key]
-    if (!selected || !(step || key === 'Delete' || key === 'Backspace')) return false
-    if (step) place(selected.id, { x: selected.x + step.x, y: selected.y + step.y })
-    else remove()
+  function onKey(event: KeyboardEvent) {
+    const step = STEPS[event.key]
+    if (isRemoving(event)) remove()
+    else if (selected && step) place(selected.id, { x: selected.x + step.x, y: selected.y + step.y })
+    else return false
     return true
   }
 

@@ -12,7 +12,7 @@ import {
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
-import { useToolKeys } from '../useToolKeys'
+import { isRemoving, useToolKeys } from '../useToolKeys'
 import { editMask, maskEditing, outlineEdit, selectMaskVertex } from './editing'
 import { frameSpace } from './frameSpace'
 import { MaskOutline, type MaskPart } from './MaskOutline'
@@ -54,11 +54,11 @@ function MaskSurface({
   const vertices = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices, time)
   const store = (next: MaskVertex[]) => dispatch(outlineEdit(clip, mask, next, time))
 
-  useToolKeys(({ key }) => {
-    const removes = (key === 'Delete' || key === 'Backspace') && vertices[selected] !== undefined
-    if (!removes && key !== 'Escape') return false
+  useToolKeys((event) => {
+    const removes = isRemoving(event)
+    if (!removes && event.key !== 'Escape') return false
     if (!removes) editMask('', null)
-    else if (vertices.length > 3) store(vertices.toSpliced(selected, 1))
+    else if (vertices[selected] && vertices.length > 3) store(vertices.toSpliced(selected, 1))
     selectMaskVertex(-1)
     return true
   })

@@ -4,7 +4,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
-import { useToolKeys } from '../useToolKeys'
+import { isRemoving, useToolKeys } from '../useToolKeys'
 import { editMask, maskEditing, newMask, setPoints } from './editing'
 import { frameSpace } from './frameSpace'
 import { fromHand } from './fromHand'
@@ -59,10 +59,10 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
     )
     editMask(clip.id, mask.id)
   }
-  useToolKeys(({ key }) => {
-    if (key === 'Enter') finish(vertices)
-    else if (key === 'Escape') leave()
-    else return false
+  useToolKeys((event) => {
+    if (event.key === 'Enter') finish(vertices)
+    else if (event.key === 'Escape') leave()
+    else return isRemoving(event)
     return true
   })
 

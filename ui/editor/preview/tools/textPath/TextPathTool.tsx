@@ -10,6 +10,7 @@ import { MaskOutline, type MaskPart } from '../masks/MaskOutline'
 import { movedBy } from '../masks/movedBy'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
+import { isRemoving } from '../useToolKeys'
 import { middleOfPath, pathOfVertices, verticesOfPath } from './pathPoints'
 
 /** Bends the line that a text runs along. */
@@ -97,9 +98,9 @@ function TextPathSurface({
     const at = space.inPercent(space.at(drawing.current!, event as PointerEvent))
     store(withVertexNear(vertices, at, canvas), now)
   }
-  function onKey({ key }: KeyboardEvent) {
-    if ((key !== 'Delete' && key !== 'Backspace') || !vertices[selected] || vertices.length < 3) return false
-    store(vertices.toSpliced(selected, 1), now)
+  function onKey(event: KeyboardEvent) {
+    if (!isRemoving(event)) return false
+    if (vertices[selected] && vertices.length > 2) store(vertices.toSpliced(selected, 1), now)
     select(-1)
     return true
   }
