@@ -3,7 +3,7 @@ import { stretchOfMedium } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import { alone, cx, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { addMediaToTimeline, deleteMedia } from './actions'
-import { SoundButton, stopSound } from './audioPlayer'
+import { SoundButton } from './audioPlayer'
 import { FileBadge, UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
 import type { MediaCardProps } from './MediaCard'
@@ -51,10 +51,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
         <SmallIconButton
           icon="delete"
           title="Löschen"
-          onClick={alone(() => {
-            stopSound(item.id)
-            void deleteMedia(editor, [item.id])
-          })}
+          onClick={alone(() => void deleteMedia(editor, [item.id]))}
         />
         <SmallButton
           title="Zur Timeline hinzufügen"

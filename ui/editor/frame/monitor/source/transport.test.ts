@@ -72,6 +72,14 @@ test.each([
   expect(transport.getTime()).toBeCloseTo(rests, 1)
 })
 
+test('who goes elsewhere while a stretch plays goes on there', () => {
+  const transport = new SourceTransport({ duration: 60, fps: 25 })
+  transport.playRange(4, 8, 6)
+  transport.seek(20)
+  vi.advanceTimersByTime(1000)
+  expect(transport.getTime()).toBeCloseTo(21, 0)
+})
+
 test('a film that has ended is played backwards from there', () => {
   const { transport, film } = playing(12)
   film.currentTime = 12

@@ -84,6 +84,8 @@ export class SourceTransport implements SourcePlayer {
 
   seek = (time: number) => {
     if (!Number.isFinite(time)) return
+    // Whoever goes elsewhere meanwhile wants to see that place.
+    this.#range = null
     this.#show(time)
     this.place()
   }
