@@ -81,9 +81,7 @@ export function orderOfPast(
   itemsIn: (composition: Composition) => readonly { id: string }[] = filmIn,
 ) {
   const idsOf = (compositions: readonly Composition[], id: string) =>
-    compositions
-      .filter((composition) => composition.id === id)
-      .flatMap((one) => itemsIn(one).map((item) => item.id))
+    compositions.flatMap((one) => (one.id === id ? itemsIn(one).map((item) => item.id) : []))
   const orders = new Map(now.map(({ id }) => [id, orderOf(idsOf(before, id), idsOf(now, id))]))
   return (past: readonly Composition[]) =>
     <Item extends { id: string }>(items: readonly Item[], id: string) => {

@@ -11,7 +11,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { clipTimeToSourceTime, sourceRangeOf } from '@/common/speed'
+import { clipTimeToSourceTime, playedSourceLength, sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 import { orderOfPast } from './order'
@@ -95,23 +95,18 @@ function lengthInPast(clip: TimelineClip, then: TimelineClip, was: TimelineClip,
   return played > 0 && known > 0 ? (played / known) * like.duration : clip.duration
 }
 
-const paceOf = (clip: TimelineClip) => {
-  const { in: begins, out } = sourceRangeOf(clip)
-  return (out - begins) / clip.duration || 1
-}
+const paceOf = (clip: TimelineClip) => playedSourceLength(clip) / clip.duration || 1
 
 /** Whoever trims the beginning of a clip, or gives it another pace, moves all that has its time in it. */
 function withMovedTimes(was: TimelineClip, is: TimelineClip): (clip: TimelineClip) => TimelineClip {
   const [times, now] = [keyedTimes(was), keyedTimes(is)]
   const by = paceOf(was) / paceOf(is)
   const timeOf = (time: number) => (now[0] ?? 0) + (time - (times[0] ?? 0)) * by
-  const isMoved = was.duration !== is.duration || isSameTime(times[0] ?? 0, now[0] ?? 0)
-  if (
-    !isMoved ||
-    times.length !== now.length ||
-    !times.every((time, at) => isSameTime(timeOf(time), now[at]!))
-  )
-    return (clip) => clip
+  const isMoved =
+    (was.duration !== is.duration || isSameTime(times[0] ?? 0, now[0] ?? 0)) &&
+    times.length === now.length &&
+    times.every((time, at) => isSameTime(timeOf(time), now[at]!))
+  if (!isMoved) return (clip) => clip
   const places = new Map(times.map((time, at) => [time, now[at]!]))
   const along: ListChange = (list) =>
     list.map((entry) => ({ ...entry, time: places.get(entry.time) ?? timeOf(entry.time) }))

@@ -22,13 +22,19 @@ export function timeOver(picture: TimelineClip, now: TimelineClip, time: number)
   return Math.max(now.start, wayTo(picture, now)(time - behind)) + behind
 }
 
-/** Where what lies at a time over clips is with another version of these; nowhere without them. */
-function timeIn(others: TimelineClip[], time: number, clips: TimelineClip[]): number | undefined {
-  const under = inTimeOrder(clips).findLast(({ start }) => start <= time + ROUNDING)
-  if (!under) return time
-  const same = inTimeOrder(others.filter(({ id }) => id === under.id || areOfOneClip(id, under.id)))
-  const now = same.findLast((clip) => clip.start <= wayTo(under, clip)(time) + ROUNDING) ?? same[0]
-  return now && timeOver(under, now, time)
+/** Finds where what was drawn over the clips of one version lies with those of another; nowhere without them. */
+function timesIn(other: Composition, film: Composition, track: TimelineTrack) {
+  const [row, rowNow] = [film, other].map((one) => inTimeOrder(volumeLeader(one, track)?.clips ?? []))
+  const places = byId(rowNow)
+  return (time: number): number | undefined => {
+    const under = row!.findLast(({ start }) => start <= time + ROUNDING)
+    if (!under) return time
+    const whole = places.get(under.id)
+    if (whole?.duration === under.duration) return timeOver(under, whole, time)
+    const same = rowNow!.filter(({ id }) => id === under.id || areOfOneClip(id, under.id))
+    const now = same.findLast((clip) => clip.start <= wayTo(under, clip)(time) + ROUNDING) ?? same[0]
+    return now && timeOver(under, now, time)
+  }
 }
 
 /** The drawn volumes of a track as they go with its clips from one version of a composition to another. */
@@ -45,20 +51,21 @@ function curvesBetween(from: Composition, to: Composition): TimelineTrack[] {
 function curvesWithDrawn(from: Composition, to: Composition, was: Composition, is: Composition) {
   const versions = [curvesBetween(was, is), is.tracks].map(byId)
   return curvesBetween(from, to).map((track) => {
+    const drawn = versions.map((tracks) => tracks.get(track.id)?.automationKeyframes ?? {})
+    if (!changeBetween(drawn[0], drawn[1])) return track
     const { automationKeyframes: curves = {} } = track
-    const [clips = [], drawnOver = []] = [to, is].map((film) => volumeLeader(film, track)?.clips)
-    const [before, after] = versions.map((tracks) =>
-      mapValues(tracks.get(track.id)?.automationKeyframes ?? {}, (points, param) =>
+    const timeIn = timesIn(to, is, track)
+    const [before, after] = drawn.map((all) =>
+      mapValues(all, (points, param) =>
         points.flatMap((point) => {
-          const time = timeIn(clips, point.time, drawnOver)
+          const time = timeIn(point.time)
           if (time === undefined) return []
           const known = curves[param]?.find((other) => isSameTime(other.time, time))
           return { ...point, time: known?.time ?? time }
         }),
       ),
     )
-    const change = changeBetween(before, after)
-    return change ? { ...track, automationKeyframes: changed(curves, change, after) } : track
+    return { ...track, automationKeyframes: changed(curves, changeBetween(before, after) ?? {}, after) }
   })
 }
 
