@@ -24,7 +24,7 @@ export function splitAnew(clip: TimelineClip, before: Shown, after: Shown): Clip
   const layout = SPLIT_LAYOUTS.find(({ id }) => id !== 'none' && id === props.splitLayout)
   if (!layout || !isFree(clip)) return null
   const propsIn = ({ frame, medium, props: shown = props }: Shown) =>
-    splitLayoutProps(layout, frame, drawnPicture({ props: shown }, medium, frame))
+    splitLayoutProps(layout, frame, drawnPicture({ props: shown }, medium, frame), shown.rotation)
   const isAsLaid = Object.entries(propsIn(before)).every(([name, value]) => isSame(props[name], value))
   return isAsLaid ? propsIn(after) : null
 }

@@ -1,5 +1,4 @@
 import type { Size } from '@/common/geometry'
-import type { ClipProps } from '@/common/project'
 
 export interface SplitLayout {
   id: string
@@ -23,13 +22,15 @@ export const SPLIT_LAYOUTS: readonly SplitLayout[] = [
  * A half of the frame is filled with the middle of the clip, where people stand; a quarter has all of it at half its
  * size. `picture` is its size where the whole frame is the clip's.
  */
-export function splitLayoutProps({ id, area }: SplitLayout, canvas: Size, picture: Size = canvas): ClipProps {
+export function splitLayoutProps({ id, area }: SplitLayout, canvas: Size, picture = canvas, rotation = 0) {
   const [x, y, width, height] = area
-  const isHalf = width !== height
-  const covering = Math.max((width * canvas.width) / picture.width, (height * canvas.height) / picture.height)
+  const aspect = canvas.width / canvas.height
+  const isOnItsSide = id !== 'none' && Math.abs(rotation % 180) === 90
+  const [across, down] = isOnItsSide ? [height / aspect, width * aspect] : [width, height]
+  const filling = [(across * canvas.width) / picture.width, (down * canvas.height) / picture.height]
   // Rounded up: else a line of the ground shows at the edge.
-  const scale = isHalf ? Math.ceil(covering * 100) / 100 : width
-  const [cropW, cropH] = [(100 * width) / scale, (100 * height) / scale]
+  const scale = Math.ceil(100 * (width === height ? Math.min(width, ...filling) : Math.max(...filling))) / 100
+  const [cropW, cropH] = [Math.min(100, (100 * across) / scale), Math.min(100, (100 * down) / scale)]
   return {
     splitLayout: id,
     scale,

@@ -26,7 +26,8 @@ export function SplitSection() {
   const current = String(clip.props?.splitLayout ?? 'none')
   const apply = (layout: SplitLayout) => {
     const state = getState()
-    const propsOf = (one: TimelineClip) => layoutProps(layout, canvasOf(state), drawnPictureOf(state, one))
+    const propsOf = (one: TimelineClip) =>
+      layoutProps(layout, canvasOf(state), drawnPictureOf(state, one), one.props?.rotation)
     if (state.autoKeyframe) editClipProperties(propsOf)
     else applyEach(clips.flatMap((one) => standingActions(one, propsOf(one))))
   }

@@ -6,12 +6,12 @@ import type { ClipProps, TimelineClip } from '@/common/project'
 export const NO_CROP = { frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 }
 
 /** A clip's part of the frame. What would hide that, or hold the clip elsewhere, is gone. */
-export const layoutProps = (layout: SplitLayout, frame: Size, picture: Size): ClipProps => ({
+export const layoutProps = (layout: SplitLayout, frame: Size, picture: Size, rotation = 0): ClipProps => ({
   clipRect: undefined,
   responsive: undefined,
   responsivePin: undefined,
   ...NO_CROP,
-  ...splitLayoutProps(layout, frame, picture),
+  ...splitLayoutProps(layout, frame, picture, rotation),
 })
 
 /** Puts a clip in a place, where its own way would lead it out again. */

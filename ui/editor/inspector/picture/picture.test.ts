@@ -91,6 +91,8 @@ test.each([
   ['one that was held at a side', 'split-left', upright, wide, { responsive: { anchorX: 'right' as const } }],
   ['an upright clip of a film that was wide before', 'split-right', upright, upright, {}, wide],
   ['a wide clip of a film that was upright before', 'split-bottom', wide, wide, {}, upright],
+  ['a print that lies on its side', 'split-left', { width: 1600, height: 1200 }, wide, { rotation: 90 }],
+  ['a wide one that was turned', 'split-top', wide, upright, { rotation: -90 }],
 ])('%s fills its half of the frame with its middle', (_, id, size, frame, own: ClipProps, before = frame) => {
   const layout = SPLIT_LAYOUTS.find((one) => one.id === id)!
   const medium: MediaItem = { id: 'm', name: 'm', type: 'video', ...size }
@@ -99,7 +101,7 @@ test.each([
     scale: [100, 140].map((value, i) => ({ time: 4 * i, value, easing: 'linear' as const })),
   }
   const whole = clip('c', 0, 4, { type: 'video', mediaId: 'm', props: own, keyframes })
-  const props = layoutProps(layout, before, drawnPicture(whole, size, before))
+  const props = layoutProps(layout, before, drawnPicture(whole, size, before), own.rotation)
   const laid = run(
     project([track('t', [whole])], { media: [medium] }),
     { type: 'SET_CANVAS_SETTINGS', payload: before },
@@ -117,11 +119,11 @@ test.each([
   const [x, y, width, height] = layout.area
   const percents = [
     50 + (100 * Math.min(one.x, other.x)) / frame.width,
-    50 + (100 * one.y) / frame.height,
+    50 + (100 * Math.min(one.y, other.y)) / frame.height,
     (100 * Math.abs(other.x - one.x)) / frame.width,
-    (100 * (other.y - one.y)) / frame.height,
+    (100 * Math.abs(other.y - one.y)) / frame.height,
   ]
-  expect(percents.map(Math.round)).toEqual([x, y, width, height])
+  expect(percents.map((percent) => Math.round(percent) + 0)).toEqual([x, y, width, height])
 })
 
 test.each([0, 90, 180])(
