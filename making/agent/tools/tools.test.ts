@@ -568,11 +568,26 @@ test('what is aligned by itself, or has its place already, is not told to need o
 
 test('markers of the film and of its clips are listed together and changed each in its way', async () => {
   const { result } = await callTool('list_markers', {}, film())
-  expect(result).toMatchObject({ count: 2, markers: [{ id: 'cm', clip_id: 'a' }, { id: 'm1' }] })
+  expect(result).toMatchObject({ count: 2, markers: [{ id: 'clip:a:cm', clip_id: 'a' }, { id: 'm1' }] })
   const renamed = await callTool('update_marker', { marker_id: 'cm', name: 'Ja', time: 3 }, film())
   expect(renamed.result.warnings).toEqual(['time is not stored on a clip marker — ignored'])
   const chapter = await callTool('update_marker', { marker_id: 'm1', category: 'chapter' }, film())
   expect(chapter.after.markers[0]).toMatchObject({ category: 'chapter', isChapter: true })
+})
+
+test('a marker of a copied clip is renamed and deleted there, not in the clip that was copied', async () => {
+  const [copied] = film().tracks[0]!.clips
+  const twice = project([track('t1', [copied!, { ...copied!, id: 'copy', start: 8 }])])
+  const { result } = await callTool('list_markers', {}, twice)
+  const marker_id = (result.markers as { id: string }[])[1]!.id
+  const renamed = await callTool('update_marker', { marker_id, name: 'Ja' }, twice)
+  const { after } = await callTool('remove_marker', { marker_id }, renamed.after)
+  const labels = (state: EditorState) =>
+    state.tracks[0]!.clips.map((one) => one.markers!.map(({ label }) => label))
+  expect([renamed.after, after].map(labels)).toEqual([
+    [['Kuss'], ['Ja']],
+    [['Kuss'], []],
+  ])
 })
 
 test('of a thousand beats a model reads the first ones, and finds the others', async () => {

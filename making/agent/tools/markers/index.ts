@@ -13,7 +13,7 @@ const NO_TIME = 'time must be a number >= 0 (timeline seconds)'
 
 function markerNamed(state: EditorState, markerId: string) {
   return (
-    collectMarkerRows(state).find(({ id }) => id === markerId) ??
+    collectMarkerRows(state).find(({ id, key }) => markerId === key || markerId === id) ??
     refuse(`marker ${markerId} not found — call list_markers for the ids`)
   )
 }
@@ -55,7 +55,8 @@ const listMarkers: AgentTool = {
         time >= (from ?? 0) && time <= (to ?? Number.POSITIVE_INFINITY) && holds(id, name, comment),
     )
     const markers = rows.map((row) => ({
-      id: row.id,
+      // Those of a copied clip have the same ids as its own.
+      id: row.kind === 'clip' ? row.key : row.id,
       kind: row.kind,
       ...(row.clipId && { clip_id: row.clipId }),
       time: row.in,
@@ -98,14 +99,10 @@ const updateMarker: AgentTool = {
       const notes = left.map(([key]) => `${key} is not stored on a clip marker — ignored`)
       if (label === undefined && !color) refuse('a clip marker only takes name and color')
       const changes = { ...(label !== undefined && { label }), ...(color && { color }) }
-      project.apply([{ type: 'UPDATE_CLIP_MARKER', payload: { clipId: row.clipId!, markerId, ...changes } }])
-      return {
-        marker_id: markerId,
-        kind: 'clip',
-        ...(label !== undefined && { name: label }),
-        ...(color && { color }),
-        ...withWarnings(notes),
-      }
+      project.apply([
+        { type: 'UPDATE_CLIP_MARKER', payload: { clipId: row.clipId!, markerId: row.id, ...changes } },
+      ])
+      return { marker_id: markerId, kind: 'clip', name: label, color, ...withWarnings(notes) }
     }
     const updates: Partial<Marker> = {}
     if (isGiven(time)) updates.time = time < 0 ? refuse(NO_TIME) : time
@@ -127,10 +124,10 @@ const removeMarker: AgentTool = {
   required: ['marker_id'],
   changes: true,
   run(project, { marker_id: markerId }) {
-    const { kind, clipId, in: time, name } = markerNamed(project.state(), markerId)
+    const { id, kind, clipId, in: time, name } = markerNamed(project.state(), markerId)
     project.apply([
       kind === 'clip'
-        ? { type: 'REMOVE_CLIP_MARKER', payload: { clipId: clipId!, markerId } }
+        ? { type: 'REMOVE_CLIP_MARKER', payload: { clipId: clipId!, markerId: id } }
         : { type: 'REMOVE_MARKER', payload: { markerId } },
     ])
     return { marker_id: markerId, kind, time, name }
