@@ -1,3 +1,4 @@
+import { clipAudioOf, withAudioEffect } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
   clipKind,
@@ -6,7 +7,6 @@ import {
   inOnePlace,
   type MediaItem,
   nextTrack,
-  sourceRange,
   type TimelineClip,
   type TimelineTrack,
   type ToneParams,
@@ -14,7 +14,7 @@ import {
   wholeSource,
 } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
-import { shownEnd } from '@/common/timeline'
+import { clipOfMedium, shownEnd, soundOfMedium } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { playingInstead } from '../newSource'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
@@ -68,40 +68,21 @@ function addToolClip(state: EditorState, payload: AddClip): EditorState {
   return addClip(addTrack(state, { track, position: 0 }), { ...payload, trackId: track.id })
 }
 
-interface AddMedia {
+interface AddMedia extends Partial<Pick<MediaItem, 'type' | 'name' | 'duration' | 'thumbnail'>> {
   mediaId: string
-  type?: MediaItem['type']
-  name?: string
-  duration?: number
-  thumbnail?: string | null
   /** Where a sound begins; at the playhead otherwise. */
   time?: number
 }
 
-function addMediaToTimeline(state: EditorState, payload: AddMedia): EditorState {
-  const medium = findMedium(state, payload.mediaId)
-  const type = payload.type ?? medium?.type ?? 'video'
-  const duration = payload.duration || medium?.duration || (type === 'image' ? 3 : 5)
-  const time = payload.time ?? state.playheadPosition
-  const sound = type === 'audio' ? withFreeSoundTrack(state, time, duration) : undefined
+function addMediaToTimeline(state: EditorState, { mediaId, time: at, ...given }: AddMedia): EditorState {
+  const time = at ?? state.playheadPosition
+  const medium = { name: '', type: 'video', ...findMedium(state, mediaId), ...given, id: mediaId } as const
+  const clip = clipOfMedium(medium, time)
+  const sound = medium.type === 'audio' ? withFreeSoundTrack(state, time, clip.duration) : undefined
   const track = sound ? undefined : filmTrack(state)
   return addToolClip(sound?.state ?? state, {
     trackId: sound?.trackId ?? track?.id,
-    clip: {
-      id: generateId('clip'),
-      type,
-      mediaId: payload.mediaId,
-      title: payload.name ?? medium?.name,
-      thumbnail: payload.thumbnail ?? medium?.thumbnail,
-      url: medium?.url,
-      path: medium?.path,
-      start: track ? trackEnd(track) : time,
-      duration,
-      originalDuration: medium?.duration || duration,
-      ...sourceRange(0, duration),
-      props: { opacity: 100, scale: 100, volume: type === 'image' ? 0 : 100 },
-      keyframes: {},
-    },
+    clip: track ? { ...clip, start: trackEnd(track) } : clip,
   })
 }
 
@@ -179,23 +160,33 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
   if (!changes.length) return state
   const { newMediaId, sameTakeFrom } = payload
   return updateClipById(state, payload.clipId, (clip) => {
-    const isOther = newMediaId !== undefined && newMediaId !== clip.mediaId
+    const set = Object.fromEntries(changes)
     const same = sameTakeFrom === undefined ? clip : ofSameTake(state, clip, sameTakeFrom)
-    const known = isOther && sameTakeFrom === undefined ? withoutMeasured(clip) : same
+    if (newMediaId === undefined || newMediaId === clip.mediaId) return { ...same, ...set }
+    const medium = findMedium(state, newMediaId)
+    if (sameTakeFrom === undefined) {
+      const other = ofOtherMedium(withoutMeasured(clip), medium)
+      const heard = mixedAs(other, medium, findMedium(state, clip.mediaId ?? ''))
+      return { ...heard, takeOf: undefined, takeFrom: undefined, ...set }
+    }
+    const { freezeSourceTime: still } = clip
     return {
-      ...(isOther ? ofOtherMedium(known, findMedium(state, newMediaId)) : known),
+      ...ofOtherMedium(same, medium),
       // In the same take a picture that stands has its place, too.
-      ...(isOther &&
-        sameTakeFrom !== undefined &&
-        clip.freezeSourceTime !== undefined && {
-          isFreezeFrame: true,
-          freezeSourceTime: clip.freezeSourceTime - sameTakeFrom,
-        }),
-      ...(isOther && { takeOf: undefined, takeFrom: undefined }),
-      ...(isOther && sameTakeFrom !== undefined && takeShown(clip, sameTakeFrom)),
-      ...Object.fromEntries(changes),
+      ...(still !== undefined && { isFreezeFrame: true, freezeSourceTime: still - sameTakeFrom }),
+      ...takeShown(clip, sameTakeFrom),
+      ...set,
     }
   })
+}
+
+const mixOf = ({ audio }: Pick<TimelineClip, 'audio'>) => audio?.effects?.channelFill?.mode ?? 'stereo'
+
+/** With its microphones mixed as the new file needs it, unless somebody chose otherwise for the old one. */
+function mixedAs(clip: TimelineClip, ...media: [medium?: MediaItem, old?: MediaItem]): TimelineClip {
+  const [mode, before] = media.map((medium) => mixOf(soundOfMedium(medium)))
+  if (mode === before || mixOf(clip) !== before) return clip
+  return { ...clip, audio: withAudioEffect(clipAudioOf(clip), 'channelFill', { mode }) }
 }
 
 /** Where in its take a new file begins; of clips from before that was noted, nobody knows. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { clipAudioOf, withAudioEffect } from '@/common/audio'
 import type { EditorState, EffectInstance, MediaItem, PaintStroke, TimelineClip } from '@/common/project'
-import { computeEffectiveScale, parentIdOf } from '@/common/timeline'
+import { clipOfMedium, computeEffectiveScale, parentIdOf } from '@/common/timeline'
 import { createEditorHistory } from '../history/history'
 import { copyClips } from '../ops/copy'
 import { editorInitialState } from '../reducer/reducer'
@@ -49,6 +50,24 @@ test('another source shows itself, and nothing that was made of the old one', ()
   const replaced = clipOf(run(state, { type: 'REPLACE_CLIP_SOURCE', payload }), 'A')
   expect(replaced).toMatchObject({ type: 'image', mediaId: 'photo' })
   expect(replaced).not.toHaveProperty('reversedMediaPath')
+})
+
+test.each([
+  ['a stereo mix for four microphones keeps its sides', 'mics', 'film', undefined, 'stereo'],
+  ['four microphones for a stereo film are heard in the middle', 'film', 'mics', undefined, 'mono-mix'],
+  ['what somebody chose for the channels stays', 'mics', 'film', 'left-to-both', 'left-to-both'],
+])('another source is heard as it needs it: %s', (_, from, to, mode, heard) => {
+  const media: MediaItem[] = [
+    { id: 'film', name: 'Film', type: 'video', duration: 20 },
+    { id: 'mics', name: 'Rekorder', type: 'video', duration: 20, traits: { microphones: 4 } as never },
+  ]
+  const laid = clipOfMedium(media.find(({ id }) => id === from)!, 0)
+  const audio = mode ? withAudioEffect(laid.audio, 'channelFill', { mode }) : laid.audio
+  const state = project([track('v2', [{ ...laid, id: 'A', props: { volume: 40 }, audio }])], { media })
+  const payload = { clipId: 'A', newMediaId: to }
+  const replaced = clipAudioOf(clipOf(run(state, { type: 'REPLACE_CLIP_SOURCE', payload }), 'A'))
+  expect(replaced.effects!.channelFill).toMatchObject({ mode: heard, enabled: heard !== 'stereo' })
+  expect(replaced.volume).toBe(from === 'film' ? 40 : 100)
 })
 
 const painted = (frame: number, last: number): PaintStroke => ({
