@@ -57,8 +57,9 @@ function saidAgain(
   const speaker = showing(film, mediaId!, middleOf(unsaid))
   if (!speaker) return undefined
   const start = speaker.start + sourceWaysOf(speaker).toClip(unsaid.start)
-  const head = Math.max(0, speaker.start - start)
-  const tail = Math.max(0, start + unsaid.duration - clipEnd(speaker))
+  const { hiddenHead = 0, hiddenTail = 0 } = unsaid
+  const head = Math.max(-hiddenHead, speaker.start - start)
+  const tail = Math.max(-hiddenTail, start + unsaid.duration - clipEnd(speaker))
   const shown = hiding({ ...unsaid, start }, head, tail)
   const isFree = !clips.some((clip) => overlaps(clip, shown.start, shown.duration))
   return isFree && shown.duration >= READ_S ? shown : undefined

@@ -237,20 +237,23 @@ test('captions go with words that are slipped under them, and come back', () => 
   expect(placesOf(slipped(later, 1.7))).toEqual(STAYED)
 })
 
+const trimmedTo = (newDuration: number, clipId = 'A'): EditorAction => ({
+  type: 'RIPPLE_TRIM_CLIP',
+  payload: { clipId, newDuration, newInPoint: 10, newOutPoint: 10 + newDuration },
+})
+
 test('what is trimmed with its picture comes back with that', () => {
-  const trims = [2, 3, 4].flatMap((newDuration) =>
-    ['A', 'B'].map(
-      (clipId): EditorAction => ({
-        type: 'RIPPLE_TRIM_CLIP',
-        payload: { clipId, newDuration, newInPoint: 10, newOutPoint: 10 + newDuration },
-      }),
-    ),
-  )
+  const trims = [2, 3, 4].flatMap((length) => [trimmedTo(length), trimmedTo(length, 'B')])
   const trimmed = run(start(), ...trims.slice(0, 2))
   expect(layout(trimmed, 'captions')).toBe('u1 1–2, u2 3–5, u3 5–7')
   const whole = run(trimmed, ...trims.slice(2))
   expect(layout(whole, 'captions')).toBe(STAYED.captions)
   expect(['b', 'c'].map((id) => clipOf(whole, id).start)).toEqual([4.5, 8.5])
+})
+
+test('a caption that went after it had been cut short comes back whole', () => {
+  const film = run(start(), ...[2, 1, 4].map((length) => trimmedTo(length)))
+  expect(layout(film, 'captions')).toBe(STAYED.captions)
 })
 
 test('a slider that is drawn to and fro leaves what lies over its picture as it was', () => {
