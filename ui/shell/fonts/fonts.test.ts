@@ -3,7 +3,7 @@ import { FONT_LIBRARY, fontFamilyStack, scriptFamiliesFor, searchFonts } from '@
 import type { TimelineTrack } from '@/common/project'
 import { collectTimelineFonts, emojiSvgUrl, snapFontWeight } from './index'
 import { googleFontsUrl } from './loading'
-import { snapFontWeights } from './weights'
+import { snapFontWeights, weightsOfFont } from './weights'
 
 it.each([
   ['Oswald', 800, 700],
@@ -17,6 +17,14 @@ it.each([
   ['Nirgendwo', 'bold', 400],
 ])('%s asked for %s gets %s', (family, wanted, weight) => {
   expect(snapFontWeight(family, wanted)).toBe(weight)
+})
+
+it.each([
+  ['Inter', [400, 500, 600, 700, 800, 900]],
+  ['Lobster', [400]],
+  ['Lato', [300, 400, 700, 900]],
+])('of %s only weights are offered that it has', (family, weights) => {
+  expect(weightsOfFont(family)).toEqual(weights)
 })
 
 it('asks for each existing weight once', () => {

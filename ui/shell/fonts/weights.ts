@@ -47,7 +47,7 @@ export const namedWeights = (weights: Iterable<number>) =>
 
 /** What people can choose from for a font. */
 export const weightsOfFont = (font: string): number[] =>
-  ascending([...fontWeightsFor(font), ...(libraryEntry(primaryFontFamily(font))?.weights ?? [])])
+  snapFontWeights(font, [...fontWeightsFor(font), ...(libraryEntry(primaryFontFamily(font))?.weights ?? [])])
 
 export const snapFontWeights = (family: string, weights: readonly FontWeight[] = [400]): number[] =>
   ascending(weights.map((weight) => snapFontWeight(family, weight)))
