@@ -411,6 +411,7 @@ test.each<[string, ToolInput, string]>([
   ['add_clip', { clip: { type: 'image', url: '/home/ada/foto.png', start: 20 } }, 'import_media brings'],
   ['update_clip_prop', { clipId: 'music', property: 'volume', value: 20 }, 'set_track_audio changes'],
   ['update_clip_prop', { clipId: 'title', property: 'fontSize', value: 0 }, 'a number from 8 to'],
+  ['update_clip_prop', { clipId: 'title', property: 'fontWeight', value: 300 }, 'must be one of 400,500'],
   ['trim_clip', { clipId: 'title' }, 'move_clip gives it another place'],
   ['set_playhead', { time: 99 }, 'the film ends at 10s'],
   ['update_clip_prop', { clipId: 'title', property: 'fontSize', value: '+10' }, '+10 would make it 58'],

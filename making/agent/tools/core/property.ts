@@ -2,6 +2,7 @@ import { clipAudioOf, isTrackAudible } from '@/common/audio'
 import { byWord, clamp, inCapitals, isRecord, lookUp } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { type EditorAction, editorReducer, heardBeside, propertyActions, soundBeside } from '@/common/editing'
+import { bundledWeightsOf } from '@/common/fonts'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { mostCropOf } from '@/common/geometry'
 import { shapePropsOf, valuesEqual } from '@/common/graphics'
@@ -174,6 +175,8 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
     case 'number': {
       const number =
         numberFrom(name === 'fontWeight' ? (WEIGHTS[String(value)] ?? value) : value) ?? wrong('a number')
+      const weights = bundledWeightsOf(String(settingOfClip(clip, 'fontFamily')), false)
+      if (name === 'fontWeight' && weights[0] && !weights.includes(number)) wrong(`one of ${weights.join()}`)
       const [least, most] = row.range
       if (row.unit === '%' && least === 0) refuseMoreOrLess(value, name)
       // Nobody would see letters without a size, and a height of lines in pixels is none.
