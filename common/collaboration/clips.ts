@@ -18,9 +18,7 @@ export const idsOf = (compositions: readonly Composition[]) =>
 export function linksWithin(pairs: LinkedPair[], compositions: readonly Composition[]): LinkedPair[] {
   if (pairs.length === 0) return pairs
   const there = idsOf(compositions)
-  const left = pairs.filter(
-    ({ videoClipId, audioClipId }) => there.has(videoClipId) && there.has(audioClipId),
-  )
+  const left = pairs.filter((pair) => there.has(pair.videoClipId) && there.has(pair.audioClipId))
   return left.length < pairs.length ? left : pairs
 }
 

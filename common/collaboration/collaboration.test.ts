@@ -48,6 +48,17 @@ test('a clip that somebody else has laid elsewhere begins later there for whoeve
   expect(layout(withRemoteChange(theirs, kept), 'up')).toBe('a 22–24')
 })
 
+test('a marker that comes with a kept cut stays with its picture in a film that somebody else has shortened', () => {
+  const before = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4)])])
+  const cutAt = (splitTime: number) => ({ type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime } }) as const
+  const own = run(before, { type: 'ADD_MARKER', payload: { id: 'k', time: 5 } }, cutAt(6))
+  const theirs = run(before, cutAt(7), { type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } })
+  const edit = changeBetween(sharedContent(before), sharedContent(own))!
+  const kept = keptVersion(edit, sharedContent(before), sharedContent(theirs))!
+  const film = withRemoteChange(theirs, kept)
+  expect([layout(film, 't1'), film.markers.map(({ time }) => time)]).toEqual(['b_a 0–2, b_b 2–4', [1]])
+})
+
 test('two keyframes at one time are no change by themselves, and one of them can go', () => {
   const both = [20, 50].map((value) => ({ time: 1, value, easing: 'linear' }))
   expect(changeBetween(both, overTheWire(both))).toBeNull()

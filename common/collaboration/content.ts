@@ -202,9 +202,8 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const inStep = withPartedSounds(here, now)
     const withWords = wordsOfPast(present, here, now)
     return (whole: Composition[], rest: EditorState) => {
-      const { linkedPairs } = rest
-      const film = withClipsApart(ofPast(whole), linkedPairs, gaps(whole), inOrder(whole))
-      return withCurves(whole, withWords(whole, inStep(withSounds(whole, film, linkedPairs)), rest))
+      const film = withClipsApart(ofPast(whole), rest.linkedPairs, gaps(whole), inOrder(whole))
+      return withCurves(whole, withWords(whole, inStep(withSounds(whole, film, rest.linkedPairs)), rest))
     }
   }
   let inPast: ReturnType<typeof forPast> | undefined

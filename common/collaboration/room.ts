@@ -15,9 +15,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { type Change, mapParts, type SharedContent } from './changes'
 import { clipsInWork } from './clips'
-import { byId, timeOver, timesInPlace } from './times'
-
-const ROUNDING = 1e-6
+import { byId, ROUNDING, timeOver, timesInPlace } from './times'
 
 const touch = (one: TimelineClip, other: TimelineClip) =>
   one.start < clipEnd(other) - ROUNDING && other.start < clipEnd(one) - ROUNDING

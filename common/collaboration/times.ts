@@ -5,13 +5,14 @@ import {
   type Composition,
   clipEnd,
   inTimeOrder,
+  isMainTrack,
   isSameTime,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
 
-const ROUNDING = 1e-6
+export const ROUNDING = 1e-6
 
 export const byId = <Item extends { id: string }>(items: readonly Item[] = []) =>
   new Map(items.map((item) => [item.id, item]))
@@ -91,7 +92,11 @@ export function timesInPlace(
   now: Composition,
 ): Change | null {
   const [wasAt, isAt] = [then, now].map(({ markers }) => byId(markers))
+  const film = then.tracks.find(isMainTrack)
+  const timeIn = film && timesIn(now, then, film)
   const marked = mapParts(placed, ['markers', '*'], (change, id) => {
+    const marker = change.to as { time: number } | undefined
+    if (marker) return { to: { ...marker, time: timeIn?.(marker.time) ?? marker.time } }
     const [time, was, is] = [change.inside?.time?.to, wasAt!.get(id)?.time, isAt!.get(id)?.time]
     if (typeof time !== 'number' || was === undefined || is === undefined) return change
     return { ...change, inside: { ...change.inside, time: { to: time + is - was } } }
