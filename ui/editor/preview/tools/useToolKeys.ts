@@ -23,9 +23,9 @@ export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = tru
   }, [isOn])
 }
 
-/** Takes away a point of what a tool edits, never its clip: who means that has clicked it in the timeline. */
+/** Takes away a point of what a tool edits. Who means its clip, or a marker, has clicked that. */
 export const isRemoving = ({ key, target }: KeyboardEvent) =>
-  (key === 'Delete' || key === 'Backspace') && !(target as Element).closest('[data-clip-id]')
+  /^(Delete|Backspace)$/.test(key) && !(target as Element).closest('[data-clip-id], [data-owns-keys~=Delete]')
 
 /** Leaves a tool that knows no other key. */
 export const useEscape = (leave: () => void, isOn?: boolean) =>
