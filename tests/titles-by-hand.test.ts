@@ -76,6 +76,21 @@ test('a press on the picture sets a title there, a second one opens it again', a
   await says('eins zwei drei vier')
   expect(await titles()).toHaveLength(1)
 
+  // Cut in two meanwhile, both have the new words.
+  await page.keyboard.press('ArrowRight')
+  await pressPicture(42, 35)
+  await page.waitForSelector('[aria-label="Text auf dem Bild"]')
+  await page.keyboard.type('fünf')
+  await page.$eval('button[title^="Split Clip"]', (button) => (button as HTMLElement).click())
+  await vi.waitFor(async () => expect(await titles()).toHaveLength(2))
+  await page.keyboard.press('Enter')
+  await says('fünf')
+  await page.keyboard.press('Home')
+  await says('fünf')
+  for (const _ of [1, 2, 3]) await pressKeys(page, 'Control+KeyZ')
+  await says('eins zwei drei vier')
+  expect(await titles()).toHaveLength(1)
+
   // At the same time as the first one, so it needs a track of its own.
   await pressPicture(50, 80)
   await page.waitForSelector('[aria-label="Text auf dem Bild"]')

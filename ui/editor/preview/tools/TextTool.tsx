@@ -1,5 +1,5 @@
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { Gesture } from '@/common/editing'
+import { type Gesture, piecesOf } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import type { LayoutScene } from '@/common/layout'
 import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
@@ -65,9 +65,7 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
   /** The press that ends the writing lies on the picture. */
   const isLeftByPress = useRef(false)
   const surface = useRef<HTMLDivElement>(null)
-  const edited = editingId
-    ? tracks.flatMap(({ clips }) => clips).find(({ id }) => id === editingId)
-    : undefined
+  const [edited] = editingId ? piecesOf(tracks, editingId) : []
 
   const open = (clipId: string) => {
     dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId } })
@@ -120,7 +118,7 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
       }}
       className={`absolute inset-0 z-[99980] ${editingId ? '' : 'cursor-text'}`}
     >
-      {edited && <EditSurface key={edited.id} {...props} clip={edited} unit={unit} onEnd={end} />}
+      {edited && <EditSurface key={editingId} {...props} clip={edited} unit={unit} onEnd={end} />}
     </div>
   )
 }
@@ -132,15 +130,15 @@ interface EditSurfaceProps extends TextToolProps {
 }
 
 /** The editor over the drawn text, or a plain field for a text that is not drawn now. */
-function EditSurface({ clip, unit, onEnd, ...props }: EditSurfaceProps) {
-  const { currentTime } = props
+function EditSurface({ clip: opened, unit, onEnd, ...props }: EditSurfaceProps) {
+  // Somebody else may cut it meanwhile.
+  const [{ clip, time }] = useState(() => ({ clip: opened, time: clipLocalTime(opened, props.currentTime) }))
   const place = useRef<HTMLSpanElement>(null)
   const [found, setFound] = useState<{ container: HTMLElement; element: HTMLElement | null } | null>(null)
   useLayoutEffect(() => {
     const container = place.current!.closest<HTMLElement>('[data-preview-container]')
     if (container) setFound({ container, element: drawnText(container, clip.id) })
   }, [clip.id])
-  const [time] = useState(() => clipLocalTime(clip, currentTime))
   const anchor = middleOf(clip, sceneOf(props))
   return (
     <>

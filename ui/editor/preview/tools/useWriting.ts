@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
+import { piecesOf } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { useEditor } from '@/ui/editor/state'
@@ -10,7 +11,7 @@ export function useWriting(
   read: () => string,
   onEnd: (isKept: boolean) => void,
 ) {
-  const { dispatch } = useEditor()
+  const { dispatch, getState } = useEditor()
   const isDone = useRef(false)
   const [before] = useState(() => textOf(clip, time))
   const end = (isKept: boolean) => {
@@ -19,7 +20,8 @@ export function useWriting(
     const text = read().trim()
     if (isKept && text && text !== before) {
       const props = { text, title: text }
-      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props, time } })
+      for (const { id: clipId } of piecesOf(getState().tracks, clip.id))
+        dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props, time } })
     }
     onEnd(isKept)
   }
