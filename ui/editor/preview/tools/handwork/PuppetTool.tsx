@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { Gesture } from '@/common/editing'
-import type { Point, PuppetPin } from '@/common/project'
+import { findClip, type Point, type PuppetPin } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { FEWEST_PINS, puppetMesh, puppetPinsAtTime, restPlaceAt } from '@/ui/render/geometry'
 import { cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
@@ -70,10 +70,7 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
     const rest = (mesh && restPlaceAt(mesh, at)) ?? at
     const pin = { ...at, type, restX: rest.x, restY: rest.y }
     dispatch({ type: 'ADD_PUPPET_PIN', payload: { clipId: clip.id, pin } })
-    const found = getState()
-      .tracks.flatMap(({ clips }) => clips)
-      .find(({ id }) => id === clip.id)
-    select(found?.puppetPins?.at(-1)?.id ?? null)
+    select(findClip(getState().tracks, clip.id)?.clip.puppetPins?.at(-1)?.id ?? null)
   }
   function remove() {
     if (!selected) return
@@ -83,11 +80,8 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
   function toggleKey() {
     if (!selected) return
     const { keyframes = [], x, y } = selected
-    change(selected.id, {
-      x,
-      y,
-      keyframes: keyNow ? keyframes.filter((key) => key !== keyNow) : [...keyframes, { time, x, y }],
-    })
+    const others = keyframes.filter((key) => key !== keyNow)
+    change(selected.id, { x, y, keyframes: keyNow ? others : [...others, { time, x, y }] })
   }
   function onKey(event: KeyboardEvent) {
     const step = STEPS[event.key]
