@@ -55,9 +55,8 @@ function MaskSurface({
   const store = (next: MaskVertex[]) => dispatch(outlineEdit(clip, mask, next, time))
 
   useToolKeys((event) => {
-    const removes = isRemoving(event)
-    if (!removes && event.key !== 'Escape') return false
-    if (!removes) editMask('', null)
+    if (event.key === 'Escape') editMask('', null)
+    else if (!isRemoving(event)) return false
     else if (vertices[selected] && vertices.length > 3) store(vertices.toSpliced(selected, 1))
     selectMaskVertex(-1)
     return true
