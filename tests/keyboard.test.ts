@@ -108,13 +108,20 @@ test('the Delete key takes the marker that was clicked in the list, too', async 
   await click(page, '::-p-aria(Eigenschaften[role="tab"])')
 })
 
-test('the Delete key means the medium that was chosen, and no selected clip', async () => {
+test('the keys for deleting and deselecting mean the medium that was chosen, and no selected clip', async () => {
   const { page } = app
   await click(page, '.timeline-clip')
-  await page.keyboard.down('Control')
-  await click(page, '[data-media-id] button')
-  await page.keyboard.up('Control')
-  await page.waitForSelector('[data-media-id][data-owns-keys]')
+  const chosen = '[data-media-id][data-owns-keys]'
+  const choose = async () => {
+    await page.keyboard.down('Control')
+    await click(page, '[data-media-id] button')
+    await page.keyboard.up('Control')
+    await page.waitForSelector(chosen)
+  }
+  await choose()
+  await pressKeys(page, 'Control+Shift+KeyA')
+  await page.waitForSelector(chosen, { hidden: true })
+  await choose()
   await pressKeys(page, 'Delete')
   await page.waitForSelector('text/Medium entfernen?')
   await click(page, '::-p-xpath(//button[.="Abbrechen"])')

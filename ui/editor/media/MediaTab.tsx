@@ -4,6 +4,7 @@ import { listedMedia, type MediaItem, mediaUsageCounts, ROOT_BIN_ID } from '@/co
 import { shallowEqual } from '@/common/store'
 import { featuresWith, type MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { matchesShortcut } from '@/ui/settings'
 import {
   Button,
   ChipTabs,
@@ -21,7 +22,7 @@ import { addMediaToTimeline, deleteMedia, openInSource } from './cards/actions'
 import { dragTogether } from './cards/drag'
 import { MediaCard } from './cards/MediaCard'
 import { MediaListView } from './cards/MediaListView'
-import { type MediaSelection, NO_SELECTION, selectMediaItems } from './cards/selection'
+import { DESELECT_KEY, type MediaSelection, NO_SELECTION, selectMediaItems } from './cards/selection'
 import { useImportProgress } from './import/ImportStatus'
 import { importMediaFiles, openBinId } from './import/importFiles'
 import { InterpretFootageDialog } from './menus/InterpretFootageDialog'
@@ -222,8 +223,9 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
       <div
         className="@container min-h-0 flex-1 overflow-y-auto border-line border-t p-2"
         onKeyDown={(event) => {
-          const card = (event.target as HTMLElement).closest('[data-media-id][data-owns-keys]')
-          if (card && (event.key === 'Delete' || event.key === 'Backspace')) void removeChosen()
+          if (!(event.target as HTMLElement).closest('[data-media-id][data-owns-keys]')) return
+          if (event.key === 'Delete' || event.key === 'Backspace') void removeChosen()
+          else if (matchesShortcut(event, DESELECT_KEY)) setSelection(NO_SELECTION)
         }}
         onDragStart={(event) =>
           dragTogether(

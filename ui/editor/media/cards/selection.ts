@@ -10,9 +10,11 @@ export interface MediaSelection {
 
 export const NO_SELECTION: MediaSelection = { ids: [], anchor: null }
 
+export const DESELECT_KEY = 'Ctrl+Shift+A'
+
 /** A chosen medium is what these keys mean while it has the focus, and no clip. */
 export const keysOfChosen = (selected: boolean) => ({
-  'data-owns-keys': selected ? 'Delete Backspace' : undefined,
+  'data-owns-keys': selected ? `Delete Backspace ${DESELECT_KEY}` : undefined,
 })
 
 /** The selection after a click, in a list as it is filtered. */
