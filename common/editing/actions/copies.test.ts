@@ -140,6 +140,23 @@ test.each([
   },
 )
 
+test.each([
+  ['PANCAKE_INSERT_CLIP', 'video 11–20'],
+  ['PANCAKE_OVERWRITE_CLIP', 'video 11–12'],
+] as const)('all that is chosen in the second timeline comes over by %s', (type, behind) => {
+  const history = createEditorHistory(film())
+  history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } })
+  history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'other' } })
+  for (const one of [clip('P', 0, 3), clip('Q', 3, 9)])
+    history.dispatch({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'other-t1', clip: one } })
+  history.dispatch({ type: 'SELECT_CLIPS', payload: ['A', 'C', 'T'] })
+  const before = history.getState()
+  const source = { sourceCompId: 'comp-main', sourceClipId: 'C', targetTrackId: 'other-t1' }
+  history.dispatch({ type, payload: { ...source, targetTime: 3 } })
+  const copies = ['audio 3–7', 'audio 7–11', 'text 8–14', 'video 0–3', behind, 'video 3–7', 'video 7–11']
+  expect(copiesOf({ ...before, tracks: [] }, history.getState())).toEqual(copies)
+})
+
 test('a name that is pasted with its bar where both are taken stands before that, not behind it', () => {
   const [name, bar] = [clip('name', 0, 4, { type: 'text' }), clip('bar', 0, 4, { type: 'shape' })]
   const state = project([track('names', [name]), track('bars', [bar]), track('t1', [clip('film', 0, 20)])])

@@ -1,13 +1,18 @@
-import { isNumber } from '@/common/basics'
-import { type EditorState, playsOn, type SourceMarks, type TimelineClip } from '@/common/project'
-import { copyClips } from '../ops/copy'
-import { startingAt } from '../ops/edges'
+import { generateId, isNumber } from '@/common/basics'
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  playsOn,
+  type SourceMarks,
+  selectedClipIdsOf,
+} from '@/common/project'
 import { insertWith, overwriteWith } from '../ops/edits'
-import { coverClips, findClip, findTrack, updateTrack, withPart } from '../ops/find'
+import { coverClips, findClip, findTrack, updateTrack, withoutEntry, withPart } from '../ops/find'
 import { linkPair, soundsOf } from '../ops/links'
-import { partedFromOthers } from '../ops/looseTransitions'
+import { lengthOf } from '../ops/many'
 import { wouldShowItself } from '../ops/nesting'
-import { insertClip } from '../ops/place'
 import { withFreeSoundTrack } from '../ops/sound'
 import {
   clipsOfSourceEdit,
@@ -17,6 +22,7 @@ import {
   type SourceEditOptions,
 } from '../ops/sourceEdit'
 import { silent, step } from '../reducer/definition'
+import { copySelection, paste } from './copies'
 import { selectIds } from './selection'
 
 const changeMarks = (state: EditorState, mediaId: string, change: Partial<SourceMarks>) =>
@@ -97,7 +103,7 @@ interface PancakeEdit {
   targetTime: number
 }
 
-/** Takes a clip over from the second timeline. */
+/** Takes a clip over from the second timeline, and with it the others that are chosen there. */
 const editFromPancake = (place: typeof insertWith) =>
   function edit(state: EditorState, payload: PancakeEdit): EditorState {
     const source = state.compositions.find(({ id }) => id === payload.sourceCompId)
@@ -105,27 +111,28 @@ const editFromPancake = (place: typeof insertWith) =>
     const track = findTrack(state, payload.targetTrackId)
     if (!found || !track || track.isMainAudioTrack) return state
     if (!playsOn(track, found.clip) || wouldShowItself(state, found.clip)) return state
-    const sounds = soundsOf(state, found.clip.id).flatMap((id) => findClip(source.tracks, id)?.clip ?? [])
-    const copied = copyClips(state, partedFromOthers(source.tracks, [found.clip, ...sounds]))
-    const start = Math.max(0, payload.targetTime)
-    const [clip, ...heard] = copied.clips.map((copy) =>
-      startingAt(copy, copy.start + start - found.clip.start),
-    ) as [TimelineClip, ...TimelineClip[]]
+    const chosen = selectedClipIdsOf(state)
+    const beside = inTimeOrder(found.track.clips.filter(({ id }) => chosen.includes(id)))
+    const row = beside.includes(found.clip) ? beside : [found.clip]
+    const isFilm = isMainTrack(track)
+    // What was chosen over pictures comes with them.
+    const meant = isFilm && row === beside ? chosen : row.map(({ id }) => id)
     // Without the sounds that lie beside it, the copy of a picture would be silent.
-    const placed = heard.reduce(
-      (next, sound) => {
-        const free = withFreeSoundTrack(next, sound.start, sound.duration)
-        return updateTrack(free.state, free.trackId, (home) => insertClip(home, sound))
-      },
-      place(state, [{ trackId: track.id, clip }]),
+    const clipIds = [...new Set(meant.flatMap((id) => [id, ...soundsOf(state, id)]))]
+    const start = Math.max(0, payload.targetTime)
+    const duration = isFilm ? lengthOf(row) : clipEnd(row.at(-1)!) - row[0]!.start
+    // One clip makes the room that all of them fill.
+    const room = { ...found.clip, id: generateId('clip'), start, duration }
+    const opened = updateTrack(place(state, [{ trackId: track.id, clip: room }]), track.id, (home) =>
+      withoutEntry(home, 'clips', room.id),
     )
-    const linkedPairs = [...placed.linkedPairs, ...copied.linkedPairs]
-    return coverClips(
-      selectIds(
-        { ...placed, linkedPairs },
-        copied.clips.map(({ id }) => id),
-      ),
-    )
+    const there = { tracks: source.tracks, markers: [], activeCompositionId: source.id }
+    const { clipboard, clipboardOrigin } = copySelection({ ...state, ...there, selectedClipIds: clipIds })
+    const homes = Object.fromEntries(row.map(({ id }) => [id, track.id]))
+    const trackIds = { ...clipboardOrigin!.trackIds, ...homes }
+    const origin = { ...clipboardOrigin!, trackIds, mainTrackId: isFilm ? track.id : undefined }
+    const pasted = paste({ ...opened, clipboard, clipboardOrigin: origin }, { pasteTime: start })
+    return { ...pasted, clipboard: state.clipboard, clipboardOrigin: state.clipboardOrigin }
   }
 
 export const sourceActions = {
