@@ -1,15 +1,7 @@
-import { useState } from 'react'
-import { type GraphicCompBody, type MotionBlurSettings, normalizeMotionBlur } from '@/common/graphics'
+import { type GraphicComp, type MotionBlurSettings, normalizeMotionBlur } from '@/common/graphics'
 import { InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
 import type { CanRunGraphicCommand, RunGraphicCommand } from '../editing'
 import { useVisitKey } from '../properties'
-
-interface CompMotionBlurSettingsProps {
-  comp: GraphicCompBody
-  compId: string
-  run: RunGraphicCommand
-  can: CanRunGraphicCommand
-}
 
 const FIELDS = [
   { key: 'shutterAngle', label: 'Verschlusswinkel', unit: '°', min: 0, max: 720 },
@@ -17,16 +9,19 @@ const FIELDS = [
   { key: 'samples', label: 'Samples', unit: '', min: 2, max: 64, title: 'Samples pro Frame' },
 ] as const
 
-export function CompMotionBlurSettings({ comp, compId, run, can }: CompMotionBlurSettingsProps) {
-  const [refusal, setRefusal] = useState<string | null>(null)
+interface CompMotionBlurSettingsProps {
+  item: GraphicComp
+  run: RunGraphicCommand
+  can: CanRunGraphicCommand
+}
+
+export function CompMotionBlurSettings({ item, run, can }: CompMotionBlurSettingsProps) {
+  const compId = item.id
   const visitKey = useVisitKey('comp.motionBlur')
-  const settings = normalizeMotionBlur(comp.motionBlur)
-  const change = (patch: Partial<MotionBlurSettings>) => {
-    const params = { compId, motionBlur: { ...settings, ...patch } }
-    const verdict = can('comp.settings', params)
-    setRefusal(verdict === true ? null : verdict)
-    if (verdict === true) run('comp.settings', params, { coalesceKey: visitKey() })
-  }
+  const settings = normalizeMotionBlur(item.comp.motionBlur)
+  const verdict = can('comp.settings', { compId, motionBlur: settings })
+  const change = (patch: Partial<MotionBlurSettings>) =>
+    run('comp.settings', { compId, motionBlur: { ...settings, ...patch } }, { coalesceKey: visitKey() })
   return (
     <section className="shrink-0 border-line border-t px-3 py-2">
       <Toggle
@@ -48,9 +43,9 @@ export function CompMotionBlurSettings({ comp, compId, run, can }: CompMotionBlu
           </LabeledRow>
         ))}
       </div>
-      {refusal && (
+      {verdict !== true && (
         <p role="alert" className="text-error text-xs">
-          {refusal}
+          {verdict}
         </p>
       )}
     </section>

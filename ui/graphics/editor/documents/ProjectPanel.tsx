@@ -53,9 +53,7 @@ export function ProjectPanel() {
           ))}
         </div>
         {active && <CompSettings key={`settings ${active.id}`} item={active} run={run} />}
-        {comp && compId && (
-          <CompMotionBlurSettings key={compId} comp={comp} compId={compId} run={run} can={can} />
-        )}
+        {active && <CompMotionBlurSettings key={active.id} item={active} run={run} can={can} />}
       </div>
     </>
   )
