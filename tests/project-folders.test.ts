@@ -83,12 +83,25 @@ test('what somebody looks like, and whom they know, is kept with a folder', asyn
   await click(page, button('+ Bild'))
   await page.waitForSelector('details img[alt=Vera]')
   await click(page, button('Speichern'))
+  await page.waitForSelector('text/Schreib dazu, wer „Kurt“ ist')
+  await click(page, field('Beziehungen'))
+  await page.keyboard.down('Control')
+  await page.keyboard.press('End')
+  await page.keyboard.up('Control')
+  await page.keyboard.type(' Vater')
+  await click(page, button('Speichern'))
 
   const seen = await page.waitForSelector('[role=dialog] figure img[alt=Vera]')
   expect((await seen!.boundingBox())!.height).toBeGreaterThan(50)
   expect((await (await page.$('[role=dialog] div:has(> figure)'))!.boundingBox())!.height).toBeGreaterThan(50)
   const stored = readFileSync(join(app.projectsRoot, 'Backstube/project_details.json'), 'utf8')
   expect(JSON.parse(stored).characters).toMatchObject([
-    { name: 'Vera', relationships: [{ with: 'Toni', relation: 'Schwester' }] },
+    {
+      name: 'Vera',
+      relationships: [
+        { with: 'Toni', relation: 'Schwester' },
+        { with: 'Kurt', relation: 'Vater' },
+      ],
+    },
   ])
 })
