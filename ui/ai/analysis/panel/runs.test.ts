@@ -3,7 +3,10 @@ import type { MediaItem } from '@/common/project'
 import { loadEarlierAnalysis, startAnalysis, useAnalysisRun } from './runs'
 
 const [analyse, noted] = vi.hoisted(() => [vi.fn(), vi.fn()])
-vi.mock('react', () => ({ useSyncExternalStore: (_subscribe: unknown, read: () => unknown) => read() }))
+vi.mock('react', async (original) => ({
+  ...(await original<object>()),
+  useSyncExternalStore: (_subscribe: unknown, read: () => unknown) => read(),
+}))
 vi.mock('./knowledge', () => ({ noteFindings: noted }))
 vi.mock('@/making/analysis/client', () => ({ analyzeClipLocal: analyse }))
 
