@@ -1,6 +1,7 @@
+import { Lru } from '../basics'
 import { fontFamilyStack } from '../fonts'
 import type { Size } from '../geometry'
-import { defaultTextMeasure, fitFontString } from '../text'
+import { defaultTextMeasure, fitFontString, fontGeneration } from '../text'
 
 /** Share of the frame's width that a box takes at most: 90 % of what its margins leave. */
 const WIDEST = 0.9 * 0.9
@@ -20,10 +21,15 @@ const MEASURED = 100
 /** Where a line may break; scripts without capital letters often write without blanks. */
 const BREAKS = /\s+|\p{Lo}|(?<=\p{Pd})/u
 
+/** Captions are drawn anew for each frame; their words are measured once until fonts change. */
+const widestWords = new Lru<number>(64)
+
 /** The largest size at which all words of a text stay whole. */
 export function largestCaptionSize(text: string, font: string, frame: Size): number {
-  const face = fitFontString(false, 400, MEASURED, fontFamilyStack(font, text))
-  const widths = text.split(BREAKS).map((word) => defaultTextMeasure()(word, face) / MEASURED)
-  const most = (WIDEST * frame.width) / (Math.max(...widths) + 2 * CAPTION_PADDING)
+  const widest = widestWords.get(JSON.stringify([fontGeneration(), font, text]), () => {
+    const face = fitFontString(false, 400, MEASURED, fontFamilyStack(font, text))
+    return Math.max(...text.split(BREAKS).map((word) => defaultTextMeasure()(word, face) / MEASURED))
+  })
+  const most = (WIDEST * frame.width) / (widest + 2 * CAPTION_PADDING)
   return Math.floor(most / captionFontSize(1, frame))
 }
