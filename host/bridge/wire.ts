@@ -34,7 +34,7 @@ export function encodeMessage(message: WireValue, largest = Infinity): string | 
   const parts: Uint8Array[] = []
   const refer = (value: unknown): unknown => {
     const bytes = asBytes(value)
-    return bytes ? ({ $bytes: parts.push(bytes) - 1 } satisfies { $bytes: number }) : value
+    return bytes ? { $bytes: parts.push(bytes) - 1 } : value
   }
   // Node's Buffer would become a number for each byte before a replacer sees it, so what holds one is copied without.
   const withReferences = (_key: string, value: unknown) => {

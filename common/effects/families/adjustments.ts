@@ -1,5 +1,5 @@
 import { color, slider, toggle } from '../parameters'
-import { degrees, effectsOf, percent, pixels } from '../shaded'
+import { degrees, effectsOf, percent, pixels, signed } from '../shaded'
 
 const { drawn, painted, shaded } = effectsOf('stylize')
 
@@ -15,10 +15,10 @@ export const adjustmentEffects = [
     swatch: ['#1e293b', '#fde68a'],
     parameters: [
       percent('shadowAmount', 'Schatten', 50, 'Hellere oder dunklere Schatten', -100),
-      percent('highlightAmount', 'Lichter', 0, 'Hellere oder dunklere Lichter', -100),
+      signed('highlightAmount', 'Lichter', 'Hellere oder dunklere Lichter'),
       percent('shadowTonalWidth', 'Umfang der Schatten', 50, 'Was alles als Schatten gilt', 1),
       percent('highlightTonalWidth', 'Umfang der Lichter', 50, 'Was alles als Licht gilt', 1),
-      percent('midtoneContrast', 'Kontrast der Mitten', 0, 'Stärkerer oder schwächerer Kontrast', -100),
+      signed('midtoneContrast', 'Kontrast der Mitten', 'Stärkerer oder schwächerer Kontrast'),
     ],
   }),
   shaded('vibrance', 'Dynamik', {
@@ -144,7 +144,7 @@ export const adjustmentEffects = [
     parameters: [
       KEY_COLOUR,
       percent('amount', 'Stärke', 100, 'Anteil, der entfernt wird'),
-      percent('balance', 'Balance', 0, 'Nach welchem der beiden anderen Kanäle es sich richtet', -100),
+      signed('balance', 'Balance', 'Nach welchem der beiden anderen Kanäle es sich richtet'),
     ],
   }),
   shaded('bevel-alpha', 'Abgeschrägte Kante', {

@@ -1,4 +1,4 @@
-import { effectsOf, percent, pixels } from '../shaded'
+import { effectsOf, percent, pixels, signed } from '../shaded'
 
 const { painted } = effectsOf('matte')
 
@@ -15,7 +15,7 @@ export const matteEffects = [
     tags: ['matte', 'choker', 'refine', 'alpha', 'composite'],
     parameters: [
       pixels('geometricSoftness', 'Geometrische Weichheit', 1, [0, 10, 0.5], 'Alpha blur amount'),
-      percent('choke', 'Choke', 0, 'Positive shrinks, negative expands', -100),
+      signed('choke', 'Choke', 'Positive shrinks, negative expands'),
       percent('grayLevelSoftness', 'Graustufen-Weichheit', 50, 'Alpha contrast', 1),
     ],
   }),
@@ -26,8 +26,8 @@ export const matteEffects = [
     parameters: [
       pixels('smooth', 'Glätten', 2, [0, 20, 0.5], 'Edge smoothing'),
       pixels('feather', 'Weichzeichnen', 1, [0, 20, 0.5], 'Edge feather'),
-      percent('contrast', 'Kontrast', 0, 'Edge contrast', -100),
-      percent('shiftEdge', 'Kante verschieben', 0, 'Shift edge in/out', -100),
+      signed('contrast', 'Kontrast', 'Edge contrast'),
+      signed('shiftEdge', 'Kante verschieben', 'Shift edge in/out'),
     ],
   }),
 ]

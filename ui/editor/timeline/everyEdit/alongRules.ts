@@ -5,13 +5,13 @@ import {
   findClip,
   inTimeOrder,
   isMainTrack,
-  isPieceOf,
+  isOfClip,
   type TimelineClip,
 } from '@/common/project'
 import { sourceTimeAt } from '@/common/timeline'
 import type { Step } from './step'
 
-const isOf = (clip: TimelineClip, id: string) => clip.id === id || isPieceOf(clip.id, id)
+const isOf = (clip: TimelineClip, id: string) => isOfClip(clip.id, id)
 const allOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips)
 
 /** The picture of the film at a moment, and what it shows there. */
