@@ -1,9 +1,8 @@
 import type { DragEvent } from 'react'
-import { findLayer } from '@/common/graphics'
 import { whileHeld } from '@/ui/shell/kit'
 import { hitTestLayers } from '../hit'
-import { addEffectParams } from '../timeline/addEffect'
-import { droppedEffect, graphicViewStore, hasEffect } from '../view'
+import { dropEffect, layerSelectionAfter } from '../timeline'
+import { graphicViewStore, hasEffect } from '../view'
 import type { Stage } from './stage'
 
 /** Effects of the browser can be dropped onto a layer of the picture. */
@@ -22,14 +21,12 @@ export function effectDrop(stage: Stage | null) {
       event.dataTransfer.dropEffect = layerAt(event) ? 'copy' : 'none'
     }),
     onDrop(event: DragEvent) {
-      const effect = droppedEffect(event.dataTransfer)
-      const layerId = effect && layerAt(event)
-      if (!stage || !layerId || !findLayer(stage.comp, layerId)) return
+      const layerId = hasEffect(event.dataTransfer) && layerAt(event)
+      if (!stage || !layerId) return
       event.preventDefault()
-      const params = addEffectParams(stage.compId, [layerId], effect)
-      if (!params || stage.can('effect.add', params) !== true) return
-      stage.run('effect.add', params)
-      graphicViewStore.set({ selectedLayerIds: [layerId] })
+      const { selectedLayerIds: chosen } = graphicViewStore.get()
+      if (dropEffect(event.dataTransfer, layerId, { ...stage, getComp: () => stage.comp }))
+        graphicViewStore.set({ selectedLayerIds: layerSelectionAfter(chosen, layerId, { shiftKey: false }) })
     },
   }
 }

@@ -1,4 +1,4 @@
-export { addEffectParams } from './addEffect'
+export { addEffectParams, dropEffect } from './addEffect'
 export { frameDragStepper } from './axis/frameDrag'
 export { timeRulerTicks } from './axis/rulerTicks'
 export { INSET } from './axis/timeView'

@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest'
-import { keyRefsOf } from '@/common/graphics'
+import { childGroups, findComp, findEffectsGroup, type GraphicLayer, keyRefsOf } from '@/common/graphics'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import { frameToTicks } from '@/common/time'
+import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
+import type { RunGraphicCommand } from '../editing'
+import { graphicViewStore } from '../view'
+import { dropEffect } from './addEffect'
 import { frameDragStepper } from './axis/frameDrag'
 import { timeRulerTicks } from './axis/rulerTicks'
 import { clampView, ticksOfX, xOfTicks, zoomAt } from './axis/timeView'
 import { keyMoveCheck } from './keys/refs'
+import { blendModeEntries, parentEntries } from './layers/choices'
 import { stretchForLength } from './layers/LayerTimeBar'
 import { dropEdgeAt, indexAfterDrop, timelineLines } from './panel/lines'
 
@@ -78,12 +83,59 @@ test('lines follow what is open, and a dragged layer lands beside whole layers',
 })
 
 test.each([
-  [0, 2, true, 2],
-  [0, 2, false, 1],
-  [2, 0, false, 0],
-  [2, 0, true, 1],
-  [1, 1, true, 1],
-  [1, 0, true, 1],
-])('layer %d dropped on %d (after: %s) becomes number %d', (from, to, after, index) => {
-  expect(indexAfterDrop(from, to, after)).toBe(index)
+  ['a', 'c', true, 2],
+  ['a', 'c', false, 1],
+  ['c', 'a', false, 0],
+  ['c', 'a', true, 1],
+  ['b', 'b', true, 1],
+  ['b', 'a', true, 1],
+  ['ab', 'c', true, 1],
+  ['ac', 'b', true, 1],
+])('layers %s dropped on %s (after: %s) become number %d', (dragged, layerId, after, index) => {
+  expect(indexAfterDrop(['a', 'b', 'c'], [...dragged], { layerId, after })).toBe(index)
 })
+
+/** A row of a timeline with three layers, of which "b" is locked. */
+function rowsOf(chosen: string[]) {
+  const work = new Desk()
+  for (const layerId of ['c', 'b', 'a']) work.run('layer.new.solid', { layerId, color: '#808080' })
+  work.run('layer.switch', { layerId: 'b', switch: 'locked', value: true })
+  graphicViewStore.set({ selectedLayerIds: chosen })
+  const steps = new Set<string | undefined>()
+  const run: RunGraphicCommand = (id, params, options) => {
+    work.run(id, params)
+    steps.add(options?.coalesceKey ?? `${steps.size}`)
+  }
+  const { compId } = work
+  const can = (id: string, params?: object) => work.can(id, params)
+  return { work, steps, desk: { compId, run, can, getComp: () => findComp(work.doc, compId) } }
+}
+
+test.each([
+  [
+    ['a', 'b', 'c'],
+    ['a', 'c'],
+  ],
+  [['b', 'c'], ['a']],
+])(
+  'with %j chosen, mode, parent and dropped effects of row “a” reach %j, in one step each',
+  (chosen, reached) => {
+    const { work, steps, desk } = rowsOf(chosen)
+    const idsOf = (isMeant: (layer: GraphicLayer) => unknown) =>
+      work.layers.flatMap((layer) => (isMeant(layer) ? layer.id : []))
+    const choose = (entries: MenuEntry[], label: string) =>
+      (
+        entries.find(
+          (one) => one && typeof one === 'object' && 'label' in one && one.label === label,
+        ) as MenuItem
+      ).onSelect!()
+    choose(blendModeEntries(desk, work.layer('a')), 'Multiplizieren')
+    expect(idsOf(({ blendMode }) => blendMode === 'multiply')).toEqual(reached)
+    const data = { getData: () => JSON.stringify({ effectId: 'blur' }) } as unknown as DataTransfer
+    dropEffect(data, 'a', desk)
+    expect(idsOf((layer) => childGroups(findEffectsGroup(layer)).length > 0)).toEqual(reached)
+    choose(parentEntries(desk, work.layer('a')), work.layer('b').name)
+    expect(idsOf(({ parentId }) => parentId === 'b')).toEqual(reached)
+    expect(steps.size).toBe(3)
+  },
+)

@@ -1,5 +1,7 @@
+import type { GraphicCompBody, GraphicLayer } from '@/common/graphics'
 import { selectionAfterPress } from '@/ui/editor/curves'
 import { graphicViewStore } from '../../view'
+import type { TimelineDesk } from '../desk'
 
 type Modifiers = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>
 
@@ -19,4 +21,25 @@ export function layerSelectionAfter(
   const isSelected = selected.includes(id)
   if (shiftKey) return isSelected ? selected.filter((other) => other !== id) : [...selected, id]
   return isSelected ? selected : [id]
+}
+
+/** What is meant by one layer: all that are chosen with it, or that alone. */
+export function layersWith(comp: Pick<GraphicCompBody, 'layers'> | null, id: string): GraphicLayer[] {
+  const { selectedLayerIds: chosen } = graphicViewStore.get()
+  const meant = chosen.includes(id) ? chosen : [id]
+  return comp?.layers.filter((layer) => meant.includes(layer.id)) ?? []
+}
+
+/** Changes each of them that may be changed so, as one step. */
+export function changeWith(
+  { compId, run, can, getComp }: Pick<TimelineDesk, 'compId' | 'run' | 'can' | 'getComp'>,
+  command: string,
+  id: string,
+  change: object,
+  coalesceKey = JSON.stringify([command, id, change]),
+) {
+  for (const { id: layerId } of layersWith(getComp(), id)) {
+    const params = { compId, layerId, ...change }
+    if (can(command, params) === true) run(command, params, { coalesceKey })
+  }
 }

@@ -1,8 +1,8 @@
 import { type DragEvent, memo, type PointerEvent, useState } from 'react'
 import { type GraphicCompBody, type GraphicLayer, takesEffects } from '@/common/graphics'
 import { cx, Icon, whileHeld } from '@/ui/shell/kit'
-import { droppedEffect, graphicViewStore, hasEffect } from '../../view'
-import { addEffectParams } from '../addEffect'
+import { graphicViewStore, hasEffect } from '../../view'
+import { dropEffect } from '../addEffect'
 import { useDesk } from '../desk'
 import {
   blendModeEntries,
@@ -40,7 +40,6 @@ export const namesOf = (comp: GraphicCompBody, layer: GraphicLayer) => ({
 export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeaderProps) {
   const { layer, matte, parent, selected, expanded, dropEdge, onReorderStart } = props
   const desk = useDesk()
-  const { compId, run, can } = desk
   const [isOver, setOver] = useState(false)
   const { id, switches } = layer
   const takesDrop = ({ dataTransfer }: DragEvent) =>
@@ -83,9 +82,7 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
         if (!takesDrop(event)) return
         event.preventDefault()
         event.stopPropagation()
-        const effect = droppedEffect(event.dataTransfer)
-        const params = effect && addEffectParams(compId, [id], effect)
-        if (params && can('effect.add', params) === true) run('effect.add', params)
+        dropEffect(event.dataTransfer, id, desk)
       }}
       className={cx(
         'relative flex h-full items-center border-line/60 border-b',

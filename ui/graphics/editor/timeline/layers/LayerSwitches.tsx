@@ -1,6 +1,7 @@
 import { findEffectsGroup, type GraphicLayer, type LayerSwitches as Switches } from '@/common/graphics'
 import { cx, Icon } from '@/ui/shell/kit'
 import { useDesk } from '../desk'
+import { changeWith } from '../keys/selection'
 
 interface SwitchDefinition {
   name: keyof Switches
@@ -35,7 +36,7 @@ const SWITCHES: readonly SwitchDefinition[] = [
 ]
 
 export function LayerSwitches({ layer }: { layer: GraphicLayer }) {
-  const { compId, run } = useDesk()
+  const desk = useDesk()
   return SWITCHES.map(({ name, title, icon, offIcon, isFor, initial = false }) => {
     if (isFor && !isFor(layer)) return <span key={name} className="size-6 shrink-0" />
     const isOn = layer.switches[name] ?? initial
@@ -46,7 +47,7 @@ export function LayerSwitches({ layer }: { layer: GraphicLayer }) {
         title={title}
         aria-label={title}
         aria-pressed={isOn}
-        onClick={() => run('layer.switch', { compId, layerId: layer.id, switch: name, value: !isOn })}
+        onClick={() => changeWith(desk, 'layer.switch', layer.id, { switch: name, value: !isOn })}
         className={cx(
           'grid size-6 shrink-0 place-items-center rounded hover:bg-text/10',
           isOn ? 'text-text' : 'text-muted opacity-45',

@@ -6,7 +6,7 @@ import { graphicViewStore } from '../../view'
 import { dragInFrames } from '../axis/dragInFrames'
 import { type TimeView, xOfTicks } from '../axis/timeView'
 import { useDesk } from '../desk'
-import { layerSelectionAfter } from '../keys/selection'
+import { changeWith, layerSelectionAfter } from '../keys/selection'
 import { labelColor } from './labels'
 
 /** How much a layer must be stretched to get another length; never shorter than a frame. */
@@ -28,18 +28,14 @@ interface LayerTimeBarProps {
 }
 
 export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }: LayerTimeBarProps) {
-  const { compId, fps, run, can, begin } = useDesk()
+  const desk = useDesk()
+  const { compId, fps, run, begin } = desk
   const { id, name, inPoint, outPoint, switches } = layer
   const left = xOfTicks(inPoint, view)
   const width = Math.max(2, xOfTicks(outPoint, view) - left)
 
-  /** All that are chosen go along. */
-  const shift = (delta: number, coalesceKey: string) => {
-    const chosen = graphicViewStore.get().selectedLayerIds
-    for (const layerId of chosen.includes(id) ? chosen : [id])
-      if (can('layer.shift', { compId, layerId, delta }) === true)
-        run('layer.shift', { compId, layerId, delta }, { coalesceKey })
-  }
+  const shift = (delta: number, coalesceKey: string) =>
+    changeWith(desk, 'layer.shift', id, { delta }, coalesceKey)
   const press = (part: 'body' | 'in' | 'out') => (event: PointerEvent) => {
     if (event.button !== 0) return
     event.stopPropagation()

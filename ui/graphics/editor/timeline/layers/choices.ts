@@ -8,6 +8,7 @@ import {
 } from '@/common/graphics'
 import type { MenuEntry } from '@/ui/shell/kit'
 import type { TimelineDesk } from '../desk'
+import { changeWith } from '../keys/selection'
 
 const MATTE_MODE_LABELS: Readonly<Record<MatteMode, string>> = {
   alpha: 'Alpha',
@@ -24,13 +25,13 @@ type Desk = Pick<TimelineDesk, 'compId' | 'run' | 'can' | 'getComp'>
 export const blendModeLabel = ({ blendMode }: GraphicLayer) =>
   BLEND_MODES.find(({ id }) => id === blendMode)?.label ?? 'Normal'
 
-export const blendModeEntries = ({ compId, run }: Desk, { id, blendMode }: GraphicLayer): MenuEntry[] =>
+export const blendModeEntries = (desk: Desk, { id, blendMode }: GraphicLayer): MenuEntry[] =>
   BLEND_MODES.flatMap((mode, index) => [
     mode.group !== BLEND_MODES[index - 1]?.group && { heading: BLEND_GROUP_LABELS[mode.group] },
     {
       label: mode.label,
       checked: mode.id === blendMode,
-      onSelect: () => run('layer.blendMode', { compId, layerId: id, mode: mode.id }),
+      onSelect: () => changeWith(desk, 'layer.blendMode', id, { mode: mode.id }),
     },
   ])
 
@@ -64,23 +65,24 @@ export function matteEntries({ compId, run, getComp }: Desk, { id, trackMatte }:
 export const parentLabel = (comp: Pick<GraphicCompBody, 'layers'>, { parentId }: GraphicLayer): string =>
   (parentId && findLayer(comp, parentId)?.name) || NONE
 
-export function parentEntries({ compId, run, can, getComp }: Desk, layer: GraphicLayer): MenuEntry[] {
+export function parentEntries(desk: Desk, layer: GraphicLayer): MenuEntry[] {
+  const { compId, can, getComp } = desk
   const others = (getComp()?.layers ?? []).filter(({ id }) => id !== layer.id)
-  const params = (parentId: string | undefined) => ({ compId, layerId: layer.id, parentId })
+  const choose = (parentId?: string) => () => changeWith(desk, 'layer.parent.set', layer.id, { parentId })
   return [
     {
       label: NONE,
       checked: !layer.parentId,
-      onSelect: () => run('layer.parent.set', params(undefined)),
+      onSelect: choose(),
     },
     ...others.map(({ id, name }) => {
-      const verdict = can('layer.parent.set', params(id))
+      const verdict = can('layer.parent.set', { compId, layerId: layer.id, parentId: id })
       return {
         label: name,
         checked: layer.parentId === id,
         disabled: verdict !== true,
         title: verdict === true ? undefined : verdict,
-        onSelect: () => run('layer.parent.set', params(id)),
+        onSelect: choose(id),
       }
     }),
   ]

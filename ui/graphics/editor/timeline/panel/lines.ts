@@ -69,8 +69,8 @@ export function dropEdgeAt(lines: readonly Line[], y: number): DropEdge | null {
   return { layerId: layer.id, after: row !== null || y >= top + height / 2 }
 }
 
-/** The place in the list that a drop means, counted without the dragged one. */
-export function indexAfterDrop(from: number, to: number, after: boolean): number {
-  const place = after ? to + 1 : to
-  return from < place ? place - 1 : place
+/** The place in the list that a drop means, counted without the dragged ones. */
+export function indexAfterDrop(ids: readonly string[], dragged: readonly string[], drop: DropEdge): number {
+  const before = ids.slice(0, ids.indexOf(drop.layerId) + Number(drop.after))
+  return before.filter((id) => !dragged.includes(id)).length
 }

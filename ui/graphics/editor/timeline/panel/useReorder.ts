@@ -2,7 +2,7 @@ import { type PointerEvent, type RefObject, useCallback, useRef, useState } from
 import { DRAG_THRESHOLD, trackPointerChoice } from '../../editing'
 import { graphicViewStore } from '../../view'
 import type { TimelineDesk } from '../desk'
-import { layerSelectionAfter } from '../keys/selection'
+import { layerSelectionAfter, layersWith } from '../keys/selection'
 import { type DropEdge, dropEdgeAt, indexAfterDrop, type Line } from './lines'
 
 /** Selects a layer by its row and lets it be dragged to another place in the list. */
@@ -17,10 +17,8 @@ export function useReorder(
   const start = useCallback(
     (layerId: string, press: PointerEvent) => {
       const selected = graphicViewStore.get().selectedLayerIds
-      if (press.shiftKey)
-        return graphicViewStore.set({ selectedLayerIds: layerSelectionAfter(selected, layerId, press) })
-      if (selected.length !== 1 || selected[0] !== layerId)
-        graphicViewStore.set({ selectedLayerIds: [layerId] })
+      graphicViewStore.set({ selectedLayerIds: layerSelectionAfter(selected, layerId, press) })
+      if (press.shiftKey) return
       let target: DropEdge | null = null
       trackPointerChoice(
         ({ clientY }) => {
@@ -31,12 +29,14 @@ export function useReorder(
         },
         (release) => {
           setEdge(null)
-          const layers = getComp()?.layers ?? []
-          const indexOf = (id: string) => layers.findIndex((layer) => layer.id === id)
-          const from = indexOf(layerId)
-          if (!target || !release || from < 0) return
-          const toIndex = indexAfterDrop(from, indexOf(target.layerId), target.after)
-          if (toIndex !== from) run('layer.reorder', { compId, layerId, toIndex })
+          if (!release) return
+          // Only a click means one of several that are chosen.
+          if (!target) return graphicViewStore.set({ selectedLayerIds: [layerId] })
+          const comp = getComp()
+          const free = layersWith(comp, layerId).filter(({ switches }) => !switches.locked)
+          const layerIds = free.map(({ id }) => id)
+          const toIndex = indexAfterDrop(comp?.layers.map(({ id }) => id) ?? [], layerIds, target)
+          run('layer.reorder', { compId, layerIds, toIndex })
         },
       )
     },
