@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
+import { defer } from '@/common/async'
 import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
@@ -65,6 +66,29 @@ test('a file that is written anew on purpose is the one that is meant from then 
   await checkFiles(editor)
   const [item] = editor.getState().media
   expect([item!.status, item!.fileMark?.size]).toEqual([undefined, 200_000])
+})
+
+test('a look that takes long does not take back what a later one has found', async () => {
+  const path = await cards.write(CLIP, 'Fassung 1')
+  const linked = { ...medium(CLIP), storage: 'external' as const, size: 200_000 }
+  const editor = createEditorHistory({ ...project([track('v1', [])]), media: [linked] })
+  const assetAPI = globalThis.desktopApi!.assetAPI as { look: (...asked: unknown[]) => Promise<unknown> }
+  const { look } = assetAPI
+  const [seen, answered] = [defer<void>(), defer<void>()]
+  assetAPI.look = async (...args) => {
+    const found = await look(...args)
+    seen.resolve()
+    await answered.promise
+    return found
+  }
+  const slow = checkFiles(editor)
+  await seen.promise
+  assetAPI.look = look
+  await cards.write(CLIP, 'Taufe', { size: 150_000 })
+  await checkFiles(editor)
+  answered.resolve()
+  await slow
+  expect(editor.getState().media[0]).toMatchObject({ path, status: 'replaced' })
 })
 
 test.each([

@@ -50,7 +50,8 @@ export async function checkFiles(editor: Media, items: readonly MediaItem[] = ed
     const isLookedAt = exists && !item.isGrowing
     const found = isLookedAt ? await api.assetAPI.look(path, item.fileMark).catch(() => null) : null
     const now = getState().media.find(({ id }) => id === item.id)
-    if (!now || now.isGrowing !== item.isGrowing) return
+    // What another look has found meanwhile is newer.
+    if (!now || now.isGrowing !== item.isGrowing || now.status !== item.status) return
     if (pathOf(now) !== path || now.fileMark !== item.fileMark) return
     const { fileMark, storage, size } = item
     // Linked media of older projects know no more than how large their file was.
