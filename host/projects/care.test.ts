@@ -11,6 +11,7 @@ import {
 import { mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { toLocalMediaUrl } from '@/common/media'
 import type { UnsavedWork } from '@/host/bridge'
 import { runHandler, type Sender } from '@/host/handlers'
 import { ffmpeg } from '@/tests/fixtures/keptMedia'
@@ -252,13 +253,18 @@ test('what is edited while another computer has the project is kept, and offered
   expect((await readJournal(path))?.entries).toMatchObject([{ label: 'Hier' }])
 })
 
-test('unsaved work of a project that was moved since finds what plays backwards there', async () => {
-  const { path } = await projectWithOutsideFile()
-  const copy = 'cache/reversed/0123456789ab_reversed.mp4'
-  const clips = [{ id: 'c', reversedMediaPath: `/before/${copy}` }]
+test('unsaved work of a project that was moved since finds its files there', async () => {
+  const { path, outside } = await projectWithOutsideFile()
+  const cleaned = await importAsset(path, outside, 'copy')
+  if (!cleaned.success) throw new Error(cleaned.error)
+  const filesIn = (folder: string) => ({
+    reversedMediaPath: join(folder, 'cache/reversed/0123456789ab_reversed.mp4'),
+    props: { audio: { url: toLocalMediaUrl(join(folder, cleaned.metadata.local_path!)) } },
+  })
+  const clips = [{ id: 'c', ...filesIn('/before') }]
   await writeJournal(path, JSON.stringify({ entries: [], timeline: { tracks: [{ clips }] } }))
   const found = await readJournal(path)
-  expect(found?.timeline.tracks).toMatchObject([{ clips: [{ reversedMediaPath: join(path, copy) }] }])
+  expect(found?.timeline.tracks).toMatchObject([{ clips: [filesIn(path)] }])
 })
 
 test('what is not saved yet outlives a project whose disk takes nothing', async () => {

@@ -14,7 +14,7 @@ import { systemFolder } from '@/host/paths'
 import { ownPlace } from '../disk/layout'
 import { isHeldByOther } from '../disk/lock'
 import { readManifest } from '../manifest/manifestFile'
-import { withOwnCopies } from './relocate'
+import { relocate } from './relocate'
 
 const JOURNAL = 'timeline/unsaved.json'
 const pathOf = (projectPath: string) => ownPlace(projectPath, JOURNAL)
@@ -103,7 +103,7 @@ export async function readJournal(projectPath: string): Promise<Journal | null> 
   for (const path of [await secondPathOf(projectPath), await pathOf(projectPath)]) {
     const journal = await readJsonFile<Partial<Journal>>(path).catch(() => null)
     if (Array.isArray(journal?.entries) && Array.isArray(journal.timeline?.tracks))
-      return withOwnCopies(journal as Journal, resolve(projectPath))
+      return relocate(journal as Journal, resolve(projectPath))
   }
   return null
 }

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { filePathOf, inNewPlace, toLocalMediaUrl, withSlashes, withTexts } from '@/common/media'
-import type { AssetIndex, TimelineFile } from '@/common/project'
+import type { AssetIndex } from '@/common/project'
+import { loadIndex } from '../assets/assetIndex'
 
 function* textsIn(value: unknown, name = ''): Generator<[text: string, name: string]> {
   if (typeof value === 'string') yield [value, name]
@@ -9,7 +10,7 @@ function* textsIn(value: unknown, name = ''): Generator<[text: string, name: str
 }
 
 /** The folder that the project had when its timeline was saved, as far as its own files tell that are named there. */
-function formerFolder(timeline: TimelineFile, { assets }: AssetIndex): string | null {
+function formerFolder(timeline: unknown, { assets }: AssetIndex): string | null {
   const records = Object.values(assets)
   const own = new Set(records.map(({ local_path }) => local_path))
   const linked = new Set(records.map((one) => (one.local_path ? '' : withSlashes(one.original_path ?? ''))))
@@ -23,7 +24,7 @@ function formerFolder(timeline: TimelineFile, { assets }: AssetIndex): string | 
 }
 
 /** What plays backwards lies in the project, wherever the media do: there it is made again when it is missing. */
-export const withOwnCopies = <Saved>(saved: Saved, projectPath: string): Saved =>
+const withOwnCopies = <Saved>(saved: Saved, projectPath: string): Saved =>
   withTexts(saved, (file, name) => {
     if (name !== 'reversedMediaPath') return file
     const [inside] = /\/cache\/reversed\/[^/]+$/.exec(withSlashes(filePathOf(file))) ?? []
@@ -31,7 +32,7 @@ export const withOwnCopies = <Saved>(saved: Saved, projectPath: string): Saved =
   })
 
 /** Media that the project only linked to, and holds itself by now. */
-function withGathered(timeline: TimelineFile, { assets }: AssetIndex, projectPath: string): TimelineFile {
+function withGathered<Saved>(timeline: Saved, { assets }: AssetIndex, projectPath: string): Saved {
   const records = Object.values(assets)
   // Another medium may link to that place by now.
   const isLinked = (path: string) => records.some((one) => !one.local_path && one.original_path === path)
@@ -48,7 +49,9 @@ function withGathered(timeline: TimelineFile, { assets }: AssetIndex, projectPat
 }
 
 /** Clips name their files by absolute paths, which end when a project is moved, restored or copied. */
-export function relocate(timeline: TimelineFile, index: AssetIndex, projectPath: string): TimelineFile {
+export async function relocate<Saved>(timeline: Saved, projectPath: string): Promise<Saved> {
+  const index = await loadIndex(projectPath).catch(() => null)
+  if (!index) return timeline
   const moved = inNewPlace(timeline, formerFolder(timeline, index) ?? projectPath, projectPath)
   return withGathered(withOwnCopies(moved, projectPath), index, projectPath)
 }

@@ -21,7 +21,6 @@ import {
   writeFileWithRetry,
 } from '@/host/ground'
 import { validatePath } from '@/host/paths'
-import { loadIndex } from '../assets/assetIndex'
 import { HISTORY, ownPlace } from '../disk/layout'
 import { takeInRecords } from '../disk/takeIn'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
@@ -78,8 +77,7 @@ export async function loadTimeline(
     // What is missing is for the user to decide: the next save would make it final.
     if (!version && losses) throw new Error(`In der Timeline ist nicht alles lesbar: ${losses}.`)
     if (!version && isWhole) usable.set(path, sign)
-    const index = await loadIndex(project).catch(() => null)
-    const timeline = index ? relocate(saved, index, project) : saved
+    const timeline = await relocate(saved, project)
     const clips = timeline.tracks.reduce((sum, track) => sum + track.clips.length, 0)
     log(`Successfully loaded timeline, ${timeline.tracks.length} tracks, ${clips} clips`)
     return { success: true, timeline }
