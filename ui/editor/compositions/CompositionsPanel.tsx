@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { counted, withComma } from '@/common/basics'
-import { actionWith } from '@/common/editing'
+import { actionWith, allClips } from '@/common/editing'
 import { type Composition, freeCompositionName, MAIN_COMPOSITION_ID } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import type { DialogProps } from '@/ui/editor/features'
 import { TextEntry } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { dissolveComposition } from '@/ui/editor/timeline'
+import { dissolveCompositions } from '@/ui/editor/timeline'
 import { cx, DialogFooter, Icon, IconButton, Modal, TextInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -114,9 +114,6 @@ export function CompositionsDialog({ onClose }: DialogProps) {
     enabled ? secondaryCompositionId : null,
   )
   const [name, setName] = useState('')
-  const places = tracks.flatMap(({ id: trackId, clips }) =>
-    clips.map(({ id: clipId, compositionId }) => ({ clipId, trackId, compositionId })),
-  )
   const create = () => {
     const wanted = name.trim() || `Komposition ${compositions.length + 1}`
     const payload = { id: `comp-${Date.now()}`, name: freeCompositionName({ compositions }, wanted) }
@@ -160,7 +157,7 @@ export function CompositionsDialog({ onClose }: DialogProps) {
       <ul className="flex flex-col gap-0.5">
         {compositions.map((composition) => {
           const { id: compositionId } = composition
-          const use = places.find((place) => place.compositionId === compositionId)
+          const use = allClips(tracks).find((clip) => clip.compositionId === compositionId)
           return (
             <CompositionRow
               key={compositionId}
@@ -175,7 +172,7 @@ export function CompositionsDialog({ onClose }: DialogProps) {
               onRename={(next) =>
                 dispatch({ type: 'RENAME_COMPOSITION', payload: { compositionId, name: next } })
               }
-              onDissolve={() => dissolveComposition(editor, use!)}
+              onDissolve={() => dissolveCompositions(editor, [use!])}
               onDelete={() => remove(compositionId)}
               onShowAsSource={() => {
                 const isShown = compositionId === sourceId

@@ -1,5 +1,5 @@
 export { PreComposeSelection } from './dialogs/PreComposeSelection'
-export { dissolveComposition } from './dialogs/precompose'
+export { dissolveCompositions } from './dialogs/precompose'
 export { measureAnew } from './dialogs/replaceSource'
 export { TimelinePanel, type TimelinePanelProps } from './panel/TimelinePanel'
 export { followPointer } from './pointerDrag'

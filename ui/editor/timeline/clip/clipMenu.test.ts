@@ -88,6 +88,25 @@ test('colours are copied and pasted where a clip has any: on titles nothing woul
 })
 
 test.each([
+  ['N1', ['in0', 'in1', 'N3']],
+  ['N3', ['N1', 'N2', 'in2']],
+])('all chosen compositions are dissolved by the menu of %s, as one step', (id, expected) => {
+  const inner = (i: number) => track(`inner${i}`, [clip(`in${i}`, 0, 4, { type: 'video' })])
+  const compositions = [0, 1, 2].map((i) => ({ id: `comp${i}`, name: `${i}`, tracks: [inner(i)] }))
+  const clips = compositions.map((one, i) =>
+    clip(`N${i + 1}`, i * 4, 4, { type: 'precomp', compositionId: one.id }),
+  )
+  const selectedClipIds = ['N1', 'N2']
+  const editor = createEditorHistory(
+    project([track('t1', clips, { isMainTrack: true })], { compositions, selectedClipIds } as never),
+  )
+  const steps = editor.historyStack.length
+  entryOf(editor, id, 'Flatten Composition').onSelect!()
+  expect(editor.getState().tracks.flatMap((one) => one.clips.map((two) => two.id))).toEqual(expected)
+  expect(editor.historyStack).toHaveLength(steps + 1)
+})
+
+test.each([
   ['A', ['A', 'a', 'B']],
   ['C', ['C']],
 ])('a composition is made of %s, also where others are still chosen', (id, expected) => {

@@ -14,7 +14,7 @@ import { featuresWith } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
 import { type MenuEntry, type MenuItem, menuItem } from '@/ui/shell/kit'
-import { dissolveComposition } from '../dialogs/precompose'
+import { dissolveCompositions } from '../dialogs/precompose'
 import { wigglingPropertiesOf } from '../dialogs/wiggle'
 import type { Stage } from '../stage'
 import { extractSounds } from './extractSounds'
@@ -229,8 +229,7 @@ function ownEntries(context: Context): MenuEntry[] {
         { label: 'Open Composition', icon: 'open_in_full' },
         { compositionId: clip.compositionId },
       ),
-    isPrecomp(clip) &&
-      menuItem('Flatten Composition', 'layers_clear', () => dissolveComposition(editor, ids)),
+    isPrecomp(clip) && editAll(dissolveCompositions, { label: 'Flatten Composition', icon: 'layers_clear' }),
     ofPictures({
       label: 'Set Parent',
       icon: 'account_tree',

@@ -1,4 +1,4 @@
-import { giverOutside, isHeld } from '@/common/editing'
+import { actionWith, giverOutside, isHeld } from '@/common/editing'
 import { findClip, type TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -22,12 +22,12 @@ export function precomposeClips(editor: EditorContextValue, clipIds: readonly st
     )
 }
 
-/** Lays the clips of a composition where a clip plays it, or says why they can't be there without it. */
-export function dissolveComposition(editor: EditorContextValue, place: { clipId: string; trackId?: string }) {
-  const { tracks } = editor.getState()
-  editor.dispatch({ type: 'FLATTEN_COMPOSITION', payload: place })
-  const found = findClip(tracks, place.clipId)
-  if (editor.getState().tracks === tracks && found && !isHeld(found.track, found.clip))
+/** Lays the clips of compositions where clips play them, or says why they can't be there without these. */
+export function dissolveCompositions(editor: EditorContextValue, clips: readonly TimelineClip[]) {
+  const ids = clips.flatMap(({ id, type }) => (type === 'precomp' ? id : []))
+  editor.apply(ids.map((clipId) => actionWith('FLATTEN_COMPOSITION', { clipId })))
+  const left = ids.flatMap((id) => findClip(editor.getState().tracks, id) ?? [])
+  if (left.some(({ clip, track }) => !isHeld(track, clip)))
     globalToast.warning(
       'Diese Komposition hat als Ganzes Masken, Keyframes, Animationen, eine Drehung, ein wechselndes Tempo, eine Deckkraft für mehrere Ebenen, Blenden oder Effekte im Ton, einen eigenen Platz für gekippte Clips oder Clips, die ihr folgen. Einzeln können ihre Clips das nicht haben. Entferne es dort, dann lässt sie sich auflösen.',
     )
