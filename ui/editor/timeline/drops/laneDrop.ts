@@ -1,4 +1,5 @@
 import { takesEffect } from '@/common/editing/effects'
+import { chosenWith } from '@/ui/editor/commands'
 import {
   applyEffectToClips,
   EFFECT_DRAG_KEY,
@@ -67,7 +68,11 @@ const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
   if (!clip) globalToast.info('Zieh den Effekt auf einen Clip.')
   else if (!takesEffect(clip, effectId)) globalToast.info(NO_EFFECT_PICTURE)
   else if (isStabilizer(effectId)) openStabilizer(stage.editor, clip)
-  else applyEffectToClips(stage.editor, [clip.id], effectId)
+  else {
+    const meant = chosenWith(stage.editor.getState(), clip, (one) => takesEffect(one, effectId))
+    const clipIds = meant.map((one) => one.clip.id)
+    applyEffectToClips(stage.editor, clipIds, effectId)
+  }
   return true
 }
 

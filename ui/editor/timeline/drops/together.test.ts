@@ -4,6 +4,7 @@ import { layout, project } from '@/common/editing/testing'
 import type { EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { createStore } from '@/common/store'
+import { EFFECT_DRAG_KEY } from '@/ui/editor/effects'
 import { registerFeatures } from '@/ui/editor/features'
 import type { Stage } from '../stage'
 import { dropOnLane } from './laneDrop'
@@ -42,6 +43,19 @@ test.each([
   expect(history.historyStack).toHaveLength(before + 1)
   history.undo()
   expect(layout(history.getState(), trackId)).toBe(trackId === 'v1' ? 'M 0–5' : '')
+})
+
+test.each([
+  [1, ['A', 'B']],
+  [11, ['C']],
+])('an effect dropped at %d s reaches the clip there, and all that are chosen with it', (time, expected) => {
+  const clips = ['A', 'B', 'C'].map((id, i) => clip(id, i * 5, 5))
+  const history = createEditorHistory(project([track('v', clips)], { selectedClipIds: ['A', 'B'] }))
+  const data = { types: [], getData: (key: string) => (key === EFFECT_DRAG_KEY ? 'vignette' : '') }
+  const stage = { editor: history, tracks: () => history.getState().tracks }
+  dropOnLane(stage as unknown as Stage, data as unknown as DataTransfer, 'v', time)
+  const reached = history.getState().tracks[0]!.clips.filter((one) => one.effectInstances?.length)
+  expect(reached.map(({ id }) => id)).toEqual(expected)
 })
 
 test('a graphic lands on half seconds while snapping is on, as films do', () => {
