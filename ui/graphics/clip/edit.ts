@@ -22,6 +22,7 @@ import {
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { currentProject, loadSavedGraphic, uniqueName, withOwnPictures } from '@/making/world/projects'
+import { chosenWith } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
 import { firstComp } from '../firstComp'
@@ -118,4 +119,13 @@ export async function refreshGraphic(editor: EditorContextValue, clip: GraphicCl
   const refreshed = (now: GraphicClip) =>
     hasOnlyFilm(now, doc) ? now : withFreshGraphic(now, freshOf(now), canvas)
   changeUses(editor, clip, refreshed, 'Grafik neu geladen')
+}
+
+/** The same for each graphic that is chosen with it. */
+export async function refreshGraphics(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
+  const chosen = chosenWith(editor.getState(), clip, ({ type }) => type === GRAPHIC_CLIP_TYPE)
+  const graphics = chosen.map((one) => one.clip as GraphicClip)
+  for (const [index, one] of graphics.entries())
+    if (one.graphicProjectPath && !graphics.slice(0, index).some((other) => showSame(other, one)))
+      await refreshGraphic(editor, one)
 }

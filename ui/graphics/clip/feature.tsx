@@ -26,7 +26,7 @@ async function tellOnce(editor: EditorContextValue, signal: AbortSignal) {
   globalToast.info(changed.message, 15_000, { label: 'Neu laden', run, until: signal })
 }
 
-const run = (name: 'editGraphic' | 'refreshGraphic', editor: EditorContextValue, clip: GraphicClip) =>
+const run = (name: 'editGraphic' | 'refreshGraphics', editor: EditorContextValue, clip: GraphicClip) =>
   void import('./edit')
     .then((edits) => edits[name](editor, clip))
     .catch((error) => globalToast.error(`Grafik: ${inWords(error)}`))
@@ -58,7 +58,7 @@ export const graphicClipFeature: EditorFeature = {
       graphic.graphicProjectPath !== null && {
         label: 'Grafik neu laden',
         icon: 'refresh',
-        onSelect: () => run('refreshGraphic', editor, graphic),
+        onSelect: () => run('refreshGraphics', editor, graphic),
       },
     ]
   },

@@ -8,7 +8,7 @@ import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { tellChanged } from './changed'
-import { refreshGraphic } from './edit'
+import { refreshGraphics } from './edit'
 import { graphicClipFeature } from './feature'
 import { placeGraphic } from './place'
 import { findGraphicProject } from './project'
@@ -35,27 +35,29 @@ test.each([
   expect(await findGraphicProject({ graphicProjectId, graphicProjectPath: '/p/Logo' })).toBe(found)
 })
 
-test('a graphic that the film uses twice is loaded anew in both places', async () => {
+test('graphics that are chosen together are loaded anew, each once and wherever the film uses it', async () => {
   const saved = (name: string) => {
     const doc = new Desk().run('layer.new.solid').doc
     return { ...doc, items: doc.items.map((item) => ({ ...item, name })) }
   }
-  const uses = ['one', 'two'].map((id, i) => ({
+  const uses = ['one', 'two', 'three'].map((id, i) => ({
     ...buildGraphicClip({ doc: saved('Anna'), start: 4 * i })!,
     id,
-    graphicProjectId: 'g',
-    graphicProjectPath: '/p/Name',
+    graphicProjectId: i < 2 ? 'g' : 'h',
+    graphicProjectPath: i < 2 ? '/p/Name' : '/p/Ort',
   }))
   const timeline = { editorExtensions: { graphicDocument: saved('Änne') } }
   vi.stubGlobal('desktopApi', {
-    projectAPI: { listAll: async () => ({ success: true, projects: [project('g', '/p/Name')] }) },
+    projectAPI: {
+      listAll: async () => ({ success: true, projects: [project('g', '/p/Name'), project('h', '/p/Ort')] }),
+    },
     timelineAPI: { load: async () => ({ success: true, timeline }) },
   })
-  const history = createEditorHistory(film([track('t', uses)]))
-  await refreshGraphic(history as unknown as EditorContextValue, uses[0]! as GraphicClip)
+  const history = createEditorHistory(film([track('t', uses)], { selectedClipIds: ['one', 'two', 'three'] }))
+  await refreshGraphics(history as unknown as EditorContextValue, uses[0]! as GraphicClip)
   const names = history.getState().tracks[0]!.clips.map((clip) => resolveGraphicComp(clip as GraphicClip))
   expect(JSON.stringify(names)).not.toContain('Anna')
-  expect(history.historyStack).toHaveLength(2)
+  expect(history.historyStack).toHaveLength(3)
 })
 
 test('three compositions of one graphic stay three in the film when it is loaded anew, and it says that they have changed', async () => {
