@@ -114,7 +114,7 @@ function withoutRepeats(captions: ReadCaption[]): ReadCaption[] {
 }
 
 export function readCaptions(file: string): ReadCaption[] {
-  const lines = file.replace(/\r\n?/g, '\n').split('\n')
+  const lines = file.normalize().replace(/\r\n?/g, '\n').split('\n')
   const places = lines.flatMap((line, index) => (LINE.test(line) ? [index] : []))
   const isNumbered =
     !/^\uFEFF?WEBVTT/.test(file) && places.length > 0 && places.every((at) => isNumberLine(lines[at - 1]))

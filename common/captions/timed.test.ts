@@ -11,10 +11,11 @@ import {
 
 test('caption files of both kinds are read, whatever writes their lines', () => {
   const srt =
-    '\uFEFF2\r\n00:00:03,500 --> 00:00:05,000\r\n<i>Bis</i> bald &amp; wie geht&#39;s\r\n\r\n1\r\n00:00:01,000 --> 00:00:03,000\r\nHallo\r\nWelt\r\n'
-  expect(readCaptions(srt)).toEqual([
+    '\uFEFF2\r\n00:00:03,500 --> 00:00:05,000\r\n<i>Tschüs</i> &amp; wie geht&#39;s\r\n\r\n1\r\n00:00:01,000 --> 00:00:03,000\r\nHallo\r\nWelt\r\n'
+  // Some computers write "ü" as two signs.
+  expect(readCaptions(srt.normalize('NFD'))).toEqual([
     { start: 1, end: 3, text: 'Hallo\nWelt' },
-    { start: 3.5, end: 5, text: "Bis bald & wie geht's" },
+    { start: 3.5, end: 5, text: "Tschüs & wie geht's" },
   ])
   const vtt =
     'WEBVTT\n\nNOTE 00:01\n\neins\n01:02.000 --> 01:04.000 line:0\nIch <01:02.500>bin <01:03.000><c>da</c>'

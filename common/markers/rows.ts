@@ -1,3 +1,4 @@
+import { searchable } from '@/common/basics'
 import { type EditorState, isInClip, type Marker, type MarkerCategory } from '@/common/project'
 
 export const DEFAULT_MARKER_COLOR = '#FFD700'
@@ -92,12 +93,12 @@ export function filterMarkerRows(
   rows: MarkerRow[],
   { category = 'all', color = 'all', query = '' }: Partial<Record<'category' | 'color' | 'query', string>>,
 ): MarkerRow[] {
-  const words = query.trim().toLowerCase()
+  const words = searchable(query.trim())
   return rows.filter(
     (row) =>
       (category === 'all' || row.category === category) &&
       (color === 'all' || row.color.toLowerCase() === color.toLowerCase()) &&
-      [row.name, row.comment, row.clipName].some((text) => text.toLowerCase().includes(words)),
+      [row.name, row.comment, row.clipName].some((text) => searchable(text).includes(words)),
   )
 }
 

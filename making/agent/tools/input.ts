@@ -1,4 +1,4 @@
-import { isNumber } from '@/common/basics'
+import { isNumber, searchable } from '@/common/basics'
 import {
   CUT_TOLERANCE_S,
   type EditorState,
@@ -20,7 +20,7 @@ export const isGiven = <Value>(value: Value): value is NonNullable<Value> =>
 
 export const isText = (value: unknown): value is string => typeof value === 'string'
 
-export const plain = (text: unknown) => String(text).trim().toLowerCase()
+export const plain = (text: unknown) => searchable(String(text).trim())
 /** The name of a file without its folder and ending. */
 export const stemOf = (text: string) =>
   plain(text)
@@ -29,8 +29,8 @@ export const stemOf = (text: string) =>
 
 /** Tells of texts whether they have all words of a query. */
 export function finder(query: unknown): (...texts: readonly unknown[]) => boolean {
-  const words = isText(query) ? query.toLowerCase().split(/\s+/) : []
-  return (...texts) => words.every((word) => texts.join(' ').toLowerCase().includes(word))
+  const words = isText(query) ? searchable(query).split(/\s+/) : []
+  return (...texts) => words.every((word) => searchable(texts.join(' ')).includes(word))
 }
 
 /** The clip with its track, the first in track order. */

@@ -92,11 +92,16 @@ test.each([
     ['/run/bo/STICK/Ton/b.wav'],
   ],
   ['a folder that was moved', '/media/anna/STICK/Ton/a.mp4', '/filme/a.mp4', ['/filme/b.wav']],
+  [
+    'a folder from a computer that writes umlauts otherwise',
+    '/media/anna/STICK/Übung/a.mp4'.normalize('NFD'),
+    'E:/Übung/a.mp4',
+    ['E:/Ton/b.wav', 'E:/Übung/Tür.wav'],
+  ],
   ['a file that was renamed', '/media/anna/STICK/Ton/a.mp4', '/media/anna/STICK/Ton/neu.mp4', []],
 ])('who finds one file of %s finds the others, too', async (_, before, now, expected) => {
-  const others = ['/media/anna/STICK/Ton/b.wav', '/sonst/c.wav'].map((path) =>
-    item({ id: path, path, size: 5 }),
-  )
+  const places = ['/media/anna/STICK/Ton/b.wav', '/media/anna/STICK/Übung/Tür.wav', '/sonst/c.wav']
+  const others = places.map((path) => item({ id: path, path: path.normalize('NFD'), size: 5 }))
   const assetAPI = { look: async () => ({ success: true, mark: { size: 5 } }) }
   const fs = { exists: async (path: string) => ({ exists: expected.includes(path) }) }
   const along = await movedAlong({ fs, assetAPI } as never, item({ path: before }), now, others)

@@ -617,9 +617,13 @@ describe('in a film', () => {
 })
 
 test('a graphic is found by its name or by a part that no other has', () => {
-  const all = ['Intro', 'Logo in', 'Outro'].map((name) => ({ name, path: name }))
+  const all = ['Intro', 'Logo in', 'Outro', 'Bauchbinde Müller'].map((name) => ({
+    name: name.normalize('NFD'),
+    path: name,
+  }))
   expect(matchGraphicProject(all, 'intro').name).toBe('Intro')
   expect(matchGraphicProject(all, 'out').name).toBe('Outro')
+  expect(matchGraphicProject(all, 'müller').path).toBe('Bauchbinde Müller')
   expect(() => matchGraphicProject(all, 'in')).toThrow('Available: Intro, Logo in')
 })
 

@@ -6,7 +6,7 @@ import { loadSavedGraphic } from '@/making/world/projects'
 import { isGround } from '../../graphics/addShape'
 import { areTogether, roomBetween } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
-import { isText, listed, refuse, withWarnings } from '../input'
+import { isText, listed, plain, refuse, withWarnings } from '../input'
 import { endsWithFilm, roomInFilm } from '../tail'
 
 interface GraphicProject {
@@ -30,9 +30,9 @@ async function listGraphicProjects(): Promise<GraphicProject[]> {
 
 /** By its name, or by a part of it that no other has. */
 export function matchGraphicProject(projects: readonly GraphicProject[], name: unknown): GraphicProject {
-  const wanted = String(name).trim().toLowerCase()
-  const exact = projects.find((project) => project.name.toLowerCase() === wanted)
-  const alike = projects.filter((project) => project.name.toLowerCase().includes(wanted))
+  const wanted = plain(name)
+  const exact = projects.find((project) => plain(project.name) === wanted)
+  const alike = projects.filter((project) => plain(project.name).includes(wanted))
   if (exact) return exact
   if (alike.length === 1) return alike[0]!
   const names = listed((alike.length > 0 ? alike : projects).map((project) => project.name))

@@ -32,7 +32,7 @@ export async function movedAlong(
   others: readonly MediaItem[],
 ): Promise<Record<string, string>> {
   const [before, now] = [pathOf(moved).split('/'), withSlashes(newPath).split('/')]
-  while (before.length > 1 && now.length > 1 && before.at(-1) === now.at(-1)) {
+  while (before.length > 1 && now.length > 1 && before.at(-1)!.normalize() === now.at(-1)!.normalize()) {
     before.pop()
     now.pop()
   }
@@ -41,9 +41,14 @@ export async function movedAlong(
   const found = others.map(async (item): Promise<[string, string][]> => {
     const path = pathOf(item)
     // The project names its copies otherwise than the files that they were made of.
-    const beside = folder + item.name
+    const beside = [folder, item.name]
+    const places = path.startsWith(from) ? [[to, path.slice(from.length)], beside] : [beside]
+    // Some disks write "ü" as two signs.
+    const written = places.flatMap(([place, name = '']) =>
+      [name, name.normalize('NFC'), name.normalize('NFD')].map((form) => place + form),
+    )
     // Cameras name the films of each week alike.
-    for (const there of path.startsWith(from) ? [to + path.slice(from.length), beside] : [beside])
+    for (const there of written)
       if ((await api.fs.exists(there)).exists && (await holdsFileOf(api, item, there)))
         return [[item.id, there]]
     return []
