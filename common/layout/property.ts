@@ -1,4 +1,5 @@
 import { CLIP_PROPERTIES } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
 import { type ActiveClip, mediaFrameRate, mediumTime, timeRemapAt } from '@/common/timeline'
 
 /** Clip-local seconds at which a clip's keyframes are read. */
@@ -8,8 +9,8 @@ export const clipTimeOf = (clip: Pick<ActiveClip, 'timelineClipTime' | 'clipTime
 /** The same after the clip's time remap, for pictures that move by themselves. */
 export const ownTimeOf = (clip: ActiveClip) => timeRemapAt(clip.timeRemap, clipTimeOf(clip))
 
-/** Likewise for pictures that repeat: after a cut they go on where they were. */
-export const loopTimeOf = (clip: ActiveClip) => (clip.inPoint ?? 0) + ownTimeOf(clip)
+/** Likewise for pictures that repeat: at the speed of their clip, and after a cut they go on where they were. */
+export const loopTimeOf = (clip: ActiveClip) => clipTimeToSourceTime(clip, ownTimeOf(clip))
 
 /** Seconds of the medium at which the shown picture lies, for what was measured there. */
 export const pictureTimeOf = (clip: ActiveClip) =>

@@ -182,6 +182,12 @@ describe('everything in a clip stays at its picture', () => {
       [4, 4, 4, 4, 4],
     ])
     expect(startsOf(run(pieces, trim('A_b', 5)), 'A_b')).toEqual([5, 5, 5, 5, 5])
+    // Letters that take the whole clip do so in a faster piece; what shakes has no jump at the cut.
+    const faster = timesAsFast(clipOf(pieces, 'A_b'), 2)
+    expect(faster.props).toMatchObject({
+      expressions: { posX: { headStart: 4 } },
+      textAnimators: [{ headStart: 2, length: 5 }],
+    })
     const effectInstances = clipOf(pieces, 'A_b').effectInstances!
     const copied = run(pieces, { type: 'APPLY_EFFECT_STACK', payload: { clipId: 'B', effectInstances } })
     expect(startsOf(copied, 'B')[0]).toBe(0)

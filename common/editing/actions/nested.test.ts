@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { loopTimeOf } from '@/common/layout'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { visibleClipsAt } from '@/common/timeline'
 import { clip, clipOf, project, run, track } from '../testing'
 
 const film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
@@ -67,6 +69,24 @@ test('a clip of a composition that is not open can be changed', () => {
   expect(next.compositions[1]!.tracks[0]!.clips[0]!.props?.posX).toBe(7)
   expect(next.tracks).toBe(state.tracks)
 })
+
+test.each(['graphic', 'sticker', 'image'] as const)(
+  'a %s moves as fast as in its faster composition',
+  (type) => {
+    const inner = [track('x1', [clip('G', 0, 8, { type })])]
+    const speed = { mode: 'standard' as const, rate: 2 }
+    const nested = clip('P', 5, 4, { type: 'precomp', compositionId: 'c', inPoint: 0, outPoint: 8, speed })
+    const state = project([track('v2', [nested])])
+    const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }]
+    const flat = run({ ...state, compositions }, { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } })
+    const cut = run(flat, {
+      type: 'SPLIT_CLIP',
+      payload: { clipId: flat.tracks[0]!.clips[0]!.id, splitTime: 7 },
+    })
+    const loops = [6, 8].map((time) => loopTimeOf(visibleClipsAt({ ...cut, mediaById: new Map() }, time)[0]!))
+    expect(loops).toEqual([2, 6])
+  },
+)
 
 test('it dissolves at its own speed, and its clips go on naming each other', () => {
   const edges = (seconds: number) => ({

@@ -26,6 +26,7 @@ import {
   type ListChange,
   placeSpans,
   placeTimed,
+  READ_CLIP,
   shiftTimes,
   type Timed,
 } from './timed'
@@ -184,11 +185,8 @@ function keepPast(effect: EffectInstance, { keyframes }: EffectInstance, from: n
   return next
 }
 
-/** Expressions that repeat keyframes, or whose code may look at any of them. */
-const READ_KEYFRAMES = new Set(['loopIn', 'loopOut', 'custom'])
-
 const readsKeyframes = ({ props }: TimelineClip) =>
-  Object.values(props?.expressions ?? {}).some((expression) => READ_KEYFRAMES.has(expression?.type))
+  Object.values(props?.expressions ?? {}).some((expression) => READ_CLIP.has(expression?.type))
 
 /**
  * The piece of a clip between two times inside it, at its place on the timeline and with the same pictures,

@@ -1,4 +1,4 @@
-import { isFreeDurationClip, isRemapped, type SpeedSettings, type TimelineClip } from '@/common/project'
+import { clipIs, isRemapped, type SpeedSettings, type TimelineClip } from '@/common/project'
 import {
   curveLengthOf,
   curveWays,
@@ -7,7 +7,7 @@ import {
   speedCurveOf,
   withSourceRange,
 } from '@/common/speed'
-import { placeTimed } from './timed'
+import { changeClocks, placeTimed, type Running } from './timed'
 
 const STEADY = { toSource: (place: number) => place, toClip: (place: number) => place }
 
@@ -43,12 +43,17 @@ export function retime(clip: TimelineClip, speed: SpeedSettings | undefined, dur
   const old = clip.duration
   if (!(old > 0 && duration > 0) || isAsLong(clip, speed, duration)) return clip
   const moved = placeRemapped(clip, placesAt(clip, old, speed, duration))
-  const { titleRun: run, rollCrawl: scroll } = clip.props ?? {}
-  if (!run && !scroll) return moved
   const longer = duration / old
+  const asLong = <Clock extends Running>(clock: Clock): Clock =>
+    clock.length
+      ? { ...clock, headStart: (clock.headStart ?? 0) * longer, length: clock.length * longer }
+      : clock
+  const props = changeClocks(moved, asLong, true) ?? moved.props
+  const { titleRun: run, rollCrawl: scroll } = props ?? {}
+  if (!run && !scroll) return { ...moved, props }
   // A title, or a piece of one, shows the same part of its way.
   const passing = {
-    ...(run && { titleRun: { headStart: run.headStart * longer, length: run.length * longer } }),
+    ...(run && { titleRun: asLong(run) }),
     ...(scroll && {
       rollCrawl: {
         ...scroll,
@@ -58,7 +63,7 @@ export function retime(clip: TimelineClip, speed: SpeedSettings | undefined, dur
       },
     }),
   }
-  return { ...moved, props: { ...moved.props, ...passing } }
+  return { ...moved, props: { ...props, ...passing } }
 }
 
 /** A remapped clip at another speed: it may play any part of its source, so its length tells nothing about that. */
@@ -94,8 +99,8 @@ export function timesAsFast(old: TimelineClip, factor: number): TimelineClip {
   const clip = withSourceRange(old)
   const duration = clip.duration / factor
   const faster = { ...retime(clip, clip.speed, duration), duration }
-  // Along a curve it plays the same stretch anyway.
-  if (isFreeDurationClip(clip) || speedCurveOf(clip.speed)) return faster
+  // Along a curve it plays the same stretch anyway; a title or shape has no pace of its own, as graphics and GIFs do.
+  if (clipIs(clip, 'layer') || clip.isToneGenerator || speedCurveOf(clip.speed)) return faster
   return { ...faster, speed: { ...clip.speed, mode: 'standard', rate: (clip.speed?.rate || 1) * factor } }
 }
 

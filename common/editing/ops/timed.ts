@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import { type ClipProps, isSameTime, type Keyframe, type TimelineClip } from '@/common/project'
 
 export interface Timed {
@@ -199,22 +200,31 @@ export const placeTimed = (clip: TimelineClip, place: (time: number) => number):
   changeTimed(placeSpans(clip, place), (list) => list.map((entry) => ({ ...entry, time: place(entry.time) })))
 
 /** What runs by itself begins with its clip; a piece of that goes on where the whole one was. */
-interface Running {
+export interface Running {
   /** Seconds for which it ran before the clip begins. */
   headStart?: number
   /** Of the whole clip, whose length gives its pace. */
   length?: number
 }
 
-/** The properties that run, and how they hold their clocks. Those that are paced run as fast as their clip is long. */
+/** Expressions that repeat the clip or its keyframes, or whose code may look at any of them. */
+export const READ_CLIP = new Set<unknown>(['loopIn', 'loopOut', 'custom'])
+
+/** The properties that run, and how they hold their clocks. */
 const CLOCKS = {
-  expressions: { holds: 'record', isPaced: true },
-  textAnimators: { holds: 'list', isPaced: true },
-  modifiers: { holds: 'list', isPaced: false },
-  particleEmitter: { holds: 'one', isPaced: false },
-  wigglePaths: { holds: 'one', isPaced: false },
-  wiggleTransform: { holds: 'one', isPaced: false },
+  expressions: 'record',
+  textAnimators: 'list',
+  modifiers: 'list',
+  particleEmitter: 'one',
+  wigglePaths: 'one',
+  wiggleTransform: 'one',
 } as const
+
+/** These run as fast as their clip is long; all others take seconds of their own. */
+const PACED: Record<string, (clock: Record<string, unknown>) => boolean> = {
+  expressions: ({ type }) => READ_CLIP.has(type),
+  textAnimators: ({ rangeSelector, baseValue }) => !!rangeSelector || baseValue == null,
+}
 
 /** Properties that pass once over the whole clip; `titleRun` says which part of the way a piece shows. */
 const PASSING = [
@@ -239,13 +249,13 @@ export function changeClocks(
   change: ClockChange,
   isOnlyPaced = false,
 ): ClipProps | null {
-  const changed = Object.entries(CLOCKS).flatMap(([name, { holds, isPaced }]): [string, unknown][] => {
+  const changed = Object.entries(CLOCKS).flatMap(([name, holds]): [string, unknown][] => {
     const value = props?.[name]
-    if (!value || (isOnlyPaced && !isPaced)) return []
-    if (holds === 'one') return [[name, change(value as Running)]]
-    if (holds === 'list') return Array.isArray(value) ? [[name, (value as Running[]).map(change)]] : []
-    const clocks = Object.entries(value as Record<string, Running>)
-    return [[name, Object.fromEntries(clocks.map(([key, clock]) => [key, change(clock)]))]]
+    if (!value) return []
+    const next = (clock: Running) => (isOnlyPaced && !PACED[name]?.({ ...clock }) ? clock : change(clock))
+    if (holds === 'one') return [[name, next(value as Running)]]
+    if (holds === 'list') return Array.isArray(value) ? [[name, value.map(next)]] : []
+    return [[name, mapValues(value as Record<string, Running>, next)]]
   })
   return changed.length > 0 ? { ...props, ...Object.fromEntries(changed) } : null
 }
