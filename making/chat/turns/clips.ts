@@ -1,3 +1,5 @@
+import { clipAudioOf } from '@/common/audio'
+import { pieceOf, sourceWaysOf, withEdges } from '@/common/editing'
 import { dropFields, isSameTime, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { isEqual } from './flatten'
@@ -16,6 +18,14 @@ const lengthOf = (clip: TimelineClip) => {
 /** How long a second of its source is seen. */
 export const paceOf = (clip: TimelineClip) => clip.duration / (lengthOf(clip) || clip.duration || 1)
 
+/** A clip as it would be had somebody cut or trimmed it to this stretch: what moves in it counts from its beginning. */
+function cutTo(clip: PlacedClip, range: { in: number; out: number }, id: string): PlacedClip {
+  const [from, to] = [range.in, range.out].map(sourceWaysOf(clip).toClip) as [number, number]
+  if (isSameTime(from, 0) && isSameTime(to, clip.duration)) return clip
+  const cut = id === clip.id ? withEdges(clip, from, to, range) : pieceOf(clip, from, to, id)
+  return { ...cut, onTrack: clip.onTrack }
+}
+
 /**
  * A clip, or a piece that somebody has cut off it since, without what a turn has changed: what was trimmed and moved
  * later stays so.
@@ -27,10 +37,6 @@ export function takeBackClip(
 ): PlacedClip {
   const { old, made, here } = clip
   if (isEqual(made, here)) return old
-  const rest = takeBack(
-    { old: withoutSpan(old), made: withoutSpan(made), here: withoutSpan(here) },
-    lose,
-  ) as object
   const [was, then, now] = [old, made, here].map(sourceRangeOf)
   /** What somebody has put back already stays. */
   const change = (before: number, after: number, value: number) =>
@@ -38,6 +44,11 @@ export function takeBackClip(
   const head = isFirst ? change(was!.in, then!.in, now!.in) : 0
   const tail = isLast ? change(was!.out, then!.out, now!.out) : 0
   const range = { in: now!.in + head, out: now!.out + tail }
+  // A first change of its sound writes down all of that.
+  const isSameSound = [old, here].some(({ audio }) => isEqual(audio, made.audio))
+  const valuesOf = (one: PlacedClip) => withoutSpan(isSameSound ? one : { ...one, audio: clipAudioOf(one) })
+  const [left, cut] = [cutTo(old, range, here.id), cutTo(made, now!, here.id)].map(valuesOf)
+  const rest = takeBack({ old: left, made: cut, here: valuesOf(here) }, lose) as object
   const hasSource = here.inPoint !== undefined || here.sourceIn !== undefined
   const duration = (here.duration * paceOf(old)) / paceOf(made) + (tail - head) * paceOf(old)
   return {

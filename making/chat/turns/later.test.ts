@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { clipAudioOf, DEFAULT_CLIP_AUDIO } from '@/common/audio'
 import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { chance } from '@/common/editing/anyEdit/chance'
 import { actionsOf, anyEditOf } from '@/common/editing/anyInterview/edits'
@@ -14,7 +15,7 @@ import {
   type TimelineClip,
   timelineStateOf,
 } from '@/common/project'
-import type { Timeline } from './flatten'
+import { nestedIn, type Timeline } from './flatten'
 import { reverseTurn, undoTurn } from './reverse'
 
 const take = (id: string, start: number) =>
@@ -94,6 +95,37 @@ test.each(STEPS)(
     expect(asked.map(([name]) => name)).toEqual(step === STEPS[1]![1] ? ['makes it brighter'] : [])
   },
 )
+
+test.each<[string, EditorAction]>([
+  ['cut', { type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 5.3 } }],
+  ['trimmed', { type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'b', time: 5.3 } }],
+  [
+    'nested',
+    { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b'], name: 'Szene', compositionId: 'scene' } },
+  ],
+  ['separated from its sound', { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'b' } }],
+  ['deleted with its track', { type: 'DELETE_TRACK', payload: { trackId: 't1' } }],
+])('a zoom and a volume go back alone though their picture was %s since', (_, edit) => {
+  const zoom = [100, 130].map((value, i) => ({ time: 4 * i, value, easing: 'linear' as const }))
+  const after = run(
+    film,
+    { type: 'SET_KEYFRAMES', payload: { clipId: 'b', property: 'scale', keyframes: zoom } },
+    { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'b', audio: { ...DEFAULT_CLIP_AUDIO, volume: 40 } } },
+  )
+  const { timeline, dependent, lost } = undoTurn({
+    before: saved(film),
+    after: saved(after),
+    current: saved(run(after, edit)),
+  })
+  expect([dependent, lost]).toEqual([[], []])
+  const heardAndMoved = (all: Timeline) =>
+    [all, ...nestedIn(all)].flatMap(({ tracks }) =>
+      tracks.flatMap(({ clips }) =>
+        clips.map((one) => [one.title, one.keyframes?.scale ?? [], clipAudioOf(one)]),
+      ),
+    )
+  expect(heardAndMoved(timeline)).toEqual(heardAndMoved(saved(run(film, edit))))
+})
 
 test('a title that comes back lies over its picture, though film was cut out before that', () => {
   const after = run(film, { type: 'DELETE_CLIP', payload: { clipId: 'Anna' } })

@@ -1,8 +1,11 @@
 import { isRecord } from '@/common/basics'
+import { linkedAudioClipFor } from '@/common/editing'
 import {
   clipEnd,
   isMainTrack,
+  isOfClip,
   isPieceOf,
+  isSameTime,
   SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
@@ -29,13 +32,15 @@ function setTrack(timeline: Timeline, id: string, value: Omit<TimelineTrack, 'cl
   else timeline.tracks.splice(Math.min(order.indexOf(id), timeline.tracks.length), 0, { ...value, clips })
 }
 
-function setClip(timeline: Timeline, id: string, value: PlacedClip | undefined) {
-  for (const track of timeline.tracks) track.clips = track.clips.filter((clip) => String(clip.id) !== id)
-  if (!value) return
+/** Answers whether its track is still there. */
+function setClip(tracks: TimelineTrack[], id: string, value: PlacedClip | undefined): boolean {
+  for (const track of tracks) track.clips = track.clips.filter((clip) => String(clip.id) !== id)
+  if (!value) return true
   const { onTrack, ...clip } = value
-  const track = timeline.tracks.find((candidate) => candidate.id === onTrack)
+  const track = tracks.find((candidate) => candidate.id === onTrack)
   track?.clips.push(clip)
   track?.clips.sort((a, b) => (a.start || 0) - (b.start || 0))
+  return track !== undefined
 }
 
 function setComposition(timeline: Timeline, id: string, value: Timeline | undefined) {
@@ -75,18 +80,11 @@ function mediaAfter({ before, after, current }: TurnStates, timeline: Timeline) 
   return [...kept, ...(before.media ?? []).filter((item) => !here.has(item.id) && isWanted(item))]
 }
 
-/** Whether a clip that comes back finds its place taken by something that came later. */
-function isPlaceTaken(timeline: Timeline, before: Timeline, clipId: string): boolean {
-  const holds = ({ clips }: TimelineTrack) => clips.some(({ id }) => id === clipId)
-  const former = before.tracks.find(holds)
-  const track = timeline.tracks.find(holds)
-  if (!former || !track) return former !== undefined && !timeline.tracks.some(({ id }) => id === former.id)
-  const [old, clip] = [former, track].map(({ clips }) => clips.find(({ id }) => id === clipId)!)
-  return track.clips.some((other) => {
-    if (other.id === clipId || !overlap(other, clip!)) return false
-    const then = former.clips.find(({ id }) => id === other.id)
-    return !then || !overlap(then, old!)
-  })
+/** What lies on the same track as a clip at the same time. */
+function clipsOnto({ tracks }: Timeline, clipId: string): string[] {
+  const clips = tracks.map((track) => track.clips).find((row) => row.some(({ id }) => id === clipId)) ?? []
+  const clip = clips.find(({ id }) => id === clipId)
+  return clips.flatMap((other) => (clip && other !== clip && overlap(other, clip) ? other.id : []))
 }
 
 interface TurnStates {
@@ -104,6 +102,11 @@ export interface Reversal {
   lost: string[]
 }
 
+const withOwnClips = (timeline: Timeline): Timeline => ({
+  ...timeline,
+  tracks: timeline.tracks.map((track) => ({ ...track, clips: [...track.clips] })),
+})
+
 const nameOf = (key: string) => key.slice(key.indexOf('#') + 1)
 const NOTHING: ReadonlySet<string> = new Set()
 const isOf = (kind: string) => (key: string) => key.startsWith(kind)
@@ -113,19 +116,35 @@ const [isTrack, isClip, isComposition] = [isOf(TRACK), isOf(CLIP), isOf(COMPOSIT
 function reverse(states: TurnStates, kept = NOTHING): Reversal {
   const { before, after, current } = states
   const [was, then, now] = [flatten(before), flatten(after), flatten(current)]
-  /** What was made by the turn and cut since is still there. */
+  // Sounds that somebody has taken out of their pictures since were part of these.
+  for (const { id: onTrack, clips } of current.tracks)
+    for (const { id, linkedVideoClipId } of clips) {
+      if (!linkedVideoClipId || then.has(CLIP + id)) continue
+      const [old, made] = [was, then].map((film) => {
+        const picture = film.get(CLIP + linkedVideoClipId) as PlacedClip | undefined
+        return picture && { ...linkedAudioClipFor(picture), onTrack }
+      })
+      if (!old || !made || then.has(CLIP + made.id) || !isOfClip(id, made.id)) continue
+      was.set(CLIP + made.id, old)
+      then.set(CLIP + made.id, made)
+    }
+  const isNew = ({ id }: Timeline) => ![was, then].some((film) => film.has(COMPOSITION + id))
+  const scenes = nestedIn(current).filter(isNew).map(withOwnClips)
+  const everywhere = new Map([...scenes.flatMap((scene) => [...flatten(scene)]), ...now])
+  /** What somebody has put into a new composition since is changed there; what the turn made lies in the film. */
+  const partsOf = (key: string) => partsIn(was.has(key) && then.has(key) ? everywhere : now, nameOf(key))
+  /** Of what was removed since there is nothing to take back. */
   const isBack = (key: string) =>
-    isEqual(now.get(key), was.get(key)) &&
-    (was.has(key) || !isClip(key) || partsIn(now, nameOf(key)).length === 0)
+    now.has(key)
+      ? isEqual(now.get(key), was.get(key))
+      : (then.has(key) || !was.has(key)) && !(isClip(key) && partsOf(key).length > 0)
   const changed = [...new Set([...was.keys(), ...then.keys()])].filter(
     (key) => !kept.has(key) && !isEqual(was.get(key), then.get(key)) && !isBack(key),
   )
   const dependent = new Set<string>()
   const lost = new Set<string>()
-  const timeline: Timeline = {
-    ...current,
-    tracks: current.tracks.map((track) => ({ ...track, clips: [...track.clips] })),
-  }
+  const timeline = withOwnClips(current)
+  for (const scene of scenes) setComposition(timeline, String(scene.id), scene)
   const order = before.tracks.map(({ id }) => String(id))
   const valuesOf = <Value>(key: string) =>
     ({ old: was.get(key), made: then.get(key), here: now.get(key) }) as Then<Value | undefined>
@@ -138,16 +157,19 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
     setTrack(timeline, nameOf(key), left as TimelineTrack, order)
   }
 
+  const tracks = [timeline, ...scenes].flatMap((place) => place.tracks)
   for (const key of changed.filter(isClip)) {
     const { old, made, here } = valuesOf<PlacedClip>(key)
     const lose = () => lost.add(key)
-    const parts = partsIn(now, nameOf(key))
-    if (!made && here) dependent.add(key)
-    if (!made) setClip(timeline, nameOf(key), old)
-    else if (!old && parts.some((part) => isWorkedOn(made, part))) lose()
+    const parts = partsOf(key)
+    if (!made && (here || !setClip(tracks, nameOf(key), old))) dependent.add(key)
+    if (made && !old && parts.some((part) => isWorkedOn(made, part))) lose()
     for (const [at, part] of made ? parts.entries() : []) {
       const ends = { isFirst: at === 0, isLast: at === parts.length - 1 }
-      setClip(timeline, part.id, old && takeBackClip({ old, made: made!, here: part }, lose, ends))
+      const left = old && takeBackClip({ old, made: made!, here: part }, lose, ends)
+      // A new composition is as long as what was put into it.
+      const isInRoom = !left || now.has(CLIP + part.id) || isSameTime(left.duration, part.duration)
+      if (!setClip(tracks, part.id, left) || !isInRoom) dependent.add(key)
     }
   }
 
@@ -177,7 +199,10 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
   if (current.projectDuration !== undefined && isEqual(current.projectDuration, after.projectDuration))
     timeline.projectDuration = Math.max(Number(before.projectDuration) || 0, timelineEnd(timeline.tracks))
   for (const key of changed)
-    if (isClip(key) && isPlaceTaken(timeline, before, nameOf(key))) dependent.add(key)
+    if (isClip(key)) {
+      const known = [before, current].flatMap((film) => clipsOnto(film, nameOf(key)))
+      if (clipsOnto(timeline, nameOf(key)).some((id) => !known.includes(id))) dependent.add(key)
+    }
   for (const id of builtOn(states, timeline)) dependent.add(CLIP + id)
   return { timeline, dependent: [...dependent], lost: [...lost] }
 }

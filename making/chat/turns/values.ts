@@ -1,5 +1,9 @@
-import { isRecord } from '@/common/basics'
-import { isEqual } from './flatten'
+import { isNumber, isRecord, millionths } from '@/common/basics'
+
+/** Times in a clip that was cut are worked out anew. */
+const written = (value: unknown) =>
+  JSON.stringify(value ?? null, (_, part) => (isNumber(part) ? millionths(part) : part))
+const isEqual = (one: unknown, other: unknown) => written(one) === written(other)
 
 /** Something as it was before a turn, right after it, and now. */
 export interface Then<Value> {
