@@ -9,30 +9,33 @@ interface WaveformEntry {
   path: string
 }
 
-/** One entry and at most one request at a time for each medium, for the life of the page. */
+/** One entry and at most one request at a time for each medium of a project, for the life of the page. */
 const entries = new Map<string, WaveformEntry>()
 const requests = new Map<string, Promise<void>>()
 const { subscribe, tell } = createListeners()
 
-function keep(mediaId: string, entry: WaveformEntry) {
-  entries.set(mediaId, entry)
-  tell()
-}
+/** A copy of a project names its media alike. */
+const keyOf = (mediaId: string, projectPath: string | null) => `${mediaId}\n${projectPath}`
 
 async function request(mediaId: string, path: string, projectPath: string) {
+  const key = keyOf(mediaId, projectPath)
+  const keep = (envelope: Envelope | null) => {
+    entries.set(key, { envelope, path })
+    tell()
+  }
   try {
     const answer = await globalThis.desktopApi!.cacheAPI.getWaveform(projectPath, mediaId, path)
     if (!answer.success) {
       console.warn('[Waveform]', mediaId, answer.error)
-      return keep(mediaId, { envelope: null, path })
+      return keep(null)
     }
     const levels = answer.fine ?? (answer.rms?.length ? answer.rms : answer.peaks)
-    keep(mediaId, { envelope: levels?.length ? makeEnvelope(levels, answer.duration || 0) : null, path })
+    keep(levels?.length ? makeEnvelope(levels, answer.duration || 0) : null)
   } catch (error) {
     console.warn('[Waveform]', mediaId, error)
-    keep(mediaId, { envelope: null, path })
+    keep(null)
   } finally {
-    requests.delete(mediaId)
+    requests.delete(key)
   }
 }
 
@@ -43,26 +46,28 @@ export function loadWaveform(
   projectPath: string | null,
 ): Promise<void> {
   if (!mediaId || !mediaPath || !projectPath) return Promise.resolve()
-  const known = entries.get(mediaId)
+  const key = keyOf(mediaId, projectPath)
+  const known = entries.get(key)
   if (known && (known.envelope || known.path === mediaPath)) return Promise.resolve()
   if (!globalThis.desktopApi) return Promise.resolve()
-  const earlier = requests.get(mediaId)
+  const earlier = requests.get(key)
   // It may have asked the file that the medium had before.
   if (earlier) return earlier.then(() => loadWaveform(mediaId, mediaPath, projectPath))
   const running = request(mediaId, mediaPath, projectPath)
-  requests.set(mediaId, running)
+  requests.set(key, running)
   return running
 }
 
 /** Its medium has another file now. */
 export function forgetWaveform(mediaId: string) {
+  const isIts = (key: string) => key.startsWith(keyOf(mediaId, ''))
   const forget = () => {
-    entries.delete(mediaId)
+    for (const key of entries.keys()) if (isIts(key)) entries.delete(key)
     tell()
   }
   forget()
   // What is being read is the former file.
-  void requests.get(mediaId)?.then(forget)
+  for (const [key, running] of requests) if (isIts(key)) void running.then(forget)
 }
 
 export function useWaveform(
@@ -70,7 +75,9 @@ export function useWaveform(
   mediaPath: string | null,
   projectPath: string | null,
 ): WaveformEntry | undefined {
-  const entry = useSyncExternalStore(subscribe, () => (mediaId ? entries.get(mediaId) : undefined))
+  const entry = useSyncExternalStore(subscribe, () =>
+    mediaId ? entries.get(keyOf(mediaId, projectPath)) : undefined,
+  )
   const isForgotten = entry === undefined
   useEffect(() => {
     if (isForgotten || !entry?.envelope) void loadWaveform(mediaId, mediaPath, projectPath)

@@ -70,6 +70,18 @@ test('levels that a missing file had not are asked for again once the medium is 
   vi.restoreAllMocks()
 })
 
+test('a copy of a project, whose media have the ids of the first, shows the levels of its own files', async () => {
+  const getWaveform = vi.fn(async () => ({ success: true, rms: [0.5], duration: 1 }))
+  vi.stubGlobal('desktopApi', { cacheAPI: { getWaveform } })
+  for (const project of ['/Lied', '/Lied Kopie', '/Lied'])
+    await loadWaveform('song', `${project}/song.wav`, project)
+  expect(getWaveform.mock.calls).toEqual([
+    ['/Lied', 'song', '/Lied/song.wav'],
+    ['/Lied Kopie', 'song', '/Lied Kopie/song.wav'],
+  ])
+  vi.unstubAllGlobals()
+})
+
 test('levels that were being read while a medium got another file are read anew', async () => {
   const getWaveform = vi.fn(async () => ({ success: true, rms: [0.5], duration: 1 }))
   vi.stubGlobal('desktopApi', { cacheAPI: { getWaveform } })
