@@ -1,3 +1,4 @@
+import { toLocalMediaUrl } from '@/common/media/address'
 import type { Member, MemberOf, PackedRequest, PageSide } from './kinds'
 import type { inner, members } from './members'
 
@@ -28,6 +29,8 @@ declare global {
         pathOf(file: File): string
         /** Addresses of this file load its new content from now on. */
         noteChange(filePath: string): void
+        /** The address that the browser loads, which is another one for each content of a file. */
+        loadable(address: string): string
       }
     | undefined
   /** The browser shows videos in their own colours instead of the screen's. */
@@ -39,6 +42,10 @@ export function desktop(): DesktopApi {
   if (!globalThis.desktopApi) throw new Error('Diese Funktion gibt es nur in der Desktop-App.')
   return globalThis.desktopApi
 }
+
+/** Names a file as it is now: what was kept of the one that lay there before isn't found by it. */
+export const fileNow = (place: string): string =>
+  globalThis.zerquillWindow?.loadable(toLocalMediaUrl(place)!) ?? place
 
 type Flat<T> = { [Name in keyof T]: T[Name] extends Member ? T[Name] : Flat<T[Name]> }[keyof T]
 type AnyMember = Flat<typeof members> | Flat<typeof inner>

@@ -24,7 +24,7 @@ const pathOf = (address: string): string | undefined =>
   attempt(() => decodeURIComponent(address.replace(/^local-(media:\/\/|file:\/\/f\/)/, '')))
 
 /** An address that the browser can load; others come back as they are. */
-function loadable(address: string): string {
+export function loadable(address: string): string {
   const path = toOriginPath(address)
   if (!path) return address
   const change = changes.get(pathOf(address) ?? '')

@@ -1,4 +1,4 @@
-import { noteChange, resolveLocalAddresses } from './addresses'
+import { loadable, noteChange, resolveLocalAddresses } from './addresses'
 import { tellWhoComesBack } from './comeBack'
 import { closeDialogFrame, showDialogFrame } from './dialogFrame'
 import { facts } from './env'
@@ -19,6 +19,7 @@ if (location.origin === facts.origin) {
       pathOf,
       takeFiles,
       noteChange,
+      loadable,
       keepLeastSize,
       showDialogFrame,
       closeDialogFrame,

@@ -2,6 +2,7 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { inWords } from '@/common/reasons'
 import { type ActiveClip, movesWithSound, soundSpans, type Timeline, withNested } from '@/common/timeline'
+import { fileNow } from '@/host/bridge'
 import { globalToast } from '@/ui/shell/toast'
 import { type ReadSound, readSpans, TimelineSound } from '../audio/timelineSound'
 import type { PreviewScope } from './previewScope'
@@ -66,7 +67,11 @@ export function useTimelineSound(
       (isNeeded ? [from, ...(isNearEnd ? [from + STRETCH_S] : [])] : []).map((from) => {
         const spans = readSound ? [] : soundSpans(timeline, from, from + LENGTH_S)
         const read = () => (readSound ? readSound(from, LENGTH_S) : readSpans(spans))
-        return { from, key: JSON.stringify([from, spans]), read }
+        return {
+          from,
+          key: JSON.stringify([from, spans, spans.map(({ filePath }) => fileNow(filePath))]),
+          read,
+        }
       }),
     [isNeeded, timeline, from, isNearEnd, readSound],
   )

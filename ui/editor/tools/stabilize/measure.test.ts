@@ -28,6 +28,9 @@ test('an analysis goes on while other clips are looked at or its own is cut, unt
   await Promise.all(works)
   expect([knownMotion(first!), knownMotion(second!), lastingWork.get()]).toEqual([motion, undefined, {}])
   expect(knownMotion(piece)).toEqual({ ...motion, start: 2, moves: moves.slice(50, 101) })
+  // Another film lies in its place.
+  vi.stubGlobal('zerquillWindow', { loadable: (address: string) => `${address}?v=1` })
+  expect(knownMotion(piece)).toBeUndefined()
 })
 
 test.each([

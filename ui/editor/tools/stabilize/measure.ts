@@ -2,7 +2,7 @@ import { compositionWith, type EditorAction, piecesOfTake } from '@/common/editi
 import { type CameraMotion, STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
 import type { TimelineClip } from '@/common/project'
 import { type SourceStretch, sourceStretchOf } from '@/common/timeline'
-import { desktop } from '@/host/bridge'
+import { desktop, fileNow } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { lastingWork, workOn } from '@/ui/editor/state'
 
@@ -13,13 +13,14 @@ const ALIKE = 0.001
 
 /** Of one stretch of a file, whichever clip plays it, or a part of it since it was cut. */
 export function measuringName({ path, start, end }: SourceStretch): string {
+  const now = fileNow(path)
   const isWithin = (name: string) => {
     const [kind, from, to, ...file] = name.split('|')
-    if (kind !== 'shaking' || file.join('|') !== path) return false
+    if (kind !== 'shaking' || file.join('|') !== now) return false
     return Number(from) <= start + ALIKE && end - ALIKE <= Number(to)
   }
   const names = [...known.keys(), ...Object.keys(lastingWork.get())]
-  return names.find(isWithin) ?? `shaking|${start}|${end}|${path}`
+  return names.find(isWithin) ?? `shaking|${start}|${end}|${now}`
 }
 
 export function knownMotion(stretch: SourceStretch | null): CameraMotion | undefined {

@@ -1,5 +1,6 @@
 import { cleaningOf } from '@/common/audio'
 import type { JoinedSound } from '@/common/timeline'
+import { fileNow } from '@/host/bridge'
 import { isSaturationActive, saturationCompensationGain } from '../saturation'
 import type { ClipAudioEffects } from '../types'
 import { effectsAfterReading, openSound } from '.'
@@ -38,7 +39,8 @@ async function read(files: SoundFiles, sound: JoinedSound): Promise<Excerpt[]> {
 function excerptsOf(files: SoundFiles, sound: JoinedSound): Promise<Excerpt[]> {
   const { clip, pieces } = sound
   const { mediaId, path, url, toneParams } = clip
-  const key = JSON.stringify([files.rate, mediaId, path, url, toneParams, cleaningOf(clip), pieces])
+  const file = fileNow(path || url || '')
+  const key = JSON.stringify([files.rate, mediaId, file, toneParams, cleaningOf(clip), pieces])
   const known = measured.get(key)
   if (known) return known
   if (measured.size >= KEPT) measured.delete(measured.keys().next().value!)

@@ -1,6 +1,7 @@
 import { getOrMake } from '@/common/basics'
 import { asGraphicDocument } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
+import { fileNow } from '@/host/bridge'
 
 const images = new Map<string, ReturnType<typeof load>>()
 
@@ -26,11 +27,11 @@ function load(address: string) {
 /** A picture once it is here. Asking for one begins to load it. */
 export function readyImage(address: string | null | undefined): HTMLImageElement | null {
   if (!address) return null
-  const { ready, img } = getOrMake(images, address, () => load(address))
+  const { ready, img } = getOrMake(images, fileNow(address), () => load(address))
   return ready ? img : null
 }
 
-export const hasImageFailed = (address: string): boolean => images.get(address)?.failed ?? false
+export const hasImageFailed = (address: string): boolean => images.get(fileNow(address))?.failed ?? false
 
 /** The next look tries again: a disk may have come back. */
 export function retryFailedImages() {
@@ -45,13 +46,14 @@ export async function preloadGraphicImages(document: unknown): Promise<void> {
   await Promise.all(
     [...new Set(addresses)].map((address) => {
       readyImage(address)
-      return images.get(address)!.done
+      return images.get(fileNow(address))!.done
     }),
   )
 }
 
 /** Stands for a picture in keys, however long its address is. */
-export function imageSourceKey(address: string): string {
+export function imageSourceKey(place: string): string {
+  const address = fileNow(place)
   const step = Math.max(1, Math.floor(address.length / 4096))
   let hash = 0
   for (let i = 0; i < address.length; i += step) hash = (Math.imul(hash, 31) + address.charCodeAt(i)) | 0

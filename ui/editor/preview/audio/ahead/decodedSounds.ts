@@ -1,5 +1,6 @@
 import { readFrom, type SoundCleaning } from '@/common/audio'
 import { toLocalMediaUrl } from '@/common/media/address'
+import { fileNow } from '@/host/bridge'
 import {
   type ClipSource,
   extractSound,
@@ -71,7 +72,7 @@ export class DecodedAudioCache implements SoundFiles {
   }
 
   private part(file: HeardFile, number: number): Promise<Stereo> {
-    const key = JSON.stringify([file, number])
+    const key = JSON.stringify([fileNow(file.filePath), file.cleaning, number])
     const known = this.parts.get(key)
     if (known) {
       this.parts.delete(key)
