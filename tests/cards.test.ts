@@ -90,6 +90,11 @@ test('a film that is written anew while it is on the screen is seen once somebod
       return [...context.getImageData(0, 0, 1, 1).data].map((part) => (part > 60 ? 1 : 0)).join('')
     })
   await expect.poll(colour).toBe('1101')
+  // What lies there is known as the file that is meant.
+  const { size } = statSync(recording)
+  await expect
+    .poll(() => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8')).media[0].fileMark?.size)
+    .toBe(size)
   record('blue', 4)
   await page.evaluate(() => dispatchEvent(new Event('focus')))
   await page.waitForSelector('[data-clip-id=c1] ::-p-text(ANDERE DATEI)')

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import { defer } from '@/common/async'
-import { createEditorHistory } from '@/common/editing'
+import { createEditorHistory, type EditorHistory } from '@/common/editing'
 import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
@@ -68,9 +68,26 @@ test('a file that is written anew on purpose is the one that is meant from then 
   expect([item!.status, item!.fileMark?.size]).toEqual([undefined, 200_000])
 })
 
-test('a look that takes long does not take back what a later one has found', async () => {
-  const path = await cards.write(CLIP, 'Fassung 1')
-  const linked = { ...medium(CLIP), storage: 'external' as const, size: 200_000 }
+test.each<[string, number, (editor: EditorHistory) => unknown, string | undefined]>([
+  [
+    'what a later one has found',
+    200_000,
+    async (editor) => {
+      await cards.write(CLIP, 'Taufe', { size: 150_000 })
+      await checkFiles(editor)
+    },
+    'replaced',
+  ],
+  [
+    'that the new file is meant',
+    150_000,
+    ({ dispatch }) =>
+      dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: CLIP, updates: { size: 200_000 } } }),
+    undefined,
+  ],
+])('a look that takes long does not take back %s', async (_, size, happens, status) => {
+  await cards.write(CLIP, 'Hochzeit')
+  const linked = { ...medium(CLIP), storage: 'external' as const, size }
   const editor = createEditorHistory({ ...project([track('v1', [])]), media: [linked] })
   const assetAPI = globalThis.desktopApi!.assetAPI as { look: (...asked: unknown[]) => Promise<unknown> }
   const { look } = assetAPI
@@ -84,11 +101,10 @@ test('a look that takes long does not take back what a later one has found', asy
   const slow = checkFiles(editor)
   await seen.promise
   assetAPI.look = look
-  await cards.write(CLIP, 'Taufe', { size: 150_000 })
-  await checkFiles(editor)
+  await happens(editor)
   answered.resolve()
   await slow
-  expect(editor.getState().media[0]).toMatchObject({ path, status: 'replaced' })
+  expect(editor.getState().media[0]!.status).toBe(status)
 })
 
 test.each([

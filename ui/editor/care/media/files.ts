@@ -53,7 +53,7 @@ export async function checkFiles(editor: Media, items: readonly MediaItem[] = ed
     // What another look has found meanwhile is newer.
     if (!now || now.isGrowing !== item.isGrowing || now.status !== item.status) return
     if (pathOf(now) !== path || now.fileMark !== item.fileMark) return
-    const { fileMark, storage, size } = item
+    const { fileMark, storage, size } = now
     // Linked media of older projects know no more than how large their file was.
     const isOtherSize = !fileMark && storage === 'external' && found?.success && found.mark.size !== size
     const isOther = found?.success && (found.isOther || (Boolean(size) && isOtherSize))

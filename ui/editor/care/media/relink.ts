@@ -125,13 +125,14 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   const answer = await api.assetAPI.relink(folder, mediaId, chosenPath, isSame)
   if (!answer.success)
     return globalToast.error(`„${before.name}“ bleibt ohne Datei: ${inWords(answer.error)}`)
-  const path = mediaItemOfAsset(mediaId, answer.metadata, folder, before).path!
+  const other = mediaItemOfAsset(mediaId, answer.metadata, folder, before)
+  const path = other.path!
   if (!isSame) globalThis.zerquillWindow?.noteChange(path)
   files.set(mediaId, [{ path }, before, ...(files.get(mediaId) ?? [])])
   // The new file has its own pace and colours.
   const wasRead = !isSame && before.interpretedFrom
   const rate = wasRead && before.interpretation?.conformFrameRate
-  point(path, { pace: rate ? (answer.metadata.fps || rate) / rate : 1, isOther: !isSame })
+  point(path, { pace: rate ? (answer.metadata.fps || rate) / rate : 1, ...(!isSame && { other }) })
   if (wasRead)
     globalToast.info(
       `„${before.title || before.name}“ hat wieder Tempo und Farben der Datei selbst. „Interpret Footage“ ändert das.`,
