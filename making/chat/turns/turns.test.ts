@@ -304,6 +304,18 @@ test.each<[string, EditorAction[], (state: EditorState) => EditorAction, string[
   expect(seen).toEqual(left)
 })
 
+test('a turn that the editor has taken back already is no further step, and can be repeated', async () => {
+  const { disk, turn, undo } = chat()
+  const editor = openEditor(path, start(), async () => {
+    disk.write(editor.history.getState())
+    return true
+  })
+  const card = await turn('Titel', [add('title', 0)])
+  editor.history.undo()
+  expect(await undo(card)).toMatchObject({ ok: true, alone: true, inEditor: false })
+  expect(editor.history.canRedo).toBe(true)
+})
+
 test('what the user made during a turn comes back though the turn has removed it', async () => {
   const { disk, turn, undo } = chat()
   const editor = openEditor(path, start(), async () => {

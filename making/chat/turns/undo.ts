@@ -85,8 +85,8 @@ export async function undoTurnCard({
   const later = cards.slice(cards.findIndex(({ id }) => id === card.id) + 1)
   const afterVersion = card.after ?? later[0]?.snapshot.version
 
-  /** The timeline without the turn. */
-  async function plan(): Promise<{ timeline: Timeline; alone: boolean }> {
+  /** The timeline without the turn; null where the editor's own undo has taken it back already. */
+  async function plan(): Promise<{ timeline: Timeline | null; alone: boolean }> {
     const [before, current, then] = await Promise.all([
       readTimeline(api, projectPath, version),
       readTimeline(api, projectPath),
@@ -98,11 +98,11 @@ export async function undoTurnCard({
     const isAlone = 'timeline' in reversal && reversal.dependent.length === 0
     if (!isAgreed && (!isAlone || reversal.lost.length > 0))
       throw new TakesMore(questionFor(reversal, current, later))
-    return isAlone
-      ? { timeline: reversal.timeline, alone: true }
-      : { timeline: wholeReset(before, after, current), alone: false }
+    const timeline = isAlone ? reversal.timeline : wholeReset(before, after, current)
+    return { timeline: isSame(timeline, current) ? null : timeline, alone: isAlone }
   }
 
+  let isStep = false
   async function inEditor(editor: EditorAgent): Promise<boolean> {
     for (let tries = 0; tries < MOST_TRIES; tries++) {
       const seen = editor.state()
@@ -110,6 +110,8 @@ export async function undoTurnCard({
       const { timeline, alone } = await plan()
       // An edit made meanwhile would be lost.
       if (!isSameWork(seen, editor.state())) continue
+      if (!timeline) return alone
+      isStep = true
       editor.apply([{ type: 'RESTORE_FULL_STATE', payload: editorStateOf(timeline, editor.state()) }], {
         by: 'assistant',
         label: 'KI-Schritt zurückgenommen',
@@ -123,6 +125,7 @@ export async function undoTurnCard({
   const onDisk = () =>
     withProjectAlone(projectPath, async () => {
       const { timeline, alone } = await plan()
+      if (!timeline) return alone
       const saved = await api.timelineAPI.save(projectPath, timeline as unknown as TimelineState, true)
       if (!saved.success) throw new Error(saved.error || 'Die Timeline konnte nicht gespeichert werden.')
       const now = await loadProjectState(projectPath, api).catch((error) =>
@@ -138,7 +141,7 @@ export async function undoTurnCard({
       alone: await (agent ? inEditor(agent) : onDisk()),
       later: later.filter(({ undone, prompt }) => !undone && prompt).map(({ prompt }) => prompt),
       prompt: card.prompt,
-      inEditor: agent !== null,
+      inEditor: isStep,
     }
   } catch (error) {
     if (error instanceof TakesMore) return { ok: false, question: error.message, cardId: card.id }
