@@ -3,7 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { clip, layout, track } from '@/common/editing/testing'
 import { clipsOfFilm } from '@/common/project'
 import type { CollabConflict } from './service'
-import { agree, clips, join, move, Socket, wait, warnings } from './testing'
+import { agree, clips, hand, join, move, Socket, wait, warnings } from './testing'
 
 test.each([
   ['keep-local', 60],
@@ -42,6 +42,33 @@ test('an edit made just before another one arrives does not overwrite it unasked
   Socket.all[1]!.resume()
   await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
   expect(clips(ada)[0]!.props?.opacity).toBe(40)
+})
+
+test('a clip that somebody else cuts while it is dragged is dragged to the end, and then one is asked', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const film = track('v2', [clip('title', 2, 6)])
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: film } })
+  await agree(ada, ben)
+  const drag = ada.editor.beginGesture()
+  const to = (newStart: number) => {
+    drag.restart()
+    ada.editor.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'title', trackId: 'v2', newStart } })
+  }
+  Socket.all[0]!.pause()
+  ben.editor.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'title', splitTime: 4 } } as EditorAction)
+  await vi.waitFor(() => expect(ben.session.service.getVersion()).toBe(2), { timeout: 60_000 })
+  hand.isHeld = true
+  to(3)
+  Socket.all[0]!.resume()
+  await wait(200)
+  to(5)
+  drag.end()
+  hand.isHeld = false
+  await vi.waitFor(() => expect(ada.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+  ada.session.resolve('keep-local')
+  await agree(ada, ben)
+  expect(layout(ben.editor.getState(), 'v2')).toBe('title 5–11')
 })
 
 test('who shortens a film while another one goes on with it is asked nothing; then both windows rest', async () => {

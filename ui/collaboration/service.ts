@@ -12,6 +12,7 @@ import {
   type ServerMessage,
   type SharedContent,
 } from '@/common/collaboration'
+import { isPointerHeld } from '@/ui/editor/state'
 
 const HEARTBEAT_MS = 10_000
 /** A browser would wait for a computer that is off for minutes. */
@@ -21,6 +22,7 @@ const MOST_OFFLINE = 500
 const PRESENCE_MS = 200
 const LOCKED_MS = 5 * 60_000
 const SWEEP_MS = 30_000
+const HAND_MS = 30
 const NO_COLOUR = '#888888'
 
 export interface CollabConflict {
@@ -69,9 +71,11 @@ export class CollaborationService {
   #events: Partial<Events> = {}
   #sentPresenceAt = Number.NEGATIVE_INFINITY
   #nextPresence: { playheadPosition: number; selectedClipId: string | null } | null = null
-  #timers: Partial<Record<'reconnect' | 'heartbeat' | 'presence' | 'sweep', Timer>> = {}
+  #timers: Partial<Record<'reconnect' | 'heartbeat' | 'presence' | 'sweep' | 'hand', Timer>> = {}
   /** What the others did meanwhile is known; until then an edit could undo it unseen. */
   #isGreeted = false
+  /** A drag goes on from how all lay when it began: what comes meanwhile waits. */
+  #news: ServerMessage[] = []
   /** Edits were made offline that nobody will get. */
   isOutOfStep = false
 
@@ -150,6 +154,7 @@ export class CollaborationService {
   disconnect() {
     for (const timer of Object.values(this.#timers)) clearTimeout(timer)
     this.#timers = {}
+    this.#news = []
     this.#nextPresence = null
     for (const clipId of this.getAllLocks().keys()) this.#setLock(clipId, null)
     const ws = this.#ws
@@ -282,7 +287,14 @@ export class CollaborationService {
 
   #onText(text: string) {
     const message = jsonOrNull<ServerMessage>(text)
-    if (message) this.#receive(message)
+    if (message) this.#news.push(message)
+    this.#takeIn()
+  }
+
+  #takeIn() {
+    clearTimeout(this.#timers.hand)
+    while (this.#news.length > 0 && !isPointerHeld()) this.#receive(this.#news.shift()!)
+    if (this.#news.length > 0) this.#timers.hand = setTimeout(() => this.#takeIn(), HAND_MS)
   }
 
   #tellPresence = () => this.#events.presence?.(this.getUsers())

@@ -14,7 +14,10 @@ vi.mock('@/ui/shell/toast', () => ({
   },
 }))
 vi.mock('@/ui/projects', () => ({ ownProjectOf: (state: object) => state }))
+vi.mock('@/ui/editor/state/held', () => ({ isPointerHeld: () => hand.isHeld }))
 vi.mock('@/making/chat/turns', () => ({ takeTurnSnapshot: async (state: object) => state }))
+/** The pointer of everybody. */
+export const hand = { isHeld: false }
 export const warnings: string[] = []
 export const kept: object[] = []
 
