@@ -79,20 +79,19 @@ function crossingOf(before: TimelineClip, after: TimelineClip, sources: Sources)
 export function crossedWithNeighbours(clip: TimelineClip, sources: Sources): TimelineClip {
   const { crossfadeIn, crossfadeOut } = clip
   if (!crossfadeIn && !crossfadeOut) return clip
-  const partner = (id: string | undefined) => {
-    const found = id ? findClip(sources.tracks, id)?.clip : undefined
-    return found && isAudible(found) && isAudible(clip) ? found : undefined
-  }
-  const before = partner(crossfadeIn?.linkedClipId)
-  const after = partner(crossfadeOut?.linkedClipId)
-  const rising = before && crossingOf(before, clip, sources)
-  const falling = after && crossingOf(clip, after, sources)
+  const [before, after] = [crossfadeIn, crossfadeOut].map(
+    (fade) => fade && findClip(sources.tracks, fade.linkedClipId)?.clip,
+  )
+  const isHeardWith = (other: TimelineClip) => isAudible(other) && isAudible(clip)
+  const rising = before && isHeardWith(before) ? crossingOf(before, clip, sources) : null
+  const falling = after && isHeardWith(after) ? crossingOf(clip, after, sources) : null
   const [ahead, behind] = [rising?.ahead ?? 0, falling?.behind ?? 0]
   const source = sourceRangeOf(clip)
   return {
     ...clip,
-    ...(rising && { crossfadeIn: { ...crossfadeIn!, ...rising.fade } }),
-    ...(falling && { crossfadeOut: { ...crossfadeOut!, ...falling.fade } }),
+    // Its neighbour may lie outside of its composition.
+    crossfadeIn: before && { ...crossfadeIn!, ...rising?.fade },
+    crossfadeOut: after && { ...crossfadeOut!, ...falling?.fade },
     ...((ahead > 0 || behind > 0) && {
       ...sourceRange(source.in - ahead * rateOf(clip), source.out + behind * rateOf(clip)),
       start: clip.start - ahead,

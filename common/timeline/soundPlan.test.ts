@@ -92,6 +92,10 @@ describe('a crossfade between two clips', () => {
     )
   })
 
+  test('with a clip that lies outside of the composition takes nothing away', () => {
+    expect([13.25, 13.75, 13.99].flatMap((time) => heardAt([first], time))).toEqual([1, 1, 1])
+  })
+
   const other = { ...second, inPoint: 20, outPoint: 24 }
   const beyondCut = (one: TimelineClip, two: TimelineClip) => [
     { ...one, crossfadeOut: fade('b', { beyondCut: true }) },
