@@ -1,6 +1,9 @@
 import { clipAudioOf, withAudioEffect } from '@/common/audio'
 import { generateId } from '@/common/basics'
+import type { Size } from '@/common/geometry'
+import { frameAspectAnew, splitAnew } from '@/common/layout'
 import {
+  canvasOf,
   clipKind,
   type EditorState,
   emptyTrack,
@@ -17,7 +20,7 @@ import { withSourceRange } from '@/common/speed'
 import { clipOfMedium, shownEnd, soundOfMedium } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { playingInstead } from '../newSource'
-import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
+import { coverClips, filmTrack, findTrack, updateClipById, updateTrack, withPart } from '../ops/find'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { sceneClip, wouldShowItself } from '../ops/nesting'
 import { placeClip } from '../ops/place'
@@ -165,9 +168,9 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
     if (newMediaId === undefined || newMediaId === clip.mediaId) return { ...same, ...set }
     const medium = findMedium(state, newMediaId)
     if (sameTakeFrom === undefined) {
-      const other = ofOtherMedium(withoutMeasured(clip), medium)
-      const heard = mixedAs(other, medium, findMedium(state, clip.mediaId ?? ''))
-      return { ...heard, takeOf: undefined, takeFrom: undefined, ...set }
+      const old = findMedium(state, clip.mediaId ?? '')
+      const other = forOtherFile(ofOtherMedium(clip, medium), canvasOf(state), medium, old)
+      return { ...other, takeOf: undefined, takeFrom: undefined, ...set }
     }
     const { freezeSourceTime: still } = clip
     return {
@@ -178,6 +181,20 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
       ...set,
     }
   })
+}
+
+/** A clip as another file needs it: nothing measured of the old one, and laid and heard as that was. */
+export function forOtherFile(
+  clip: TimelineClip,
+  frame: Size,
+  medium?: MediaItem,
+  old?: MediaItem,
+): TimelineClip {
+  const laid = {
+    ...splitAnew(clip, { frame, medium: old }, { frame, medium }),
+    ...frameAspectAnew(clip, old ?? {}, medium ?? {}),
+  }
+  return withPart(mixedAs(withoutMeasured(clip), medium, old), 'props', laid)
 }
 
 const mixOf = ({ audio }: Pick<TimelineClip, 'audio'>) => audio?.effects?.channelFill?.mode ?? 'stereo'

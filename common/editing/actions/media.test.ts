@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { ASPECT_RATIOS } from '@/common/geometry'
+import { frameAspectProps, SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import {
   createEditorState,
   listedMedia,
@@ -7,6 +9,7 @@ import {
   timelineStateOf,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { clipOfMedium } from '@/common/timeline'
 import { createEditorHistory } from '../history/history'
 import type { EditorAction } from '../reducer/table'
 import { caption, clip, clipOf, layout, project, run, take, track } from '../testing'
@@ -38,12 +41,42 @@ test('a missing film gets another file also where a locked clip was measured on 
   const state = project([track('v', [clip('A', 0, 4, measured)])], {
     media: [{ id: 'm', name: 'm', type: 'video', path: '/alt.mp4' }],
   })
-  const payload = { mediaId: 'm', newPath: '/neu.mp4', isOther: true }
+  const other = { id: 'm', name: 'm', type: 'video' as const }
+  const payload = { mediaId: 'm', newPath: '/neu.mp4', other }
   const { media, tracks } = run(state, { type: 'RELINK_MEDIA', payload })
   expect([media[0], tracks[0]!.clips[0]]).toMatchObject([
     { path: '/neu.mp4' },
     { path: '/neu.mp4', locked: true },
   ])
+})
+
+test('an upright stereo film in the place of a wide recording with microphones is laid, masked and heard as it is as another source', () => {
+  const film = { id: 'm', name: 'm', type: 'video' as const, duration: 8, path: '/m.mp4' }
+  const wide = { ...film, width: 1920, height: 1080, traits: { microphones: 4 } as never }
+  const other = { ...film, width: 1080, height: 1920, traits: {} as never }
+  const frame = { width: 1920, height: 1080 }
+  const left = SPLIT_LAYOUTS.find(({ id }) => id === 'split-left')!
+  const looks = [
+    { ...splitLayoutProps(left, frame, frame), splitLayout: left.id },
+    frameAspectProps(ASPECT_RATIOS.find(({ id }) => id === '1:1')!, frame),
+    { mask: { enabled: true, presetId: 'circle', transform: { x: 0, y: 0, scale: 1 } } },
+  ]
+  const clips = looks.map((props, i) => ({ ...clipOfMedium(wide, 8 * i), id: `c${i}`, props }))
+  const state = project([track('v', clips)], { media: [wide, { ...other, id: 'n' }] })
+  const after = (action: EditorAction) => {
+    const { apply, getState } = createEditorHistory(state)
+    apply([action])
+    return getState()
+  }
+  const relinked = after({ type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/n.mp4', other } })
+  for (const { id: clipId, props, audio } of clips) {
+    const payload = { clipId, newMediaId: 'n' }
+    const replaced = clipOf(after({ type: 'REPLACE_CLIP_SOURCE', payload }), clipId)
+    const now = clipOf(relinked, clipId)
+    expect([now.props, now.audio]).toEqual([replaced.props, replaced.audio])
+    expect(now.props).not.toEqual(props)
+    expect(now.audio).not.toEqual(audio)
+  }
 })
 
 test('a logo gets another file also behind all clips and in the graphics of a film, nested ones too', () => {

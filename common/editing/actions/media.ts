@@ -2,6 +2,7 @@ import { generateId } from '@/common/basics'
 import { toLocalMediaUrl, withTexts } from '@/common/media'
 import {
   type ConformStatus,
+  canvasOf,
   type EditorState,
   type EssentialGraphic,
   isMediumNeeded,
@@ -11,10 +12,11 @@ import {
   type SmartBin,
 } from '@/common/project'
 import { composeHistoryLabel } from '../history/names'
-import { changeEntry, mapClipsEverywhere, mapKeeping, mapList, withEntry, withoutEntry } from '../ops/find'
-import { withoutMeasured } from '../ops/measured'
+import { changeEntry, mapAllClips, mapKeeping, mapList, withEntry, withoutEntry } from '../ops/find'
+import { inComposition } from '../ops/inComposition'
 import { followFile, type OtherFile } from '../ops/otherFile'
 import { silent, step } from '../reducer/definition'
+import { forOtherFile } from './clips'
 
 type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
 
@@ -46,21 +48,26 @@ interface Relink {
   newUrl?: string
   /** How many times as fast as the old one the file runs. */
   pace?: number
-  /** It is none of the same content. */
-  isOther?: boolean
+  /** The medium with a file of another content. */
+  other?: MediaItem
 }
 
-function relink(state: EditorState, { mediaId, newPath, pace, isOther }: Relink): EditorState {
-  const followed = replaceFile(state, { mediaId, path: newPath, pace })
+function relink(state: EditorState, { mediaId, newPath, pace, other }: Relink): EditorState {
+  const updates = other && { width: other.width, height: other.height }
+  const followed = replaceFile(state, { mediaId, path: newPath, pace, updates })
   if (followed === state) return state
-  const before = state.media.find(({ id }) => id === mediaId)?.url
+  const before = state.media.find(({ id }) => id === mediaId)
   const point = <Named>(named: Named) =>
-    withTexts(named, (text) => (text === before ? toLocalMediaUrl(newPath)! : text))
+    withTexts(named, (text) => (text === before?.url ? toLocalMediaUrl(newPath)! : text))
   // The ground behind all clips and the pictures in graphics name the file alone.
   const { canvasSettings, graphicDocument } = followed
-  return mapClipsEverywhere({ ...followed, ...point({ canvasSettings, graphicDocument }) }, (clip) =>
-    isOther && clip.mediaId === mediaId ? withoutMeasured(clip) : clip.graphicDocument ? point(clip) : clip,
-  )
+  const pointed = (open: EditorState) =>
+    mapAllClips(open, (clip) => {
+      if (other && clip.mediaId === mediaId) return forOtherFile(clip, canvasOf(open), other, before)
+      return clip.graphicDocument ? point(clip) : clip
+    })
+  const whole: EditorState = { ...followed, ...point({ canvasSettings, graphicDocument }) }
+  return whole.compositions.reduce((all, { id }) => inComposition(all, id, pointed), whole)
 }
 
 interface ConformedFile {

@@ -15,6 +15,7 @@ import { IDENTITY } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { mapFilms, mapKeeping, mapList } from './find'
 import { IN_PIXELS, isFittedAnew } from './heldOnFilm'
+import { showsOther } from './onItsSide'
 
 const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })
 
@@ -164,10 +165,15 @@ function sizedMediumOf(clip: TimelineClip, { media }: EditorState) {
 }
 
 /** A clip with the ready-made mask of another one, as round on an upright picture as on a wide one. */
-export function withShapeMaskOf(to: TimelineClip, from: TimelineClip, state: EditorState): TimelineClip {
+export function withShapeMaskOf(
+  to: TimelineClip,
+  from: TimelineClip,
+  state: EditorState,
+  before = state,
+): TimelineClip {
   const mask = shapeMaskOf(from)
   const masked = { ...to, props: { ...to.props, mask } }
-  const [last, item] = [sizedMediumOf(from, state), sizedMediumOf(to, state)]
+  const [last, item] = [sizedMediumOf(from, before), sizedMediumOf(to, state)]
   if (!mask || mask.presetId === OF_FRAME || !last || !item) return masked
   const frame = frameOf(state)
   const [there, here] = [placeOf(from, last, frame, 0), placeOf(to, item, frame, 0)]
@@ -197,7 +203,8 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       const isSameMask =
         own?.bezierMasks === clip.bezierMasks && own && shapeMaskOf(own) === shapeMaskOf(clip)
       if (!isSameMask) return clip
-      if (own.mediaId !== clip.mediaId) return shapeMaskOf(own) ? withShapeMaskOf(clip, own, after) : clip
+      if (showsOther([own, before], [clip, after]))
+        return shapeMaskOf(own) ? withShapeMaskOf(clip, own, after, before) : clip
       if (isSameFrame && !isFittedAnew(own, clip)) return clip
       const item = sizedMediumOf(clip, after)
       if (!item && !IN_PIXELS.includes(clip.type)) return clip

@@ -12,6 +12,18 @@ import {
 } from '@/common/project'
 import { mapFilms, mapKeeping, mapList } from './find'
 
+type Played = [clip: TimelineClip, film: Pick<EditorState, 'media'>]
+
+/** Whether a clip plays another medium than before, or that has a file of another shape now. */
+export function showsOther(...played: [Played, Played]): boolean {
+  const [old, now] = played.map(([{ mediaId }]) => mediaId)
+  const [before, after] = played.map(([clip, { media }]) => {
+    const { width, height } = mediumOf(clip, media) ?? {}
+    return width && height && width / height
+  })
+  return old !== now || Boolean(before && after && before !== after)
+}
+
 const quartersOf = ({ props }: TimelineClip) => numberOr(props?.rotation) / 90
 
 /** Where what is left of a cropped picture stays while that turns. */
@@ -46,11 +58,11 @@ export function fittedOnItsSide(before: EditorState, after: EditorState): Editor
       if (!old || old === clip || !clipIs(clip, 'fitted')) return clip
       const turned = quartersOf(clip) - quartersOf(old)
       const isSet = ['scale', 'posX', 'posY'].some((name) => old.props?.[name] !== clip.props?.[name])
-      const isOther = old.mediaId !== clip.mediaId
+      const isOther = showsOther([old, before], [clip, after])
       if ((turned === 0 && !isOther) || isSet) return clip
       const medium = mediumOf(clip, after.media)
       const isOnSide = Number.isInteger(quartersOf(clip)) && Math.abs(turned % 2) === 1
-      const fit = isOnSide || isOther ? seenFit(old, mediumOf(old, after.media), frame) : null
+      const fit = isOnSide || isOther ? seenFit(old, mediumOf(old, before.media), frame) : null
       const place = fit && (isOther ? seenPlace : fittedPlace)(clip, medium, frame, fit)
       return { ...clip, props: { ...clip.props, ...(place ?? turnedInPlace(old, clip, medium, frame)) } }
     }

@@ -12,7 +12,6 @@ import {
   type SoundTrack,
   syncedReducer,
 } from '@/common/editing'
-import { frameAspectAnew, splitAnew } from '@/common/layout'
 import { filePathOf } from '@/common/media/address'
 import {
   CUT_TOLERANCE_S,
@@ -73,7 +72,7 @@ function placeIn(
 /** Hands that play are seen to be late from here on. */
 const OUT_OF_STEP_S = 0.1
 
-type Film = Pick<EditorState, 'tracks' | 'linkedPairs' | 'media' | 'canvasWidth' | 'canvasHeight'>
+type Film = Pick<EditorState, 'tracks' | 'linkedPairs' | 'media'>
 
 /** The sounds beside a picture: its own, further tracks of them by their titles, and those of recorders. */
 function soundsBeside({ tracks, linkedPairs, media }: Film, clip: TimelineClip) {
@@ -98,7 +97,7 @@ export function replaceSourceActions(
   soundTracks: readonly SoundTrack[] = [],
   sameMoment = sameMomentIn(film, item.id),
 ): EditorAction[] {
-  const { tracks, media, canvasWidth: width, canvasHeight: height } = film
+  const { tracks } = film
   // The same stretch of the new medium, moved forward or cut where that one is shorter.
   const source = sourceStretch(playingInstead(clip, item))
   const length = item.type === 'image' ? undefined : item.duration
@@ -114,14 +113,8 @@ export function replaceSourceActions(
   const anywhere = isInStep ? Math.max(0, inStep) : place()
   const start = item.isSubclip ? piece.from : anywhere
   const stretch = length ? Math.min(whole, length - start) : whole
-  const frame = { width, height }
-  const medium = mediaOf(media, clip)
-  const laid = {
-    ...splitAnew(clip, { frame, medium }, { frame, medium: item }),
-    ...frameAspectAnew(clip, medium ?? {}, item),
-  }
   const actions: EditorAction[] = [
-    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name, ...laid } } },
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name } } },
     actionWith('REPLACE_CLIP_SOURCE', {
       clipId: clip.id,
       ...newSourceOf(item),
