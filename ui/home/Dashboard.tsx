@@ -3,7 +3,6 @@ import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import {
   duzIdOf,
-  type HomeProjectEntry,
   importAllDuzProjects,
   importDuzProject,
   isPlaceholderId,
@@ -53,7 +52,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   const [search, setSearch] = useState('')
   const [chosen, setSelection] = useState<readonly string[]>([])
   const [openFolderPath, setOpenFolderPath] = useState<string | null>(null)
-  const [moveTarget, setMoveTarget] = useState<HomeProjectEntry | null>(null)
+  const [moving, setMoving] = useState<readonly string[]>([])
   const [detailsFolder, setDetailsFolder] = useState<ListedProjectFolder | null>(null)
   const [creating, setCreating] = useState(false)
   /** The trash can't take all of them. */
@@ -75,6 +74,8 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     [placeholders, projects.projects, section.lists, openFolder?.id, search],
   )
   const selection = shownSelection(chosen, entries)
+  const latestSelection = useRef(selection)
+  latestSelection.current = selection
 
   const { getById, rename, duplicate, setThumbnail, delete: remove, reload, refresh, create } = projects
   const { show, showUndo, showWork, tell, dismiss } = toasts
@@ -142,10 +143,11 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     [placeholders, projects.projects, deleteForSure],
   )
   const canMove = section.lists !== 'graphic' && folders.available
-  const handlers: ProjectHandlers = useMemo(
-    () => ({
+  const handlers: ProjectHandlers = useMemo(() => {
+    const chosenWith = (id: string) => (latestSelection.current.includes(id) ? latestSelection.current : [id])
+    return {
       onOpen: open,
-      onDelete: (id) => deleteIds([id]),
+      onDelete: (id) => deleteIds(chosenWith(id)),
       onSelect: (id, toggle) =>
         setSelection((ids) =>
           toggle ? (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]) : [id],
@@ -171,10 +173,9 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         }
       },
       onSetThumbnail: (id, picture) => void setThumbnail(id, picture),
-      ...(canMove && { onMoveToFolder: setMoveTarget }),
-    }),
-    [open, deleteIds, rename, duplicate, setThumbnail, show, showWork, tell, dismiss, canMove],
-  )
+      ...(canMove && { onMoveToFolder: (id) => setMoving(chosenWith(id)) }),
+    }
+  }, [open, deleteIds, rename, duplicate, setThumbnail, show, showWork, tell, dismiss, canMove])
 
   useHomeKeys(visible, {
     clear: () => setSelection([]),
@@ -185,6 +186,9 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     selectAll: section.lists ? () => setSelection(entries.map(({ id }) => id)) : null,
   })
 
+  const moved = projects.projects.filter(
+    ({ id, path, cloudOnly }) => moving.includes(id) && path && !cloudOnly,
+  )
   const addProject = async (project: NewProject) => {
     create(project)
     show(`Projekt "${project.name}" erstellt`, 'success', 3000)
@@ -288,15 +292,18 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
           )}
         </main>
       </div>
-      {moveTarget && (
+      {moved.length > 0 && (
         <MoveToFolderDialog
-          project={moveTarget}
+          projects={moved}
           folders={folders.folders}
-          onClose={() => setMoveTarget(null)}
-          onMove={async (project, folderPath) => {
-            const answer = await folders.moveProject(project.path!, folderPath)
-            if (answer.success) await reload()
-            return answer
+          onClose={() => setMoving([])}
+          onMove={async (folderPath) => {
+            for (const { path } of moved) {
+              const answer = await folders.moveProject(path!, folderPath)
+              if (!answer.success) return reload().then(() => answer)
+            }
+            await reload()
+            return { success: true }
           }}
         />
       )}

@@ -28,21 +28,20 @@ function readPicture(event: ChangeEvent<HTMLInputElement>, onPicture: (dataUrl: 
 
 export const ProjectCard = memo(function ProjectCard({
   entry,
-  selected,
+  chosenCount,
   viewMode,
   handlers,
 }: {
   entry: HomeProjectEntry
-  selected: boolean
+  /** Of all that are chosen, where it is one of them. */
+  chosenCount: number
   viewMode: 'grid' | 'list'
   handlers: ProjectHandlers
 }) {
   const [renaming, setRenaming] = useState(false)
   const picker = useRef<HTMLInputElement>(null)
-  const actions = cardActions(entry, handlers, {
-    startRenaming: () => setRenaming(true),
-    pickPicture: () => picker.current?.click(),
-  })
+  const own = { startRenaming: () => setRenaming(true), pickPicture: () => picker.current?.click() }
+  const actions = cardActions(entry, handlers, own, chosenCount)
   const open = (event: MouseEvent) => {
     event.stopPropagation()
     if (event.ctrlKey || event.metaKey) handlers.onSelect(entry.id, true)
@@ -66,7 +65,14 @@ export const ProjectCard = memo(function ProjectCard({
   const Card = viewMode === 'grid' ? GridCard : ListRow
   return (
     <>
-      <Card entry={entry} selected={selected} name={name} actions={actions} open={open} openMenu={openMenu} />
+      <Card
+        entry={entry}
+        selected={chosenCount > 0}
+        name={name}
+        actions={actions}
+        open={open}
+        openMenu={openMenu}
+      />
       {menu}
       <input
         ref={picker}

@@ -42,7 +42,7 @@ export function ProjectGrid({
         <ProjectCard
           key={entry.id}
           entry={entry}
-          selected={selectedProjectIds.includes(entry.id)}
+          chosenCount={selectedProjectIds.includes(entry.id) ? selectedProjectIds.length : 0}
           viewMode={viewMode}
           handlers={handlers}
         />

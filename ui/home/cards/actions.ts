@@ -7,9 +7,10 @@ export interface ProjectHandlers {
   onOpen: (id: string) => void
   onDuplicate: (id: string) => void
   onRename: (id: string, name: string) => void
+  /** These two mean all that are chosen with it. */
   onDelete: (id: string) => void
+  onMoveToFolder?: (id: string) => void
   onSetThumbnail: (id: string, dataUrl: string) => void
-  onMoveToFolder?: (entry: HomeProjectEntry) => void
 }
 
 export type CardAction = MenuItem & { id: string }
@@ -19,6 +20,7 @@ export function cardActions(
   entry: HomeProjectEntry,
   handlers: ProjectHandlers,
   { startRenaming, pickPicture }: { startRenaming: () => void; pickPicture: () => void },
+  chosenCount = 1,
 ): CardAction[] {
   // What only the cloud has can't be changed before it is here: it would be the list that changes.
   const ofThisDisk = [
@@ -26,13 +28,14 @@ export function cardActions(
     { id: 'duplicate', ...menuItem('Duplizieren', 'content_copy', () => handlers.onDuplicate(entry.id)) },
     { id: 'thumbnail', ...menuItem('Thumbnail hochladen', 'image', pickPicture) },
   ]
-  const move = () => handlers.onMoveToFolder?.(entry)
+  const move = () => handlers.onMoveToFolder?.(entry.id)
+  const all = (label: string) => (chosenCount > 1 ? `${label} (${chosenCount} Projekte)` : label)
   return [
     ...(entry.cloudOnly || entry.ai ? [] : ofThisDisk),
     ...(handlers.onMoveToFolder && entry.path && !entry.cloudOnly
-      ? [{ id: 'move', ...menuItem('In Ordner verschieben', 'drive_file_move', move) }]
+      ? [{ id: 'move', ...menuItem(all('In Ordner verschieben'), 'drive_file_move', move) }]
       : []),
-    { id: 'delete', ...menuItem('Löschen', 'delete', () => handlers.onDelete(entry.id)), danger: true },
+    { id: 'delete', ...menuItem(all('Löschen'), 'delete', () => handlers.onDelete(entry.id)), danger: true },
   ]
 }
 

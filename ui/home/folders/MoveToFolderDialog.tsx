@@ -5,18 +5,15 @@ import { cx, ErrorBanner, Icon, Modal, useTask } from '@/ui/shell/kit'
 import { kindLabel } from './kinds'
 
 interface MoveToFolderDialogProps {
-  project: HomeProjectEntry
+  projects: readonly HomeProjectEntry[]
   folders: readonly ListedProjectFolder[]
-  onMove: (
-    project: HomeProjectEntry,
-    folderPath: string | null,
-  ) => Promise<{ success: boolean; error?: string }>
+  onMove: (folderPath: string | null) => Promise<{ success: boolean; error?: string }>
   onClose: () => void
 }
 
-export function MoveToFolderDialog({ project, folders, onMove, onClose }: MoveToFolderDialogProps) {
-  const current = folders.find(({ id }) => id === project.folderId)?.path ?? null
-  const [chosen, setChosen] = useState<string | null>(current)
+export function MoveToFolderDialog({ projects, folders, onMove, onClose }: MoveToFolderDialogProps) {
+  const folderOf = ({ folderId }: HomeProjectEntry) => folders.find(({ id }) => id === folderId)?.path ?? null
+  const [chosen, setChosen] = useState(() => folderOf(projects[0]!))
   const { busy, error, run } = useTask()
   const choices = [
     { path: null, name: 'Kein Ordner (Startseite)', kind: '', icon: 'home' },
@@ -29,19 +26,19 @@ export function MoveToFolderDialog({ project, folders, onMove, onClose }: MoveTo
   ]
   const move = () =>
     run(async () => {
-      const answer = await onMove(project, chosen)
+      const answer = await onMove(chosen)
       if (!answer.success) throw new Error(answer.error || 'Verschieben fehlgeschlagen')
       onClose()
     })
   return (
     <Modal
       title="In Ordner verschieben"
-      subtitle={project.name}
+      subtitle={projects.map(({ name }) => name).join(', ')}
       size="md-wide"
       busy={busy}
       onClose={onClose}
       confirmLabel="Verschieben"
-      confirmDisabled={chosen === current}
+      confirmDisabled={projects.every((project) => folderOf(project) === chosen)}
       onConfirm={move}
     >
       <ErrorBanner error={error} />
