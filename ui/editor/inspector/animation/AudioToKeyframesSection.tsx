@@ -4,7 +4,7 @@ import { compositionWith } from '@/common/editing'
 import { clipPropertiesOf, clipPropertyLabel } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { FixedSection, MediaPickerDialog, NumberRow } from '@/ui/editor/kit'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
 import { ChoiceRow, choicesOf, IconButton, Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -39,17 +39,19 @@ export function AudioToKeyframesSection() {
   /** None until the user has set one: each property has its own. */
   const [ownRange, setRange] = useState<SoundRange | null>(null)
   const range = ownRange ?? usualRange(clip, property)
-  const [isBusy, setIsBusy] = useState(false)
+  const work = `keys|${clip.id}`
+  const isBusy = useLastingWork(work) !== null
   const [isPicking, setIsPicking] = useState(false)
   const item = media.find(({ id }) => id === (chosen ?? used))
 
   const run = async () => {
     if (!item) return
-    setIsBusy(true)
     const project = compositionWith(currentProject.get()!, clip.id)
     const files = new ExtractedSounds(44_100)
     try {
-      const levels = await levelsDuring(files, clip, item, { tracks: getState().tracks, fps, band })
+      const { tracks } = getState()
+      const levels = await workOn(work, () => levelsDuring(files, clip, item, { tracks, fps, band }))
+      if (!levels) return
       const keyframes = audioKeyframes(levels, fps, range.minimum, range.maximum)
       project.apply(moveWithSound(project.state().tracks, clip, property, keyframes))
     } catch (error) {
@@ -57,7 +59,6 @@ export function AudioToKeyframesSection() {
       globalToast.error(`„${item.name}“ konnte nicht gelesen werden: ${(error as Error).message}`)
     } finally {
       void files.close()
-      setIsBusy(false)
     }
   }
   const number = (key: keyof typeof range, label: string) => (

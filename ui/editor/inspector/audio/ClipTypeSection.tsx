@@ -7,8 +7,9 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { ErrorBanner, SegmentedControl, SmallButton, useTask } from '@/ui/shell/kit'
+import { useEditor, useEditorSelector, useLastingWork } from '@/ui/editor/state'
+import { SegmentedControl, SmallButton } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
 import {
@@ -18,6 +19,7 @@ import {
   isHeldByPeaks,
   levelAction,
   levelClips,
+  levelWork,
 } from './levelClips'
 import { heardWith } from './useClipAudio'
 
@@ -31,7 +33,7 @@ export function ClipTypeSection() {
   const { clip, clips } = useChosenClips(SOUNDS, heardWith)
   const media = useEditorSelector((state) => state.media)
   const stored = useEditorSelector((state) => state.loudnessTarget)
-  const { busy, error, setError, run } = useTask()
+  const isMeasured = useLastingWork(levelWork(clips)) !== null
 
   const target = { ...DEFAULT_LOUDNESS_TARGET, ...stored }
   const mediaOf = (clip: TimelineClip) => media.find(({ id }) => id === clip.mediaId)
@@ -40,12 +42,11 @@ export function ClipTypeSection() {
   const level = clip.audio?.effects?.autoLevel as AutoLevel | undefined
 
   const setType = (soundType: EssentialSoundType | null) => applyEach(soundTypeActions(clips, soundType))
-  const match = () =>
-    run(async () => {
-      const { targetLUFS, truePeakLimit: maxPeak } = target
-      const { failures } = await levelClips(clips, { targetLUFS, maxPeak })
-      if (failures) throw new Error(failures)
-    })
+  const match = async () => {
+    const { targetLUFS, truePeakLimit: maxPeak } = target
+    const { failures } = await levelClips(clips, { targetLUFS, maxPeak })
+    if (failures) globalToast.error(`Nicht gemessen: ${failures}`)
+  }
 
   return (
     <FixedSection
@@ -70,7 +71,7 @@ export function ClipTypeSection() {
           Ziel {target.targetLUFS} LUFS · {target.truePeakLimit} dBTP
         </span>
         <SmallButton
-          loading={busy}
+          loading={isMeasured}
           disabled={!clips.some((clip) => canMeasureClip(clip, mediaOf(clip)))}
           title="Clip messen und Gain zum Ziel setzen"
           onClick={match}
@@ -94,7 +95,6 @@ export function ClipTypeSection() {
           />
         </>
       )}
-      <ErrorBanner error={error} onDismiss={() => setError('')} />
     </FixedSection>
   )
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { clipsOfFilm, type MediaItem } from '@/common/project'
 import { openEditor } from '@/making/world/projects/testing'
+import { lastingWork } from '@/ui/editor/state'
 import type { MixOptions } from '@/ui/render/mix'
 import { levelClips } from './levelClips'
 
@@ -51,6 +52,18 @@ test('a clip that was cut and put into a composition while it was measured gets 
   await working
   const levelled = clipsOfFilm(history.getState()).filter(({ audio }) => audio?.effects?.autoLevel)
   expect(levelled.map(({ id }) => id)).toEqual(['a_a', 'a_b'])
+})
+
+test('leaving a clip while it is measured is asked about, and of two wishes the later one holds', async () => {
+  vi.stubGlobal('desktopApi', { ffmpegEncodeAPI: {} })
+  const answer = clip('a', 0, 4, { mediaId: 'm', audio: { effects: {} } })
+  const media: MediaItem[] = [{ id: 'm', name: 'Interview', type: 'video', path: '/Interview.mp4' }]
+  const { history } = openEditor('/p', project([track('t', [answer])], { media }))
+  const working = [-14, -23].map((targetLUFS) => levelClips([answer], { targetLUFS, maxPeak: -1 }))
+  expect(Object.keys(lastingWork.get())).toHaveLength(1)
+  await Promise.all(working)
+  expect(clipOf(history.getState(), 'a').audio!.effects!.autoLevel).toMatchObject({ targetLUFS: -23 })
+  expect([history.historyStack.length, lastingWork.get()]).toEqual([2, {}])
 })
 
 test('speakers who are chosen together come out alike, also where somebody claps', async () => {

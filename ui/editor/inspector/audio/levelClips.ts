@@ -6,11 +6,12 @@ import {
   soundSourceOf,
   withAudioEffect,
 } from '@/common/audio'
-import { sleep, tenths } from '@/common/basics'
+import { messageOf, sleep, tenths } from '@/common/basics'
 import { compositionWith, type EditorAction, piecesOfTake } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import type { AudioEffectParams, EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
+import { stopLastingWork, workOn } from '@/ui/editor/state'
 import { Mixer } from '@/ui/render/mix'
 
 export interface AutoLevel {
@@ -67,7 +68,13 @@ const SHORTEST = 0.5
 const AT_ONCE = 48_000
 
 /** Hears a clip with its volume and effects, each sample divided by `volume`. */
-async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem, volume: number) {
+async function hear(
+  meter: LoudnessMeter,
+  clip: TimelineClip,
+  medium: MediaItem,
+  volume: number,
+  signal: AbortSignal,
+) {
   const { start: startSec, duration: durationSec } = clip
   const track = { id: 'alone', name: '', type: 'audio' as const, clips: [clip] }
   const mixer = new Mixer({ tracks: [track], media: [medium], startSec, durationSec })
@@ -78,6 +85,7 @@ async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem,
         const heard = part.map((samples) => samples.map((sample) => sample / volume))
         for (let seconds = 0; seconds < SHORTEST; seconds += durationSec) meter.push(heard)
         await sleep(0)
+        signal.throwIfAborted()
       }
   } finally {
     // Of an hour it is as large as a film.
@@ -108,12 +116,23 @@ interface Wanted {
   maxPeak: number
 }
 
+export const levelWork = (clips: readonly TimelineClip[]) => `loudness|${clips[0]?.id}`
+
+/** Of two wishes for the same clips the later one holds. */
+export async function levelClips(clips: readonly TimelineClip[], wanted: Wanted) {
+  stopLastingWork(levelWork(clips))
+  const told = await workOn(levelWork(clips), ({ signal }) => level(clips, wanted, signal)).catch(
+    (error) => ({ failures: messageOf(error), isHeld: false }),
+  )
+  return told ?? { failures: '', isHeld: false }
+}
+
 /**
  * Makes clips as loud as wanted, with their volume and effects. Pieces of one voice's recording that are chosen together
  * get one gain: the same voice would jump from one to the next. All come out alike, as loud as the one that has the
  * highest peaks can be. Answers what to tell.
  */
-export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wanted) {
+async function level(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wanted, signal: AbortSignal) {
   // Measuring takes a while, in which the clips may have changed and another composition been opened.
   const film = compositionWith(currentProject.get()!, clips[0]!.id)
   const { media } = film.state()
@@ -129,10 +148,11 @@ export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, m
         const own = alone(clip)
         const volume = meanVolume(own)
         if (!medium || !canMeasureClip(clip, medium)) throw new Error('keine lokale Datei mit Ton')
-        if (volume > 0) await hear(meter, own, medium, volume)
+        if (volume > 0) await hear(meter, own, medium, volume, signal)
         if (!Number.isFinite(meter.integrated) || volume === 0) throw new Error('Clip ist stumm')
         heard.push([clip, volume])
       } catch (reason) {
+        signal.throwIfAborted()
         failures.push(`${clip.title || clip.name || clip.id}: ${(reason as Error).message}`)
       }
     const { integrated, truePeakDb } = meter

@@ -5,12 +5,11 @@ import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { importRender } from '@/ui/editor/media'
-import type { EditorContextValue } from '@/ui/editor/state'
-import { whileAtWork } from '@/ui/projects'
+import { type EditorContextValue, workOn } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
 /** The sounds of a recording that nobody hears in it, as media; those of an earlier time are taken again. */
-async function othersOf(editor: EditorContextValue, item: MediaItem, titles: string[]) {
+async function othersOf(editor: EditorContextValue, item: MediaItem, titles: string[], signal: AbortSignal) {
   const isOther =
     (title: string) =>
     ({ soundOf, status }: MediaItem) =>
@@ -33,7 +32,7 @@ async function othersOf(editor: EditorContextValue, item: MediaItem, titles: str
   const shown = globalToast.info(words, 0)
   const onProgress = (percent: number) => shown?.say(`${words} ${Math.round(percent)} %`)
   await desktop()
-    .ffmpegEncodeAPI.otherSounds({ path: filePathOf(item.path ?? item.url), outputs }, { onProgress })
+    .ffmpegEncodeAPI.otherSounds({ path: filePathOf(item.path ?? item.url), outputs }, { onProgress, signal })
     .finally(() => shown?.close())
   const tracks: SoundTrack[] = []
   for (const [i, title] of titles.entries()) {
@@ -47,11 +46,11 @@ async function othersOf(editor: EditorContextValue, item: MediaItem, titles: str
   return tracks
 }
 
-/** All sounds of a recording with several tracks; the first one is heard in itself. */
-export const soundTracksOf = (editor: EditorContextValue, item: MediaItem, projectPath: string) =>
-  whileAtWork(projectPath, async () => {
+/** All sounds of a recording with several tracks; the first one is heard in itself. Null while they are written already. */
+export const soundTracksOf = (editor: EditorContextValue, item: MediaItem) =>
+  workOn(`sounds|${item.id}`, async ({ signal }) => {
     const [first, ...others] = item.traits!.soundTracks!
-    return [{ title: first! }, ...(await othersOf(editor, item, others))]
+    return [{ title: first! }, ...(await othersOf(editor, item, others, signal))]
   })
 
 /** Lays the sounds of films beside them: of a recording with several tracks each. */
@@ -70,7 +69,11 @@ export async function extractSounds(editor: EditorContextValue, clips: readonly 
   const film = compositionWith(project, clips[0]!.id)
   try {
     const tracks = new Map<string, SoundTrack[]>()
-    for (const item of several) tracks.set(item.id, await soundTracksOf(editor, item, project.path))
+    for (const item of several) {
+      const found = await soundTracksOf(editor, item)
+      if (!found) return
+      tracks.set(item.id, found)
+    }
     const pieces = clips.flatMap(({ id }) => piecesOf(film.state().tracks, id))
     film.apply(extract(pieces, tracks), { label: 'Ton vom Bild lösen' })
   } catch (error) {
