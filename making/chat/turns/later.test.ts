@@ -127,6 +127,21 @@ test.each<[string, EditorAction]>([
   expect(heardAndMoved(timeline)).toEqual(heardAndMoved(saved(run(film, edit))))
 })
 
+test('pictures that came forward and were nested since stay at their times in there', () => {
+  const after = run(film, remove('a'))
+  const nest: EditorAction = { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['c', 'd'], name: 'Szene' } }
+  const { timeline } = undoTurn({
+    before: saved(film),
+    after: saved(after),
+    current: saved(run(after, nest)),
+  })
+  const inside = nestedIn(timeline).flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips))
+  expect(inside.map(({ id, start }) => [id, start])).toEqual([
+    ['c', 0],
+    ['d', 4],
+  ])
+})
+
 test('a title that comes back lies over its picture, though film was cut out before that', () => {
   const after = run(film, { type: 'DELETE_CLIP', payload: { clipId: 'Anna' } })
   const { timeline } = reverseTurn({

@@ -167,9 +167,10 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
     for (const [at, part] of made ? parts.entries() : []) {
       const ends = { isFirst: at === 0, isLast: at === parts.length - 1 }
       const left = old && takeBackClip({ old, made: made!, here: part }, lose, ends)
-      // A new composition is as long as what was put into it.
-      const isInRoom = !left || now.has(CLIP + part.id) || isSameTime(left.duration, part.duration)
-      if (!setClip(tracks, part.id, left) || !isInRoom) dependent.add(key)
+      // A new composition has its own times, and is as long as what was put into it.
+      const isInScene = left !== undefined && !now.has(CLIP + part.id)
+      if (isInScene && !isSameTime(left.duration, part.duration)) dependent.add(key)
+      if (!setClip(tracks, part.id, isInScene ? { ...left, start: part.start } : left)) dependent.add(key)
     }
   }
 
