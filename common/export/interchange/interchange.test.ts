@@ -310,6 +310,13 @@ test.each<[string, Partial<TimelineClip>, string, number]>([
   expect(film!.children).toMatchObject([{ effects: [{ time_scalar: pace }] }])
 })
 
+test('a photo that was stretched to its song is no slowed film elsewhere', () => {
+  const photo = clip('A', 0, 6, { type: 'image', speed: { mode: 'standard', rate: 0.5 } })
+  const project = { media, fps: 25, tracks: [track('t1', 'video', [photo])] }
+  expect(exportEDL(project)).not.toContain('M2 ')
+  expect(exportFCPXML(project)).not.toContain('timeMap')
+})
+
 test('sound that was taken from a film, muted or helps only while cutting is not heard twice or again', () => {
   const sounding = media.map((medium) => ({ ...medium, hasAudio: true }))
   const tracks = [

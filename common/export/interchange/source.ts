@@ -6,6 +6,7 @@ import {
   computeTracksDuration,
   footageOf,
   isDrawn,
+  isFreeDurationClip,
   isMainTrack,
   isRemapped,
   type MediaItem,
@@ -159,7 +160,8 @@ export function rateOf(clip: TimelineClip): number {
 
 function paceOf(clip: TimelineClip): number {
   const { speed, duration } = clip
-  if (!(duration > 0)) return 1
+  // A still picture that was stretched is as long as it is.
+  if (!(duration > 0) || isFreeDurationClip(clip)) return 1
   if (!isRemapped(clip) && (!speed?.mode || speed.mode === 'standard')) return speed?.rate || 1
   const piece = playedPiece(clip)
   return (piece.out - piece.in) / duration
