@@ -13,10 +13,10 @@ const open = async () => {
   app = await startApp({ devPage: 'editor-window', ...folders })
   page = app.page
 }
-const press = (text: string) => page.locator(`aside ::-p-text(${text})`).click()
+const press = (text: string) => page.click(`aside ::-p-text(${text})`)
 const choosePreset = async (name: string) => {
   await press('Preset wählen…')
-  await page.locator(`[role^=menuitem]::-p-text(${name})`).click()
+  await page.click(`[role^=menuitem]::-p-text(${name})`)
 }
 const undo = () => pressKeys(page, 'Control+KeyZ')
 const selectClip = async (index: number) => {
