@@ -67,8 +67,9 @@ function compositionInWords({ compositions, activeCompositionId }: EditorState):
 function partInWords(state: EditorState): string | null {
   const range = renderRangeOf(state)
   if (!isPartOf(state, range)) return null
-  const [from, to] = [range.startSec, range.endSec].map((time) => formatTimecode(time, state.fps))
   const way = withKey('Für den ganzen Film lösche zuerst In und Out', 'playback.clearInOut')
+  if (range.endSec <= range.startSec) return `Zwischen In- und Out-Punkt liegt nichts vom Film. ${way}.`
+  const [from, to] = [range.startSec, range.endSec].map((time) => formatTimecode(time, state.fps))
   return `Exportiert wird nur der Arbeitsbereich zwischen In- und Out-Punkt: ${from} bis ${to}. ${way}.`
 }
 
