@@ -143,6 +143,8 @@ interface ReplaceSource {
   newDuration?: number
   /** The new file shows the same take, from this second of the old one on: what was made for that fits it too. */
   sameTakeFrom?: number
+  /** The same was filmed anew: a picture that stands goes on standing. */
+  isSameShot?: boolean
 }
 
 const SOURCE_FIELDS = [
@@ -161,22 +163,24 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
     payload[from] === undefined ? [] : fields.map((field) => [field, payload[from]]),
   )
   if (!changes.length) return state
-  const { newMediaId, sameTakeFrom } = payload
+  const { newMediaId, sameTakeFrom, isSameShot } = payload
   return updateClipById(state, payload.clipId, (clip) => {
     const set = Object.fromEntries(changes)
     const same = sameTakeFrom === undefined ? clip : ofSameTake(state, clip, sameTakeFrom)
     if (newMediaId === undefined || newMediaId === clip.mediaId) return { ...same, ...set }
     const medium = findMedium(state, newMediaId)
+    const { freezeSourceTime: still } = clip
+    // In the same take a picture that stands has its place, too.
+    const standing = (from: number) =>
+      still !== undefined && { isFreezeFrame: true, freezeSourceTime: still - from }
     if (sameTakeFrom === undefined) {
       const old = findMedium(state, clip.mediaId ?? '')
       const other = forOtherFile(ofOtherMedium(clip, medium), canvasOf(state), medium, old)
-      return { ...other, takeOf: undefined, takeFrom: undefined, ...set }
+      return { ...other, ...(isSameShot && standing(0)), takeOf: undefined, takeFrom: undefined, ...set }
     }
-    const { freezeSourceTime: still } = clip
     return {
       ...ofOtherMedium(same, medium),
-      // In the same take a picture that stands has its place, too.
-      ...(still !== undefined && { isFreezeFrame: true, freezeSourceTime: still - sameTakeFrom }),
+      ...standing(sameTakeFrom),
       ...takeShown(clip, sameTakeFrom),
       ...set,
     }

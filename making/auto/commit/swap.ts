@@ -120,7 +120,8 @@ export function swapClips(
     { type: 'ADD_MEDIA', payload: item },
     ...editClipsOf(film, mediaId, (clip) => {
       const { id: clipId, renderedFrom } = clip
-      const payload = { clipId, ...newSourceOf(item), ...windowIn(renderedFrom ?? clip, duration) }
+      const range = windowIn(renderedFrom ?? clip, duration)
+      const payload = { clipId, ...newSourceOf(item), ...range, isSameShot: true }
       return [
         // Its effects are in the film of the old one.
         ...(renderedFrom ? [actionWith('RESTORE_RENDERED_CLIP', { clipId })] : []),

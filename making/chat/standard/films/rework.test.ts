@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createShadow, type EditorAction } from '@/common/editing'
 import { clip, project, run, track } from '@/common/editing/testing'
-import { clipsOfFilm } from '@/common/project'
+import { clipsOfFilm, type EditorState } from '@/common/project'
 import { type MadeShot, type Remade, rewordCaptions, swapClips } from '@/making/auto'
 import { readingIn } from '../../reading'
 import { reworkTool } from './rework'
@@ -38,6 +38,19 @@ test.each<[string, EditorAction[], object?, object?]>([
   [
     'that plays a film of itself',
     [{ type: 'REPLACE_WITH_RENDER', payload: { clipId: 'two', mediaId: 'film', format: 'mp4' } }],
+  ],
+  [
+    'that stands still',
+    [
+      { type: 'DELETE_CLIP', payload: { clipId: 'two' } },
+      {
+        type: 'ADD_CLIP_TO_TRACK',
+        payload: {
+          trackId: 'v',
+          clip: clip('two', 4, 4, { mediaId: 'made', isFreezeFrame: true, freezeSourceTime: 1 }),
+        },
+      },
+    ],
   ],
   ['in a composition of it', [nest]],
   ['where the user looks', [nest, open('scene')]],
@@ -90,4 +103,6 @@ test.each<[string, EditorAction[], object?, object?]>([
   expect(await tool.run(shadow, { ...named, note: 'heller' })).toMatchObject({ clip: 'two' })
   const media = clipsOfFilm(shadow.state()).flatMap(({ mediaId }) => mediaId ?? [])
   expect(media.filter((id) => id !== 'made too').toSorted()).toEqual(['m', 'new'])
+  const standing = (film: EditorState) => clipsOfFilm(film).map(({ freezeSourceTime }) => freezeSourceTime)
+  expect(standing(shadow.state())).toEqual(standing(state))
 })
