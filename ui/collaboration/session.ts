@@ -22,8 +22,9 @@ import {
   withTracksApart,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
-import { type Composition, wholeCompositions } from '@/common/project'
+import { type Composition, canvasOf, wholeCompositions } from '@/common/project'
 import { takeTurnSnapshot } from '@/making/chat/turns'
+import { inFormat } from '@/ui/editor/kit'
 import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
 import { ownProjectOf } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
@@ -301,10 +302,20 @@ export class CollaborationSession {
     this.#seen = sharedContent(this.#editor.getState())
   }
 
-  /** Answers whether there was anything to change. */
+  /** Answers whether there was anything to change. Steps of the past that have another format get it in its place there. */
   #absorb(change: Change | null): boolean {
-    if (change) this.#editor.absorb(remoteChange(this.#editor.getState(), change))
-    return change !== null
+    if (!change) return false
+    const present = this.#editor.getState()
+    const reshaped = change.inside?.canvasSettings && withEdit(sharedContent(present), change)
+    const now = reshaped ? inFormat(present, canvasOf(reshaped)) : present
+    const take = remoteChange(now, reshaped ? (changeBetween(sharedContent(now), reshaped) ?? {}) : change)
+    const size = canvasOf(now)
+    this.#editor.absorb((state) =>
+      state === present
+        ? take(now)
+        : inFormat(take(inFormat(state, size)), reshaped ? size : canvasOf(state)),
+    )
+    return true
   }
 
   #arrange(arrange = (now: Composition[]) => now, before = this.#seen): boolean {

@@ -3,6 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import { clip, clipOf, layout, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
+import { takeFormat } from '@/ui/editor/kit'
 import { agree, clips, join, move, type Person, wait, warnings } from './testing'
 
 const trackN: EditorAction = { type: 'ADD_TRACK', payload: { track: track('n', []), position: 0 } }
@@ -590,3 +591,34 @@ test.each(['at once', 'before that is taken back'])(
     expect(sound).toEqual(picture)
   },
 )
+
+test('a step that is taken back after the format was changed leaves titles inside the picture', async () => {
+  const ada = await join('ada', 'owner')
+  const ben = await join('ben')
+  const place = () => clips(ben).map(({ props }) => [props?.posX, props?.posY])
+  const title = (id: string, start: number, posX: number, posY: number): EditorAction => ({
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: {
+      trackId: 'n',
+      clip: clip(id, start, 2, { type: 'text', props: { text: 'Anna', posX, posY } }),
+    },
+  })
+  ben.editor.apply([trackN, title('name', 0, -800, 270)])
+  ben.editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'name', props: { posX: 480 } } })
+  await agree(ada, ben)
+  takeFormat(ada.editor, { width: 1080, height: 1920 })
+  await agree(ada, ben)
+  ben.editor.undo()
+  await wait(60)
+  await agree(ada, ben)
+  expect(place()).toEqual([[-433.2, 480]])
+  ben.editor.dispatch(title('later', 4, 0, 800))
+  await agree(ada, ben)
+  ada.editor.undo()
+  await wait(60)
+  await agree(ada, ben)
+  expect(place()).toEqual([
+    [-800, 270],
+    [0, 450],
+  ])
+})

@@ -271,6 +271,14 @@ export function takeFormat(
   apply([{ type: 'SET_CANVAS_SETTINGS', payload: format }, ...places], { label })
 }
 
+/** A film with everything in its place in a frame of another size. */
+export function inFormat(film: EditorState, { width, height }: Size): EditorState {
+  if (film.canvasWidth === width && film.canvasHeight === height) return film
+  const editor = createEditorHistory(film)
+  takeFormat(editor, { width, height })
+  return editor.getState()
+}
+
 /** What was copied while the film had another format gets its place in the present one: to be done before it is pasted. */
 export function copiedInFormat(state: EditorState): EditorAction[] {
   const { clipboard, clipboardOrigin: origin, canvasWidth, canvasHeight } = state
@@ -282,15 +290,9 @@ export function copiedInFormat(state: EditorState): EditorAction[] {
   const tracks = [...new Set(clipboard.map(laneOf))].map((id): TimelineTrack => {
     return { id, name: '', type: 'video', clips: clipboard.filter((clip) => laneOf(clip) === id) }
   })
-  const film = createEditorHistory({
-    ...state,
-    compositions: [],
-    tracks,
-    canvasWidth: width,
-    canvasHeight: height,
-  })
-  takeFormat(film, { width: canvasWidth, height: canvasHeight })
-  const clips = film.getState().tracks.flatMap((track) => track.clips)
+  const film = { ...state, compositions: [], tracks, canvasWidth: width, canvasHeight: height }
+  const laid = inFormat(film, { width: canvasWidth, height: canvasHeight })
+  const clips = laid.tracks.flatMap((track) => track.clips)
   const clipboardOrigin = { ...origin, canvasWidth, canvasHeight }
   return [{ type: 'SET_CLIPBOARD', payload: { clipboard: clips, clipboardOrigin } }]
 }
