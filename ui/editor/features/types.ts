@@ -114,7 +114,11 @@ export interface FileImport {
   /** In lower case, without the dot. */
   extensions: readonly string[]
   /** Fails with a sentence for the user. */
-  run(file: { name: string; content: Blob }, editor: EditorContextValue): Promise<void>
+  run(
+    /** `start`: where the playhead stood when it was brought in, in seconds. */
+    file: { name: string; content: Blob; start: number },
+    editor: EditorContextValue,
+  ): Promise<void>
 }
 
 /** What a part of the application adds to the editor. Heavy modules load when they are first shown. */

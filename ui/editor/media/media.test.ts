@@ -423,7 +423,8 @@ describe('a film that is read at another rate', () => {
 test('pictures that are brought into a bin come into the project and the bin in one step', async () => {
   const bin = { id: 'x', name: 'X', color: null, parentId: null, mediaIds: [] }
   const history = createEditorHistory(project([], { mediaBins: [bin] }))
-  const editor = { ...history, view: { get: () => ({ currentProjectPath: null }) } }
+  const playhead = { getEditTime: () => 0 }
+  const editor = { ...history, playhead, view: { get: () => ({ currentProjectPath: null }) } }
   const sources = ['a.png', 'b.png'].map((name) => {
     const file = new File(['.'], name, { type: 'image/png' })
     return { name, type: file.type, size: file.size, path: '', file }
@@ -448,7 +449,8 @@ function bringingIn({ history, open, close }: ReturnType<typeof openEditor>, ass
     vi.unstubAllGlobals()
   })
   const view = { get: () => ({ currentProjectPath: open.path }) }
-  const editor = { ...history, view } as unknown as EditorContextValue
+  const playhead = { getEditTime: () => 0 }
+  const editor = { ...history, view, playhead } as unknown as EditorContextValue
   onTestFinished(followUndone(editor))
   return editor
 }
@@ -506,12 +508,14 @@ test.each([
     const film = { ...state, compositions: [...state.compositions, inner] } as EditorState
     const disk = projectInMemory(`/${kind}`, film)
     const opened = openEditor(disk.path, film)
-    const editor = bringingIn(opened, {})
+    let time = 3
+    const playhead = { getEditTime: () => time } as EditorContextValue['playhead']
+    const editor = { ...bringingIn(opened, {}), playhead }
     vi.stubGlobal('desktopApi', disk.api)
-    const run: FileImport['run'] = async (_, { apply }) => {
+    const run: FileImport['run'] = async ({ start }, { apply }) => {
       if (next) opened.history.dispatch({ type: 'OPEN_PRECOMP', payload: { compositionId: next } })
       else opened.close()
-      apply([{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v', clip: clip('layer', 3, 5) } }])
+      apply([{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v', clip: clip('layer', start, 5) } }])
     }
     registerFeatures([{ id: kind, importFile: { extensions: [kind], run } }])
     const close = vi.fn()
@@ -521,6 +525,7 @@ test.each([
     void importSources([{ name: file.name, type: '', size: 1, path: '', file }], editor).finally(() => {
       isOver = true
     })
+    time = 8
     while (!isOver) await vi.advanceTimersByTimeAsync(500)
     const now = next ? opened.history.getState() : (await loadProjectState(disk.path, disk.api)).state
     const { tracks } = filmState(now)
@@ -615,7 +620,11 @@ test.each(['before', 'while'])(
 test('a film that is still being copied when its project is left comes into it, and stays when that opens again', async () => {
   const [first, again] = [createEditorHistory(project([])), createEditorHistory(project([]))]
   const editorOf = (history: typeof first) =>
-    ({ ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }) as unknown as EditorContextValue
+    ({
+      ...history,
+      playhead: { getEditTime: () => 0 },
+      view: { get: () => ({ currentProjectPath: '/p' }) },
+    }) as unknown as EditorContextValue
   const open = ({ getState: state, apply }: typeof first, signal: AbortSignal) =>
     currentProject.set({ path: '/p', id: null, state, apply, save: async () => true, signal })
   const metadata = { type: 'video', codec: 'h264', filename: 'm.mp4', local_path: 'm.mp4', duration: 3 }

@@ -2,10 +2,9 @@ import { CLIP_FILES } from '@/common/media'
 import type { EditorFeature, FileImport } from '@/ui/editor/features'
 
 const placers: Record<(typeof CLIP_FILES.graphics)[number], FileImport['run']> = {
-  psd: async ({ content }, editor) => (await import('./psd/placePsd')).placePsd(content, editor),
-  mogrt: async ({ content }, editor) => (await import('./animation/place')).placeTemplate(content, editor),
-  json: async ({ name, content }, editor) =>
-    (await import('./animation/place')).placeLottie(name, content, editor),
+  psd: async (file, editor) => (await import('./psd/placePsd')).placePsd(file, editor),
+  mogrt: async (file, editor) => (await import('./animation/place')).placeTemplate(file, editor),
+  json: async (file, editor) => (await import('./animation/place')).placeLottie(file, editor),
 }
 
 /** Takes in layered pictures, animations and templates made with other programs. */

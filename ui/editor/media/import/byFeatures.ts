@@ -25,6 +25,7 @@ export async function importByFeatures(
   editor: EditorContextValue,
 ): Promise<ImportSource[]> {
   const left: ImportSource[] = []
+  const start = editor.playhead.getEditTime()
   const open = currentProject.get()
   const compositionId = open?.state().activeCompositionId
   // Large files take their time, and another composition or project is looked at meanwhile.
@@ -43,7 +44,7 @@ export async function importByFeatures(
     }
     const shown = globalToast.info(`${source.name} wird gelesen…`, 0)
     try {
-      await feature.importFile.run({ name: source.name, content: await contentOf(source) }, here)
+      await feature.importFile.run({ name: source.name, content: await contentOf(source), start }, here)
       await followed?.commit()
     } catch (error) {
       console.error('[MediaInputPanel] Import failed:', source.name, error)

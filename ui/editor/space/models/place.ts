@@ -1,6 +1,7 @@
 import { generateId } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { clipEnd, emptyTrack, isOpenTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import type { FileImport } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { loadModelFromFile } from './load'
@@ -42,11 +43,10 @@ const isFree = ({ clips }: TimelineTrack, start: number) =>
 
 /** A model stands before the film, at the playhead, beside other models where there is room. */
 export async function importModelFile(
-  file: { name: string; content: Blob },
+  { start, ...file }: Parameters<FileImport['run']>[0],
   editor: EditorContextValue,
 ): Promise<void> {
   const model = await loadModelFromFile(file)
-  const start = editor.playhead.getEditTime()
   const clip = modelClip(model, start)
   const known = editor
     .getState()

@@ -1,6 +1,7 @@
 import { jsonOrNull } from '@/common/basics'
 import { resizedClip } from '@/common/editing'
 import { isLottie, lottieToClips } from '@/common/graphics/lottie'
+import type { FileImport } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { pageTextMeasurer } from '@/ui/render/graphics'
 import { globalToast } from '@/ui/shell/toast'
@@ -8,9 +9,13 @@ import { type Mogrt, parseMogrt } from './mogrt'
 
 type Template = Pick<Mogrt, 'manifest' | 'animation' | 'properties'>
 
-function place({ manifest, animation, properties }: Template, editor: EditorContextValue, label: string) {
+function place(
+  { manifest, animation, properties }: Template,
+  startTime: number,
+  editor: EditorContextValue,
+  label: string,
+) {
   const { tracks, canvasSettings } = editor.getState()
-  const startTime = editor.playhead.getEditTime()
   const { clips, lost, canvas } = lottieToClips(animation, manifest, startTime, pageTextMeasurer())
   if (clips.length === 0) throw new Error('Die Animation enthält keine Ebenen, die gezeichnet werden können.')
   const { width = canvas.width, height = canvas.height } = canvasSettings
@@ -29,12 +34,12 @@ function place({ manifest, animation, properties }: Template, editor: EditorCont
   if (lost.length > 0) globalToast.warning(`Nicht übernommen: ${lost.join(', ')}`)
 }
 
-export const placeTemplate = async (content: Blob, editor: EditorContextValue) =>
-  place(await parseMogrt(content), editor, 'Vorlage importiert')
+export const placeTemplate: FileImport['run'] = async ({ content, start }, editor) =>
+  place(await parseMogrt(content), start, editor, 'Vorlage importiert')
 
-export async function placeLottie(name: string, content: Blob, editor: EditorContextValue) {
+export const placeLottie: FileImport['run'] = async ({ name, content, start }, editor) => {
   const animation = jsonOrNull(await content.text().catch(() => null))
   if (!isLottie(animation)) throw new Error('Die Datei ist keine Lottie-Animation.')
   const title = animation.nm || name.replace(/\.[^.]+$/, '')
-  place({ manifest: { name: title }, animation, properties: [] }, editor, 'Animation importiert')
+  place({ manifest: { name: title }, animation, properties: [] }, start, editor, 'Animation importiert')
 }

@@ -1,7 +1,7 @@
 import { actionWith, type EditorAction } from '@/common/editing'
 import { canvasOf, type MediaItem } from '@/common/project'
 import { persistBlobToProjectPath } from '@/making/world/media'
-import type { EditorContextValue } from '@/ui/editor/state'
+import type { FileImport } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
 import { importPsdFile, type PsdFile, type PsdLayer } from './importPsdFile'
 
@@ -53,8 +53,7 @@ function fittedInto(frame: { width: number; height: number }, psd: PsdFile) {
 }
 
 /** Lays every layer of a PSD on a track of its own. */
-export async function placePsd(content: Blob, editor: EditorContextValue): Promise<void> {
-  const time = editor.playhead.getEditTime()
+export const placePsd: FileImport['run'] = async ({ content, start: time }, editor) => {
   const psd = await importPsdFile(content)
   if (psd.layers.length === 0) throw new Error('Die Datei enthält keine Ebenen mit Bildern.')
   const frame = canvasOf(editor.getState())

@@ -27,7 +27,8 @@ test('layers begin where the playhead was when their file was chosen', async () 
   }
   const history = createEditorHistory(project([]))
   const view = { get: () => ({ currentProjectPath: '/p' }) }
-  await placePsd(new Blob(), { ...history, view, playhead: { getEditTime: () => time } } as never)
+  const file = { name: 'Logo.psd', content: new Blob(), start: time }
+  await placePsd(file, { ...history, view, playhead: { getEditTime: () => time } } as never)
   expect(history.getState().tracks[0]!.clips).toMatchObject([{ title: 'Logo', start: 3 }])
 })
 
