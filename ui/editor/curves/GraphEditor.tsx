@@ -168,7 +168,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
           />
         </div>
       </div>
-      {menu && <KeyframeMenu clip={clip} at={menu} onClose={() => setMenu(null)} />}
+      {menu && <KeyframeMenu {...{ clip, selected }} at={menu} onClose={() => setMenu(null)} />}
     </section>
   )
 }

@@ -1,9 +1,8 @@
-import { actionWith } from '@/common/editing'
 import type { EasingName, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { ContextMenu, tickItem } from '@/ui/shell/kit'
-import { rove } from './edits'
-import { curvesOf, type KeyframeRef } from './graph/curves'
+import { rove, setEasing } from './edits'
+import { curvesOf, type KeyframeRef, keyframesWith } from './graph/curves'
 
 const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out', 'bezier']
 
@@ -12,10 +11,11 @@ const labelOf = (easing: string) => (easing[0]!.toUpperCase() + easing.slice(1))
 interface KeyframeMenuProps {
   clip: TimelineClip
   at: KeyframeRef & { x: number; y: number }
+  selected: readonly KeyframeRef[]
   onClose: () => void
 }
 
-export function KeyframeMenu({ clip, at, onClose }: KeyframeMenuProps) {
+export function KeyframeMenu({ clip, at, selected, onClose }: KeyframeMenuProps) {
   const { apply } = useEditor()
   const { property, index } = at
   const list = curvesOf(clip)[property]
@@ -23,7 +23,7 @@ export function KeyframeMenu({ clip, at, onClose }: KeyframeMenuProps) {
   if (!keyframe) return null
   const now = keyframe.easing ?? 'linear'
   const set = (easing: EasingName) => () =>
-    apply([actionWith('UPDATE_KEYFRAME_EASING', { clipId: clip.id, property, keyframeIndex: index, easing })])
+    apply(setEasing(clip.id, keyframesWith(at, selected), easing), { label: 'Keyframe-Easing' })
   const isInner = index > 0 && index < list.length - 1
   return (
     <ContextMenu

@@ -16,9 +16,10 @@ import {
   pasteKeyframes,
   removeKeyframes,
   rove,
+  setEasing,
   setHandles,
 } from './edits'
-import { curvesOf, speedAt, valueAt } from './graph/curves'
+import { curvesOf, keyframesWith, speedAt, valueAt } from './graph/curves'
 import { GraphCurves } from './graph/GraphCurves'
 import { handlesOf, plotOf, rangeOf, valueLines } from './graph/plot'
 import { handlesOfVelocity, velocityOf } from './tools/velocity'
@@ -197,6 +198,17 @@ test('a handle goes to the pointer, the other one stays', () => {
     inY: 1.5,
   })
   expect(dragHandle(curves, into!, { time: 9, value: 0 })).toMatchObject({ inX: 1, inY: 0 })
+})
+
+test.each([
+  [0, ['hold', undefined, 'hold']],
+  [1, [undefined, 'hold', undefined]],
+])('an easing from the menu of keyframe %d reaches all that are chosen with it', (index, expected) => {
+  const clip = clipOf({ keyframes: { posX: frames([0, 0], [1, 1], [2, 2]) } })
+  const chosen = [0, 2].map((place) => ({ property: 'posX', index: place }))
+  const edits = setEasing(clip.id, keyframesWith({ property: 'posX', index }, chosen), 'hold')
+  const after = edits.reduce((state, edit) => run(state, edit), project([track('v', [clip])]))
+  expect(found(after, clip.id).keyframes!.posX!.map(({ easing }) => easing)).toEqual(expected)
 })
 
 test.each([

@@ -71,3 +71,7 @@ export function refOf(key: string): KeyframeRef {
   const at = key.lastIndexOf(':')
   return { property: key.slice(0, at), index: Number(key.slice(at + 1)) }
 }
+
+/** What a menu on one of them means: all that are chosen with it, or that one alone. */
+export const keyframesWith = (one: KeyframeRef, chosen: readonly KeyframeRef[]) =>
+  chosen.some((other) => keyOf(other) === keyOf(one)) ? chosen : [one]
