@@ -49,14 +49,8 @@ export { withPicturesWithin } from './ops/picturesWithin'
 export { freeOffset, nearestFree, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
 export { withoutRunMarks } from './ops/runMarks'
-export {
-  hasSoundInside,
-  heardBeside,
-  linkedAudioClipFor,
-  type SoundTrack,
-  soundBeside,
-  soundsMeant,
-} from './ops/sound'
+export type { SoundTrack } from './ops/sound'
+export { hasSoundInside, heardBeside, linkedAudioClipFor, soundBeside, soundsMeant } from './ops/sound'
 export { soundsApart } from './ops/soundsApart'
 export { markedRange, marksOf, NEW_SOUND_TRACK, resolveSourceEdit, targetsOf } from './ops/sourceEdit'
 export { goesWithPicture, isSyncLocked } from './ops/syncLock'

@@ -2,6 +2,7 @@ import { endOfPictures, pieceOf } from '@/common/editing'
 import {
   areOfOneClip,
   clipEnd,
+  clipsById,
   inTimeOrder,
   isMainTrack,
   isPieceOf,
@@ -13,21 +14,18 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { paceOf } from './clips'
-import type { Timeline } from './flatten'
+import { clipsOf, type Timeline } from './flatten'
 
 type Films = Record<'before' | 'after' | 'current', Timeline>
 
 const PICTURES: ReadonlySet<TimelineClip['type']> = new Set(['video', 'image', 'precomp', '3dModel'])
 
-const clipsIn = ({ tracks }: Timeline) => tracks.flatMap(({ clips }) => clips)
-const byId = (film: Timeline) => new Map(clipsIn(film).map((clip) => [clip.id, clip]))
-
 /** What people have added since a turn, as it lies now. */
 function addedSince({ before, after, current }: Films): TimelineClip[] {
-  const known = new Set([...clipsIn(before), ...clipsIn(after)].map(({ id }) => id))
+  const known = new Set([...clipsOf(before), ...clipsOf(after)].map(({ id }) => id))
   const isPiece = (id: string) =>
     [...id].some((_, at) => known.has(id.slice(0, at)) && isPieceOf(id, id.slice(0, at)))
-  return clipsIn(current).filter(({ id }) => !known.has(id) && !isPiece(id))
+  return clipsOf(current).filter(({ id }) => !known.has(id) && !isPiece(id))
 }
 
 /** Whether a picture shows the same of its source for as long as it did. */
@@ -40,7 +38,9 @@ const isAsLong = (one: TimelineClip, other: TimelineClip) =>
 export function builtOn(states: Films, timeline: Timeline): string[] {
   const added = addedSince(states)
   if (added.length === 0) return []
-  const [old, made, here] = [states.before, states.after, states.current].map(byId)
+  const [old, made, here] = [states.before, states.after, states.current].map(({ tracks }) =>
+    clipsById(tracks),
+  )
   const pairs = (states.current.linkedPairs ?? []) as { audioClipId: string; videoClipId: string }[]
   const isVoiced = (picture: TimelineClip) =>
     pairs.some(
@@ -48,12 +48,12 @@ export function builtOn(states: Films, timeline: Timeline): string[] {
         videoClipId === picture.id && added.some(({ id }) => id === audioClipId),
     )
   const films = added.filter(({ type }) => PICTURES.has(type))
-  const others = clipsIn(states.current).filter((clip) => PICTURES.has(clip.type) && !films.includes(clip))
+  const others = clipsOf(states.current).filter((clip) => PICTURES.has(clip.type) && !films.includes(clip))
   // They were put where nothing was to be seen.
   const inPlace = films.filter((film) => others.every((other) => sharedTime(film, other) <= SAME_TIME_S))
   const isReplaced = (clip: TimelineClip) =>
     inPlace.reduce((sum, film) => sum + Math.max(0, sharedTime(film, clip)), 0) > clip.duration / 2
-  return clipsIn(timeline).flatMap((clip) => {
+  return clipsOf(timeline).flatMap((clip) => {
     const now = here!.get(clip.id)
     const then = made!.get(clip.id)
     const isMadeFor = () => isVoiced(now!) || (then !== undefined && then.mediaId !== now!.mediaId)
@@ -68,7 +68,7 @@ export function withoutOrphans(states: Films, timeline: Timeline) {
     number,
     number,
   ]
-  const left = clipsIn(timeline)
+  const left = clipsOf(timeline)
   const ids = new Set(left.map(({ id }) => id))
   const pictures = inTimeOrder(states.current.tracks.find(isMainTrack)?.clips ?? [])
   let at = 0

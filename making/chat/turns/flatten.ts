@@ -39,6 +39,8 @@ export function nestedIn({ editorExtensions }: Timeline): Timeline[] {
   return Array.isArray(nested) ? nested : []
 }
 
+export const clipsOf = ({ tracks }: Timeline) => (tracks ?? []).flatMap(({ clips }) => clips ?? [])
+
 /** What a turn can change, to be compared. */
 export const workOf = (timeline: Timeline) =>
   JSON.stringify([timeline.tracks ?? [], timeline.media ?? [], nestedIn(timeline)])

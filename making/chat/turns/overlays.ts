@@ -1,6 +1,7 @@
 import { pieceOf } from '@/common/editing'
 import {
   clipEnd,
+  clipsById,
   inTimeOrder,
   isMainTrack,
   isSameTime,
@@ -39,9 +40,7 @@ export function withPictures(
   tracks: TimelineTrack[],
   { before, after, current }: Record<'before' | 'after' | 'current', Tracks>,
 ): TimelineTrack[] {
-  const states = [before, after, current].map(
-    (state) => new Map(state.tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const))),
-  )
+  const states = [before, after, current].map((state) => clipsById(state.tracks))
   const [was, , here] = states
   const pictures = new Map(picturesIn({ tracks }).map((picture) => [picture.id, picture]))
   const pairs = [before, after, current].flatMap(partnersIn)

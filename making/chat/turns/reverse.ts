@@ -13,7 +13,7 @@ import {
 import { timelineEnd } from '@/common/timeline'
 import { builtOn, withoutOrphans } from './builtOn'
 import { isWorkedOn, type PlacedClip, takeBackClip } from './clips'
-import { COMPOSITION, flatten, isEqual, nestedIn, type Timeline } from './flatten'
+import { COMPOSITION, clipsOf, flatten, isEqual, nestedIn, type Timeline } from './flatten'
 import { laidInTurn } from './mainTrack'
 import { inFormerOrder } from './order'
 import { withPictures } from './overlays'
@@ -245,8 +245,6 @@ export function shownIn(film: Timeline) {
   look(film)
   return { shown, holders, empty }
 }
-
-const clipsOf = ({ tracks }: Timeline) => (tracks ?? []).flatMap(({ clips }) => clips ?? [])
 
 export interface TurnReversal extends Reversal {
   /** What has to stay for all others' clips to be seen, and once. */

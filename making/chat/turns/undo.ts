@@ -6,7 +6,7 @@ import type { EditorAgent } from '@/making/runs'
 import { lastWritten, loadProjectState, withProjectAlone } from '@/making/world/projects'
 import type { ChatMessage } from '../messages'
 import { type TurnChangesCard, turnCardsOf } from './cards'
-import { isEqual, isSame, nestedIn, type Timeline, TURN_VIEW_KEYS } from './flatten'
+import { clipsOf, isEqual, isSame, nestedIn, type Timeline, TURN_VIEW_KEYS } from './flatten'
 import { type Reversal, undoTurn } from './reverse'
 import { readTimeline, saveEditor, type TurnApi } from './snapshot'
 import { editorStateOf } from './state'
@@ -56,9 +56,7 @@ function questionFor(
     const requests = listed(later.flatMap(({ undone, prompt }) => (undone ? [] : prompt || [])))
     return `Dieser Schritt hängt mit dem zusammen, was danach kam. Mit ihm ginge alles zurück, was seitdem kam${requests && ` (${requests})`}, auch was du selbst geändert hast. ${ASKS}`
   }
-  const clips = [current, ...nestedIn(current)].flatMap(({ tracks }) =>
-    tracks.flatMap((track) => track.clips),
-  )
+  const clips = [current, ...nestedIn(current)].flatMap(clipsOf)
   const names = listed(clips.flatMap(({ id, title }) => (lost.includes(`clip#${id}`) && title) || []))
   return `An dem, was dieser Schritt gemacht hat, wurde seitdem weitergearbeitet. Mit ihm ginge das zurück, auch was du selbst geändert hast${names && `: ${names}`}. Alles andere bleibt. ${ASKS}`
 }
