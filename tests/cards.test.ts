@@ -24,8 +24,12 @@ const start = async () => {
   app = await startApp({ ...folders, devPage: 'editor-window' })
   page = app.page
 }
-const record = (colour: string, seconds: number) =>
-  ffmpeg('-f', 'lavfi', '-i', `color=${colour}:s=320x180:r=30:d=${seconds}`, '-pix_fmt', 'yuv420p', recording)
+const record = (colour: string, seconds: number, volume = 0) =>
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', `color=${colour}:s=320x180:r=30:d=${seconds}`],
+    ...['-f', 'lavfi', '-i', `sine=d=${seconds},volume=${volume}`],
+    ...['-pix_fmt', 'yuv420p', recording],
+  )
 const photograph = async (name: string) => {
   if (process.env.PICTURES)
     await page.screenshot({ path: join(process.env.PICTURES, `${name}.png`) as `${string}.png` })
@@ -80,25 +84,50 @@ test('another card in the place of the one that was cut keeps the film back unti
   await photograph('cards-taken')
 })
 
-test('a film that is written anew while it is on the screen is seen once somebody takes it', async () => {
-  const colour = () =>
-    page.evaluate(() => {
-      const video = document.querySelector<HTMLVideoElement>('[data-preview-container] video')
-      if (!video?.videoWidth) return null
+test('a film that is written anew while it is on the screen is seen and heard once somebody takes it', async () => {
+  const colourOf = (kind: string) =>
+    page.evaluate((kind) => {
+      const picture = document.querySelector<HTMLVideoElement>(`[data-preview-container] ${kind}`)
+      if (!(picture?.videoWidth ?? picture?.width)) return null
       const context = new OffscreenCanvas(1, 1).getContext('2d')!
-      context.drawImage(video, 0, 0, 1, 1)
+      context.drawImage(picture, 0, 0, 1, 1)
       return [...context.getImageData(0, 0, 1, 1).data].map((part) => (part > 60 ? 1 : 0)).join('')
-    })
+    }, kind)
+  const colour = () => colourOf('video')
+  const dragged = async (x: number) => {
+    const { mouse } = page
+    const ruler = (await (await page.waitForSelector('[data-testid=timeline-ruler]'))!.boundingBox())!
+    await mouse.move(ruler.x + x, ruler.y + 10)
+    await mouse.down()
+    await mouse.move(ruler.x + x + 30, ruler.y + 10, { steps: 5 })
+    await expect.poll(() => colourOf('canvas[data-scrub-picture]')).not.toBeNull()
+    const seen = await colourOf('canvas[data-scrub-picture]')
+    await mouse.up()
+    return seen
+  }
+  const isHeard = () => page.evaluate(() => Boolean(globalThis.__audioLevels?.master))
+  const play = async () => {
+    await pressKeys(page, 'Home')
+    await pressKeys(page, 'Space')
+    await expect.poll(() => page.evaluate(() => globalThis.__audioLevels?.playing)).toBe(true)
+  }
   await expect.poll(colour).toBe('1101')
+  expect(await dragged(10)).toBe('1101')
+  await play()
+  expect(await isHeard()).toBe(false)
+  await pressKeys(page, 'Space')
   // What lies there is known as the file that is meant.
   const { size } = statSync(recording)
   await expect
     .poll(() => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8')).media[0].fileMark?.size)
     .toBe(size)
-  record('blue', 4)
+  record('blue', 4, 4)
   await page.evaluate(() => dispatchEvent(new Event('focus')))
   await page.waitForSelector('[data-clip-id=c1] ::-p-text(ANDERE DATEI)')
   await click(page, '[data-media-id]', { button: 'right' })
   await click(page, '[role=menu] ::-p-text(Neue Datei übernehmen)')
   await expect.poll(colour).toBe('0011')
+  await expect.poll(() => dragged(20)).toBe('0011')
+  await play()
+  await expect.poll(isHeard).toBe(true)
 })
