@@ -2,10 +2,12 @@ import { useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { compositionOf, type EditorAction } from '@/common/editing'
 import type { EditorState, MediaItem } from '@/common/project'
+import { createStore } from '@/common/store'
 import { importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
 import { applyActionsToProjectOnDisk, currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 import { whileAtWork } from '@/ui/projects'
+import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { noteImported } from '../import/undone'
 import { addInSight } from '../inSight'
@@ -18,16 +20,23 @@ interface Order {
   place?: (item: MediaItem, film: EditorState) => EditorAction[]
 }
 
+/** Hits on their way into a project, also while other tabs are looked at. */
+const onTheirWay = createStore<ReadonlySet<string>>(new Set())
+const keyOf = (id: string) => `${currentProject.get()?.path} ${id}`
+
 /** Brings hits into the project; says which ones are on their way. */
 export function useStockImport(tag: string) {
   const editor = useEditor()
-  const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
+  const busy = useStoreSelector(onTheirWay)
   const [error, setError] = useState<string | null>(null)
   const run = async ({ item, more, place }: Order) => {
     const project = currentProject.get()
-    if (busyIds.has(item.id) || !project) return
+    const key = keyOf(item.id)
+    if (onTheirWay.get().has(key) || !project) return
     const film = compositionOf(project)
-    setBusyIds((ids) => new Set(ids).add(item.id))
+    onTheirWay.set((keys) => new Set(keys).add(key))
+    // No edit can be in the way of a medium alone: what was undone meanwhile can still be done again.
+    const step = place ? { apart: true } : { begunAt: Date.now() }
     setError(null)
     try {
       await whileAtWork(project.path, async (gone) => {
@@ -47,8 +56,8 @@ export function useStockImport(tag: string) {
         const { activeCompositionId, compositions } = film.state()
         const actions = [add, ...(place?.(medium, film.state()) ?? [])]
         if (editor.getState().activeCompositionId === activeCompositionId)
-          return addInSight(editor, actions, { apart: true })
-        film.apply(actions)
+          return addInSight(editor, actions, step)
+        film.apply(actions, step)
         const home = compositions.find(({ id }) => id === activeCompositionId)?.name
         if (place && home)
           globalToast.success(`„${medium.name}“ liegt in „${home}“, wo du es eingefügt hast.`)
@@ -59,10 +68,10 @@ export function useStockImport(tag: string) {
       setError(text)
       globalToast.error(text)
     } finally {
-      setBusyIds((ids) => new Set([...ids].filter((id) => id !== item.id)))
+      onTheirWay.set((keys) => new Set([...keys].filter((one) => one !== key)))
     }
   }
-  return { run, isBusy: (id: string) => busyIds.has(id), error }
+  return { run, isBusy: (id: string) => busy.has(keyOf(id)), error }
 }
 
 /** A clip of the medium where the timeline wants it; sounds start at the given time. */
