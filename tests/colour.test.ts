@@ -25,8 +25,9 @@ async function shownColour() {
 const close = (colour: number[]) => colour.map((code) => expect.toSatisfy((own) => Math.abs(own - code) <= 6))
 const untilShown = (colour: number[]) =>
   vi.waitFor(async () => expect(await shownColour()).toEqual(close(colour)))
+const CLIPS = '[data-track-type=video] [data-clip-id]'
 const openStyles = async () => {
-  await click(page, '[data-track-type=video] [data-clip-id]')
+  await click(page, CLIPS)
   await page.locator('aside ::-p-text(Styles)').click()
 }
 const open = async () => {
@@ -152,9 +153,12 @@ test('an imported table turns the preview and the film, also after a restart', a
   await untilShown(CYAN)
 })
 
-test('the eyedropper takes a colour as the table leaves it, in one step', async () => {
+test('the eyedropper takes a colour as the table leaves it, for all chosen clips and in one step', async () => {
   if ((await shownColour())[0]! > 128) await takeTable()
   await openStyles()
+  await pressKeys(page, 'Control+KeyD')
+  await page.waitForFunction((clips) => document.querySelectorAll(clips).length === 2, {}, CLIPS)
+  await pressKeys(page, 'Control+KeyA')
   // Behind the film there is nothing to take.
   await page.keyboard.press('End')
   await click(page, 'aside [aria-label=Pipette]')
@@ -163,9 +167,13 @@ test('the eyedropper takes a colour as the table leaves it, in one step', async 
   const hue = () =>
     page.$$eval('aside input[aria-label=Farbton]', (inputs) => (inputs.at(-1) as HTMLInputElement).value)
   await vi.waitFor(async () => expect(await hue()).toBe('180'))
+  await (await page.$$(CLIPS))[1]!.click()
+  await vi.waitFor(async () => expect(await hue()).toBe('180'))
   await click(page, 'aside [aria-label=Pipette]')
   await pressKeys(page, 'Control+KeyZ')
   await vi.waitFor(async () => expect(await hue()).toBe('0'))
+  for (const _step of ['the effect', 'the copy']) await pressKeys(page, 'Control+KeyZ')
+  await page.waitForFunction((clips) => document.querySelectorAll(clips).length === 1, {}, CLIPS)
 })
 
 test('a surface in one colour is one point in its box of the vectorscope', async () => {

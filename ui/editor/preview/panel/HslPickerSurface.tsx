@@ -1,5 +1,7 @@
 import type { MouseEvent } from 'react'
-import { clipById, planEffectParams } from '@/common/editing/effects'
+import { actionWith } from '@/common/editing'
+import { clipById, planEffectParams, takesGrade } from '@/common/editing/effects'
+import { meantWith } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { renderClipEffects } from '@/ui/render/effects'
 import { globalToast } from '@/ui/shell/toast'
@@ -30,10 +32,11 @@ export function HslPickerSurface({ scale }: { scale: number }) {
     end()
     const [centerHue, centerSat, centerLum] = [colour.h, colour.s, colour.l].map(Math.round)
     apply(
-      [
-        { type: 'SAMPLE_HSL_QUALIFIER_COLOR', payload: { clipId, ...colour } },
-        ...planEffectParams(clip, 'hslSecondary', { centerHue, centerSat, centerLum }),
-      ],
+      // The sliders beside it mean all of them, too.
+      meantWith(getState(), clip, takesGrade).flatMap((one) => [
+        actionWith('SAMPLE_HSL_QUALIFIER_COLOR', { clipId: one.id, ...colour }),
+        ...planEffectParams(one, 'hslSecondary', { centerHue, centerSat, centerLum }),
+      ]),
       { label: 'Farbe aufnehmen' },
     )
   }
