@@ -64,6 +64,12 @@ test('masks of a shape stay on what they cover in an upright film', () => {
   })
 })
 
+test('the mask of a composition is as soft in 4K', () => {
+  const scene = { ...clip, type: 'precomp' as const, mediaId: undefined }
+  const mask = cornerOf(masksWithPicture(state(1920, 1080, [scene]), state(3840, 2160, [scene])))
+  expect(mask).toMatchObject({ feather: 20, vertices: [corner] })
+})
+
 test('a ready-made mask goes with its picture, too, and comes back', () => {
   const mask = { enabled: true, presetId: 'circle', feather: 0.2, transform: { x: 0.5, y: -0.5, scale: 0.4 } }
   const keyframes = { maskX: [{ time: 1, value: -1 }] }

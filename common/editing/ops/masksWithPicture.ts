@@ -28,6 +28,9 @@ const pixelOf = ({ width, height }: Size): Place => ({
   zoom: 1,
 })
 
+/** For what fills each frame: a soft edge is counted in pixels. */
+const wholeOf = (frame: Size): Place => ({ width: 1, height: 1, left: 0, top: 0, zoom: shorterSide(frame) })
+
 /** Where a clip's picture lies in its frame at a time of the clip, in shares of the frame, and how large it is drawn. */
 function placeOf(clip: TimelineClip, mediaItem: MediaItem & Size, frame: Size, time: number) {
   const alone = { ...clip, mediaItem } as ActiveClip
@@ -207,11 +210,11 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
         return shapeMaskOf(own) ? withShapeMaskOf(clip, own, after, before) : clip
       if (isSameFrame && !isFittedAnew(own, clip)) return clip
       const item = sizedMediumOf(clip, after)
-      if (!item && !IN_PIXELS.includes(clip.type)) return clip
+      const placeIn = IN_PIXELS.includes(clip.type) ? pixelOf : wholeOf
       const between = (one: TimelineClip, other: TimelineClip) => (time: number) =>
         item
           ? ([placeOf(one, item, old, time), placeOf(other, item, frame, time)] as const)
-          : ([pixelOf(old), pixelOf(frame)] as const)
+          : ([placeIn(old), placeIn(frame)] as const)
       const shaky = { stabilization: undefined }
       const still = between({ ...own, ...shaky }, { ...clip, ...shaky })
       const [from, to] = still(0)
