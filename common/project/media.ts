@@ -128,6 +128,9 @@ export interface MediaItem {
   subclipOut?: number
 }
 
+/** How media say what they were made of. */
+export const ORIGINS = ['excerptOf', 'soundOf', 'translationOf', 'changeOf', 'partOf', 'remixOf'] as const
+
 export interface MediaBin {
   id: string
   name: string

@@ -79,6 +79,21 @@ test('an upright stereo film in the place of a wide recording with microphones i
   }
 })
 
+test('the second microphone of a recording is no longer that of another one that takes its place', () => {
+  const camera = { id: 'm', name: 'Kamera', type: 'video' as const, path: '/alt.mp4' }
+  const soundOf = { mediaId: 'm', title: 'Mikrofon 2' }
+  const lapel = { id: 'l', name: 'Kamera Mikrofon 2.m4a', type: 'audio' as const, soundOf }
+  const { apply, getState, undo } = createEditorHistory(project([], { media: [camera, lapel] }))
+  const relinked = (other?: MediaItem) => {
+    apply([{ type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/neu.mp4', other } }])
+    return getState().media[1]!.soundOf
+  }
+  expect(relinked()).toEqual(soundOf)
+  expect(relinked(camera)).toBeUndefined()
+  undo()
+  expect(getState().media[1]!.soundOf).toEqual(soundOf)
+})
+
 test('a logo gets another file also behind all clips and in the graphics of a film, nested ones too', () => {
   const image = 'local-media://%2Falt.png'
   const graphicDocument = { items: [{ image }] }

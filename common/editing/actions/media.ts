@@ -7,6 +7,7 @@ import {
   type EssentialGraphic,
   isMediumNeeded,
   type MediaItem,
+  ORIGINS,
   type ProxyStatus,
   ROOT_BIN_ID,
   type SmartBin,
@@ -52,6 +53,15 @@ interface Relink {
   other?: MediaItem
 }
 
+/** A medium that has nothing in common with the file that another one, or itself, has by now. */
+function withoutOrigins(item: MediaItem, mediaId: string): MediaItem {
+  const gone = ORIGINS.filter((name) => {
+    const origin = item[name]
+    return origin && (item.id === mediaId || origin === mediaId || Object(origin).mediaId === mediaId)
+  })
+  return gone.length > 0 ? { ...item, ...Object.fromEntries(gone.map((name) => [name, undefined])) } : item
+}
+
 function relink(state: EditorState, { mediaId, newPath, pace, other }: Relink): EditorState {
   const updates = other && { width: other.width, height: other.height }
   const followed = replaceFile(state, { mediaId, path: newPath, pace, updates })
@@ -66,7 +76,8 @@ function relink(state: EditorState, { mediaId, newPath, pace, other }: Relink): 
       if (other && clip.mediaId === mediaId) return forOtherFile(clip, canvasOf(open), other, before)
       return clip.graphicDocument ? point(clip) : clip
     })
-  const whole: EditorState = { ...followed, ...point({ canvasSettings, graphicDocument }) }
+  const media = mapKeeping(followed.media, (item) => (other ? withoutOrigins(item, mediaId) : item))
+  const whole: EditorState = { ...followed, media, ...point({ canvasSettings, graphicDocument }) }
   return whole.compositions.reduce((all, { id }) => inComposition(all, id, pointed), whole)
 }
 

@@ -5,6 +5,7 @@ import {
   type EditorState,
   KEPT_FIELDS,
   type MediaItem,
+  ORIGINS,
 } from '@/common/project'
 import { usedTables } from '../ops/grade'
 
@@ -20,6 +21,8 @@ function restoreMedium(stored: MediaItem, present?: MediaItem, left?: MediaItem)
     if (field in stored) Object.assign(restored, { [field]: stored[field] })
     else delete restored[field]
   }
+  // They are noted without a step, and lost in one.
+  for (const field of ORIGINS) if (field in stored) Object.assign(restored, { [field]: stored[field] })
   if (restored.path !== present.path) restored.fileMark = stored.fileMark
   return restored
 }
