@@ -130,10 +130,7 @@ test.each([
 
 test('a removed medium is there for the clips that play it, also in timelines that no longer list it', () => {
   const assetsIndex = Object.fromEntries(
-    ['played', 'unused', 'back'].map((id) => [
-      id,
-      { removed: true, type: 'video', filename: `${id}.mp4` } as AssetRecord,
-    ]),
+    ['played', 'unused', 'back'].map((id) => [id, { removed: true, type: 'video' } as AssetRecord]),
   )
   const timeline = {
     media: [{ id: 'back', name: 'Wieder da', type: 'video' }],

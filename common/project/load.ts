@@ -84,7 +84,7 @@ export function mediaItemOfAsset(
   return {
     ...present(known && withoutWork(known)),
     id: uuid,
-    name: (known?.name || asset.filename).normalize(),
+    name: known?.name || asset.filename,
     original_path: asset.original_path || (known as { original_path?: string })?.original_path || null,
     type: asset.type,
     duration: asset.duration || 0,

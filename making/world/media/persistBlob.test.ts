@@ -21,7 +21,7 @@ test.each([
     written = (goesOn ? written : 0) + byteLength
     return { success: true }
   }
-  const metadata = { filename: 'a.wav', local_path: 'assets/media/audio/a.wav', type: 'audio' }
+  const metadata = { local_path: 'assets/media/audio/a.wav', type: 'audio' }
   const assetAPI = { import: async () => ({ success: true, uuid: 'remix', metadata }) }
   vi.stubGlobal('desktopApi', { fs: { writeFile }, assetAPI })
   const kept = await persistBlobToProjectPath('/p', 'blob:remix', 'audio')

@@ -70,9 +70,10 @@ function itemOfAsset(
   folder: string,
   { name, size }: ImportSource,
 ): MediaItem {
-  const item = mediaItemOfAsset(uuid, { ...asset, size: asset.size || size }, folder, { name } as MediaItem)
+  const item = mediaItemOfAsset(uuid, { ...asset, size: asset.size || size }, folder, undefined)
   return {
     ...item,
+    name: name.normalize(),
     duration: asset.type === 'image' ? PICTURE_SECONDS : item.duration,
     proxyStatus: asset.needs_proxy ? (item.proxyStatus ?? 'pending') : null,
     originalPath: asset.display_path ? item.path : null,
