@@ -93,7 +93,9 @@ export function patchChatRun(chatId: string, fields: Partial<ChatRunRecord>): Ch
   return record ? keep({ ...record, ...fields }) : null
 }
 
-type RunEnd = Partial<Pick<ChatRunRecord, 'status' | 'conversation' | 'summary' | 'error' | 'isDeclined'>>
+type RunEnd = Partial<
+  Pick<ChatRunRecord, 'status' | 'conversation' | 'film' | 'summary' | 'error' | 'isDeclined'>
+>
 
 /** Fields that are left out stay as they were. */
 export function finishChatRun(

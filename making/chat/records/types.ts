@@ -21,6 +21,8 @@ export interface ChatRunRecord {
   endedAt: number | null
   status: 'running' | 'done' | 'error' | 'stopped'
   conversation: readonly ModelMessage[] | null
+  /** What tells whether the film is still as it says. */
+  film?: string
   autoRunId: string | null
   pendingAuto: PendingAutoRef | null
   pendingPro?: PendingProRef | null

@@ -1,4 +1,5 @@
 import { compositionOf, leftFilm, markOffScreen } from '@/common/editing'
+import { fnv1aHash32 } from '@/common/hash'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
@@ -24,6 +25,12 @@ const HEADLESS_GRACE_MS = 3000
 
 /** Somebody who sends videos without a word wants to see them. */
 const ONLY_VIDEOS = 'Put the attached videos on the timeline, one after the other.'
+
+const CHANGED_SINCE =
+  'The film has changed since your last answer, as by hand. Ids, times and settings from before may be wrong: look at it again before you edit.'
+
+const contentOf = ({ tracks, graphicDocument }: EditorState) =>
+  fnv1aHash32(JSON.stringify([tracks, graphicDocument])).toString(16)
 
 interface Deps {
   api?: ProjectApi
@@ -88,6 +95,8 @@ export async function runBackgroundStandard(
       clearCardForQwenIfIdle().catch(() => false),
       ctl.signal,
     )
+    const hasLooked = conversation?.some(({ role }) => role === 'tool')
+    const isOld = hasLooked && previous?.film !== contentOf(start.state)
     const material = await takeMaterial(place, attachedVideos(messages), api ?? desktop(), notice)
     return runQwenAgentLoop({
       project: place,
@@ -95,7 +104,9 @@ export async function runBackgroundStandard(
       isTalk: turn?.conversation == null && lastRequest(messages)?.reading?.want === 'talk',
       conversation,
       contextNote:
-        [contextNote, offerNote(messages), unappliedNote(messages)].filter(Boolean).join('\n\n') || null,
+        [contextNote, offerNote(messages), unappliedNote(messages), isOld && CHANGED_SINCE]
+          .filter(Boolean)
+          .join('\n\n') || null,
       reviewMode,
       transport: report.heard(transport ?? createQwenTransport()),
       toolsets: { graphics: Boolean(place.state().graphicDocument) },
@@ -138,6 +149,7 @@ export async function runBackgroundStandard(
     finishChatRun(chatId, {
       status: isAborted ? 'stopped' : hasFailed ? 'error' : 'done',
       conversation: conversationAfter(result, { instruction, earlier: conversation, isReviewed: reviewMode }),
+      film: edited ? contentOf(edited.state()) : undefined,
       error,
     })
   return {

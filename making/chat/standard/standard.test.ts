@@ -260,6 +260,21 @@ test('a model that asks back after a refusal has not failed', async () => {
   expect(await ask('Lösche den Titel', script)).toMatchObject({ outcome: 'done', error: null })
 })
 
+test.each<[string, EditorAction]>([
+  ['deleted', { type: 'DELETE_CLIP', payload: { clipId: 'a' } }],
+  ['made brighter', { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { brightness: 1.2 } } }],
+])('a film with a clip that was %s by hand since the last request is looked at anew', async (_, action) => {
+  const { ask, disk, requests } = chat()
+  const isTold = () =>
+    JSON.stringify(requests.at(-1)!.messages).includes('has changed since your last answer')
+  await ask('Ein Titel', [[['list_state', {}]], title('Hallo', 0), 'Da ist er.'])
+  await ask('Noch einer', [title('Welt', 1), 'Da ist er.'])
+  expect(isTold()).toBe(false)
+  await applyActionsToProjectOnDisk({ projectPath: path, actions: [action], api: disk.api })
+  await ask('Kürz den Clip', ['Welchen?'])
+  expect(isTold()).toBe(true)
+})
+
 test('a model that gets stuck halfway does not hide what it has changed', async () => {
   const { ask, said } = chat()
   await ask('Zwei Titel', [title('Eins', 0), { finishReason: 'length' }])
