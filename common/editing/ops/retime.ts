@@ -43,27 +43,21 @@ export function retime(clip: TimelineClip, speed: SpeedSettings | undefined, dur
   const old = clip.duration
   if (!(old > 0 && duration > 0) || isAsLong(clip, speed, duration)) return clip
   const moved = placeRemapped(clip, placesAt(clip, old, speed, duration))
+  if (!moved.props) return moved
   const longer = duration / old
   const asLong = <Clock extends Running>(clock: Clock): Clock =>
     clock.length
       ? { ...clock, headStart: (clock.headStart ?? 0) * longer, length: clock.length * longer }
       : clock
-  const props = changeClocks(moved, asLong, true) ?? moved.props
-  const { titleRun: run, rollCrawl: scroll } = props ?? {}
-  if (!run && !scroll) return { ...moved, props }
+  const props = { ...moved.props, ...changeClocks(moved, asLong, true) }
   // A title, or a piece of one, shows the same part of its way.
-  const passing = {
-    ...(run && { titleRun: asLong(run) }),
-    ...(scroll && {
-      rollCrawl: {
-        ...scroll,
-        speed: (scroll.speed ?? 50) / longer,
-        easeIn: (scroll.easeIn ?? 0) * longer,
-        easeOut: (scroll.easeOut ?? 0) * longer,
-      },
-    }),
+  if (props.titleRun) props.titleRun = asLong(props.titleRun)
+  if (props.rollCrawl) {
+    const { speed = 50, easeIn = 0, easeOut = 0 } = props.rollCrawl
+    const times = { speed: speed / longer, easeIn: easeIn * longer, easeOut: easeOut * longer }
+    props.rollCrawl = { ...props.rollCrawl, ...times }
   }
-  return { ...moved, props: { ...props, ...passing } }
+  return { ...moved, props }
 }
 
 /** A remapped clip at another speed: it may play any part of its source, so its length tells nothing about that. */

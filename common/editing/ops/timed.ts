@@ -63,15 +63,9 @@ const PARTS = {
       timeRemap: { ...timeRemap, keyframes: change(timeRemap.keyframes, other?.timeRemap?.keyframes) },
     },
   sound: ({ audio }, change, other) => {
-    if (!audio?.volumeKeyframes && !audio?.panKeyframes) return undefined
-    const { volumeKeyframes: volume, panKeyframes: pan } = audio
-    return {
-      audio: {
-        ...audio,
-        ...(volume && { volumeKeyframes: change(volume, other?.audio?.volumeKeyframes) }),
-        ...(pan && { panKeyframes: change(pan, other?.audio?.panKeyframes) }),
-      },
-    }
+    const drawn = (['volumeKeyframes', 'panKeyframes'] as const).filter((name) => audio?.[name])
+    const changed = drawn.map((name) => [name, change(audio![name]!, other?.audio?.[name])])
+    return changed.length > 0 ? { audio: { ...audio, ...Object.fromEntries(changed) } } : undefined
   },
   effects: ({ effectInstances }, change, other) =>
     effectInstances && {
@@ -179,14 +173,12 @@ export function placeSpans(clip: TimelineClip, place: (time: number) => number):
   if (wordTimes) next.props = { ...next.props, wordTimes: wordTimes.map(place) }
   if (wordActive?.times)
     next.props = { ...next.props, wordActive: { ...wordActive, times: wordActive.times.map(place) } }
-  if (captionData?.words) {
-    const words = captionData.words.map((word) => ({
-      ...word,
-      start: place(word.start),
-      end: place(word.end),
-    }))
-    next.captionData = { ...captionData, words }
-  }
+  const words = captionData?.words?.map((word) => ({
+    ...word,
+    start: place(word.start),
+    end: place(word.end),
+  }))
+  if (words) next.captionData = { ...captionData, words }
   if (animation?.loop) {
     const placeMs = (ms: number) => place(ms / 1000) * 1000
     const { startMs = 0, endMs } = animation.loop
