@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import type { ProjectListEntry } from '@/common/project'
+import type { ProjectListEntry, ProjectManifest } from '@/common/project'
 import { messageOf } from '@/host/ground'
 import { ORIGIN_SIDECAR } from '../disk/layout'
 import { checkLock } from '../disk/lock'
@@ -19,39 +19,42 @@ async function byAge(entries: ProjectListEntry[]): Promise<ProjectListEntry[]> {
   return ranked.map(({ entry }) => entry)
 }
 
-/** Makes a project of its own out of one that has the identity of another; answers its new id. */
-export async function separate(path: string, sharedId: string): Promise<string> {
+/** Makes a project of its own out of one that has the identity of another. */
+export async function separate(path: string, sharedId: string, name?: string): Promise<ProjectManifest> {
   await rm(join(path, ORIGIN_SIDECAR), { force: true })
-  const manifest = await changeManifest(path, ({ duz_origin: _, ...own }) =>
+  return changeManifest(path, ({ duz_origin: _, ...own }) =>
     // Whoever else lists the projects right now may have done it.
-    own.project_id === sharedId ? { copied_from: sharedId, ...own, project_id: randomUUID() } : undefined,
+    own.project_id === sharedId
+      ? { copied_from: sharedId, ...own, project_id: randomUUID(), name: name ?? own.name }
+      : undefined,
   )
-  return manifest.project_id
 }
 
 /**
- * A project folder that was copied by hand brings the identity of its original along. It gets one of its own:
- * deleting either one would delete both otherwise.
+ * A project folder that was copied by hand brings the identity of its original along. It gets one of its own, and the
+ * name that the user gave it there: deleting either one would delete both otherwise, or the wrong one.
  */
 export async function separateCopies(entries: ProjectListEntry[]): Promise<ProjectListEntry[]> {
   const byId = new Map<string, ProjectListEntry[]>()
   for (const entry of entries) byId.set(entry.id, [...(byId.get(entry.id) ?? []), entry])
-  const fresh = new Map<string, string>()
+  const fresh = new Map<string, Pick<ProjectManifest, 'project_id' | 'name'>>()
   for (const same of byId.values()) {
     if (same.length === 1) continue
-    const [, ...copies] = await byAge(same)
-    for (const { path, id } of copies) {
+    const [original, ...copies] = await byAge(same)
+    for (const { path, id, name: formerName } of copies) {
+      const folder = basename(path)
+      const name = folder === basename(original!.path) ? formerName : folder
       try {
-        fresh.set(path, await separate(path, id))
+        fresh.set(path, await separate(path, id, name))
       } catch (error) {
         console.warn(`[ProjectManager] ${path} shares the id of another project:`, messageOf(error))
         // On a write-protected disk it keeps that, and is told apart in the list alone.
-        fresh.set(path, `${id}-${basename(path)}`)
+        fresh.set(path, { project_id: `${id}-${folder}`, name })
       }
     }
   }
   return entries.map((entry) => {
-    const id = fresh.get(entry.path)
-    return id ? { ...entry, id, project_id: id, duzOrigin: null, aiOrigin: false } : entry
+    const { project_id: id, name } = fresh.get(entry.path) ?? {}
+    return id && name ? { ...entry, id, project_id: id, name, duzOrigin: null, aiOrigin: false } : entry
   })
 }

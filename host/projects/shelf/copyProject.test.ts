@@ -91,12 +91,14 @@ test('a folder copied by hand becomes a project of its own, and the original kee
   await cp(made.projectPath, join(place.root, 'Sicherung'), { recursive: true })
   const idsByFolder = async () =>
     Object.fromEntries((await listAllProjects()).projects.map(({ path, id }) => [basename(path), id]))
+  const names = async () => (await listAllProjects()).projects.map(({ name }) => name).sort()
   // Pages ask for more than one thing at once.
   const [ids, same] = await Promise.all([idsByFolder(), idsByFolder()])
   expect(same).toEqual(ids)
   expect(ids.Urlaub).toBe(made.projectId)
   expect(ids.Sicherung).not.toBe(made.projectId)
   expect(await idsByFolder()).toEqual(ids)
+  expect(await names()).toEqual(['Sicherung', 'Urlaub'])
   // Others who work on the project know the copy by this.
   expect((await readManifest(join(place.root, 'Sicherung'))).copied_from).toBe(made.projectId)
 })
