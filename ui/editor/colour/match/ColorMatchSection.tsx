@@ -1,9 +1,8 @@
 import { useState } from 'react'
-import { messageOf } from '@/common/basics'
 import { FixedSection, OfOneNote } from '@/ui/editor/kit'
 import { captureReference, clipPicture } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { ErrorBanner, SmallButton } from '@/ui/shell/kit'
+import { ErrorBanner, SmallButton, useTask } from '@/ui/shell/kit'
 import type { GradingProps } from '../useGrading'
 import { type ColorMatchAdjustments, fitColorMatch } from './fit'
 import { gradedStats } from './measure'
@@ -30,26 +29,13 @@ async function captured(): Promise<string> {
 export function ColorMatchSection({ grading: { clip, settings } }: GradingProps) {
   const { apply, dispatch, getState, playhead } = useEditor()
   const reference = useEditorSelector((state) => state.comparisonReferenceFrame) as string | null
-  const [busy, setBusy] = useState<'reference' | 'match' | null>(null)
-  const [error, setError] = useState('')
+  const { busy, error, run } = useTask()
   const [result, setResult] = useState<ColorMatchAdjustments | null>(null)
 
-  const run = async (kind: 'reference' | 'match', work: () => Promise<void>) => {
-    setBusy(kind)
-    setError('')
-    try {
-      await work()
-    } catch (error) {
-      setError(messageOf(error))
-    }
-    setBusy(null)
-  }
   const setReference = () =>
-    run('reference', async () =>
-      dispatch({ type: 'SET_COMPARISON_REFERENCE', payload: { frame: await captured() } }),
-    )
+    run(async () => dispatch({ type: 'SET_COMPARISON_REFERENCE', payload: { frame: await captured() } }))
   const match = () =>
-    run('match', async () => {
+    run(async () => {
       const wanted = imageColorStats(withoutBars(await loadImageData(reference!)), 1)
       const source = clipPicture(clip, getState(), playhead.getTime(), SIDE)
       if (!source) throw new Error('Der Clip ist gerade nicht zu sehen: Stelle die Abspielposition auf ihn.')
@@ -67,7 +53,7 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
         <div className="flex items-center gap-2 text-xs">
           <img src={reference} alt="Referenzbild" className="h-12 rounded border border-line" />
           <span className="flex-1 text-muted">Referenz gesetzt</span>
-          <SmallButton disabled={Boolean(busy)} onClick={setReference}>
+          <SmallButton disabled={busy} onClick={setReference}>
             Neu
           </SmallButton>
           <SmallButton onClick={() => dispatch({ type: 'CLEAR_COMPARISON_REFERENCE' })}>Löschen</SmallButton>
@@ -78,15 +64,15 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
             Kein Referenzbild. Zum Referenzbild springen und hier oder in der Vergleichsansicht der Vorschau
             „Referenzbild setzen“ wählen.
           </p>
-          <SmallButton loading={busy === 'reference'} onClick={setReference} className="w-full">
+          <SmallButton loading={busy} onClick={setReference} className="w-full">
             Referenzbild setzen
           </SmallButton>
         </>
       )}
       <SmallButton
         variant="primary"
-        loading={busy === 'match'}
-        disabled={!reference || Boolean(busy)}
+        loading={busy}
+        disabled={!reference || busy}
         title={
           reference
             ? 'Belichtung, Kontrast, Sättigung und Temperatur an die Referenz angleichen'

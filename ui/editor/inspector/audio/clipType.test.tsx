@@ -11,6 +11,7 @@ vi.mock('@/ui/editor/state', async (original) => ({
   ...(await original<typeof import('@/ui/editor/state')>()),
   useEditor: () => ({}),
   useDispatch: () => () => {},
+  useLastingWork: () => null,
   usePlayheadTime: () => 0,
   useEditorSelector: (choose: (state: unknown) => unknown) => choose(open.state),
 }))

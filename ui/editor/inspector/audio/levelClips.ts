@@ -67,14 +67,10 @@ const SHORTEST = 0.5
 /** Samples that are measured in one go: a whole stretch would hold up the preview for a second. */
 const AT_ONCE = 48_000
 
-/** Hears a clip with its volume and effects, each sample divided by `volume`. */
-async function hear(
-  meter: LoudnessMeter,
-  clip: TimelineClip,
-  medium: MediaItem,
-  volume: number,
-  signal: AbortSignal,
-) {
+/** Hears a clip with its volume and effects, each sample divided by its mean volume, which it answers. */
+async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem, signal: AbortSignal) {
+  const volume = meanVolume(clip)
+  if (volume === 0) return volume
   const { start: startSec, duration: durationSec } = clip
   const track = { id: 'alone', name: '', type: 'audio' as const, clips: [clip] }
   const mixer = new Mixer({ tracks: [track], media: [medium], startSec, durationSec })
@@ -92,6 +88,7 @@ async function hear(
     void mixer.close()
   }
   if (mixer.skipped.length > 0) throw new Error('sein Ton ist nicht lesbar')
+  return volume
 }
 
 /** Two speakers may each have a microphone, left and right in one file. */
@@ -145,10 +142,8 @@ async function level(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wa
     const heard: [clip: TimelineClip, volume: number][] = []
     for (const clip of pieces)
       try {
-        const own = alone(clip)
-        const volume = meanVolume(own)
         if (!medium || !canMeasureClip(clip, medium)) throw new Error('keine lokale Datei mit Ton')
-        if (volume > 0) await hear(meter, own, medium, volume, signal)
+        const volume = await hear(meter, alone(clip), medium, signal)
         if (!Number.isFinite(meter.integrated) || volume === 0) throw new Error('Clip ist stumm')
         heard.push([clip, volume])
       } catch (reason) {
