@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { counted } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
@@ -8,6 +8,7 @@ import type { ExcerptsMade } from '@/making/excerpts'
 import { type TimelineUpscale, upscaleNeed } from '@/making/upscale'
 import { useEditorSelector } from '@/ui/editor/state'
 import { SmallButton } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { AiToolSection } from '../AiToolSection'
 import type { TaskContext } from '../job'
 import { NOT_FORWARDS } from '../MediaTool'
@@ -86,13 +87,16 @@ export function VideoUpscaleSection({ clip, media }: ToolClip) {
     (one, other) => one.width === other.width && one.height === other.height,
   )
   const need = useMemo(() => upscaleNeed(clip, media, canvas), [clip, media, canvas])
-  const [note, setNote] = useState<string | null>(null)
   const blocked =
     needsSource(clip, media) ??
     (need.source ? null : 'Größe der Quelle unbekannt') ??
     (need.isLeft ? `Der Clip ${need.reason}` : null) ??
     (runsForwards(clip) ? null : NOT_FORWARDS)
-  const run = async (task: (context: TaskContext) => Promise<string | null>) => setNote(await start(task))
+  /** Other clips are looked at by then. */
+  const run = async (task: (context: TaskContext) => Promise<string | null>) => {
+    const note = await start(task)
+    if (note) globalToast.info(note, 10_000)
+  }
   const size = need.source && `${need.source.w}×${need.source.h}`
   return (
     <AiToolSection
@@ -125,7 +129,6 @@ export function VideoUpscaleSection({ clip, media }: ToolClip) {
       >
         Kurze Arbeitsdateien erstellen
       </SmallButton>
-      {note && <p className="text-muted text-xs">{note}</p>}
     </AiToolSection>
   )
 }
