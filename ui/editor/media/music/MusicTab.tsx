@@ -104,7 +104,7 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
         onSearch('')
         open(id, '')
       }}
-      error={pages.error ?? importing.error}
+      error={pages.error}
       {...pages.course}
       empty={
         pages.items.length === 0 && {

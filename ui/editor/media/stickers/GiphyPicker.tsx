@@ -30,7 +30,7 @@ const EMPTY: Readonly<Record<string, { icon: string; message: string }>> = {
 /** Moving pictures to lay over the film. */
 export function GiphyPicker() {
   const giphy = useGiphy('GiphyPicker', 'gif')
-  const { hasKey, lookForKey, pages, favorites, lastUsed, importing } = giphy
+  const { hasKey, lookForKey, pages, favorites, lastUsed } = giphy
   const [category, setCategory] = useState('trending')
   const [search, setSearch] = useState('')
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as there is a key
@@ -64,7 +64,7 @@ export function GiphyPicker() {
         // A category's words stand in the field at once, so there is nothing to wait for.
         if (term === search && id === 'trending') pages.search({ kind: 'gifs', query: '' })
       }}
-      error={importing.error ?? (own ? null : pages.error && 'Fehler beim Laden der GIFs')}
+      error={own ? null : pages.error && 'Fehler beim Laden der GIFs'}
       {...(!own && pages.course)}
       empty={shown.length === 0 && (EMPTY[category] ?? { icon: 'image', message: 'Keine GIFs gefunden' })}
       footer={

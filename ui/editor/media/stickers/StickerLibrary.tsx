@@ -24,7 +24,7 @@ const CATEGORIES = [
 export function StickerLibrary() {
   const editor = useEditor()
   const giphy = useGiphy('StickerLibrary', 'stickerLib')
-  const { hasKey, lookForKey, pages, favorites, lastUsed, importing } = giphy
+  const { hasKey, lookForKey, pages, favorites, lastUsed } = giphy
   const ownFavorites = useStoredList<string>('ownSticker_favorites', String)
   const ownUsed = useStoredList<string>('ownSticker_lastUsed', String)
   const [category, setCategory] = useState('own')
@@ -55,7 +55,7 @@ export function StickerLibrary() {
       categories={CATEGORIES}
       activeId={category}
       onCategory={setCategory}
-      error={importing.error ?? (isFeed && !needsKey ? pages.error : null)}
+      error={isFeed && !needsKey ? pages.error : null}
       {...(isFeed && pages.course)}
       loading={isFeed && (pages.course.loading || hasKey === null)}
       empty={

@@ -72,7 +72,7 @@ export function StockAudioPanel() {
       categories={STOCK_AUDIO_CATEGORIES}
       activeId={category}
       onCategory={choose}
-      error={pages.error ?? importing.error}
+      error={pages.error}
       {...pages.course}
       empty={own.length + pages.items.length === 0 && { icon: 'audio', message: 'Keine Sounds gefunden' }}
       hasMore={!isLocal && pages.course.hasMore}

@@ -118,7 +118,7 @@ export function VisualPanel({ source }: { source: VisualSource }) {
       categories={source.categories}
       activeId={category}
       onCategory={choose}
-      error={pages.error ?? importing.error}
+      error={pages.error}
       {...pages.course}
       empty={pages.items.length === 0 && { icon: source.icon, message: `Keine ${source.credit} gefunden` }}
       footer={

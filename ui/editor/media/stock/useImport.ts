@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { compositionOf, type EditorAction } from '@/common/editing'
 import type { EditorState, MediaItem } from '@/common/project'
@@ -28,7 +27,6 @@ const keyOf = (id: string) => `${currentProject.get()?.path} ${id}`
 export function useStockImport(tag: string) {
   const editor = useEditor()
   const busy = useStoreSelector(onTheirWay)
-  const [error, setError] = useState<string | null>(null)
   const run = async ({ item, more, place }: Order) => {
     const project = currentProject.get()
     const key = keyOf(item.id)
@@ -37,7 +35,6 @@ export function useStockImport(tag: string) {
     onTheirWay.set((keys) => new Set(keys).add(key))
     // No edit can be in the way of a medium alone: what was undone meanwhile can still be done again.
     const step = place ? { apart: true } : { begunAt: Date.now() }
-    setError(null)
     try {
       await whileAtWork(project.path, async (gone) => {
         const medium = mediaItemOfStock(await importStockAsset(item, project.path), more)
@@ -64,14 +61,12 @@ export function useStockImport(tag: string) {
       })
     } catch (failure) {
       console.error(`[${tag}] Download error:`, failure)
-      const text = `Download fehlgeschlagen: ${messageOf(failure)}`
-      setError(text)
-      globalToast.error(text)
+      globalToast.error(`Download fehlgeschlagen: ${messageOf(failure)}`)
     } finally {
       onTheirWay.set((keys) => new Set([...keys].filter((one) => one !== key)))
     }
   }
-  return { run, isBusy: (id: string) => busy.has(keyOf(id)), error }
+  return { run, isBusy: (id: string) => busy.has(keyOf(id)) }
 }
 
 /** A clip of the medium where the timeline wants it; sounds start at the given time. */
