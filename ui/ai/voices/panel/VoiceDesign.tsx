@@ -1,26 +1,37 @@
 import { useState } from 'react'
+import { createStore } from '@/common/store'
 import { ElevenLabsClient } from '@/making/voices'
 import { explainFailure } from '@/making/world/services'
-import { Button, cx, ErrorBanner, inputClass, useTask } from '@/ui/shell/kit'
+import { Button, cx, inputClass } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 
 /** The service wants some words to go by. */
 const LEAST_LETTERS = 20
 
+/** It is paid for, and goes on while other tabs are looked at. */
+const isMaking = createStore(false)
+
 /** Makes a voice from words about the person it belongs to. */
 export function VoiceDesign({ onMade }: { onMade: (voiceId: string) => void }) {
   const [description, setDescription] = useState('')
   const [name, setName] = useState('')
-  const { busy: isBusy, error, setError, run } = useTask(explainFailure)
+  const isBusy = useStoreSelector(isMaking)
   const told = description.trim()
-  const make = () =>
-    run(async () => {
+  const make = async () => {
+    isMaking.set(true)
+    try {
       const made = await ElevenLabsClient.designVoice(told, { name: name.trim() || told.slice(0, 40) })
       globalToast.success(`Die Stimme „${made.name}“ steht jetzt zur Wahl.`)
-      setDescription('')
-      setName('')
+      // The next one may be described by now.
+      setDescription((now) => (now === description ? '' : now))
+      setName((now) => (now === name ? '' : now))
       onMade(made.voiceId)
-    })
+    } catch (failure) {
+      globalToast.error(explainFailure(failure))
+    }
+    isMaking.set(false)
+  }
   return (
     <details>
       <summary className="cursor-pointer text-xs font-semibold">Eigene Stimme entwerfen</summary>
@@ -39,7 +50,6 @@ export function VoiceDesign({ onMade }: { onMade: (voiceId: string) => void }) {
           value={name}
           onChange={(event) => setName(event.target.value)}
         />
-        <ErrorBanner error={error} onDismiss={() => setError('')} />
         <Button disabled={isBusy || told.length < LEAST_LETTERS} onClick={() => void make()}>
           {isBusy ? 'Stimme entsteht…' : 'Entwerfen (ElevenLabs)'}
         </Button>
