@@ -82,7 +82,16 @@ test('edits of different things on one clip both stay, an edit of a removed clip
   expect(withRemoteChange(withRemoteChange(start(), removal), opacity).tracks[0]!.clips).toHaveLength(1)
   expect(disputedClip(opacity, removal)).toBe('a')
   const chosen = run(start(), { type: 'SELECT_CLIPS', payload: ['a', 'b'] })
-  expect(withRemoteChange(chosen, removal)).toMatchObject({ selectedClipIds: ['b'], selectedClipId: 'b' })
+  const left = withRemoteChange({ ...chosen, soloClipId: 'a' }, removal)
+  // Alone with nothing, all of the film would be black.
+  expect(left).toMatchObject({ selectedClipIds: ['b'], selectedClipId: 'b', soloClipId: null })
+
+  // Who goes on with what somebody else cuts means all of it.
+  const cut = changeBy(start(), { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 1 } })
+  const inPieces = withRemoteChange(chosen, cut)
+  expect(inPieces.selectedClipIds).toEqual(['a_a', 'a_b', 'b'])
+  const edit = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { opacity: 40 } } } as const
+  expect(run(inPieces, edit).tracks[0]!.clips.map(({ props }) => props?.opacity)).toEqual([40, 40, 100])
 })
 
 const sound = (clipId: string) => ({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } })

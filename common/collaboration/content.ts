@@ -1,6 +1,7 @@
-import { mapKeeping, mapList, pieceOf } from '@/common/editing'
+import { mapKeeping, mapList, pieceOf, syncedReducer } from '@/common/editing'
 import { valuesEqual } from '@/common/graphics'
 import {
+  areOfOneClip,
   COMPOSITION_FIELDS,
   CONTENT_FIELDS,
   type Composition,
@@ -12,7 +13,6 @@ import {
   type TimelineClip,
   type TimelineTrack,
   wholeCompositions,
-  withOpen,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, type SharedContent, withoutFields } from './changes'
 import { CLIPS, clipChanges, linksWithin } from './clips'
@@ -148,12 +148,22 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
   return { ...next, compositions, linkedPairs: linksWithin(next.linkedPairs ?? [], compositions) }
 }
 
-/** What somebody else has taken out is in no hand any more. */
-function inHand({ selectedClipIds: ids, selectedClipId }: EditorState, tracks: EditorState['tracks']) {
+/** What somebody else has taken out is neither chosen nor heard alone any more; of what was cut, all pieces are. */
+function inHand(state: EditorState, tracks: EditorState['tracks']) {
+  const { selectedClipIds, selectedClipId, soloClipId } = state
   const there = clipsById(tracks)
-  const left = ids.filter((id) => there.has(id))
-  const one = left.find((id) => id === selectedClipId) ?? left[0] ?? null
-  return left.length < ids.length && { selectedClipIds: left, selectedClipId: one }
+  const now = (id: string | null) => {
+    if (!id) return []
+    return there.has(id) ? [id] : [...there.keys()].filter((other) => areOfOneClip(other, id))
+  }
+  const chosen = [...new Set(selectedClipIds.flatMap(now))]
+  const [one = chosen[0] ?? null] = now(selectedClipId)
+  const alone = now(soloClipId)
+  return {
+    ...(!valuesEqual(chosen, selectedClipIds) && { selectedClipIds: chosen }),
+    selectedClipId: selectedClipId && one,
+    soloClipId: alone.length > 1 ? soloClipId : (alone[0] ?? null),
+  }
 }
 
 const withoutBeginning = (clip: TimelineClip) =>
@@ -218,11 +228,9 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
       return { ...next, ...inHand(next, tracks), tracks, markers }
     }
     const isThere = (id: string) => next.compositions.some((composition) => composition.id === id)
-    return {
-      ...withOpen(next, MAIN_COMPOSITION_ID),
-      openCompositionIds: next.openCompositionIds.filter(isThere),
-      compositionStack: [],
-    }
+    const payload = { compositionId: MAIN_COMPOSITION_ID }
+    const left = syncedReducer(next, { type: 'SET_ACTIVE_COMPOSITION', payload })
+    return { ...left, openCompositionIds: next.openCompositionIds.filter(isThere) }
   }
   return (state) => {
     const was = takenBack.map((one) => one.former.get(state)).find(Boolean)

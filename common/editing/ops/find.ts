@@ -5,6 +5,7 @@ import {
   findClip,
   isMainTrack,
   isOpenTrack,
+  isPieceOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -140,13 +141,17 @@ export function mapFilms(
 
 type ClipChange = Partial<TimelineClip> | ((clip: TimelineClip) => TimelineClip)
 
+/** Changes a clip, or all its pieces where it was cut meanwhile. */
 export function updateClipById(
   state: EditorState,
   clipId: string | null | undefined,
   change: ClipChange,
 ): EditorState {
   const found = findClip(state.tracks, clipId)
-  if (!found) return state
+  if (!found)
+    return allClips(state.tracks)
+      .filter(({ id }) => clipId && isPieceOf(id, clipId))
+      .reduce((next, { id }) => updateClipById(next, id, change), state)
   const next = typeof change === 'function' ? change(found.clip) : { ...found.clip, ...change }
   if (next === found.clip) return state
   return mapTrackClips(state, found.track.id, (clip) => (clip === found.clip ? next : clip))

@@ -79,8 +79,7 @@ export function createClipServices(
       const [[property, value] = [], ...more] = Object.entries(values)
       // Edits of one property in a row make one step.
       const change = more.length ? { props: values } : { property, value }
-      const said = 'text' in values && { time: clipTime() }
-      dispatch(actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, ...change, ...said }))
+      dispatch(actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, ...change }))
     },
     toggleKeyframeAtPlayhead(property, _time, value) {
       const state = getState()

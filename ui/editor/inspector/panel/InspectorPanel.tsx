@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { clipById } from '@/common/editing/effects'
+import { uncutId } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, PanelHeader } from '@/ui/shell/kit'
 import { AlignView } from './AlignView'
@@ -11,7 +12,8 @@ export const InspectorPanel = memo(function InspectorPanel() {
   const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
   const isMany = useEditorSelector((state) => state.selectedClipIds.length >= 2)
   const place = useChosenPlace(clip?.id)
-  if (clip) return <ClipView key={clip.id} clip={clip} {...place} />
+  // Cut while somebody writes or drags here, it is still the one in hand.
+  if (clip) return <ClipView key={uncutId(clip.id)} clip={clip} {...place} />
   if (isMany) return <AlignView />
   return (
     <div>

@@ -57,13 +57,14 @@ export const OfOneNote = ({ children }: { children: string }) =>
 export function SearchableSection({ children, ...rest }: CollapsibleSectionProps) {
   const search = useContext(InspectorSearchContext)
   const { note, words } = useContext(SectionContext)
-  const noted = (
+  // Whoever writes in a field goes on in it when the note comes.
+  const body = (note || children) && (
     <>
-      <p className="text-[11px] text-muted">{note}</p>
+      {note && <p className="text-[11px] text-muted">{note}</p>}
       {children}
     </>
   )
-  const props = { ...rest, children: note ? noted : children }
+  const props = { ...rest, children: body }
   if (!search.trim()) return <CollapsibleSection {...props} />
   return matchesSearch(search, props.title, props.children, words) ? (
     <CollapsibleSection {...props} open />

@@ -1,5 +1,4 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
-import { piecesOf } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { useEditor } from '@/ui/editor/state'
@@ -11,7 +10,7 @@ export function useWriting(
   read: () => string,
   onEnd: (isKept: boolean) => void,
 ) {
-  const { dispatch, getState } = useEditor()
+  const { dispatch } = useEditor()
   const isDone = useRef(false)
   const [before] = useState(() => textOf(clip, time))
   const end = (isKept: boolean) => {
@@ -20,8 +19,7 @@ export function useWriting(
     const text = read().trim()
     if (isKept && text && text !== before) {
       const props = { text, title: text }
-      for (const { id: clipId } of piecesOf(getState().tracks, clip.id))
-        dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props, time } })
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props, time } })
     }
     onEnd(isKept)
   }

@@ -60,6 +60,7 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
 
 export function NotesDialog({ clip, onClose }: Props) {
   const { dispatch } = useStage().editor
+  const [clipId] = useState(clip.id)
   const [notes, setNotes] = useState(clip.notes ?? '')
   return (
     <Modal
@@ -71,7 +72,7 @@ export function NotesDialog({ clip, onClose }: Props) {
       bodyClassName="my-4"
       confirmLabel="Speichern"
       onConfirm={() => {
-        dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { notes } } })
+        dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { notes } } })
         onClose()
       }}
     >

@@ -1,14 +1,14 @@
-import { useState } from 'react'
 import { freeCompositionName, selectedClipIdsOf } from '@/common/project'
+import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
-import { useEditor } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, EmptyState, Modal } from '@/ui/shell/kit'
 import { PreComposeDialog } from './LayerDialogs'
 import { precomposeClips } from './precompose'
 
 export function PreComposeSelection({ onClose }: DialogProps) {
   const editor = useEditor()
-  const [clipIds] = useState(() => selectedClipIdsOf(editor.getState()))
+  const clipIds = useEditorSelector(selectedClipIdsOf, shallowEqual)
   if (!clipIds.length)
     return (
       <Modal

@@ -1,4 +1,5 @@
 import { type ComponentType, useCallback, useEffect } from 'react'
+import { piecesOf } from '@/common/editing'
 import { selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
@@ -101,7 +102,7 @@ const COMPONENTS: Record<Overlay['kind'], ComponentType<OpenedProps>> = {
   notes: NotesDialog,
 }
 
-/** The open menu or dialog of a clip; it goes when its clip goes. */
+/** The open menu or dialog of a clip, or of its pieces since somebody else has cut it; it goes when they go. */
 export function OpenOverlay() {
   const stage = useStage()
   const overlay = useStoreSelector(stage.overlay)
@@ -109,7 +110,8 @@ export function OpenOverlay() {
   const found = useEditorSelector((state) => {
     if (!overlay) return null
     const clipId = 'clipId' in overlay ? overlay.clipId : state.selectedClipId
-    return findClip(panelTracks(state, stage.compositionId), clipId)
+    const tracks = panelTracks(state, stage.compositionId)
+    return findClip(tracks, clipId && piecesOf(tracks, clipId)[0]?.id)
   }, shallowEqual)
   const isGone = overlay !== null && !found
   useEffect(() => {
