@@ -48,6 +48,7 @@ const STEPS: readonly [string, EditorAction, picture?: string, pace?: number][] 
   ['deleted b', remove('b'), 'c'],
   ['shortened b', { type: 'TRIM_CLIP', payload: { clipId: 'b', newDuration: 3 } }],
   ['wrote a title', write('Ende', 15)],
+  ['set a marker', { type: 'ADD_MARKER', payload: { time: 9, label: 'Hier' } }],
   ['made b faster', { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'b', speed: twice } }, 'b', 2],
 ]
 

@@ -181,12 +181,13 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
     if (reversal?.lost.length) lost.add(key)
     setComposition(timeline, nameOf(key), reversal ? reversal.timeline : old)
   }
-  for (const key of changed.filter((one) => ![isTrack, isClip, isComposition].some((is) => is(one))))
-    setField(
-      timeline,
-      key,
-      takeBack(valuesOf(key), () => lost.add(key)),
-    )
+  for (const key of changed.filter((one) => ![isTrack, isClip, isComposition].some((is) => is(one)))) {
+    const { old, made, here } = valuesOf<{ time?: number }>(key)
+    // Markers go along with their pictures.
+    const moved = !old && made?.time !== undefined ? { ...made, time: here?.time } : made
+    const left = takeBack({ old, made: moved, here }, () => lost.add(key))
+    setField(timeline, key, left)
+  }
 
   const own = new Set(changed.filter((key) => isTrack(key) && !was.has(key)).map(nameOf))
   const left = timeline.tracks.filter(({ id, clips }) => !own.has(String(id)) || clips.length > 0)
