@@ -3,8 +3,10 @@ import {
   clipAt,
   type EditorState,
   findClip,
+  type Keyframe,
   playsOn,
   selectedClipIdsOf,
+  type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
@@ -14,16 +16,23 @@ import { commandTime, findTargetClipAt, frameRate, frameTime, projectDuration } 
 
 const SAME_KEYFRAME = 0.001
 
-/** A selected keyframe goes first, while it is there, on every property that has one; then a gap, then clips. */
+/** Those of all properties; afterwards Delete means clips again. */
+export function removeKeyframesAt(
+  { id: clipId, keyframes = {} }: TimelineClip,
+  time: number,
+): EditorAction[] {
+  const isThere = (one: Keyframe) => Math.abs(one.time - time) < SAME_KEYFRAME
+  const gone = Object.keys(keyframes).filter((property) => keyframes[property]!.some(isThere))
+  const removals = gone.map((property) => actionWith('REMOVE_KEYFRAME', { clipId, property, time }))
+  return gone.length > 0 ? [...removals, { type: 'SELECT_KEYFRAME', payload: null }] : []
+}
+
+/** A selected keyframe goes first, while it is there; then a gap, then clips. */
 export function planDeleteSelection(state: EditorState, forceRipple: boolean): EditorAction[] {
-  const { clipId = '', time = Number.NaN } = state.selectedKeyframe ?? {}
-  const keyframes = Object.entries(findClip(state.tracks, clipId)?.clip.keyframes ?? {})
-  const there = keyframes.filter(([, list]) => list.some((one) => Math.abs(one.time - time) < SAME_KEYFRAME))
-  if (there.length > 0)
-    return [
-      ...there.map(([property]) => actionWith('REMOVE_KEYFRAME', { clipId, property, time })),
-      { type: 'SELECT_KEYFRAME', payload: null },
-    ]
+  const keyframe = state.selectedKeyframe
+  const clip = findClip(state.tracks, keyframe?.clipId)?.clip
+  const removals = clip ? removeKeyframesAt(clip, keyframe!.time) : []
+  if (removals.length > 0) return removals
   if (state.selectedGap)
     return [
       { type: 'CLOSE_GAP', payload: state.selectedGap },

@@ -1,5 +1,5 @@
-import type { EditorAction } from '@/common/editing'
 import { clipPropertyLabel, type EasingName, isInClip, type TimelineClip } from '@/common/project'
+import { removeKeyframesAt } from '@/ui/editor/commands'
 import { useEditorSelector } from '@/ui/editor/state'
 import { alone, cx, useContextMenu } from '@/ui/shell/kit'
 import { useStage } from '../stage'
@@ -18,8 +18,6 @@ export interface ShownPart {
   fromPx?: number
   toPx?: number
 }
-
-const SAME_TIME = 0.001
 
 /** One for each pixel: a long clip may have thousands of keyframes. */
 export function keyframeMarks(
@@ -45,15 +43,6 @@ export function keyframeMarks(
   return [...marks.values()].sort((a, b) => a.time - b.time)
 }
 
-/** A mark stands for the keyframes of all properties at its time. */
-export function removeKeyframesAt(clip: TimelineClip, time: number): EditorAction[] {
-  return Object.entries(clip.keyframes ?? {}).flatMap(([property, list]) =>
-    list.some((keyframe) => Math.abs(keyframe.time - time) <= SAME_TIME)
-      ? [{ type: 'REMOVE_KEYFRAME', payload: { clipId: clip.id, property, time } }]
-      : [],
-  )
-}
-
 const valueText = (value: unknown) => (typeof value === 'number' ? value.toFixed(1) : String(value))
 
 export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & ShownPart) {
@@ -69,9 +58,7 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
     select(mark)
     if (!editor.getState().showGraphEditor) editor.dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })
   }
-  // Delete means the clip again once its keyframe is gone.
-  const remove = ({ time }: KeyframeMark) =>
-    editor.apply([...removeKeyframesAt(clip, time), { type: 'SELECT_KEYFRAME', payload: null }])
+  const remove = ({ time }: KeyframeMark) => editor.apply(removeKeyframesAt(clip, time))
   const { open, menu } = useContextMenu((mark: KeyframeMark) => [
     { heading: `${clipPropertyLabel(mark.properties[0]!)} ${mark.time.toFixed(2)}s` },
     { label: 'Keyframe bearbeiten', icon: 'edit', onSelect: () => edit(mark) },
@@ -83,7 +70,7 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
         const isSelected =
           selected !== null &&
           selected.property === mark.properties[0] &&
-          Math.abs(selected.time - mark.time) < SAME_TIME
+          Math.abs(selected.time - mark.time) < 0.001
         const title = `${clipPropertyLabel(mark.properties[0]!)}: ${valueText(mark.value)} @ ${mark.time.toFixed(2)}s`
         return (
           <button

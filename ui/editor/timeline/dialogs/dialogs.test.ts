@@ -6,7 +6,8 @@ import { frameAspectProps, SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layo
 import { createEditorState, type Keyframe, type TimelineClip } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { showsComposition } from '@/common/timeline'
-import { keyframeMarks, removeKeyframesAt } from '../clip/KeyframeMarkers'
+import { removeKeyframesAt } from '@/ui/editor/commands'
+import { keyframeMarks } from '../clip/KeyframeMarkers'
 import { differingFormat } from '../drops/formatCheck'
 import { insertedComposition } from '../drops/insertedComposition'
 import { draggedWorkArea } from '../lanes/WorkAreaBar'
@@ -297,7 +298,7 @@ test('a keyframe mark takes away the keyframes of all properties at its time', (
     posX: [{ time: 1.003, value: 5 }],
   }
   const removed = removeKeyframesAt(clip('a', 0, 5, { keyframes }), 1)
-  expect(removed.map((action) => payloadOf(action).property)).toEqual(['opacity', 'scale'])
+  expect(removed.map((action) => payloadOf(action)?.property)).toEqual(['opacity', 'scale', undefined])
 })
 
 test('the work area keeps its length against time 0 and its ends apart', () => {
