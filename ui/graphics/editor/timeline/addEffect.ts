@@ -1,6 +1,6 @@
 import { findGraphicEffect, takesEffects } from '@/common/graphics'
 import { type DraggedEffect, droppedEffect } from '../view'
-import type { TimelineDesk } from './desk'
+import type { LayerDesk } from './desk'
 import { layersWith } from './keys/selection'
 
 /** What "effect.add" needs for an effect of the browser and, if one was chosen, its preset. */
@@ -16,11 +16,7 @@ export function addEffectParams(
 }
 
 /** Puts a dragged effect on the layer that it is dropped on, as a double click does on all that are chosen. */
-export function dropEffect(
-  data: DataTransfer,
-  id: string,
-  { compId, run, can, getComp }: Pick<TimelineDesk, 'compId' | 'run' | 'can' | 'getComp'>,
-) {
+export function dropEffect(data: DataTransfer, id: string, { compId, run, can, getComp }: LayerDesk) {
   const effect = droppedEffect(data)
   const able = layersWith(getComp(), id).filter((layer) => !layer.switches.locked && takesEffects(layer))
   const layerIds = able.map((layer) => layer.id)

@@ -20,6 +20,9 @@ export interface TimelineDesk {
   openKeyMenu: (at: { x: number; y: number }) => void
 }
 
+/** What edits of its layers need. */
+export type LayerDesk = Pick<TimelineDesk, 'compId' | 'run' | 'can' | 'getComp'>
+
 export const DeskContext = createContext<TimelineDesk | null>(null)
 
 export const useDesk = () => useNeeded(DeskContext, 'the layer timeline is not around')

@@ -1,7 +1,7 @@
 import type { GraphicCompBody, GraphicLayer } from '@/common/graphics'
 import { selectionAfterPress } from '@/ui/editor/curves'
 import { graphicViewStore } from '../../view'
-import type { TimelineDesk } from '../desk'
+import type { LayerDesk } from '../desk'
 
 type Modifiers = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>
 
@@ -32,7 +32,7 @@ export function layersWith(comp: Pick<GraphicCompBody, 'layers'> | null, id: str
 
 /** Changes each of them that may be changed so, as one step. */
 export function changeWith(
-  { compId, run, can, getComp }: Pick<TimelineDesk, 'compId' | 'run' | 'can' | 'getComp'>,
+  { compId, run, can, getComp }: LayerDesk,
   command: string,
   id: string,
   change: object,

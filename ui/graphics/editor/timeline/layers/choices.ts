@@ -7,7 +7,7 @@ import {
   type MatteMode,
 } from '@/common/graphics'
 import type { MenuEntry } from '@/ui/shell/kit'
-import type { TimelineDesk } from '../desk'
+import type { LayerDesk } from '../desk'
 import { changeWith } from '../keys/selection'
 
 const MATTE_MODE_LABELS: Readonly<Record<MatteMode, string>> = {
@@ -20,12 +20,10 @@ const MATTE_MODES = Object.keys(MATTE_MODE_LABELS) as MatteMode[]
 
 const NONE = 'Keine'
 
-type Desk = Pick<TimelineDesk, 'compId' | 'run' | 'can' | 'getComp'>
-
 export const blendModeLabel = ({ blendMode }: GraphicLayer) =>
   BLEND_MODES.find(({ id }) => id === blendMode)?.label ?? 'Normal'
 
-export const blendModeEntries = (desk: Desk, { id, blendMode }: GraphicLayer): MenuEntry[] =>
+export const blendModeEntries = (desk: LayerDesk, { id, blendMode }: GraphicLayer): MenuEntry[] =>
   BLEND_MODES.flatMap((mode, index) => [
     mode.group !== BLEND_MODES[index - 1]?.group && { heading: BLEND_GROUP_LABELS[mode.group] },
     {
@@ -41,7 +39,10 @@ export function matteLabel(comp: Pick<GraphicCompBody, 'layers'>, { trackMatte }
 }
 
 /** Every layer above can hide or show parts of this one. */
-export function matteEntries({ compId, run, getComp }: Desk, { id, trackMatte }: GraphicLayer): MenuEntry[] {
+export function matteEntries(
+  { compId, run, getComp }: LayerDesk,
+  { id, trackMatte }: GraphicLayer,
+): MenuEntry[] {
   const layers = getComp()?.layers ?? []
   const above = layers.slice(
     0,
@@ -65,7 +66,7 @@ export function matteEntries({ compId, run, getComp }: Desk, { id, trackMatte }:
 export const parentLabel = (comp: Pick<GraphicCompBody, 'layers'>, { parentId }: GraphicLayer): string =>
   (parentId && findLayer(comp, parentId)?.name) || NONE
 
-export function parentEntries(desk: Desk, layer: GraphicLayer): MenuEntry[] {
+export function parentEntries(desk: LayerDesk, layer: GraphicLayer): MenuEntry[] {
   const { compId, can, getComp } = desk
   const others = (getComp()?.layers ?? []).filter(({ id }) => id !== layer.id)
   const choose = (parentId?: string) => () => changeWith(desk, 'layer.parent.set', layer.id, { parentId })
