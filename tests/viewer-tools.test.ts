@@ -354,6 +354,18 @@ test('a clip in space is moved in the views from all sides', async () => {
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
     return data.some((red, i) => i % 4 === 0 && red > 200 && data[i + 1]! > 200 && data[i + 2]! < 60)
   })
+  // Chosen together, both go.
+  await app.page.keyboard.down('Control')
+  await app.page.locator('.track-drop-target [data-clip-id=ebene]').click()
+  await app.page.waitForSelector('text/2 sel')
+  await app.page.keyboard.up('Control')
+  const depths = async () =>
+    [await clipNow('bild'), await clipNow('ebene')].map(({ props }) => Number(props!.translateZ ?? 0))
+  const [bild, ebene] = await depths()
+  await pull('top', 0, 10)
+  const [nextBild, nextEbene] = await depths()
+  expect(nextBild! - bild!).toBeGreaterThan(10)
+  expect(nextBild! - bild!).toBeCloseTo(nextEbene! - ebene!, 0)
   await app.page.keyboard.press('Escape')
   await app.page.waitForSelector('[data-testid=multi-view]', { hidden: true })
 })

@@ -37,8 +37,8 @@ function Views({ clips, scene }: MultiViewProps) {
   const dispatch = useDispatch()
   const { elements } = usePreviewScope()
   const surfaces = useRef<Surfaces>(new Map())
-  const drag = useSpaceDrag(scene)
   const pieces = piecesOf(clips, scene)
+  const drag = useSpaceDrag(scene, pieces)
   const { frame, viewer } = stageOf(scene)
   const points = [...frame, viewer, ...pieces.flatMap(({ corners }) => corners)]
   const cameras = useCameras(points, scene, drag.isMoving)

@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { tenths } from '@/common/basics'
 import { actionWith, type Gesture } from '@/common/editing'
 import { leaderSteps, matrixOf } from '@/common/layout'
 import {
@@ -13,6 +14,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import { STILL_PX } from '@/ui/shell/kit'
 import type { Scene } from '../../layers/scene'
+import { draggedAlong } from '../draggedAlong'
 import type { SpacePiece } from './pieces'
 
 interface Drag {
@@ -20,7 +22,8 @@ interface Drag {
   view: SpaceViewName
   camera: SpaceCamera
   from: { x: number; y: number }
-  place: Vec3
+  /** As they stood. */
+  moved: readonly ActiveClip[]
   gesture?: Gesture
 }
 
@@ -38,22 +41,24 @@ function ownWay(clip: ActiveClip, scene: Scene, [x, y, z]: Vec3): Vec3 {
   ) as unknown as Vec3
 }
 
-export function useSpaceDrag(scene: Scene) {
-  const { beginGesture, dispatch } = useEditor()
+export function useSpaceDrag(scene: Scene, pieces: readonly SpacePiece[]) {
+  const { apply, beginGesture, dispatch, getState } = useEditor()
   const drag = useRef<Drag | null>(null)
   const [isMoving, setMoving] = useState(false)
 
   function begin(event: PointerEvent, piece: SpacePiece, view: SpaceViewName, camera: SpaceCamera) {
     if (event.button !== 0) return
-    dispatch({ type: 'SELECT_CLIP', payload: piece.clip.id })
-    if (piece.clip.locked) return
+    const { clip } = piece
+    if (!getState().selectedClipIds.includes(clip.id)) dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+    if (clip.locked) return
+    const clips = pieces.map((one) => one.clip)
     event.currentTarget.setPointerCapture(event.pointerId)
     drag.current = {
       piece,
       view,
       camera,
       from: { x: event.clientX, y: event.clientY },
-      place: placeOf(piece.clip),
+      moved: [clip, ...draggedAlong(clip, clips, getState())],
     }
     setMoving(true)
   }
@@ -65,19 +70,25 @@ export function useSpaceDrag(scene: Scene) {
     const hand = { x: event.clientX - current.from.x, y: event.clientY - current.from.y }
     if (!current.gesture && Math.hypot(hand.x, hand.y) < STILL_PX) return
     current.gesture ??= beginGesture()
-    const { piece, view, camera, place } = current
+    const { piece, view, camera, moved } = current
     const way = wayInView(view, camera, piece.middle, { x: hand.x / scale, y: hand.y / scale }, scene)
-    const own = ownWay(piece.clip, scene, way)
-    const props = Object.fromEntries(
-      (['posX', 'posY', 'translateZ'] as const).flatMap((key, axis) =>
-        Math.abs(own[axis]!) > 1e-6 ? [[key, Math.round((place[axis]! + own[axis]!) * 10) / 10]] : [],
-      ),
+    apply(
+      moved.map((clip) => {
+        const [own, place] = [ownWay(clip, scene, way), placeOf(clip)]
+        const props = Object.fromEntries(
+          (['posX', 'posY', 'translateZ'] as const).flatMap((key, axis) =>
+            Math.abs(own[axis]!) > 1e-6 ? [[key, tenths(place[axis]! + own[axis]!)]] : [],
+          ),
+        )
+        return actionWith('UPDATE_CLIP_PROPS_BATCH', { clipId: clip.id, props, currentTime: scene.time })
+      }),
     )
-    dispatch(actionWith('UPDATE_CLIP_PROPS_BATCH', { clipId: piece.clip.id, props, currentTime: scene.time }))
   }
 
   function end(isKept: boolean) {
-    const gesture = drag.current?.gesture
+    const { gesture, piece } = drag.current ?? {}
+    // Only a click means one of several that are chosen.
+    if (isKept && piece && !gesture) dispatch({ type: 'SELECT_CLIP', payload: piece.clip.id })
     drag.current = null
     setMoving(false)
     if (isKept) gesture?.end()
