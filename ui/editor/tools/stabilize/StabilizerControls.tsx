@@ -1,9 +1,7 @@
 import type { SteadySettings } from '@/common/motion'
 import type { TimelineClip } from '@/common/project'
-import { inWords } from '@/common/reasons'
 import {
   Button,
-  copyToClipboard,
   cx,
   Icon,
   leavesKeysAfterClick,
@@ -104,7 +102,7 @@ function Analysis({ progress, analyse, cancel }: Pick<Stabilizer, 'progress' | '
 
 export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; onApplied?: () => void }) {
   const stabilizer = useStabilizer(clip)
-  const { settings, change, outlook, error, isApplied, isPartial, apply, remove } = stabilizer
+  const { settings, change, outlook, isApplied, isPartial, apply, remove } = stabilizer
   return (
     <div className="flex flex-col gap-3">
       <Modes settings={settings} change={change} />
@@ -115,17 +113,6 @@ export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; on
         onChange={({ target }) => change({ method: target.value as SteadySettings['method'] })}
       />
       {!outlook && <Analysis {...stabilizer} />}
-      {error && (
-        <div
-          role="alert"
-          className="flex items-start gap-2 rounded-lg bg-error-container/40 p-2 text-error text-xs"
-        >
-          <span className="min-w-0 flex-1 select-text break-words">{inWords(error)}</span>
-          <SmallButton variant="ghost" onClick={() => void copyToClipboard(error)}>
-            Kopieren
-          </SmallButton>
-        </div>
-      )}
       {outlook && <Outlook outlook={outlook} />}
       {isPartial && !outlook && (
         <p role="status" className="flex items-center gap-1.5 text-warning text-xs">

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { type SteadySettings, steadiesAll, steady } from '@/common/motion'
 import type { Stabilization, TimelineClip } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { sourceStretchOf } from '@/common/timeline'
 import { stopLastingWork, useDispatch, useEditorSelector, useLastingWork } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -15,18 +16,14 @@ export function useStabilizer(clip: TimelineClip) {
   const progress = useLastingWork(stretch && measuringName(stretch))
   const motion = knownMotion(stretch)
   const isApplied = clip.stabilization?.status === 'applied'
-  const [error, setError] = useState<string | null>(null)
 
   const analyse = async () => {
-    if (!stretch) return setError('Die Datei dieses Clips liegt nicht auf diesem Computer.')
-    setError(null)
+    if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
     try {
       await measureMotion(stretch)
     } catch (reason) {
       console.error('[StabilizationPanel] Analysis failed:', reason)
-      const message = (reason as Error).message || 'Analyse fehlgeschlagen'
-      setError(message)
-      globalToast.error(message)
+      globalToast.error(inWords(reason) || 'Analyse fehlgeschlagen')
     }
   }
   const cancel = () => stretch && stopLastingWork(measuringName(stretch))
@@ -43,7 +40,6 @@ export function useStabilizer(clip: TimelineClip) {
     /** What the present settings would do; none before the analysis. */
     outlook: motion ? steady(motion, settings) : null,
     progress,
-    error,
     isApplied,
     /** The clip plays pictures now that it didn't when it was measured. */
     isPartial: isApplied && stretch !== null && !steadiesAll(clip.stabilization!, stretch),
