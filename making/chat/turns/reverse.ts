@@ -202,8 +202,9 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
     timeline.projectDuration = Math.max(Number(before.projectDuration) || 0, timelineEnd(timeline.tracks))
   for (const key of changed)
     if (isClip(key)) {
-      const known = [before, current].flatMap((film) => clipsOnto(film, nameOf(key)))
-      if (clipsOnto(timeline, nameOf(key)).some((id) => !known.includes(id))) dependent.add(key)
+      const isKnown = (id: string) =>
+        [before, current].some((film) => clipsOnto(film, nameOf(key)).includes(id))
+      if (!clipsOnto(timeline, nameOf(key)).every(isKnown)) dependent.add(key)
     }
   for (const id of builtOn(states, timeline)) dependent.add(CLIP + id)
   return { timeline, dependent: [...dependent], lost: [...lost] }

@@ -1,9 +1,10 @@
 import { isNumber, isRecord, millionths } from '@/common/basics'
+import { isEqual } from './flatten'
 
 /** Times in a clip that was cut are worked out anew. */
 const written = (value: unknown) =>
   JSON.stringify(value ?? null, (_, part) => (isNumber(part) ? millionths(part) : part))
-const isEqual = (one: unknown, other: unknown) => written(one) === written(other)
+const isAlike = (one: unknown, other: unknown) => isEqual(one, other) || written(one) === written(other)
 
 /** Something as it was before a turn, right after it, and now. */
 export interface Then<Value> {
@@ -25,8 +26,8 @@ const COLLECTIONS = new Set(['props', 'audio', 'keyframes'])
  * A value without what a turn has changed of it. What was changed again since is told to `lose`, and goes back as well.
  */
 export function takeBack({ old, made, here }: Then<unknown>, lose: () => void, field = ''): unknown {
-  if (isEqual(old, made) || isEqual(old, here)) return here
-  if (isEqual(made, here)) return old
+  if (isAlike(old, made) || isAlike(old, here)) return here
+  if (isAlike(made, here)) return old
   const [before, after, now] = [old, made, here].map((value) =>
     COLLECTIONS.has(field) ? (value ?? {}) : value,
   )
