@@ -1,3 +1,5 @@
+import { ASPECT_RATIOS } from '../geometry/aspectRatios'
+
 export interface CanvasSettings {
   aspectRatio: string
   width: number
@@ -32,10 +34,13 @@ export function nearestRatio(ratios: readonly string[], wished: string): string 
   return ratios.toSorted((one, other) => distance(one) - distance(other))[0]
 }
 
-const KNOWN_RATIOS = ['16:9', '9:16', '1:1', '4:3', '4:5', '21:9']
-
-export const aspectRatioOf = ({ width, height }: { width: number; height: number }) =>
-  KNOWN_RATIOS.find((ratio) => Math.abs(ratioOf(ratio) - width / height) < 0.01) ?? `${width}:${height}`
+export function aspectRatioOf({ width, height }: { width: number; height: number }): string {
+  const isNear = (ratio: number) => Math.abs(ratio - width / height) < 0.01
+  return (
+    ASPECT_RATIOS.find((one) => isNear(one.w / one.h) || isNear(one.width / one.height))?.id ??
+    `${width}:${height}`
+  )
+}
 
 /** The picture size for a ratio, with as many pixels on the shorter side as another one has: a film in 4K stays that. */
 export function sizeOfRatio(aspectRatio: string, like = { width: 1920, height: 1080 }) {

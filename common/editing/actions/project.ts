@@ -1,3 +1,4 @@
+import { ASPECT_RATIOS } from '@/common/geometry'
 import {
   aspectRatioOf,
   type CanvasSettings,
@@ -69,14 +70,9 @@ function loadProject(state: EditorState, payload: Partial<LoadProjectPayload>): 
   return soundsCutWithPictures(withCanvas(loaded, { ...size, ...canvas }))
 }
 
-const ASPECT_RATIO_LABELS: Record<string, string> = {
-  '16:9': '16:9 Landscape',
-  '9:16': '9:16 Portrait',
-  '1:1': '1:1 Square',
-  '4:3': '4:3 Standard',
-  '4:5': '4:5 Instagram',
-  '21:9': '21:9 Cinematic',
-}
+const ASPECT_RATIO_LABELS: Record<string, string> = Object.fromEntries(
+  ASPECT_RATIOS.map(({ id, name }) => [id, `${id} ${name}`]),
+)
 
 type CanvasChange = Partial<CanvasSettings> & { bgColor?: string }
 

@@ -4,15 +4,7 @@ export * from './ColorRow'
 export * from './ColorSwatchRow'
 export { enlargedToFill } from './enlarged'
 export { focusPoint } from './focusPoint'
-export {
-  changeFormat,
-  copiedInFormat,
-  coversItsPart,
-  inFormat,
-  isInPixels,
-  placesInFormat,
-  takeFormat,
-} from './format'
+export * from './format'
 export * from './gradient/GradientEditor'
 export * from './hexColor'
 export * from './meantWith'
