@@ -14,6 +14,9 @@ function fullHexColour(value: unknown): string | null {
   return digits ? `#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}` : null
 }
 
+/** Ranges are meant for HD: in 4K a distance has twice as many pixels. */
+const FINER_THAN_HD = 2
+
 /** Projects and assistants write numbers as text now and then, and older ones leave values out. */
 function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValue {
   switch (parameter.type) {
@@ -24,7 +27,8 @@ function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValu
       if (typeof number !== 'number' || !Number.isFinite(number)) return parameter.default
       // Far outside its range a number costs an effect minutes; angles go round as often as they like.
       const goesRound = parameter.type === 'angle' || parameter.unit === '°'
-      return goesRound ? number : clamp(number, Math.min(0, parameter.min), parameter.max)
+      const finer = isInPixels(parameter) ? FINER_THAN_HD : 1
+      return goesRound ? number : clamp(number, finer * Math.min(0, parameter.min), finer * parameter.max)
     }
     case 'toggle':
     case 'checkbox':

@@ -7,7 +7,7 @@ import { buildGraphicClip } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
 import { SPLIT_LAYOUTS, splitAnew, splitLayoutProps, transformToClipRect } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
-import { type ClipProps, emptyTrack, findClip } from '@/common/project'
+import { aspectRatioOf, type ClipProps, emptyTrack, findClip } from '@/common/project'
 import { estimateTextWidth } from '@/common/text'
 import { lineBreaksOf } from '@/common/titles'
 import { changeFormat, copiedInFormat, coversItsPart, placesInFormat, takeFormat } from './format'
@@ -15,6 +15,10 @@ import { changeFormat, copiedInFormat, coversItsPart, placesInFormat, takeFormat
 const pins = Object.fromEntries(PIN_KEYS.map((key) => [key, 30]))
 const upright = { width: 1080, height: 1920 }
 const wide = { width: 1920, height: 1080 }
+
+test('each format that is offered is known by its size, too', () => {
+  expect(ASPECT_RATIOS.map(aspectRatioOf)).toEqual(ASPECT_RATIOS.map(({ id }) => id))
+})
 
 test.each<[string, ClipProps, ClipProps | null]>([
   ['a long word grows smaller', { text: 'x'.repeat(40), posY: 270 }, { posX: 0, posY: 480, scale: 92 }],
@@ -362,14 +366,15 @@ test.each([false, true])(
       enabled: true,
       params: { iterations: 2 },
     }
-    const keyframes = { radius: [{ id: 'k', time: 1, value: 12, easing: 'linear' }] }
+    const [little, much] = [12, 40].map((value, i) => ({ id: `k${i}`, time: 1 + i, value, easing: 'linear' }))
+    const keyframes = { radius: [little!, much!] }
     const clip = { id: 'c', type: 'video' as const, start: 0, duration: 5, locked }
     const clips = [{ ...clip, effectInstances: [{ ...blur, keyframes }] }]
     history.dispatch({ type: 'ADD_TRACK', payload: { track: { ...track, clips } as never } })
     takeFormat(history as never, { width: 3840, height: 2160 })
     const found = findClip(history.getState().tracks, 'c')!.clip
     expect(found).toMatchObject({ locked, effectInstances: [{ params: { iterations: 2, radius: 20 } }] })
-    expect(found.effectInstances![0]!.keyframes.radius).toMatchObject([{ time: 1, value: 24 }])
+    expect(found.effectInstances![0]!.keyframes.radius).toMatchObject([{ value: 24 }, { value: 80 }])
     takeFormat(history as never, wide)
     expect(findClip(history.getState().tracks, 'c')!.clip.effectInstances![0]!.keyframes).toMatchObject(
       keyframes,
