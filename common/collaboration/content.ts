@@ -149,21 +149,15 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
 }
 
 /** What somebody else has taken out is neither chosen nor heard alone any more; of what was cut, all pieces are. */
-function inHand(state: EditorState, tracks: EditorState['tracks']) {
-  const { selectedClipIds, selectedClipId, soloClipId } = state
+function inHand({ selectedClipIds, selectedClipId, soloClipId }: EditorState, tracks: EditorState['tracks']) {
   const there = clipsById(tracks)
-  const now = (id: string | null) => {
-    if (!id) return []
-    return there.has(id) ? [id] : [...there.keys()].filter((other) => areOfOneClip(other, id))
-  }
+  if ([...selectedClipIds, soloClipId].every((id) => !id || there.has(id))) return null
+  const now = (id: string | null) =>
+    id && there.has(id) ? [id] : [...there.keys()].filter((other) => id && areOfOneClip(other, id))
   const chosen = [...new Set(selectedClipIds.flatMap(now))]
   const [one = chosen[0] ?? null] = now(selectedClipId)
-  const alone = now(soloClipId)
-  return {
-    ...(!valuesEqual(chosen, selectedClipIds) && { selectedClipIds: chosen }),
-    selectedClipId: selectedClipId && one,
-    soloClipId: alone.length > 1 ? soloClipId : (alone[0] ?? null),
-  }
+  const [alone = null, more] = now(soloClipId)
+  return { selectedClipIds: chosen, selectedClipId: one, soloClipId: more ? soloClipId : alone }
 }
 
 const withoutBeginning = (clip: TimelineClip) =>

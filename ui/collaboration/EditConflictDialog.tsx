@@ -34,14 +34,12 @@ export function EditConflictDialog({ conflict, onResolve, onDismiss }: EditConfl
         <Icon name="warning" size={20} className="text-warning" />
         <span className="whitespace-pre-line">{description}</span>
       </p>
-      {remoteOperation && (
-        <div className="mt-3 rounded-lg bg-text/5 px-3 py-2 text-xs">
-          <p className="text-muted">Remote-Operation</p>
-          <p>
-            <code className="font-mono">{remoteOperation.type}</code> von {remoteOperation.userName}
-          </p>
-        </div>
-      )}
+      <div className="mt-3 rounded-lg bg-text/5 px-3 py-2 text-xs">
+        <p className="text-muted">Remote-Operation</p>
+        <p>
+          <code className="font-mono">{remoteOperation.type}</code> von {remoteOperation.userName}
+        </p>
+      </div>
     </Modal>
   )
 }
