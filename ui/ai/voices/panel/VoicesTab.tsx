@@ -3,7 +3,7 @@ import { DEFAULT_SCRIPT_LANGUAGE, SCRIPT_LANGUAGES } from '@/common/speech'
 import { createStore } from '@/common/store'
 import { type CatalogueVoice, providerOfVoice, providerSpeaks, voiceNotice } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
-import { Button, cx, ErrorBanner, inputClass, ProgressBar, SelectField } from '@/ui/shell/kit'
+import { Button, cx, inputClass, ProgressBar, SelectField } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { EngineRow } from './EngineRow'
 import { speakIntoProject, speaking, stopSpeaking } from './speaking'
@@ -26,7 +26,7 @@ export function VoicesTab() {
   const [probe, setProbe] = useState<LocalVoiceProbe | null>(null)
   const [voices, setVoices] = useState<CatalogueVoice[]>([])
   const { text, language, voiceId } = useStoreSelector(draft)
-  const { share, error } = useStoreSelector(speaking)
+  const share = useStoreSelector(speaking)
 
   const look = useCallback(async () => {
     setProbe(await LocalVoiceClient.probe())
@@ -77,7 +77,6 @@ export function VoicesTab() {
           </p>
         )}
         {voice && <VoicePreview voice={voice} />}
-        <ErrorBanner error={error} onDismiss={() => speaking.set((now) => ({ ...now, error: null }))} />
         {share === null ? (
           <Button disabled={!voice || !text.trim()} onClick={speak}>
             Sprechen

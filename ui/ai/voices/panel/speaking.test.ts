@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { globalToast } from '@/ui/shell/toast'
 import { speakIntoProject, speaking, stopSpeaking } from './speaking'
 
 const stubs = vi.hoisted(() => ({
@@ -18,23 +19,24 @@ test('a text is spoken once, however often it is asked for, and comes to the pro
   const first = speakIntoProject(job)
   await speakIntoProject(job)
   expect(stubs.speak).toHaveBeenCalledTimes(1)
-  expect(speaking.get().share).toBe(0)
+  expect(speaking.get()).toBe(0)
   stubs.open = { path: '/projects/Berg', id: 'berg' }
   finish({ path: '/tmp/a.wav', failures: [] })
   await first
   const meer = { projectPath: '/projects/Meer', projectId: 'meer' }
   expect(stubs.kept).toMatchObject([[meer, expect.any(String), 'audio', 'Sprecher: Hallo']])
-  expect(speaking.get()).toEqual({ share: null, error: null })
+  expect(speaking.get()).toBeNull()
 })
 
-test('a failure stays to be read, a stop leaves no word', async () => {
+test('a failure stays to be read wherever people are by then, a stop leaves no word', async () => {
+  const tell = vi.spyOn(globalToast, 'error').mockReturnValue(null as never)
   stubs.speak.mockRejectedValueOnce(new Error('Keine Stimme'))
   await speakIntoProject(job)
-  expect(speaking.get()).toEqual({ share: null, error: 'Keine Stimme' })
+  expect(tell).toHaveBeenCalledWith('Keine Stimme', 0)
   stubs.speak.mockImplementationOnce(async () => {
     stopSpeaking()
     throw new Error('Abgebrochen')
   })
   await speakIntoProject(job)
-  expect(speaking.get()).toEqual({ share: null, error: null })
+  expect([speaking.get(), tell.mock.calls.length]).toEqual([null, 1])
 })

@@ -10,10 +10,8 @@ import { globalToast } from '@/ui/shell/toast'
 import { failedLines } from './scriptOf'
 import { speakText } from './speakText'
 
-/** A text is being spoken, whatever tab or project is looked at; `share` is null while none is. */
-export const speaking = createStore({ share: null as number | null, error: null as string | null })
-const change = (part: Partial<ReturnType<typeof speaking.get>>) =>
-  speaking.set((all) => ({ ...all, ...part }))
+/** How much of a text is spoken, whatever tab or project is looked at; null while none is. */
+export const speaking = createStore<number | null>(null)
 
 let running: AbortController | null = null
 export const stopSpeaking = () => running?.abort()
@@ -28,7 +26,7 @@ export async function speakIntoProject(job: Speech) {
 
 async function speakInto({ path, id }: OpenProject, job: Speech) {
   const { signal } = (running = new AbortController())
-  change({ share: 0, error: null })
+  speaking.set(0)
   try {
     const made = await speakText({
       ...job,
@@ -39,19 +37,19 @@ async function speakInto({ path, id }: OpenProject, job: Speech) {
           text: `Mit diesen Stimmen kostet das. ${what}.`,
           confirmLabel: 'Sprechen',
         }),
-      onProgress: (share) => change({ share }),
+      onProgress: speaking.set,
       onNotice: (notice) => globalToast.warning(notice),
     })
     if (!made) return
     const title = `Sprecher: ${job.text.trim().split('\n')[0]}`
     const address = toLocalMediaUrl(made.path)!
     const { url } = await keepIn({ projectPath: path, projectId: id }, address, 'audio', title)
-    if (made.failures.length > 0) change({ error: failedLines(made.failures) })
+    if (made.failures.length > 0) globalToast.error(failedLines(made.failures), 0)
     else if (url !== address) globalToast.success('Die Aufnahme liegt bei den Medien.')
   } catch (problem) {
-    if (!signal.aborted) change({ error: failureInWords(problem) })
+    if (!signal.aborted) globalToast.error(failureInWords(problem), 0)
   } finally {
     running = null
-    change({ share: null })
+    speaking.set(null)
   }
 }
