@@ -188,6 +188,10 @@ describe('everything in a clip stays at its picture', () => {
       expressions: { posX: { headStart: 4 } },
       textAnimators: [{ headStart: 2, length: 5 }],
     })
+    // Also when what moves it is corrected there.
+    const expression = { type: 'wiggle', params: { amplitude: 9 } }
+    const payload = { clipId: 'A_b', propertyName: 'posX', expression }
+    expect(startsOf(run(pieces, { type: 'SET_EXPRESSION', payload }), 'A_b')[1]).toBe(4)
     const effectInstances = clipOf(pieces, 'A_b').effectInstances!
     const copied = run(pieces, { type: 'APPLY_EFFECT_STACK', payload: { clipId: 'B', effectInstances } })
     expect(startsOf(copied, 'B')[0]).toBe(0)

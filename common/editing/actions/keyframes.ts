@@ -213,10 +213,11 @@ export const keyframeActions = {
   ),
   SET_EXPRESSION: clipStep(
     (clip, { propertyName, expression }: { propertyName: string; expression: ClipExpression | null }) => {
-      const { [propertyName]: _, ...others } = clip.props?.expressions ?? {}
-      return withProps(clip, {
-        expressions: { ...others, ...(expression && { [propertyName]: expression }) },
-      })
+      const { [propertyName]: own, ...others } = clip.props?.expressions ?? {}
+      // A piece of a clip that was cut goes on from where it was.
+      const { headStart, length } = (own?.type === expression?.type && own) || {}
+      const next = expression && { [propertyName]: { ...expression, headStart, length } }
+      return withProps(clip, { expressions: { ...others, ...next } })
     },
   ),
   UPDATE_CLIP_ANIMATION: merging(putting('animation'), 'Animation'),

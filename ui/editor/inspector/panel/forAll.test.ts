@@ -240,8 +240,8 @@ test('pieces of a title that was cut sway on where the cut is when they are made
   const further = { type: 'wiggle', params: { amplitude: 50 } }
   expect(chosen.map((id) => of(id).props?.expressions?.posX)).toEqual([
     further,
-    { ...further, length: 4 },
-    { ...further, headStart: 1, length: 4 },
+    further,
+    { ...further, headStart: 1 },
     further,
   ])
 })

@@ -150,15 +150,11 @@ const COPIES: Copies = {
     { type: 'SET_FRAME_BLENDING', payload: { ...payload, clipId } },
   ],
   APPLY_LUT: (payload, _, { id: clipId }) => [{ type: 'APPLY_LUT', payload: { ...payload, clipId } }],
-  SET_EXPRESSION({ propertyName, expression }, _, { id: clipId, props }) {
-    // Whom the others follow goes its own way.
-    if (clipsReadBy(expression).flat().includes(clipId)) return []
-    const own = props?.expressions?.[propertyName]
-    // A piece of a clip that was cut goes on from where it was.
-    const { headStart, length } = (own?.type === expression?.type && own) || {}
-    const next = expression && { ...expression, headStart, length }
-    return [{ type: 'SET_EXPRESSION', payload: { clipId, propertyName, expression: next } }]
-  },
+  // Whom the others follow goes its own way.
+  SET_EXPRESSION: (payload, _, { id: clipId }) =>
+    clipsReadBy(payload.expression).flat().includes(clipId)
+      ? []
+      : [{ type: 'SET_EXPRESSION', payload: { ...payload, clipId } }],
   UPDATE_LOOK_PARAMS: (payload, { effectId }, to) =>
     to.effectId === effectId ? [{ type: 'UPDATE_LOOK_PARAMS', payload: { ...payload, clipId: to.id } }] : [],
   ADD_EFFECT_INSTANCE: ({ effectInstance: { effectId, params } }, _, to) =>
