@@ -1,4 +1,4 @@
-import { searchable } from '@/common/basics'
+import { distinct, searchable } from '@/common/basics'
 import { type EditorState, isInClip, type Marker, type MarkerCategory } from '@/common/project'
 
 export const DEFAULT_MARKER_COLOR = '#FFD700'
@@ -103,8 +103,4 @@ export function filterMarkerRows(
 }
 
 /** The colours in use, each in its first spelling. */
-export function markerColors(rows: MarkerRow[]): string[] {
-  const colors = new Map<string, string>()
-  for (const { color } of rows) if (!colors.has(color.toLowerCase())) colors.set(color.toLowerCase(), color)
-  return [...colors.values()]
-}
+export const markerColors = (rows: MarkerRow[]): string[] => distinct(rows.map(({ color }) => color))

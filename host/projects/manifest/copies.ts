@@ -37,24 +37,20 @@ export async function separate(path: string, sharedId: string, name?: string): P
 export async function separateCopies(entries: ProjectListEntry[]): Promise<ProjectListEntry[]> {
   const byId = new Map<string, ProjectListEntry[]>()
   for (const entry of entries) byId.set(entry.id, [...(byId.get(entry.id) ?? []), entry])
-  const fresh = new Map<string, Pick<ProjectManifest, 'project_id' | 'name'>>()
+  const separated = new Map<ProjectListEntry, ProjectListEntry>()
   for (const same of byId.values()) {
     if (same.length === 1) continue
     const [original, ...copies] = await byAge(same)
-    for (const { path, id, name: formerName } of copies) {
-      const folder = basename(path)
-      const name = folder === basename(original!.path) ? formerName : folder
-      try {
-        fresh.set(path, await separate(path, id, name))
-      } catch (error) {
-        console.warn(`[ProjectManager] ${path} shares the id of another project:`, messageOf(error))
+    for (const entry of copies) {
+      const folder = basename(entry.path)
+      const name = folder === basename(original!.path) ? entry.name : folder
+      const { project_id: id } = await separate(entry.path, entry.id, name).catch((error) => {
+        console.warn(`[ProjectManager] ${entry.path} shares the id of another project:`, messageOf(error))
         // On a write-protected disk it keeps that, and is told apart in the list alone.
-        fresh.set(path, { project_id: `${id}-${folder}`, name })
-      }
+        return { project_id: `${entry.id}-${folder}` }
+      })
+      separated.set(entry, { ...entry, id, project_id: id, name, duzOrigin: null, aiOrigin: false })
     }
   }
-  return entries.map((entry) => {
-    const { project_id: id, name } = fresh.get(entry.path) ?? {}
-    return id && name ? { ...entry, id, project_id: id, name, duzOrigin: null, aiOrigin: false } : entry
-  })
+  return entries.map((entry) => separated.get(entry) ?? entry)
 }

@@ -149,9 +149,8 @@ export async function readProjectDuration(
   if (typeof active !== 'string' || !active || active.includes('..')) return known
   try {
     const timeline = await readJsonFile<TimelineFile | null>(await ownFile(projectPath, active))
-    const length = computeTracksDuration(timeline?.tracks)
-    if (length > 0) return length
-    return Number.isFinite(timeline?.duration) ? timeline!.duration : 0
+    const saved = Number.isFinite(timeline?.duration) ? timeline!.duration : 0
+    return computeTracksDuration(timeline?.tracks) || saved
   } catch {
     return known
   }

@@ -45,11 +45,10 @@ export function loadWaveform(
   mediaPath: string | null,
   projectPath: string | null,
 ): Promise<void> {
-  if (!mediaId || !mediaPath || !projectPath) return Promise.resolve()
+  if (!mediaId || !mediaPath || !projectPath || !globalThis.desktopApi) return Promise.resolve()
   const key = keyOf(mediaId, projectPath)
   const known = entries.get(key)
   if (known && (known.envelope || known.path === mediaPath)) return Promise.resolve()
-  if (!globalThis.desktopApi) return Promise.resolve()
   const earlier = requests.get(key)
   // It may have asked the file that the medium had before.
   if (earlier) return earlier.then(() => loadWaveform(mediaId, mediaPath, projectPath))
@@ -78,9 +77,9 @@ export function useWaveform(
   const entry = useSyncExternalStore(subscribe, () =>
     mediaId ? entries.get(keyOf(mediaId, projectPath)) : undefined,
   )
-  const isForgotten = entry === undefined
+  // Undefined for what was forgotten, null for what can't be had from this file.
   useEffect(() => {
-    if (isForgotten || !entry?.envelope) void loadWaveform(mediaId, mediaPath, projectPath)
-  }, [mediaId, mediaPath, projectPath, isForgotten, entry?.envelope])
+    if (!entry?.envelope) void loadWaveform(mediaId, mediaPath, projectPath)
+  }, [mediaId, mediaPath, projectPath, entry?.envelope])
   return entry
 }

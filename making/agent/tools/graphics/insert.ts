@@ -31,10 +31,9 @@ async function listGraphicProjects(): Promise<GraphicProject[]> {
 /** By its name, or by a part of it that no other has. */
 export function matchGraphicProject(projects: readonly GraphicProject[], name: unknown): GraphicProject {
   const wanted = plain(name)
-  const exact = projects.find((project) => plain(project.name) === wanted)
   const alike = projects.filter((project) => plain(project.name).includes(wanted))
-  if (exact) return exact
-  if (alike.length === 1) return alike[0]!
+  const found = alike.length === 1 ? alike[0] : alike.find((project) => plain(project.name) === wanted)
+  if (found) return found
   const names = listed((alike.length > 0 ? alike : projects).map((project) => project.name))
   return refuse(`no unique graphic named "${name}". Available: ${names}`)
 }
