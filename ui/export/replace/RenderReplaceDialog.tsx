@@ -22,7 +22,6 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
     isBright && !isOver ? HDR_FORMATS : RENDER_REPLACE_FORMATS.filter(({ hasAlpha }) => hasAlpha || !isOver)
   const [format, setFormat] = useState<RenderFormat>(isOver ? 'webm' : 'mp4')
   const [percent, setPercent] = useState<number | null>(null)
-  const [error, setError] = useState<string | null>(null)
   const stop = useRef<AbortController>(null)
   useEffect(() => () => stop.current?.abort(), [])
   if (!clip) return null
@@ -31,7 +30,6 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
   const isRendering = percent !== null
   const render = async () => {
     stop.current = new AbortController()
-    setError(null)
     setPercent(0)
     try {
       await renderAndReplace(editor, clip, { format, signal: stop.current.signal, onProgress: setPercent })
@@ -40,9 +38,7 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
       setPercent(null)
       if (stop.current.signal.aborted) return
       console.error('Render and Replace failed:', error)
-      const message = messageOf(error) ? inWords(error) : 'Render & Replace fehlgeschlagen'
-      setError(message)
-      globalToast.error(message)
+      globalToast.error(messageOf(error) ? inWords(error) : 'Render & Replace fehlgeschlagen')
     }
   }
   const restore = () => {
@@ -113,11 +109,6 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
           <ProgressBar value={percent / 100} label="Fortschritt des Renderns" />
           <p role="status">Wird gerendert… {Math.round(percent)}%</p>
         </div>
-      )}
-      {error && (
-        <p role="alert" className="select-text text-error text-xs">
-          {error}
-        </p>
       )}
     </Modal>
   )
