@@ -1,4 +1,4 @@
-import { isBoundToPicture } from '@/common/editing'
+import { actionWith, isBoundToPicture } from '@/common/editing'
 import { clipEnd, isMainTrack } from '@/common/project'
 import type { ClipDrag, GestureDefinition } from './drag'
 import { roomAround, type TrimmedClip, type TrimOrigin, trimEndTo, trimStartTo } from './trim'
@@ -27,23 +27,16 @@ function snapped(
   return holds ? atSnap : trimmed
 }
 
-function rippleStart({ clip, track, anew, dispatch }: ClipDrag, trimmed: TrimmedClip) {
-  const { duration: newDuration, inPoint: newInPoint, outPoint } = trimmed
-  const payload = { clipId: clip.id, trackId: track.id, newDuration, newInPoint, outPoint }
-  anew(() => dispatch({ type: 'RIPPLE_TRIM_START', payload }))
+function trimmedBy(type: 'RIPPLE_TRIM_START' | 'RIPPLE_TRIM_CLIP' | 'TRIM_CLIP_FULL') {
+  return ({ clip, track, anew, dispatch }: ClipDrag, trimmed: TrimmedClip) => {
+    const { start: newStart, duration: newDuration, inPoint: newInPoint, outPoint: newOutPoint } = trimmed
+    const payload = { clipId: clip.id, trackId: track.id, newStart, newDuration, newInPoint, newOutPoint }
+    anew(() => dispatch(actionWith(type, payload)))
+  }
 }
-
-function rippleEnd({ clip, track, anew, dispatch }: ClipDrag, trimmed: TrimmedClip) {
-  const { duration: newDuration, inPoint: newInPoint, outPoint: newOutPoint } = trimmed
-  const payload = { clipId: clip.id, trackId: track.id, newDuration, newInPoint, newOutPoint }
-  anew(() => dispatch({ type: 'RIPPLE_TRIM_CLIP', payload }))
-}
-
-function trimFull({ clip, anew, dispatch }: ClipDrag, trimmed: TrimmedClip) {
-  const { start: newStart, duration: newDuration, inPoint: newInPoint, outPoint: newOutPoint } = trimmed
-  const payload = { clipId: clip.id, newStart, newDuration, newInPoint, newOutPoint }
-  anew(() => dispatch({ type: 'TRIM_CLIP_FULL', payload }))
-}
+const rippleStart = trimmedBy('RIPPLE_TRIM_START')
+const rippleEnd = trimmedBy('RIPPLE_TRIM_CLIP')
+const trimFull = trimmedBy('TRIM_CLIP_FULL')
 
 export const trimStart: GestureDefinition = {
   cut: 'start',
