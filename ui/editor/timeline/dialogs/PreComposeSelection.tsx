@@ -2,7 +2,7 @@ import { freeCompositionName, selectedClipIdsOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, DialogFooter, EmptyState, Modal } from '@/ui/shell/kit'
+import { EmptyState, Modal } from '@/ui/shell/kit'
 import { PreComposeDialog } from './LayerDialogs'
 import { precomposeClips } from './precompose'
 
@@ -11,17 +11,7 @@ export function PreComposeSelection({ onClose }: DialogProps) {
   const clipIds = useEditorSelector(selectedClipIdsOf, shallowEqual)
   if (!clipIds.length)
     return (
-      <Modal
-        title="Pre-compose"
-        icon="layers"
-        width={340}
-        onClose={onClose}
-        footer={
-          <DialogFooter>
-            <Button onClick={onClose}>Schließen</Button>
-          </DialogFooter>
-        }
-      >
+      <Modal title="Pre-compose" icon="layers" width={340} onClose={onClose}>
         <EmptyState icon="layers" message="Keine Clips ausgewählt">
           <p className="mt-1 text-xs">Wähle in der Timeline die Clips aus, die eine Komposition werden.</p>
         </EmptyState>
