@@ -92,7 +92,6 @@ export function VideoUpscaleSection({ clip, media }: ToolClip) {
     (need.source ? null : 'Größe der Quelle unbekannt') ??
     (need.isLeft ? `Der Clip ${need.reason}` : null) ??
     (runsForwards(clip) ? null : NOT_FORWARDS)
-  /** Other clips are looked at by then. */
   const run = async (task: (context: TaskContext) => Promise<string | null>) => {
     const note = await start(task)
     if (note) globalToast.info(note, 10_000)

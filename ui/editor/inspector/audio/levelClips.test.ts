@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { actionWith } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { clipsOfFilm, type MediaItem } from '@/common/project'
 import { openEditor } from '@/making/world/projects/testing'
@@ -52,6 +53,18 @@ test('a clip that was cut and put into a composition while it was measured gets 
   await working
   const levelled = clipsOfFilm(history.getState()).filter(({ audio }) => audio?.effects?.autoLevel)
   expect(levelled.map(({ id }) => id)).toEqual(['a_a', 'a_b'])
+})
+
+test('a sound that was laid beside its picture while it was measured gets the loudness', async () => {
+  vi.stubGlobal('desktopApi', { ffmpegEncodeAPI: {} })
+  const answer = clip('a', 0, 4, { mediaId: 'm', audio: { effects: {} } })
+  const media: MediaItem[] = [{ id: 'm', name: 'Interview', type: 'video', path: '/Interview.mp4' }]
+  const { history } = openEditor('/p', project([track('t', [answer])], { media }))
+  const working = levelClips([answer], { targetLUFS: -23, maxPeak: -1 })
+  history.dispatch(actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipIds: ['a'] }))
+  await working
+  const levelled = clipsOfFilm(history.getState()).filter(({ audio }) => audio?.effects?.autoLevel)
+  expect(levelled.map(({ type }) => type)).toEqual(['audio'])
 })
 
 test('leaving a clip while it is measured is asked about, and of two wishes the later one holds', async () => {

@@ -7,7 +7,7 @@ import {
   withAudioEffect,
 } from '@/common/audio'
 import { messageOf, sleep, tenths } from '@/common/basics'
-import { compositionWith, type EditorAction, piecesOfTake } from '@/common/editing'
+import { compositionWith, type EditorAction, piecesOfTake, soundsMeant } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import type { AudioEffectParams, EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
@@ -164,7 +164,9 @@ async function level(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wa
   )
   const now = film.state()
   const actions = levels.flatMap(([measured, level]) =>
-    piecesOfTake(now.tracks, measured).flatMap(({ clip }) => levelAction(now, clip.id, level)),
+    piecesOfTake(now.tracks, measured)
+      .flatMap(({ clip }) => soundsMeant(now, clip))
+      .flatMap(({ id }) => levelAction(now, id, level)),
   )
   if (actions.length > 0) film.apply(actions)
   return { failures: failures.join(' · '), isHeld: levels.some(([, level]) => isHeldByPeaks(level)) }

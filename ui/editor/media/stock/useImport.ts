@@ -19,7 +19,7 @@ interface Order {
   place?: (item: MediaItem, film: EditorState) => EditorAction[]
 }
 
-/** Hits on their way into a project, also while other tabs are looked at. */
+/** Hits on their way into a project. */
 const onTheirWay = createStore<ReadonlySet<string>>(new Set())
 const keyOf = (id: string) => `${currentProject.get()?.path} ${id}`
 
