@@ -87,7 +87,7 @@ test('a press on the picture sets a title there, a second one opens it again', a
   await says('fünf')
   await page.keyboard.press('Home')
   await says('fünf')
-  for (const _ of [1, 2, 3]) await pressKeys(page, 'Control+KeyZ')
+  for (const _ of [1, 2]) await pressKeys(page, 'Control+KeyZ')
   await says('eins zwei drei vier')
   expect(await titles()).toHaveLength(1)
 
