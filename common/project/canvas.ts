@@ -34,13 +34,14 @@ export function nearestRatio(ratios: readonly string[], wished: string): string 
   return ratios.toSorted((one, other) => distance(one) - distance(other))[0]
 }
 
-export function aspectRatioOf({ width, height }: { width: number; height: number }): string {
+/** Of the formats that are offered. */
+export function knownRatioOf({ width, height }: { width: number; height: number }): string | undefined {
   const isNear = (ratio: number) => Math.abs(ratio - width / height) < 0.01
-  return (
-    ASPECT_RATIOS.find((one) => isNear(one.w / one.h) || isNear(one.width / one.height))?.id ??
-    `${width}:${height}`
-  )
+  return ASPECT_RATIOS.find((one) => isNear(one.w / one.h) || isNear(one.width / one.height))?.id
 }
+
+export const aspectRatioOf = (size: { width: number; height: number }) =>
+  knownRatioOf(size) ?? `${size.width}:${size.height}`
 
 /** The picture size for a ratio, with as many pixels on the shorter side as another one has: a film in 4K stays that. */
 export function sizeOfRatio(aspectRatio: string, like = { width: 1920, height: 1080 }) {

@@ -1,16 +1,11 @@
-import { ASPECT_RATIOS } from '@/common/geometry'
-import { clipsOfFilm, type EditorState } from '@/common/project'
+import { clipsOfFilm, type EditorState, knownRatioOf } from '@/common/project'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
-
-/** How far two ratios of width and height may lie apart. */
-const SAME_SHAPE = 0.01
 
 export type Canvas = Pick<EditorState, 'canvasSettings'>
 
 export function shapeOf({ canvasSettings }: Canvas): { ratioId?: string } {
-  const shape = canvasSettings.width / canvasSettings.height
-  const ratio = ASPECT_RATIOS.find(({ width, height }) => Math.abs(width / height - shape) < SAME_SHAPE)
-  return ratio ? { ratioId: ratio.id } : {}
+  const ratioId = knownRatioOf(canvasSettings)
+  return ratioId ? { ratioId } : {}
 }
 
 /** Who has made an empty project upright wants its film so, unless the form was told otherwise. */

@@ -306,15 +306,13 @@ export class CollaborationSession {
   #absorb(change: Change | null): boolean {
     if (!change) return false
     const present = this.#editor.getState()
-    const reshaped = change.inside?.canvasSettings && withEdit(sharedContent(present), change)
-    const now = reshaped ? inFormat(present, canvasOf(reshaped)) : present
-    const take = remoteChange(now, reshaped ? (changeBetween(sharedContent(now), reshaped) ?? {}) : change)
-    const size = canvasOf(now)
-    this.#editor.absorb((state) =>
-      state === present
-        ? take(now)
-        : inFormat(take(inFormat(state, size)), reshaped ? size : canvasOf(state)),
-    )
+    const size = canvasOf(withEdit(sharedContent(present), change))
+    const now = inFormat(present, size)
+    const take = remoteChange(now, change)
+    this.#editor.absorb((state) => {
+      const next = take(state === present ? now : inFormat(state, size))
+      return now === present ? inFormat(next, canvasOf(state)) : next
+    })
     return true
   }
 

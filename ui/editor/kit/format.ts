@@ -245,12 +245,11 @@ export function placesInFormat(
     ...(lines.length > 0 ? [{ type: 'SET_GUIDES', payload: lines } as const] : []),
     ...(blur.backgroundBlur === backgroundBlur ? [] : [actionWith('SET_CANVAS_SETTINGS', blur)]),
     ...inFilm(tracks),
-    ...others.flatMap(({ id, tracks }) => inFilm(tracks).map((action) => inComposition(id, action))),
+    ...others.flatMap(({ id: compositionId, tracks }) =>
+      inFilm(tracks).map((action) => actionWith('IN_COMPOSITION', { compositionId, action })),
+    ),
   ]
 }
-
-const inComposition = (compositionId: string, action: EditorAction): EditorAction =>
-  actionWith('IN_COMPOSITION', { compositionId, action })
 
 type Editor = Pick<EditorContextValue, 'apply' | 'getState'>
 
