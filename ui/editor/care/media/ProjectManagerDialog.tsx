@@ -26,8 +26,6 @@ const Fact = ({ label, title, children }: { label: string; title?: string; child
 
 type Report = (percent: number, message: string) => void
 
-const STOPPED = 'Abgebrochen.'
-
 /** Looks after the project's media as files. */
 export function ProjectManagerDialog({ onClose }: DialogProps) {
   const editor = useEditor()
@@ -53,7 +51,7 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
     try {
       await work(report, signal)
     } catch (error) {
-      setMessage(signal.aborted ? STOPPED : `Fehler: ${inWords(error)}`)
+      setMessage(signal.aborted ? 'Abgebrochen.' : `Fehler: ${inWords(error)}`)
     } finally {
       setPercent(null)
     }
