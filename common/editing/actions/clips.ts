@@ -188,12 +188,7 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
 }
 
 /** A clip as another file needs it: nothing measured of the old one, and laid and heard as that was. */
-export function forOtherFile(
-  clip: TimelineClip,
-  frame: Size,
-  medium?: MediaItem,
-  old?: MediaItem,
-): TimelineClip {
+export function forOtherFile(clip: TimelineClip, frame: Size, medium?: MediaItem, old?: MediaItem) {
   const laid = {
     ...splitAnew(clip, { frame, medium: old }, { frame, medium }),
     ...frameAspectAnew(clip, old ?? {}, medium ?? {}),

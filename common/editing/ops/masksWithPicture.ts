@@ -168,12 +168,7 @@ function sizedMediumOf(clip: TimelineClip, { media }: EditorState) {
 }
 
 /** A clip with the ready-made mask of another one, as round on an upright picture as on a wide one. */
-export function withShapeMaskOf(
-  to: TimelineClip,
-  from: TimelineClip,
-  state: EditorState,
-  before = state,
-): TimelineClip {
+export function withShapeMaskOf(to: TimelineClip, from: TimelineClip, state: EditorState, before = state) {
   const mask = shapeMaskOf(from)
   const masked = { ...to, props: { ...to.props, mask } }
   const [last, item] = [sizedMediumOf(from, before), sizedMediumOf(to, state)]

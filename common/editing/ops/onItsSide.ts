@@ -14,15 +14,15 @@ import { mapFilms, mapKeeping, mapList } from './find'
 
 type Played = [clip: TimelineClip, film: Pick<EditorState, 'media'>]
 
-/** Whether a clip plays another medium than before, or that has a file of another shape now. */
-export function showsOther(...played: [Played, Played]): boolean {
-  const [old, now] = played.map(([{ mediaId }]) => mediaId)
-  const [before, after] = played.map(([clip, { media }]) => {
-    const { width, height } = mediumOf(clip, media) ?? {}
-    return width && height && width / height
-  })
-  return old !== now || Boolean(before && after && before !== after)
+/** No number while that isn't known. */
+function shapeOf([clip, { media }]: Played): number {
+  const { width = 0, height = 0 } = mediumOf(clip, media) ?? {}
+  return width / height
 }
+
+/** Whether a clip plays another medium than before, or that has a file of another shape now. */
+export const showsOther = (old: Played, now: Played): boolean =>
+  old[0].mediaId !== now[0].mediaId || Math.abs(shapeOf(old) - shapeOf(now)) > 0
 
 const quartersOf = ({ props }: TimelineClip) => numberOr(props?.rotation) / 90
 

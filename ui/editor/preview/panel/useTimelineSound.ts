@@ -67,11 +67,8 @@ export function useTimelineSound(
       (isNeeded ? [from, ...(isNearEnd ? [from + STRETCH_S] : [])] : []).map((from) => {
         const spans = readSound ? [] : soundSpans(timeline, from, from + LENGTH_S)
         const read = () => (readSound ? readSound(from, LENGTH_S) : readSpans(spans))
-        return {
-          from,
-          key: JSON.stringify([from, spans, spans.map(({ filePath }) => fileNow(filePath))]),
-          read,
-        }
+        const files = spans.map(({ filePath }) => fileNow(filePath))
+        return { from, key: JSON.stringify([from, spans, files]), read }
       }),
     [isNeeded, timeline, from, isNearEnd, readSound],
   )
