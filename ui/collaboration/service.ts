@@ -103,7 +103,7 @@ export class CollaborationService {
         this.#onOpen()
         resolve()
       }
-      ws.onmessage = ({ data }) => isCurrent() && this.#onText(String(data))
+      ws.onmessage = ({ data }) => isCurrent() && this.#takeIn(String(data))
       ws.onerror = () => reject(new Error('WebSocket connection failed'))
       ws.onclose = ({ code }) => {
         clearTimeout(giveUp)
@@ -234,9 +234,7 @@ export class CollaborationService {
     this.#sentPresenceAt = performance.now()
   }
 
-  setRole(role: CollaborationRole) {
-    this.#role = role
-  }
+  setRole = (role: CollaborationRole) => void (this.#role = role)
   getRole = () => this.#role
   getUsers = () => [...this.#users.values()]
   isConnected = () => this.#connected
@@ -285,13 +283,9 @@ export class CollaborationService {
     if (this.#ws?.readyState === WebSocket.OPEN) this.#ws.send(JSON.stringify(message))
   }
 
-  #onText(text: string) {
+  #takeIn(text?: string) {
     const message = jsonOrNull<ServerMessage>(text)
     if (message) this.#news.push(message)
-    this.#takeIn()
-  }
-
-  #takeIn() {
     clearTimeout(this.#timers.hand)
     while (this.#news.length > 0 && !isPointerHeld()) this.#receive(this.#news.shift()!)
     if (this.#news.length > 0) this.#timers.hand = setTimeout(() => this.#takeIn(), HAND_MS)
