@@ -46,6 +46,8 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
   } as unknown as DesktopApi
   const getWaveform = vi.fn(async () => ({ success: true, peaks: [1], duration: 4 }))
   vi.stubGlobal('desktopApi', { cacheAPI: { getWaveform } })
+  const noteChange = vi.fn()
+  vi.stubGlobal('zerquillWindow', { noteChange })
   onTestFinished(() => void vi.unstubAllGlobals())
   await loadWaveform('m', source, '/p')
   getWaveform.mockClear()
@@ -58,6 +60,7 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
   await following
   expect(copyFile).toHaveBeenCalledWith(source, copy)
   expect(relink).toHaveBeenCalledWith('/p', 'm', copy, false)
+  expect(noteChange).toHaveBeenCalledWith(copy)
   await loadWaveform('m', copy, '/p')
   expect(getWaveform).toHaveBeenCalledWith('/p', 'm', copy)
   const whole = { path: copy, isGrowing: false, duration: 30, proxyPath: null, proxyStatus: 'pending' }

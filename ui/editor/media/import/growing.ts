@@ -65,6 +65,7 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
       if (!whole.success) throw new Error(whole.error)
       const now = getState().media.find(({ id }) => id === mediaId) ?? item
       const updates = mediaItemOfAsset(mediaId, whole.metadata, folder, now)
+      globalThis.zerquillWindow?.noteChange(updates.path!)
       use(updates.path!, { ...updates, isGrowing: false })
       forgetWaveform(mediaId)
     }
