@@ -21,7 +21,8 @@ type Named = { id?: string } & Partial<Pick<Keyframe, 'time'> & LinkedPair>
 /** Points of curves are known by their times, links by the clips that they join. */
 function nameOf(item: unknown): string | undefined {
   if (!isRecord(item)) return undefined
-  const { instanceId, id = instanceId, time, vertices, value = vertices, videoClipId, audioClipId } = item
+  const { uid, instanceId = uid, id = instanceId } = item
+  const { time, vertices, value = vertices, videoClipId, audioClipId } = item
   if (typeof id === 'string') return id
   if (typeof time === 'number' && value !== undefined) return `${time}`
   return videoClipId && audioClipId ? `${videoClipId} ${audioClipId}` : undefined
@@ -41,17 +42,13 @@ function byName(list: readonly Named[]) {
   return items
 }
 
-/** Whether a change says anything. */
-const isEmpty = ({ inside, removed, order, ...rest }: Change) =>
-  !('to' in rest) && !order && !removed?.length && Object.keys(inside ?? {}).length === 0
-
 function pack(inside: Record<string, Change>, removed: string[], order?: string[]): Change | null {
   const change: Change = {
     ...(Object.keys(inside).length > 0 && { inside }),
     ...(removed.length > 0 && { removed }),
     ...(order && { order }),
   }
-  return isEmpty(change) ? null : change
+  return Object.keys(change).length > 0 ? change : null
 }
 
 function listChange(before: readonly Named[], after: readonly Named[]): Change | null {

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import { clip, layout, project, run, track } from '@/common/editing/testing'
+import type { GraphicDocument } from '@/common/graphics'
+import { COMP, Desk } from '@/common/graphics/testing'
 import type { TimelineClip } from '@/common/project'
 import {
   canPerform,
@@ -11,6 +13,7 @@ import {
   keptVersion,
   mayChange,
   remoteChange,
+  sharedChange,
   sharedContent,
   withEdit,
 } from '.'
@@ -92,6 +95,22 @@ test('edits of different things on one clip both stay, an edit of a removed clip
   expect(inPieces.selectedClipIds).toEqual(['a_a', 'a_b', 'b'])
   const edit = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { opacity: 40 } } } as const
   expect(run(inPieces, edit).tracks[0]!.clips.map(({ props }) => props?.opacity)).toEqual([40, 40, 100])
+})
+
+test('who moves a layer of a graphic keeps what another one changes of it, and the composition that is open', () => {
+  const { doc, compId } = new Desk().run('layer.new.null', { layerId: 'N' })
+  const film = { ...start(), graphicDocument: doc }
+  const command = (id: string, params: object) =>
+    ({ type: 'GFX_COMMAND', payload: { id, params: { compId, ...params } } }) as const
+  const turned = command('prop.set', { layerId: 'N', path: 'transform/rotation', value: 30 })
+  const here = run(film, command('prop.set', { layerId: 'N', path: 'transform/position', value: [5, 6] }))
+  const there = run(film, turned, command('comp.new', COMP))
+  const change = sharedChange(sharedContent(film), sharedContent(there), '/film')!
+  const { graphicDocument } = withRemoteChange(here, overTheWire(change))
+  const work = new Desk(graphicDocument as GraphicDocument)
+  expect([work.compId, work.doc.items.length]).toEqual([compId, 2])
+  expect(work.property('N', 'transform/position').value).toEqual([5, 6])
+  expect(work.property('N', 'transform/rotation').value).toBe(30)
 })
 
 const sound = (clipId: string) => ({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } })
