@@ -20,7 +20,7 @@ export function easingHandles(
   keyframe: Pick<Keyframe<unknown>, 'easing' | 'bezierPoints' | 'bezierHandles'>,
 ): BezierPoints {
   const { easing = '' } = keyframe
-  if (easing === 'bezier') return bezierPointsOf(keyframe) ?? STRAIGHT
+  if (easing === 'bezier') return bezierPointsOf(keyframe) ?? [0.42, 0, 0.58, 1]
   return Object.hasOwn(HANDLES, easing) ? HANDLES[easing]! : STRAIGHT
 }
 

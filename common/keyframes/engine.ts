@@ -129,15 +129,10 @@ export class KeyframeEngine {
     easing: EasingName,
     handles?: BezierHandles,
   ): Keyframe<Value>[] {
-    return this.change(list, time, ({ bezierHandles, bezierPoints, ...keyframe }) => {
-      if (easing !== 'bezier') return { ...keyframe, easing }
-      if (handles) return { ...keyframe, easing, bezierHandles: handles }
-      return {
-        ...keyframe,
-        easing,
-        ...(bezierHandles && { bezierHandles }),
-        ...(bezierPoints && { bezierPoints }),
-      }
+    return this.change(list, time, (keyframe) => {
+      const { bezierHandles: _, bezierPoints: __, ...plain } = keyframe
+      if (easing !== 'bezier') return { ...plain, easing }
+      return handles ? { ...plain, easing, bezierHandles: handles } : { ...keyframe, easing }
     })
   }
 

@@ -41,18 +41,11 @@ export function simplifyAndSmoothKeyframes(keyframes: Frames, tolerance = 50, pa
 }
 
 /** Times at which a path, along one or two properties, is run through at a constant speed. */
-export function constantVelocityTimes(first: Frames, second?: Frames): number[] {
+export function constantVelocityTimes(first: Frames, second: Frames = []): number[] {
   const times = first.map(({ time }) => time)
-  const count = second ? Math.min(first.length, second.length) : first.length
-  if (count < 3) return times
-  const lengths = [0]
-  for (let i = 1; i < count; i++) {
-    const along = first[i]!.value - first[i - 1]!.value
-    const across = second ? second[i]!.value - second[i - 1]!.value : 0
-    lengths.push(lengths[i - 1]! + Math.hypot(along, across))
-  }
-  const total = lengths[count - 1]!
-  if (total === 0) return times
-  const [from, to] = [times[0]!, times[count - 1]!]
-  return lengths.map((length) => from + (length / total) * (to - from))
+  const step = (list: Frames, i: number) => (list[i]?.value ?? 0) - (list[i - 1]?.value ?? 0)
+  let total = 0
+  const lengths = times.map((_, i) => (total += i && Math.hypot(step(first, i), step(second, i))))
+  const [from, to] = [times[0]!, times.at(-1)!]
+  return total > 0 ? lengths.map((length) => from + (length / total) * (to - from)) : times
 }

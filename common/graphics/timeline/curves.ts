@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import { bezierPointsOf } from '@/common/easing'
+import { easingHandles } from '@/common/easing'
 import type { Keyframe } from '@/common/project'
 import { type EasingCurve, LINEAR_CURVE, solveEasing } from '../keys/easing'
 import { type Segment, splitSegment } from '../path/segments'
@@ -10,22 +10,12 @@ export type TimelineCurve = 'hold' | EasingCurve
 /** The timeline eases with parabolas, which a Bézier curve meets exactly. */
 export const EASE_IN: EasingCurve = [1 / 3, 0, 2 / 3, 1 / 3]
 export const EASE_OUT: EasingCurve = [1 / 3, 2 / 3, 2 / 3, 1]
-const DEFAULT_BEZIER: EasingCurve = [0.42, 0, 0.58, 1]
 
 export function timelineEasingCurve(keyframe: Keyframe<unknown>): TimelineCurve {
-  switch (keyframe.easing) {
-    case 'hold':
-      return 'hold'
-    case 'ease-in':
-      return EASE_IN
-    case 'ease-out':
-      return EASE_OUT
-    case 'bezier': {
-      const [x1, y1, x2, y2] = bezierPointsOf(keyframe) ?? DEFAULT_BEZIER
-      return [clamp01(x1), y1, clamp01(x2), y2]
-    }
-  }
-  return LINEAR_CURVE
+  if (keyframe.easing === 'hold') return 'hold'
+  if (!/^(ease-in|ease-out|bezier)$/.test(keyframe.easing ?? '')) return LINEAR_CURVE
+  const [x1, y1, x2, y2] = easingHandles(keyframe)
+  return [clamp01(x1), y1, clamp01(x2), y2]
 }
 
 export const sameCurve = (a: TimelineCurve, b: TimelineCurve): boolean =>

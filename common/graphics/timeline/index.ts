@@ -1,3 +1,4 @@
+export { subCurve } from './curves'
 export * from './document'
 export * from './shapeProps'
 export * from './shapeSize'

@@ -5,6 +5,7 @@ import { clipOf as found, project, run, track } from '@/common/editing/testing'
 import {
   constantVelocityTimes,
   KeyframeEngine,
+  keyframeValueAt,
   simplifyAndSmoothKeyframes,
   simplifyKeyframeIndices,
 } from '@/common/keyframes'
@@ -80,6 +81,32 @@ test('what roves changes at one speed, a position along its path', () => {
     [0, 3.125, 5],
     [0, 3.125, 5],
   ])
+})
+
+test('a way whose directions have keyframes at different times stays the same where it roves', () => {
+  const bent = { easing: 'bezier' as const, bezierHandles: { outX: 0.3, outY: 0.6, inX: 0.7, inY: 0.9 } }
+  const posX = frames([0, 0, bent], [3, 300, { easing: 'ease-in' }], [8, 700])
+  const posY = frames([0, 0], [1, 200, bent], [5, 0, { easing: 'hold' }], [10, 90])
+  const before = clipOf({ keyframes: { posX, posY } })
+  const after = found(run(project([track('v', [before])]), ...rove(before, 'posX', 'posY')), 'a')
+  const placesOf = ({ keyframes }: TimelineClip, from: number, to: number) =>
+    [0, 0.3, 0.6, 0.9].map((part) =>
+      ['posX', 'posY'].map((name) => keyframeValueAt(keyframes, name, from + part * (to - from))),
+    )
+  const times = after.keyframes!.posX!.map(({ time }) => time)
+  expect(after.keyframes!.posY!.map(({ time }) => time)).toEqual(times)
+  for (const [i, [from, to]] of [
+    [0, 1],
+    [1, 3],
+    [3, 5],
+    [5, 8],
+    [8, 10],
+  ].entries())
+    expect(placesOf(after, times[i]!, times[i + 1]!).flat()).toEqual(
+      placesOf(before, from!, to!)
+        .flat()
+        .map((value) => expect.closeTo(value, 1)),
+    )
 })
 
 test('speed counts per second', () => {

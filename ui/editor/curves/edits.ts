@@ -1,7 +1,8 @@
 import { clamp, extentOf, hundredths, tenths } from '@/common/basics'
 import { easingHandles } from '@/common/easing'
 import { actionWith, type EditorAction } from '@/common/editing'
-import { constantVelocityTimes } from '@/common/keyframes'
+import { subCurve } from '@/common/graphics'
+import { constantVelocityTimes, keyframeValueAt } from '@/common/keyframes'
 import {
   type BezierHandles,
   type EasingName,
@@ -192,13 +193,32 @@ export function pastedPlaces(clip: TimelineClip, copied: readonly CopiedKeyframe
 /** Whether the position can run along its path at one speed. */
 export const canRove = ({ posX, posY }: KeyframeLists) => (posX?.length ?? 0) > 2 && (posY?.length ?? 0) > 2
 
+/** The same curve, with a keyframe also at another time. */
+function cutAt(list: Keyframe<number>[], time: number): Keyframe<number>[] {
+  const at = list.findLastIndex((keyframe) => keyframe.time <= time)
+  const [from, to] = [list[at], list[at + 1]]
+  const cut = { time, value: keyframeValueAt({ way: list }, 'way', time), easing: from?.easing }
+  if (!from || !to || !/bezier|ease/.test(from.easing ?? '')) return list.toSpliced(at + 1, 0, cut)
+  const share = (time - from.time) / (to.time - from.time)
+  const piece = ({ bezierPoints: _, ...rest }: Keyframe<number>, start: number, end: number) => {
+    const [outX, outY, inX, inY] = subCurve(easingHandles(from), start, end) ?? []
+    return { ...rest, easing: 'bezier' as const, bezierHandles: { outX, outY, inX, inY } }
+  }
+  return list.toSpliced(at, 1, piece(from, 0, share), piece(cut, share, 1))
+}
+
 /** Has a property change at one speed, or two of them run along their path at one. */
 export function rove(clip: TimelineClip, ...properties: string[]): EditorAction[] {
   const curves = curvesOf(clip)
   const lists = properties.map((property) => curves[property] as Keyframe<number>[])
   if (!lists.flat().every((keyframe) => typeof keyframe?.value === 'number')) return []
-  const newTimes = constantVelocityTimes(lists[0]!, lists[1])
-  return properties.map((property) =>
+  const ways = lists.map((list) => {
+    const own = new Set(list.map(({ time }) => time))
+    return lists.flat().reduce((way, { time }) => (own.has(time) ? way : cutAt(way, time)), list)
+  })
+  const newTimes = constantVelocityTimes(ways[0]!, ways[1])
+  return properties.flatMap((property, i) => [
+    ...(ways[i] === lists[i] ? [] : [setList(clip.id, property, ways[i]!)]),
     actionWith('SET_ROVING_KEYFRAMES', { clipId: clip.id, property, newTimes }),
-  )
+  ])
 }
