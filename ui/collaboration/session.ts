@@ -22,7 +22,7 @@ import {
   withTracksApart,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
-import { type Composition, canvasOf, wholeCompositions } from '@/common/project'
+import { areOfOneClip, type Composition, canvasOf, wholeCompositions } from '@/common/project'
 import { takeTurnSnapshot } from '@/making/chat/turns'
 import { inFormat } from '@/ui/editor/kit'
 import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
@@ -397,7 +397,11 @@ export class CollaborationSession {
     if (selectedClipId === this.#lockedClip) return
     const former = this.#lockedClip
     this.#lockedClip = selectedClipId
+    // What others have cut stays chosen in pieces, but in their hands.
+    const isCut = former && selectedClipId && areOfOneClip(former, selectedClipId)
+    const isTheirs = isCut && this.service.getClipLockInfo(former)?.userId !== this.service.userId
     if (former) this.service.unlockClip(former)
-    if (selectedClipId && canHoldClips(this.service.getRole())) this.service.lockClip(selectedClipId)
+    if (selectedClipId && !isTheirs && canHoldClips(this.service.getRole()))
+      this.service.lockClip(selectedClipId)
   }
 }

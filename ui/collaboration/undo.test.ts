@@ -78,6 +78,20 @@ test('who takes back a clip that others have worked on is told so, and can bring
   await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
 })
 
+test('whoever cuts a clip can take that back, also when somebody else has chosen it, too', async () => {
+  const [ada, ben] = [await join('ada'), await join('ben')]
+  for (const { editor } of [ada, ben]) {
+    editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+    await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(true), { timeout: 60_000 })
+  }
+  ada.editor.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } })
+  await agree(ada, ben)
+  await wait(100)
+  ada.editor.undo()
+  await agree(ada, ben)
+  expect([clips(ben).length, warnings]).toEqual([2, []])
+})
+
 test('a clip whose cut was refused stays in the film when the cut is taken back', async () => {
   const ada = await join('ada')
   const ben = await join('ben')
