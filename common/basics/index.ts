@@ -147,6 +147,22 @@ export function attempt<Value, Other = undefined>(work: () => Value, otherwise?:
   }
 }
 
+/** What some work gives; null where it fails, which only the log tells. */
+export function mayFail<Value>(failure: string, work: () => Promise<Value>): Promise<Value | null>
+export function mayFail<Value>(failure: string, work: () => Value): Value | null
+export function mayFail(failure: string, work: () => unknown): unknown {
+  const told = (error: unknown) => {
+    console.warn(failure, error)
+    return null
+  }
+  try {
+    const value = work()
+    return value instanceof Promise ? value.catch(told) : value
+  } catch (error) {
+    return told(error)
+  }
+}
+
 /** What a text holds as JSON, and null where it is none. */
 export function jsonOrNull<Value = unknown>(text: string | null | undefined): Value | null {
   try {

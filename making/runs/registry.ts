@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { beforePageEnds } from '@/common/pageEnd'
 import { inWords } from '@/common/reasons'
 import { normalizeReviewAnswer, type ReviewAnswer } from '@/making/chat/messages'
@@ -88,7 +89,7 @@ export function createRunRegistry(options: RegistryOptions = {}) {
       ...(reading && { reading }),
       createdAt: now(),
     })
-    try {
+    mayFail('[runRegistry] chat list write failed:', () =>
       storage.upsertChatListEntry(chatId, {
         preview: preview || prompt || 'Video ohne Text',
         provider: kind === 'pro' ? 'gateway' : 'qwen',
@@ -96,10 +97,8 @@ export function createRunRegistry(options: RegistryOptions = {}) {
         projectId,
         projectPath,
         projectName,
-      })
-    } catch (error) {
-      console.error('[runRegistry] chat list write failed:', error)
-    }
+      }),
+    )
     run.writer.flush()
   }
 

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import type { ChatMessage, MessagePatch } from '@/making/chat/messages'
 import type { ChatWriters } from '@/making/chat/storage'
 
@@ -33,13 +34,11 @@ export function createRunWriter(options: WriterOptions) {
     if (isOrphaned()) unwritten.clear()
     if (unwritten.size === 0) return
     const messages = [...own.values()].filter(({ id }) => unwritten.has(id))
-    try {
+    mayFail('[runRegistry] chat write failed:', () => {
       storage.upsertChatMessages(chatId, messages, RUN_WRITE_TOKEN)
       if (mirrorId && mirrorId !== chatId) storage.upsertChatMessages(mirrorId, messages, RUN_WRITE_TOKEN)
       unwritten = new Set()
-    } catch (error) {
-      console.error('[runRegistry] chat write failed:', error)
-    }
+    })
   }
 
   function write(message: ChatMessage): void {
@@ -67,22 +66,18 @@ export function createRunWriter(options: WriterOptions) {
       // In the place of a deleted chat there may be a new one.
       if (!next || next === chatId || isOrphaned()) return false
       flush()
-      try {
-        storage.moveChatMessages(chatId, next, RUN_WRITE_TOKEN)
-      } catch (error) {
-        console.error('[runRegistry] chat move failed:', error)
-      }
+      mayFail('[runRegistry] chat move failed:', () =>
+        storage.moveChatMessages(chatId, next, RUN_WRITE_TOKEN),
+      )
       chatId = next
       return true
     },
     mirror(next: string): void {
       if (!next || next === chatId || isOrphaned()) return
       mirrorId = next
-      try {
-        storage.upsertChatMessages(next, [...seedMessages, ...own.values()], RUN_WRITE_TOKEN)
-      } catch (error) {
-        console.error('[runRegistry] chat write failed:', error)
-      }
+      mayFail('[runRegistry] chat write failed:', () =>
+        storage.upsertChatMessages(next, [...seedMessages, ...own.values()], RUN_WRITE_TOKEN),
+      )
     },
   }
 }

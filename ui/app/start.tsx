@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { mayFail } from '@/common/basics'
 import { takeOverDuzCredentials } from '@/making/editing-backend'
 import { initKeyStatus, takeOverBrowserKeys } from '@/making/world/proxy'
 import { AuthGate, AuthProvider, watchAuthApiBaseUrl } from '@/ui/shell/account'
@@ -16,15 +17,13 @@ import { letCaretRest } from './restingCaret'
 import { lendPage } from './world'
 
 async function loadKeyStatus() {
-  try {
+  await mayFail('[App] Failed to load API key status:', async () => {
     const status = await initKeyStatus()
     const count = Object.values(status).filter(Boolean).length
     console.log(`[App] API key status loaded: ${count} service(s) configured`)
     await takeOverBrowserKeys()
     await takeOverDuzCredentials()
-  } catch (error) {
-    console.warn('[App] Failed to load API key status:', (error as Error).message)
-  }
+  })
 }
 
 const AppRoot = () => (

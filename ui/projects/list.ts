@@ -1,4 +1,4 @@
-import { messageOf, storedList, storeJson } from '@/common/basics'
+import { mayFail, messageOf, storedList, storeJson } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { platformBridge } from '@/ui/shell/bridge'
 import { CACHE_KEY, migrateTombstones, purgeBadProjectEntries } from './cleanups'
@@ -131,11 +131,7 @@ export async function loadProjects({ quiet = false } = {}): Promise<void> {
   loads++
   try {
     migrateTombstones()
-    try {
-      purgeBadProjectEntries()
-    } catch (error) {
-      console.warn('[useProjects] purgeCorruptedProjects failed:', messageOf(error))
-    }
+    mayFail('[useProjects] purgeCorruptedProjects failed:', () => purgeBadProjectEntries())
     const { entries, fromHost, trouble, formerRoot } = await readProjects()
     projectList.set({ projects: withCloudMarks(entries), loaded: true, trouble, formerRoot })
     if (fromHost) writeCache(entries)

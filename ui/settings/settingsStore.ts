@@ -1,4 +1,4 @@
-import { filterValues, isRecord, lookUp, mapValues } from '@/common/basics'
+import { filterValues, isRecord, lookUp, mapValues, mayFail } from '@/common/basics'
 import { DEFAULT_EDITOR_SETTINGS, type EditorSettings, type SettingsGroup } from './defaults'
 import { meetOnKeyboard } from './keyboard'
 import { defaultShortcut, keyedCommands, type ShortcutMap, shareKeys } from './shortcutDefaults'
@@ -46,12 +46,9 @@ const defaults = (): EditorSettings => structuredClone(DEFAULT_EDITOR_SETTINGS)
 
 /** What can't be read counts as not there, and harms nothing else that is kept. */
 function stored(key: string): unknown {
-  try {
-    return JSON.parse(globalThis.localStorage?.getItem(key) ?? 'null')
-  } catch (error) {
-    console.warn('Failed to load settings:', error)
-    return null
-  }
+  return mayFail('Failed to load settings:', () =>
+    JSON.parse(globalThis.localStorage?.getItem(key) ?? 'null'),
+  )
 }
 
 /** Groups grow: a setting that is newer than what was stored keeps its default. */
@@ -183,12 +180,10 @@ export class EditorSettingsStore {
   }
 
   save() {
-    try {
+    mayFail('Failed to save settings:', () => {
       localStorage.setItem(SETTINGS_KEY, JSON.stringify(this.settings))
       localStorage.setItem(SHORTCUTS_KEY, JSON.stringify(this.changed))
-    } catch (error) {
-      console.warn('Failed to save settings:', error)
-    }
+    })
   }
 
   load() {

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { getGraphicExportMeta } from '../clip/timing'
 import { fallbackTextMeasurer } from '../layout/cache'
 import type { TextMeasurer } from '../layout/types'
@@ -73,12 +74,10 @@ export function lottieToDocument(
 ): ReadLottie {
   let read: ReadLottie | undefined
   let isTooMuch = false
-  try {
+  mayFail('[Lottie]', () => {
     isTooMuch = isTooLarge(animation)
     if (!isTooMuch) read = readDocument(animation, measurer)
-  } catch (error) {
-    console.warn('[Lottie]', error)
-  }
+  })
   if (isTooMuch) throw new Error('Die Animation ist zu lang und lässt sich nicht lesen.')
   if (!read || !isFiniteThroughout(read.doc))
     throw new Error('Die Animation ist beschädigt und lässt sich nicht lesen.')

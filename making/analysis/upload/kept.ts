@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { messageOf } from '@/common/basics'
+import { mayFail } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { analysisBridge } from '../bridge'
 import { buildProseReport } from '../prose'
@@ -13,12 +13,10 @@ export const readBytes = async (jsonPath: string): Promise<Uint8Array<ArrayBuffe
 
 /** The report for whoever plans from the record; null when it can't be written. */
 export function proseOf(record: Vdm2Record): Blob | null {
-  try {
-    return new Blob([buildProseReport(record)], { type: 'text/markdown' })
-  } catch (error) {
-    console.warn('[vdm2ForUpload] prose report failed; falling back to the technical one:', messageOf(error))
-    return null
-  }
+  return mayFail(
+    '[vdm2ForUpload] prose report failed; falling back to the technical one:',
+    () => new Blob([buildProseReport(record)], { type: 'text/markdown' }),
+  )
 }
 
 export const jsonBlob = (bytes: Uint8Array<ArrayBuffer>) => new Blob([bytes], { type: 'application/json' })

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail, messageOf } from '@/common/basics'
 import { base64Of, bytesOf, contentTypeOf, isShownByPages, type Picture, pictureOf } from '@/common/media'
 import { isDiskFull, orDiskFull } from '../diskFull'
 import { type RunStateFs, referencesDir } from './files'
@@ -37,15 +37,12 @@ export async function loadReferenceImage(
   path?: string | null,
 ): Promise<Picture | null> {
   if (!fs || !path) return null
-  try {
+  return mayFail('[autovideo] could not read reference picture:', async () => {
     if (!(await fs.exists(path))) return null
     const bytes = await fs.readFile(path)
     if (!bytes) return null
     const base64 = await base64Of(new Blob([new Uint8Array(bytes)]))
     const mimeType = isShownByPages(path) ? contentTypeOf(path) : 'image/png'
     return pictureOf(base64, mimeType)
-  } catch (error) {
-    console.error('[autovideo] could not read reference picture:', messageOf(error))
-    return null
-  }
+  })
 }

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail, messageOf } from '@/common/basics'
 import { inNewPlace, withSlashes } from '@/common/media'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoVideoManifest, StoredFile } from '../records'
@@ -90,7 +90,7 @@ export async function loadManifest(
 ): Promise<AutoVideoManifest | null> {
   if (!fs || !projectPath) return null
   const path = manifestPath(projectPath, runId)
-  try {
+  return mayFail('[autovideo] could not read run manifest:', async () => {
     if (!(await fs.exists(path))) return null
     const last = unwritten.get(path)
     if (last) return last
@@ -99,8 +99,5 @@ export async function loadManifest(
     const known = whole(manifest, runId)
     // What was paid for must be found again after the project was moved.
     return inNewPlace(known, formerFolder(known) ?? projectPath, projectPath)
-  } catch (error) {
-    console.error('[autovideo] could not read run manifest:', messageOf(error))
-    return null
-  }
+  })
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, mayFail } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import type { ReferenceItem } from '@/making/script'
 import type { Look } from './look'
@@ -30,14 +30,12 @@ export async function recall(digest: string | undefined): Promise<Remembered> {
 /** Adds to what is known; without it the next run only asks again. */
 export async function remember(digest: string | undefined, known: Remembered): Promise<void> {
   if (!isDigest(digest)) return
-  try {
+  await mayFail('[autovideo] the look of the reference is not remembered:', async () => {
     const { fs } = desktop()
     const folder = await folderOf()
     await fs.mkdir(folder, { recursive: true })
     await fs.writeFile(`${folder}/${digest}.json`, JSON.stringify({ ...(await recall(digest)), ...known }))
-  } catch (error) {
-    console.warn('[autovideo] the look of the reference is not remembered:', error)
-  }
+  })
 }
 
 export async function digestOfPicture(path: string): Promise<string | undefined> {

@@ -1,4 +1,4 @@
-import { attempt } from '@/common/basics'
+import { attempt, mayFail } from '@/common/basics'
 
 const KEY = 'videoeditor_full_analysis'
 
@@ -8,9 +8,5 @@ export function readFullAnalysis(): boolean {
 }
 
 export function storeFullAnalysis(on: boolean): void {
-  try {
-    localStorage.setItem(KEY, on ? '1' : '0')
-  } catch (error) {
-    console.warn('[chat] setting not stored:', error)
-  }
+  mayFail('[chat] setting not stored:', () => localStorage.setItem(KEY, on ? '1' : '0'))
 }

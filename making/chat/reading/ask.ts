@@ -1,5 +1,5 @@
 import { within } from '@/common/async'
-import { messageOf } from '@/common/basics'
+import { mayFail } from '@/common/basics'
 import {
   callModel,
   createQwenTransport,
@@ -29,7 +29,7 @@ export async function readMessage(
 ): Promise<Reading | null> {
   const wait = within(withinMs, signal)
   let running: string | undefined
-  try {
+  return mayFail('[chat] nobody has read the message:', async () => {
     const way = transport ?? createQwenTransport()
     const request = {
       messages: [
@@ -49,8 +49,5 @@ export async function readMessage(
     // A message that is its own second wish would never end.
     const isSame = reading?.also?.toLowerCase() === message.trim().toLowerCase()
     return isSame ? { ...reading!, first: null, also: null } : reading
-  } catch (error) {
-    console.warn('[chat] nobody has read the message:', messageOf(error))
-    return null
-  }
+  })
 }

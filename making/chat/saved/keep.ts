@@ -1,4 +1,4 @@
-import { jsonOrNull, messageOf } from '@/common/basics'
+import { jsonOrNull, mayFail } from '@/common/basics'
 import { analysisPart } from './refs'
 import type { RunStore, StyleRef } from './types'
 
@@ -6,13 +6,11 @@ const library = () => globalThis.desktopApi?.library
 type Fetch = Pick<RunStore, 'fetchPart'>
 
 async function keepPart(requestId: string, part: string, { fetchPart }: Fetch): Promise<void> {
-  try {
+  await mayFail(`[savedLibrary] ${part === 'style' ? 'style pack' : part} not kept:`, async () => {
     const text = JSON.stringify(await fetchPart(requestId, part))
     const answer = await library()?.pendingSave(requestId, text, part)
     if (answer && !answer.success) throw new Error(answer.error)
-  } catch (error) {
-    console.warn(`[savedLibrary] ${part === 'style' ? 'style pack' : part} not kept:`, messageOf(error))
-  }
+  })
 }
 
 /**

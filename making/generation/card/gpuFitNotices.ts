@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import type { GpuFitWarning } from '@/common/generation'
 import { describeTenants } from './tenants'
 
@@ -68,10 +69,6 @@ export function startGpuFitNotices({
     addToChat(chatId, { id, role: 'system', isNotice: true, content, createdAt }, 'gpu-fit')
   }
   return gpuFit.onWarning((warning) => {
-    try {
-      tell(warning)
-    } catch (error) {
-      console.error('[gpuFit] notice failed:', error)
-    }
+    mayFail('[gpuFit] notice failed:', () => tell(warning))
   })
 }

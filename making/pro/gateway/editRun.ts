@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail, messageOf } from '@/common/basics'
 import { desktop, type GatewayNews } from '@/host/bridge'
 import { buildProEditForm } from './editForm'
 import { createEventReader } from './events'
@@ -51,11 +51,7 @@ function open(options: ProRunOptions, form: Awaited<ReturnType<typeof buildProEd
   let failure: unknown
 
   const tell = (callback: () => void) => {
-    try {
-      callback()
-    } catch (error) {
-      console.warn('[ProPipeline] listener of the upload failed:', error)
-    }
+    mayFail('[ProPipeline] listener of the upload failed:', callback)
   }
   const hear = (news: GatewayNews) => {
     if ('text' in news) {

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail, messageOf } from '@/common/basics'
 import { allClips } from '@/common/editing'
 import { isAllBlack, type PlanLowering, readPlan } from '@/common/plan'
 import type { EditorState } from '@/common/project'
@@ -79,12 +79,10 @@ export async function layCut(
   const plan = { ...asWritten, text }
   const agree = agreeing(input)
   const { cut } = await agree(started, plan)
-  try {
+  await mayFail('[runPlanIntoProject] cuts:', async () => {
     const cuts = marked(cut.lowering.actions, runId, reduced(started, cut.listing))
     await input.onCuts?.(reduced(reduced(started, cut.listing), cuts), { projectPath })
-  } catch (error) {
-    console.warn('[runPlanIntoProject] cuts:', messageOf(error))
-  }
+  })
 
   const inserts = await findInserts({
     plan: planReady,

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { fitWithin } from '@/common/geometry'
 import { asGraphicDocument, getGraphicExportMeta } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
@@ -28,7 +29,7 @@ export async function keepCover(projectPath: string, document: unknown) {
   if (!doc || !film || doc === last) return
   last = doc
   const { projectAPI } = desktop()
-  try {
+  await mayFail('[Graphic] No cover:', async () => {
     const old = await projectAPI.getThumbnail(projectPath)
     if (old.success && !isOwn(projectPath, old.dataUrl)) return
     const middle = film.startTick + secondsToTicks(film.durationSec / 2)
@@ -40,7 +41,5 @@ export async function keepCover(projectPath: string, document: unknown) {
     if (!answer.success) console.warn('[Graphic] No cover:', answer.error)
     // Whoever left meanwhile sees the home page, with the picture of before.
     else if (currentProject.get()?.path !== projectPath) await loadProjects()
-  } catch (error) {
-    console.warn('[Graphic] No cover:', error)
-  }
+  })
 }

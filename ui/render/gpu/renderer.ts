@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import type { EffectParams } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { FRAGMENT_HEAD, PASSTHROUGH_SHADER, Programs } from './programs'
@@ -144,11 +145,7 @@ export class GLRenderer {
   }
 
   private uploadSized(kind: string, source: TexImageSource, width: number, height: number) {
-    try {
-      this.uploadPicture(source, width, height)
-    } catch (error) {
-      console.warn(`[GLRenderer] ${kind} texture upload failed:`, error)
-    }
+    mayFail(`[GLRenderer] ${kind} texture upload failed:`, () => this.uploadPicture(source, width, height))
   }
 
   /** A texture of the caller's own, to be freed with `deleteLayerTexture`. */

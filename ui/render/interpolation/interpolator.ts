@@ -1,4 +1,4 @@
-import { Lru } from '@/common/basics'
+import { Lru, mayFail } from '@/common/basics'
 import { rgbaToGray } from '../geometry'
 import { blendFrames, type FlowField, flowSize, type Pixels, synthesizeFrame } from './images'
 import type { FlowAnswer, FlowRequest } from './messages'
@@ -45,16 +45,14 @@ export class FrameInterpolator {
   private requestId = 0
 
   constructor(private readonly tools: Tools = PAGE_TOOLS) {
-    try {
+    mayFail('[FrameInterpolator] Failed to create worker, falling back to main thread', () => {
       this.worker = tools.startWorker()
       this.worker.onmessage = ({ data }) => this.waiting.get(data.requestId)?.(data)
       this.worker.onerror = (event) => {
         console.error('[FrameInterpolator] Worker error:', event.message)
         this.giveUp()
       }
-    } catch {
-      console.warn('[FrameInterpolator] Failed to create worker, falling back to main thread')
-    }
+    })
   }
 
   /** `cacheKey` names the pair, so that its movement is looked for once. */

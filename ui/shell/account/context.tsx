@@ -1,18 +1,17 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { mayFail } from '@/common/basics'
 import { clearServerApiKeys, setServerApiKeys } from '@/making/world/proxy'
 import { mayLeave } from '@/ui/shell/leaving'
 import { authService } from './service'
 import { type AuthUser, jobRunnerUser } from './user'
 
 async function loadAppConfig() {
-  try {
+  await mayFail('[Auth] Failed to load app config:', async () => {
     const config = await authService.getAppConfig()
     if (!config?.stockMedia) return
     setServerApiKeys(config.stockMedia)
     console.log('[Auth] Stock media keys loaded from server')
-  } catch (error) {
-    console.warn('[Auth] Failed to load app config:', error)
-  }
+  })
 }
 
 type SetState = {

@@ -18,6 +18,7 @@ import {
   updatePassword,
   updateProfile,
 } from 'firebase/auth'
+import { mayFail } from '@/common/basics'
 import type { StockKeys } from '@/making/world/proxy'
 import { authApiBaseUrl, isAuthApiAnnounced } from './apiAddress'
 import { accountHome, firebaseAuth, signInServer } from './cloud'
@@ -259,12 +260,9 @@ class AuthService {
   async getAppConfig(): Promise<AppConfig | null> {
     // Accounts of this machine work without the backend.
     if (accountHome === 'local' && !(await isAuthApiAnnounced())) return null
-    try {
-      return await this.request<AppConfig>('/config/stock-media')
-    } catch (error) {
-      console.warn('[AuthService] Failed to fetch app config:', (error as AuthError).message)
-      return null
-    }
+    return mayFail('[AuthService] Failed to fetch app config:', () =>
+      this.request<AppConfig>('/config/stock-media'),
+    )
   }
 
   private async reauthenticate(password: string): Promise<User> {

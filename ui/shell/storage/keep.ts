@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { type KeptTexts, openKeptTexts } from './texts'
 
 /** Counts up with each change, in both storages: the one that is behind has missed something. */
@@ -50,13 +51,11 @@ function follow(texts: KeptTexts) {
  * a minute late, and whatever ends them before takes that minute along. To be called before anything reads it.
  */
 export async function keepStorage(): Promise<void> {
-  try {
+  await mayFail('[storage] changes of the last minute would not outlive a crash:', async () => {
     const texts = await openKeptTexts()
     const stamp = Number(await texts.get(STAMP)) || 0
     if (stamp > stampHere()) await bringBack(texts)
     else if (!stamp) texts.write(new Map(Object.entries(localStorage)))
     follow(texts)
-  } catch (error) {
-    console.warn('[storage] changes of the last minute would not outlive a crash:', error)
-  }
+  })
 }

@@ -1,4 +1,4 @@
-import { messageOf, thousandths } from '@/common/basics'
+import { mayFail, thousandths } from '@/common/basics'
 import { canvasOf, type EditorState } from '@/common/project'
 import { textOf } from '@/common/text'
 import type { GatewayProjectState } from '@/making/pro/gateway'
@@ -45,10 +45,5 @@ export function snapshotForGateway(state: EditorState): GatewayProjectState {
 /** Null without a project, or when it can't be read. */
 export async function snapshotProject(project: { projectPath: string } | null): Promise<EditorState | null> {
   if (!project) return null
-  try {
-    return await readFilm(project.projectPath)
-  } catch (error) {
-    console.warn('[ProPipeline] could not snapshot the project:', messageOf(error))
-    return null
-  }
+  return mayFail('[ProPipeline] could not snapshot the project:', () => readFilm(project.projectPath))
 }

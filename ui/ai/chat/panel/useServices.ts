@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { mayFail } from '@/common/basics'
 import { endingAll } from '@/common/store'
 import { MISSING_MODEL, serverChanges, silentModel } from '@/making/model'
 import { type BackendStatusReport, probeBackends } from '@/ui/ai/backends'
@@ -30,12 +31,10 @@ export function useBackendStatus(isActive: boolean) {
   const [isLoading, setLoading] = useState(true)
   useWhenInView(isActive, async (force, isCurrent) => {
     setLoading(true)
-    try {
+    await mayFail('[AIChatSection] probeBackends failed:', async () => {
       const next = await probeBackends({ force })
       if (isCurrent()) setReport(next)
-    } catch (error) {
-      console.warn('[AIChatSection] probeBackends failed:', error)
-    }
+    })
     if (isCurrent()) setLoading(false)
   })
   return { report, isLoading }

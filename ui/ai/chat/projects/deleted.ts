@@ -1,4 +1,4 @@
-import { storeJson } from '@/common/basics'
+import { mayFail, storeJson } from '@/common/basics'
 import {
   deleteProjectChat,
   type ProjectChatSnapshot,
@@ -48,11 +48,9 @@ export async function unpackChat({ id, path }: Place): Promise<void> {
   if (!path || snapshotProjectChat(id)?.raw) return
   const file = await globalThis.desktopApi?.fs.readFile(chatFile(path))
   if (!file?.success) return
-  try {
+  mayFail('[chat] The chat of a project from the trash is not readable:', () => {
     const chat: ProjectChatSnapshot | null = JSON.parse(new TextDecoder().decode(file.data))
     // A copied folder has that of the original.
     if (chat?.chatId === projectChatId(id)) restoreProjectChat(chat)
-  } catch (error) {
-    console.warn('[chat] The chat of a project from the trash is not readable:', error)
-  }
+  })
 }

@@ -1,4 +1,4 @@
-import { getOrMake, isRecord, jsonOrNull } from '@/common/basics'
+import { getOrMake, isRecord, jsonOrNull, mayFail } from '@/common/basics'
 import { createListeners } from '@/common/store'
 import type { AutoBrief } from '@/making/auto'
 import type { StoredAttachment } from '@/making/chat/messages'
@@ -77,12 +77,10 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
   function change(next: readonly QueuedChatMessage[]) {
     queue = next
     lists.clear()
-    try {
+    mayFail('[chatQueue] not stored:', () => {
       if (queue.length === 0) storage()?.removeItem(CHAT_QUEUE_KEY)
       else storage()?.setItem(CHAT_QUEUE_KEY, JSON.stringify(queue.map(({ owner: _, ...kept }) => kept)))
-    } catch (error) {
-      console.warn('[chatQueue] not stored:', error)
-    }
+    })
     tell()
   }
 

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { mayFail } from '@/common/basics'
 import { extensionsOf } from '@/common/media'
 import { type MediaItem, neededMedia } from '@/common/project'
 import { createStore, shallowEqual } from '@/common/store'
@@ -34,7 +35,7 @@ export function RelinkMediaDialog(props: DialogProps) {
   }
 
   const browse = async (item: MediaItem) => {
-    try {
+    await mayFail('Relink browse error:', async () => {
       const api = globalThis.desktopApi!
       const [path] = await api.dialog.openFile({ properties: ['openFile'], filters: [MEDIA_FILES] })
       if (!path) return
@@ -48,9 +49,7 @@ export function RelinkMediaDialog(props: DialogProps) {
       if (!isWanted) return
       const along = await movedAlong(api, item, path, lost)
       chosenFiles.set((all) => ({ ...along, ...all, [item.id]: path }))
-    } catch (error) {
-      console.error('Relink browse error:', error)
-    }
+    })
   }
   const apply = (item: MediaItem) => {
     void relink(editor, item, choices[item.id]!)

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import type { MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import { toJpeg, withVideoFrame } from '@/ui/pictures'
@@ -7,7 +8,7 @@ const QUALITY = 0.85
 
 /** Gives a project without a cover the first frame of its first video. */
 export async function ensureCover(api: DesktopApi, path: string, media: readonly MediaItem[]) {
-  try {
+  await mayFail('[EditorLayout] Auto-thumbnail generation skipped:', async () => {
     if ((await api.projectAPI.getThumbnail(path)).success) return
     const address = media.find(({ type, url }) => type === 'video' && url)?.url
     if (!address) return
@@ -23,7 +24,5 @@ export async function ensureCover(api: DesktopApi, path: string, media: readonly
     const answer = await api.projectAPI.setThumbnail(path, picture)
     if (answer.success) console.log('[EditorLayout] Auto-generated project thumbnail from first video frame')
     else console.warn('[EditorLayout] Auto-thumbnail generation skipped:', answer.error)
-  } catch (error) {
-    console.warn('[EditorLayout] Auto-thumbnail generation skipped:', error)
-  }
+  })
 }

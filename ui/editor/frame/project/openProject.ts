@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { defaultTracks, loadProjectPayload, type ProjectManifest, type TimelineFile } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 
@@ -107,7 +108,7 @@ export function takeCloudProject() {
   const text = sessionStorage.getItem(PENDING_CLOUD_LOAD)
   if (!text) return null
   sessionStorage.removeItem(PENDING_CLOUD_LOAD)
-  try {
+  return mayFail('[EditorLayout] Failed to restore cloud project:', () => {
     const pending = JSON.parse(text)
     const timeline = pending.timelineJson ?? pending
     return {
@@ -116,8 +117,5 @@ export function takeCloudProject() {
       projectName: pending.projectName || timeline.projectName || 'Cloud Project',
       fps: timeline.fps || 30,
     }
-  } catch (error) {
-    console.error('[EditorLayout] Failed to restore cloud project:', error)
-    return null
-  }
+  })
 }

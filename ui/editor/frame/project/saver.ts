@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail, messageOf } from '@/common/basics'
 import { type TimelineState, workPieces } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { Failure } from '@/common/results'
@@ -117,10 +117,5 @@ export class ProjectSaver<State> {
 
 /** Null when the data hold a cycle. */
 function textOf(timeline: TimelineState): string[] | null {
-  try {
-    return workPieces(timeline)
-  } catch (error) {
-    console.error('[EditorLayout] Project data can not be written:', error)
-    return null
-  }
+  return mayFail('[EditorLayout] Project data can not be written:', () => workPieces(timeline))
 }

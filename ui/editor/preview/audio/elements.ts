@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, mayFail } from '@/common/basics'
 import { getSharedAudioContext } from './graph'
 import { SoundStrip, type StripSettings } from './strip'
 
@@ -18,12 +18,9 @@ export const soundOfElement = (element: HTMLMediaElement) => strips.get(element)
 function stripFor(element: HTMLMediaElement): SoundStrip | null {
   const context = getSharedAudioContext()
   if (!context) return null
-  try {
-    return connectMediaElementAnalyser(context, element)
-  } catch (error) {
-    console.warn('[PreviewPanel] Failed to create audio source for clip', error)
-    return null
-  }
+  return mayFail('[PreviewPanel] Failed to create audio source for clip', () =>
+    connectMediaElementAnalyser(context, element),
+  )
 }
 
 /**

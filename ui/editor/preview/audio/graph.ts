@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, mayFail } from '@/common/basics'
 
 /**
  * The one audio graph of the page. Every sound of the preview runs
@@ -34,7 +34,7 @@ export function createMeter(context: BaseAudioContext): AnalyserNode {
 
 function getMaster(): Master | null {
   if (master && master.context.state !== 'closed') return master
-  try {
+  return mayFail('[useAudioAnalyzer] Failed to create AudioContext:', () => {
     const context = new AudioContext({ latencyHint: 'interactive', sampleRate: SAMPLE_RATE })
     const analyser = createMeter(context)
     const gain = new GainNode(context, { gain: isHushed ? 0 : masterGain })
@@ -46,10 +46,7 @@ function getMaster(): Master | null {
     master = { context, analyser, sides, gain, buses: new Map() }
     if (!listeners) void context.suspend()
     return master
-  } catch (error) {
-    console.warn('[useAudioAnalyzer] Failed to create AudioContext:', error)
-    return null
-  }
+  })
 }
 
 export const getSharedAudioContext = (): AudioContext | null => getMaster()?.context ?? null

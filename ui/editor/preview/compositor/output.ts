@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { CompositorEngine, type CompositorLayer, GLRenderer } from '@/ui/render/gpu'
 import type { PictureElement } from '../panel/previewScope'
 import type { PlacedLayer } from './placedLayers'
@@ -7,7 +8,7 @@ const GROUND = 'ground'
 /** One graphics context for the whole frame; null where there is none. */
 export function createOutput(canvas: HTMLCanvasElement, width: number, height: number) {
   if (width <= 0 || height <= 0) return null
-  try {
+  return mayFail('[CompositorPreview] Failed to initialize WebGL:', () => {
     const renderer = new GLRenderer(canvas)
     renderer.setSize(width, height)
     const { gl } = renderer
@@ -68,8 +69,5 @@ export function createOutput(canvas: HTMLCanvasElement, width: number, height: n
         setTimeout(() => !canvas.isConnected && gl.getExtension('WEBGL_lose_context')?.loseContext())
       },
     }
-  } catch (error) {
-    console.warn('[CompositorPreview] Failed to initialize WebGL:', error)
-    return null
-  }
+  })
 }

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { takesEffect } from '@/common/editing/effects'
 import { chosenWith } from '@/ui/editor/commands'
 import {
@@ -33,7 +34,7 @@ type DropHandler = (drop: { stage: Stage; data: DataTransfer; trackId: string; t
 const dropFromSourceTimeline: DropHandler = ({ stage, data, trackId, time }) => {
   const text = data.getData(PANCAKE_TYPE)
   if (!text) return false
-  try {
+  mayFail('[Track] Failed to parse pancake source data:', () => {
     const { sourceCompId, sourceClipId, sourceTrackId }: PancakeSourcePayload = JSON.parse(text)
     const { editMode, tracks } = stage.editor.getState()
     const isInsert = editMode === 'insert'
@@ -43,9 +44,7 @@ const dropFromSourceTimeline: DropHandler = ({ stage, data, trackId, time }) => 
     })
     if (stage.editor.getState().tracks === tracks)
       globalToast.info('Auf dieser Spur wäre der Clip nicht zu sehen oder zu hören.')
-  } catch (error) {
-    console.warn('[Track] Failed to parse pancake source data:', error)
-  }
+  })
   return true
 }
 

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { type EditorAction, layClip } from '@/common/editing'
 import { scaleInFrame } from '@/common/frame'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
@@ -14,13 +15,10 @@ interface StickerDragData {
 
 /** What the media panel drags; null for anything else. */
 export function readSticker(data: string): StickerDragData | null {
-  try {
+  return mayFail('[TimelinePanel] Failed to parse sticker data:', () => {
     const sticker = JSON.parse(data)
     return typeof sticker?.id === 'string' && typeof sticker.src === 'string' ? sticker : null
-  } catch (error) {
-    console.warn('[TimelinePanel] Failed to parse sticker data:', error)
-    return null
-  }
+  })
 }
 
 const SECONDS = 3

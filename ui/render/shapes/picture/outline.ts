@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import type { ClipShape, PathModifierEntry, ShapeClipProps } from '@/common/graphics'
 import type { MaskVertex } from '@/common/project'
 import { interpolateVertexKeyframes, maskPathData } from '@/ui/render/geometry'
@@ -100,11 +101,9 @@ export function outlineAt(props: ShapeClipProps, moment: ShapeMoment, isTrimmed:
   const shape = props.shape ?? {}
   const modifiers = modifiersOf(props, moment.time)
   let path = plainOutline(shape, moment, { isTrimmed, isModified: modifiers.length > 0 })
-  try {
+  mayFail('[Shapes] An outline could not be changed:', () => {
     path = applyPathModifiers(path, modifiers)
     path = morphedOutline(shape, moment) ?? path
-  } catch (error) {
-    console.warn('[Shapes] An outline could not be changed:', error)
-  }
+  })
   return withoutFillRule(path)
 }
