@@ -75,6 +75,10 @@ export function timedWords(text: string, duration: number, known: readonly Timed
   ]
 }
 
+/** When each word of a caption lights up; one from a file doesn't know it. */
+export const litWords = ({ text = '', words = [] }: CaptionData, duration: number): TimedWord[] =>
+  words.length > 0 ? words : timedWords(text, duration)
+
 /** What another speaker says begins with a dash. */
 const BREAK = /\n(?!\s*[-–—])/g
 

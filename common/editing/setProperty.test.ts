@@ -108,3 +108,14 @@ test('a shape whose trim or fill was taken away gets a new one by a single value
     strokes: props.strokes,
   })
 })
+
+test('captions from a file, which knows no words, light up what is said once that has a colour, until it has none', () => {
+  const caption = anyClip('c', 0, 3, { type: 'text', captionData: { text: 'Noch eine Frage?' } })
+  const lit = (state = project([track('t', [caption])]), colour = '#ff0000') =>
+    propertyActions(state, clipOf(state, 'c'), 'highlightColor', colour).reduce(editorReducer, state)
+  const said = (state: ReturnType<typeof lit>) =>
+    clipOf(state, 'c').captionData?.words?.map((word) => word.text)
+  expect(said(lit())).toEqual(['Noch', 'eine', 'Frage?'])
+  expect(said(lit(lit(), 'transparent'))).toEqual([])
+  expect(clipOf(lit(lit(), 'transparent'), 'c').captionData?.style?.highlightColor).toBe('#ff0000')
+})

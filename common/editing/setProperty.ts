@@ -1,5 +1,6 @@
 import { clipAudioOf } from '@/common/audio'
 import { clamp } from '@/common/basics'
+import { litWords } from '@/common/captions'
 import { freePartOf } from '@/common/frame'
 import { shapePropsOf } from '@/common/graphics'
 import {
@@ -111,10 +112,12 @@ export function propertyActions(
     if (name === 'fadeIn' || name === 'fadeOut') audio[`${name}Cut`] = 0
     return [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: sound.id, audio } }]
   }
-  if (home === 'captionData')
-    return [
-      { type: 'UPDATE_CAPTION', payload: { clipId: clip.id, caption: { style: { [path[1]!]: value } } } },
-    ]
+  if (home === 'captionData') {
+    const style = { [path[1]!]: value }
+    const lit = () => ({ style, words: litWords(clip.captionData!, clip.duration) })
+    const caption = name !== 'highlightColor' ? { style } : value === 'transparent' ? { words: [] } : lit()
+    return [{ type: 'UPDATE_CAPTION', payload: { clipId: clip.id, caption } }]
+  }
   if (name === 'text')
     return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text: String(value) }, time } }]
   // A line has nothing that could be filled.

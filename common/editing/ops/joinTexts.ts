@@ -1,5 +1,5 @@
 import { sum } from '@/common/basics'
-import { captionTitle, type TimedWord, timedWords } from '@/common/captions'
+import { captionTitle, litWords, type TimedWord } from '@/common/captions'
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { countWords, textOf, type WordProps, withText } from '@/common/text'
 import { withEnd } from './edges'
@@ -9,8 +9,7 @@ import { joinClips } from './join'
 function wordsOf(clips: readonly TimelineClip[]): TimedWord[] | null {
   if (!clips.some(({ captionData }) => captionData?.words?.length)) return null
   return clips.flatMap((clip) => {
-    const { duration, captionData } = clip
-    const words = captionData?.words?.length ? captionData.words : timedWords(textOf(clip), duration)
+    const words = litWords({ text: textOf(clip), ...clip.captionData }, clip.duration)
     const later = clip.start - clips[0]!.start
     return words.map((word) => ({ ...word, start: word.start + later, end: word.end + later }))
   })

@@ -1,4 +1,4 @@
-import { CAPTION_STYLE, type CaptionData, type CaptionStyle, timedWords } from '@/common/captions'
+import { CAPTION_STYLE, type CaptionData, type CaptionStyle, litWords } from '@/common/captions'
 import { actionWith } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { CheckRow, FixedSection, FontPicker, rowsOf } from '@/ui/editor/kit'
@@ -26,13 +26,7 @@ export function CaptionSection() {
   const restyle = (next: CaptionStyle) => change(`${Object.keys(next)}`, () => ({ style: next }))
   const rows = rowsOf(look, restyle)
   const light = (isOn: boolean) =>
-    change('words', ({ duration, captionData }) => ({
-      words: !isOn
-        ? []
-        : captionData?.words?.length
-          ? captionData.words
-          : timedWords(captionData?.text ?? '', duration),
-    }))
+    change('words', ({ duration, captionData }) => ({ words: isOn ? litWords(captionData!, duration) : [] }))
   return (
     <FixedSection title="Untertitel" icon="subtitles" onReset={() => restyle(CAPTION_STYLE)}>
       <WordsField
