@@ -29,7 +29,8 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
     ...history,
     view: { get: () => ({ currentProjectPath: '/p' }) },
   } as unknown as EditorContextValue
-  const sizes = [5, 7, 9]
+  // Then the card is away for a moment.
+  const sizes = [5, 7, 9, 0]
   const metadata = {
     type: 'video',
     local_path: 'assets/m.mp4',
@@ -56,7 +57,9 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
   const growing = { path: source, isGrowing: true, duration: 20, status: undefined }
   expect(history.getState().media[0]).toMatchObject(growing)
   meanwhile(history)
-  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(copyFile).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(6000)
   await following
   expect(copyFile).toHaveBeenCalledWith(source, copy)
   expect(relink).toHaveBeenCalledWith('/p', 'm', copy, false)
@@ -71,4 +74,17 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
     expect(tracks[0]!.clips[0]!.path).toBe(copy)
   }
   expect(history.getState().media).toHaveLength(1)
+})
+
+test('a recording whose card is away when its project is opened is still to be copied', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const item = { id: 'm', name: 'm', type: 'video', path: '/p/assets/m.mp4', isGrowing: true } as const
+  const history = createEditorHistory(project([], { media: [item] }))
+  const editor = { ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }
+  const api = { fs: { stat: async () => ({ success: false }) } } as unknown as DesktopApi
+  const following = followGrowingFile(api, editor as unknown as EditorContextValue, item, '/karte/m.mp4')
+  await vi.advanceTimersByTimeAsync(5000)
+  await following
+  expect(history.getState().media).toEqual([item])
 })

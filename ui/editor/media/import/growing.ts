@@ -32,10 +32,10 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
   const mediaId = item.id
   const folder = view.get().currentProjectPath
   const isOpen = () => view.get().currentProjectPath === folder
+  let [first, known] = await growthOf(api, source)
+  // One that was growing when the project was closed may have ended since; its copy is still the short one.
+  if (!known || (known <= first && !item.isGrowing)) return
   try {
-    let [first, known] = await growthOf(api, source)
-    // One that was growing when the project was closed may have ended since; its copy is still the short one.
-    if (!known || (known <= first && !item.isGrowing)) return
     console.log(`[MediaInputPanel] Growing file detected: ${item.name} (${first} → ${known})`)
     /** Whatever is undone, it stays so. */
     const use = (path: string, updates?: Partial<MediaItem>) =>
@@ -49,7 +49,8 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     while (isOpen()) {
       await sleep(CHECK_EVERY_MS)
       const size = await sizeOf(api, source)
-      if (size <= known) break
+      // A drive that is away may come back.
+      if (size && size <= known) break
       known = size
       const facts = await api.ffmpeg.getMetadata(source)
       const payload = { mediaId, newDuration: facts.success ? facts.duration : 0, newSize: size }
