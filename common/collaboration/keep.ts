@@ -69,6 +69,9 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   // What a cut has only moved along isn't meant.
   const inWork = clipsInWork(edit)
   const touched = new Set(inWork.length > 0 ? inWork : edits.keys())
+  // A picture comes back with its sound.
+  for (const { videoClipId, audioClipId } of before.linkedPairs ?? [])
+    if (touched.has(videoClipId) && !there.has(videoClipId)) touched.add(audioClipId)
   const isLost = ({ id }: TimelineClip) => touched.has(id) && !there.has(id)
   const then = new Map(before.compositions?.map((composition) => [composition.id, composition]))
   const lost = new Set<string>()

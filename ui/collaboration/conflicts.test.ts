@@ -320,3 +320,26 @@ test.each<[string, EditorAction, string[]]>([
   await vi.waitFor(() => expect(shown()).toEqual(wanted), { timeout: 20_000 })
   await agree(ada, ben)
 })
+
+test('who keeps the own look of a picture that somebody else has deleted with its sound still hears it', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'a' } })
+  await agree(ada, ben)
+  Socket.all[1]!.pause()
+  const { service } = ada.session
+  const before = service.getVersion()
+  const clipIds = ['a', 'a_audio']
+  ada.editor.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, forceRipple: true } })
+  await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
+  ben.editor.dispatch(move('a', 60))
+  await wait(60)
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+  ben.session.resolve('keep-local')
+  const state = ada.editor.getState
+  const film = () => state().tracks.map(({ id }) => layout(state(), id))
+  await vi.waitFor(() => expect(film()).toEqual(['a 0–4, b 4–8', 'a_audio 0–4']), { timeout: 20_000 })
+  expect(state().linkedPairs).toHaveLength(1)
+  await agree(ada, ben)
+})
