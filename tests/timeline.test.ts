@@ -237,7 +237,9 @@ test('the wheel and the keys lead to each of many clips that were found', async 
   await reloadSaved(page)
   await page.waitForSelector('[data-clip-id="clip-1"]')
   await pressKeys(page, 'Control+KeyF')
-  await page.locator('[aria-label="Timeline durchsuchen"]').fill('satz')
+  await page.locator('[aria-label="Timeline durchsuchen"]').fill('akt')
+  await click(page, '[title="Suche löschen"]')
+  await page.keyboard.type('satz')
   const list = (await page.waitForSelector('[aria-label="Treffer"]'))!
   await list.hover()
   await page.mouse.wheel({ deltaY: 5000 })

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import type { TimelineTrack } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx, IconButton, inputClass } from '@/ui/shell/kit'
+import { IconButton, SearchField } from '@/ui/shell/kit'
 import { HitList } from './HitList'
 import { SEARCH_TYPES, type SearchType, searchTimeline } from './search'
 
@@ -20,15 +20,11 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
   const current = Math.min(index, Math.max(0, hits.length - 1))
 
   const wrap = (next: number) => (next + hits.length) % hits.length
-  const choose = (at: number) => {
-    const hit = hits[at]
-    if (hit) onSelectResult(hit.clipId, hit.startTime)
+  const choose = (at: number, next = at) => {
+    setIndex(next)
+    onSelectResult(hits[at]!.clipId, hits[at]!.startTime)
   }
-  const chooseStep = (step: 1 | -1) => {
-    if (!hits.length) return
-    setIndex(wrap(current + step))
-    choose(wrap(current + step))
-  }
+  const chooseStep = (step: 1 | -1) => choose(wrap(current + step))
   const search = (text: string) => {
     setQuery(text)
     setIndex(0)
@@ -44,10 +40,7 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
     if (!hits.length) return
     if (isArrow) setIndex(wrap(current + (event.key === 'ArrowDown' ? 1 : -1)))
     else if (event.shiftKey) chooseStep(-1)
-    else {
-      choose(current)
-      setIndex(wrap(current + 1))
-    }
+    else choose(current, wrap(current + 1))
   }
 
   const stepButton = (icon: string, title: string, step: 1 | -1) => (
@@ -56,16 +49,16 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
   return (
     <div className="shrink-0 border-b border-line bg-surface-2">
       <div className="flex h-9 items-center gap-1.5 px-2">
-        <input
+        <SearchField
           autoFocus
           value={query}
           placeholder="Clip oder Effekt suchen..."
-          aria-label="Timeline durchsuchen"
-          onChange={(event) => search(event.target.value)}
+          label="Timeline durchsuchen"
+          onChange={search}
           onKeyDown={onKeyDown}
-          className={cx(inputClass({ size: 'xs', fullWidth: false }), 'h-7! w-64')}
+          wrapper={false}
+          className="w-64"
         />
-        {query && <IconButton size="xs" icon="close" title="Suche leeren" onClick={() => search('')} />}
         <select
           value={type}
           aria-label="Clipart"
@@ -89,16 +82,7 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
         <span className="flex-1" />
         <IconButton size="xs" icon="close" title="Schließen (Esc)" onClick={onClose} />
       </div>
-      {hits.length > 0 && (
-        <HitList
-          hits={hits}
-          current={current}
-          onChoose={(at) => {
-            setIndex(at)
-            choose(at)
-          }}
-        />
-      )}
+      {hits.length > 0 && <HitList hits={hits} current={current} onChoose={(at) => choose(at)} />}
     </div>
   )
 }

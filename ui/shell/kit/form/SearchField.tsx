@@ -5,6 +5,7 @@ import { Icon } from '../icons/Icon'
 interface SearchFieldProps {
   value: string
   onChange: (text: string) => void
+  onKeyDown?: React.KeyboardEventHandler
   placeholder?: string
   /** The accessible name; the placeholder without one. */
   label?: string
@@ -17,6 +18,7 @@ interface SearchFieldProps {
 export function SearchField({
   value,
   onChange,
+  onKeyDown,
   placeholder = 'Suchen...',
   label = placeholder,
   className,
@@ -35,6 +37,7 @@ export function SearchField({
         placeholder={placeholder}
         aria-label={label}
         onChange={(event) => onChange(event.target.value)}
+        onKeyDown={onKeyDown}
         className="h-8 w-full rounded-full border border-transparent bg-text/6 pr-3 pl-8 text-ellipsis not-placeholder-shown:pr-8 text-[13px] outline-none transition-colors placeholder:text-muted hover:bg-text/8 focus:border-accent"
       />
       {value && (
