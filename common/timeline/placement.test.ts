@@ -78,10 +78,12 @@ test.each<[string, 'video' | 'audio', Partial<TimelineTrack>]>([
   ['picture that is hidden', 'video', { hidden: true }],
   ['sound that is hidden', 'audio', { hidden: true }],
   ['sound that is muted', 'audio', { muted: true }],
+  ['sound that shy mode hides', 'audio', { shy: true }],
 ])('what is added by a click never lands on a track of %s', (_, kind, more) => {
   const off = track('off', kind, [], more)
-  expect(placeMedium({ tracks: [off] }, kind, 3, 5)).toMatchObject({ isNew: true, start: 3 })
-  expect(placeMedium({ tracks: [off, track('on', kind)] }, kind, 3, 5).track.id).toBe('on')
+  const shyMode = true
+  expect(placeMedium({ tracks: [off], shyMode }, kind, 3, 5)).toMatchObject({ isNew: true, start: 3 })
+  expect(placeMedium({ tracks: [off, track('on', kind)], shyMode }, kind, 3, 5).track.id).toBe('on')
 })
 
 test.each([

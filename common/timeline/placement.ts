@@ -4,6 +4,7 @@ import { generateId } from '../basics'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
+  inSight,
   isMainTrack,
   isOpenTrack,
   isSfxTrack,
@@ -25,6 +26,7 @@ interface PlacementState {
   tracks: readonly TimelineTrack[]
   linkedPairs?: readonly { audioClipId: string }[]
   lastEditedTrackByType?: { video: string | null; audio: string | null }
+  shyMode?: boolean
 }
 
 /** Behind the last clip, at the earliest at the given time; the main track has no gaps. */
@@ -46,7 +48,7 @@ export const hasRoom = (clips: readonly TimelineClip[], { start, duration }: Spa
  * sound whose length is told lies at that time itself: behind the music it would make the film longer.
  */
 export function placeMedium(
-  { tracks, linkedPairs = [], lastEditedTrackByType }: PlacementState,
+  { tracks, linkedPairs = [], lastEditedTrackByType, shyMode = false }: PlacementState,
   kind: 'video' | 'audio',
   time: number,
   duration?: number,
@@ -55,7 +57,7 @@ export function placeMedium(
   const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
   // Behind the voices of a film, music would begin when that is over.
   const isForMore = ({ clips }: TimelineTrack) => kind === 'video' || !clips.some(({ id }) => led.has(id))
-  const fitting = tracks
+  const fitting = inSight(tracks, shyMode)
     .filter(takes(kind))
     .filter((track) => (isThere ? hasRoom(track.clips, { start: time, duration }) : isForMore(track)))
   // The film itself goes on where it is, whatever was laid over it last.
@@ -66,8 +68,11 @@ export function placeMedium(
 }
 
 /** Stickers, emoji and GIFs share the first track of theirs with room at their time; a new one lies before all others. */
-export function placeSticker({ tracks }: PlacementState, span: Span): Pick<Placement, 'track' | 'isNew'> {
-  const own = tracks.filter(({ type }) => type === 'sticker')
+export function placeSticker(
+  { tracks, shyMode = false }: PlacementState,
+  span: Span,
+): Pick<Placement, 'track' | 'isNew'> {
+  const own = inSight(tracks, shyMode).filter(({ type }) => type === 'sticker')
   const free = own.find((track) => isOpenTrack(track) && hasRoom(track.clips, span))
   if (free) return { track: free, isNew: false }
   return { track: nextTrack(tracks, 'sticker', generateId('sticker_track')), isNew: true }

@@ -3,6 +3,7 @@ import { getOrMake, pick } from '@/common/basics'
 import {
   type EditorState,
   holdsSounds,
+  inSight,
   isOpenTrack,
   type MediaItem,
   mediumOf,
@@ -105,12 +106,12 @@ export function mixedLike(state: EditorState, trackId: string, other: TimelineTr
 
 /** A track where a sound can lie at that time with nothing in its way. */
 export const freeSoundTrack = (
-  { tracks }: EditorState,
+  { tracks, shyMode }: EditorState,
   start: number,
   duration: number,
   accepts: (track: TimelineTrack) => boolean = isOpenTrack,
 ): TimelineTrack | undefined =>
-  tracks.find(
+  inSight(tracks, shyMode).find(
     (track) =>
       isSoundTrack(track) && accepts(track) && !track.clips.some((clip) => overlaps(clip, start, duration)),
   )

@@ -1,5 +1,5 @@
 import { actionWith, type EditorAction } from '@/common/editing'
-import { clipEnd, emptyTrack, holdsLooks, isOpenTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, emptyTrack, holdsLooks, inSight, isOpenTrack, type TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type Look, type LookCategory, OVERLAY_EFFECTS } from '@/ui/render/overlays'
 
@@ -32,7 +32,8 @@ export function addOverlayEffectClip(
     effectParams: { ...look.defaults },
     enabled: true,
   }
-  const track = getState().tracks.find(
+  const { tracks, shyMode } = getState()
+  const track = inSight(tracks, shyMode).find(
     (track) => holdsLooks(track) && isOpenTrack(track) && isFree(track.clips, start),
   )
   const trackId = track?.id ?? `effect_track_${made}`

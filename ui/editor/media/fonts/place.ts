@@ -1,17 +1,24 @@
 import { generateId } from '@/common/basics'
 import { isForCaptions } from '@/common/captions'
 import { type EditorAction, layClip } from '@/common/editing'
-import { type EditorState, isOpenTrack, nextTrack, type TimelineClip, trackEnd } from '@/common/project'
+import {
+  type EditorState,
+  inSight,
+  isOpenTrack,
+  nextTrack,
+  type TimelineClip,
+  trackEnd,
+} from '@/common/project'
 
 const SECONDS = 5
 
 /** A title that shows a font's name in that font, behind the texts that are there. */
 export function fontTitleActions(
-  state: Pick<EditorState, 'tracks'>,
+  state: Pick<EditorState, 'tracks' | 'shyMode'>,
   fontFamily: string,
   time: number,
 ): EditorAction[] {
-  const found = state.tracks.find(
+  const found = inSight(state.tracks, state.shyMode).find(
     (track) => track.type === 'text' && isOpenTrack(track) && !isForCaptions(track),
   )
   const track = found ?? nextTrack(state.tracks, 'text')

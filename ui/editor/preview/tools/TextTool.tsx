@@ -2,7 +2,7 @@ import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'r
 import { type Gesture, piecesOf } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import type { LayoutScene } from '@/common/layout'
-import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
+import { inSight, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { isKeptFromTools } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { InlineTextEditor } from './InlineTextEditor'
@@ -87,7 +87,8 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
     if (pressed) return isKeptFromTools(editor, pressed) ? undefined : open(pressed.id)
     const clip = newTextClip(point, editor.playhead.getEditTime(), canvas)
     making.current = beginGesture()
-    dispatch({ type: 'ADD_CLIP', payload: { trackId: trackForText(tracks, clip), clip } })
+    const trackId = trackForText(inSight(tracks, getState().shyMode), clip)
+    dispatch({ type: 'ADD_CLIP', payload: { trackId, clip } })
     open(clip.id)
   }
   const end = (isWanted = true) => {

@@ -2,7 +2,7 @@ import { isForCaptions } from '@/common/captions'
 import { scaleInFrame } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { clipAtTime, type LayoutScene, middleAt } from '@/common/layout'
-import { clipEnd, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, isOpenTrack, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { lineBreaksOf } from '@/common/titles'
 
@@ -58,6 +58,7 @@ export function newTextClip(point: Point, start: number, canvas: Size): Timeline
 export function trackForText(tracks: readonly TimelineTrack[], clip: TimelineClip): string | null {
   const isFree = ({ clips }: TimelineTrack) =>
     clips.every((other) => clipEnd(other) <= clip.start || other.start >= clipEnd(clip))
-  const isFitting = (track: TimelineTrack) => track.type === 'text' && !track.locked && !isForCaptions(track)
+  const isFitting = (track: TimelineTrack) =>
+    track.type === 'text' && isOpenTrack(track) && !isForCaptions(track)
   return tracks.find((track) => isFitting(track) && isFree(track))?.id ?? null
 }

@@ -131,9 +131,10 @@ test('a new text stands where it was set, on a track that is free at its time', 
   const atEdge = newTextClip({ x: 1, y: 75 }, 10, canvas)
   const left = 960 + atEdge.props!.posX! - titleWidth(atEdge) / 2
   expect(left).toBeGreaterThan(0)
-  const track = (id: string, start: number, locked = false) =>
-    ({ id, type: 'text', locked, clips: [{ ...clip, id: `${id}-clip`, start }] }) as TimelineTrack
-  expect(trackForText([track('busy', 12), track('locked', 40, true), track('free', 15)], clip)).toBe('free')
+  const track = (id: string, start: number, more = {}) =>
+    ({ id, type: 'text', ...more, clips: [{ ...clip, id: `${id}-clip`, start }] }) as TimelineTrack
+  const off = [track('locked', 40, { locked: true }), track('hidden', 40, { hidden: true })]
+  expect(trackForText([track('busy', 12), ...off, track('free', 15)], clip)).toBe('free')
   expect(trackForText([track('busy', 5.5)], clip)).toBeNull()
 })
 

@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { clipEnd, type EditorState, isOpenTrack, nextTrack } from '@/common/project'
+import { clipEnd, type EditorState, inSight, isOpenTrack, nextTrack } from '@/common/project'
 import { shownEnd } from '@/common/timeline'
 
 /** Lays a composition at a time, on a track that is free there, else on a new one above all. */
@@ -10,7 +10,7 @@ export function insertedComposition(
 ): EditorAction[] {
   const composition = state.compositions.find(({ id }) => id === compositionId)
   const end = start + ((composition && (shownEnd(composition.tracks) || composition.duration)) || 5)
-  const free = state.tracks.findLast(
+  const free = inSight(state.tracks, state.shyMode).findLast(
     (track) =>
       track.type === 'video' &&
       isOpenTrack(track) &&

@@ -1,12 +1,12 @@
-import { type EditorAction, placeClip } from '@/common/editing'
+import { type EditorAction, layClip, placeClip } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
   holdsSounds,
+  inSight,
   isMainTrack,
   isOpenTrack,
-  isSfxTrack,
   type MediaItem,
   nextTrack,
   playsOn,
@@ -15,7 +15,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { onFrame } from '@/common/time'
-import { clipOfMedium } from '@/common/timeline'
+import { clipOfMedium, placeMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { Landing } from '../gestures/drag'
 import { findClip } from '../selection'
@@ -25,12 +25,9 @@ export const snappedDropTime = (time: number, snapping: boolean, fps?: number) =
   snapping ? onFrame(Math.round(time * 2) / 2, fps) : time
 
 /** What was dropped is what the next keys mean. */
-function addClip(track: TimelineTrack, media: MediaItem, start: number): EditorAction[] {
+function addClip(place: Parameters<typeof layClip>[0], media: MediaItem, start: number): EditorAction[] {
   const clip = clipOfMedium(media, start)
-  return [
-    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
-    { type: 'SELECT_CLIP', payload: clip.id },
-  ]
+  return [...layClip(place, clip), { type: 'SELECT_CLIP', payload: clip.id }]
 }
 
 /** Where a clip comes to lie on a track, among what is there. */
@@ -59,8 +56,9 @@ export function mediaDropActions(
   if (!track || (holdsSounds(track) && media.type !== 'audio')) return null
   const start = snappedDropTime(time, state.snapping, state.fps)
   const isHome = playsOn(track, media) && !track.isMainAudioTrack
-  if (isHome && isMainTrack(track)) return addClip(track, media, trackEnd(track))
-  if (isHome && landsNear(track, clipOfMedium(media, start))) return addClip(track, media, start)
+  const place = { track, isNew: false }
+  if (isHome && isMainTrack(track)) return addClip(place, media, trackEnd(track))
+  if (isHome && landsNear(track, clipOfMedium(media, start))) return addClip(place, media, start)
   return media.type === 'audio'
     ? soundActions(state, media, start)
     : pictureActions(state, media, track, start)
@@ -106,21 +104,9 @@ const hasRoom = (track: TimelineTrack, clip: TimelineClip) => startAmong(track, 
 
 /** Sounds lie neither among pictures nor on the track that only shows what is heard of them, but on one with room. */
 function soundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
-  const clip = clipOfMedium(media, start)
-  const free = state.tracks.find(
-    (track) =>
-      holdsSounds(track) &&
-      !track.isMainAudioTrack &&
-      isOpenTrack(track) &&
-      !isSfxTrack(track) &&
-      hasRoom(track, clip),
-  )
-  if (free) return addClip(free, media, start)
-  const track = nextTrack(state.tracks, 'audio')
-  return [
-    { type: 'ADD_TRACK', payload: { track, position: state.tracks.length } },
-    ...addClip(track, media, start),
-  ]
+  const { duration } = clipOfMedium(media, start)
+  const place = placeMedium(state, 'audio', start, duration)
+  return addClip({ ...place, position: state.tracks.length }, media, start)
 }
 
 /** Without room, and among words and stickers, where films are silent, the next pictures below take them, or a new track. */
@@ -132,21 +118,14 @@ function pictureActions(
 ): EditorAction[] {
   const clip = clipOfMedium(media, start)
   const position = state.tracks.indexOf(wanted) + 1
-  const below = state.tracks.slice(position).find(({ type }) => type === 'video')
+  const below = inSight(state.tracks.slice(position), state.shyMode).find(({ type }) => type === 'video')
   const isFree = below && !isMainTrack(below) && isOpenTrack(below) && hasRoom(below, clip)
-  if (isFree) return addClip(below, media, start)
-  const track = nextTrack(state.tracks, 'video')
-  return [{ type: 'ADD_TRACK', payload: { track, position } }, ...addClip(track, media, start)]
+  const track = isFree ? below : nextTrack(state.tracks, 'video')
+  return addClip({ track, isNew: !isFree, position }, media, start)
 }
 
 /** Edits that put files dropped beside the lanes one after another at the end of the main track, or of a sound track. */
 export function appendMediaActions(state: EditorState, media: MediaItem): EditorAction[] {
-  const type = media.type === 'audio' ? 'audio' : 'video'
-  const open = state.tracks.filter(
-    (track) => track.type === type && isOpenTrack(track) && !track.isMainAudioTrack,
-  )
-  const fitting = open.find(isMainTrack) ?? open[0]
-  const track = fitting ?? nextTrack(state.tracks, type)
-  const place = addClip(track, media, trackEnd(track))
-  return fitting ? place : [{ type: 'ADD_TRACK', payload: { track } }, ...place]
+  const place = placeMedium(state, media.type === 'audio' ? 'audio' : 'video', 0)
+  return addClip(place, media, place.start)
 }
