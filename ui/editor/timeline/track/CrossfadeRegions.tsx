@@ -55,7 +55,8 @@ interface RegionProps {
 const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures }: RegionProps) {
   const stage = useStage()
   const { editor } = stage
-  const duration = fade.duration || DEFAULT_DURATION
+  const longest = Math.min(clip.duration, linked.duration)
+  const duration = Math.min(longest, fade.duration || DEFAULT_DURATION)
   const paths = crossfadePaths(fade.type)
 
   const change = (wanted: Partial<AudioCrossfade>) => {
@@ -100,7 +101,6 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
       edits,
       move({ clientX }) {
         const travel = ((clientX - event.clientX) / pxPerSec) * direction
-        const longest = Math.min(clip.duration, linked.duration)
         // It lies around the cut: both edges move.
         const wanted = Math.min(longest, Math.max(SHORTEST, duration + 2 * travel))
         edits.begin()
