@@ -16,11 +16,11 @@ export interface Change {
   order?: string[]
 }
 
-type Named = { id?: string } & Partial<Pick<Keyframe, 'time'> & LinkedPair>
+type Named = { id?: string; clips?: Named[] } & Partial<Pick<Keyframe, 'time'> & LinkedPair>
 
-/** Points of curves are known by their times, links by the clips that they join. */
+/** Points of curves are known by their times, links by the clips that they join, and names by themselves. */
 function nameOf(item: unknown): string | undefined {
-  if (!isRecord(item)) return undefined
+  if (!isRecord(item)) return typeof item === 'string' ? item : undefined
   const { uid, instanceId = uid, id = instanceId } = item
   const { time, vertices, value = vertices, videoClipId, audioClipId } = item
   if (typeof id === 'string') return id
@@ -59,9 +59,11 @@ function listChange(before: readonly Named[], after: readonly Named[]): Change |
     if (change) inside[id] = change
   }
   const removed = [...old.keys()].filter((id) => !now.has(id))
-  const expected = [...old.keys()].filter((id) => now.has(id))
-  expected.push(...[...now.keys()].filter((id) => !old.has(id)))
   const order = [...now.keys()]
+  // A list of names tells its order with each change: it is made anew where somebody else has taken it away.
+  const isOfNames = typeof (after[0] ?? before[0]) === 'string'
+  const [kept, added] = [[...old.keys()].filter((id) => now.has(id)), order.filter((id) => !old.has(id))]
+  const expected = isOfNames ? [...old.keys()] : [...kept, ...added]
   return pack(inside, removed, valuesEqual(order, expected) ? undefined : order)
 }
 
@@ -88,7 +90,7 @@ export function changeBetween(before: unknown, after: unknown): Change | null {
   return pack(inside, removed)
 }
 
-const clipsOf = (item: object) => ('clips' in item ? (item.clips as Named[]) : [])
+const clipsOf = ({ clips = [] }: Named) => clips
 
 function changedList(
   list: readonly Named[],
@@ -131,8 +133,8 @@ function changedList(
  */
 export function changed<Value>(value: Value, change: Change, whole?: unknown): Value {
   if ('to' in change) return change.to as Value
-  if (isNamedList(value)) return changedList(value, change, whole) as Value
-  if (!value && isNamedList(whole)) return changedList([], change, whole) as Value
+  const list = isNamedList(value) ? value : !isRecord(value) && (change.order || isNamedList(whole)) && []
+  if (list) return changedList(list, change, whole) as Value
   if (!value && isRecord(whole) && 'type' in whole) return whole as Value
   const next: Record<string, unknown> = { ...(isRecord(value) ? value : {}) }
   for (const key of change.removed ?? []) delete next[key]

@@ -86,9 +86,6 @@ function mediaMadeAnew({ media: before = [] }: SharedContent, after: SharedConte
   return new Set(anew?.map(({ id }) => id))
 }
 
-/** Each looks at a composition of their own. */
-const OPEN_GRAPHIC = ['graphicDocument', 'settings', 'activeCompId']
-
 /** Clips repeat the place of their medium. */
 const sharedClip = (change: Change): Change | null =>
   change.inside?.mediaId ? change : withoutFields(change, (field) => PLACE.has(field))
@@ -121,7 +118,8 @@ export function sharedChange(before: SharedContent, after: SharedContent, folder
   const anew = mediaMadeAnew(before, after, folder)
   const ofMedia = mapParts(change, ['media', '*'], (part, id) => (anew.has(id) ? part : sharedMedium(part)))
   const ofClips = ofMedia && mapParts(ofMedia, CLIPS, sharedClip)
-  const shared = ofClips && mapParts(ofClips, OPEN_GRAPHIC, () => null)
+  // Each looks at a composition of their own.
+  const shared = ofClips && mapParts(ofClips, ['graphicDocument', 'settings', 'activeCompId'], () => null)
   return shared && withLostClips(shared, before)
 }
 
