@@ -1,6 +1,6 @@
 import { generateId } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
-import { clipEnd, emptyTrack, isOpenTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, emptyTrack, inSight, isOpenTrack, type TimelineClip } from '@/common/project'
 import type { FileImport } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -38,7 +38,7 @@ export const modelClip = ({ notice: _, ...modelData }: ModelData, start: number)
   },
 })
 
-const isFree = ({ clips }: TimelineTrack, start: number) =>
+const isFree = (clips: readonly TimelineClip[], start: number) =>
   clips.every((clip) => clip.start >= start + SECONDS || clipEnd(clip) <= start)
 
 /** A model stands before the film, at the playhead, beside other models where there is room. */
@@ -48,9 +48,10 @@ export async function importModelFile(
 ): Promise<void> {
   const model = await loadModelFromFile(file)
   const clip = modelClip(model, start)
-  const known = editor
-    .getState()
-    .tracks.find((track) => track.name === TRACK && isOpenTrack(track) && isFree(track, start))
+  const { tracks, shyMode } = editor.getState()
+  const known = inSight(tracks, shyMode).find(
+    (track) => track.name === TRACK && isOpenTrack(track) && isFree(track.clips, start),
+  )
   const track = known ?? emptyTrack({ id: generateId('t_3d'), name: TRACK, type: 'video' })
   const actions: EditorAction[] = [
     actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }),
