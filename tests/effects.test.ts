@@ -124,7 +124,8 @@ describe('effects of a clip', () => {
     ['gradientRamp', { startColor: '#804020', endColor: '#804020' }, '#000000', [128, 64, 32]],
     ['tritone', { midtones: '#ff0000' }, '#808080', [255, 2, 2]],
     ['colorKey', {}, '#14b33c', [0, 0, 0, 0]],
-  ])('%s has the chosen colours in linear light, too', async (id, params, colour, expected) => {
+    ['grayscale', {}, '#ff0606', [149, 149, 149]],
+  ])('%s has its colours in linear light, too', async (id, params, colour, expected) => {
     const { pixels } = await draw([[colour]], [[id, params]], { linearLight: true })
     for (const [c, code] of expected.entries()) expect(Math.abs(pixels[0]![c]! - code)).toBeLessThan(4)
   })

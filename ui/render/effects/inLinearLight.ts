@@ -13,14 +13,9 @@ const decoded = (image: Pixels | null): Pixels | null => {
   return linear
 }
 
-/** What dark tones lose between 8 bits of light and 8 bits of codes. */
-const lost = (() => {
-  const codes = new Uint8ClampedArray(256 * 4).map((_, i) => i >> 2)
-  const image = { width: 256, height: 1, data: codes.slice() }
-  decodeSrgbInPlace(image)
-  encodeSrgbInPlace(image)
-  return Int8Array.from({ length: 256 }, (_, code) => code - image.data[code * 4]!)
-})()
+/** What is left of each code after 8 bits of light, which take much of dark tones. */
+const left = decoded({ width: 256, height: 1, data: new Uint8ClampedArray(1024).map((_, i) => i >> 2) })!
+encodeSrgbInPlace(left)
 
 /** Lets effects mix light instead of codes, all of a clip's together, on whichever side each is drawn. */
 export function inLinearLight<Drawn extends { picture: ClipPicture }>(
@@ -40,8 +35,13 @@ export function inLinearLight<Drawn extends { picture: ClipPicture }>(
   })
   const after = readPixels(drawn.picture, width, height)
   encodeSrgbInPlace(after)
-  for (let i = 0; i < after.data.length; i++)
-    if ((i & 3) !== 3) after.data[i] = after.data[i]! + lost[before.data[i]!]!
+  for (let i = 0; i < after.data.length; i++) {
+    const code = before.data[i]!
+    const kept = left.data[code * 4]!
+    // The brighter a tone has become, the less of that it lacks.
+    const share = Math.min(1, Math.max(1, code, kept) / after.data[i]!)
+    if ((i & 3) !== 3) after.data[i]! += (code - kept) * share
+  }
   return { ...drawn, picture: paint(after) }
 }
 
