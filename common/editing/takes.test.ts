@@ -18,6 +18,16 @@ it.each<[string, EditorAction[], Record<string, number[]>]>([
   ],
   ['is locked', [{ type: 'UPDATE_TRACK', payload: { trackId: 'v', updates: { locked: true } } }], {}],
   ['shows another film', [replaced()], {}],
+  [
+    'was cut out and pasted elsewhere',
+    [
+      { type: 'SELECT_CLIP', payload: 'a' },
+      { type: 'COPY_CLIPS' },
+      { type: 'DELETE_CLIP', payload: { clipId: 'a' } },
+      { type: 'PASTE_CLIPS', payload: { pasteTime: 9 } },
+    ],
+    { a: [5] },
+  ],
   ['is gone', [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }], {}],
 ])('what was found in the film of a clip fits it: one that %s by now', (_, edits, found) => {
   const was = clip('a', 0, 4, { mediaId: 'm', inPoint: 3, outPoint: 7 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type EditorState, isMainTrack } from '@/common/project'
+import { type EditorState, findClip, isMainTrack } from '@/common/project'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
@@ -80,7 +80,7 @@ test.each([
   history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime } })
   expect(copiesOf(before, history.getState())).toEqual(expected)
   const sound = history.getState().tracks.flatMap(({ clips }) => clips.filter((one) => one.type === 'audio'))
-  const copy = sound.find(({ id }) => !/^[A-D]1$/.test(id))!
+  const copy = sound.find(({ id }) => !findClip(before.tracks, id))!
   expect(copy.inPoint).toBe(pasteTime ? 19 : 20)
 })
 

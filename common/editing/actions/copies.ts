@@ -5,6 +5,7 @@ import {
   gapAt,
   inTimeOrder,
   isMainTrack,
+  isOfClip,
   isOpenTrack,
   isSameTime,
   mediumOf,
@@ -105,7 +106,11 @@ function addCopies(
   origin?: Origin,
 ): EditorState {
   if (!originals.length) return state
-  const copied = copyClips(state, originals, origin?.linkedPairs)
+  const there = [state, ...state.compositions].flatMap(({ tracks }) => allClips(tracks))
+  // What was cut out is the same clip where it is pasted, also for whoever still works on it.
+  const copied = copyClips(state, originals, origin?.linkedPairs, (own) =>
+    there.some(({ id }) => isOfClip(id, own)) ? generateId('clip') : own,
+  )
   const homes = { ...trackIdsOf(state), ...origin?.trackIds }
   const groups = new Map<string | undefined, TimelineClip[]>()
   const firsts = new Map<string | undefined, TimelineClip>()
