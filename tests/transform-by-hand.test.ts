@@ -79,6 +79,11 @@ test('a corner scales the film around its middle, the knob turns it', async () =
   await pressKeys(page, 'Control+z')
   await pressKeys(page, 'Control+z')
   await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('100%'))
+  await page.focus('aside [type=range][aria-label="Skalierung"]')
+  await page.keyboard.press('ArrowLeft')
+  await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('99%'))
+  await pressKeys(page, 'Control+z')
+  await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('100%'))
 })
 
 test('clips that are chosen together grow together, in one step', async () => {

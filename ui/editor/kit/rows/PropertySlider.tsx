@@ -58,7 +58,8 @@ function useSliderBar(props: BarProps) {
         label={props.label}
         min={min}
         max={max}
-        step={isLog ? 1 : step}
+        // One percent in the lower half: with less, an arrow key would change nothing.
+        step={isLog ? (max - min) / 200 : step}
         sliderValue={position}
         trackGradient={props.trackGradient}
         accentColor={props.accentColor}
