@@ -294,20 +294,34 @@ describe('cutting', () => {
     })
   })
 
-  test('masks and keyframes of effects stay at what they cover when a clip is slipped', () => {
+  test.each<[string, EditorAction, number[]]>([
+    ['slipped', { type: 'SLIP_CLIP', payload: { clipId: 'X', slipAmount: 1 } }, [0.5, 1]],
+    [
+      'slipped by words',
+      {
+        type: 'TRIM_CLIP_FULL',
+        payload: { clipId: 'X', newStart: 0, newDuration: 4, newInPoint: 11, newOutPoint: 19 },
+      },
+      [0.5, 1],
+    ],
+    [
+      'cut at its beginning and left where it begins',
+      {
+        type: 'TRIM_CLIP_FULL',
+        payload: { clipId: 'X', newStart: 0, newDuration: 3.5, newInPoint: 11, newOutPoint: 18 },
+      },
+      [0.5, 0.5],
+    ],
+  ])('masks stay at what they cover when a clip is %s', (_, action, times) => {
     const moments = [{ time: 1, vertices: [] }]
     const covered = clip('X', 0, 4, {
-      ...sourceRange(10, 14),
+      ...sourceRange(10, 18),
       speed: { mode: 'standard', rate: 2 },
       bezierMasks: [{ id: 'face', name: 'Maske', vertices: [], keyframes: { vertices: moments } }],
       keyframes: { posX: [{ time: 1, value: 5, easing: 'linear' }] },
     } as Partial<TimelineClip>)
-    const slipped = run(project([track('v2', [covered])]), {
-      type: 'SLIP_CLIP',
-      payload: { clipId: 'X', slipAmount: 1 },
-    })
-    const { bezierMasks, keyframes } = clipOf(slipped, 'X')
-    expect([bezierMasks![0]!.keyframes!.vertices![0]!.time, keyframes!.posX![0]!.time]).toEqual([0.5, 1])
+    const { bezierMasks, keyframes } = clipOf(run(project([track('v2', [covered])]), action), 'X')
+    expect([bezierMasks![0]!.keyframes!.vertices![0]!.time, keyframes!.posX![0]!.time]).toEqual(times)
   })
 
   test('in a cutaway it takes the room that is there, and moves others only where there is none', () => {

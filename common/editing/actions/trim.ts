@@ -5,6 +5,7 @@ import {
   inTimeOrder,
   isCutBetween,
   isMainTrack,
+  isRemapped,
   isSameTime,
   SHORTEST_CLIP_S,
   sourceRange,
@@ -88,9 +89,12 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   if (!found || ![newStart, newDuration, newInPoint, newOutPoint].every(isNumber)) return state
   const { clip, track } = found
   const keepsEnd = isSameTime(newStart + newDuration, clipEnd(clip))
-  const head = keepsEnd ? newStart - clip.start : 0
+  const isSlipped = isSameTime(newDuration, clip.duration)
+  const cutOff = isRemapped(clip) ? 0 : sourceWaysOf(clip).toClip(newInPoint)
+  const head = isSlipped ? 0 : keepsEnd ? newStart - clip.start : cutOff
   const source = { in: newInPoint, out: newOutPoint }
-  const trimmed = { ...withEdges(clip, head, head + newDuration, source), start: newStart }
+  const shown = isSlipped ? shiftWithPictures(clip, -cutOff) : clip
+  const trimmed = { ...withEdges(shown, head, head + newDuration, source), start: newStart }
   const placed = replaceClip(state, track.id, clip, trimmed)
   // Nothing but the place changed: that is a move.
   if (!isTrimmed(clip, trimmed)) return followMoves(placed, movesBetween([clip], [trimmed]))
@@ -153,21 +157,12 @@ function slip(
   if (!found || !isNumber(slipAmount)) return state
   const range = sourceRangeOf(found.clip)
   const { from, to } = sourceLimitsOf(state, found.clip)
-  let start = range.in + slipAmount
-  let end = range.out + slipAmount
-  if (start < from) {
-    end += from - start
-    start = from
-  }
-  if (end > to) {
-    start -= end - to
-    end = to
-  }
-  start = Math.max(from, start)
-  if (start === range.in && end === range.out) return state
+  const by = Math.max(from - range.in, Math.min(to - range.out, slipAmount))
+  if (!by) return state
+  const start = range.in + by
   const slipped = {
     ...shiftWithPictures(found.clip, -sourceWaysOf(found.clip).toClip(start)),
-    ...sourceRange(start, end),
+    ...sourceRange(start, range.out + by),
   }
   return replaceClip(state, found.track.id, found.clip, slipped)
 }
