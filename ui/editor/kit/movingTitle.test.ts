@@ -79,7 +79,7 @@ test('a bar that comes in from outside does so in each format', () => {
   const bar = film({ shape } as ClipProps, { posX: [-1920, 0] }, 'shape')
   const begin = () => bar.now().keyframes!.posX![0]!.value
   bar.become('9:16')
-  expect(begin()).toBe(-(1080 + 1920) / 2)
+  expect(begin()).toBe(-1080)
   bar.become('16:9')
   expect(begin()).toBe(-1920)
 })
