@@ -210,6 +210,30 @@ test('a path keeps its points while the view moves, and Delete and undo mean the
   expect(path!.source!.shape!.vertices).toHaveLength(2)
 })
 
+test('the place that somebody looks at stays in the middle at another zoom', async () => {
+  const { page } = app
+  const choose = async (zoom: string) => {
+    await click(page, 'button[aria-label=Zoom]')
+    await click(page, `[role=menu] ::-p-text(${zoom})`)
+  }
+  const middle = await at(960, 540)
+  const seen = async () => {
+    const [[left, top], [right, bottom]] = [await at(0, 0), await at(1920, 1080)]
+    return [(middle[0] - left) / (right - left), (middle[1] - top) / (bottom - top)]
+  }
+  await choose('100%')
+  await page.mouse.move(...middle)
+  await page.mouse.wheel({ deltaX: 400, deltaY: 200 })
+  await expect.poll(async () => (await seen())[0]).toBeGreaterThan(0.6)
+  const [x, y] = await seen()
+  await choose('200%')
+  await expect.poll(async () => (await at(1920, 0))[0] - (await at(0, 0))[0]).toBeCloseTo(3840, 0)
+  const [nextX, nextY] = await seen()
+  expect(nextX).toBeCloseTo(x!, 2)
+  expect(nextY).toBeCloseTo(y!, 2)
+  await choose('Anpassen')
+})
+
 test('a picture that the graphics card has lost is drawn again', async () => {
   const drawn = await pixels()
   await app.page.$eval('[data-gfx-picture] canvas', (canvas) => {

@@ -66,6 +66,13 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
 
   const move = (next: Vec2, at = graphicViewStore.get().zoom) =>
     setOffset(inSight(next, at, [roomX, roomY], [width, height]))
+  /** What lies under the pointer, counted from the middle, stays there. */
+  const enlarge = (next: number, pointer: Vec2 = [0, 0]) => {
+    const around = (axis: 0 | 1) => pointer[axis] + ((offset[axis] - pointer[axis]) * next) / zoom
+    setFits(false)
+    move([around(0), around(1)], next)
+    graphicViewStore.set({ zoom: next })
+  }
   const onWheel = useEffectEvent((event: WheelEvent) => {
     event.preventDefault()
     if (!event.ctrlKey && !event.metaKey) {
@@ -74,13 +81,8 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
       return
     }
     const next = clamp(zoom * WHEEL_STEP ** -event.deltaY, LEAST_ZOOM, MOST_ZOOM)
-    const box = viewport.current!.getBoundingClientRect()
-    const around = (pointer: number, middle: number, by: number) =>
-      by + (pointer - middle - by) * (1 - next / zoom)
-    setFits(false)
-    const middle: Vec2 = [box.left + box.width / 2, box.top + box.height / 2]
-    move([around(event.clientX, middle[0], offset[0]), around(event.clientY, middle[1], offset[1])], next)
-    graphicViewStore.set({ zoom: next })
+    const { left, top } = viewport.current!.getBoundingClientRect()
+    enlarge(next, [event.clientX - left - roomX / 2, event.clientY - top - roomY / 2])
   })
   useEffect(() => {
     // Drawn as one: else the picture is enlarged before it moves, and quick turns get lost.
@@ -97,12 +99,9 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
     move,
     /** Null fits the whole picture in. */
     zoomTo(next: number | null) {
-      setFits(next === null)
-      if (next === null) setOffset([0, 0])
-      else {
-        graphicViewStore.set({ zoom: next })
-        move(offset, next)
-      }
+      if (next) return enlarge(next)
+      setFits(true)
+      setOffset([0, 0])
     },
   }
 }
