@@ -1,19 +1,18 @@
 import { setDefaultResultOrder } from 'node:dns'
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { mayFail } from '@/common/basics'
 
 /** The folder of this build; the host's own script lies one level below it. */
 export const BUILD_DIR = resolve(import.meta.dirname, '..')
 
 /** Settles what the environment says; to be called before anything reads it. */
 export function readEnvironment() {
-  try {
+  mayFail('[Main] .env could not be read:', () => {
     // What is set already goes first.
     const file = resolve('.env')
     if (existsSync(file)) process.loadEnvFile(file)
-  } catch (error) {
-    console.warn('[Main] .env could not be read:', error)
-  }
+  })
   // Many home networks have no working IPv6 route, and a connection over it hangs until its time-out.
   setDefaultResultOrder('ipv4first')
   if (isJobRunner() && process.env.ZQ_JOB_RUNNER_DATA) {

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { messageOf } from '@/common/basics'
+import { mayFail, messageOf } from '@/common/basics'
 import { systemFolder } from '@/host/paths'
 import { claimSingleInstance, findRunningInstance } from '@/platform/shell/singleInstance'
 import { readEnvironment } from './environment'
@@ -18,12 +18,10 @@ if (process.argv[2] === 'account-backend') {
 // The start script asks before it builds: the pages of a running copy stay as they are.
 const onlyHandsOver = process.argv.includes('--hand-over')
 const userData = systemFolder('userData')
-try {
+mayFail('[Main] The user-data folder could not be made:', () => {
   // Accounts, page storage and logs are nobody else's business on this machine.
   mkdirSync(userData, { recursive: true, mode: 0o700 })
-} catch (error) {
-  console.error('[Main] The user-data folder could not be made:', error)
-}
+})
 
 const running = onlyHandsOver
   ? await findRunningInstance(userData)

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { stopVdm2, warmVdm2 } from '@/host/analysis'
 import { startZqApi, stopZqApi } from '@/host/engines/account'
 import { stopGpuFit } from '@/host/engines/card'
@@ -60,10 +61,6 @@ export const stopSteps: StopStep[] = [
 
 export async function startBackends() {
   for (const { label, start } of backends) {
-    try {
-      await start()
-    } catch (error) {
-      console.warn(`[Main] ${label} failed to start:`, error instanceof Error ? error.message : error)
-    }
+    await mayFail(`[Main] ${label} failed to start:`, start)
   }
 }

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { registerVdm2Handlers } from '@/host/analysis'
 import { registerCollaborationHandlers } from '@/host/collaboration'
 import { registerCoverHandlers } from '@/host/covers'
@@ -108,10 +109,6 @@ export const handlerFamilies: HandlerFamily[] = [
 /** One family that fails costs one feature, never the others. */
 export async function registerFamilies(families = handlerFamilies) {
   for (const { label, register } of families) {
-    try {
-      await register()
-    } catch (error) {
-      console.error(`[Main] ${label} handlers failed to register:`, error)
-    }
+    await mayFail(`[Main] ${label} handlers failed to register:`, register)
   }
 }

@@ -1,4 +1,5 @@
 import { hostname } from 'node:os'
+import { mayFail } from '@/common/basics'
 import type { Shell } from '@/platform/shell'
 import { graphicsMode, thisMachine } from './graphicsMode'
 
@@ -16,7 +17,7 @@ let record: GraphicsRecord | null = null
 export const getGraphicsRecord = () => record
 
 export async function recordGraphics(shell: Shell) {
-  try {
+  await mayFail('[boot] getGPUInfo failed:', async () => {
     const { devices, features } = await shell.graphics()
     const host = hostname()
     record = {
@@ -27,7 +28,5 @@ export async function recordGraphics(shell: Shell) {
       features,
     }
     console.log(`[boot] host=${host} gpu=${JSON.stringify(record)}`)
-  } catch (error) {
-    console.warn('[boot] getGPUInfo failed:', error instanceof Error ? error.message : error)
-  }
+  })
 }

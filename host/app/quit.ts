@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { messageOf } from '@/host/ground'
+import { mayFail, messageOf } from '@/host/ground'
 import { stopSteps } from './backends'
 import { app } from './context'
 import { leaveUserData } from './otherComputer'
@@ -17,11 +17,7 @@ const tooLong = () =>
 /** Runs every stop step in order, whatever the ones before it did. */
 export async function runStopSteps(steps = stopSteps) {
   for (const { label, stop } of steps) {
-    try {
-      await Promise.race([stop(), tooLong()])
-    } catch (error) {
-      console.warn(`[Main] ${label} during before-quit failed:`, messageOf(error))
-    }
+    await mayFail(`[Main] ${label} during before-quit failed:`, () => Promise.race([stop(), tooLong()]))
   }
 }
 

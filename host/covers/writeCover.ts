@@ -1,5 +1,5 @@
 import { copyFile } from 'node:fs/promises'
-import { messageOf, replaceFile } from '@/host/ground'
+import { mayFail, replaceFile } from '@/host/ground'
 import { cacheManager } from '@/host/media'
 import { assetRegistry, timelineManager } from '@/host/projects'
 import { findFirstVideo } from './firstVideo'
@@ -23,13 +23,11 @@ async function firstFrameSource(projectPath: string): Promise<{ video: string; t
 
 /** Gives a project the picture of its first frame. A project without one is still a good project. */
 export async function writeProjectCover(projectPath: string): Promise<void> {
-  try {
+  await mayFail('[DuzMaterializer] Could not create project cover:', async () => {
     const source = await firstFrameSource(projectPath)
     if (!source) return
     const { video, time } = source
     const frame = await cacheManager.generateThumbnail(projectPath, 'project_cover', video, time)
     if (frame.success) await replaceFile(coverPath(projectPath), (part) => copyFile(frame.path, part))
-  } catch (error) {
-    console.warn('[DuzMaterializer] Could not create project cover:', messageOf(error))
-  }
+  })
 }

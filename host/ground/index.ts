@@ -1,5 +1,5 @@
 export { createKeyedQueue } from '@/common/async'
-export { messageOf } from '@/common/basics'
+export { mayFail, messageOf } from '@/common/basics'
 export { ensureFolder, guardFolders } from './ensureFolder'
 export { onHostEvent, tellHost } from './events'
 export { codeOf, failed, reasonOf } from './failures'

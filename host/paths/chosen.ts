@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
-import { messageOf, replaceFileNow } from '@/host/ground'
+import { mayFail, replaceFileNow } from '@/host/ground'
 import { systemFolder } from './folders'
 
 const MOST_KEPT = 5000
@@ -29,11 +29,9 @@ export function allowChosen(paths: readonly string[]) {
   const added = paths.map((path) => resolve(path)).filter((path) => !isRoot(path) && !chosen!.has(path))
   if (!added.length) return
   chosen = new Set([...chosen, ...added].slice(-MOST_KEPT))
-  try {
-    replaceFileNow(listPath(), JSON.stringify([...chosen]))
-  } catch (error) {
-    console.warn('[Paths] the chosen files could not be noted:', messageOf(error))
-  }
+  mayFail('[Paths] the chosen files could not be noted:', () =>
+    replaceFileNow(listPath(), JSON.stringify([...chosen!])),
+  )
 }
 
 /** What the user picked: this path, or the nearest folder around it. */

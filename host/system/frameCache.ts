@@ -1,6 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ensureFolder, isPlainFileName, messageOf, replaceFile } from '@/host/ground'
+import { ensureFolder, isPlainFileName, mayFail, replaceFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 
@@ -8,12 +8,10 @@ import { systemFolder } from '@/host/paths'
 export const frameCacheDir = () => join(systemFolder('userData'), 'cache', 'frames')
 
 export async function initCacheDir() {
-  try {
+  await mayFail('Failed to create cache directory:', async () => {
     await ensureFolder(frameCacheDir())
     console.log('Cache directory initialized:', frameCacheDir())
-  } catch (error) {
-    console.error('Failed to create cache directory:', messageOf(error))
-  }
+  })
 }
 
 export function framePath(clipId: unknown, frameNumber: unknown): string {

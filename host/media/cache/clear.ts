@@ -2,7 +2,7 @@ import type { Stats } from 'node:fs'
 import { lstat, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
-import { ensureFolder, isOwnPlace, messageOf } from '@/host/ground'
+import { ensureFolder, isOwnPlace, mayFail } from '@/host/ground'
 
 const FOLDERS: { kind: 'thumbnails' | 'waveforms' | 'render' | null; folder: string; name: string }[] = [
   { kind: 'thumbnails', folder: 'thumbnails', name: 'thumbnails' },
@@ -30,13 +30,11 @@ export async function clearCache(
     // One that was moved by a link may hold other things too.
     const isThere = await lstat(path).catch(() => null)
     if (isThere?.isSymbolicLink() || (isThere && !(await isOwnPlace(path, projectPath)))) continue
-    try {
+    await mayFail(`[CacheManager] Could not clear ${name}:`, async () => {
       await rm(path, { recursive: true, force: true })
       await ensureFolder(path)
       deletedCount++
-    } catch (error) {
-      console.error(`[CacheManager] Could not clear ${name}:`, messageOf(error))
-    }
+    })
   }
   return { success: true, deletedCount }
 }

@@ -1,7 +1,7 @@
 import { rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { ensureFolder, messageOf } from '@/host/ground'
+import { ensureFolder, mayFail } from '@/host/ground'
 
 let latest = 0
 
@@ -24,10 +24,8 @@ export const writeFrame = (folder: string, index: number, png: Uint8Array) =>
 export const writeAudio = (folder: string, wav: Uint8Array) => write(join(folder, 'audio.wav'), wav)
 
 export async function cleanupFramesDir(folder: string): Promise<void> {
-  try {
+  await mayFail('[FFmpeg] Failed to cleanup frames dir:', async () => {
     await rm(folder, { recursive: true, force: true })
     console.log('[FFmpeg] Cleaned up frames dir:', folder)
-  } catch (error) {
-    console.warn('[FFmpeg] Failed to cleanup frames dir:', messageOf(error))
-  }
+  })
 }

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { readdir, rm, stat, unlink } from 'node:fs/promises'
 import { dirname, isAbsolute, join, resolve } from 'node:path'
+import { mayFail } from '@/common/basics'
 import { assetNeedsProxy } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import {
@@ -227,8 +228,8 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
 
   private async persistQueue(projectPath: string) {
     const path = queueFile(projectPath)
-    try {
-      await withFileAlone(path, async () => {
+    await mayFail('[ProxyGenerator] Failed to persist queue:', () =>
+      withFileAlone(path, async () => {
         if (this.isStopped || !(await pathExists(projectPath))) return
         await ensureFolder(dirname(path))
         const jobs = this.pendingJobs()
@@ -245,10 +246,8 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
         if (!(await isOwnPlace(path, projectPath))) return
         if (jobs.length === 0) await rm(path, { force: true })
         else await writeJsonFile(path, jobs, { writeBackup: false })
-      })
-    } catch (error) {
-      console.error('[ProxyGenerator] Failed to persist queue:', (error as Error).message)
-    }
+      }),
+    )
   }
 
   /** Halves of copies that a crash left behind. */

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail, messageOf } from '@/common/basics'
 import { askJson, readText, send } from '@/host/ground/http'
 import { ollamaAddress } from './settings'
 
@@ -19,7 +19,7 @@ export async function releaseOllamaModels(
   const released: string[] = []
   for (const model of loaded.map((entry) => entry.model || entry.name)) {
     if (!model || !isMeant(model)) continue
-    try {
+    await mayFail(`[qwen] could not unload ${model}:`, async () => {
       const answer = await send({
         url: `${base}/api/generate`,
         method: 'POST',
@@ -30,9 +30,7 @@ export async function releaseOllamaModels(
       // The model is gone once the answer is whole.
       await readText(answer)
       if (answer.isOk) released.push(model)
-    } catch (error) {
-      console.warn(`[qwen] could not unload ${model}:`, messageOf(error))
-    }
+    })
   }
   if (released.length > 0) console.log(`[qwen] unloaded from the GPU: ${released.join(', ')}`)
   return { released }

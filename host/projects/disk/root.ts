@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { access, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { succeeds } from '@/common/async'
-import { codeOf, ensureFolder, isEqualOrUnder, messageOf } from '@/host/ground'
+import { codeOf, ensureFolder, isEqualOrUnder, mayFail } from '@/host/ground'
 import { _resetConfigCache, loadConfig, saveConfig, systemFolder, usualProjectsFolder } from '@/host/paths'
 import { atDisk, diskAt } from '@/platform/disks'
 import { linkElsewhere } from './elsewhere'
@@ -94,11 +94,9 @@ function findRoot(): string {
 
   const usual = usualProjectsFolder()
   if (knownDisk(usual) || existsSync(usual)) return usual
-  try {
+  mayFail('[ProjectManager] Could not create default directory:', () => {
     mkdirSync(usual, { recursive: true })
     console.log('[ProjectManager] Created default projects directory:', usual)
-  } catch (error) {
-    console.warn('[ProjectManager] Could not create default directory:', messageOf(error))
-  }
+  })
   return usual
 }

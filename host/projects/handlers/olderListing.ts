@@ -1,9 +1,9 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { counted } from '@/common/basics'
+import { counted, mayFail } from '@/common/basics'
 import { clock } from '@/common/time'
 import type { OlderProjectEntry } from '@/host/bridge'
-import { messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground'
+import { pathExists, readJsonFile, readWholeFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { COVER } from '../disk/layout'
 import { openRoot } from '../disk/root'
@@ -36,7 +36,7 @@ export function registerOlderListing() {
 
 async function readEntry(root: string, folder: string): Promise<OlderProjectEntry | null> {
   const path = join(root, folder)
-  try {
+  return mayFail(`[IPC] Error reading project ${folder}:`, async () => {
     const times = await stat(path)
     const metadata = await readMetadata(path, folder)
     const inside = await readdir(path).catch(() => [])
@@ -54,10 +54,7 @@ async function readEntry(root: string, folder: string): Promise<OlderProjectEntr
       createdAt: times.birthtimeMs,
       modifiedAt: times.mtimeMs,
     }
-  } catch (error) {
-    console.warn(`[IPC] Error reading project ${folder}:`, messageOf(error))
-    return null
-  }
+  })
 }
 
 async function readMetadata(path: string, folder: string): Promise<OlderMetadata> {

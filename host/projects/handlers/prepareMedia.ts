@@ -1,22 +1,18 @@
 import { assetNeedsProxy } from '@/common/media'
 import type { AssetRecord } from '@/common/project'
-import { messageOf } from '@/host/ground'
+import { mayFail, messageOf } from '@/host/ground'
 import { assetSourcePath, proxyGenerator, queueScrubCopies } from '@/host/media'
 import { updateAsset } from '../assets/assetRegistry'
 
 /** After an open: brings back the proxies that were being made, then adds those that are missing. */
 export async function prepareMedia(projectPath: string): Promise<void> {
-  try {
+  await mayFail('[AutoProxy] hydrate failed:', async () => {
     const { restored } = await proxyGenerator.hydrateQueueFromDisk(projectPath)
     if (restored > 0) console.log(`[AutoProxy] restored ${restored} pending proxy job(s)`)
-  } catch (error) {
-    console.warn('[AutoProxy] hydrate failed:', messageOf(error))
-  }
-  try {
-    await proxyGenerator.queueMissingProxies(projectPath)
-  } catch (error) {
-    console.warn('[AutoProxy] missing-proxy sweep failed:', messageOf(error))
-  }
+  })
+  await mayFail('[AutoProxy] missing-proxy sweep failed:', () =>
+    proxyGenerator.queueMissingProxies(projectPath),
+  )
   await copyForScrubbing(projectPath)
 }
 

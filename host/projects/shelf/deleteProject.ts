@@ -3,7 +3,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { succeeds } from '@/common/async'
 import { DELETED_NAME, DELETED_SUFFIX, fitFileName } from '@/common/names'
 import type { Requests } from '@/host/bridge'
-import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
+import { codeOf, failed, isEqualOrUnder, mayFail, messageOf, pathExists } from '@/host/ground'
 import { clearInterruptedImports } from '../assets/imports'
 import { ASSET_INDEX, DELETED_MARKER, MANIFEST, TIMELINE } from '../disk/layout'
 import { freeForRemoval } from '../disk/lock'
@@ -136,12 +136,10 @@ async function sweep(folder: string, isRoot: boolean) {
     const isGarbage =
       DELETED_NAME.test(name) || (await isAbandoned(path)) || (await pathExists(join(path, DELETED_MARKER)))
     if (isGarbage) {
-      try {
+      await mayFail(`[ProjectManager] Could not sweep ${name}:`, async () => {
         await removeTree(path, 3, 200)
         console.log(`[ProjectManager] Swept stale pending-delete folder: ${name}`)
-      } catch (error) {
-        console.warn(`[ProjectManager] Could not sweep ${name}:`, messageOf(error))
-      }
+      })
     } else if (isRoot && (await isProjectFolder(path))) await sweep(path, false)
     else await clearInterruptedImports(path)
   }

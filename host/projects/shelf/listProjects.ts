@@ -1,5 +1,5 @@
 import { basename, join } from 'node:path'
-import { formatBytes, isRecord } from '@/common/basics'
+import { formatBytes, isRecord, mayFail } from '@/common/basics'
 import {
   type DuzOrigin,
   formatDurationLabel,
@@ -49,7 +49,7 @@ export async function listAllProjects(): Promise<ReturnType<Requests['project:li
 
 async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<ProjectListEntry | null> {
   if (await pathExists(join(path, DELETED_MARKER))) return null
-  try {
+  return mayFail(`[ProjectManager] Skipping invalid project: ${basename(path)}`, async () => {
     const manifest = await healOrigin(path, await readListed(path))
     const origin = manifest.duz_origin ?? null
     const seconds = await readProjectDuration(path, manifest)
@@ -74,10 +74,7 @@ async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<P
       folderId: folder?.id ?? null,
       folderPath: folder?.path ?? null,
     }
-  } catch (error) {
-    console.warn(`[ProjectManager] Skipping invalid project: ${basename(path)}`, messageOf(error))
-    return null
-  }
+  })
 }
 
 /** What may not be read at the moment is still there: opening it says what is wrong. */
