@@ -146,10 +146,7 @@ const renderFilm: Capture = async (job, sink, log, options) => {
         ? await findPlainParts(job.timeline, meta, { probe, hdrMode: job.hdrMode, log: tell })
         : []
     const plain = [...withoutFinished(found, parts), ...parts].sort((one, other) => one.from - other.from)
-    const reusedFrames = plain.reduce(
-      (sum, { from, to, isFinished }) => sum + (isFinished ? to - from : 0),
-      0,
-    )
+    const reusedFrames = framesIn(plain.filter(({ isFinished }) => isFinished))
     if (reusedFrames > 0) tell(`${reusedFrames} of ${total} frames are taken over from an earlier film`)
     const plainFrames = framesIn(plain)
     const room = await roomFor(job, job.codec)

@@ -1,4 +1,5 @@
 import { fft } from '@/common/audio'
+import { sum } from '@/common/basics'
 
 /** What lies under a recording all the time. Levels in dB of full scale. */
 export interface Noise {
@@ -164,10 +165,7 @@ export function noiseIn(samples: Float32Array): Noise | null {
         0.1,
       ),
     )
-    const steady = BANDS.reduce(
-      (sum, middle, i) => sum + (bands[i]! * middle * (STEP - 1 / STEP) * 2) / RATE,
-      0,
-    )
+    const steady = sum(BANDS.map((middle, i) => (bands[i]! * middle * (STEP - 1 / STEP) * 2) / RATE))
     return [
       {
         bands: bands.map(decibels),

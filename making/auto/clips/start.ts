@@ -1,3 +1,4 @@
+import { sum } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import { sumPlannedSeconds } from '@/making/script'
 import type { AutoDeps } from '../deps'
@@ -15,11 +16,8 @@ const RETAKE_SHARE = 0.25
 export function secondsToRetake(run: AutoVideoManifest): number {
   const planned = plannedShots(run)
   const missing = missingShots(run)
-  const retaken = planned.reduce(
-    (seconds, { id, quantisedSeconds }) =>
-      seconds + ((run.assets.shots[id]?.takes ?? 1) - 1) * quantisedSeconds,
-    0,
-  )
+  const furtherTakes = ({ id }: { id: string }) => (run.assets.shots[id]?.takes ?? 1) - 1
+  const retaken = sum(planned.map((shot) => furtherTakes(shot) * shot.quantisedSeconds))
   const spare = Math.min(
     sumPlannedSeconds(missing) * RETAKE_SHARE,
     sumPlannedSeconds(planned) * RETAKE_SHARE - retaken,

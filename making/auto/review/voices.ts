@@ -1,3 +1,4 @@
+import { sum } from '@/common/basics'
 import {
   type CastEntity,
   type CastEntry,
@@ -39,10 +40,7 @@ export function otherVoice({ character, voices, catalogue, wish, tried }: OtherV
   const taken = new Set([...Object.values(voices).map(({ voiceId }) => voiceId), ...tried])
   const fits = [pitch, age].flatMap((trait) => FITS[trait ?? ''] ?? [])
   const fitness = ({ name = '', description = '', age: years }: CatalogueVoice) =>
-    fits.reduce(
-      (sum, fit) => sum + (fit.words.test(`${name} ${description}`) ? 2 : 0) + (fit.age === years ? 1 : 0),
-      0,
-    )
+    sum(fits.map((fit) => (fit.words.test(`${name} ${description}`) ? 2 : 0) + (fit.age === years ? 1 : 0)))
   // Another service only where this one has none left, and never one that costs more.
   const distance = (voice: CatalogueVoice) => {
     const provider = providerOfVoice(voice)

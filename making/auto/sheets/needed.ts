@@ -1,3 +1,4 @@
+import { sum } from '@/common/basics'
 import type { ImageEngine } from '@/common/generation'
 import { allShots, type Entity, placeIdOf, type Shot, type Storyboard } from '@/making/script'
 import { PACK_VIEWS, type PackView, TURNAROUND_FIGURES } from './views'
@@ -53,7 +54,4 @@ export const countPackImages = (
   storyboard: Board,
   { engine, isSheet }: { engine: Pick<ImageEngine, 'refImages'>; isSheet: boolean },
 ): number =>
-  [...neededPackViews(storyboard).values()].reduce(
-    (sum, views) => sum + (engine.refImages && !isSheet ? views.size : 1),
-    0,
-  )
+  sum([...neededPackViews(storyboard).values()].map(({ size }) => (engine.refImages && !isSheet ? size : 1)))

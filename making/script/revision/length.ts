@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, sum } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import { videoTypeFor } from '../kinds'
 import type { Outline } from '../outline'
@@ -36,11 +36,9 @@ interface Revision {
 /** How many words there are, and how many to add; negative to cut. */
 function changeOf({ storyboard, brief, deltaSeconds, measuredLineSeconds }: RevisionRequest) {
   const lines = spokenLines(storyboard)
-  const seconds = lines.reduce(
-    (sum, line) => sum + lineSpeechSeconds(line, { language: brief.language, measured: measuredLineSeconds }),
-    0,
-  )
-  const current = lines.reduce((sum, { text }) => sum + wordsOf(text).length, 0)
+  const timing = { language: brief.language, measured: measuredLineSeconds }
+  const seconds = sum(lines.map((line) => lineSpeechSeconds(line, timing)))
+  const current = sum(lines.map(({ text }) => wordsOf(text).length))
   const perSecond = seconds > 0 ? current / seconds : USUAL_WORDS_PER_SECOND
   return { words: Math.round(deltaSeconds * perSecond), current, perSecond }
 }

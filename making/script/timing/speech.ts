@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, sum } from '@/common/basics'
 import { durationRange } from '@/common/generation'
 import { CHARS_PER_SECOND, DEFAULT_SCRIPT_LANGUAGE } from '@/common/speech'
 import type { ClipEngine, NarrationLine, Storyboard } from '../records'
@@ -65,18 +65,12 @@ export const pauseSeconds = ({ pauseAfterMs }: Pick<NarrationLine, 'pauseAfterMs
 /** All words and pauses of a script. */
 export const storyboardSpeechSeconds = (
   { scenes }: Pick<Storyboard, 'scenes'>,
-  { language, measuredLineSeconds }: StoryboardTiming = {},
-): number =>
-  rounded(
-    scenes
-      .flatMap(({ narration }) => narration)
-      .reduce(
-        (sum, line) =>
-          sum + lineSpeechSeconds(line, { language, measured: measuredLineSeconds }) + pauseSeconds(line),
-        0,
-      ),
-    3,
-  )
+  { language, measuredLineSeconds: measured }: StoryboardTiming = {},
+): number => {
+  const lines = scenes.flatMap(({ narration }) => narration)
+  const seconds = lines.map((line) => lineSpeechSeconds(line, { language, measured }) + pauseSeconds(line))
+  return rounded(sum(seconds), 3)
+}
 
 /** How much can be said in a length, with room to breathe. */
 export function speechBudget(

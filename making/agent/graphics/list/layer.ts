@@ -1,4 +1,4 @@
-import { hundredths, mapValues } from '@/common/basics'
+import { hundredths, mapValues, sum } from '@/common/basics'
 import {
   childGroups,
   effectLabel,
@@ -36,13 +36,12 @@ function animatedPaths(group: GraphicGroup, above = ''): string[] {
   })
 }
 
-function countRoving(group: GraphicGroup): number {
-  return group.children.reduce(
-    (sum, entry) =>
-      sum + (isPropertyGroup(entry) ? countRoving(entry) : entry.keys.filter(({ roving }) => roving).length),
-    0,
+const countRoving = ({ children }: GraphicGroup): number =>
+  sum(
+    children.map((entry) =>
+      isPropertyGroup(entry) ? countRoving(entry) : entry.keys.filter(({ roving }) => roving).length,
+    ),
   )
-}
 
 function paintsOf(layer: GraphicLayer, t: number) {
   const { fill, stroke } = shapeHandleTargets(layer)

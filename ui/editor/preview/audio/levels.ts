@@ -60,10 +60,7 @@ function trackLevels(
       sortedClipsOf(track).reduce((level, { id }) => Math.max(level, clipLevels[id] ?? 0), 0),
     ]),
   )
-  const loudestVideo = heard.reduce(
-    (level, track) => (track.type === 'video' ? Math.max(level, own.get(track)!) : level),
-    0,
-  )
+  const loudestVideo = Math.max(0, ...heard.map((track) => (track.type === 'video' ? own.get(track)! : 0)))
   return Object.fromEntries(
     heard.map((track) => [track.id, track.isMainAudioTrack ? loudestVideo : own.get(track)!]),
   )

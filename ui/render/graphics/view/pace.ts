@@ -7,9 +7,9 @@ const USUAL = 16
 
 /** Moments that a frame's blurred movements are drawn from, also within its compositions; 0 where nothing is blurred. */
 export const momentsIn = ({ motionSamples = [], layers }: CompFrame): number =>
-  layers.reduce(
-    (most, { source }) => (source.kind === 'precomp' ? Math.max(most, momentsIn(source.frame)) : most),
+  Math.max(
     motionSamples.length,
+    ...layers.map(({ source }) => (source.kind === 'precomp' ? momentsIn(source.frame) : 0)),
   )
 
 /** How many moments of a blurred movement there is time for. */

@@ -66,9 +66,8 @@ interface ApertureBlur {
 
 /** The mean of all pixels that a lens of its own radius for each pixel throws together. */
 export function blurThroughAperture(image: Pixels, { largest, radiusAt, aperture, weightOf }: ApertureBlur) {
-  const { width, height } = image
   const out = copyPixels(image)
-  const { data } = out
+  const { width, height, data } = out
   const reach = Math.ceil(largest)
   const weights = Int32Array.from({ length: 766 }, (_, sum) =>
     weightOf ? Math.round(weightOf(sum / 3) * PARTS) : 1,

@@ -16,9 +16,8 @@ export function applyBokeh(
   { intensity = 50, count = 20, minSize, maxSize, seed = 42 }: Bokeh,
   { scale }: EffectFrame,
 ): Pixels {
-  const { width, height } = image
   const out = copyPixels(image)
-  const { data } = out
+  const { width, height, data } = out
   const smallest = minSize ?? 10 * scale
   const largest = maxSize ?? 40 * scale
   const random = (n: number) => {

@@ -33,9 +33,8 @@ const SOLID = 250
 /** Gives half-clear edges the colour of what lies further in, so that no background shines through them. */
 export const applyOuterKey: EffectOf<'outerKey'> = (image, { radius, aggressiveness, spillColor }) => {
   if (aggressiveness <= 0) return image
-  const { width, height } = image
   const out = copyPixels(image)
-  const { data } = out
+  const { width, height, data } = out
   const reach = Math.max(1, Math.round(radius))
   /** The mean of one byte of the solid pixels around each pixel, with nothing for the others. */
   const meanOfSolid = (channel: number) => {

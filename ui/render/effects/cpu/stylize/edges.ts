@@ -4,9 +4,8 @@ import { boxMean, lumaPlane } from '../../planes'
 import type { EffectIn, EffectOf } from '../../types'
 
 export const applyEdgeDetect: EffectOf<'edgeDetect'> = (image, { threshold, invert }) => {
-  const { width, height } = image
   const out = copyPixels(image)
-  const { data } = out
+  const { width, height, data } = out
   const steepest = (threshold / 100) * 255
   eachSlope(lumaPlane(image), width, height, 1, (p, right, down) => {
     data.fill(Math.hypot(right, down) > steepest !== invert ? 255 : 0, p * 4, p * 4 + 3)
@@ -61,9 +60,8 @@ export const applyCCPlastic: EffectIn<'cc-plastic'> = (
   { depth, smoothness, lightAngle, lightIntensity },
   { scale },
 ) => {
-  const { width, height } = image
   const out = copyPixels(image)
-  const { data } = out
+  const { width, height, data } = out
   const angle = (lightAngle * Math.PI) / 180
   const [lightX, lightY, lightZ] = unit(Math.cos(angle), -Math.sin(angle), 0.7)
   const [halfX, halfY, halfZ] = unit(lightX, lightY, lightZ + 1)

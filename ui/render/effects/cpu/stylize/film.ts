@@ -6,9 +6,8 @@ import type { EffectIn, EffectOf } from '../../types'
 
 export const applyVignette: EffectOf<'vignette'> = (image, { amount, midpoint, roundness, feather }) => {
   if (amount <= 0) return image
-  const { width, height } = image
   const out = copyPixels(image)
-  const { data } = out
+  const { width, height, data } = out
   const corner = Math.hypot(width, height) / 2
   const start = (midpoint / 100) * corner
   const fade = Math.max((feather / 200) * corner, 1)
@@ -26,9 +25,8 @@ export const applyVignette: EffectOf<'vignette'> = (image, { amount, midpoint, r
 const GRAINS_PER_SECOND = 25
 
 export const applyGrain: EffectIn<'grain'> = (image, { amount, size }, { time }) => {
-  const { width, height } = image
   const out = copyPixels(image)
-  const { data } = out
+  const { width, height, data } = out
   const random = seededRandom(frameIndexAt(time, GRAINS_PER_SECOND))
   const wide = Math.max(1, height / (200 * Math.max(size / 25, 1)))
   const columns = Math.ceil(width / wide)

@@ -8,9 +8,8 @@ import type { EffectIn, EffectOf } from '../../types'
 
 /** Black dots on white, larger where the picture is darker. */
 export const applyHalftone: EffectOf<'halftone'> = (image, { dotSize, angle }) => {
-  const { width, height } = image
   const out = copyPixels(image)
-  const { data } = out
+  const { width, height, data } = out
   const tones = lumaPlane(image)
   const size = Math.max(2, dotSize)
   const cos = Math.cos((angle * Math.PI) / 180)
