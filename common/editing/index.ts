@@ -59,14 +59,7 @@ export { isNamedMusic, isVoice } from './ops/voices'
 export { compositionWith, piecesOf } from './pieces'
 export { playInstead } from './playInstead'
 export { beyondFile } from './reducer/pastShortFile'
-export {
-  changedAlone,
-  editorInitialState,
-  editorReducer,
-  innermost,
-  isHeldByLock,
-  syncedReducer,
-} from './reducer/reducer'
+export * from './reducer/reducer'
 export {
   type ActionPayload,
   type ActionType,

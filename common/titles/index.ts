@@ -1,12 +1,4 @@
-export {
-  asBroken,
-  breaksAtFrame,
-  breaksAtSides,
-  FREE_LINES,
-  lineBreaksOf,
-  linesWithin,
-  WIDEST,
-} from './lines'
+export * from './lines'
 export { centredOnPath, widthOnPath } from './onPath'
 export { titleHeight, titleWidth, widthsOf } from './size'
 export { laidOutAnew } from './written'

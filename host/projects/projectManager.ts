@@ -16,9 +16,4 @@ export {
 } from './shelf/folders'
 export { listAllProjects } from './shelf/listProjects'
 export { restoreTrashedProject } from './shelf/restore'
-export {
-  listTrashedProjects,
-  purgeExpiredTrash,
-  purgeTrash,
-  trashProject,
-} from './shelf/trash'
+export { listTrashedProjects, purgeExpiredTrash, purgeTrash, trashProject } from './shelf/trash'

@@ -42,15 +42,7 @@ for (const [menu, family] of families)
 
 export * from './dispatch'
 export { takesEffects } from './effects'
-export {
-  checkComp,
-  checkLayer,
-  checkLayers,
-  layerExists,
-  layerIdsOf,
-  REFUSALS,
-  wouldCreateParentCycle,
-} from './guards'
+export * from './guards'
 export { keyRefsOf } from './keyRefs'
 export type { KeyRef } from './keys'
 export { nextLayerName } from './newLayers'
