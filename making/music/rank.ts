@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail } from '@/common/basics'
 import type { StockItem } from '@/making/stock'
 import type { AskLibrary } from './search'
 import { isUsable, type MusicRequest, type RankMusic, windowOf, wordsOf } from './types'
@@ -54,10 +54,9 @@ export async function rankedPick(
   const seconds = length || referenceEnergy?.seconds
   const options = referenceEnergy ? { energy: { ...referenceEnergy, seconds } } : undefined
   const asked = candidates.map(({ id, preview, downloadUrl }) => ({ id, url: preview || downloadUrl }))
-  const answer = await rankMusic(referenceClap, asked, options).catch((error) => {
-    console.warn('[proMusicBed] ranking by sound not reached:', messageOf(error))
-    return null
-  })
+  const answer = await mayFail('[proMusicBed] ranking by sound not reached:', () =>
+    rankMusic(referenceClap, asked, options),
+  )
   const scoreOf = ({ id }: StockItem) => answer?.scores?.[id] ?? Number.NaN
   const ranked = candidates
     .filter((hit) => Number.isFinite(scoreOf(hit)))

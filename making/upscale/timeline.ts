@@ -1,4 +1,4 @@
-import { messageOf, thousandths } from '@/common/basics'
+import { mayFail, messageOf, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld } from '@/common/editing'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { leadingIds, runsForwards } from '@/common/timeline'
@@ -156,9 +156,7 @@ export async function upscaleTimeline(
   } finally {
     // Also of a run that was stopped: its finished clips took hours.
     if (entries.length > known)
-      await deps
-        .writeIndex(projectPath, entries)
-        .catch((error) => console.warn('[videoUpscale] index not saved:', error))
+      await mayFail('[videoUpscale] index not saved:', () => deps.writeIndex(projectPath, entries))
   }
   return result
 }

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail, messageOf } from '@/common/basics'
 import type { DesktopApi } from '@/host/bridge'
 import { withVideoFrame } from './load'
 
@@ -44,14 +44,13 @@ async function grabFrameInPage(
 ): Promise<FrameGrab | null> {
   if (!address || typeof document === 'undefined') return null
   for (const at of placesOf(position)) {
-    const frame = await withVideoFrame(
-      address,
-      (video) => (position === 'last' && !Number.isFinite(video.duration) ? null : draw(video, size)),
-      { at },
-    ).catch((error) => {
-      console.warn('[videoFrames] extraction failed:', messageOf(error))
-      return null
-    })
+    const frame = await mayFail('[videoFrames] extraction failed:', () =>
+      withVideoFrame(
+        address,
+        (video) => (position === 'last' && !Number.isFinite(video.duration) ? null : draw(video, size)),
+        { at },
+      ),
+    )
     if (frame) return frame
   }
   return null

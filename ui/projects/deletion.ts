@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { noteDeletedRevisions } from './cloudRevisions'
 import { projectCompanions } from './companions'
 import type { HomeProjectEntry } from './entries'
@@ -20,10 +21,7 @@ export function deleteProjects(entries: readonly Deletable[], ids: readonly stri
   return {
     stoppedRuns: traces.reduce((sum, trace) => sum + (trace?.stoppedRuns ?? 0), 0),
     /** Moves folders to the trash and removes everything else; resolves when the folders have gone. */
-    finish: () =>
-      carryOutRemovals(entries).catch((error) =>
-        console.error('[useProjects] Background delete failed:', error),
-      ),
+    finish: () => mayFail('[useProjects] Background delete failed:', () => carryOutRemovals(entries)),
     /** Brings everything back, as long as `finish` has not begun. */
     undo() {
       for (const entry of entries) {

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail, messageOf } from '@/common/basics'
 import { globalToast } from '@/ui/shell/toast'
 import { endWorkFor } from './atWork'
 import { type Place, projectCompanions } from './companions'
@@ -44,9 +44,7 @@ export const bringCompanionsBack = (entry: Place) =>
 /** The copies elsewhere may take long, and are found again by whoever lists them. */
 function removeElsewhere(removal: Removal) {
   for (const companion of projectCompanions())
-    companion
-      .onRemoved?.(removal)
-      .catch((error) => console.warn('[Projects] A copy elsewhere could not be removed:', messageOf(error)))
+    mayFail('[Projects] A copy elsewhere could not be removed:', () => companion.onRemoved?.(removal))
 }
 
 /** The part of a deletion that can't be taken back; resolves when the folders have gone. */

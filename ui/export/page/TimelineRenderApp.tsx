@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { mayFail } from '@/common/basics'
 import { type ExportSurface, FRAME_MARK_ROWS, frameMarkColour, frameTime, surfaceMeta } from '@/common/export'
 import type { ExportTimelinePayload, MediaItem, TimelineTrack } from '@/common/project'
 import { type PreviewExportApi, PreviewPanel, readWritten, UndrawnClipError } from '@/ui/editor/preview'
@@ -15,9 +16,7 @@ async function awaitTimelineFonts({ tracks, editorState }: ExportTimelinePayload
   const nested = (editorState.compositions ?? []).flatMap((composition) => composition.tracks)
   const { families, weights, italics, letters } = collectTimelineFonts([...tracks, ...nested])
   if (families.length === 0) return
-  await ensureFontsReady(families, weights, italics, letters).catch((error: Error) => {
-    console.warn('[export] font preload failed:', error.message)
-  })
+  await mayFail('[export] font preload failed:', () => ensureFontsReady(families, weights, italics, letters))
 }
 
 declare global {

@@ -1,4 +1,5 @@
 import { strToU8, type Zippable, zipSync } from 'fflate'
+import { mayFail } from '@/common/basics'
 import { exportCompositionToLottie, type LottieOrder, lottieToDocument } from '@/common/graphics/lottie'
 import type { EssentialGraphic } from '@/common/project'
 import { drawGraphicPicture } from '@/ui/render/graphics'
@@ -51,10 +52,7 @@ export async function exportLottieBasedMogrt(order: MogrtOrder) {
     'animation.json': json(animation),
     'essential_properties.json': json(properties),
   }
-  const thumbnail = await thumbnailOf(animation, measurer).catch((error) => {
-    console.warn('[MOGRT] No thumbnail:', error)
-    return null
-  })
+  const thumbnail = await mayFail('[MOGRT] No thumbnail:', () => thumbnailOf(animation, measurer))
   if (thumbnail) files['thumbnail.jpg'] = thumbnail
   return { content: zipSync(files), fileName: `${name.replaceAll(/[^\w-]/g, '_')}.mogrt`, warnings }
 }

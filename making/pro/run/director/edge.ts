@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { messageOf } from '@/common/basics'
+import { mayFail } from '@/common/basics'
 import type { Windows } from '@/making/analysis'
 import { look, type Sight } from './look'
 import { mergeWindowRecord } from './mergeRecords'
@@ -27,14 +27,13 @@ export function startEdgeLook(sight: Sight, durationS: number): EdgeLook | null 
     vdm2: edgeOrder(windows),
     say: 'Anfang und Ende genau (Bilder 1 s, Text 0,5 s, jede Einstellung)',
   } as const
-  const seen = look({ ...sight, referenceFull: null }, move as never, {
-    isAside: true,
-    isLoose: true,
-    alongside: true,
-  }).catch((error) => {
-    console.warn('[proDirector] Anfang/Ende der Referenz nicht genau angesehen:', messageOf(error))
-    return null
-  })
+  const seen = mayFail('[proDirector] Anfang/Ende der Referenz nicht genau angesehen:', () =>
+    look({ ...sight, referenceFull: null }, move as never, {
+      isAside: true,
+      isLoose: true,
+      alongside: true,
+    }),
+  )
   return { windows, seen }
 }
 

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { clipsInWords, createEditorHistory, editorInitialState, type OpenProject } from '@/common/editing'
 import {
   loadProjectPayload,
@@ -77,9 +78,7 @@ const log = (...values: unknown[]) => console.log('[EditorLayout]', ...values)
 let lastLeaving: Promise<unknown> = Promise.resolve()
 
 const closeProject = () =>
-  desktop()
-    .projectAPI.close()
-    .catch((error) => console.warn('[EditorLayout] The project was not closed:', error))
+  mayFail('[EditorLayout] The project was not closed:', () => desktop().projectAPI.close())
 
 export function createEditorSession(): EditorSession {
   const history = createEditorHistory(
@@ -165,8 +164,8 @@ export function createEditorSession(): EditorSession {
 
   async function loadMedia(path: string, timeline: Partial<TimelineFile>): Promise<MediaItem[]> {
     const { mediaItems, recovered, assets } = await loadProjectMedia(desktop(), path, timeline)
-    void deleteForgotten(view.get().projectId, path, assets ?? {}, timeline).catch((error) =>
-      console.warn('[EditorLayout] Removed media keep their files:', error),
+    void mayFail('[EditorLayout] Removed media keep their files:', () =>
+      deleteForgotten(view.get().projectId, path, assets ?? {}, timeline),
     )
     for (const { name } of recovered) log('Recovered media from timeline:', name)
     return mediaItems

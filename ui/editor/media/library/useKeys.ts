@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { mayFail } from '@/common/basics'
 import { initKeyStatus, keyStatus } from '@/making/world/proxy'
 import { useStoreSelector } from '@/ui/shell/store'
 
@@ -7,9 +8,7 @@ export function useKeysKnown(): boolean {
   const [known, setKnown] = useState(false)
   useStoreSelector(keyStatus)
   useEffect(() => {
-    initKeyStatus()
-      .catch((error) => console.warn('[MediaInputPanel] key status:', error))
-      .finally(() => setKnown(true))
+    mayFail('[MediaInputPanel] key status:', initKeyStatus).finally(() => setKnown(true))
   }, [])
   return known
 }

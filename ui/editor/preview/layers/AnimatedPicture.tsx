@@ -1,5 +1,6 @@
 import { type RefCallback, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { mayFail } from '@/common/basics'
 import { AnimatedImage } from '../frames/animatedImage'
 import { UndrawnClipError } from '../frames/latePictures'
 import { show } from './screenSize'
@@ -79,10 +80,7 @@ export function AnimatedPicture({
       put(frame, canvas.current)
       return animation
     }
-    const loading = load().catch((error: Error) => {
-      console.warn('[gifFrameSync] Failed to decode GIF:', error.message)
-      return null
-    })
+    const loading = mayFail('[gifFrameSync] Failed to decode GIF:', load)
     image.current = loading
     return () => {
       isCurrent = false
