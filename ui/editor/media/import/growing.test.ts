@@ -4,6 +4,7 @@ import { clip, project, track } from '@/common/editing/testing'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { loadWaveform } from '@/ui/editor/waveforms'
+import { globalToast } from '@/ui/shell/toast'
 import { followGrowingFile } from './growing'
 
 test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
@@ -87,4 +88,20 @@ test('a recording whose card is away when its project is opened is still to be c
   await vi.advanceTimersByTimeAsync(5000)
   await following
   expect(history.getState().media).toEqual([item])
+})
+
+test('a recording that could not be copied to its end is still to be copied, and its user knows', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const warning = vi.spyOn(globalToast, 'warning')
+  const item = { id: 'm', name: 'Rede', type: 'video', path: '/p/assets/m.mp4', isGrowing: true } as const
+  const history = createEditorHistory(project([], { media: [item] }))
+  const editor = { ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }
+  const copyFile = async () => ({ success: false, error: "ENOSPC: no space left on device, copyfile '/p'" })
+  const api = { fs: { stat: async () => ({ success: true, size: 9 }), copyFile } } as unknown as DesktopApi
+  const following = followGrowingFile(api, editor as unknown as EditorContextValue, item, '/karte/m.mp4')
+  await vi.advanceTimersByTimeAsync(5000)
+  await following
+  expect(history.getState().media[0]).toMatchObject({ path: '/karte/m.mp4', isGrowing: true })
+  expect(warning).toHaveBeenCalledWith(expect.stringContaining('Der Datenträger ist voll.'))
 })

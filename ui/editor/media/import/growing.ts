@@ -1,9 +1,11 @@
 import { sleep } from '@/common/basics'
 import { syncedReducer } from '@/common/editing'
 import { type MediaItem, mediaItemOfAsset } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/waveforms'
+import { globalToast } from '@/ui/shell/toast'
 
 const TEST_AFTER_MS = 1500
 const CHECK_EVERY_MS = 3000
@@ -46,8 +48,9 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     use(source, { isGrowing: true })
 
     // What is taken out of the project may come back.
-    while (isOpen()) {
+    for (;;) {
       await sleep(CHECK_EVERY_MS)
+      if (!isOpen()) return
       const size = await sizeOf(api, source)
       // A drive that is away may come back.
       if (size && size <= known) break
@@ -58,9 +61,9 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     }
     const path = item.path ?? source
     const copied = path === source ? { success: true as const } : await api.fs.copyFile(source, path)
-    if (!copied.success)
-      console.warn('[MediaInputPanel] The whole recording could not be copied:', copied.error)
-    else if (folder && isOpen()) {
+    if (!copied.success) throw new Error(copied.error)
+    if (!isOpen()) return
+    if (folder) {
       // Some recorders write how long a film is when they end, and all that was made of it ends too early.
       const whole = await api.assetAPI.relink(folder, mediaId, path, false)
       if (!whole.success) throw new Error(whole.error)
@@ -70,12 +73,13 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
       use(updates.path!, { ...updates, isGrowing: false })
       forgetWaveform(mediaId)
     }
+    dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: false } })
     console.log(`[MediaInputPanel] File stopped growing: ${item.name}`)
   } catch (error) {
-    console.warn('[MediaInputPanel] Watching a growing file failed:', error)
-  } finally {
-    if (getState().growingFiles[mediaId]?.isGrowing || item.isGrowing)
-      dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: false } })
+    // It stays a growing one, so that the next opening copies it again.
+    globalToast.warning(
+      `„${item.name}“ wurde nicht ganz ins Projekt kopiert: ${inWords(error)} Lass die Aufnahme, wo sie ist: Beim nächsten Öffnen des Projekts wird sie wieder kopiert.`,
+    )
   }
 }
 
