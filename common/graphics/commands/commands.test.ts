@@ -48,6 +48,18 @@ test('what ended before a composition did still does when that was made shorter 
   expect(['early', 'ground'].map((id) => work.layer(id).outPoint / SECOND)).toEqual([4, 12])
 })
 
+test.each([
+  [[0, 10], 14, [0, 14]],
+  [[2, 6], 14, [2, 6]],
+  [[2, 6], 3, [2, 3]],
+  [[5, 6], 3, [0, 3]],
+])('of a composition with the work area %j that now lasts %s s, films show %j', (area, seconds, shown) => {
+  const ticks = (times: number[]) => times.map((time) => time * SECOND)
+  const work = new Desk().run('comp.settings', { workArea: ticks(area) })
+  work.run('comp.settings', { duration: seconds * SECOND })
+  expect(findComp(work.doc, work.compId)!.workArea).toEqual(ticks(shown))
+})
+
 describe('layers', () => {
   test('a copy lies before its layer and hangs on the copy of its parent', () => {
     const work = new Desk()

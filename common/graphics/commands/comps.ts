@@ -69,6 +69,12 @@ const TOO_SHORT = 'Kürzer als ein Bild: Die Dauer steht in Ticks, 254016000000 
 const hasFrames = ({ fps }: GraphicCompBody, settings: Settings) =>
   settings.duration === undefined || settings.duration >= frameToTicks(1, settings.fps ?? fps)
 
+/** An area that was all of a composition stays all of it. */
+function areaAfter({ duration: before, workArea: [start, end] }: GraphicCompBody, duration: number) {
+  const isWhole = start === 0 && end >= before
+  return isWhole || start >= duration ? ([0, duration] as const) : ([start, Math.min(end, duration)] as const)
+}
+
 const changeSettings = command<Settings>({
   id: 'comp.settings',
   label: 'Kompositionseinstellungen',
@@ -86,7 +92,8 @@ const changeSettings = command<Settings>({
       if (changed.length === 0 && name === item.name) return item
       const settings = Object.fromEntries(changed.map((field) => [field, params[field]]))
       const { duration: end, layers } = item.comp
-      const longer = { ...item.comp, ...settings }
+      const workArea = areaAfter(item.comp, params.duration ?? end)
+      const longer = { ...item.comp, workArea, ...settings }
       // What lasts to the end, such as a ground, goes on to the new one; what ended before it does so ever after.
       const lasting = (layer: GraphicLayer): GraphicLayer => {
         if (layer.kind === 'precomp' || layer.hasOwnEnd) return layer

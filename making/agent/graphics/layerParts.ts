@@ -27,14 +27,7 @@ export function setTiming(
   const from = Math.max(0, start)
   const inPoint = runner.snap(secondsToTicks(from))
   const outPoint = Math.max(inPoint + runner.frame, runner.snap(secondsToTicks(from + duration)))
-  const { duration: end, workArea } = runner.comp
-  if (outPoint > end) {
-    const [first, last] = workArea
-    runner.run('comp.settings', {
-      duration: outPoint,
-      workArea: last === end ? [first, outPoint] : workArea,
-    })
-  }
+  if (outPoint > runner.comp.duration) runner.run('comp.settings', { duration: outPoint })
   const hasOwnEnd = numberOf(request, 'duration') !== undefined
   runner.run('layer.timing', { layerId, inPoint, outPoint, startTime: inPoint, hasOwnEnd })
   return inPoint

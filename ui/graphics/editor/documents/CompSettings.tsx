@@ -1,8 +1,8 @@
 import { thousandths } from '@/common/basics'
 import { fpsToRational, type GraphicComp } from '@/common/graphics'
-import { ticksToSeconds } from '@/common/time'
+import { frameToTicks, quantizeTicks, secondsToTicks, ticksToSeconds } from '@/common/time'
 import { InlineNumberField, LabeledRow, SelectField } from '@/ui/shell/kit'
-import { type RunGraphicCommand, withDuration } from '../editing'
+import type { RunGraphicCommand } from '../editing'
 import { CommitTextField, useVisitKey } from '../properties'
 
 const RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60]
@@ -31,9 +31,13 @@ export function CompSettings({ item, run }: { item: GraphicComp; run: RunGraphic
           max={LONGEST_SECONDS}
           step={0.01}
           value={ticksToSeconds(comp.duration)}
-          onChange={(seconds) =>
-            run('comp.settings', { compId, ...withDuration(comp, seconds) }, { coalesceKey: visitKey() })
-          }
+          onChange={(seconds) => {
+            const duration = Math.max(
+              frameToTicks(1, comp.fps),
+              quantizeTicks(secondsToTicks(seconds), comp.fps),
+            )
+            run('comp.settings', { compId, duration }, { coalesceKey: visitKey() })
+          }}
         />
       </LabeledRow>
       <LabeledRow label="Bildrate" className="min-h-7!">

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { frameToTicks, ticksToFrame, ticksToSeconds } from '@/common/time'
 import { clampPlayhead, togglePlayback } from './playback'
 import { formatGraphicTimecode } from './timecode'
-import { withDuration, workAreaFrom } from './workArea'
+import { workAreaFrom } from './workArea'
 
 const fps = { num: 30, den: 1 }
 const at = (frame: number) => ticksToSeconds(frameToTicks(frame, fps))
@@ -85,15 +85,5 @@ describe('the work area', () => {
     ['end', 99, [0, 60], [0, 100]],
   ] as const)('%s at frame %s of %j', (side, frame, area, result) => {
     expect(frames(workAreaFrom(comp([...area]), side, frameToTicks(frame, fps)))).toEqual(result)
-  })
-
-  test('stays everything, or what is left of it, when the length changes', () => {
-    const changed = (area: [number, number], seconds: number) => {
-      const { duration, workArea } = withDuration(comp(area), seconds)
-      return [ticksToFrame(duration, fps), ...frames(workArea)]
-    }
-    expect(changed([0, 100], 20)).toEqual([600, 0, 600])
-    expect(changed([20, 60], 1)).toEqual([30, 20, 30])
-    expect(changed([50, 60], 1)).toEqual([30, 0, 30])
   })
 })
