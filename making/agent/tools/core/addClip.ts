@@ -14,6 +14,7 @@ import {
   SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
+import { soundOfMedium } from '@/common/timeline'
 import { hiddenNotes } from '../../shapes/ground'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
@@ -47,8 +48,8 @@ function keysInClip({ start = 0, duration = 0, keyframes }: Draft, notes: string
 function fromMedium({ media }: EditorState, clip: Draft): Partial<TimelineClip> {
   const item = media.find(({ id }) => id === clip.mediaId)
   if (!item) return {}
-  const { name, path, thumbnail, duration } = item
-  return { title: name, url: item.url, path, thumbnail, ...(duration && { originalDuration: duration }) }
+  const { name: title, url, path, thumbnail, duration: originalDuration } = item
+  return { title, url, path, thumbnail, originalDuration, ...soundOfMedium(item) }
 }
 
 /** What a clip keeps beside its properties. */
@@ -100,7 +101,7 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
   const whole: TimelineClip = {
     ...clip,
     title,
-    originalDuration: clip.originalDuration ?? duration,
+    originalDuration: clip.originalDuration || duration,
     inPoint,
     outPoint: inPoint + duration,
     props: { ...standard, ...(words !== undefined && { text: words }) },

@@ -200,12 +200,14 @@ const trimClip: AgentTool = {
       refuse(
         'nothing to trim — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place',
       )
-    if (leadsFilm(track)) {
+    // As long as before, it only shows other pictures of its source.
+    if (leadsFilm(track) && !isAsLong) {
       project.apply([...cutTakes(state, clip, track, clip.start), ...rippledTrim(clip, ends)])
       const note = 'the clips behind it on the main track follow, so it leaves no gap'
       return { clipId, start: clip.start, note }
     }
-    project.apply([{ type: 'TRIM_CLIP_FULL', payload: { clipId, newStart, ...ends } }])
+    const start = leadsFilm(track) ? clip.start : newStart
+    project.apply([{ type: 'TRIM_CLIP_FULL', payload: { clipId, newStart: start, ...ends } }])
     return { clipId }
   },
 }

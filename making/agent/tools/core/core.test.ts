@@ -19,7 +19,8 @@ test.each<[string, ToolInput, number[]]>([
   ['insert_from_source', { media_id: 'teams', mode: 'insert', source_in: 0, source_out: 7 }, [5, 12]],
   ['add_clip', { clip: { mediaId: 'teams', start: 8, inPoint: 0, outPoint: 20 } }, [5, 20]],
 ])('%s takes a piece with a name of its own out of its match: %j', async (name, input, [from, to]) => {
-  const match = { type: 'video', duration: 5700, isSubclip: true } as const
+  const traits = { microphones: 4 } as never
+  const match = { type: 'video', duration: 5700, isSubclip: true, traits } as const
   const media = [
     { ...match, id: 'goal', name: 'Tor 1', subclipIn: 60, subclipOut: 66 },
     { ...match, id: 'teams', name: 'Einlauf', subclipIn: 5, subclipOut: 20 },
@@ -28,6 +29,8 @@ test.each<[string, ToolInput, number[]]>([
   const made = after.tracks
     .flatMap(({ clips }) => clips)
     .find(({ mediaId }) => /goal|teams/.test(mediaId ?? ''))!
+  // Each who spoke into one of its microphones is heard in the middle.
+  expect(made.audio?.effects).toHaveProperty('channelFill')
   expect([made.inPoint, made.outPoint]).toEqual([from, to])
 })
 
@@ -315,8 +318,8 @@ test('a transition lies on the cut between two clips', async () => {
   expect(result).not.toHaveProperty('note')
   expect(clipOf(after, 'a').transitionOut).toMatchObject({ type: 'fade' })
   const { result: listed } = await callTool('list_state', {}, after)
-  expect(JSON.stringify(listed).match(/"type":"fade","duration":[\d.]+/g)).toEqual(
-    Array.from({ length: 2 }, () => '"type":"fade","duration":0.5'),
+  expect(JSON.stringify(listed).match(/"type":"fade","name":"Überblendung","duration":[\d.]+/g)).toEqual(
+    Array.from({ length: 2 }, () => '"type":"fade","name":"Überblendung","duration":0.5'),
   )
   const last = await callTool('set_transition', {
     clipId: 'b',
@@ -372,6 +375,25 @@ test('of a long project a model reads as much as it can take, and finds the clip
   })
   const range = await callTool('list_state', { from: 20, to: 22 }, state)
   expect(range.result).toMatchObject({ state: { tracks: [{ clips: [{ id: 'c20' }, { id: 'c21' }] }] } })
+})
+
+test('a transition that lasts longer stays as it was set, and another one brings its own sound', async () => {
+  const own = { type: 'light-leak', duration: 0.3, params: { colors: ['#00FF00'], direction: 'up' } }
+  const payload = { clipAId: 'a', clipBId: 'b', transition: own }
+  const row = run(project([track('t1', [clip('a', 0, 4), clip('b', 4, 4)])]), {
+    type: 'ADD_TRANSITION',
+    payload,
+  })
+  const set = { clipId: 'b', direction: 'in', duration: 1 }
+  const { after: longer } = await callTool('set_transition', { ...set, kind: 'light-leak' }, row)
+  expect(clipOf(longer, 'b').transitionIn).toEqual({ ...own, duration: 0.5 })
+  const soundsIn = ({ tracks }: EditorState) =>
+    tracks.flatMap(({ clips }) => clips.flatMap(({ sfxId }) => sfxId ?? []))
+  expect(soundsIn(longer)).toEqual([])
+  const { after: whipped } = await callTool('set_transition', { ...set, kind: 'whip-pan' }, longer)
+  expect(soundsIn(whipped)).toEqual(['whoosh'])
+  const { after: plain } = await callTool('set_transition', { ...set, kind: 'crossfade' }, whipped)
+  expect(soundsIn(plain)).toEqual([])
 })
 
 test('a transition is taken away, not replaced by another', async () => {
@@ -463,6 +485,13 @@ describe('trim_clip on the main track', () => {
     expect(layout(after, 't1')).toBe(`a 0–4, b 4–${behind.split('–')[0]}, c ${behind}`)
     const { inPoint, outPoint } = clipOf(after, 'b')
     expect([inPoint, outPoint].map((time) => Number(time!.toFixed(6)))).toEqual(ends)
+  })
+
+  test('shows other pictures of as long a clip, whose moves stay', async () => {
+    const opacity = [0, 1].map((time) => ({ time, value: 100 * time, easing: 'linear' as const }))
+    const state = project([track('t1', [clip('b', 0, 6, { ...sourceRange(2, 8), keyframes: { opacity } })])])
+    const { after } = await callTool('trim_clip', { clipId: 'b', newInPoint: 3, newOutPoint: 9 }, state)
+    expect(clipOf(after, 'b')).toMatchObject({ start: 0, duration: 6, inPoint: 3, keyframes: { opacity } })
   })
 
   test.each([

@@ -14,7 +14,8 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
-import { TRANSITION_CATALOGUE } from '@/common/transitions'
+import { newTransition, TRANSITION_CATALOGUE } from '@/common/transitions'
+import { setTransitionSfxActions } from '@/making/sfx'
 import type { AgentTool } from '../../types'
 import { captionStands, clipNamed, listed, type Note, refuse, UNCHANGED, withWarnings } from '../input'
 
@@ -122,7 +123,7 @@ export const setTransition: AgentTool = {
   },
   required: ['clipId', 'direction', 'kind'],
   changes: true,
-  run(project, { clipId, direction, kind, duration: wanted }) {
+  async run(project, { clipId, direction, kind, duration: wanted }) {
     const duration = wanted ?? 2 * DEFAULT_TRANSITION_DURATION
     // A record without a length would be drawn as the usual one.
     const isGone = NONE.includes(kind) || duration <= 0
@@ -136,7 +137,8 @@ export const setTransition: AgentTool = {
     const told = { clipId, direction, kind: isGone ? 'none' : kind, duration, overlap }
     const isSound = clipKind(clip)?.picture === null
     const fade = isGone && crossfadeAt(project.state(), clip, direction)
-    if (fade && (isSound || !transitionAt(project.state(), clip, direction))) {
+    const present = transitionAt(project.state(), clip, direction)
+    if (fade && (isSound || !present)) {
       const { clipId: soundId, linkedClipId } = fade
       project.apply([{ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId: soundId, linkedClipId } }])
       return { ...told, note: 'the crossfade of their sounds is gone' }
@@ -153,11 +155,15 @@ export const setTransition: AgentTool = {
     }
     if (isGone && !first?.transitionOut && !second?.transitionIn && !second?.transition)
       return { ...told, note: UNCHANGED }
+    const entry = present?.type !== kind && TRANSITION_CATALOGUE.find(({ id }) => id === kind)
+    const like = entry ? newTransition(entry) : present!
     // Both clips of a cut have a record, each for its own side.
-    const transition = isGone ? null : { type: kind, duration: other ? duration / 2 : duration }
+    const transition = isGone ? null : { ...like, duration: other ? duration / 2 : duration }
     const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
     const action: EditorAction = { type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } }
-    project.apply([action])
+    const order = { clipId: clipBId!, sfx: transition?.sfx, state: project.state, projectPath: project.path }
+    const isHeardAnew = transition && other && transition.sfx?.id !== present?.sfx?.id
+    project.apply([action, ...(isHeardAnew ? await setTransitionSfxActions(order) : [])])
     const after = editorReducer(project.state(), action)
     const made = !isGone && transitionAt(after, clipNamed(after, clipId).clip, direction)
     const isCut = made && made.duration < duration - CUT_TOLERANCE_S
