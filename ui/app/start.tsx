@@ -13,6 +13,7 @@ import { ErrorBoundary } from './ErrorBoundary'
 import { reportFailures } from './failures'
 import { installFullscreenGuard } from './fullscreenGuard'
 import { startHeartbeat } from './heartbeat'
+import { keepWriting } from './keepWriting'
 import { letCaretRest } from './restingCaret'
 import { lendPage } from './world'
 
@@ -45,6 +46,7 @@ export function startPage(): (screen: ReactNode) => void {
   void ensureBundledFontFaces()
   installFullscreenGuard()
   letCaretRest()
+  keepWriting()
   leaveKeysToComposition()
   const root = createRoot(document.getElementById('root')!)
   return (screen) => root.render(screen)

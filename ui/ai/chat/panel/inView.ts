@@ -1,15 +1,11 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect } from 'react'
 import { runRegistry } from '@/making/runs'
 import { runSnapshots, useRoomTaken } from '@/ui/ai/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { AIChat } from '../hook'
-import { keepWriting } from './keepWriting'
 
-/** Toasts stand above the part where people write, and take no letters from it. */
-export function useFreeField(isActive: boolean) {
-  useLayoutEffect(() => (isActive ? keepWriting() : undefined), [isActive])
-  return useRoomTaken('--chat-field', 8, isActive)
-}
+/** Toasts stand above the part where people write. */
+export const useFreeField = (isActive: boolean) => useRoomTaken('--chat-field', 8, isActive)
 
 /** Runs need to know which chat is in view: its results need no other sign. */
 export function useFocus({ chatId, isPinned }: AIChat, isActive: boolean) {

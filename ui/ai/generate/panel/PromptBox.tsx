@@ -125,7 +125,10 @@ export function GenerationPromptBox(props: PromptBoxProps) {
   const { minDuration: shortest = 2, maxDuration: longest = 10 } = props.limits
 
   return (
-    <div className="flex flex-col gap-1 rounded-xl bg-text/5 p-2 focus-within:outline focus-within:outline-accent">
+    <div
+      data-beside-field=""
+      className="flex flex-col gap-1 rounded-xl bg-text/5 p-2 focus-within:outline focus-within:outline-accent"
+    >
       <textarea
         ref={field}
         rows={1}

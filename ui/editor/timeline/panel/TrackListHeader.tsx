@@ -103,7 +103,11 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
         className="h-5 w-[100px] shrink-0 rounded bg-surface-3 px-1.5 outline-none transition-[width] focus:w-[140px] focus:ring-1 focus:ring-accent"
       />
       {filter.text && <span className="px-1 text-muted tabular-nums">{matches}</span>}
-      {filter.text && <ClearButton title="Text löschen" onClick={() => onFilter({ ...filter, text: '' })} />}
+      {filter.text && (
+        <span data-beside-field="">
+          <ClearButton title="Text löschen" onClick={() => onFilter({ ...filter, text: '' })} />
+        </span>
+      )}
       <Separator />
       {TYPE_FILTERS.map(({ key, label, title }, index) => {
         const count = tracks.filter((track) => track.type === key).length

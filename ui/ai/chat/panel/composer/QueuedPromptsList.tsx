@@ -16,7 +16,7 @@ const turnOf = (index: number, { isOnHold, forResult }: QueuedChatMessage['opts'
 export function QueuedPromptsList({ items, onCancel }: QueuedPromptsListProps) {
   if (items.length === 0) return null
   return (
-    <ul aria-label="Wartende Anweisungen" className="flex flex-col">
+    <ul data-beside-field="" aria-label="Wartende Anweisungen" className="flex flex-col">
       {items.map(({ id, text, opts }, index) => (
         <li key={id} className="flex h-8 items-center gap-2 pl-2 text-xs">
           <Icon name="schedule" size={16} className="text-muted" />

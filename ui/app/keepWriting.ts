@@ -5,12 +5,17 @@ const MESSAGES = '#global-toast-container, [aria-label="Läufe im Hintergrund"],
 const isField = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLElement && element.matches('input, textarea, [contenteditable="true"]')
 
-/** A click on a message that has come up leaves people in their field: the next letters are no shortcuts. */
-export function keepWriting(): () => void {
+/**
+ * A click on a message that has come up, or on a button of the field itself, leaves people in their field: the next
+ * letters are no shortcuts.
+ */
+export function keepWriting(): void {
   const onPress = (event: MouseEvent) => {
     const field = document.activeElement
-    const message = event.target instanceof Element && event.target.closest(MESSAGES)
-    if (!message || !isField(field)) return
+    if (!(event.target instanceof Element) || !isField(field)) return
+    if (event.target.closest('[data-beside-field] button')) return event.preventDefault()
+    const message = event.target.closest(MESSAGES)
+    if (!message) return
     const goOn = () => {
       // Whoever marked words wants to copy them, and a button may lead elsewhere.
       const isLost = document.activeElement === document.body || message.contains(document.activeElement)
@@ -18,5 +23,5 @@ export function keepWriting(): () => void {
     }
     addEventListener('click', () => setTimeout(goOn), { once: true })
   }
-  return listen(document, { mousedown: onPress }, true)
+  listen(document, { mousedown: onPress }, true)
 }
