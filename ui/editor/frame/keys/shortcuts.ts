@@ -15,13 +15,8 @@ import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'
 import { createTypingWatch } from './typing'
 
 const STOP_COMMANDS = new Set(['playback.stop', 'source.stop'])
-/** A key that is held would turn them on and off, or run up to the highest speed. */
-const ONCE_A_PRESS = new Set([
-  ...['playback', 'source'].flatMap((area) =>
-    ['play', 'backward', 'forward'].map((name) => `${area}.${name}`),
-  ),
-  ...['addMarker', 'addChapterMarker', 'toggleSnap', 'trimMode'].map((name) => `timeline.${name}`),
-])
+/** Any other would turn something on and off while its key is held, or delete the clip behind a marker. */
+const GOES_ON = /\.(undo|redo|prev|next|nudge|zoom|programZoom)/
 
 /** The open editor's commands for the application's menu. */
 export const menuCommandsOf = (
@@ -69,7 +64,7 @@ export function installShortcuts(context: CommandContext): () => void {
       return
     }
     const id = matchShortcutCommand(event, bindings, isSourceScopeFocused() ? 'source' : null)
-    const isHeld = event.repeat && heldStopKey === null && id !== null && ONCE_A_PRESS.has(id)
+    const isHeld = event.repeat && heldStopKey === null && id !== null && !GOES_ON.test(id)
     if (!id || !(isHeld || runNow(context, id, { kHeld: heldStopKey !== null }))) return
     event.preventDefault()
     if (!isPassThroughKey(event)) event.stopPropagation()

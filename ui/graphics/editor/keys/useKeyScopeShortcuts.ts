@@ -25,7 +25,8 @@ export function useKeyScopeShortcuts(graphic: GraphicEditor) {
     const keyDown = (event: KeyboardEvent) => {
       const comp = findComp(getDoc(), compId)
       const view = graphicViewStore.get()
-      if (event.defaultPrevented || isTypingTarget(event.target) || view.editingPath || !comp) return
+      if (event.defaultPrevented || event.repeat || isTypingTarget(event.target) || view.editingPath || !comp)
+        return
       if (isDialogOpen() || isKeyOwnedByFocus(event)) return
       if (!pressedInScope.current && !isInScope(document.activeElement)) return
       const keyRefs = keyRefsOf(comp, view.selectedKeyIds)
