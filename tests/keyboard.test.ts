@@ -74,7 +74,7 @@ test('the Tab key leads through the editor in few steps, arrows go on inside a b
   await expect.poll(clock).toBe('00:00:00:02')
 })
 
-test.each(['Delete', 'Backspace'])(
+test.each(['Delete', 'Backspace'] as const)(
   '%s takes the marker that was clicked, and no selected clip',
   async (key) => {
     const { page } = app
@@ -86,8 +86,17 @@ test.each(['Delete', 'Backspace'])(
     await page.waitForSelector(marker)
     await click(page, '.timeline-clip')
     await page.waitForSelector('.timeline-clip[data-selected]')
-    await click(page, marker)
-    await pressKeys(page, key)
+    // In the marker's own box the key means neither.
+    const pin = (await page.$(marker))!
+    await pin.click({ count: 2 })
+    await click(page, '[data-popover] ::-p-xpath(//button[.="todo"])')
+    await page.keyboard.press(key)
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('[data-popover]', { hidden: true })
+    expect(await page.$('.timeline-clip')).not.toBeNull()
+    // The box gave the focus back to the marker.
+    for (let repeated = 0; repeated < 3; repeated++) await page.keyboard.down(key)
+    await page.keyboard.up(key)
     await page.waitForSelector(marker, { hidden: true })
     expect(await page.$('.timeline-clip')).not.toBeNull()
   },
@@ -126,6 +135,28 @@ test('the keys for deleting and deselecting mean the medium that was chosen, and
   await page.waitForSelector('text/Medium entfernen?')
   await click(page, '::-p-xpath(//button[.="Abbrechen"])')
   expect(await page.$('.timeline-clip')).not.toBeNull()
+})
+
+test('what people write to the assistant stays in its field, and Escape closes the list of chats alone', async () => {
+  const { page } = app
+  await click(page, '.timeline-clip')
+  await click(page, '::-p-aria(KI-Chat[role="tab"])')
+  const field = await page.waitForSelector('[aria-label="Prompt"]')
+  await field!.click()
+  await page.keyboard.type('Kürze')
+  await click(page, '::-p-xpath(//button[@role="switch"][contains(., "KI-Videos")])')
+  await page.keyboard.type(' es')
+  await click(page, '::-p-xpath(//button[starts-with(@title, "Video über einen Link")])')
+  await page.waitForSelector('[aria-label="Video-Link"]')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[aria-label="Video-Link"]', { hidden: true })
+  await page.keyboard.type('!')
+  expect(await field!.evaluate((element) => (element as HTMLTextAreaElement).value)).toBe('Kürze es!')
+  await click(page, '[title="Alle Chats"]')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('aside [role=dialog][aria-hidden=true]')
+  expect(await page.$('.timeline-clip[data-selected]')).not.toBeNull()
+  await click(page, '::-p-aria(Eigenschaften[role="tab"])')
 })
 
 test('a key that is held plays on, and does not stop again', async () => {

@@ -17,7 +17,7 @@ export function SideDrawer(props: SideDrawerProps) {
   const { open, onClose, width = 320, side = 'left', position = 'absolute' } = props
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
-  useLayer('drawer', open, panel, onClose)
+  useLayer('popover', open, panel, onClose)
   const hidden = side === 'left' ? '-translate-x-full' : 'translate-x-full'
   return (
     <div className={cx('inset-0 z-40 overflow-hidden', position, !open && 'pointer-events-none')}>

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { keepTabInside } from './focus'
 
-type LayerKind = 'modal' | 'drawer' | 'popover'
+type LayerKind = 'modal' | 'popover'
 
 interface Layer {
   kind: LayerKind
@@ -11,7 +11,7 @@ interface Layer {
 }
 
 const layers: Layer[] = []
-const top = (...kinds: LayerKind[]) => layers.findLast((layer) => kinds.includes(layer.kind))
+const top = (kind: LayerKind) => layers.findLast((layer) => layer.kind === kind)
 const modalCount = () => layers.filter(({ kind }) => kind === 'modal').length
 
 /** While true, keys belong to a dialog: shortcuts of the screens behind it rest. */
@@ -28,8 +28,8 @@ export const popoverOrder = (): number => modalOrder(modalCount()) - 5
 // Popovers take their Escape first; dialogs let a field inside of them use it.
 function escapePopover(event: KeyboardEvent) {
   if (event.key !== 'Escape' || event.isComposing) return
-  const layer = top('popover')
-  if (!layer) return
+  const layer = layers.at(-1)
+  if (layer?.kind !== 'popover') return
   event.preventDefault()
   event.stopImmediatePropagation()
   layer.close()?.()
@@ -47,10 +47,9 @@ function markInside(element: HTMLElement | null, event: KeyboardEvent) {
 function onKey(event: KeyboardEvent) {
   if (event.defaultPrevented || event.isComposing) return
   // One listener for all dialogs: with one each, closing the upper one would reach the lower one too.
-  const layer = top('modal') ?? top('drawer')
+  const layer = top('modal')
   if (!layer) return
   if (event.key === 'Escape') layer.close()?.()
-  else if (layer.kind !== 'modal') return
   else if (event.key === 'Tab') keepTabInside(layer.element(), event)
   else if ((event.ctrlKey || event.metaKey) && event.key === 'a') markInside(layer.element(), event)
 }

@@ -31,6 +31,8 @@ export function PopoverSurface({
     <div
       ref={popover.popoverRef}
       data-popover=""
+      // The selected clips would go with it.
+      data-owns-keys="Delete Backspace"
       role={role}
       aria-label={label}
       className={cx(FLOATING_CLASS, 'animate-drop-in', className ?? 'overflow-y-auto p-1')}

@@ -34,6 +34,7 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
   const [pos, setPos] = useState<PopoverPosition | null>(null)
   const [order, setOrder] = useState(0)
   const close = useRef(onClose)
+  const before = useRef<Element | null>(null)
   close.current = onClose
   const isDrawn = pos !== null
   const anchorKey = anchor && `${anchor.left} ${anchor.top} ${anchor.right} ${anchor.bottom}`
@@ -47,6 +48,8 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
       return
     }
     const drawn = popoverRef.current
+    // A field of its own has the focus once it is drawn.
+    if (!drawn) before.current = document.activeElement
     const size = drawn
       ? { width: drawn.offsetWidth, height: Math.max(drawn.offsetHeight, drawn.scrollHeight) }
       : { width: 0, height: estimatedHeight }
@@ -59,7 +62,6 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
   useEffect(() => {
     if (!open) return
     const openedAt = performance.now()
-    const before = document.activeElement
     const { innerWidth: width, innerHeight: height } = window
     const placeNow = () => {
       const { left, top } = triggerRef.current?.getBoundingClientRect() ?? {}
@@ -91,9 +93,11 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
     return () => {
       stop()
       stopResize()
-      // The focus was in the popover and went with it.
-      const lost = document.activeElement === null || document.activeElement === document.body
-      if (lost && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+      // The focus was in the popover and goes with it.
+      const { activeElement } = document
+      const lost = !activeElement || activeElement === document.body || isInside(activeElement)
+      const field = before.current
+      if (lost && field instanceof HTMLElement && field.isConnected) field.focus({ preventScroll: true })
     }
   }, [open])
 
