@@ -1,28 +1,30 @@
 import type { Keyframe } from '@/common/project'
-import { sampleKeyframesLinear } from './sample'
+import { keyframeValueAt } from './sample'
 
 type Path = readonly Keyframe<unknown>[] | null | undefined
 
 const STEP = 0.016
-const STANDING = 0.001
+const STANDING = 1e-6
 
-/** Heading of a motion path in degrees: 0 to the right, 90 down the frame. */
-export function autoOrientAngle(
-  xKeyframes: Path,
-  yKeyframes: Path,
-  time: number,
-  valueAt: (keyframes: readonly Keyframe<unknown>[], time: number) => number = sampleKeyframesLinear,
-): number {
+const asSeen = (list: readonly Keyframe<unknown>[], time: number) =>
+  Number(keyframeValueAt({ way: list as Keyframe[] }, 'way', time))
+
+/** Heading of a motion path in degrees: 0 to the right, 90 down the frame. Who rests looks where the way led. */
+export function autoOrientAngle(xKeyframes: Path, yKeyframes: Path, time: number, valueAt = asSeen): number {
   const x = xKeyframes ?? []
   const y = yKeyframes ?? []
   if (x.length < 2 && y.length < 2) return 0
-  const move = (from: number, to: number): [number, number] => [
-    valueAt(x, to) - valueAt(x, from),
-    valueAt(y, to) - valueAt(y, from),
+  const move = (from: number): [number, number] => [
+    valueAt(x, from + STEP) - valueAt(x, from),
+    valueAt(y, from + STEP) - valueAt(y, from),
   ]
-  const stands = ([dx, dy]: [number, number]) => Math.abs(dx) < STANDING && Math.abs(dy) < STANDING
-  const ahead = move(time, time + STEP)
-  // At the end of the path only the way behind tells the direction.
-  const [dx, dy] = stands(ahead) ? move(time - STEP, time) : ahead
-  return stands([dx, dy]) ? 0 : (Math.atan2(dy, dx) * 180) / Math.PI
+  const isPast = (moment: number) => Number(moment <= time)
+  const keyed = [...x, ...y]
+    .map((keyframe) => keyframe.time)
+    .sort((a, b) => isPast(b) - isPast(a) || Math.abs(a - time) - Math.abs(b - time))
+  for (const moment of [time, ...keyed]) {
+    const way = [move(moment), move(moment - STEP)].find((one) => Math.hypot(...one) > STANDING)
+    if (way) return (Math.atan2(way[1], way[0]) * 180) / Math.PI
+  }
+  return 0
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { BezierHandles, EasingName, Keyframe, KeyframeValue } from '@/common/project'
 import {
+  autoOrientAngle,
   defaultTimeRemapKeyframes,
   evaluateTimeRemap,
   KeyframeEngine,
@@ -45,6 +46,15 @@ describe('a property between its keyframes', () => {
     expect(linearKeyframeValueAt({ props: { posX: '' as never } }, 'posX', 0, 3)).toBe(3)
     expect(linearKeyframeValueAt({ keyframes: { posX: [key(2, 20), key(0, 0)] } }, 'posX', 1, 3)).toBe(10)
   })
+})
+
+test.each([
+  ['before it leaves', 0.5, 45],
+  ['while it rests', 2.5, 45],
+  ['once it has arrived', 5, 90],
+])('what turns along its way looks along it %s', (_, time, heading) => {
+  const x = [key(1, 0, { easing: 'ease-in' }), key(2, 100)]
+  expect(autoOrientAngle(x, [...x, key(3, 100), key(4, 200)], time)).toBeCloseTo(heading)
 })
 
 describe('editing keyframes', () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { keyframeValueAt } from './index'
+import { autoOrientAngle, keyframeValueAt } from './index'
 import { sketchedKeyframes } from './sketch'
 
 test('a circle that a trembling hand draws in three seconds needs few keyframes and stays smooth', () => {
@@ -25,6 +25,11 @@ test('a circle that a trembling hand draws in three seconds needs few keyframes 
     return Math.abs(((turn + 3 * Math.PI) % (2 * Math.PI)) - Math.PI)
   })
   expect(Math.max(...turns)).toBeLessThan(0.2)
+  // What turns along that way does so as evenly.
+  for (const time of times.slice(6, -6)) {
+    const away = autoOrientAngle(x, y, time) - 90 - 120 * time
+    expect(Math.abs(((away + 900) % 360) - 180)).toBeLessThan(5)
+  }
 })
 
 test('a hand that rests on its way, or is seen only now and then, leaves keyframes where it was', () => {
