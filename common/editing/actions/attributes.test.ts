@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import { clipCropInsets } from '@/common/geometry'
+import { propsAt } from '@/common/keyframes'
 import { drawnPicture, SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { interview } from '../anyInterview/film'
@@ -140,6 +141,12 @@ test('a pasted value shows at the playhead where the clip is animated', () => {
   const state = film({ keyframes: { opacity: drawn } }, { props: { opacity: 40 } })
   const { keyframes } = clipOf(pasted({ ...state, playheadPosition: 2 }, 'B', 'A', { opacity: true }), 'A')
   expect(keyframes?.opacity?.at(-1)).toMatchObject({ time: 2, value: 40 })
+})
+
+test('with all that moves pasted, a clip that moved stands where the copied one does', () => {
+  const state = film({ keyframes: { posX: drawn } }, { props: { posX: 300 } })
+  const after = pasted(state, 'B', 'A', { transform: true, keyframes: true })
+  expect(propsAt(clipOf(after, 'A'), 1)?.posX).toBe(300)
 })
 
 test('a sound that begins before its picture stays in step with it at a pasted speed', () => {

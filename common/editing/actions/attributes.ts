@@ -83,11 +83,12 @@ const pasteMask: Paste = (to, from, state) =>
   hasPlace(to) ? withMasksOf(withShapeMaskOf(to, from, state), from, false) : to
 
 /** Who is heard keeps the course of its volume, unless the copied one is drawn too. */
+const withoutWays = (clip: TimelineClip): TimelineClip =>
+  hasPlace(clip) ? { ...clip, keyframes: pick(clip.keyframes, SOUND_KEYS) } : clip
+
 function pasteKeyframes(to: TimelineClip, from: TimelineClip, fromSound: TimelineClip): TimelineClip {
-  const [kept, copied] = hasPlace(to)
-    ? [pick(to.keyframes, SOUND_KEYS), from.keyframes]
-    : [to.keyframes, pick(fromSound.keyframes, SOUND_KEYS)]
-  return { ...to, keyframes: { ...kept, ...structuredClone(copied) } }
+  const copied = hasPlace(to) ? from.keyframes : pick(fromSound.keyframes, SOUND_KEYS)
+  return { ...to, keyframes: { ...to.keyframes, ...structuredClone(copied) } }
 }
 
 /** How loud it is, not whether it is heard at all: a picture with its sound beside it is silent. */
@@ -177,7 +178,9 @@ export function pasteAttributes(
   return mapAllClips(fast, (clip) => {
     const louder = attributes.audio && heard.has(clip.id) ? pasteSound(clip, soundFor(clip)) : clip
     if (!targets.has(clip.id)) return louder
-    const shown = wanted.reduce((next, [, paste]) => paste(next, source, fast), louder)
+    // What moved before holds no pasted value back.
+    const still = attributes.keyframes ? withoutWays(louder) : louder
+    const shown = wanted.reduce((next, [, paste]) => paste(next, source, fast), still)
     const moving = attributes.keyframes ? pasteKeyframes(shown, source, soundFor(clip)) : shown
     // It is made to fit with its keyframes.
     return attributes.mask ? pasteMask(moving, source, fast) : moving
