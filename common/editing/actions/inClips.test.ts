@@ -70,6 +70,23 @@ describe('everything in a clip stays at its picture', () => {
     expect(times(run(cut, { type: 'HEAL_THROUGH_EDIT', payload: heal }), 'A_a')).toEqual(times(state, 'A'))
   })
 
+  test('when its pins were keyed in another order than they are seen', () => {
+    const pin = {
+      id: 'p',
+      type: 'deform' as const,
+      x: 0,
+      y: 0,
+      keyframes: [8, 2].map((time) => ({ time, x: time, y: 0 })),
+    }
+    const pinned = project([track('v2', [clip('A', 0, 10, { puppetPins: [pin] })])])
+    const pieces = run(pinned, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
+    const keyed = ['A_a', 'A_b'].map((id) => clipOf(pieces, id).puppetPins![0]!.keyframes)
+    expect(keyed.map((list) => list!.map(({ time }) => time))).toEqual([
+      [2, 8],
+      [-2, 4],
+    ])
+  })
+
   test('a cut clip comes in with its first piece and leaves with its last', () => {
     const animation = { combo: { presetId: 'combo-pop', durationMs: 300 } }
     const cuts: EditorAction[] = [

@@ -19,6 +19,7 @@ import {
   speedPart,
   withSourceRange,
 } from '@/common/speed'
+import { byTime } from './keyframes'
 import {
   changeClocks,
   changeTimed,
@@ -35,7 +36,9 @@ import {
  * The entries of a stretch, counted from its start. The next ones outside stay too, so that an animation that
  * runs across the cut looks the same on both sides.
  */
-function sliceTimes<T extends Timed>(list: T[], from: number, to: number): T[] {
+function sliceTimes<T extends Timed>(given: T[], from: number, to: number): T[] {
+  // Pins are keyed in any order.
+  const list = given.toSorted(byTime)
   const first = Math.max(
     0,
     list.findLastIndex((entry) => entry.time <= from),
