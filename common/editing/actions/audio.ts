@@ -6,6 +6,7 @@ import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyf
 import { clipsWithSounds } from '../ops/links'
 import { merging, step } from '../reducer/definition'
 import { clipStep, onClip, putting } from './clipField'
+import { keepingKeyframes } from './keyframes'
 import { withProps } from './props'
 import { setControl } from './tracks'
 
@@ -99,10 +100,11 @@ export const audioActions = {
   ),
   SET_CLIP_GAIN: clipStep((clip, { gain }: { gain: number }) => withAudio(clip, { clipGain: gain }), 'Pegel'),
   UPDATE_AUDIO_KEYFRAME: merging(onClip(moveAudioKeyframe), 'Audio-Keyframe'),
-  DELETE_AUDIO_KEYFRAME: clipStep((clip, { property, index }: { property: string; index: number }) => {
-    const list = keyframesOf(clip, property)
-    return index in list ? withKeyframes(clip, property, list.toSpliced(index, 1)) : clip
-  }, 'Audio-Keyframe entfernen'),
+  DELETE_AUDIO_KEYFRAME: clipStep(
+    (clip, { property, index }: { property: string; index: number }) =>
+      keepingKeyframes(clip, property, (_, i) => i !== index),
+    'Audio-Keyframe entfernen',
+  ),
   SET_ESSENTIAL_SOUND_TYPE: step(putting('essentialSoundType', 'soundType'), 'Essential Sound'),
 
   ADD_AUDIO_CROSSFADE: step(addCrossfade, 'Audio-Blende'),

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { keyframeValueAt } from '@/common/keyframes'
 import { type EditorState, settingOfClip } from '@/common/project'
-import { type ActionType, actionWith } from '../reducer/table'
+import { type ActionType, actionWith, type EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
 
 describe('keyframes', () => {
@@ -66,10 +66,12 @@ describe('keyframes', () => {
     expect(keyframeValueAt(keyframes, 'scale', 0, props!.scale)).toBe(50)
   })
 
-  test('the last volume that is taken away leaves the sound as loud as it was', () => {
+  test.each<EditorAction>([
+    { type: 'REMOVE_KEYFRAME', payload: { clipId: 'A', property: 'volume', time: 1 } },
+    { type: 'DELETE_AUDIO_KEYFRAME', payload: { clipId: 'A', property: 'volume', index: 0 } },
+  ])('the last volume that is taken away leaves the sound as loud as it was: $type', (remove) => {
     const quiet = clip('A', 0, 4, { keyframes: { volume: [{ time: 1, value: 40, easing: 'linear' }] } })
-    const payload = { clipId: 'A', property: 'volume', time: 1 }
-    const after = run(project([track('v2', [quiet])]), { type: 'REMOVE_KEYFRAME', payload })
+    const after = run(project([track('v2', [quiet])]), remove)
     expect(settingOfClip(clipOf(after, 'A'), 'volume')).toBe(40)
   })
 

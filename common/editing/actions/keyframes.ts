@@ -138,15 +138,14 @@ interface SourceText {
 
 const setList = onList((_, { keyframes }: { keyframes?: Keyframe[] }) => keyframes ?? [])
 
-/** What is seen or heard stays when the last one goes. */
-function removeKeyframe(
+/** A clip that keeps these of a property's keyframes. What is seen or heard stays when the last one goes. */
+export function keepingKeyframes(
   clip: TimelineClip,
-  { property, time, keyframeId }: PropertyTarget & { time: number; keyframeId?: string },
+  property: string,
+  isKept: (keyframe: Keyframe, index: number) => boolean,
 ): TimelineClip {
   const list = keyframesOf(clip, property)
-  const rest = list.filter((keyframe) =>
-    keyframeId ? keyframe.id !== keyframeId : !isSameTime(keyframe.time, time),
-  )
+  const rest = list.filter(isKept)
   if (rest.length === list.length) return clip
   const row = propertyOfClip(clip, property)
   const still = { [property]: list[0]!.value }
@@ -169,7 +168,13 @@ export const keyframeActions = {
         `${clipPropertyLabel(property ?? '')} bei ${formatMinSec(keyframe?.time)}`.trim(),
       ),
   ),
-  REMOVE_KEYFRAME: step(onClip(removeKeyframe), 'Keyframe entfernen'),
+  REMOVE_KEYFRAME: clipStep(
+    (clip, { property, time, keyframeId }: { property: string; time: number; keyframeId?: string }) =>
+      keepingKeyframes(clip, property, (keyframe) =>
+        keyframeId ? keyframe.id !== keyframeId : !isSameTime(keyframe.time, time),
+      ),
+    'Keyframe entfernen',
+  ),
   MOVE_KEYFRAME: merging(moveKeyframe, 'Keyframe verschieben'),
   SET_KEYFRAME_VALUE: merging(
     onKeyframe((keyframe, { value }: { keyframeIndex: number } & Pick<Keyframe, 'value'>) => ({
