@@ -1,6 +1,7 @@
 import type { ChangeEvent, HTMLAttributes, ReactNode } from 'react'
 import { clamp } from '@/common/basics'
 import { cx } from '../classes'
+import { logSliderPosition } from './sliderScale'
 import { useSliderValue } from './useSliderValue'
 
 interface SliderTrackProps {
@@ -57,15 +58,20 @@ export function SliderTrack(props: SliderTrackProps) {
   )
 }
 
-interface SliderProps extends Pick<SliderTrackProps, 'step' | 'accentColor' | 'disabled' | 'valueText'> {
+interface SliderProps
+  extends Pick<SliderTrackProps, 'step' | 'trackGradient' | 'accentColor' | 'disabled' | 'valueText'> {
   label?: ReactNode
   value: number
   min?: number
   max?: number
   onChange: (value: number) => void
   layout?: 'stacked' | 'inline'
+  /** "log": half of the travel for 0 to 100. */
+  scaleType?: 'log' | 'linear'
+  labelAfter?: ReactNode
   valueAfter?: ReactNode
   valueSlot?: ReactNode
+  footer?: ReactNode
   labelProps?: HTMLAttributes<HTMLSpanElement>
   className?: string
   ariaLabel?: string
@@ -73,19 +79,22 @@ interface SliderProps extends Pick<SliderTrackProps, 'step' | 'accentColor' | 'd
 
 export function Slider(props: SliderProps) {
   const { label, value, min = 0, max = 100, step = 1, layout = 'stacked', disabled = false } = props
-  const slider = useSliderValue({ value, onChange: props.onChange, min, max })
+  const isLog = props.scaleType === 'log'
+  const slider = useSliderValue({ value, onChange: props.onChange, min, max, isLog })
+  const position = isLog ? logSliderPosition(slider.localValue, min, max) : slider.localValue
   const track = (
     <SliderTrack
       min={min}
       max={max}
-      step={step}
-      sliderValue={slider.localValue}
+      step={isLog ? 1 : step}
+      sliderValue={position}
+      trackGradient={props.trackGradient}
       accentColor={props.accentColor}
       onChange={slider.handleChange}
       onDragStart={slider.handleDragStart}
       disabled={disabled}
       label={props.ariaLabel ?? (typeof label === 'string' ? label : undefined)}
-      valueText={props.valueText}
+      valueText={props.valueText ?? (isLog ? String(slider.localValue) : undefined)}
     />
   )
   const caption = (
@@ -100,7 +109,10 @@ export function Slider(props: SliderProps) {
   if (layout === 'inline')
     return (
       <div className={cx('flex min-h-7 items-center gap-2', props.className)}>
-        <div className="flex min-w-0 flex-1 items-center">{caption}</div>
+        <div className="flex min-w-0 flex-1 items-center gap-1">
+          {caption}
+          {props.labelAfter}
+        </div>
         <div className="flex w-20 shrink-0">{track}</div>
         {props.valueSlot}
         {props.valueAfter}
@@ -109,10 +121,17 @@ export function Slider(props: SliderProps) {
   return (
     <div className={cx('flex flex-col gap-1', props.className)}>
       <div className="flex min-h-5 items-center justify-between gap-2">
-        {caption}
-        <div className="flex shrink-0 items-center text-xs">{props.valueSlot}</div>
+        <div className="flex min-w-0 items-center gap-1">
+          {caption}
+          {props.labelAfter}
+        </div>
+        <div className="flex shrink-0 items-center gap-1 text-xs">
+          {props.valueSlot}
+          {props.valueAfter}
+        </div>
       </div>
       {track}
+      {props.footer}
     </div>
   )
 }

@@ -8,11 +8,12 @@ interface SliderValueOptions {
   min: number
   max: number
   isLog?: boolean
+  throttleMs?: number
 }
 
 /** The slider moves at once; its owner hears of it now and then, and always of the final value. */
 export function useSliderValue(options: SliderValueOptions) {
-  const { value, min, max, isLog = false } = options
+  const { value, min, max, isLog = false, throttleMs = 100 } = options
   const [localValue, setShown] = useState(value)
   const latest = useRef(value)
   const isDragging = useRef(false)
@@ -21,7 +22,7 @@ export function useSliderValue(options: SliderValueOptions) {
   given.current = value
   const onChange = useRef(options.onChange)
   onChange.current = options.onChange
-  const { throttled, cancel } = useThrottledCallback(options.onChange, 100)
+  const { throttled, cancel } = useThrottledCallback(options.onChange, throttleMs)
 
   const setLocalValue = (next: number) => {
     latest.current = next
