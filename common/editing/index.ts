@@ -54,7 +54,7 @@ export { hasSoundInside, heardBeside, linkedAudioClipFor, soundBeside, soundsMea
 export { soundsApart } from './ops/soundsApart'
 export { markedRange, marksOf, NEW_SOUND_TRACK, resolveSourceEdit, targetsOf } from './ops/sourceEdit'
 export { goesWithPicture, isSyncLocked } from './ops/syncLock'
-export { changeTimed, keyedTimes, type ListChange } from './ops/timed'
+export { changeTimed, keyedTimes, type ListChange, shiftWithPictures } from './ops/timed'
 export { isNamedMusic, isVoice } from './ops/voices'
 export { compositionWith, piecesOf } from './pieces'
 export { playInstead } from './playInstead'

@@ -100,6 +100,7 @@ test.each(STEPS)(
 test.each<[string, EditorAction]>([
   ['cut', { type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 5.3 } }],
   ['trimmed', { type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'b', time: 5.3 } }],
+  ['slipped', { type: 'SLIP_CLIP', payload: { clipId: 'b', slipAmount: -1 } }],
   [
     'nested',
     { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b'], name: 'Szene', compositionId: 'scene' } },
