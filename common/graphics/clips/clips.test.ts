@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { propsAt } from '@/common/keyframes'
 import type { TimelineClip } from '@/common/project'
 import type { GraphicClip } from '../clip/clip'
 import { evaluateShapeContents, layerWorldMatrix, mat3TransformPoint } from '../evaluate'
@@ -75,6 +76,32 @@ test('an area with an anchor of its own lies where it was', () => {
     return graphicDocumentFromTracks([{ id: 't', name: 'V', type: 'video', clips }], canvas, 30).doc
   })
   expect(cornersAt(area!, 1)).toEqual(cornersAt(shape!, 1))
+})
+
+test.each([
+  ['turns', 'rotation', 180],
+  ['grows', 'scale', [200, 200]],
+  ['moves', 'anchor', [0, 0]],
+])('an area whose anchor lies aside goes the same way as a clip while it %s', (_, name, value) => {
+  const work = new Desk().run('layer.new.solid', { layerId: 'A' })
+  work.run('prop.set', { layerId: 'A', path: 'transform/anchor', value: [300, 100] })
+  const address = { layerId: 'A', path: `transform/${name}` }
+  work
+    .at(0)
+    .run('keys.add', address)
+    .at(4)
+    .run('keys.add', address)
+    .run('prop.set', { ...address, value })
+  const { clips, lostFeatures } = graphicAsClips(work.doc)!
+  expect(lostFeatures).toEqual([])
+  for (const seconds of [0, 1, 3, 5]) {
+    const [x, y] = mat3TransformPoint(
+      layerWorldMatrix(findComp(work.doc, work.compId)!, 'A', seconds * SECOND),
+      [0, 0],
+    )
+    const { posX, posY } = propsAt(clips[0]!, seconds)!
+    expect(Math.hypot(960 + posX! - x, 540 + posY! - y)).toBeLessThan(1)
+  }
 })
 
 test('a layer that its parent slants is named', () => {

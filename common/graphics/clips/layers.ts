@@ -173,9 +173,7 @@ function isEverSlanted({ id }: GraphicLayer, comp: GraphicCompBody, { start, end
 /** What a layer has that clips know nothing of, whatever its kind. */
 function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {
   const t = span.start
-  const anchor = findProperty(layer, 'transform/anchor')
   const rows: [string, unknown][] = [
-    ['Bewegte Ankerpunkte', anchor && isChanging(anchor)],
     ['Masken', evaluateMasks(layer, t).length > 0],
     ['Effekte', activeLayerEffects(layer, t).length > 0],
     ['Ebenenstile', layerStylesAt(layer, t).length > 0],

@@ -3,7 +3,7 @@ import type { Keyframe, TimelineClip } from '@/common/project'
 import { frameToTicks, ticksToFrame, ticksToSeconds } from '@/common/time'
 import { mat3Decompose, mat3TransformPoint, mat3TransformVector } from '../evaluate/matrix'
 import { layerWorldMatrix } from '../evaluate/transform'
-import { propertyValueAt } from '../keys/value'
+import { isChanging, propertyValueAt } from '../keys/value'
 import { findProperty } from '../model/tree'
 import type { GraphicCompBody, GraphicLayer, Vec2 } from '../model/types'
 import { textMiddle } from '../timeline/textLayer'
@@ -33,11 +33,20 @@ function middleOf(layer: GraphicLayer, type: TimelineClip['type'], t: number): V
 
 /** What lies at a clip's offset 0. */
 function centreFor(comp: GraphicCompBody, layer: GraphicLayer, [mx, my]: Vec2, t: number): Vec2 {
-  const centre: Vec2 = [comp.width / 2, comp.height / 2]
-  if (layer.parentId) return centre
   const [ax, ay] = anchorAt(layer, t)
   const [x, y] = mat3TransformVector(layerWorldMatrix(comp, layer.id, t), [ax - mx, ay - my])
-  return [centre[0] + x, centre[1] + y]
+  return [comp.width / 2 + x, comp.height / 2 + y]
+}
+
+/** Pixels by which a layer may turn and grow around another point than its clip does, and keep its own keyframes. */
+const NEARLY = 10
+
+/** Whether the middle of a layer goes another way than the layer's position. */
+function swings(layer: GraphicLayer, [mx, my]: Vec2, t: number): boolean {
+  const [x, y] = anchorAt(layer, t)
+  const names = Math.hypot(x - mx, y - my) > NEARLY ? ['anchor', 'scale', 'rotation'] : ['anchor']
+  const leaves = names.map((name) => findProperty(layer, `transform/${name}`))
+  return Boolean(layer.parentId) || leaves.some((leaf) => leaf && isChanging(leaf))
 }
 
 type Pose = Record<string, number>
@@ -76,10 +85,11 @@ export function placeOf(
 ): Placed {
   const isShape = type === 'shape'
   const middle = middleOf(layer, type, span.start)
-  const [cx, cy] = centreFor(comp, layer, middle, span.start)
+  const isSampled = swings(layer, middle, span.start)
+  const [cx, cy] = isSampled ? [comp.width / 2, comp.height / 2] : centreFor(comp, layer, middle, span.start)
   const parts: Part[] = [
     ['opacity', 'transform/opacity', 0],
-    ...(layer.parentId
+    ...(isSampled
       ? []
       : ([
           ['posX', 'transform/position', 0, (x) => x - cx],
@@ -89,7 +99,7 @@ export function placeOf(
         ] as Part[])),
   ]
   const placed: Placed = { props: {}, keyframes: {} }
-  if (layer.parentId) {
+  if (isSampled) {
     const poseAt = (t: number): Pose => {
       const world = layerWorldMatrix(comp, layer.id, t)
       const { sx, sy, rotationDeg: rotation } = mat3Decompose(world)
@@ -108,7 +118,7 @@ export function placeOf(
     const keyframes = keyframesOf(leaf, span, numberOf)
     if (keyframes.some(({ value }) => value !== keyframes[0]!.value)) placed.keyframes[key] = keyframes
   }
-  if (!isShape && !layer.parentId) {
+  if (!isShape && !isSampled) {
     const [x, y] = (findProperty(layer, 'transform/scale')?.value ?? [100, 100]) as number[]
     Object.assign(placed.props, { flipH: x! < 0, flipV: y! < 0 })
   }
