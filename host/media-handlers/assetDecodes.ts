@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { createKeyedQueue, createSerialQueue, failed, messageOf, pathExists } from '@/host/ground'
+import { createKeyedQueue, createSerialQueue, failed, mayFail, pathExists } from '@/host/ground'
 import { cacheManager } from '@/host/media'
 import { assetRegistry } from '@/host/projects'
 
@@ -19,15 +19,13 @@ export async function resolveBestInputPath(
   fallbackPath: string,
 ): Promise<string> {
   if (!projectPath || !assetUuid) return fallbackPath
-  try {
+  const ready = await mayFail('[IPC] resolveBestInputPath lookup failed:', async () => {
     const { assets } = await assetRegistry.loadIndex(projectPath)
     const record = Object.hasOwn(assets, assetUuid) ? assets[assetUuid] : undefined
     const proxy = record?.proxy_available && record.proxy_path && join(projectPath, record.proxy_path)
-    return proxy && (await pathExists(proxy)) ? proxy : fallbackPath
-  } catch (error) {
-    console.warn('[IPC] resolveBestInputPath lookup failed:', messageOf(error))
-    return fallbackPath
-  }
+    return proxy && (await pathExists(proxy)) ? proxy : null
+  })
+  return ready ?? fallbackPath
 }
 
 const waveforms = createSerialQueue(1)

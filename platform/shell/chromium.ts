@@ -3,6 +3,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
+import { attempt } from '@/common/basics'
 import { findBrowser } from '@/platform/programs/find.mjs'
 import { DevTools } from './devtools'
 import { frameTheme } from './frameTheme'
@@ -50,13 +51,9 @@ export async function launchChromium(wish: ShellOptions, firstPage: string, host
   })
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
   const failed = new Promise<never>((_, reject) => child.once('error', reject))
-  const kill = () => {
-    try {
-      if (child.pid) process.kill(process.platform === 'win32' ? child.pid : -child.pid, 'SIGKILL')
-    } catch {
-      // has just ended
-    }
-  }
+  const group = process.platform === 'win32' ? child.pid : child.pid && -child.pid
+  // It may just have ended.
+  const kill = () => void attempt(() => group && process.kill(group, 'SIGKILL'))
   const stopListeners: (() => void)[] = []
   const devTools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable, () => {
     for (const listener of stopListeners) listener()

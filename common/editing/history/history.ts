@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { lostAlong } from '../lostAlong'
 import { editorInitialState, innermost, isHeldByLock, syncedReducer } from '../reducer/reducer'
@@ -188,12 +189,9 @@ export function createEditorHistory(
     record(step)
     gesture.before = state
     for (const action of gesture.log) {
-      try {
-        state = reduce(state, action)
-      } catch (error) {
-        // What it worked on may be gone now.
-        console.warn('[History] Not possible any more:', action.type, error)
-      }
+      // What it worked on may be gone now.
+      state =
+        mayFail(`[History] ${action.type} is not possible any more:`, () => reduce(state, action)) ?? state
     }
     waiting = gesture
   }

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import type { EditorState } from '@/common/project'
 import { definitionOf, type EditorAction } from '../reducer/table'
 import { FURTHER_LABELS } from './furtherLabels'
@@ -29,12 +30,9 @@ export function historyActionLabel(
   const payload = action.payload as Loose
   const label = definitionOf(type)?.label
   if (typeof label === 'function') {
-    try {
-      const built = label(payload, after, before)
-      if (built) return built
-    } catch {
-      // A payload that a label can't read still gets a name below.
-    }
+    // A payload that a label can't read still gets a name below.
+    const built = attempt(() => label(payload, after, before))
+    if (built) return built
   }
   const target = clipTitle(payload?.clipId, after, before) ?? trackName(payload?.trackId, after, before)
   const property = HISTORY_PROPERTY_ACTIONS[type]

@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import type { GraphicDocument } from '../model/types'
 import { type GraphicView, getGraphicCommand, graphicViewAt, type Verdict } from './registry'
 
@@ -19,12 +20,8 @@ export function canRunGraphicCommand(
   const command = getGraphicCommand(id)
   if (!command) return 'Unbekannter Befehl'
   if (!doc) return command.createsDocument ? true : 'Kein Dokument'
-  try {
-    return command.enabled?.(doc, view, params) ?? true
-  } catch (error) {
-    console.warn('[gfx] command enabled check failed', id, error)
-    return 'Befehl nicht verfügbar'
-  }
+  const verdict = mayFail(`[gfx] check of ${id} failed:`, () => command.enabled?.(doc, view, params) ?? true)
+  return verdict ?? 'Befehl nicht verfügbar'
 }
 
 /** The document after a command; the very same one when the command is refused, fails or does nothing. */
@@ -36,11 +33,9 @@ export function applyGraphicCommand(
   const kept = doc ?? null
   const command = getGraphicCommand(id)
   if (!command || (!doc && !command.createsDocument)) return kept
-  try {
+  const changed = mayFail(`[gfx] ${id} failed:`, () => {
     if (doc && command.enabled && command.enabled(doc, view, params) !== true) return kept
     return command.run(doc as GraphicDocument, params, view)
-  } catch (error) {
-    console.warn('[gfx] command failed', id, error)
-    return kept
-  }
+  })
+  return changed ?? kept
 }

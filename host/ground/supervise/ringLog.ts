@@ -24,13 +24,12 @@ export function createRingLog(file: () => string, label: string, most = RING_BUF
     tail: () => tail,
     open() {
       tail = ''
-      try {
+      // Without a file the tail alone keeps the output.
+      attempt(() => {
         if (handle !== null) closeSync(handle)
         handle = null
         handle = openSync(file(), 'w', 0o600)
-      } catch {
-        // the tail alone keeps the output
-      }
+      })
       write(`--- ${label} opened ${new Date().toISOString()} ---\n`)
     },
     append(stream, chunk) {

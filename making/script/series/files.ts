@@ -1,5 +1,5 @@
 import { createLine } from '@/common/async'
-import { isRecord, jsonOrNull, messageOf, searchable } from '@/common/basics'
+import { isRecord, jsonOrNull, mayFail, messageOf, searchable } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import { spokenOf } from '../words/characters'
 import { wholeWords } from '../words/values'
@@ -143,13 +143,9 @@ export const changeSeries = (
   inTurn(async () => {
     const series = change((await loadSeriesBible(files, userData, known.id)) ?? known)
     if (!files || !userData || !series.id) return { series, isSaved: false }
-    try {
-      await save(files, userData, series)
-      return { series, isSaved: true }
-    } catch (error) {
-      console.warn('[autovideo] could not save the series bible:', messageOf(error))
-      return { series, isSaved: false }
-    }
+    const saving = () => save(files, userData, series)
+    const saved = await mayFail('[autovideo] could not save the series bible:', saving)
+    return { series, isSaved: saved !== null }
   })
 
 /** Saves a series over whatever is known of it. */

@@ -1,4 +1,5 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isRecord, mayFail } from '@/common/basics'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import type { CheckpointFields, ProCheckpoint } from './types'
 
@@ -8,14 +9,10 @@ const WEEK_MS = 7 * 24 * 60 * 60 * 1000
 export async function writeCheckpoint(key: string | null, fields: CheckpointFields): Promise<boolean> {
   if (!key) return false
   const record: ProCheckpoint = { v: 1, key, savedAt: Date.now(), ...fields }
-  try {
-    const answer = await desktop().gateway.writeCheckpoint(key, record)
-    if (!answer.success) throw new Error(answer.error)
-    return true
-  } catch (error) {
-    console.warn('[proCheckpoint] not written:', messageOf(error))
-    return false
-  }
+  const answer = await mayFail('[proCheckpoint] not written:', async () =>
+    orThrow(await desktop().gateway.writeCheckpoint(key, record)),
+  )
+  return answer !== null
 }
 
 export const markCheckpointDone = (key: string | null) => writeCheckpoint(key, { phase: 'done' })

@@ -17,14 +17,12 @@ interface LayoutState {
 
 /** Layouts of an older version no longer fit the frame; the user's own presets stay. */
 function migrate(): boolean {
-  try {
+  return attempt(() => {
     if (Number(localStorage.getItem(VERSION_KEY) ?? 0) >= VERSION) return false
     localStorage.removeItem(ACTIVE_KEY)
     localStorage.setItem(VERSION_KEY, String(VERSION))
     return true
-  } catch {
-    return false
-  }
+  }, false)
 }
 
 function readStored(): LayoutState {
