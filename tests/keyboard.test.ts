@@ -113,8 +113,9 @@ test('the Delete key takes the marker that was clicked in the list, too', async 
   await click(page, row)
   await pressKeys(page, 'Delete')
   await page.waitForSelector(row, { hidden: true })
-  expect(await page.$('.timeline-clip')).not.toBeNull()
+  await pressKeys(page, 'Delete')
   await click(page, '::-p-aria(Eigenschaften[role="tab"])')
+  expect(await page.$('.timeline-clip')).not.toBeNull()
 })
 
 test('the keys for deleting and deselecting mean the medium that was chosen, and no selected clip', async () => {

@@ -15,7 +15,7 @@ import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'
 import { createTypingWatch } from './typing'
 
 const STOP_COMMANDS = new Set(['playback.stop', 'source.stop'])
-/** Any other would turn something on and off while its key is held, or delete the clip behind a marker. */
+/** Any other would turn something on and off while its key is held, or add more and more. */
 const GOES_ON = /\.(undo|redo|prev|next|nudge|zoom|programZoom)/
 
 /** The open editor's commands for the application's menu. */
@@ -40,6 +40,8 @@ export function installShortcuts(context: CommandContext): () => void {
     bindings = readBindings()
   }
   let heldStopKey: string | null = null
+  /** It deleted what had the focus: pressed again it deletes no clip. */
+  let ownedKey: string | null = null
   const typingWatch = createTypingWatch()
   const historyAt = () => context.ui?.historyMark?.()
   let beforeTyping = historyAt()
@@ -48,7 +50,10 @@ export function installShortcuts(context: CommandContext): () => void {
   const keyDown = (event: KeyboardEvent) => {
     if (event.defaultPrevented || event.isComposing) return
     if (isTypingTarget(event.target, event.key) || isTypingTarget(document.activeElement, event.key)) return
-    if (shortcutsBlocked() || isKeyOwnedByFocus(event)) return
+    if (shortcutsBlocked()) return
+    const isAgain = event.key === ownedKey && document.activeElement === document.body
+    ownedKey = isAgain || isKeyOwnedByFocus(event) ? event.key : null
+    if (ownedKey) return
     // It leaves the large picture then, and keeps the selection.
     if (event.key === 'Escape' && isPreviewFullscreen()) return
     const typing = typingWatch.press(event)
@@ -78,6 +83,7 @@ export function installShortcuts(context: CommandContext): () => void {
   }
   /** Text of the page stays marked wherever one presses next: on a clip that is what people copy then. */
   const press = ({ target }: PointerEvent) => {
+    ownedKey = null
     const isOnClips = (target as Element).closest('[data-clip-id], .track-drop-target')
     if (isOnClips && !isTypingTarget(target)) getSelection()?.empty()
   }

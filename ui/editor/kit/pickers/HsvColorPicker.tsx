@@ -90,7 +90,7 @@ export function HsvColorPicker({
       role="dialog"
       tabIndex={-1}
       aria-label="Farbe wählen"
-      data-owns-keys="Escape"
+      data-owns-keys="Escape Delete Backspace"
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return
         event.preventDefault()
