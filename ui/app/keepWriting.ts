@@ -5,15 +5,12 @@ const MESSAGES = '#global-toast-container, [aria-label="Läufe im Hintergrund"],
 const isField = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLElement && element.matches('input, textarea, [contenteditable="true"]')
 
-/**
- * A click on a message that has come up, or on a button of the field itself, leaves people in their field: the next
- * letters are no shortcuts.
- */
+/** A message that comes up, or a button beside a field, leaves people writing: the next letters are no shortcuts. */
 export function keepWriting(): void {
   const onPress = (event: MouseEvent) => {
     const field = document.activeElement
     if (!(event.target instanceof Element) || !isField(field)) return
-    if (event.target.closest('[data-beside-field] button')) return event.preventDefault()
+    if (event.target.closest('button')?.closest('[data-beside-field]')) return event.preventDefault()
     const message = event.target.closest(MESSAGES)
     if (!message) return
     const goOn = () => {

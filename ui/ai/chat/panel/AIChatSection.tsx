@@ -3,6 +3,7 @@ import { inWords } from '@/common/reasons'
 import type { SavedItem } from '@/making/chat/saved'
 import type { ChatListEntry } from '@/making/chat/storage'
 import { type EditorAgent, runRegistry } from '@/making/runs'
+import { useRoomTaken } from '@/ui/ai/runs'
 import { SettingsLink } from '@/ui/settings/dialog'
 import { cx, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -14,7 +15,7 @@ import { useChatLinks } from './composer/linkQueue'
 import { QueuedPromptsList } from './composer/QueuedPromptsList'
 import { RunningJobBar } from './composer/RunningJobBar'
 import { CraftPanel } from './craft/CraftPanel'
-import { useFocus, useFreeField, useOpenRequests } from './inView'
+import { useFocus, useOpenRequests } from './inView'
 import { ModeRow } from './ModeRow'
 import { isToldIn } from './messages/errors'
 import { ChatMessageList } from './messages/MessageList'
@@ -90,7 +91,7 @@ export function AIChatSection(props: AIChatSectionProps) {
   const actions = useChatActions(chat, props)
   const services = useBackendStatus(isActive)
   const missingModel = useMissingModel(isActive)
-  const foot = useFreeField(isActive)
+  const foot = useRoomTaken('--chat-field', 8, isActive)
   useFocus(chat, isActive)
   useOpenRequests(chat)
 

@@ -1,11 +1,8 @@
 import { useEffect } from 'react'
 import { runRegistry } from '@/making/runs'
-import { runSnapshots, useRoomTaken } from '@/ui/ai/runs'
+import { runSnapshots } from '@/ui/ai/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { AIChat } from '../hook'
-
-/** Toasts stand above the part where people write. */
-export const useFreeField = (isActive: boolean) => useRoomTaken('--chat-field', 8, isActive)
 
 /** Runs need to know which chat is in view: its results need no other sign. */
 export function useFocus({ chatId, isPinned }: AIChat, isActive: boolean) {

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import {
   cx,
   Icon,
@@ -115,13 +115,6 @@ interface PromptBoxProps extends Pick<RunnerInput, 'prompt' | 'attachment' | 'mo
 
 export function GenerationPromptBox(props: PromptBoxProps) {
   const { spec, prompt, attachment, options, model, ratio, duration, running, canSend, onSend } = props
-  const field = useRef<HTMLTextAreaElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows the text
-  useLayoutEffect(() => {
-    const box = field.current!
-    box.style.height = 'auto'
-    box.style.height = `${Math.min(PROMPT_BOX_MAX_HEIGHT, Math.max(32, box.scrollHeight))}px`
-  }, [prompt])
   const { minDuration: shortest = 2, maxDuration: longest = 10 } = props.limits
 
   return (
@@ -130,7 +123,6 @@ export function GenerationPromptBox(props: PromptBoxProps) {
       className="flex flex-col gap-1 rounded-xl bg-text/5 p-2 focus-within:outline focus-within:outline-accent"
     >
       <textarea
-        ref={field}
         rows={1}
         aria-label={spec.label}
         placeholder={spec.placeholder}
@@ -141,7 +133,8 @@ export function GenerationPromptBox(props: PromptBoxProps) {
           event.preventDefault()
           if (canSend) onSend()
         }}
-        className="resize-none bg-transparent px-1 py-1.5 text-[13px] outline-none placeholder:text-muted"
+        className="field-sizing-content min-h-8 resize-none bg-transparent px-1 py-1.5 text-[13px] outline-none placeholder:text-muted"
+        style={{ maxHeight: PROMPT_BOX_MAX_HEIGHT }}
       />
       <div className="flex flex-wrap items-center gap-1">
         {spec.attach && (

@@ -63,7 +63,7 @@ export function flagUpdates(tracks: readonly TimelineTrack[], flag: Flag) {
 const HeaderButton = (props: IconButtonProps) => <IconButton iconSize={14} className="size-6!" {...props} />
 
 const ClearButton = (props: { title: string; onClick(): void }) => (
-  <IconButton icon="close" iconSize={13} className="size-5!" {...props} />
+  <IconButton icon="close" iconSize={13} className="size-5!" data-beside-field="" {...props} />
 )
 
 interface Props {
@@ -103,11 +103,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
         className="h-5 w-[100px] shrink-0 rounded bg-surface-3 px-1.5 outline-none transition-[width] focus:w-[140px] focus:ring-1 focus:ring-accent"
       />
       {filter.text && <span className="px-1 text-muted tabular-nums">{matches}</span>}
-      {filter.text && (
-        <span data-beside-field="">
-          <ClearButton title="Text löschen" onClick={() => onFilter({ ...filter, text: '' })} />
-        </span>
-      )}
+      {filter.text && <ClearButton title="Text löschen" onClick={() => onFilter({ ...filter, text: '' })} />}
       <Separator />
       {TYPE_FILTERS.map(({ key, label, title }, index) => {
         const count = tracks.filter((track) => track.type === key).length
