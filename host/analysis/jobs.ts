@@ -1,6 +1,7 @@
 import { copyFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { type AnalysisAnswer, safeId } from '@/common/analysis'
+import { mayFail } from '@/common/basics'
 import { withCard } from '@/host/engines/card'
 import { EngineError } from '@/host/engines/child'
 import {
@@ -200,11 +201,8 @@ export async function keepRecord(
   if (!jsonPath || !mediaId) return null
   const kept = join(root, safeId(mediaId), 'vdm2.json')
   if (resolve(jsonPath) === resolve(kept)) return jsonPath
-  try {
+  return mayFail(`[vdm2] could not keep the record of ${safeId(mediaId)}:`, async () => {
     await replaceFile(kept, (part) => copyFile(jsonPath, part))
     return kept
-  } catch (error) {
-    console.warn(`[vdm2] could not keep the record of ${safeId(mediaId)}: ${messageOf(error)}`)
-    return null
-  }
+  })
 }

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { mediaKindOf } from '@/common/media'
-import { messageOf, pathExists, readJsonFile } from '@/host/ground'
+import { mayFail, pathExists, readJsonFile } from '@/host/ground'
 import { assetRegistry, timelineManager } from '@/host/projects'
 
 const isVideo = (path: unknown): path is string => typeof path === 'string' && mediaKindOf(path) === 'video'
@@ -82,12 +82,8 @@ const searches: { failure: string; search: Search }[] = [
 
 export async function findFirstVideo(projectPath: string): Promise<string | null> {
   for (const { failure, search } of searches) {
-    try {
-      const found = await search(projectPath)
-      if (found) return found
-    } catch (error) {
-      console.warn(`[IPC] ${failure}`, messageOf(error))
-    }
+    const found = await mayFail(`[IPC] ${failure}`, () => search(projectPath))
+    if (found) return found
   }
   return null
 }

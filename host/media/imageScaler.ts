@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { contentTypeOf, isDrawing, mayMove, PICTURE_HEAD_BYTES } from '@/common/media'
-import { ensureFolder, isPlainFileName } from '@/host/ground'
+import { ensureFolder, isPlainFileName, mayFail } from '@/host/ground'
 import { pictureInput } from './run/input'
 import { runJob } from './run/job'
 import { makeFile } from './run/makeFile'
@@ -50,13 +50,8 @@ export async function generateDisplayVersion(
   const name = basename(source)
   if (!isPlainFileName(assetUuid)) throw new Error(`Invalid asset identifier: ${assetUuid}`)
 
-  let bytes: number
-  try {
-    bytes = (await stat(source)).size
-  } catch (error) {
-    console.warn('[ImageScaler] Source not stat-able:', (error as Error).message)
-    return none('stat_failed')
-  }
+  const bytes = (await mayFail('[ImageScaler] Source not stat-able:', () => stat(source)))?.size
+  if (bytes === undefined) return none('stat_failed')
 
   // A copy would hold its first picture only.
   const moves = mayMove(await headOf(source, PICTURE_HEAD_BYTES))
@@ -72,13 +67,8 @@ export async function generateDisplayVersion(
   const known = await sizeInHead(source).catch(() => null)
   if (known && isSmall(known)) return none('small_enough', upright(known))
 
-  let size: Awaited<ReturnType<typeof probeSize>>
-  try {
-    size = await probeSize(source)
-  } catch (error) {
-    console.warn(`[ImageScaler] ffprobe failed for ${name}:`, (error as Error).message)
-    return none('unsupported_format', known ?? undefined)
-  }
+  const size = await mayFail(`[ImageScaler] ffprobe failed for ${name}:`, () => probeSize(source))
+  if (!size) return none('unsupported_format', known ?? undefined)
   if (isSmall(size)) return none('small_enough', upright(size))
 
   const hasAlpha = /^(rgba|bgra|argb|abgr|ya|yuva|gbrap|pal8)/.test(size.pix_fmt ?? '')
@@ -89,18 +79,16 @@ export async function generateDisplayVersion(
   const max = MAX_DISPLAY_DIM
   const fit = `scale=w='min(iw,${max})':h='min(ih,${max})':force_original_aspect_ratio=decrease:flags=lanczos`
   const format = hasAlpha ? 'format=rgba' : 'format=yuvj420p'
-  try {
-    await makeFile(path, (partial) =>
+  const made = await mayFail(`[ImageScaler] ffmpeg resize failed for ${name}:`, () =>
+    makeFile(path, (partial) =>
       runJob([
         ...['-v', 'error', '-y', ...AS_STORED, ...pictureInput(source)],
         ...['-frames:v', '1', '-update', '1'],
         ...['-vf', [...filters, fit, format].join(), '-q:v', '2', partial],
       ]),
-    )
-  } catch (error) {
-    console.warn(`[ImageScaler] ffmpeg resize failed for ${name}:`, (error as Error).message)
-    return none('resize_failed')
-  }
+    ),
+  )
+  if (made === null) return none('resize_failed')
   const copy = await probeSize(path).catch(() => null)
   return { display_path, display_width: copy?.width ?? null, display_height: copy?.height ?? null }
 }

@@ -11,11 +11,8 @@ function placeInBox(wanted: string): string {
   return join(homedir(), 'snap', 'chromium', 'common', 'zerquill', name)
 }
 
-const lastUseOf = (profile: string) =>
-  stat(join(profile, 'Default', 'Preferences')).then(
-    ({ mtimeMs }) => mtimeMs,
-    () => 0,
-  )
+const lastUseOf = async (profile: string) =>
+  (await stat(join(profile, 'Default', 'Preferences')).catch(() => null))?.mtimeMs ?? 0
 
 const unlessGone = (error: NodeJS.ErrnoException) => {
   if (error.code !== 'ENOENT') throw error

@@ -1,5 +1,5 @@
 import { availableParallelism, loadavg } from 'node:os'
-import { inTime } from '@/common/async'
+import { inTime, succeeds } from '@/common/async'
 import { codeOf, messageOf } from '@/host/ground'
 
 /** The user stopped it. */
@@ -51,10 +51,7 @@ export async function whileWorking<T>(
   what: string,
   workedSeconds: () => Promise<number>,
 ): Promise<T> {
-  const ended = work.then(
-    () => true,
-    () => true,
-  )
+  const ended = succeeds(work).then(() => true)
   const look = ms / 2
   let before: number | undefined
   for (let waited = look; ; waited += look) {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
-import { besideFile, ensureFolder, messageOf } from '@/host/ground'
+import { besideFile, ensureFolder, mayFail } from '@/host/ground'
 import { partialPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
 import { folderOfProcess, removeLeftFolders, removeLeftRenderFolders } from '@/platform/shell'
@@ -41,11 +41,8 @@ export const removePieces = async (outputPath: string) =>
 
 /** How much of a film is there, in bytes. */
 export async function sizeOfPieces(outputPath: string): Promise<number> {
-  const sizes = (await listOfPieces(outputPath)).map((piece) =>
-    stat(piece).then(
-      ({ size }) => size,
-      () => 0,
-    ),
+  const sizes = (await listOfPieces(outputPath)).map(
+    async (piece) => (await stat(piece).catch(() => null))?.size ?? 0,
   )
   return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
 }
@@ -65,9 +62,7 @@ export async function removeUnfinishedFilms() {
   await Promise.all([removeLeftRenderFolders(), removeLeftFolders(systemFolder('userData'), WORK_FOLDER)])
   for (const name of await readdir(notesFolder()).catch(() => [])) {
     // What can't be removed now is tried again at the next start, and keeps nobody else's.
-    await removeNoted(join(notesFolder(), name)).catch((error) =>
-      console.warn('[export:wysiwyg] leftovers:', messageOf(error)),
-    )
+    await mayFail('[export:wysiwyg] leftovers:', () => removeNoted(join(notesFolder(), name)))
   }
 }
 

@@ -6,11 +6,7 @@ import { messageOf, pathExists, readJsonFile, replaceFile, withFileAlone, writeJ
 import { systemFolder } from '@/host/paths'
 
 /** When a file was last changed; null when there is none. */
-export const changedAt = (path: string) =>
-  stat(path).then(
-    ({ mtimeMs }) => mtimeMs,
-    () => null,
-  )
+export const changedAt = async (path: string) => (await stat(path).catch(() => null))?.mtimeMs ?? null
 
 const listFile = () => join(systemFolder('userData'), 'written-captions.json')
 const MOST_KEPT = 2000

@@ -79,11 +79,8 @@ async function makeCuts(cuts: readonly Cut[], { ffmpeg, log = () => {}, signal }
   const look = async (source: string) => {
     throwIfAborted(signal)
     // What can't be read is told when it is cut.
-    const isHeard = await streamsOf(source).then(
-      ({ sound }) => Boolean(sound),
-      () => true,
-    )
-    if (!isHeard) silent.add(source)
+    const streams = await streamsOf(source).catch(() => null)
+    if (streams && !streams.sound) silent.add(source)
   }
   const sources = new Set(cuts.map(({ source }) => source))
   await Promise.all([...sources].map((source) => queue.enqueue(() => look(source))))

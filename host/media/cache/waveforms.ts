@@ -1,7 +1,7 @@
 import { dirname } from 'node:path'
 import type { HandlerResult } from '@/common/results'
 import type { Waveform } from '@/host/bridge'
-import { ensureFolder, messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
+import { ensureFolder, mayFail, messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
 import { failureOf } from '@/host/ground/process'
 import { runFfmpeg } from '../run/programs'
 import { listenTo, soundInTime, streamsOf } from '../sound/channels'
@@ -143,9 +143,7 @@ export async function generateWaveform(
     // The project may have gone while its sound was read.
     const kept = await fileOf(projectPath, assetUuid)
     // People see it all the same where a disk is full or takes nothing.
-    await save(kept, assetUuid, waveform).catch((error) =>
-      console.warn('[CacheManager] The waveform is not kept:', messageOf(error)),
-    )
+    await mayFail('[CacheManager] The waveform is not kept:', () => save(kept, assetUuid, waveform))
     stampPhase('waveform:done', assetUuid)
     return { success: true, cached: false, ...waveform, sampleRate: SAMPLE_RATE, v: VERSION }
   } catch (error) {

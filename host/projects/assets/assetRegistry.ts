@@ -5,7 +5,7 @@ import { isReading } from '@/common/media'
 import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
 import type { Requests } from '@/host/bridge'
-import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName, pathExists } from '@/host/ground'
+import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName, mayFail, pathExists } from '@/host/ground'
 import { assetSourcePath, readTraits } from '@/host/media'
 import { refusalOfUse } from '../disk/inUse'
 import { calculateChecksum } from './assetFile'
@@ -43,9 +43,7 @@ export async function updateAsset(
       return index.assets[uuid]
     })
     if (old && isPlainFileName(uuid))
-      await removeMade(projectPath, uuid).catch((error) =>
-        console.warn('[AssetRegistry] Still in use:', error),
-      )
+      await mayFail('[AssetRegistry] Still in use:', () => removeMade(projectPath, uuid))
     return { success: true, metadata }
   } catch (error) {
     return report('updating asset', error)
@@ -107,8 +105,8 @@ async function deleteFiles(projectPath: string, record: AssetRecord, isShared: b
     const target = join(projectPath, path)
     if (!(await isOwnPlace(target, projectPath))) continue
     const isRemade = name === 'thumbnails' || name === 'sound'
-    await rm(target, { recursive: isRemade, force: isRemade }).catch((error) =>
-      console.warn(`[AssetRegistry] Could not delete ${name}:`, error),
+    await mayFail(`[AssetRegistry] Could not delete ${name}:`, () =>
+      rm(target, { recursive: isRemade, force: isRemade }),
     )
   }
 }

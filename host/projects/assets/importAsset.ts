@@ -5,7 +5,7 @@ import { isShownByPages, type MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
 import { NO_FFMPEG } from '@/common/reasons'
 import type { Failure } from '@/common/results'
-import { codeOf, expectFile, failed, largestFileIn, messageOf } from '@/host/ground'
+import { codeOf, expectFile, failed, largestFileIn, mayFail, messageOf } from '@/host/ground'
 import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media'
 import { calculateChecksum, determineAssetType, kindOfFile, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
@@ -90,9 +90,7 @@ export async function importAsset(
       await changeIndex(projectPath, (index) => {
         index.assets[uuid] = metadata
       })
-      await placed
-        .finish()
-        .catch((error) => console.warn('[AssetRegistry] Could not remove the moved file:', messageOf(error)))
+      await mayFail('[AssetRegistry] Could not remove the moved file:', () => placed.finish())
       console.log(`[AssetRegistry] Asset imported successfully: ${uuid}`)
       return { success: true, uuid, metadata }
     } catch (error) {

@@ -2,18 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
-import { isRecord } from '@/common/basics'
+import { isRecord, mayFail } from '@/common/basics'
 import type { ProjectLock } from '@/common/project'
 import type { Failure } from '@/common/results'
-import {
-  failed,
-  messageOf,
-  pathExists,
-  readJsonFile,
-  tellHost,
-  withFileAlone,
-  writeJsonFile,
-} from '@/host/ground'
+import { failed, pathExists, readJsonFile, tellHost, withFileAlone, writeJsonFile } from '@/host/ground'
 import { isRunning } from '@/platform/processes'
 import { HOST, MACHINE } from './computer'
 import { refusalOfUse } from './inUse'
@@ -96,9 +88,7 @@ export function checkLock(projectPath: string): Promise<LockStatus> {
     const stale = await staleness(lock, projectPath)
     if (!stale) return { exists: true, ...lock }
     console.log(`[ProjectManager] Stale lock detected (${stale}), removing...`)
-    await rm(lockPath(projectPath)).catch((error) =>
-      console.warn('[ProjectManager] Could not remove stale lock:', messageOf(error)),
-    )
+    await mayFail('[ProjectManager] Could not remove stale lock:', () => rm(lockPath(projectPath)))
     return { exists: false, stale: true }
   })
 }
@@ -156,12 +146,14 @@ export function keepLockFresh(projectPath: string, everyMs = RENEW_MS) {
   stopRenewing(projectPath)
   const timer = setInterval(
     () =>
-      withFileAlone(lockPath(projectPath), async () => {
-        const lock = await readLock(projectPath)
-        // After this computer slept, another one may have taken the project, and have left it again.
-        const isOurs = lock ? isOwnLock(lock) : await pathExists(manifestPath(projectPath))
-        if (isOurs && renewed.get(resolve(projectPath)) === timer) await writeLock(projectPath)
-      }).catch((error) => console.warn('[ProjectManager] Could not renew the lock:', messageOf(error))),
+      mayFail('[ProjectManager] Could not renew the lock:', () =>
+        withFileAlone(lockPath(projectPath), async () => {
+          const lock = await readLock(projectPath)
+          // After this computer slept, another one may have taken the project, and have left it again.
+          const isOurs = lock ? isOwnLock(lock) : await pathExists(manifestPath(projectPath))
+          if (isOurs && renewed.get(resolve(projectPath)) === timer) await writeLock(projectPath)
+        }),
+      ),
     everyMs,
   )
   timer.unref()

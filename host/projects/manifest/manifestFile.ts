@@ -1,16 +1,9 @@
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
-import { isRecord, jsonOrNull } from '@/common/basics'
+import { isRecord, jsonOrNull, mayFail } from '@/common/basics'
 import type { ProjectManifest } from '@/common/project'
-import {
-  messageOf,
-  pathExists,
-  readTextFile,
-  type SafeWriteOptions,
-  withFileAlone,
-  writeJsonFile,
-} from '@/host/ground'
+import { pathExists, readTextFile, type SafeWriteOptions, withFileAlone, writeJsonFile } from '@/host/ground'
 import { MANIFEST, manifestPath, readOwnText, TIMELINE } from '../disk/layout'
 import { mendManifest, salvageManifest } from './mendManifest'
 
@@ -88,8 +81,8 @@ export async function loadManifest(projectPath: string): Promise<ProjectManifest
     const now = await readSound(projectPath)
     if (now) return now.manifest
     const recovered = await recover(projectPath)
-    await writeJsonFile(manifestPath(projectPath), recovered, { isDamaged: true }).catch((error) =>
-      console.warn('[ProjectManager] Could not rewrite recovered manifest: ', messageOf(error)),
+    await mayFail('[ProjectManager] Could not rewrite recovered manifest: ', () =>
+      writeJsonFile(manifestPath(projectPath), recovered, { isDamaged: true }),
     )
     return recovered
   })

@@ -99,13 +99,8 @@ export async function deleteProject(
 async function remove(path: string): Promise<DeleteAnswer> {
   const name = fitFileName(basename(path), `${DELETED_SUFFIX}${Date.now()}`)
   const tombstone = join(dirname(path), name)
-  const isRenamed = await rename(path, tombstone).then(
-    () => true,
-    (error) => {
-      console.warn('[ProjectManager] Could not rename the project:', messageOf(error))
-      return false
-    },
-  )
+  const renaming = () => rename(path, tombstone)
+  const isRenamed = (await mayFail('[ProjectManager] Could not rename the project:', renaming)) !== null
   const rest = isRenamed ? tombstone : path
   await removeTree(rest, 5, 300).catch((error) =>
     console.warn(`[ProjectManager] Could not remove all of it (${codeOf(error) ?? messageOf(error)})`),

@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { counted, isRecord } from '@/common/basics'
+import { counted, isRecord, mayFail } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import {
   codeOf,
   ensureFolder,
   failed,
-  messageOf,
   pathExists,
   readJsonFile,
   tellHost,
@@ -60,8 +59,8 @@ export const readFolders = (paths: readonly string[]): Promise<Map<string, Proje
       const { path, ...marker } = folder
       const own = ids.has(marker.id) ? { ...marker, id: randomUUID(), name: basename(path) } : marker
       if (own !== marker)
-        await writeMarker(path, own).catch((error) =>
-          console.warn(`[ProjectManager] ${path} shares the id of another folder:`, messageOf(error)),
+        await mayFail(`[ProjectManager] ${path} shares the id of another folder:`, () =>
+          writeMarker(path, own),
         )
       ids.add(own.id)
       folders.set(path, { ...own, path })

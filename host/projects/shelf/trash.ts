@@ -4,7 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { fitFileName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import type { Requests } from '@/host/bridge'
-import { ensureFolder, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
+import { ensureFolder, failed, isEqualOrUnder, mayFail, messageOf, pathExists } from '@/host/ground'
 import { soonAtDisk } from '@/platform/disks'
 import { keepTrash, trashesElsewhere } from '../disk/elsewhere'
 import { TRASH } from '../disk/layout'
@@ -112,9 +112,7 @@ async function destroyRest() {
   for (const trash of allTrashes()) {
     const names = await readdir(trash).catch(() => [])
     for (const name of names.filter((name) => name.startsWith(GONE)))
-      await removeTree(join(trash, name), 3, 200).catch((error) =>
-        console.warn(`[ProjectManager] Could not purge ${name}:`, messageOf(error)),
-      )
+      await mayFail(`[ProjectManager] Could not purge ${name}:`, () => removeTree(join(trash, name), 3, 200))
   }
 }
 

@@ -222,10 +222,7 @@ function inWords(error: unknown): never {
 
 async function isUsable(path: string): Promise<boolean> {
   if (!(await pathExists(path))) return true
-  return readTimeline(path).then(
-    ({ isWhole }) => isWhole,
-    () => false,
-  )
+  return (await readTimeline(path).catch(() => null))?.isWhole ?? false
 }
 
 async function versionPath(project: string, version: unknown): Promise<string> {
