@@ -274,12 +274,7 @@ const deleteProject = (projectId: string, isDeleted: (revision: number) => boole
 async function sizeBelow(folder: StorageReference): Promise<number> {
   const { items, prefixes } = await listAll(folder)
   const sizes = await Promise.all(
-    items.map((file) =>
-      getMetadata(file).then(
-        ({ size }) => size,
-        () => 0,
-      ),
-    ),
+    items.map(async (file) => (await getMetadata(file).catch(() => null))?.size ?? 0),
   )
   let total = sizes.reduce((sum, size) => sum + size, 0)
   for (const inner of prefixes) total += await sizeBelow(inner)

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, mayFail } from '@/common/basics'
 import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import { hasReference, isStyleSlot } from '@/making/chat/saved'
 import type { ChatListEntry } from '../storage'
@@ -61,12 +61,10 @@ export function proAttachmentsFromChats(
 ): ProAttachments | null {
   for (const { id, projectName, title } of chats) {
     if (!id || id === skip) continue
-    try {
-      const found = proAttachmentsFrom(messagesOf(id))
-      if (found) return { ...found, fromChat: { id, title: projectName || title || id } }
-    } catch (error) {
-      console.warn('[chatHandoff] A chat is not readable:', id, error)
-    }
+    const found = mayFail(`[chatHandoff] Chat ${id} is not readable:`, () =>
+      proAttachmentsFrom(messagesOf(id)),
+    )
+    if (found) return { ...found, fromChat: { id, title: projectName || title || id } }
   }
   return null
 }

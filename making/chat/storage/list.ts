@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { createListeners } from '@/common/store'
 import { projectChatId, projectIdFromChatId } from './ids'
 import { readJson, writeJson } from './page'
@@ -23,14 +24,8 @@ export function storeList(entries: readonly ChatListEntry[]): void {
 }
 
 /** Failures of the storage are told in the log; the caller goes on with what it has. */
-export function guarded<T>(what: string, fallback: T, work: () => T): T {
-  try {
-    return work()
-  } catch (error) {
-    console.error(`[chatStorage] Failed to ${what}:`, error)
-    return fallback
-  }
-}
+export const guarded = <T>(what: string, fallback: T, work: () => T): T =>
+  mayFail(`[chatStorage] Failed to ${what}:`, work) ?? fallback
 
 export const loadChatList = (): ChatListEntry[] =>
   guarded('load chat list', [], () => storedList().sort((a, b) => b.timestamp - a.timestamp))

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail } from '@/common/basics'
 import { apiRequest, getConfig } from '@/making/world/proxy'
 
 interface PublicHost {
@@ -49,12 +49,8 @@ async function uploadTo(host: PublicHost, picture: Blob): Promise<string | null>
 /** Puts a picture on the first public host that takes it. Everybody can see it there: the user has to agree first. */
 export async function uploadPublicly(picture: Blob): Promise<string | null> {
   for (const host of HOSTS) {
-    try {
-      const address = await uploadTo(host, picture)
-      if (address) return address
-    } catch (error) {
-      console.warn(`[Pollinations] ${host.setting}:`, messageOf(error))
-    }
+    const address = await mayFail(`[Pollinations] ${host.setting}:`, () => uploadTo(host, picture))
+    if (address) return address
   }
   return null
 }

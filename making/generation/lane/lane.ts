@@ -1,4 +1,4 @@
-import { untilAborted } from '@/common/async'
+import { defer, untilAborted } from '@/common/async'
 import { type StageListener, sayWaiting } from './notices'
 
 /** Holds the card also against other applications and devices, where a PC host hands it out. */
@@ -48,10 +48,7 @@ export function createLane() {
 
   function enter(): LaneTicket {
     const ahead = depth++
-    let release = () => {}
-    const released = new Promise<void>((resolve) => {
-      release = resolve
-    })
+    const { promise: released, resolve: release } = defer<void>()
     let isHeld = true
     const abandon = () => {
       if (!isHeld) return

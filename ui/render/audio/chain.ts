@@ -1,4 +1,5 @@
 import type { AudioEffectId } from '@/common/audio'
+import { mayFail } from '@/common/basics'
 import type { AudioEffectParams } from '@/common/project'
 import { loadPitchShift, pitchShift } from './pitch'
 import { autoLevel, channelFill } from './stages/channels'
@@ -62,14 +63,11 @@ export function buildEffectChain(input: AudioNode, effects: Effects) {
     nodes.push(node)
     return node
   }
-  const output = activeStages(effects).reduce((tail, [stage, params]) => {
-    try {
-      return stage.build(tail, params, keep)
-    } catch (error) {
-      // One effect that this machine can't do must not silence the clip.
-      console.warn('[audio] Effect left out:', params, error)
-      return tail
-    }
-  }, input)
+  // One effect that this machine can't do must not silence the clip.
+  const output = activeStages(effects).reduce(
+    (tail, [stage, params]) =>
+      mayFail('[audio] Effect left out:', () => stage.build(tail, params, keep)) ?? tail,
+    input,
+  )
   return { output, nodes }
 }

@@ -1,4 +1,4 @@
-import { Lru } from '@/common/basics'
+import { Lru, mayFail } from '@/common/basics'
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { GLRenderer, type GlEffectInputs, getGlEffectDefinition } from '@/ui/render/gpu'
@@ -75,12 +75,10 @@ let renderer: GLRenderer | null | undefined
 function sharedRenderer(): GLRenderer | null {
   if (renderer?.gl.isContextLost()) renderer = undefined
   if (renderer === undefined)
-    try {
-      renderer = new GLRenderer(document.createElement('canvas'))
-    } catch (error) {
-      console.warn('Effects are drawn without the graphics card:', error)
-      renderer = null
-    }
+    renderer = mayFail(
+      'Effects are drawn without the graphics card:',
+      () => new GLRenderer(document.createElement('canvas')),
+    )
   return renderer
 }
 

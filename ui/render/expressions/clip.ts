@@ -1,4 +1,4 @@
-import { mapValues } from '@/common/basics'
+import { mapValues, mayFail } from '@/common/basics'
 import type { ClipExpression, Keyframe } from '@/common/project'
 import { ExpressionEngine } from './engine'
 import type { ExpressionContext, ExpressionParams } from './types'
@@ -41,7 +41,7 @@ export function expressionOffsets(
     if (!expression?.type) continue
     const { headStart = 0, length = duration + headStart } = expression
     const seen = headStart || length !== duration ? asWhole(context, headStart, length) : context
-    try {
+    mayFail(`[Expressions] Evaluation of ${property} failed:`, () => {
       offsets[property] = ExpressionEngine(
         expression.type,
         expressionParams(expression),
@@ -51,9 +51,7 @@ export function expressionOffsets(
         // Lists of layers are made only for code that reads them, which a copy would already do.
         Object.assign(Object.create(seen), { thisProperty: property }),
       )
-    } catch (error) {
-      console.warn('[Expressions] Evaluation failed:', property, error)
-    }
+    })
   }
   return offsets
 }

@@ -1,5 +1,5 @@
 import { createGate } from '@/common/async'
-import { attempt, messageOf } from '@/common/basics'
+import { attempt, mayFail } from '@/common/basics'
 import { clipsOfFilm, type EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { clock } from '@/making/excerpts'
@@ -27,9 +27,7 @@ async function drop(piece: SharpPiece | null, { projectPath, state }: Film) {
 /** Takes pieces out of the project that were loaded for cuts which the film no longer has, also those still on their way. */
 export function dropUnused(film: Film, entries: readonly Pick<SharpEntry, 'piece'>[]): void {
   for (const { piece } of entries)
-    void piece
-      .then((loaded) => drop(loaded, film))
-      .catch((error) => console.warn('[sharpPieces] an unused piece stays:', error))
+    void mayFail('[sharpPieces] an unused piece stays:', () => piece.then((loaded) => drop(loaded, film)))
 }
 
 /** Loads sharp pieces while the rest of a run still works. */
@@ -41,16 +39,13 @@ export function sharpPrefetch(given?: SharpDeps, atOnce = SHARP_AT_ONCE) {
   async function load(span: SharpSpan, deps: SharpDeps, to: { projectPath: string; signal?: AbortSignal }) {
     const name = `${span.media.name || 'Video'} ${clock(span.startS)}–${clock(span.endS)}`
     const began = Date.now()
-    try {
+    return mayFail(`[sharpPieces] voraus nicht geladen: ${name}:`, async () => {
       if (to.signal?.aborted || !(await isWorthIt(span, deps))) return null
       const piece = await fetchSharpPiece(span, deps, to)
       const took = ((Date.now() - began) / 1000).toFixed(1)
       console.log(`[sharpPieces] voraus geladen: ${name} in ${took} s`)
       return piece
-    } catch (error) {
-      console.warn(`[sharpPieces] voraus nicht geladen: ${name}: ${messageOf(error)}`)
-      return null
-    }
+    })
   }
 
   return {

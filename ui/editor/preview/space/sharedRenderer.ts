@@ -1,3 +1,4 @@
+import { mayFail } from '@/common/basics'
 import { SceneRenderer } from '@/ui/render/space'
 
 let renderer: SceneRenderer | null | undefined
@@ -6,11 +7,9 @@ let renderer: SceneRenderer | null | undefined
 export function sharedRenderer(): SceneRenderer | null {
   if (renderer?.isLost) renderer = undefined
   if (renderer === undefined)
-    try {
-      renderer = new SceneRenderer(document.createElement('canvas'))
-    } catch (error) {
-      console.warn('[PreviewPanel] 3D layers need WebGL:', error)
-      renderer = null
-    }
+    renderer = mayFail(
+      '[PreviewPanel] 3D layers need WebGL:',
+      () => new SceneRenderer(document.createElement('canvas')),
+    )
   return renderer
 }

@@ -1,4 +1,4 @@
-import { clamp, numberIn } from '@/common/basics'
+import { clamp, mayFail, numberIn } from '@/common/basics'
 import { createListeners } from '@/common/store'
 import { onFrame } from '@/common/time'
 import type { FrameCache, FrameRange, RenderFrame } from './ramPreview'
@@ -226,14 +226,12 @@ export class PlayheadClock {
     const count = Math.ceil(duration * this.frameRate - 1e-6)
     for (let index = 0; index < count && !cancelled(); index++) {
       if (!cache.has(index)) {
-        try {
+        await mayFail(`[RAMPreview] Frame ${index} failed:`, async () => {
           const frame = await renderFrame(index, start + index / this.frameRate)
           // A frame that comes after the cache was dropped would show an old picture.
           if (frame && this.ramKey === key) cache.put(index, frame)
           else frame?.close()
-        } catch (error) {
-          console.warn('[RAMPreview] Frame render failed:', index, error)
-        }
+        })
       }
       if (!cancelled()) this.setRam(true, (index + 1) / count)
     }

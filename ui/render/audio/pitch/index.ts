@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, mayFail } from '@/common/basics'
 import type { AudioEffectParams } from '@/common/project'
 import { type AudioStage, type ClipAudioEffects, isEnabled, numbersOf } from '../types'
 import address from './worklet.ts?worker&url'
@@ -7,16 +7,12 @@ const loading = new WeakMap<BaseAudioContext, Promise<boolean>>()
 
 /** Resolves when a context can shift pitches; without that the rest of a clip's effects still works. */
 export const loadPitchShift = (context: BaseAudioContext): Promise<boolean> =>
-  getOrMake(loading, context, () =>
-    context.audioWorklet.addModule(address).then(
-      () => true,
-      (error) => {
-        console.warn('PitchShift AudioWorklet failed to load, skipping pitch shift:', error)
-        loading.delete(context)
-        return false
-      },
-    ),
-  )
+  getOrMake(loading, context, async () => {
+    const adding = () => context.audioWorklet.addModule(address)
+    const added = await mayFail('PitchShift AudioWorklet failed to load, skipping pitch shift:', adding)
+    if (added === null) loading.delete(context)
+    return added !== null
+  })
 
 const semitonesOf = (params: AudioEffectParams) => numbersOf(params, { semitones: 0 }).semitones
 
