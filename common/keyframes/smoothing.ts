@@ -3,16 +3,13 @@ import type { Keyframe } from '@/common/project'
 
 type NumberKeyframe = Keyframe<number>
 type Frames = readonly NumberKeyframe[]
+type Place = Pick<NumberKeyframe, 'time' | 'value'>
 
-/** Keeps what shapes the curve: points farther than epsilon from the line between their kept neighbours. */
-export const simplifyKeyframeIndices = (keyframes: Frames, epsilon: number): number[] =>
-  shapingEntries(keyframes, epsilon, (a, b) => {
-    const [dt, dv] = [b.time - a.time, b.value - a.value]
-    const chord = Math.hypot(dt, dv)
-    return ({ time, value }) => {
-      const [t, v] = [time - a.time, value - a.value]
-      return chord > 0 ? Math.abs(dv * t - dt * v) / chord : Math.hypot(t, v)
-    }
+/** Keeps what shapes the curve: keyframes that lie farther than epsilon beside the line between their kept neighbours. */
+export const simplifyKeyframeIndices = (keyframes: readonly Place[], epsilon: number): number[] =>
+  shapingEntries(keyframes, epsilon, (a, b) => ({ time, value }) => {
+    const line = a.value + ((b.value - a.value) * (time - a.time)) / (b.time - a.time || 1)
+    return Math.abs(value - line)
   })
 
 function movingAverageValues(keyframes: Frames, window: number): NumberKeyframe[] {
@@ -31,13 +28,13 @@ export function simplifyAndSmoothKeyframes(keyframes: Frames, tolerance = 50, pa
   const range = Math.max(1, largest - least)
   const span = Math.max(0.001, keyframes.at(-1)!.time - keyframes[0]!.time)
   const epsilon = (tolerance / 100) * Math.hypot(range, span) * 0.1
-  let kept = simplifyKeyframeIndices(keyframes, epsilon).map((index) => ({ ...keyframes[index]! }))
+  const kept = simplifyKeyframeIndices(keyframes, epsilon)
   const window = Math.max(3, Math.floor(0.2 * kept.length))
-  for (let pass = 0; pass < passes && kept.length > 2; pass++) {
-    const [first, last] = [kept[0]!, kept.at(-1)!]
-    kept = movingAverageValues(kept, window).with(0, first).with(-1, last)
-  }
-  return kept
+  // Also by those that go: the few that stay lie far from each other.
+  let calm = [...keyframes]
+  for (let pass = 0; pass < passes; pass++)
+    calm = movingAverageValues(calm, window).with(0, keyframes[0]!).with(-1, keyframes.at(-1)!)
+  return kept.map((index) => calm[index]!)
 }
 
 /** Times at which a path, along one or two properties, is run through at a constant speed. */

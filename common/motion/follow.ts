@@ -1,4 +1,4 @@
-import { shapingEntries } from '@/common/basics'
+import { simplifyKeyframeIndices } from '@/common/keyframes'
 import type { Keyframe, TimelineClip } from '@/common/project'
 
 interface Place {
@@ -12,10 +12,7 @@ const TOLERANCE = 0.3
 
 /** Leaves out what a straight line between its neighbours shows as well. */
 export const withoutStraights = (places: readonly Place[], tolerance = TOLERANCE): Place[] =>
-  shapingEntries(places, tolerance, (a, b) => ({ time, value }) => {
-    const line = a.value + ((b.value - a.value) * (time - a.time)) / (b.time - a.time || 1)
-    return Math.abs(value - line)
-  }).map((index) => places[index]!)
+  simplifyKeyframeIndices(places, tolerance).map((index) => places[index]!)
 
 const MARK = 'tk-'
 

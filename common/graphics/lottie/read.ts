@@ -74,8 +74,7 @@ function evened(keyframes: readonly LottieKeyframe[], codec: Codec): LottieKeyfr
     const places = Array.from({ length: count + 1 }, (_, i) => placeAt(solveEasing(curve, i / count)))
     const kept = way.from.flatMap((_, part) =>
       simplifyKeyframeIndices(
-        // Only how far a place lies beside the line counts, not how early.
-        places.map((place, i) => ({ time: i * 1e6, value: place[part]! })),
+        places.map((place, time) => ({ time, value: place[part]! })),
         UNSEEN / 2,
       ),
     )

@@ -271,6 +271,17 @@ describe('smoothing', () => {
     expect(simplifyKeyframeIndices(frames([0, 0], [1, 5], [2, 10], [3, 0]), 0.5)).toEqual([0, 2, 3])
   })
 
+  test('keeps a way that turns, however many pixels it goes', () => {
+    const wayAt = (time: number) => 300 * Math.cos(2 * time)
+    const times = Array.from({ length: 181 }, (_, i) => i / 60)
+    const posX = simplifyAndSmoothKeyframes(
+      frames(...times.map((time, i): [number, number] => [time, wayAt(time) + 8 * Math.sin(i)])),
+    )
+    expect(posX.length).toBeLessThan(20)
+    const away = times.map((time) => Math.abs(valueAt({ posX }, 'posX', time) - wayAt(time)))
+    expect(Math.max(...away)).toBeLessThan(40)
+  })
+
   test('calms values but not the ends', () => {
     const noisy = frames([0, 0], [1, 9], [2, 0], [3, 9], [4, 0])
     expect(simplifyAndSmoothKeyframes(noisy, 0).map(({ value }) => value)).toEqual([0, 3, 6, 3, 0])
