@@ -10,7 +10,9 @@ export function keepWriting(): void {
   const onPress = (event: MouseEvent) => {
     const field = document.activeElement
     if (!(event.target instanceof Element) || !isField(field)) return
-    if (event.target.closest('button')?.closest('[data-beside-field]')) return event.preventDefault()
+    const box = event.target.closest('button')?.closest('[data-beside-field]')
+    // Whoever comes from elsewhere to a box with a field of its own has left theirs.
+    if (box && (box.contains(field) || !box.querySelector('textarea'))) return event.preventDefault()
     const message = event.target.closest(MESSAGES)
     if (!message) return
     const goOn = () => {

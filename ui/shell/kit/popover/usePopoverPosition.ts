@@ -1,4 +1,5 @@
 import { type CSSProperties, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { endingAll } from '@/common/store'
 import { popoverOrder, useLayer } from '../dialog/layers'
 import { listen } from '../events'
 import { type AnchorRect, type PopoverPosition, popoverPosition } from './placement'
@@ -88,18 +89,21 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
       const isOther = innerWidth !== width || innerHeight !== height
       if (isOther && performance.now() - openedAt >= GRACE_MS) close.current()
     }
-    const stop = listen(document, { mousedown: onPress, scroll: onScroll }, true)
-    const stopResize = listen(window, { resize: onResize })
+    return endingAll(
+      listen(document, { mousedown: onPress, scroll: onScroll }, true),
+      listen(window, { resize: onResize }),
+    )
+  }, [open])
+
+  useEffect(() => {
+    if (!isDrawn) return
     return () => {
-      stop()
-      stopResize()
-      // The focus was in the popover and goes with it.
-      const { activeElement } = document
-      const lost = !activeElement || activeElement === document.body || isInside(activeElement)
+      // The focus was in the popover and went with it.
+      const lost = document.activeElement === null || document.activeElement === document.body
       const field = before.current
       if (lost && field instanceof HTMLElement && field.isConnected) field.focus({ preventScroll: true })
     }
-  }, [open])
+  }, [isDrawn])
 
   const style: CSSProperties = pos
     ? {
