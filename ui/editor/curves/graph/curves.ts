@@ -1,6 +1,6 @@
 import { filterValues } from '@/common/basics'
-import { evaluateTimeRemap, keyframeValueAt } from '@/common/keyframes'
-import { clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
+import { evaluateTimeRemap, keyframeValueAt, soundKeyframesAt } from '@/common/keyframes'
+import { clipPropertiesOf, clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
 
 export const TIME_REMAP = 'timeRemap'
 
@@ -18,11 +18,16 @@ export function curvesOf(clip: TimelineClip): KeyframeLists {
 
 export const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 
+const SOUND = new Set<string>(clipPropertiesOf('sound'))
+
 /** What the film shows at that time, so that the drawn curve never tells another story. */
-export const valueAt = (curves: KeyframeLists, property: string, time: number): number =>
-  property === TIME_REMAP
-    ? evaluateTimeRemap(time, curves[property] as Keyframe<number>[])
-    : numberOf(keyframeValueAt<unknown>(curves as Record<string, Keyframe[]>, property, time))
+export function valueAt(curves: KeyframeLists, property: string, time: number): number {
+  const list = curves[property] as Keyframe<number>[]
+  if (property === TIME_REMAP) return evaluateTimeRemap(time, list)
+  return SOUND.has(property)
+    ? soundKeyframesAt(list, time)
+    : numberOf(keyframeValueAt({ list }, 'list', time))
+}
 
 const SPEED_SPAN = 0.01
 
