@@ -1,6 +1,7 @@
 import { createElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { describe, expect, test } from 'vitest'
+import { clipVolumeAt } from '@/common/audio'
 import { clipOf as found, project, run, track } from '@/common/editing/testing'
 import {
   constantVelocityTimes,
@@ -42,7 +43,9 @@ test('a curve shows what the film does, old curves without handles too', () => {
   for (const easing of easings) {
     const list = frames([0, 0, { easing }], [2, 100])
     const film = new KeyframeEngine().interpolate(list, 0.5)
-    expect(valueAt(curvesOf(clipOf({ keyframes: { posX: list } })), 'posX', 0.5)).toBe(film)
+    const clip = clipOf({ keyframes: { posX: list, volume: list } })
+    expect(valueAt(curvesOf(clip), 'posX', 0.5)).toBe(film)
+    expect(valueAt(curvesOf(clip), 'volume', 0.5) / 100).toBeCloseTo(clipVolumeAt(clip, 0.5))
   }
 })
 
@@ -194,6 +197,17 @@ describe('dragging keyframes', () => {
     ],
   ])('%s', (_, moving, time, snaps, list, indices) => {
     expect(drag(still, moving, { time }, snaps)).toEqual([list, indices])
+  })
+
+  test('of other properties only the times go along', () => {
+    const curves = curvesOf(clipOf({ keyframes: { posX: frames([1, 0]), opacity: frames([1, 100]) } }))
+    const moving = Object.keys(curves).map((property) => ({ property, index: 0 }))
+    const now = { curves, grabbed: moving[0]!, moving }
+    const { lists } = dragKeyframes(now, graph(curves), [], { time: 2, value: -20 }, false)
+    expect(Object.fromEntries(lists)).toMatchObject({
+      posX: [{ time: 2, value: -20 }],
+      opacity: [{ time: 2, value: 100 }],
+    })
   })
 
   test('values follow the pointer', () => {

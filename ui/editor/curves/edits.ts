@@ -78,12 +78,14 @@ export function dragKeyframes(
   for (const [property, refs] of listsOf(moving)) {
     const indices = new Set(refs.map(({ index }) => index))
     const list = curves[property]!
+    // A few pixels of a place would be much for an opacity.
+    const rise = property === grabbed.property ? higher : 0
     const taken = list
       .filter((_, index) => indices.has(index))
       .map((keyframe) => ({
         ...keyframe,
         time: keyframe.time + later,
-        value: typeof keyframe.value === 'number' ? keyframe.value + higher : keyframe.value,
+        value: typeof keyframe.value === 'number' ? keyframe.value + rise : keyframe.value,
       }))
     const others = list.filter(
       (keyframe, index) =>
