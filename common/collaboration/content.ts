@@ -151,11 +151,13 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
 }
 
 /** What somebody else has taken out is neither chosen nor heard alone any more; of what was cut, all pieces are. */
-function inHand({ selectedClipIds, selectedClipId, soloClipId }: EditorState, tracks: EditorState['tracks']) {
-  const there = clipsById(tracks)
+function inHand(state: EditorState, tracks: EditorState['tracks']) {
+  const { selectedClipIds, selectedClipId, soloClipId } = state
+  const [before, there] = [clipsById(state.tracks), clipsById(tracks)]
   if ([...selectedClipIds, soloClipId].every((id) => !id || there.has(id))) return null
+  const added = [...there.keys()].filter((id) => !before.has(id))
   const now = (id: string | null) =>
-    id && there.has(id) ? [id] : [...there.keys()].filter((other) => id && areOfOneClip(other, id))
+    id && there.has(id) ? [id] : added.filter((other) => id && areOfOneClip(other, id))
   const chosen = [...new Set(selectedClipIds.flatMap(now))]
   const [one = chosen[0] ?? null] = now(selectedClipId)
   const [alone = null, more] = now(soloClipId)

@@ -7,10 +7,10 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
-  isPieceOf,
   type LinkedPair,
   pickFields,
   type TimelineClip,
+  wholesOf,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { type Change, mapParts, type SharedContent } from './changes'
@@ -57,7 +57,7 @@ function newcomers(
 ): ReadonlySet<string> {
   const since = (isWanted?: typeof isMainTrack) => {
     const known = new Set(clipsOf(before, isWanted).map(({ id }) => id))
-    const isKnown = (id: string) => known.has(id) || [...known].some((whole) => isPieceOf(id, whole))
+    const isKnown = (id: string) => wholesOf(id).some((whole) => known.has(whole))
     return clipsOf(now, isWanted).flatMap(({ id }) => (isKnown(id) ? [] : [id]))
   }
   const ids = new Set([...since(), ...since(isMainTrack)])

@@ -1,8 +1,12 @@
-/** What cuts, inserts and lifts add to a clip's id; its sound on a track of its own is no piece of it. */
-const CUT = /^(_(?!audio(_|$))[a-z]+)+$/i
+/** The ids of a clip and of all that it is a piece of; its sound on a track of its own is no piece of it. */
+export function wholesOf(id: string): string[] {
+  // Cuts, inserts and lifts add to it.
+  const whole = id.replace(/_(?!audio$)[a-z]+$/i, '')
+  return whole === id ? [id] : [id, ...wholesOf(whole)]
+}
 
 export const isPieceOf = (id: string, wholeId: string): boolean =>
-  id.startsWith(wholeId) && CUT.test(id.slice(wholeId.length))
+  id !== wholeId && id.startsWith(wholeId) && wholesOf(id).includes(wholeId)
 
 /** Whether an id is that of a clip, or of a piece of it once it is cut. */
 export const isOfClip = (id: string, clipId: string | null | undefined): boolean =>

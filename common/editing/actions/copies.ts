@@ -5,7 +5,6 @@ import {
   gapAt,
   inTimeOrder,
   isMainTrack,
-  isOfClip,
   isOpenTrack,
   isSameTime,
   mediumOf,
@@ -14,6 +13,7 @@ import {
   selectedClipIdsOf,
   type TimelineClip,
   type TimelineTrack,
+  wholesOf,
 } from '@/common/project'
 import { hidingNone } from '../along/lay'
 import { copyClips } from '../ops/copy'
@@ -106,10 +106,11 @@ function addCopies(
   origin?: Origin,
 ): EditorState {
   if (!originals.length) return state
-  const there = [state, ...state.compositions].flatMap(({ tracks }) => allClips(tracks))
+  const everywhere = [state, ...state.compositions].flatMap(({ tracks }) => allClips(tracks))
+  const there = new Set(everywhere.flatMap(({ id }) => wholesOf(id)))
   // What was cut out is the same clip where it is pasted, also for whoever still works on it.
   const copied = copyClips(state, originals, origin?.linkedPairs, (own) =>
-    there.some(({ id }) => isOfClip(id, own)) ? generateId('clip') : own,
+    there.has(own) ? generateId('clip') : own,
   )
   const homes = { ...trackIdsOf(state), ...origin?.trackIds }
   const groups = new Map<string | undefined, TimelineClip[]>()

@@ -8,7 +8,6 @@ import {
   isRemapped,
   isSameTime,
   SHORTEST_CLIP_S,
-  sourceRange,
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -90,8 +89,8 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   const { clip, track } = found
   const keepsEnd = isSameTime(newStart + newDuration, clipEnd(clip))
   const isSlipped = isSameTime(newDuration, clip.duration)
-  const cutOff = isRemapped(clip) ? 0 : sourceWaysOf(clip).toClip(newInPoint)
-  const head = isSlipped ? 0 : keepsEnd ? newStart - clip.start : cutOff
+  const cutOff = sourceWaysOf(clip).toClip(newInPoint)
+  const head = keepsEnd ? newStart - clip.start : isSlipped || isRemapped(clip) ? 0 : cutOff
   const source = { in: newInPoint, out: newOutPoint }
   const shown = isSlipped ? shiftWithPictures(clip, -cutOff) : clip
   const trimmed = { ...withEdges(shown, head, head + newDuration, source), start: newStart }
@@ -158,13 +157,9 @@ function slip(
   const range = sourceRangeOf(found.clip)
   const { from, to } = sourceLimitsOf(state, found.clip)
   const by = Math.max(from - range.in, Math.min(to - range.out, slipAmount))
-  if (!by) return state
-  const start = range.in + by
-  const slipped = {
-    ...shiftWithPictures(found.clip, -sourceWaysOf(found.clip).toClip(start)),
-    ...sourceRange(start, range.out + by),
-  }
-  return replaceClip(state, found.track.id, found.clip, slipped)
+  const { start: newStart, duration: newDuration } = found.clip
+  const source = { newInPoint: range.in + by, newOutPoint: range.out + by }
+  return by ? trimFull(state, { clipId, newStart, newDuration, ...source }) : state
 }
 
 /** Moves a clip between its neighbours, which give and take length. */

@@ -5,12 +5,12 @@ import {
   clipsById,
   inTimeOrder,
   isMainTrack,
-  isPieceOf,
   isSameTime,
   SAME_TIME_S,
   SHORTEST_CLIP_S,
   sharedTime,
   type TimelineClip,
+  wholesOf,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { paceOf } from './clips'
@@ -23,9 +23,7 @@ const PICTURES: ReadonlySet<TimelineClip['type']> = new Set(['video', 'image', '
 /** What people have added since a turn, as it lies now. */
 function addedSince({ before, after, current }: Films): TimelineClip[] {
   const known = new Set([...clipsOf(before), ...clipsOf(after)].map(({ id }) => id))
-  const isPiece = (id: string) =>
-    [...id].some((_, at) => known.has(id.slice(0, at)) && isPieceOf(id, id.slice(0, at)))
-  return clipsOf(current).filter(({ id }) => !known.has(id) && !isPiece(id))
+  return clipsOf(current).filter(({ id }) => !wholesOf(id).some((whole) => known.has(whole)))
 }
 
 /** Whether a picture shows the same of its source for as long as it did. */
