@@ -267,6 +267,21 @@ test('a title in a corner wiggles there, and each of its keyframes can be moved 
   expect(new Set(all.map(({ id }) => id)).size).toBe(2 * first.length)
 })
 
+test('a clip that moves wiggles on its way, also once that was tried', () => {
+  const posX = [0, 10].map((time): Keyframe => ({ time, value: 100 * time, easing: 'linear' }))
+  const wiggled = [1, 2].reduce(
+    (of) => {
+      const keyframes = wiggleKeyframes({ ...settings, start: 2, end: 4, strength: 10 }, () => 1)
+      return { ...of, keyframes: { posX: payloadOf(wiggleAction(of, 'posX', keyframes)).keyframes } }
+    },
+    clip('a', 0, 10, { keyframes: { posX } }),
+  )
+  const inside = wiggled.keyframes!.posX!.filter(({ time }) => time > 0 && time < 10)
+  expect(inside.map(({ time, value }) => Number(value) - 100 * time)).toEqual(
+    inside.map(() => expect.closeTo(110)),
+  )
+})
+
 test('an opacity wiggles no further than there is any', () => {
   const opacity = { ...settings, property: 'opacity', strength: 300 }
   const values = [0, 1].flatMap((chance) => {

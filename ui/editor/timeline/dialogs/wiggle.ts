@@ -1,5 +1,6 @@
 import { clamp, extentOf, generateId, mean } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
+import { keyframeValueAt } from '@/common/keyframes'
 import { storedNumber } from '@/common/layout'
 import {
   clipPropertiesOf,
@@ -25,6 +26,8 @@ export interface WiggleSettings {
   noise: 'smooth' | 'jagged'
 }
 
+const MARK = 'wiggle'
+
 /** Random keyframes around a property's base value. */
 export function wiggleKeyframes(
   { property, start, end, frequency, strength, noise }: WiggleSettings,
@@ -36,26 +39,28 @@ export function wiggleKeyframes(
   const offsets = Array.from({ length: count }, () => (random() * 2 - 1) * strength)
   const smoothed = (index: number) => mean(offsets.slice(Math.max(0, index - 1), index + 2))
   return offsets.map((offset, index) => ({
-    id: generateId('keyframe'),
+    id: generateId(MARK),
     time: start + index * spacing,
     value: base + (noise === 'smooth' ? smoothed(index) : offset),
     easing: noise === 'smooth' ? 'ease-in-out' : 'linear',
   }))
 }
 
-/** Puts the new keyframes in place of those that lay in their stretch; the clip stays where it was put. */
+/** Puts the new keyframes in place of those that lay in their stretch; the clip stays where it was put, or on its way. */
 export function wiggleAction(
   clip: TimelineClip,
   property: string,
   keyframes: readonly Keyframe<number>[],
 ): EditorAction {
   const [from, to] = extentOf(keyframes.map(({ time }) => time))
-  const kept = (clip.keyframes?.[property] ?? []).filter(({ time }) => time < from || time > to)
+  const old = clip.keyframes?.[property] ?? []
+  const kept = old.filter(({ time }) => time < from || time > to)
+  const way = old.filter(({ id }) => !id?.startsWith(MARK))
   const { initial = 0, unit, range } = clipProperty(property) ?? {}
-  const moved = storedNumber(clip, property) - initial
+  const placeAt = (time: number) => keyframeValueAt({ way }, 'way', time, storedNumber(clip, property))
   // Nothing is less than unseen, or more than opaque; further turns are some.
   const within = (value: number) => (unit === '%' && range ? clamp(value, ...range) : value)
-  const added = keyframes.map((one) => ({ ...one, value: within(one.value + moved) }))
+  const added = keyframes.map((one) => ({ ...one, value: within(one.value + placeAt(one.time) - initial) }))
   const merged = [...kept, ...added].sort((a, b) => a.time - b.time)
   return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property, keyframes: merged } }
 }
