@@ -72,9 +72,10 @@ test.each([
   ['one without any', 'S', [1, 5]],
   ['nothing', null, [1, 5]],
 ])('from keyframe to keyframe go, with %s chosen, keys and buttons', (_, selectedClipId, places) => {
-  const keyed = (time: number) => ({ keyframes: { scale: [{ time, value: 50 }] } })
+  const [keyframes, path] = [{ scale: [{ time: 1, value: 50 }] }, { vertices: [{ time: 1, vertices: [] }] }]
   const { tracks } = sample()
-  const clips = [clip('A', 0, 4, keyed(1)), clip('B', 4, 4, keyed(1))]
+  const mask = { id: 'mask', name: 'Maske', vertices: [], keyframes: path }
+  const clips = [clip('A', 0, 4, { keyframes }), clip('B', 4, 4, { bezierMasks: [mask] })]
   const state = sample({ selectedClipId, tracks: [{ ...tracks[0]!, clips }, ...tracks.slice(1)] })
   const placesFrom = (time: number): number[] => {
     const [seek] = planCommand('timeline.nextKeyframe', state, { time })

@@ -5,6 +5,7 @@ import {
   type EditorAction,
   editTime,
   isHeld,
+  keyedTimes,
   soundBeside,
   soundsOf,
   withoutFollowers,
@@ -105,11 +106,9 @@ export function chosenClips(state: EditorState): FoundClip[] {
   )
 }
 
-const keyTimes = (clip: TimelineClip) =>
-  Object.values(clip.keyframes ?? {})
-    .flat()
-    .filter((keyframe) => isInClip(clip, keyframe))
-    .map(({ time }) => clip.start + time)
+/** When anything in a clip is keyed that is seen or heard, in seconds of the timeline. */
+export const keyTimes = (clip: TimelineClip) =>
+  keyedTimes(clip).flatMap((time) => (isInClip(clip, { time }) ? clip.start + time : []))
 
 /** Asked after every edit. */
 export const hasKeyframes = ({ tracks }: EditorState) =>

@@ -1,5 +1,5 @@
-import { keyedTimes } from '@/common/editing/ops/timed'
-import { clipEnd, isInClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, type TimelineTrack } from '@/common/project'
+import { keyTimes } from '@/ui/editor/commands'
 
 const CATCH_PX = 8
 const HOLD_FACTOR = 1.5
@@ -45,10 +45,4 @@ export function clipEdgeTimes(tracks: TimelineTrack[], except?: ReadonlySet<stri
 }
 
 export const keyframeTimes = (tracks: readonly TimelineTrack[]): number[] =>
-  tracks.flatMap(({ clips }) =>
-    clips.flatMap((clip) =>
-      keyedTimes(clip)
-        .filter((time) => isInClip(clip, { time }))
-        .map((time) => clip.start + time),
-    ),
-  )
+  tracks.flatMap(({ clips }) => clips.flatMap(keyTimes))
