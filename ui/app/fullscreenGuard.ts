@@ -1,15 +1,12 @@
+import { listen } from '@/ui/shell/kit'
+
 /** Videos belong into their place on the screen, never into a fullscreen of their own. */
-export function installFullscreenGuard(page: Document = document): () => void {
+export function installFullscreenGuard(): void {
   const onChange = () => {
-    if (page.fullscreenElement instanceof HTMLVideoElement) page.exitFullscreen().catch(() => {})
+    if (document.fullscreenElement instanceof HTMLVideoElement) document.exitFullscreen().catch(() => {})
   }
   const onClick = (event: MouseEvent) => {
     if (event.detail >= 2 && event.target instanceof HTMLVideoElement) event.preventDefault()
   }
-  page.addEventListener('fullscreenchange', onChange)
-  page.addEventListener('click', onClick, true)
-  return () => {
-    page.removeEventListener('fullscreenchange', onChange)
-    page.removeEventListener('click', onClick, true)
-  }
+  listen(document, { fullscreenchange: onChange, click: onClick }, true)
 }

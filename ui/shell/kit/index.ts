@@ -7,7 +7,6 @@ export {
   ICON_BUTTON_SIZES,
   inputClass,
 } from './classes'
-export { leavesKeysAfterClick } from './clickedWidget'
 export { copyToClipboard } from './clipboard'
 export { leaveKeysToComposition } from './compositionKeys'
 export * from './dialog/footer'

@@ -6,11 +6,11 @@ const CONTROLS =
   'button:not([role=tab], [role=radio], [role=slider]), input:is([type=color], [type=checkbox])'
 const STEPS: Record<string, number> = { ArrowRight: 1, ArrowLeft: -1 }
 
-/** After a click the arrows go on stepping through the film. */
-let goesByKeys = false
-if (typeof document !== 'undefined') {
-  document.addEventListener('keydown', ({ key }) => (goesByKeys ||= key === 'Tab'), true)
-  document.addEventListener('pointerdown', () => (goesByKeys = false), true)
+/** Whoever came by the Tab key walks with the arrows; after a click they go on stepping through the film. */
+const page = globalThis.document?.documentElement
+if (page) {
+  page.addEventListener('keydown', ({ key }) => key === 'Tab' && page.setAttribute('data-by-keys', ''), true)
+  page.addEventListener('pointerdown', () => page.removeAttribute('data-by-keys'), true)
 }
 
 /** A bar is one stop for the Tab key; the arrows lead from one of its controls to the next. */
@@ -34,9 +34,9 @@ export function oneStop(bar: HTMLElement): () => void {
     arrange()
   }
   const press = (event: KeyboardEvent) => {
-    const step = STEPS[event.key]
+    const step = page?.hasAttribute('data-by-keys') && STEPS[event.key]
     const { target } = event
-    if (!step || !goesByKeys || event.ctrlKey || event.altKey || event.shiftKey || event.metaKey) return
+    if (!step || event.ctrlKey || event.altKey || event.shiftKey || event.metaKey) return
     if (!(target instanceof HTMLElement)) return
     const all = controls()
     const at = all.indexOf(target)

@@ -1,6 +1,5 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { cx } from './classes'
-import { leavesKeysAfterClick } from './clickedWidget'
 import { whenResized } from './events'
 import { drawIcon, type IconLike } from './form/Dropdown'
 import { ScrollRow } from './ScrollRow'
@@ -168,7 +167,6 @@ export function UnderlineTabs(props: UnderlineTabsProps) {
         role="tablist"
         aria-label={props.ariaLabel}
         onKeyDown={(event) => selectByArrow(event, tabs, activeKey, onChange)}
-        {...leavesKeysAfterClick}
         className={cx('flex min-w-0 flex-1', wrap ? 'min-h-9 flex-wrap' : 'no-scrollbar h-9 overflow-x-auto')}
       >
         {tabs.map((tab) => (
@@ -214,7 +212,6 @@ export function ChipTabs({ tabs = [], activeKey, onChange, ariaLabel, className 
       role="tablist"
       aria-label={ariaLabel}
       onKeyDown={(event) => selectByArrow(event, tabs, activeKey, onChange)}
-      {...leavesKeysAfterClick}
       className={cx('flex flex-wrap gap-1', className)}
     >
       {tabs.map((tab, index) => (

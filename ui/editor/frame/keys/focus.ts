@@ -12,10 +12,10 @@ export function leaveField() {
   if (!isHeard) field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
 }
 
-/** Widgets that move inside with these keys. */
-const WIDGETS = ['tablist', 'radiogroup', 'listbox', 'separator', 'slider']
-  .map((role) => `[role=${role}]:not([data-clicked])`)
-  .join()
+/** Widgets that move inside with these keys, some of them only for those who came by the Tab key. */
+const WIDGETS =
+  '[role=listbox], [role=separator], [role=slider]:not([data-steps-film]), ' +
+  '[data-by-keys] :is([role=tablist], [role=radiogroup])'
 
 /**
  * A part of the window that handles keys of its own names them, such as

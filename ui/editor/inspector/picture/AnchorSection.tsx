@@ -2,7 +2,7 @@ import type { ResponsivePlacement } from '@/common/frame'
 import { DEFAULT_PLACEMENT, FixedSection, RESPONSIVE_PINS, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { planPins } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
-import { choicesOf, cx, leavesKeysAfterClick } from '@/ui/shell/kit'
+import { choicesOf, cx } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 const FRAMES = choicesOf({ canvas: 'Ganzes Bild', clip: 'Sichtbarer Teil des Films' })
@@ -35,12 +35,7 @@ export function AnchorSection() {
       hasChanges={Boolean(stored)}
       onReset={() => changeProps({ responsive: undefined, responsivePin: undefined })}
     >
-      <div
-        role="radiogroup"
-        aria-label="Ankerpunkt"
-        {...leavesKeysAfterClick}
-        className="grid w-27 grid-cols-3 gap-1 self-center"
-      >
+      <div role="radiogroup" aria-label="Ankerpunkt" className="grid w-27 grid-cols-3 gap-1 self-center">
         {RESPONSIVE_PINS.map((place) => {
           const { anchorX, anchorY, pin, label } = place
           const isChosen = placement.anchorX === anchorX && placement.anchorY === anchorY

@@ -1,7 +1,7 @@
 import { MAIN_COMPOSITION_ID } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { cx, Icon, leavesKeysAfterClick } from '@/ui/shell/kit'
+import { cx, Icon } from '@/ui/shell/kit'
 
 /** One tab for each open composition; nothing while only one is open. */
 export function CompositionTabs() {
@@ -20,7 +20,6 @@ export function CompositionTabs() {
     <div
       role="tablist"
       data-scrolls
-      {...leavesKeysAfterClick}
       className="flex h-7 shrink-0 gap-px overflow-x-auto border-b border-line"
     >
       {open.map((entry) => {

@@ -1,16 +1,6 @@
 import type { SteadySettings } from '@/common/motion'
 import type { TimelineClip } from '@/common/project'
-import {
-  Button,
-  cx,
-  Icon,
-  leavesKeysAfterClick,
-  NumberSlider,
-  ProgressBar,
-  SelectField,
-  SmallButton,
-  Toggle,
-} from '@/ui/shell/kit'
+import { Button, cx, Icon, NumberSlider, ProgressBar, SelectField, SmallButton, Toggle } from '@/ui/shell/kit'
 import { useStabilizer } from './useStabilizer'
 
 const MODES = [
@@ -30,12 +20,7 @@ type Stabilizer = ReturnType<typeof useStabilizer>
 
 function Modes({ settings, change }: Pick<Stabilizer, 'settings' | 'change'>) {
   return (
-    <div
-      role="radiogroup"
-      aria-label="Stabilisierungsmodus"
-      {...leavesKeysAfterClick}
-      className="grid grid-cols-2 gap-2"
-    >
+    <div role="radiogroup" aria-label="Stabilisierungsmodus" className="grid grid-cols-2 gap-2">
       {MODES.map(({ id, name, description }) => (
         // biome-ignore lint/a11y/useSemanticElements: a card holds more than a radio button's text
         <button

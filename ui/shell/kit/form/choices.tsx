@@ -1,6 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useId } from 'react'
 import { cx } from '../classes'
-import { leavesKeysAfterClick } from '../clickedWidget'
 
 /** What can be chosen, from its labels by their values. */
 export const choicesOf = <Value extends string>(labels: Readonly<Record<Value, string>>) =>
@@ -128,7 +127,6 @@ export function SegmentedControl<Value extends string | number | boolean>({
       aria-label={ariaLabel}
       aria-disabled={disabled || undefined}
       onKeyDown={onKeyDown}
-      {...leavesKeysAfterClick}
       className={cx('inline-flex h-8 rounded-lg bg-text/6 p-0.5', disabled && 'opacity-40', className)}
     >
       {options.map((option, index) => (

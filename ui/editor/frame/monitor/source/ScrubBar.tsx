@@ -21,7 +21,7 @@ export function SourceScrubBar({ transport, duration, marks }: SourceScrubBarPro
       role="slider"
       tabIndex={0}
       // The keys of its monitor move it.
-      data-clicked
+      data-steps-film
       aria-label="Position in der Quelle"
       aria-valuemin={0}
       aria-valuemax={length}
