@@ -3,7 +3,8 @@ import { frameToTicks } from '@/common/time'
 import { getGraphicExportMeta } from '../clip/timing'
 import { valuesEqual } from '../model/checks'
 import { type CompSettings, createGraphicDocument, findComp, makeComp } from '../model/document'
-import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
+import { findProperty, mapLeaves, withRoot } from '../model/tree'
+import type { GraphicCompBody, GraphicDocument, GraphicLayer, GraphicValue } from '../model/types'
 import { checkComp } from './guards'
 import { command } from './registry'
 import { areCompSettingsValid, COMP_FIELDS, INVALID_SETTINGS, isNewComp } from './settings'
@@ -75,6 +76,22 @@ function areaAfter({ duration: before, workArea: [start, end] }: GraphicCompBody
   return isWhole || start >= duration ? ([0, duration] as const) : ([start, Math.min(end, duration)] as const)
 }
 
+/** In another frame layers stay around its middle, and an area that filled it still does. */
+function inFrame(layer: GraphicLayer, old: GraphicCompBody, now: GraphicCompBody): GraphicLayer {
+  const by = [(now.width - old.width) / 2, (now.height - old.height) / 2]
+  if (!by.some(Boolean)) return layer
+  const place = layer.parentId ? null : findProperty(layer, 'transform/position')
+  const moved = (value: GraphicValue) => (value as number[]).map((side, axis) => side + by[axis]!)
+  const root = mapLeaves(layer.root, (leaf) => {
+    const { matchName, value, keys } = leaf
+    if (leaf === place)
+      return { ...leaf, value: moved(value), keys: keys.map((key) => ({ ...key, v: moved(key.v) })) }
+    const fills = matchName === 'size' && !keys.length && valuesEqual(value, [old.width, old.height])
+    return fills && !layer.source?.image ? { ...leaf, value: [now.width, now.height] } : leaf
+  })
+  return withRoot(layer, root)
+}
+
 const changeSettings = command<Settings>({
   id: 'comp.settings',
   label: 'Kompositionseinstellungen',
@@ -95,7 +112,8 @@ const changeSettings = command<Settings>({
       const workArea = areaAfter(item.comp, params.duration ?? end)
       const longer = { ...item.comp, workArea, ...settings }
       // What lasts to the end, such as a ground, goes on to the new one; what ended before it does so ever after.
-      const lasting = (layer: GraphicLayer): GraphicLayer => {
+      const lasting = (given: GraphicLayer): GraphicLayer => {
+        const layer = inFrame(given, item.comp, longer)
         if (layer.kind === 'precomp' || layer.hasOwnEnd) return layer
         if (layer.outPoint < end)
           return layer.outPoint < longer.duration ? layer : { ...layer, hasOwnEnd: true }
