@@ -59,6 +59,19 @@ test.each([
   expect(main.slice(1).map(([start]) => start)).toEqual(main.slice(0, -1).map(([, end]) => end))
 })
 
+test('a copied piece is a clip of its own once the cut that made it was taken back', () => {
+  const history = createEditorHistory(project([track('v2', [clip('A', 0, 4)])]))
+  const cut: EditorAction = { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 2 } }
+  history.dispatch(cut)
+  history.dispatch({ type: 'SELECT_CLIP', payload: 'A_a' })
+  history.dispatch({ type: 'COPY_CLIPS' })
+  history.undo()
+  history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 8 } })
+  history.dispatch(cut)
+  const ids = history.getState().tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+  expect([ids.length, new Set(ids).size]).toEqual([3, 3])
+})
+
 test('copies of two pictures with a hole between them lie side by side', () => {
   const history = createEditorHistory(film())
   history.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'B1'] } })

@@ -107,10 +107,12 @@ function addCopies(
 ): EditorState {
   if (!originals.length) return state
   const everywhere = [state, ...state.compositions].flatMap(({ tracks }) => allClips(tracks))
-  const there = new Set(everywhere.flatMap(({ id }) => wholesOf(id)))
+  const there = new Set(everywhere.map(({ id }) => id))
+  const cut = new Set([...there].flatMap(wholesOf))
+  const isThere = (own: string) => cut.has(own) || wholesOf(own).some((whole) => there.has(whole))
   // What was cut out is the same clip where it is pasted, also for whoever still works on it.
   const copied = copyClips(state, originals, origin?.linkedPairs, (own) =>
-    there.has(own) ? generateId('clip') : own,
+    isThere(own) ? generateId('clip') : own,
   )
   const homes = { ...trackIdsOf(state), ...origin?.trackIds }
   const groups = new Map<string | undefined, TimelineClip[]>()
