@@ -1,6 +1,6 @@
-import { memo } from 'react'
+import { memo, useRef } from 'react'
 import { clipById } from '@/common/editing/effects'
-import { uncutId } from '@/common/project'
+import { areOfOneClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, PanelHeader } from '@/ui/shell/kit'
 import { AlignView } from './AlignView'
@@ -12,8 +12,11 @@ export const InspectorPanel = memo(function InspectorPanel() {
   const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
   const isMany = useEditorSelector((state) => state.selectedClipIds.length >= 2)
   const place = useChosenPlace(clip?.id)
-  // Cut while somebody writes or drags here, it is still the one in hand.
-  if (clip) return <ClipView key={uncutId(clip.id)} clip={clip} {...place} />
+  const hand = useRef({ id: '', key: '' })
+  const { id, key } = hand.current
+  // Cut while somebody writes or drags here, it is still the one in hand; its other pieces are clips of their own.
+  if (clip && clip.id !== id) hand.current = { id: clip.id, key: areOfOneClip(clip.id, id) ? key : clip.id }
+  if (clip) return <ClipView key={hand.current.key} clip={clip} {...place} />
   if (isMany) return <AlignView />
   return (
     <div>

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { type TimelineClip, uncutId } from '@/common/project'
+import type { TimelineClip } from '@/common/project'
 import { textOf, withText } from '@/common/text'
 
 const MOST_ROWS = 8
@@ -18,7 +18,6 @@ export function WordsField({ clip, time, label, onWrite }: WordsFieldProps) {
   const text = textOf(clip, time)
   return (
     <textarea
-      key={uncutId(clip.id)}
       aria-label={label}
       placeholder="Text eingeben…"
       value={text}
