@@ -22,7 +22,7 @@ import {
   withTracksApart,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
-import { areOfOneClip, type Composition, canvasOf, wholeCompositions } from '@/common/project'
+import { areOfOneClip, type Composition, canvasOf, uncutId, wholeCompositions } from '@/common/project'
 import { takeTurnSnapshot } from '@/making/chat/turns'
 import { inFormat } from '@/ui/editor/kit'
 import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
@@ -309,9 +309,12 @@ export class CollaborationSession {
     const size = canvasOf(withEdit(sharedContent(present), change))
     const now = inFormat(present, size)
     const take = remoteChange(now, change)
+    // There are many steps, with thousands of clips: only what has changed is laid anew in each.
+    const touched = new Set([...clipChanges(change).keys()].map(uncutId))
+    const isMeant = (id: string) => touched.has(uncutId(id))
     this.#editor.absorb((state) => {
-      const next = take(state === present ? now : inFormat(state, size))
-      return now === present ? inFormat(next, canvasOf(state)) : next
+      if (now !== present) return take(state === present ? now : inFormat(state, size))
+      return inFormat(take(inFormat(state, size, isMeant)), canvasOf(state), isMeant)
     })
     return true
   }

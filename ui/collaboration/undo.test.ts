@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import { clip, clipOf, layout, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
@@ -618,8 +618,11 @@ test('a step that is taken back after the format was changed leaves titles insid
     },
   })
   ben.editor.apply([trackN, title('name', 0, -800, 270)])
+  const other = clip('other', 0, 2, { type: 'text', props: { text: 'Ben', posX: 700 } })
+  ben.editor.dispatch(actionWith('ADD_TRACK', { track: track('s', [other], { type: 'text' }), position: 1 }))
   ben.editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'name', props: { posX: 480 } } })
   await agree(ada, ben)
+  const untouched = clipOf(ada.editor.getState(), 'other')
   takeFormat(ada.editor, { width: 1080, height: 1920 })
   await agree(ada, ben)
   ben.editor.undo()
@@ -635,4 +638,6 @@ test('a step that is taken back after the format was changed leaves titles insid
     [-800, 270],
     [0, 450],
   ])
+  // Of thousands of clips only those that were changed are laid anew in each step.
+  expect(clipOf(ada.editor.getState(), 'other')).toEqual(untouched)
 })

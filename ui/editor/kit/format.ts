@@ -182,6 +182,7 @@ export function placesInFormat(
   state: Film & Pick<EditorState, 'tracks'>,
   size: Size,
   measure: TextMeasure = defaultTextMeasure(),
+  isMeant = (_clipId: string) => true,
 ): EditorAction[] {
   const { tracks, canvasWidth, canvasHeight, compositions = [], activeCompositionId, media = [] } = state
   if (size.width === canvasWidth && size.height === canvasHeight) return []
@@ -247,7 +248,9 @@ export function placesInFormat(
   }
   const inFilm = (own: TimelineTrack[]) => {
     const film = withPicturesWithin(own, compositions)
-    return own.flatMap((track) => inTrack(track, film))
+    return own.flatMap((track) =>
+      inTrack({ ...track, clips: track.clips.filter(({ id }) => isMeant(id)) }, film),
+    )
   }
   const others = compositions.filter(({ id }) => id !== activeCompositionId)
   const lines = (state.guides ?? []).map((line) => {
@@ -285,11 +288,12 @@ export function takeFormat(
   apply([{ type: 'SET_CANVAS_SETTINGS', payload: format }, ...places], { label })
 }
 
-/** A film with everything in its place in a frame of another size. */
-export function inFormat(film: EditorState, { width, height }: Size): EditorState {
-  if (film.canvasWidth === width && film.canvasHeight === height) return film
+/** A film with everything that is meant in its place in a frame of another size. */
+export function inFormat(film: EditorState, size: Size, isMeant?: (clipId: string) => boolean): EditorState {
+  if (film.canvasWidth === size.width && film.canvasHeight === size.height) return film
   const editor = createEditorHistory(film)
-  takeFormat(editor, { width, height })
+  const places = placesInFormat(film, size, undefined, isMeant)
+  editor.apply([{ type: 'SET_CANVAS_SETTINGS', payload: size }, ...places])
   return editor.getState()
 }
 
