@@ -17,6 +17,7 @@ import { type FileImport, registerFeatures } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
+import { removeMedia } from './cards/actions'
 import { selectMediaItems } from './cards/selection'
 import { formatListDuration, formatListFps } from './cards/texts'
 import { followLightCopies } from './hostEvents'
@@ -455,11 +456,23 @@ function bringingIn({ history, open, close }: ReturnType<typeof openEditor>, ass
   return editor
 }
 
+test('a medium that is deleted while the disk is full goes once there is room', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const full = { success: false, error: 'Der Datenträger ist voll. (ENOSPC)' }
+  const update = vi.fn(async (): Promise<object> => ({ success: true })).mockResolvedValueOnce(full)
+  const opened = openEditor('/p', project([], { media: [item('m')] }))
+  await removeMedia(bringingIn(opened, { update }), ['m'])
+  await vi.advanceTimersByTimeAsync(60_000)
+  for (const nth of [1, 2]) expect(update).toHaveBeenNthCalledWith(nth, '/p', 'm', { removed: true })
+  expect(update).toHaveBeenCalledTimes(2)
+})
+
 test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {
   const opened = openEditor('/p', project([track('v', [clip('a', 0, 4)])]))
   const { history } = opened
   const arrivals: ((answer: object) => void)[] = []
-  const update = vi.fn()
+  const update = vi.fn(async (..._: unknown[]) => ({ success: true }))
   const assetAPI = {
     ofFile: async () => ({ uuids: [] }),
     import: () => new Promise((resolve) => arrivals.push(resolve)),

@@ -5,6 +5,7 @@ import { clipOfMedium, placeMedium } from '@/common/timeline'
 import { focusSource } from '@/ui/editor/commands'
 import { askConfirm } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { markRemoved } from '../import/undone'
 import { offerFormat } from './firstFormat'
 
 type Editor = Pick<EditorContextValue, 'apply' | 'dispatch' | 'getState' | 'playhead' | 'view' | 'zoom'>
@@ -42,12 +43,8 @@ export async function removeMedia({ apply, getState, view }: Editor, mediaIds: r
   apply(mediaIds.map((id) => ({ type: 'REMOVE_MEDIA', payload: id })))
   if (!path || !globalThis.desktopApi) return
   const left = new Set(listedMedia(getState().media).map(({ id }) => id))
-  for (const [index, asset] of assets.entries()) {
-    if (left.has(mediaIds[index]!)) continue
-    const answer = await globalThis.desktopApi.assetAPI.update(path, asset, { removed: true })
-    if (!answer.success)
-      console.warn('[AI] Asset registry removal failed (may not be a registered asset):', answer.error)
-  }
+  for (const [index, asset] of assets.entries())
+    if (!left.has(mediaIds[index]!)) void markRemoved(path, asset)
 }
 
 /** As a card's button and the menu of a selection: asks first when clips use any of the media. */

@@ -26,7 +26,7 @@ import { followGrowingFile, growthOf } from './growing'
 import { importProgress } from './ImportStatus'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
-import { noteImported } from './undone'
+import { markRemoved, noteImported } from './undone'
 
 /** The host decides how many it takes in at a time; the next ones wait there already. */
 const AT_ONCE = 8
@@ -360,8 +360,7 @@ async function importAll(
 /** Copies that were under way when the user took their import back: they go like those of an undone one. */
 async function leaveOut({ path, state }: OpenProject, started: readonly Promise<MediaItem | null>[]) {
   for (const item of await Promise.all(started))
-    if (item && !state().media.some(({ id }) => id === item.id))
-      await globalThis.desktopApi?.assetAPI.update(path, item.id, { removed: true })
+    if (item && !state().media.some(({ id }) => id === item.id)) void markRemoved(path, item.id)
 }
 
 export const importMediaFiles = async (

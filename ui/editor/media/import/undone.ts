@@ -1,3 +1,4 @@
+import { sleep } from '@/common/basics'
 import { endingAll } from '@/common/store'
 import type { EditorContextValue } from '@/ui/editor/state'
 
@@ -5,6 +6,22 @@ import type { EditorContextValue } from '@/ui/editor/state'
 const imported = new Map<string, string | null>()
 
 export const noteImported = (mediaId: string, source: string | null) => void imported.set(mediaId, source)
+
+const AGAIN_AFTER_MS = 5000
+
+/**
+ * Marks a medium's files to go with the project's next opening, or to stay. People delete media because their disk is full,
+ * which takes the mark only once there is room.
+ */
+export async function markRemoved(folder: string, mediaId: string, removed = true) {
+  const mark = () => globalThis.desktopApi!.assetAPI.update(folder, mediaId, { removed })
+  for (
+    let answer = await mark();
+    !answer.success && /ENOSPC|EDQUOT/.test(answer.error);
+    answer = await mark()
+  )
+    await sleep(AGAIN_AFTER_MS)
+}
 
 /**
  * The copy of a file whose import was undone goes when the project opens the next time, like that of a removed medium.
@@ -14,12 +31,12 @@ export function followUndone({ getState, subscribe, view }: EditorContextValue):
   const undone = new Set<string>()
   let { media } = getState()
   const mark = async (mediaId: string, source: string | null, removed: boolean) => {
-    const { fs, assetAPI } = globalThis.desktopApi!
+    const { fs } = globalThis.desktopApi!
     const folder = view.get().currentProjectPath
     if (!folder || (removed && source && !(await fs.exists(source)).exists)) return
     // It may have been done anew meanwhile.
     if (removed !== undone.has(mediaId)) return
-    await assetAPI.update(folder, mediaId, { removed })
+    await markRemoved(folder, mediaId, removed)
   }
   const stop = subscribe(() => {
     const now = getState().media
