@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction, isHeld } from '@/common/editing'
+import { actionWith, type EditorAction, isHeld, resizedClip } from '@/common/editing'
 import {
   buildGraphicClip,
   findComp,
@@ -20,6 +20,7 @@ import {
   wholeCompositions,
 } from '@/common/project'
 import { orThrow } from '@/common/results'
+import { parentIdOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject, loadSavedGraphic, uniqueName, withOwnPictures } from '@/making/world/projects'
 import { chosenWith } from '@/ui/editor/commands'
@@ -45,15 +46,19 @@ function changeUses(
   label: string,
 ) {
   const actions = wholeCompositions(getState()).flatMap(({ id: compositionId, tracks }): EditorAction[] => {
-    const isUse = (track: TimelineTrack) => (one: TimelineClip) =>
+    const isUse = (track: TimelineTrack, one: TimelineClip) =>
       one.id === clip.id || (!isHeld(track, one) && showSame(clip, one))
-    const changed = tracks.filter((track) => track.clips.some(isUse(track)))
-    const updates = Object.fromEntries(
-      changed.map((track) => {
-        const clips = track.clips.map((one) => (isUse(track)(one) ? change(one as GraphicClip) : one))
-        return [track.id, { clips }]
-      }),
-    )
+    const uses = tracks.flatMap((track) => track.clips.filter((one) => isUse(track, one)) as GraphicClip[])
+    const fresh = new Map(uses.map((one) => [one.id, { now: change(one), was: one }]))
+    const next = (one: TimelineClip) => {
+      const own = fresh.get(one.id)?.now ?? one
+      const leader = fresh.get(parentIdOf(one) ?? '')
+      const by = Number(leader?.was.props?.scale) / Number(leader?.now.props?.scale)
+      // What hangs on a graphic counts in its scale, too.
+      return by > 0 && by !== 1 ? resizedClip(own, { width: 1, height: 1 }, { width: by, height: by }) : own
+    }
+    const changed = tracks.filter(({ clips }) => clips.some((one) => next(one) !== one))
+    const updates = Object.fromEntries(changed.map(({ id, clips }) => [id, { clips: clips.map(next) }]))
     const action = actionWith('BATCH_UPDATE_TRACKS', { updates })
     return changed.length > 0 ? [actionWith('IN_COMPOSITION', { compositionId, action })] : []
   })

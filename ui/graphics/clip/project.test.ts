@@ -60,6 +60,25 @@ test('graphics that are chosen together are loaded anew, each once and wherever 
   expect(history.historyStack).toHaveLength(3)
 })
 
+test('a title that hangs on a graphic stays as it is when that has more pixels by now', async () => {
+  const desk = new Desk().run('layer.new.solid')
+  const place = { graphicProjectId: 'g', graphicProjectPath: '/p/Name' }
+  const logo = { ...buildGraphicClip({ doc: desk.doc })!, id: 'logo', ...place }
+  const props = { text: 'Änne', posX: 200, scale: 80 }
+  const title = clip('title', 0, 4, { type: 'text', parentClipId: 'logo', props })
+  const graphicDocument = desk.run('comp.settings', { width: 3840, height: 2160 }).doc
+  vi.stubGlobal('desktopApi', {
+    projectAPI: { listAll: async () => ({ success: true, projects: [project('g', '/p/Name')] }) },
+    timelineAPI: {
+      load: async () => ({ success: true, timeline: { editorExtensions: { graphicDocument } } }),
+    },
+  })
+  const history = createEditorHistory(film([track('t', [title]), track('v', [logo])]))
+  await refreshGraphics(history as unknown as EditorContextValue, logo as GraphicClip)
+  const [shown, led] = history.getState().tracks.map(({ clips }) => clips[0]!.props)
+  expect([led!.scale, shown]).toMatchObject([50, { posX: 400, scale: 160 }])
+})
+
 test('three compositions of one graphic stay three in the film when it is loaded anew, and it says that they have changed', async () => {
   const desk = new Desk().run('layer.new.solid').run('comp.new', COMP).run('comp.new', COMP)
   const comps = desk.doc.items.map(({ id }) => id)
