@@ -36,9 +36,7 @@ import {
  * The entries of a stretch, counted from its start. The next ones outside stay too, so that an animation that
  * runs across the cut looks the same on both sides.
  */
-function sliceTimes<T extends Timed>(given: T[], from: number, to: number): T[] {
-  // Pins are keyed in any order.
-  const list = given.toSorted(byTime)
+function sliceTimes<T extends Timed>(list: T[], from: number, to: number): T[] {
   const first = Math.max(
     0,
     list.findLastIndex((entry) => entry.time <= from),
@@ -206,7 +204,8 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
   })
   const passing = { ...whole, ...keepPassing(clip, from), ...played }
   const same = atStart && atEnd ? passing : { ...passing, ...keepPace(passing) }
-  const slice: ListChange = (list) => sliceTimes(list, from, to)
+  // Pins are keyed in any order.
+  const slice: ListChange = (list) => sliceTimes(list.toSorted(byTime), from, to)
   const piece: TimelineClip = {
     ...changeTimed(
       atStart

@@ -43,14 +43,10 @@ function snappedTime({ curves, moving }: KeyframeDrag, plot: Plot, visible: read
   const reach = plot.timeAt(plot.xOf(0) + SNAP)
   const isMoving = (property: string, index: number) =>
     moving.some((ref) => ref.property === property && ref.index === index)
-  let near: number | undefined
-  for (const property of visible) {
-    const found = (curves[property] ?? []).find(
-      (keyframe, index) => !isMoving(property, index) && Math.abs(keyframe.time - time) < reach,
-    )
-    if (found) near = found.time
-  }
-  return near
+  const near = visible.map((property) =>
+    curves[property]?.find((one, index) => !isMoving(property, index) && Math.abs(one.time - time) < reach),
+  )
+  return near.findLast(Boolean)?.time
 }
 
 /** Moves the held keyframe to the pointer and the other selected ones with it; one in its place gives way. */

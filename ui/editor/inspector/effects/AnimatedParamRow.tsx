@@ -22,8 +22,6 @@ export function AnimatedParamRow({
   const { label, keyframes, time, duration, fps, onSeek } = strip
   const isAnimated = keyframes.length > 0
   const shown = keyframes.filter((keyframe) => isInClip({ duration }, keyframe))
-  const previous = previousKeyframe(shown, time)
-  const next = nextKeyframe(shown, time)
   const isKeyed = keyframeNear(keyframes, time, fps) !== null
   const clear = async () => {
     const gone = keyframes.length === 1 ? 'Der Keyframe' : `Alle ${keyframes.length} Keyframes`
@@ -57,7 +55,7 @@ export function AnimatedParamRow({
       </div>
       {isAnimated && (
         <div className="ml-6 flex items-center gap-0.5">
-          {step('chevron_left', 'Zum vorherigen Keyframe', previous)}
+          {step('chevron_left', 'Zum vorherigen Keyframe', previousKeyframe(shown, time))}
           <IconButton
             size="xs"
             active={isKeyed}
@@ -67,7 +65,7 @@ export function AnimatedParamRow({
           >
             <KeyframeGlyph filled={isKeyed} />
           </IconButton>
-          {step('chevron_right', 'Zum nächsten Keyframe', next)}
+          {step('chevron_right', 'Zum nächsten Keyframe', nextKeyframe(shown, time))}
           <KeyframeStrip {...strip} keyframes={shown} />
         </div>
       )}

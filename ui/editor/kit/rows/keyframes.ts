@@ -1,4 +1,4 @@
-import { extentOf, mapValues } from '@/common/basics'
+import { mapValues } from '@/common/basics'
 import { keyframeNear } from '@/common/editing/effects'
 import { isInClip, type KeyframeMap, type TimelineClip } from '@/common/project'
 
@@ -23,10 +23,8 @@ export function neighbourKeyframes(
   time = 0,
 ) {
   const times = ((property && keyframes?.[property]) || []).map(({ time }) => time)
-  const before = times.filter((other) => other < time - BESIDE_SECONDS)
-  const after = times.filter((other) => other > time + BESIDE_SECONDS)
   return {
-    previous: before.length ? extentOf(before)[1] : null,
-    next: after.length ? extentOf(after)[0] : null,
+    previous: times.findLast((other) => other < time - BESIDE_SECONDS) ?? null,
+    next: times.find((other) => other > time + BESIDE_SECONDS) ?? null,
   }
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { clamp, withComma } from '@/common/basics'
-import { isInClip, type TimelineClip } from '@/common/project'
+import { isInClip, type Keyframe, type TimelineClip } from '@/common/project'
 import { alone } from '@/ui/shell/kit'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
@@ -11,16 +11,11 @@ import { EditTransaction } from '../transaction'
 const heightOf = (value: unknown) => 100 - clamp((typeof value === 'number' ? value : 100) / 2, 0, 100)
 
 function envelopePoints(clip: TimelineClip): { x: number; y: number }[] {
-  const keyframes = volumeKeyframesOf(clip)
-  if (!keyframes.length) {
-    const y = heightOf(clipAudioOf(clip).volume)
-    return [
-      { x: 0, y },
-      { x: 100, y },
-    ]
-  }
-  const xOf = ({ time }: { time: number }) => (time / (clip.duration || 1)) * 100
-  return keyframes.flatMap((keyframe, i) => {
+  const length = clip.duration || 1
+  const drawn = volumeKeyframesOf(clip)
+  const even = [0, length].map((time): Keyframe<unknown> => ({ time, value: clipAudioOf(clip).volume }))
+  const xOf = ({ time }: { time: number }) => (time / length) * 100
+  return (drawn.length > 0 ? drawn : even).flatMap((keyframe, i, keyframes) => {
     const y = heightOf(keyframe.value)
     const next = keyframe.easing === 'hold' && keyframes[i + 1]
     return [{ x: xOf(keyframe), y }, ...(next ? [{ x: xOf(next), y }] : [])]

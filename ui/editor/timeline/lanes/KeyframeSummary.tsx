@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { clipPropertyLabel, type EasingName, type TimelineTrack } from '@/common/project'
+import { clipPropertyLabel, type EasingName, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { cx, Icon } from '@/ui/shell/kit'
 import { keyframeMarks } from '../clip/KeyframeMarkers'
 import { HEADER_WIDTH, type ViewWindow } from '../geometry'
@@ -23,12 +23,8 @@ interface Props {
 
 function Lane({ tracks, pxPerSec, view }: Props) {
   const { editor } = useStage()
-  if (
-    !tracks.some(({ clips }) =>
-      clips.some(({ keyframes }) => Object.values(keyframes ?? {}).some((list) => list?.length)),
-    )
-  )
-    return null
+  const isKeyed = ({ keyframes }: TimelineClip) => Object.values(keyframes ?? {}).some((list) => list?.length)
+  if (!tracks.some(({ clips }) => clips.some(isKeyed))) return null
   const marks = tracks.flatMap((track) =>
     track.clips.flatMap((clip) => {
       const left = clip.start * pxPerSec
