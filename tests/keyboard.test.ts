@@ -158,6 +158,7 @@ test('what people write to the assistant stays in its field, and Escape closes t
   await page.keyboard.type('!')
   expect(await field!.evaluate((element) => (element as HTMLTextAreaElement).value)).toBe('Kürze es!')
   await click(page, '[title="Alle Chats"]')
+  await expect.poll(() => nameOfFocus(page)).toBe('Chats durchsuchen…')
   await page.keyboard.press('Escape')
   await page.waitForSelector('aside [role=dialog][aria-hidden=true]')
   expect(await page.$('.timeline-clip[data-selected]')).not.toBeNull()

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useRef } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { cx } from '../classes'
 import { PanelHeader, type PanelHeaderProps } from '../headers'
 import { useLayer } from './layers'
@@ -18,6 +18,9 @@ export function SideDrawer(props: SideDrawerProps) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
   useLayer('popover', open, panel, onClose)
+  useEffect(() => {
+    if (open) panel.current?.querySelector('input')?.focus({ preventScroll: true })
+  }, [open])
   const hidden = side === 'left' ? '-translate-x-full' : 'translate-x-full'
   return (
     <div className={cx('inset-0 z-40 overflow-hidden', position, !open && 'pointer-events-none')}>
