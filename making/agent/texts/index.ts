@@ -54,7 +54,7 @@ function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: Tex
     const field: Fields = isRecord(given) ? given : { preset: given }
     if (NO_PRESET.test(String(field.preset))) {
       const moving = Object.keys(countKeyframes(clip.keyframes ?? {}))
-      if (!clip.animation?.[kind] && moving.length > 0)
+      if (!(clip.animation?.[kind] ?? clip.animation?.combo) && moving.length > 0)
         errors.push(
           `${kind}: it had none, and still moves by its keyframes of ${listed(moving)} — update_clip_prop with a value such as {"from": 100, "to": 100} ends them`,
         )
@@ -81,6 +81,8 @@ function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: Tex
     summary[kind] = presetId
     isChanged = true
   }
+  // A way in and out at once would go on in place of single ones.
+  if ('in' in summary || 'out' in summary) delete animation.combo
   return isChanged ? animation : null
 }
 

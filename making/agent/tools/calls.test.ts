@@ -519,6 +519,17 @@ test.each<[string, ToolInput, ...string[]]>([
   expect(result.warnings).toEqual(told.map((one) => expect.stringContaining(one)))
 })
 
+test.each([
+  ['none', null],
+  ['fade-in', { presetId: 'fade-in', durationMs: 500 }],
+])('a title that comes and goes by one move begins with %s when that is wished', async (preset, begins) => {
+  const animation = { combo: { presetId: 'combo-fade', durationMs: 500 } }
+  const title = clip('title', 0, 4, { type: 'text', props: { text: 'Hallo' }, animation })
+  const state = project([track('titles', [title], { type: 'text' })])
+  const { after } = await callTool('text_preset', { clipId: 'title', in: preset }, state)
+  expect(clipOf(after, 'title').animation).toEqual({ in: begins })
+})
+
 test.each<[string, ToolInput]>([
   ['move_clip', { clipId: 'b', start: 0 }],
   ['delete_clip', { clipId: 'a', forceRipple: true }],
