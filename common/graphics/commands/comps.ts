@@ -3,8 +3,8 @@ import { frameToTicks } from '@/common/time'
 import { getGraphicExportMeta } from '../clip/timing'
 import { valuesEqual } from '../model/checks'
 import { type CompSettings, createGraphicDocument, findComp, makeComp } from '../model/document'
-import { findProperty, mapLeaves, withRoot } from '../model/tree'
-import type { GraphicCompBody, GraphicDocument, GraphicLayer, GraphicValue } from '../model/types'
+import { findProperty, mapLeaves, movedLeaf, withRoot } from '../model/tree'
+import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 import { checkComp } from './guards'
 import { command } from './registry'
 import { areCompSettingsValid, COMP_FIELDS, INVALID_SETTINGS, isNewComp } from './settings'
@@ -78,14 +78,12 @@ function areaAfter({ duration: before, workArea: [start, end] }: GraphicCompBody
 
 /** In another frame layers stay around its middle, and an area that filled it still does. */
 function inFrame(layer: GraphicLayer, old: GraphicCompBody, now: GraphicCompBody): GraphicLayer {
-  const by = [(now.width - old.width) / 2, (now.height - old.height) / 2]
-  if (!by.some(Boolean)) return layer
+  const back = [(old.width - now.width) / 2, (old.height - now.height) / 2] as const
+  if (!back.some(Boolean)) return layer
   const place = layer.parentId ? null : findProperty(layer, 'transform/position')
-  const moved = (value: GraphicValue) => (value as number[]).map((side, axis) => side + by[axis]!)
   const root = mapLeaves(layer.root, (leaf) => {
+    if (leaf === place) return movedLeaf(leaf, back)
     const { matchName, value, keys } = leaf
-    if (leaf === place)
-      return { ...leaf, value: moved(value), keys: keys.map((key) => ({ ...key, v: moved(key.v) })) }
     const fills = matchName === 'size' && !keys.length && valuesEqual(value, [old.width, old.height])
     return fills && !layer.source?.image ? { ...leaf, value: [now.width, now.height] } : leaf
   })

@@ -8,6 +8,7 @@ import {
   findGroup,
   findLeafProperty,
   leavesOf,
+  movedLeaf,
   updateGroup,
   updatePropertyAt,
   withoutChildren,
@@ -73,12 +74,7 @@ function applyPlan(
     if (value !== undefined)
       next = write(next, `text/${field}`, (leaf) => setValueAtTime(leaf, value, tick, undefined, fps))
   }
-  if (plan.centre.every((part) => part === 0)) return next
-  return updatePropertyAt(next, 'transform/anchor', (leaf) => ({
-    ...leaf,
-    value: minus(leaf.value, plan.centre),
-    keys: leaf.keys.map((key) => ({ ...key, v: minus(key.v, plan.centre) })),
-  }))
+  return updatePropertyAt(next, 'transform/anchor', (leaf) => movedLeaf(leaf, plan.centre))
 }
 
 export function textConversionOf(

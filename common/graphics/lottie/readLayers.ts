@@ -7,6 +7,7 @@ import {
   findGroup,
   makeProperty,
   makePropertyGroup,
+  movedLeaf,
   replaceEntry,
   updateGroup,
   updatePropertyAt,
@@ -155,18 +156,6 @@ function contentOf(stored: LottieLayer, reading: Reading): Content | null {
   }
   lost.add(stored.ty === 6 ? 'Töne' : 'unbekannte Ebenen')
   return null
-}
-
-const move = ([x, y]: Vec2, [dx, dy]: Vec2): Vec2 => [x - dx, y - dy]
-
-/** Everything that a value ever is, moved by the same way. */
-function movedLeaf(leaf: GraphicLeaf, shift: Vec2): GraphicLeaf {
-  if (shift[0] === 0 && shift[1] === 0) return leaf
-  const moved = (value: GraphicLeaf['value']): GraphicLeaf['value'] =>
-    typeof value === 'object' && 'vertices' in value
-      ? { ...value, vertices: value.vertices.map((vertex) => move(vertex, shift)) }
-      : move(value as unknown as Vec2, shift)
-  return { ...leaf, value: moved(leaf.value), keys: leaf.keys.map((key) => ({ ...key, v: moved(key.v) })) }
 }
 
 function maskOf(stored: LottieMask, index: number, fps: FrameRate, origin: Vec2) {

@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import { shallowEqual } from '@/common/store'
 import { makeGraphicId } from './ids'
-import type { GraphicGroup, GraphicLayer, GraphicLeaf, GraphicProperty, GraphicValue } from './types'
+import type { GraphicGroup, GraphicLayer, GraphicLeaf, GraphicProperty, GraphicValue, Vec2 } from './types'
 
 const dimsOf = (value: GraphicValue) =>
   Array.isArray(value) ? value.length : typeof value === 'object' ? 0 : 1
@@ -190,6 +190,18 @@ export const mapLeaves = (group: GraphicGroup, change: (leaf: GraphicLeaf) => Gr
     group,
     group.children.map((entry) => (isPropertyGroup(entry) ? mapLeaves(entry, change) : change(entry))),
   )
+
+const move = ([x, y]: Vec2, [dx, dy]: Vec2): Vec2 => [x - dx, y - dy]
+
+/** Everything that a place or path ever is, moved back by the same way. */
+export function movedLeaf(leaf: GraphicLeaf, shift: Vec2): GraphicLeaf {
+  if (shift[0] === 0 && shift[1] === 0) return leaf
+  const moved = (value: GraphicLeaf['value']): GraphicLeaf['value'] =>
+    typeof value === 'object' && 'vertices' in value
+      ? { ...value, vertices: value.vertices.map((vertex) => move(vertex, shift)) }
+      : move(value as unknown as Vec2, shift)
+  return { ...leaf, value: moved(leaf.value), keys: leaf.keys.map((key) => ({ ...key, v: moved(key.v) })) }
+}
 
 /** A working expression; a blank one or one that is switched off does nothing. */
 export const hasActiveExpression = ({ expression }: GraphicLeaf): boolean =>
