@@ -73,7 +73,8 @@ test('large values get few lines', () => {
 })
 
 test('what roves changes at one speed, a position along its path', () => {
-  const [posX, posY] = [frames([0, 0], [1, 30], [5, 60]), frames([0, 0], [1, 40], [5, 40])]
+  // Sums of frames differ by a rounding.
+  const [posX, posY] = [frames([0, 0], [0.1 + 0.2, 30], [5, 60]), frames([0, 0], [0.3, 40], [5, 40])]
   const clip = clipOf({ keyframes: { scale: frames([0, 40], [1, 50], [4, 140]), posX, posY } })
   const timesAfter = (...properties: string[]) => {
     const { keyframes } = found(run(project([track('v', [clip])]), ...rove(clip, ...properties)), 'a')

@@ -211,8 +211,8 @@ export function rove(clip: TimelineClip, ...properties: string[]): EditorAction[
   const lists = properties.map((property) => curves[property] as Keyframe<number>[])
   if (!lists.flat().every((keyframe) => typeof keyframe?.value === 'number')) return []
   const ways = lists.map((list) => {
-    const own = new Set(list.map(({ time }) => time))
-    return lists.flat().reduce((way, { time }) => (own.has(time) ? way : cutAt(way, time)), list)
+    const isOwn = (time: number) => list.some((one) => Math.abs(one.time - time) < SAME_TIME)
+    return lists.flat().reduce((way, { time }) => (isOwn(time) ? way : cutAt(way, time)), list)
   })
   const newTimes = constantVelocityTimes(ways[0]!, ways[1])
   return properties.flatMap((property, i) => [
