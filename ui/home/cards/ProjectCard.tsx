@@ -65,14 +65,7 @@ export const ProjectCard = memo(function ProjectCard({
   const Card = viewMode === 'grid' ? GridCard : ListRow
   return (
     <>
-      <Card
-        entry={entry}
-        selected={chosenCount > 0}
-        name={name}
-        actions={actions}
-        open={open}
-        openMenu={openMenu}
-      />
+      <Card {...{ entry, name, actions, open, openMenu }} selected={chosenCount > 0} />
       {menu}
       <input
         ref={picker}

@@ -71,11 +71,7 @@ export function parentEntries(desk: LayerDesk, layer: GraphicLayer): MenuEntry[]
   const others = (getComp()?.layers ?? []).filter(({ id }) => id !== layer.id)
   const choose = (parentId?: string) => () => changeWith(desk, 'layer.parent.set', layer.id, { parentId })
   return [
-    {
-      label: NONE,
-      checked: !layer.parentId,
-      onSelect: choose(),
-    },
+    { label: NONE, checked: !layer.parentId, onSelect: choose() },
     ...others.map(({ id, name }) => {
       const verdict = can('layer.parent.set', { compId, layerId: layer.id, parentId: id })
       return {
