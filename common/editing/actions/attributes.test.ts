@@ -149,6 +149,12 @@ test('with all that moves pasted, a clip that moved stands where the copied one 
   expect(propsAt(clipOf(after, 'A'), 1)?.posX).toBe(300)
 })
 
+test('a place that is pasted onto a clip that moves somewhere else in the film holds for all of it', () => {
+  const state = film({ props: { posX: 300 } }, { keyframes: { posX: drawn, opacity: drawn } })
+  const { keyframes, props } = clipOf(pasted(state, 'A', 'B', { transform: true }), 'B')
+  expect([props?.posX, keyframes]).toEqual([300, { opacity: drawn }])
+})
+
 test('a sound that begins before its picture stays in step with it at a pasted speed', () => {
   const state = film({ start: 4 }, { speed: { mode: 'standard', rate: 2 } })
   const early = run(state, {

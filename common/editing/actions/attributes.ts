@@ -1,5 +1,5 @@
 import { drawnAt } from '@/common/audio'
-import { pick } from '@/common/basics'
+import { filterValues, pick } from '@/common/basics'
 import { splitAnew } from '@/common/layout'
 import {
   type ClipProps,
@@ -9,6 +9,7 @@ import {
   type EditorState,
   hasPlace,
   isFreeDurationClip,
+  isInClip,
   mediumOf,
   type SpeedSettings,
   selectedClipIdsOf,
@@ -42,9 +43,12 @@ const pasteProps =
   (keys: readonly string[], usual: ClipProps = {}): Paste =>
   (to, from, state) => {
     const props = { ...usual, ...pick(from.props, [...keys, ...Object.keys(usual)]) }
-    return hasPlace(to)
-      ? withPropsAt({ ...state, autoKeyframe: false }, to, props, state.playheadPosition)
-      : to
+    if (!hasPlace(to)) return to
+    // Where nobody sees which keyframe would change, the value is meant for the whole clip.
+    const keyframes = isInClip(to, { time: state.playheadPosition - to.start })
+      ? to.keyframes
+      : filterValues(to.keyframes, (_, name) => !(name in props))
+    return withPropsAt({ ...state, autoKeyframe: false }, { ...to, keyframes }, props, state.playheadPosition)
   }
 
 /** The copied clip as it fills its part of the frame with the other one's picture. */

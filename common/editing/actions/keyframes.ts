@@ -192,9 +192,7 @@ export const keyframeActions = {
     payload?.clipId && payload.property ? setList(state, payload) : state,
   ),
   REVERSE_KEYFRAMES: step(onList(reverse)),
-  SMOOTH_KEYFRAMES: step(
-    onList((_, { smoothedKeyframes }: { smoothedKeyframes: Keyframe[] }) => smoothedKeyframes),
-  ),
+  SMOOTH_KEYFRAMES: step(onList((_, { smoothedKeyframes: calm }: { smoothedKeyframes: Keyframe[] }) => calm)),
   SET_ROVING_KEYFRAMES: step(
     onList((list, { newTimes }: { newTimes: number[] }) =>
       list.map((keyframe, index) => ({ ...keyframe, time: newTimes[index] ?? keyframe.time })).sort(byTime),
