@@ -95,17 +95,14 @@ export function useTransformGesture(settings: GestureSettings) {
   function show(step: GestureStep | null) {
     const { clip, companions = [] } = gesture.current ?? {}
     const stillPart = gesture.current?.isPartStill ? normalizeClipRect(clip?.props?.clipRect) : null
-    for (const layer of clip ? layersOf(clip, elements) : []) {
+    const own = clip ? layersOf(clip, elements) : []
+    for (const layer of [...own, ...companions.flatMap((one) => layersOf(one.clip, elements))]) {
       layer.style.transformOrigin = step ? '0 0' : ''
       layer.style.transform = step ? step.live.toString() : ''
-      if (stillPart && layer.style.clipPath)
+      if (stillPart && layer.style.clipPath && own.includes(layer))
         layer.style.clipPath = step
           ? pathOfStillPart(stillPart, step.live, canvas)
           : clipRectToCssInset(clip!.props, canvas.width, canvas.height)!
-    }
-    for (const layer of companions.flatMap((one) => layersOf(one.clip, elements))) {
-      layer.style.transformOrigin = step ? '0 0' : ''
-      layer.style.transform = step ? step.live.toString() : ''
     }
     setLive(step)
   }
