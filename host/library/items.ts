@@ -1,11 +1,12 @@
 import { constants } from 'node:fs'
 import { copyFile, link, readdir, readFile, realpath, rm, writeFile } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import type { LibraryFile, LibraryItemDraft } from '@/host/bridge'
 import {
   createKeyedQueue,
   ensureFolder,
   makeWhole,
+  mayFail,
   pathExists,
   readJsonFile,
   withFileAlone,
@@ -113,17 +114,15 @@ type LibraryMeta = Awaited<ReturnType<typeof saveItem>>
 /** Lets a project know which saved plan made it. A save never fails for it. */
 export async function linkToProject({ id, kind, name, createdAt, project }: LibraryMeta): Promise<void> {
   if (typeof project?.path !== 'string' || !(await pathExists(project.path))) return
-  try {
-    const path = join(project.path, 'metadata', 'saved_items.json')
-    await ensureFolder(join(project.path, 'metadata'))
+  const path = join(project.path, 'metadata', 'saved_items.json')
+  await mayFail('[Library] The project was not told of the saved item:', async () => {
+    await ensureFolder(dirname(path))
     await withFileAlone(path, async () => {
       const stored = await readJsonFile<unknown>(path).catch(() => [])
       const list = Array.isArray(stored) ? stored : []
       await writeJsonFile(path, [...list, { id, kind, name, savedAt: createdAt }], { writeBackup: false })
     })
-  } catch (error) {
-    console.warn('[Library] The project was not told of the saved item:', error)
-  }
+  })
 }
 
 export async function readMeta(userData: string, id: unknown) {

@@ -1,7 +1,7 @@
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { failed, isPlainFileName, messageOf, tellHost } from '@/host/ground'
+import { failed, isPlainFileName, mayFail, tellHost } from '@/host/ground'
 import { handleAnswering, notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { releaseLock } from '../disk/lock'
@@ -69,13 +69,10 @@ export function registerOpenProjectHandlers() {
     console.log('[IPC] Delete result:', answer)
     if (!answer.success) return answer
     if (isCurrentProject(projectPath)) await setCurrentProject(null)
-    if (isPlainFileName(options?.projectId)) {
-      try {
-        deleteLocalManifest(options.projectId)
-      } catch (error) {
-        console.warn('[IPC] deleteLocalManifest failed:', messageOf(error))
-      }
-      await forgetCloudCopy(options.projectId)
+    const { projectId } = options ?? {}
+    if (isPlainFileName(projectId)) {
+      mayFail('[IPC] deleteLocalManifest failed:', () => deleteLocalManifest(projectId))
+      await forgetCloudCopy(projectId)
     }
     return answer
   })

@@ -46,9 +46,7 @@ export function MediaBadges({ item }: { item: MediaItem }) {
         item.isVFR && <Badge title="Variable Frame Rate — Rechtsklick zum Konvertieren in CFR">VFR</Badge>
       )}
       {isGrowing && (
-        <Badge title="Wird noch aufgezeichnet oder ist noch nicht ganz im Projekt — die Dauer aktualisiert sich automatisch">
-          LIVE
-        </Badge>
+        <Badge title="Wird noch aufgezeichnet oder kopiert — die Dauer aktualisiert sich">LIVE</Badge>
       )}
       {effects && effects.length > 0 && <Badge title={`${effects.length} Master-Clip-Effekt(e)`}>fx</Badge>}
     </>

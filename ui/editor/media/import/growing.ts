@@ -2,6 +2,7 @@ import { sleep } from '@/common/basics'
 import { syncedReducer } from '@/common/editing'
 import { type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { inWords } from '@/common/reasons'
+import { orThrow } from '@/common/results'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/waveforms'
@@ -60,15 +61,13 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
       if (facts.success) dispatch({ type: 'UPDATE_GROWING_MEDIA', payload })
     }
     const path = item.path ?? source
-    const copied = path === source ? { success: true as const } : await api.fs.copyFile(source, path)
-    if (!copied.success) throw new Error(copied.error)
+    if (path !== source) orThrow(await api.fs.copyFile(source, path))
     if (!isOpen()) return
     if (folder) {
       // Some recorders write how long a film is when they end, and all that was made of it ends too early.
-      const whole = await api.assetAPI.relink(folder, mediaId, path, false)
-      if (!whole.success) throw new Error(whole.error)
+      const { metadata } = orThrow(await api.assetAPI.relink(folder, mediaId, path, false))
       const now = getState().media.find(({ id }) => id === mediaId) ?? item
-      const updates = mediaItemOfAsset(mediaId, whole.metadata, folder, now)
+      const updates = mediaItemOfAsset(mediaId, metadata, folder, now)
       globalThis.zerquillWindow?.noteChange(updates.path!)
       use(updates.path!, { ...updates, isGrowing: false })
       forgetWaveform(mediaId)

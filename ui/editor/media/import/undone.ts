@@ -13,14 +13,11 @@ const AGAIN_AFTER_MS = 5000
  * Marks a medium's files to go with the project's next opening, or to stay. People delete media because their disk is full,
  * which takes the mark only once there is room.
  */
-export async function markRemoved(folder: string, mediaId: string, removed = true) {
-  const mark = () => globalThis.desktopApi!.assetAPI.update(folder, mediaId, { removed })
-  for (
-    let answer = await mark();
-    !answer.success && /ENOSPC|EDQUOT/.test(answer.error);
-    answer = await mark()
-  )
-    await sleep(AGAIN_AFTER_MS)
+export async function markRemoved(folder: string, mediaId: string, removed = true): Promise<void> {
+  const answer = await globalThis.desktopApi!.assetAPI.update(folder, mediaId, { removed })
+  if (answer.success || !/ENOSPC|EDQUOT/.test(answer.error)) return
+  await sleep(AGAIN_AFTER_MS)
+  return markRemoved(folder, mediaId, removed)
 }
 
 /**
@@ -31,9 +28,8 @@ export function followUndone({ getState, subscribe, view }: EditorContextValue):
   const undone = new Set<string>()
   let { media } = getState()
   const mark = async (mediaId: string, source: string | null, removed: boolean) => {
-    const { fs } = globalThis.desktopApi!
     const folder = view.get().currentProjectPath
-    if (!folder || (removed && source && !(await fs.exists(source)).exists)) return
+    if (!folder || (removed && source && !(await globalThis.desktopApi!.fs.exists(source)).exists)) return
     // It may have been done anew meanwhile.
     if (removed !== undone.has(mediaId)) return
     await markRemoved(folder, mediaId, removed)

@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react'
+import { mayFail } from '@/common/basics'
 import { actionWith } from '@/common/editing'
 import { clipById, planEffectParams, takesGrade } from '@/common/editing/effects'
 import { meantWith } from '@/ui/editor/kit'
@@ -45,16 +46,12 @@ export function HslPickerSurface({ scale }: { scale: number }) {
     const box = event.currentTarget.getBoundingClientRect()
     const [x, y] = [event.clientX - box.left, event.clientY - box.top]
     const own = elements.pictures.get(clipId)
-    try {
-      // Compositions, graphics, shapes and colour areas have no picture of their own: what is seen there counts.
-      const colour = own
-        ? colourAt(own, x / scale, y / scale, grade)
-        : await colourSeenAt(x / box.width, y / box.height)
-      if (colour) take(colour)
-      else if (!own) globalToast.error('Die Farbe konnte nicht aufgenommen werden. Versuche es noch einmal.')
-    } catch (error) {
-      console.warn('HSL qualifier sampling failed:', error)
-    }
+    // Compositions, graphics, shapes and colour areas have no picture of their own: what is seen there counts.
+    const colour = await mayFail('HSL qualifier sampling failed:', () =>
+      own ? colourAt(own, x / scale, y / scale, grade) : colourSeenAt(x / box.width, y / box.height),
+    )
+    if (colour) take(colour)
+    else if (!own) globalToast.error('Die Farbe konnte nicht aufgenommen werden. Versuche es noch einmal.')
   }
   return (
     <button
