@@ -23,11 +23,9 @@ function movingAverageValues(keyframes: Frames, window: number): NumberKeyframe[
 /** Fewer keyframes with calmer values. The tolerance is a percentage; times, the first and the last value stay. */
 export function simplifyAndSmoothKeyframes(keyframes: Frames, tolerance = 50, passes = 1): NumberKeyframe[] {
   if (keyframes.length <= 2) return [...keyframes]
-  const values = keyframes.map(({ value }) => value)
-  const [least, largest] = extentOf(values)
-  const range = Math.max(1, largest - least)
+  const [least, largest] = extentOf(keyframes.map(({ value }) => value))
   const span = Math.max(0.001, keyframes.at(-1)!.time - keyframes[0]!.time)
-  const epsilon = (tolerance / 100) * Math.hypot(range, span) * 0.1
+  const epsilon = (tolerance / 100) * Math.hypot(Math.max(1, largest - least), span) * 0.1
   const kept = simplifyKeyframeIndices(keyframes, epsilon)
   const window = Math.max(3, Math.floor(0.2 * kept.length))
   // Also by those that go: the few that stay lie far from each other.
