@@ -22,7 +22,7 @@ import {
   withTracksApart,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
-import { areOfOneClip, type Composition, canvasOf, uncutId, wholeCompositions } from '@/common/project'
+import { type Composition, canvasOf, uncutId, wholeCompositions } from '@/common/project'
 import { takeTurnSnapshot } from '@/making/chat/turns'
 import { inFormat } from '@/ui/editor/kit'
 import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
@@ -401,7 +401,7 @@ export class CollaborationSession {
     const former = this.#lockedClip
     this.#lockedClip = selectedClipId
     // What others have cut stays chosen in pieces, but in their hands.
-    const isCut = former && selectedClipId && areOfOneClip(former, selectedClipId)
+    const isCut = former && selectedClipId && uncutId(former) === uncutId(selectedClipId)
     const isTheirs = isCut && this.service.getClipLockInfo(former)?.userId !== this.service.userId
     if (former) this.service.unlockClip(former)
     if (selectedClipId && !isTheirs && canHoldClips(this.service.getRole()))

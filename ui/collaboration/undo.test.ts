@@ -87,8 +87,15 @@ test('whoever cuts a clip can take that back, also when somebody else has chosen
   ada.editor.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } })
   await agree(ada, ben)
   await wait(100)
-  ada.editor.undo()
+  ada.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a_a' })
+  await wait(100)
+  ada.editor.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['a_a'] } })
   await agree(ada, ben)
+  for (const _step of ['the deletion', 'the cut']) {
+    await wait(100)
+    ada.editor.undo()
+    await agree(ada, ben)
+  }
   expect([clips(ben).length, warnings]).toEqual([2, []])
 })
 
