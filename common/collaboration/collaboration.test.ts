@@ -95,6 +95,8 @@ test('edits of different things on one clip both stay, an edit of a removed clip
   expect(inPieces.selectedClipIds).toEqual(['a_a', 'a_b', 'b'])
   const edit = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { opacity: 40 } } } as const
   expect(run(inPieces, edit).tracks[0]!.clips.map(({ props }) => props?.opacity)).toEqual([40, 40, 100])
+  const first = changeBy(inPieces, { type: 'DELETE_CLIP', payload: { clipId: 'a_a' } })
+  expect(withRemoteChange({ ...inPieces, soloClipId: 'a' }, first).soloClipId).toBe('a_b')
 })
 
 test('who moves a layer of a graphic keeps what another one changes of it, and the composition that is open', () => {
