@@ -60,26 +60,6 @@ test.each([
   expect(findComp(work.doc, work.compId)!.workArea).toEqual(ticks(shown))
 })
 
-test('what is made upright stays around the middle of its frame, and its ground fills that', () => {
-  const way = { layerId: 'A', path: 'transform/position' }
-  const work = new Desk()
-    .run('layer.new.solid', { layerId: 'ground' })
-    .run(...shape('A', { position: [1000, 500] }))
-    .run(...shape('child'))
-    .run('layer.parent.set', { layerId: 'child', parentId: 'A' })
-    .run('prop.toggleAnimated', { ...way, t: 0 })
-    .run('prop.set', { ...way, value: [1100, 500], t: SECOND })
-  const child = work.property('child', 'transform/position').value
-  for (const size of [{ width: 1080 }, { height: 1920 }]) work.run('comp.settings', size)
-  expect(work.property('A', 'transform/position').keys.map(({ v }) => v)).toEqual([
-    [580, 920],
-    [680, 920],
-  ])
-  expect(work.property('child', 'transform/position').value).toEqual(child)
-  expect(work.property('ground', 'transform/position').value).toEqual([540, 960])
-  expect(work.property('ground', 'contents/size').value).toEqual([1080, 1920])
-})
-
 describe('layers', () => {
   test('a copy lies before its layer and hangs on the copy of its parent', () => {
     const work = new Desk()

@@ -3,7 +3,6 @@ import { frameToTicks } from '@/common/time'
 import { getGraphicExportMeta } from '../clip/timing'
 import { valuesEqual } from '../model/checks'
 import { type CompSettings, createGraphicDocument, findComp, makeComp } from '../model/document'
-import { findProperty, mapLeaves, movedLeaf, withRoot } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 import { checkComp } from './guards'
 import { command } from './registry'
@@ -76,20 +75,6 @@ function areaAfter({ duration: before, workArea: [start, end] }: GraphicCompBody
   return isWhole || start >= duration ? ([0, duration] as const) : ([start, Math.min(end, duration)] as const)
 }
 
-/** In another frame layers stay around its middle, and an area that filled it still does. */
-function inFrame(layer: GraphicLayer, old: GraphicCompBody, now: GraphicCompBody): GraphicLayer {
-  const back = [(old.width - now.width) / 2, (old.height - now.height) / 2] as const
-  if (!back.some(Boolean)) return layer
-  const place = layer.parentId ? null : findProperty(layer, 'transform/position')
-  const root = mapLeaves(layer.root, (leaf) => {
-    if (leaf === place) return movedLeaf(leaf, back)
-    const { matchName, value, keys } = leaf
-    const fills = matchName === 'size' && !keys.length && valuesEqual(value, [old.width, old.height])
-    return fills && !layer.source?.image ? { ...leaf, value: [now.width, now.height] } : leaf
-  })
-  return withRoot(layer, root)
-}
-
 const changeSettings = command<Settings>({
   id: 'comp.settings',
   label: 'Kompositionseinstellungen',
@@ -110,8 +95,7 @@ const changeSettings = command<Settings>({
       const workArea = areaAfter(item.comp, params.duration ?? end)
       const longer = { ...item.comp, workArea, ...settings }
       // What lasts to the end, such as a ground, goes on to the new one; what ended before it does so ever after.
-      const lasting = (given: GraphicLayer): GraphicLayer => {
-        const layer = inFrame(given, item.comp, longer)
+      const lasting = (layer: GraphicLayer): GraphicLayer => {
         if (layer.kind === 'precomp' || layer.hasOwnEnd) return layer
         if (layer.outPoint < end)
           return layer.outPoint < longer.duration ? layer : { ...layer, hasOwnEnd: true }

@@ -168,7 +168,7 @@ const setCanvas: AgentTool = {
         `Dimensions rounded to even (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`,
       comp?.layers.length &&
         (comp.width !== width || comp.height !== height) &&
-        'The layers stay around the middle, as large as before: call list_graphic and move or scale those that now reach outside.',
+        'The layers keep their places in pixels: call list_graphic and move those that now stand outside or off the middle.',
       !fill &&
         bare.length > 0 &&
         aspectRatio !== (before && aspectRatioOf(before)) &&

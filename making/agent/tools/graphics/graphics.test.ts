@@ -191,12 +191,12 @@ describe('in a graphic', () => {
     expect(await list(state)).toMatchObject([{ size: [300, 150] }])
   })
 
-  test('who makes a graphic upright hears that its layers stay around the middle', async () => {
+  test('who makes a graphic upright hears that its layers stay where they were', async () => {
     const { result } = await calls([
       ['add_shapes', { shapes: [box] }],
       ['set_canvas', { width: 1080, height: 1920 }],
     ])
-    expect(result.note).toContain('The layers stay around the middle')
+    expect(result.note).toContain('The layers keep their places')
   })
 
   test('a picture is found by its file name', async () => {
