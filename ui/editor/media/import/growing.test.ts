@@ -6,6 +6,7 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { loadWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 import { followGrowingFile } from './growing'
+import { examine } from './importFiles'
 
 test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
   ['its clip is cut', ({ apply }) => apply([{ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } }])],
@@ -104,4 +105,23 @@ test('a recording that could not be copied to its end is still to be copied, and
   await following
   expect(history.getState().media[0]).toMatchObject({ path: '/karte/m.mp4', isGrowing: true })
   expect(warning).toHaveBeenCalledWith(expect.stringContaining('Der Datenträger ist voll.'))
+})
+
+test('a recording that ends while it is looked through lacks nothing', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const item = { id: 'm', name: 'Rede', type: 'image', path: '/p/m.png' } as const
+  const history = createEditorHistory(project([], { media: [item] }))
+  let size = 5
+  const missingFrom = async () => {
+    size = 9
+    return { success: true, from: 1 }
+  }
+  const api = {
+    fs: { stat: async () => ({ success: true, size }) },
+    ffmpeg: { missingFrom },
+  } as unknown as DesktopApi
+  examine(api, history as unknown as EditorContextValue, item, '/karte/m.png')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(history.getState().media).toEqual([item])
 })

@@ -12,7 +12,7 @@ const TEST_AFTER_MS = 1500
 const CHECK_EVERY_MS = 3000
 
 /** Nothing where it is gone. */
-async function sizeOf(api: DesktopApi, path: string): Promise<number> {
+export async function sizeOf(api: DesktopApi, path: string): Promise<number> {
   const answer = await api.fs.stat(path)
   return answer.success ? answer.size : 0
 }

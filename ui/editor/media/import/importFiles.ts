@@ -22,7 +22,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { missingText, unheardText } from '../cards/texts'
 import { type ImportSource, importByFeatures } from './byFeatures'
 import { openFolders } from './folders'
-import { followGrowingFile, growthOf } from './growing'
+import { followGrowingFile, growthOf, sizeOf } from './growing'
 import { importProgress } from './ImportStatus'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
@@ -205,8 +205,10 @@ async function tellWhatIsMissing(
   item: MediaItem,
   path: string,
 ) {
+  const size = await sizeOf(api, path)
   const answer = await api.ffmpeg.missingFrom(path)
-  if (!answer.success || answer.from === null || (await isStillWritten(api, path))) return
+  // A recording may have ended while it was looked through.
+  if (!answer.success || answer.from === null || (await growthOf(api, path))[1] > size) return
   const missing = { ...item, missingFrom: answer.from }
   globalToast.warning(`„${item.name}“: ${missingText(missing)}`)
   dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { missingFrom: answer.from } } })
