@@ -155,14 +155,13 @@ function inHand(state: EditorState, tracks: EditorState['tracks']) {
   const { selectedClipIds, selectedClipId, soloClipId } = state
   const [before, there] = [clipsById(state.tracks), clipsById(tracks)]
   if ([...selectedClipIds, soloClipId].every((id) => !id || there.has(id))) return null
-  const ids = [...there.keys()]
-  const added = ids.filter((id) => !before.has(id))
+  const added = [...there.keys()].filter((id) => !before.has(id))
   const now = (id: string | null, among = added) =>
     id && there.has(id) ? [id] : among.filter((other) => id && areOfOneClip(other, id))
   const chosen = [...new Set(selectedClipIds.flatMap((id) => now(id)))]
   const [one = chosen[0] ?? null] = now(selectedClipId)
   // Pieces that are heard alone are so by the name of the whole one.
-  const [alone = null, more] = now(soloClipId, ids)
+  const [alone = null, more] = now(soloClipId, [...there.keys()])
   return { selectedClipIds: chosen, selectedClipId: one, soloClipId: more ? soloClipId : alone }
 }
 

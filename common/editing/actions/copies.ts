@@ -109,10 +109,9 @@ function addCopies(
   const everywhere = [state, ...state.compositions].flatMap(({ tracks }) => allClips(tracks))
   const there = new Set(everywhere.map(({ id }) => id))
   const cut = new Set([...there].flatMap(wholesOf))
-  const isThere = (own: string) => cut.has(own) || wholesOf(own).some((whole) => there.has(whole))
   // What was cut out is the same clip where it is pasted, also for whoever still works on it.
   const copied = copyClips(state, originals, origin?.linkedPairs, (own) =>
-    isThere(own) ? generateId('clip') : own,
+    cut.has(own) || wholesOf(own).some((whole) => there.has(whole)) ? generateId('clip') : own,
   )
   const homes = { ...trackIdsOf(state), ...origin?.trackIds }
   const groups = new Map<string | undefined, TimelineClip[]>()
