@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { type EditorState, sourceRange, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
-import { clip, layout, project, run, track } from '../testing'
+import { clip, layout, project, run, take, track } from '../testing'
 
 const sound = (id: string, start: number, duration: number) => clip(id, start, duration, { type: 'audio' })
 
@@ -93,6 +93,23 @@ test('cutaways go with the pictures below them, none is deleted with these, and 
   expect(layers(run(locked, remove('C')))).toEqual(['X 8–9', 'T 1–2, U 8–9'])
   expect(layers(run(locked, remove('T')))).toEqual(['X 9–10', 'U 9–10'])
 })
+
+test.each([
+  ['just before it', 3.5, '3.5–5.5'],
+  ['in the part that goes', 4.5, '4–6'],
+])(
+  'a cutaway that begins %s is at the same place whichever way the head of a shot is cut off',
+  (_, start, now) => {
+    const over = track('v2', [clip('X', start, 2)], { syncLock: true })
+    const state = project([over, track('t1', [take('A', 0, 4), take('B', 4, 4), take('C', 8, 4)])])
+    const cut: EditorAction = { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 5 } }
+    const ways = [
+      [{ type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'B', time: 5 } } as const],
+      [cut, remove('B_a')],
+    ]
+    expect(ways.map((way) => layout(run(state, ...way), 'v2'))).toEqual([`X ${now}`, `X ${now}`])
+  },
+)
 
 test('a sound stays with its picture when a track without it ripples', () => {
   expect(layout(run(film(), remove('X')), 'a1')).toBe('b 4–8, c 8–12, music 12–14')

@@ -1,4 +1,4 @@
-import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, type TimelineClip } from '@/common/project'
 import type { Film } from '../rule'
 import { sourceOf } from './changes'
 import type { Leader } from './leaders'
@@ -40,8 +40,9 @@ export function beginningOf(clip: TimelineClip, { piecesAt }: Film): { by: numbe
   const under = touched.filter(({ from }, at) => at === first || (at > first && from < end - reach))
   const next = under.flatMap(({ left }) => left).find(({ to }) => to > clip.start + CUT_TOLERANCE_S)
   if (!next) return null
-  const isOwn = isSameTime(next.from, under[0]!.from)
-  const start = next.place(isOwn ? clip.start : Math.max(next.from, clip.start))
+  const isBegunOver = touched[first - 1]?.left.length !== 0
+  const lead = isBegunOver ? Math.max(0, under[0]!.from - clip.start) : 0
+  const start = next.place(Math.max(next.from, clip.start)) - lead
   // Pictures can change places under what lies over all of them.
   const own = within(under, clip.start, end).left.map(({ now }) => now)
   const hasStayed = sharedWith(clip, own) > sharedWith({ ...clip, start }, own) + CUT_TOLERANCE_S
