@@ -1,6 +1,6 @@
 import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { isOwnPlace, messageOf } from '@/host/ground'
+import { isOwnPlace, mayFail } from '@/host/ground'
 import { isRunning } from '@/platform/processes'
 import { COMPUTER } from '../disk/computer'
 import { MEDIA_FOLDERS } from '../disk/layout'
@@ -62,9 +62,9 @@ async function interruptedMarks(projectPath: string) {
 /** Removes what interrupted imports have copied. Imports that are still running keep theirs. */
 export async function clearInterruptedImports(projectPath: string): Promise<number> {
   let removed = 0
-  try {
+  await mayFail('[AssetRegistry] Interrupted imports stay:', async () => {
     const interrupted = await interruptedMarks(projectPath)
-    if (interrupted.length === 0) return 0
+    if (interrupted.length === 0) return
     const { assets } = await loadIndex(projectPath)
     const known = new Set(
       Object.values(assets).flatMap((record) => [record.local_path, record.display_path, record.proxy_path]),
@@ -81,9 +81,7 @@ export async function clearInterruptedImports(projectPath: string): Promise<numb
       }
     }
     for (const { path } of interrupted) await rm(path, { force: true })
-  } catch (error) {
-    console.warn('[AssetRegistry] Interrupted imports stay:', messageOf(error))
-  }
+  })
   if (removed) console.log(`[AssetRegistry] Removed ${removed} file(s) of interrupted imports`)
   return removed
 }

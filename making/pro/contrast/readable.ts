@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { mayFail } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
@@ -38,19 +38,17 @@ export async function readableTextActions({
   for (const text of texts) {
     signal?.throwIfAborted()
     if (text.props?.lookMeasured === true) continue
-    try {
+    await mayFail(`[textContrast] could not read what is behind ${text.id}:`, async () => {
       const { level, props } = readableLook(
         text.props ?? {},
         await samplesBehind(text, state, readPixels, frames),
       )
-      if (level === 'clear') continue
+      if (level === 'clear') return
       actions.push(actionWith('UPDATE_CLIP_PROPS', { clipId: text.id, props }))
       notes.push(
         `Text „${written(text)}“: ${LOOK_NOTES[level]}, der Hintergrund war zu nah an der Schriftfarbe`,
       )
-    } catch (error) {
-      console.warn('[textContrast] could not read what is behind', text.id, messageOf(error))
-    }
+    })
   }
   return { actions, notes }
 }

@@ -9,10 +9,7 @@ export const noteImported = (mediaId: string, source: string | null) => void imp
 
 const AGAIN_AFTER_MS = 5000
 
-/**
- * Marks a medium's files to go with the project's next opening, or to stay. People delete media because their disk is full,
- * which takes the mark only once there is room.
- */
+/** Marks files to go with the next opening, or to stay; a full disk takes the mark once there is room. */
 export async function markRemoved(folder: string, mediaId: string, removed = true): Promise<void> {
   const answer = await globalThis.desktopApi!.assetAPI.update(folder, mediaId, { removed })
   if (answer.success || !/ENOSPC|EDQUOT/.test(answer.error)) return
