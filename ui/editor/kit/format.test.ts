@@ -409,12 +409,13 @@ test.each([
   ['a ground fills', { width: 1920, height: 1080 }, { width: 1080, height: 1920 }],
   ['a lower third is as wide as', { width: 1920, height: 160 }, { width: 1080, height: 160 }],
   ['a bar at the left is as high as', { width: 300, height: 1080 }, { width: 300, height: 1920 }],
+  ['a square leaves free a part of', { width: 1080, height: 1080 }, { width: 1080, height: 1080 }],
 ])('also in an upright film %s the frame, and goes back', (_, size, there) => {
   const shape = { shapeType: 'rectangle', ...size }
   const clip = { id: 'bar', type: 'shape' as const, start: 0, duration: 5, props: { shape } }
   const laid = (from: typeof wide, to: typeof wide, one: typeof clip) => {
     const state = { tracks: [{ clips: [one] }], canvasWidth: from.width, canvasHeight: from.height }
-    return payloadOf(placesInFormat(state as never, to)[0]).props as typeof clip.props
+    return { ...one.props, ...(payloadOf(placesInFormat(state as never, to)[0]).props as object) }
   }
   const props = laid(wide, upright, clip)
   expect(props.shape).toMatchObject(there)

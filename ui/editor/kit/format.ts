@@ -115,11 +115,16 @@ function placed(
   // A bar at the frame's edge stays there, and one along all of it is as long in the other frame.
   const edges = touchedEdges(clip, frame)
   const shape = clip.type === 'shape' ? shapeOf(clip) : {}
-  const longer = (along: keyof Size) =>
-    shape.shapeType === 'rectangle' && !edges![along] && edges!.size[along] >= frame[along] - 1
+  const spans = (side: keyof Size, whole = frame, by = 1) => edges!.size[side] * by >= whole[side] - 1
+  // A square that is as high as this frame would become a ground in the other, and stay one.
+  const longer = (along: keyof Size, across: keyof Size) =>
+    shape.shapeType === 'rectangle' &&
+    !edges![along] &&
+    spans(along) &&
+    (spans(across) || !spans(across, size, finer))
       ? size[along] / frame[along] / finer
       : 1
-  const [wider, higher] = [longer('width'), longer('height')]
+  const grown = { width: longer('width', 'height'), height: longer('height', 'width') }
   const changes: PlaceChange[] = [
     ...(isInFrame(clip)
       ? FRAME_PLACES.map(({ name, along }) => ({
@@ -146,7 +151,7 @@ function placed(
     if (!along || !edges) return [name, keys]
     const length = edges.size[along]
     const outside = (value: unknown) =>
-      fromOutside(numberOr(value), [frame[along], size[along]], [length, length * finer * longer(along)])
+      fromOutside(numberOr(value), [frame[along], size[along]], [length, length * finer * grown[along]])
     const old = keyframes[name]!
     return [name, keys.map((one, i) => ({ ...one, value: outside(old[i]!.value) ?? one.value }))]
   })
@@ -155,14 +160,14 @@ function placed(
     ...(isTitle &&
       titleInside(titleAsFine(clip, finer), Math.round(from.canvasWidth * finer), size.width, measure)),
     ...held,
-    ...((wider !== 1 || higher !== 1) && {
+    ...((grown.width !== 1 || grown.height !== 1) && {
       shape: {
         ...shape,
-        width: hundredths(wider * numberOr(shape.width, 100)),
-        height: hundredths(higher * numberOr(shape.height, 100)),
+        width: hundredths(grown.width * numberOr(shape.width, 100)),
+        height: hundredths(grown.height * numberOr(shape.height, 100)),
       },
-      anchorX: wider * anchorOf(clip, 'width'),
-      anchorY: higher * anchorOf(clip, 'height'),
+      anchorX: grown.width * anchorOf(clip, 'width'),
+      anchorY: grown.height * anchorOf(clip, 'height'),
     }),
     ...(edges && { isOnPicture: false }),
   }
