@@ -3,7 +3,7 @@ import { scaleInFrame } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { clipAtTime, type LayoutScene, middleAt } from '@/common/layout'
 import { clipEnd, isOpenTrack, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, hasRoom } from '@/common/timeline'
 import { lineBreaksOf } from '@/common/titles'
 
 const NEW_TEXT = 'New Text'
@@ -56,9 +56,7 @@ export function newTextClip(point: Point, start: number, canvas: Size): Timeline
 
 /** The first track for titles that has room for a clip, so that nothing on the timeline moves for it; else none. */
 export function trackForText(tracks: readonly TimelineTrack[], clip: TimelineClip): string | null {
-  const isFree = ({ clips }: TimelineTrack) =>
-    clips.every((other) => clipEnd(other) <= clip.start || other.start >= clipEnd(clip))
   const isFitting = (track: TimelineTrack) =>
     track.type === 'text' && isOpenTrack(track) && !isForCaptions(track)
-  return tracks.find((track) => isFitting(track) && isFree(track))?.id ?? null
+  return tracks.find((track) => isFitting(track) && hasRoom(track.clips, clip))?.id ?? null
 }

@@ -1,6 +1,7 @@
 import { generateId } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
-import { clipEnd, emptyTrack, inSight, isOpenTrack, type TimelineClip } from '@/common/project'
+import { emptyTrack, inSight, isOpenTrack, type TimelineClip } from '@/common/project'
+import { hasRoom } from '@/common/timeline'
 import type { FileImport } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -38,9 +39,6 @@ export const modelClip = ({ notice: _, ...modelData }: ModelData, start: number)
   },
 })
 
-const isFree = (clips: readonly TimelineClip[], start: number) =>
-  clips.every((clip) => clip.start >= start + SECONDS || clipEnd(clip) <= start)
-
 /** A model stands before the film, at the playhead, beside other models where there is room. */
 export async function importModelFile(
   { start, ...file }: Parameters<FileImport['run']>[0],
@@ -50,7 +48,7 @@ export async function importModelFile(
   const clip = modelClip(model, start)
   const { tracks, shyMode } = editor.getState()
   const known = inSight(tracks, shyMode).find(
-    (track) => track.name === TRACK && isOpenTrack(track) && isFree(track.clips, start),
+    (track) => track.name === TRACK && isOpenTrack(track) && hasRoom(track.clips, clip),
   )
   const track = known ?? emptyTrack({ id: generateId('t_3d'), name: TRACK, type: 'video' })
   const actions: EditorAction[] = [
