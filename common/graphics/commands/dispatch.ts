@@ -20,7 +20,10 @@ export function canRunGraphicCommand(
   const command = getGraphicCommand(id)
   if (!command) return 'Unbekannter Befehl'
   if (!doc) return command.createsDocument ? true : 'Kein Dokument'
-  const verdict = mayFail(`[gfx] check of ${id} failed:`, () => command.enabled?.(doc, view, params) ?? true)
+  const verdict = mayFail(
+    `[gfx] command enabled check failed ${id}`,
+    () => command.enabled?.(doc, view, params) ?? true,
+  )
   return verdict ?? 'Befehl nicht verfügbar'
 }
 
@@ -33,7 +36,7 @@ export function applyGraphicCommand(
   const kept = doc ?? null
   const command = getGraphicCommand(id)
   if (!command || (!doc && !command.createsDocument)) return kept
-  const changed = mayFail(`[gfx] ${id} failed:`, () => {
+  const changed = mayFail(`[gfx] command failed ${id}`, () => {
     if (doc && command.enabled && command.enabled(doc, view, params) !== true) return kept
     return command.run(doc as GraphicDocument, params, view)
   })

@@ -12,7 +12,9 @@ const AGAIN_AFTER_MS = 5000
 /** Marks files to go with the next opening, or to stay; a full disk takes the mark once there is room. */
 export async function markRemoved(folder: string, mediaId: string, removed = true): Promise<void> {
   const answer = await globalThis.desktopApi!.assetAPI.update(folder, mediaId, { removed })
-  if (answer.success || !/ENOSPC|EDQUOT/.test(answer.error)) return
+  if (answer.success) return
+  if (!/ENOSPC|EDQUOT/.test(answer.error))
+    return console.warn('[AI] Asset registry removal failed (may not be a registered asset):', answer.error)
   await sleep(AGAIN_AFTER_MS)
   return markRemoved(folder, mediaId, removed)
 }
