@@ -272,6 +272,8 @@ describe('everything in a clip stays at its picture', () => {
     expect([shown(pieces, 'A_a', 2), shown(pieces, 'A_b', 6)]).toEqual([1, 3])
     const trimmed = run(remapped, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: 4 } })
     expect(shown(trimmed, 'A', 6)).toBe(3)
+    const slipped = run(remapped, { type: 'SLIP_CLIP', payload: { clipId: 'A', slipAmount: 1 } })
+    expect(shown(slipped, 'A', 6)).toBe(4)
     const heal = { leftClipId: 'A_a', rightClipId: 'A_b' }
     const healed = run(pieces, { type: 'HEAL_THROUGH_EDIT', payload: heal })
     expect([shown(healed, 'A_a', 2), shown(healed, 'A_a', 8)]).toEqual([1, 4])

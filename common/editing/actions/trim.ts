@@ -8,6 +8,7 @@ import {
   isRemapped,
   isSameTime,
   SHORTEST_CLIP_S,
+  sourceRange,
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -93,7 +94,9 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   const head = keepsEnd ? newStart - clip.start : isSlipped || isRemapped(clip) ? 0 : cutOff
   const source = { in: newInPoint, out: newOutPoint }
   const shown = isSlipped ? shiftWithPictures(clip, -cutOff) : clip
-  const trimmed = { ...withEdges(shown, head, head + newDuration, source), start: newStart }
+  // A time remap keeps its whole stretch of source in a cut, and goes on with another one.
+  const other = isSlipped && isRemapped(clip) ? sourceRange(newInPoint, newOutPoint) : null
+  const trimmed = { ...withEdges(shown, head, head + newDuration, source), ...other, start: newStart }
   const placed = replaceClip(state, track.id, clip, trimmed)
   // Nothing but the place changed: that is a move.
   if (!isTrimmed(clip, trimmed)) return followMoves(placed, movesBetween([clip], [trimmed]))
