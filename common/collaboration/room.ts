@@ -57,7 +57,7 @@ function newcomers(
 ): ReadonlySet<string> {
   const since = (isWanted?: typeof isMainTrack) => {
     const known = new Set(clipsOf(before, isWanted).map(({ id }) => id))
-    const isKnown = (id: string) => wholesOf(id).some((whole) => known.has(whole))
+    const isKnown = (id: string) => known.has(id) || wholesOf(id).some((whole) => known.has(whole))
     return clipsOf(now, isWanted).flatMap(({ id }) => (isKnown(id) ? [] : [id]))
   }
   const ids = new Set([...since(), ...since(isMainTrack)])

@@ -1,8 +1,12 @@
 /** The ids of a clip and of all that it is a piece of; its sound on a track of its own is no piece of it. */
 export function wholesOf(id: string): string[] {
-  // Cuts, inserts and lifts add to it.
-  const whole = id.replace(/_(?!audio$)[a-z]+$/i, '')
-  return whole === id ? [id] : [id, ...wholesOf(whole)]
+  const ids = [id]
+  // Cuts, inserts and lifts add to it, one behind the other.
+  for (let whole = id; ; ids.push(whole)) {
+    const at = whole.lastIndexOf('_')
+    if (!/^_(?!audio$)[a-z]+$/i.test(whole.slice(at))) return ids
+    whole = whole.slice(0, at)
+  }
 }
 
 export const isPieceOf = (id: string, wholeId: string): boolean =>

@@ -108,7 +108,9 @@ function addCopies(
   if (!originals.length) return state
   const everywhere = [state, ...state.compositions].flatMap(({ tracks }) => allClips(tracks))
   const there = new Set(everywhere.map(({ id }) => id))
-  const cut = new Set([...there].flatMap(wholesOf))
+  const cut = new Set<string>()
+  // Whoever has met a whole one has met all above it.
+  for (const id of there) for (const whole of wholesOf(id)) if (cut.size === cut.add(whole).size) break
   // What was cut out is the same clip where it is pasted, also for whoever still works on it.
   const copied = copyClips(state, originals, origin?.linkedPairs, (own) =>
     cut.has(own) || wholesOf(own).some((whole) => there.has(whole)) ? generateId('clip') : own,

@@ -51,7 +51,7 @@ const SITUATIONS: Partial<EditorState>[] = [
   {
     selectedClipId: 'D',
     selectedClipIds: ['D'],
-    clipboard: [{ clip: film('E', 0), trackId: 'v2' }] as never,
+    clipboard: [film('E', 0)],
   },
   { playheadPosition: 4 },
   { sourceMediaId: 'm', sourceMarks: { m: { in: 1, out: 3 } } },
