@@ -15,14 +15,16 @@ export function autoOrientAngle(x: Path, y: Path, time: number): number {
   if (lists.every((list) => list.length < 2)) return 0
   const move = (from: number) => lists.map((list) => valueAt(list, from + STEP) - valueAt(list, from))
   const isPast = (moment: number) => Number(moment <= time)
-  const keyed = lists
-    // Those amid a rest tell no way, and there can be thousands.
-    .flatMap((list) => list.filter(({ value }, i) => [i - 1, i + 1].some((at) => list[at]?.value !== value)))
-    .map((keyframe) => keyframe.time)
-    .sort((a, b) => isPast(b) - isPast(a) || Math.abs(a - time) - Math.abs(b - time))
-  for (const moment of [time, ...keyed]) {
-    const way = [move(moment), move(moment - STEP)].find((one) => Math.hypot(...one) > STANDING)
-    if (way) return (Math.atan2(way[1]!, way[0]!) * 180) / Math.PI
-  }
-  return 0
+  const wayAt = (moment: number) =>
+    [move(moment), move(moment - STEP)].find((one) => Math.hypot(...one) > STANDING)
+  const keyed = () =>
+    lists
+      // Those amid a rest tell no way, and there can be thousands.
+      .flatMap((list) =>
+        list.filter(({ value }, i) => [i - 1, i + 1].some((at) => list[at]?.value !== value)),
+      )
+      .map((keyframe) => keyframe.time)
+      .sort((a, b) => isPast(b) - isPast(a) || Math.abs(a - time) - Math.abs(b - time))
+  const way = wayAt(time) ?? wayAt(keyed().find(wayAt) ?? time)
+  return way ? (Math.atan2(way[1]!, way[0]!) * 180) / Math.PI : 0
 }
