@@ -136,7 +136,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         }}
       />
       <ChatsSidebar
-        open={isListOpen}
+        open={isListOpen && isActive}
         onClose={() => setListOpen(false)}
         chats={chat.chatList}
         activeChatId={chat.chatId}
