@@ -50,15 +50,18 @@ function changeUses(
       one.id === clip.id || (!isHeld(track, one) && showSame(clip, one))
     const uses = tracks.flatMap((track) => track.clips.filter((one) => isUse(track, one)) as GraphicClip[])
     const fresh = new Map(uses.map((one) => [one.id, { now: change(one), was: one }]))
-    const next = (one: TimelineClip) => {
+    const next = (track: TimelineTrack, one: TimelineClip) => {
       const own = fresh.get(one.id)?.now ?? one
-      const leader = fresh.get(parentIdOf(one) ?? '')
+      // A locked one that changed would hold all of it back.
+      const leader = isHeld(track, one) ? undefined : fresh.get(parentIdOf(one) ?? '')
       const by = Number(leader?.was.props?.scale) / Number(leader?.now.props?.scale)
       // What hangs on a graphic counts in its scale, too.
       return by > 0 && by !== 1 ? resizedClip(own, { width: 1, height: 1 }, { width: by, height: by }) : own
     }
-    const changed = tracks.filter(({ clips }) => clips.some((one) => next(one) !== one))
-    const updates = Object.fromEntries(changed.map(({ id, clips }) => [id, { clips: clips.map(next) }]))
+    const changed = tracks.filter((track) => track.clips.some((one) => next(track, one) !== one))
+    const updates = Object.fromEntries(
+      changed.map((track) => [track.id, { clips: track.clips.map((one) => next(track, one)) }]),
+    )
     const action = actionWith('BATCH_UPDATE_TRACKS', { updates })
     return changed.length > 0 ? [actionWith('IN_COMPOSITION', { compositionId, action })] : []
   })

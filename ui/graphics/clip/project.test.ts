@@ -60,7 +60,11 @@ test('graphics that are chosen together are loaded anew, each once and wherever 
   expect(history.historyStack).toHaveLength(3)
 })
 
-test('a title that hangs on a graphic stays as it is when that has more pixels by now', async () => {
+test.each([
+  [{}, { posX: 400, scale: 160 }],
+  // Where it may not be touched, it holds nobody up.
+  [{ locked: true }, { posX: 200, scale: 80 }],
+])('a title that hangs on a graphic on a track with %o, once that has more pixels', async (lock, then) => {
   const desk = new Desk().run('layer.new.solid')
   const place = { graphicProjectId: 'g', graphicProjectPath: '/p/Name' }
   const logo = { ...buildGraphicClip({ doc: desk.doc })!, id: 'logo', ...place }
@@ -73,10 +77,10 @@ test('a title that hangs on a graphic stays as it is when that has more pixels b
       load: async () => ({ success: true, timeline: { editorExtensions: { graphicDocument } } }),
     },
   })
-  const history = createEditorHistory(film([track('t', [title]), track('v', [logo])]))
+  const history = createEditorHistory(film([track('t', [title], lock), track('v', [logo])]))
   await refreshGraphics(history as unknown as EditorContextValue, logo as GraphicClip)
   const [shown, led] = history.getState().tracks.map(({ clips }) => clips[0]!.props)
-  expect([led!.scale, shown]).toMatchObject([50, { posX: 400, scale: 160 }])
+  expect([led!.scale, shown]).toMatchObject([50, then])
 })
 
 test('three compositions of one graphic stay three in the film when it is loaded anew, and it says that they have changed', async () => {
