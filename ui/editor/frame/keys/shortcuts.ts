@@ -41,7 +41,7 @@ export function installShortcuts(context: CommandContext): () => void {
   }
   let heldStopKey: string | null = null
   /** It deleted what had the focus: pressed again it deletes no clip. */
-  let ownedKey: string | null = null
+  let deletedBy: string | null = null
   const typingWatch = createTypingWatch()
   const historyAt = () => context.ui?.historyMark?.()
   let beforeTyping = historyAt()
@@ -51,9 +51,10 @@ export function installShortcuts(context: CommandContext): () => void {
     if (event.defaultPrevented || event.isComposing) return
     if (isTypingTarget(event.target, event.key) || isTypingTarget(document.activeElement, event.key)) return
     if (shortcutsBlocked()) return
-    const isAgain = event.key === ownedKey && document.activeElement === document.body
-    ownedKey = isAgain || isKeyOwnedByFocus(event) ? event.key : null
-    if (ownedKey) return
+    const isAgain = event.key === deletedBy && document.activeElement === document.body
+    const isOwned = isAgain || isKeyOwnedByFocus(event)
+    deletedBy = isOwned && /^(Delete|Backspace)$/.test(event.key) ? event.key : null
+    if (isOwned) return
     // It leaves the large picture then, and keeps the selection.
     if (event.key === 'Escape' && isPreviewFullscreen()) return
     const typing = typingWatch.press(event)
@@ -83,7 +84,7 @@ export function installShortcuts(context: CommandContext): () => void {
   }
   /** Text of the page stays marked wherever one presses next: on a clip that is what people copy then. */
   const press = ({ target }: PointerEvent) => {
-    ownedKey = null
+    deletedBy = null
     const isOnClips = (target as Element).closest('[data-clip-id], .track-drop-target')
     if (isOnClips && !isTypingTarget(target)) getSelection()?.empty()
   }
