@@ -44,8 +44,10 @@ export function desktop(): DesktopApi {
 }
 
 /** Names a file as it is now: what was kept of the one that lay there before isn't found by it. */
-export const fileNow = (place: string): string =>
-  globalThis.zerquillWindow?.loadable(toLocalMediaUrl(place)!) ?? place
+export function fileNow(place: string): string {
+  const address = toLocalMediaUrl(place)
+  return (address && globalThis.zerquillWindow?.loadable(address)) ?? place
+}
 
 type Flat<T> = { [Name in keyof T]: T[Name] extends Member ? T[Name] : Flat<T[Name]> }[keyof T]
 type AnyMember = Flat<typeof members> | Flat<typeof inner>
