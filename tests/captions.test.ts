@@ -199,11 +199,11 @@ test('fifty captions are handled by mouse, the talk is cut, and both languages s
   await write()
 
   await pressKeys(page, 'Control+KeyE')
-  await page.locator('[role=dialog] ::-p-text(Untertitel als SRT-Datei)').click()
-  await page.locator('[role=dialog] ::-p-text(Untertitel im Video, zum Einschalten)').click()
+  await page.click('[role=dialog] ::-p-text(Untertitel als SRT-Datei)')
+  await page.click('[role=dialog] ::-p-text(Untertitel im Video, zum Einschalten)')
   const film = join(folder, 'Film.mp4')
   app.chooseFiles([film])
-  await page.locator('[role=dialog] button:last-child::-p-text(Exportieren)').click()
+  await page.click('[role=dialog] button:last-child:not([disabled])::-p-text(Exportieren)')
   await page.locator('[role=dialog] ::-p-text(Video exportiert)').setTimeout(900_000).wait()
 
   const said = await heard()

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { type BezierPath, findProperty, type GraphicDocument } from '@/common/graphics'
 import { type RunningApp, startApp } from './app'
 import { click, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
@@ -224,13 +224,22 @@ test('the place that somebody looks at stays in the middle at another zoom', asy
   await choose('100%')
   await page.mouse.move(...middle)
   await page.mouse.wheel({ deltaX: 400, deltaY: 200 })
-  await expect.poll(async () => (await seen())[0]).toBeGreaterThan(0.6)
-  const [x, y] = await seen()
+  let [x, y] = [0, 0]
+  // The picture may still be on its way.
+  await vi.waitFor(
+    async () => {
+      const before = x
+      ;[x, y] = (await seen()) as [number, number]
+      expect(x).toBeGreaterThan(0.6)
+      expect(x).toBe(before)
+    },
+    { interval: 200 },
+  )
   await choose('200%')
   await expect.poll(async () => (await at(1920, 0))[0] - (await at(0, 0))[0]).toBeCloseTo(3840, 0)
   const [nextX, nextY] = await seen()
-  expect(nextX).toBeCloseTo(x!, 2)
-  expect(nextY).toBeCloseTo(y!, 2)
+  expect(nextX).toBeCloseTo(x, 2)
+  expect(nextY).toBeCloseTo(y, 2)
   await choose('Anpassen')
 })
 

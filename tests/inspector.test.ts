@@ -92,6 +92,7 @@ test('a saved effect stack is there after a restart, for other clips', async () 
   await page.waitForSelector('[role=dialog] input')
   await page.keyboard.type('Mein Look')
   await page.keyboard.press('Enter')
+  await page.waitForFunction(() => localStorage.getItem('zq_effect_presets')!.includes('Mein Look'))
   // Nobody saves: the window does so by itself.
   await page.waitForSelector('[role=status][title^="Gespeichert um"]')
 
