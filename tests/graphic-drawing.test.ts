@@ -216,6 +216,8 @@ test('the place that somebody looks at stays in the middle at another zoom', asy
     await click(page, 'button[aria-label=Zoom]')
     await click(page, `[role=menu] ::-p-text(${zoom})`)
   }
+  // Others have moved it.
+  await choose('Anpassen')
   const middle = await at(960, 540)
   const seen = async () => {
     const [[left, top], [right, bottom]] = [await at(0, 0), await at(1920, 1080)]
