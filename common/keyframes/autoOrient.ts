@@ -21,7 +21,7 @@ export function autoOrientAngle(x: Path, y: Path, time: number): number {
     lists
       // Those amid a rest tell no way, and there can be thousands.
       .flatMap((list) =>
-        list.filter(({ value }, i) => [i - 1, i + 1].some((at) => list[at]?.value !== value)),
+        list.filter(({ value }, i) => list[i - 1]?.value !== value || list[i + 1]?.value !== value),
       )
       .map((keyframe) => keyframe.time)
       .sort((a, b) => isPast(b) - isPast(a) || Math.abs(a - time) - Math.abs(b - time))

@@ -3,7 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { clip, layout, track } from '@/common/editing/testing'
 import { clipsOfFilm } from '@/common/project'
 import type { CollabConflict } from './service'
-import { agree, clips, hand, join, move, Socket, wait, warnings } from './testing'
+import { agree, clips, hand, join, move, type Person, Socket, wait, warnings } from './testing'
 
 test.each([
   ['keep-local', 60],
@@ -34,6 +34,14 @@ async function withoutNews() {
   ada.editor.dispatch(move('a', 40))
   await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
   return { ada, ben }
+}
+
+/** The connection goes on: who is asked by then keeps the own version. */
+async function keepOwn({ editor, session }: Person) {
+  await wait(60)
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+  session.resolve('keep-local')
 }
 
 test('an edit made just before another one arrives does not overwrite it unasked', async () => {
@@ -164,10 +172,7 @@ test.each<[string, EditorAction]>([
   ada.editor.dispatch(theirs)
   await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
   ben.editor.dispatch(move('a', 60))
-  await wait(60)
-  Socket.all[1]!.resume()
-  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
-  ben.session.resolve('keep-local')
+  await keepOwn(ben)
   const shown = () => clipsOfFilm(ada.editor.getState()).find(({ id }) => id === 'a')?.props?.opacity
   await vi.waitFor(() => expect(shown()).toBe(60), { timeout: 20_000 })
   ben.editor.undo()
@@ -192,10 +197,7 @@ test('who keeps a clip that two have put into the film at once hides none of the
   ada.editor.dispatch(intoFilm('hers'))
   await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
   ben.editor.dispatch(intoFilm('his'))
-  await wait(60)
-  Socket.all[1]!.resume()
-  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
-  ben.session.resolve('keep-local')
+  await keepOwn(ben)
   const shown = () => layout(ada.editor.getState(), 't1')
   await vi.waitFor(() => expect(shown()).toBe('first 0–4, hers 4–6, his 6–9, last 9–13'), { timeout: 20_000 })
   await agree(ada, ben)
@@ -222,10 +224,7 @@ test.each<[string, EditorAction, string]>([
     ada.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'first', forceRipple: true } })
     await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
     ben.editor.dispatch(action)
-    await wait(60)
-    Socket.all[1]!.resume()
-    await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
-    ben.session.resolve('keep-local')
+    await keepOwn(ben)
     await vi.waitFor(() => expect(layout(ada.editor.getState(), 't1')).toBe(wanted), { timeout: 20_000 })
     await agree(ada, ben)
   },
@@ -276,10 +275,7 @@ test.each<[string, EditorAction[], EditorAction[], string]>([
       timeout: 60_000,
     })
     ben.editor.apply(own)
-    await wait(60)
-    Socket.all[1]!.resume()
-    await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
-    ben.session.resolve('keep-local')
+    await keepOwn(ben)
     await vi.waitFor(() => expect(shown()).toBe(film), { timeout: 60_000 })
     await agree(ada, ben)
     ben.editor.undo()
@@ -312,10 +308,7 @@ test.each<[string, EditorAction, string[]]>([
   ada.editor.dispatch(theirs)
   await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
   ben.editor.dispatch(remove('q'))
-  await wait(60)
-  Socket.all[1]!.resume()
-  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
-  ben.session.resolve('keep-local')
+  await keepOwn(ben)
   const shown = () => [layout(ada.editor.getState(), 't1'), layout(ada.editor.getState(), 'names')]
   await vi.waitFor(() => expect(shown()).toEqual(wanted), { timeout: 20_000 })
   await agree(ada, ben)
@@ -333,10 +326,7 @@ test('who keeps the own look of a picture that somebody else has deleted with it
   ada.editor.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, forceRipple: true } })
   await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
   ben.editor.dispatch(move('a', 60))
-  await wait(60)
-  Socket.all[1]!.resume()
-  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
-  ben.session.resolve('keep-local')
+  await keepOwn(ben)
   const state = ada.editor.getState
   const film = () => state().tracks.map(({ id }) => layout(state(), id))
   await vi.waitFor(() => expect(film()).toEqual(['a 0–4, b 4–8', 'a_audio 0–4']), { timeout: 20_000 })

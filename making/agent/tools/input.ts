@@ -30,7 +30,10 @@ export const stemOf = (text: string) =>
 /** Tells of texts whether they have all words of a query. */
 export function finder(query: unknown): (...texts: readonly unknown[]) => boolean {
   const words = isText(query) ? searchable(query).split(/\s+/) : []
-  return (...texts) => words.every((word) => searchable(texts.join(' ')).includes(word))
+  return (...texts) => {
+    const text = searchable(texts.join(' '))
+    return words.every((word) => text.includes(word))
+  }
 }
 
 /** The clip with its track, the first in track order. */

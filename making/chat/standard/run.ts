@@ -1,6 +1,6 @@
 import { compositionOf, leftFilm, markOffScreen } from '@/common/editing'
 import { fnv1aHash32 } from '@/common/hash'
-import type { EditorState } from '@/common/project'
+import { type EditorState, wholeCompositions } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop, seenFrom } from '@/making/agent'
@@ -29,8 +29,11 @@ const ONLY_VIDEOS = 'Put the attached videos on the timeline, one after the othe
 const CHANGED_SINCE =
   'The film has changed since your last answer, as by hand. Ids, times and settings from before may be wrong: look at it again before you edit.'
 
-const contentOf = ({ tracks, graphicDocument }: EditorState) =>
-  fnv1aHash32(JSON.stringify([tracks, graphicDocument])).toString(16)
+/** Whichever composition is open. */
+const contentOf = (state: EditorState) =>
+  fnv1aHash32(
+    JSON.stringify([wholeCompositions(state).map(({ tracks }) => tracks), state.graphicDocument]),
+  ).toString(16)
 
 interface Deps {
   api?: ProjectApi

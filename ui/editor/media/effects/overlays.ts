@@ -1,5 +1,6 @@
 import { actionWith, type EditorAction } from '@/common/editing'
-import { clipEnd, emptyTrack, holdsLooks, inSight, isOpenTrack, type TimelineClip } from '@/common/project'
+import { emptyTrack, holdsLooks, inSight, isOpenTrack, type TimelineClip } from '@/common/project'
+import { hasRoom } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type Look, type LookCategory, OVERLAY_EFFECTS } from '@/ui/render/overlays'
 
@@ -11,9 +12,6 @@ export function shownOverlays(category: LookCategory | 'all', search: string): r
     (look) => (category === 'all' || look.category === category) && look.name.toLowerCase().includes(wanted),
   )
 }
-
-const isFree = (clips: readonly TimelineClip[], start: number) =>
-  clips.every((clip) => clipEnd(clip) <= start || clip.start >= start + SECONDS)
 
 /** Lays a look over the film at the playhead, on the first track for looks that has room there. */
 export function addOverlayEffectClip(
@@ -34,7 +32,7 @@ export function addOverlayEffectClip(
   }
   const { tracks, shyMode } = getState()
   const track = inSight(tracks, shyMode).find(
-    (track) => holdsLooks(track) && isOpenTrack(track) && isFree(track.clips, start),
+    (track) => holdsLooks(track) && isOpenTrack(track) && hasRoom(track.clips, clip),
   )
   const trackId = track?.id ?? `effect_track_${made}`
   const actions: EditorAction[] = [

@@ -7,13 +7,15 @@ import { GainLine } from './GainLine'
 import { ClipKeyframeMarkers, type ShownPart } from './KeyframeMarkers'
 import { VolumeEnvelopeEditor } from './VolumeEnvelope'
 
-/** The clip's own markers: a press goes there, a right click takes one away. */
+/** The clip's own markers: a press goes there, a right click or Entf takes one away. */
 function ClipMarkers({ clip }: { clip: TimelineClip }) {
   const { editor } = useStage()
   return clip.markers?.map(({ id, time, label, color }) => {
     const place = clip.duration > 0 ? time / clip.duration : 0
     if (!(place >= 0 && place <= 1)) return null
     const title = label || `Marker @${time.toFixed(2)}s`
+    const remove = () =>
+      editor.dispatch({ type: 'REMOVE_CLIP_MARKER', payload: { clipId: clip.id, markerId: id } })
     return (
       <button
         key={id}
@@ -24,9 +26,14 @@ function ClipMarkers({ clip }: { clip: TimelineClip }) {
           if (event.button === 0) editor.playhead.seek(clip.start + time)
         })}
         onDoubleClick={(event) => event.stopPropagation()}
-        onContextMenu={alone(() =>
-          editor.dispatch({ type: 'REMOVE_CLIP_MARKER', payload: { clipId: clip.id, markerId: id } }),
-        )}
+        onContextMenu={alone(remove)}
+        // The selected clip would go in its place.
+        data-owns-keys="Delete Backspace"
+        onKeyDown={(event) => {
+          if (event.key !== 'Delete' && event.key !== 'Backspace') return
+          event.stopPropagation()
+          remove()
+        }}
         style={{ left: `${place * 100}%`, background: color || DEFAULT_MARKER_COLOR }}
         className="absolute bottom-1 z-10 size-2 -translate-x-1/2 [clip-path:polygon(50%_0,100%_100%,0_100%)]"
       />

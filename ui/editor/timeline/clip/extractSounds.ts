@@ -5,7 +5,7 @@ import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { importRender } from '@/ui/editor/media'
-import { type EditorContextValue, workOn } from '@/ui/editor/state'
+import { type EditorContextValue, lastingWork, workOn } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
 /** The sounds of a recording that nobody hears in it, as media; those of an earlier time are taken again. */
@@ -46,12 +46,16 @@ async function othersOf(editor: EditorContextValue, item: MediaItem, titles: str
   return tracks
 }
 
-/** All sounds of a recording with several tracks; the first one is heard in itself. Null while they are written already. */
-export const soundTracksOf = (editor: EditorContextValue, item: MediaItem) =>
-  workOn(`sounds|${item.id}`, async ({ signal }) => {
+/** All sounds of a recording with several tracks; the first one is heard in itself. Null when its project was left. */
+export async function soundTracksOf(editor: EditorContextValue, item: MediaItem) {
+  const work = `sounds|${item.id}`
+  if (work in lastingWork.get())
+    throw new Error('Sie werden schon geschrieben. Versuche es danach noch einmal.')
+  return workOn(work, async ({ signal }) => {
     const [first, ...others] = item.traits!.soundTracks!
     return [{ title: first! }, ...(await othersOf(editor, item, others, signal))]
   })
+}
 
 /** Lays the sounds of films beside them: of a recording with several tracks each. */
 export async function extractSounds(editor: EditorContextValue, clips: readonly TimelineClip[]) {

@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
-import { clipEnd, type EditorState, inSight, isOpenTrack, nextTrack } from '@/common/project'
-import { shownEnd } from '@/common/timeline'
+import { type EditorState, inSight, isOpenTrack, nextTrack } from '@/common/project'
+import { hasRoom, shownEnd } from '@/common/timeline'
 
 /** Lays a composition at a time, on a track that is free there, else on a new one above all. */
 export function insertedComposition(
@@ -9,12 +9,9 @@ export function insertedComposition(
   start: number,
 ): EditorAction[] {
   const composition = state.compositions.find(({ id }) => id === compositionId)
-  const end = start + ((composition && (shownEnd(composition.tracks) || composition.duration)) || 5)
+  const duration = (composition && (shownEnd(composition.tracks) || composition.duration)) || 5
   const free = inSight(state.tracks, state.shyMode).findLast(
-    (track) =>
-      track.type === 'video' &&
-      isOpenTrack(track) &&
-      track.clips.every((clip) => clipEnd(clip) <= start || clip.start >= end),
+    (track) => track.type === 'video' && isOpenTrack(track) && hasRoom(track.clips, { start, duration }),
   )
   const track = free ?? nextTrack(state.tracks, 'video')
   return [

@@ -82,7 +82,7 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
         <span className="flex-1" />
         <IconButton size="xs" icon="close" title="Schließen (Esc)" onClick={onClose} />
       </div>
-      {hits.length > 0 && <HitList hits={hits} current={current} onChoose={(at) => choose(at)} />}
+      {hits.length > 0 && <HitList hits={hits} current={current} onChoose={choose} />}
     </div>
   )
 }
