@@ -135,6 +135,18 @@ test.each<[string, ClipProps, number]>([
   expect(film.now().props).toMatchObject({ scale: 100, ...props })
 })
 
+test.each<[string, ClipProps]>([
+  ['straightened', { rotation: 2 }],
+  ['cropped at one side', { cropLeft: 10 }],
+])('a whole picture that was %s in an upright film is as large as before in the wide one', (_, props) => {
+  const film = journey({})
+  film.become('9:16')
+  film.change(props)
+  film.become('16:9')
+  expect(film.now().props).toMatchObject(props)
+  expect(film.now().props).not.toMatchObject({ scale: expect.any(Number) })
+})
+
 test.each([
   ['in the middle', 0, 0],
   ['at the left', -500, -500 * 0.5625],

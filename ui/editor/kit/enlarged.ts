@@ -13,6 +13,8 @@ const SIDES = [
 const NAMES = ['scale', 'posX', 'posY'] as const
 /** So little more fills the frame, instead of leaving a dark line. */
 const NARROW_BARS = 1.1
+/** In degrees. */
+const STRAIGHTENED = 10
 
 const sizesOf = ({ props = {}, keyframes = {} }: TimelineClip) =>
   (keyframes.scale?.length ? keyframes.scale.map(({ value }) => value) : [props.scale]).map((size) =>
@@ -48,11 +50,15 @@ function boxOf(props: ClipProps, { width, height }: Size, size: number, shift = 
   const part = croppedPart({ width: width * size, height: height * size }, props)
   const x = part.x + (props.flipH ? -1 : 1) * shift.x * size
   const y = part.y + (props.flipV ? -1 : 1) * shift.y * size
-  const angle = (numberOr(props.rotation, 0) * Math.PI) / 180
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const turn = numberOr(props.rotation, 0)
+  const quarters = 90 * Math.round(turn / 90)
+  const waysOf = (degrees: number) => [Math.cos, Math.sin].map((way) => way((degrees * Math.PI) / 180))
+  const [cos, sin] = waysOf(turn) as [number, number]
+  // One that was only straightened is as large as before.
+  const [along, across] = waysOf(Math.abs(turn - quarters) < STRAIGHTENED ? quarters : turn).map(Math.abs)
   return {
-    width: Math.abs(cos * part.width) + Math.abs(sin * part.height),
-    height: Math.abs(sin * part.width) + Math.abs(cos * part.height),
+    width: along! * part.width + across! * part.height,
+    height: across! * part.width + along! * part.height,
     x: cos * x - sin * y,
     y: sin * x + cos * y,
   }
@@ -106,7 +112,7 @@ function growthAnew(
   const box = boxOf(props, sizesIn(clip, medium, from, to).before, Math.max(...sizesOf(clip)) / 100)
   const reaches = (share: number) => SIDES.some(({ along }) => box[along] > share * from[along] + 1)
   const isWide = SIDES.some(({ along }) => box[along] >= from[along] - 1)
-  if (reaches(1) || (isWide && !isMoved(clip) && Math.abs(growth - 1) > 0.01)) return growth
+  if (reaches(1) || (!isMoved(clip) && (isWide || sizesOf(clip).every((size) => size === 100)))) return growth
   const [before, after] = [from, to].map((frame) => seenPlace(clip, item, frame, 'contain')?.scale)
   return before && after && reaches(LARGEST_INSET) ? after / before : null
 }
