@@ -1,4 +1,4 @@
 export { FONT_CATEGORIES, type FontPickerCategory } from './categories'
 export { fontFamilyStack, lettersBeyondLatin, primaryFontFamily, scriptFamiliesFor } from './families'
 export { FONT_LIBRARY, type FontLibraryEntry, libraryEntry, searchFonts } from './library'
-export { BUNDLED_FONT_WEIGHTS, bundledWeightsOf } from './shipped'
+export { BUNDLED_FONT_WEIGHTS, bundledWeightsOf, nearestFontWeight } from './shipped'

@@ -12,3 +12,9 @@ export function bundledWeightsOf(family: string, italic: boolean): readonly numb
   const shipped = Object.hasOwn(BUNDLED_FONT_WEIGHTS, family) ? BUNDLED_FONT_WEIGHTS[family] : undefined
   return shipped?.[italic ? 'italic' : 'normal'] ?? []
 }
+
+/** At equal distance the heavier one. */
+export const nearestFontWeight = (weights: readonly number[], wanted: number): number =>
+  weights.length === 0
+    ? wanted
+    : weights.reduce((best, weight) => (Math.abs(weight - wanted) <= Math.abs(best - wanted) ? weight : best))

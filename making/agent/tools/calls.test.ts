@@ -139,6 +139,12 @@ test.each<[string, ToolInput, string, object]>([
   ],
   [
     'update_clip_prop',
+    { clipId: 'title', property: 'font', value: 'Anton' },
+    'title',
+    { props: { fontFamily: 'Anton', fontWeight: 400 } },
+  ],
+  [
+    'update_clip_prop',
     { clipId: 'title', property: 'underline', value: 'ja' },
     'title',
     { props: { textDecoration: 'underline' } },

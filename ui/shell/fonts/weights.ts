@@ -1,4 +1,4 @@
-import { bundledWeightsOf, libraryEntry, primaryFontFamily } from '@/common/fonts'
+import { bundledWeightsOf, libraryEntry, nearestFontWeight, primaryFontFamily } from '@/common/fonts'
 import { fontWeightsFor } from '@/common/text'
 
 export type FontWeight = number | string | null | undefined
@@ -11,12 +11,6 @@ function availableFontWeights(family: string): readonly number[] {
   const listed = libraryEntry(name)?.weights
   return listed?.length === 1 ? listed : []
 }
-
-/** At equal distance the heavier one. */
-export const nearestFontWeight = (weights: readonly number[], wanted: number): number =>
-  weights.length === 0
-    ? wanted
-    : weights.reduce((best, weight) => (Math.abs(weight - wanted) <= Math.abs(best - wanted) ? weight : best))
 
 export function snapFontWeight(family: string, weight: FontWeight): number {
   const wanted = Number(weight) || 400

@@ -1,3 +1,4 @@
+import { nearestFontWeight } from '@/common/fonts'
 import {
   findComp,
   type GraphicDocument,
@@ -6,7 +7,7 @@ import {
   textStyleAt,
 } from '@/common/graphics'
 import { loadFontSet } from '@/ui/render/graphics'
-import { nearestFontWeight, weightsOfFont } from '@/ui/shell/fonts'
+import { weightsOfFont } from '@/ui/shell/fonts'
 import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { editKey } from '../values/editKey'

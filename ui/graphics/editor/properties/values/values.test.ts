@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { nearestFontWeight } from '@/common/fonts'
 import { Desk, SECOND } from '@/common/graphics/testing'
-import { nearestFontWeight, weightsOfFont } from '@/ui/shell/fonts'
+import { weightsOfFont } from '@/ui/shell/fonts'
 import { weightOptions } from '../fonts/weights'
 import { keyNeighbours } from '../keys/neighbours'
 import { parseDashText } from './dashes'
