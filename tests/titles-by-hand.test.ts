@@ -111,6 +111,8 @@ test('a press on the picture sets a title there, a second one opens it again', a
 test('the inspector writes it word by word, draws its outline and moves it by code', async () => {
   await (await titles())[0]!.click()
   await tab('Stil')
+  // Meant for letters, it takes no clip.
+  await page.keyboard.press('Backspace')
   await typeNumber('Konturbreite: Wert', '10')
   await tab('Animation')
   await page.locator('aside button[title="Schreibmaschine"]').click()
