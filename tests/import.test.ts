@@ -92,8 +92,9 @@ test('what the menu brings in is shown, whatever was looked at before', async ()
 test('footage that is interpreted at half its rate takes twice the time everywhere', async () => {
   const { page } = app
   await click(page, button('Video'))
-  const card = (await page.waitForSelector('[data-media-id]'))!
-  await card.click({ button: 'right' })
+  await click(page, 'button[title="Listenansicht"]')
+  const row = (await page.waitForSelector('[data-media-id]'))!
+  await row.click({ button: 'right' })
   await click(page, '::-p-xpath(//*[@role="menuitem"][contains(., "Interpret Footage")])')
   const rate = (await page.waitForSelector('[role=dialog] input[inputmode=decimal]'))!
   await rate.click({ count: 3 })
@@ -103,6 +104,7 @@ test('footage that is interpreted at half its rate takes twice the time everywhe
   await expect.poll(() => film().fps).toBe(15)
   expect(film().duration).toBeCloseTo(8, 0)
   await page.waitForSelector('[data-media-id]::-p-text(0:08)')
+  await click(page, 'button[title="Rasteransicht"]')
 })
 
 const shows = () =>

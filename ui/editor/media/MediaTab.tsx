@@ -27,7 +27,6 @@ import { useImportProgress } from './import/ImportStatus'
 import { importMediaFiles, openBinId } from './import/importFiles'
 import { InterpretFootageDialog } from './menus/InterpretFootageDialog'
 import { MediaMenu } from './menus/MediaMenu'
-import { MediaSelectionMenu } from './menus/SelectionMenu'
 import { useReveal } from './reveal'
 import { useInfiniteScrollSentinel } from './scrollSentinel'
 
@@ -157,7 +156,6 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   // Films and photos stand in tabs of their own, and can be chosen together.
   const all = useEditorSelector((state) => listedMedia(state.media), shallowEqual)
   const menuItems = menu ? menu.ids.flatMap((id) => all.find((item) => item.id === id) ?? []) : []
-  const closeMenu = () => setMenu(null)
 
   const removeChosen = async () => {
     if (await deleteMedia(editor, selection.ids)) setSelection(NO_SELECTION)
@@ -273,20 +271,13 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
           over ? 'opacity-100' : 'opacity-0',
         )}
       />
-      {menu && menuItems.length === 1 && view === 'grid' && (
+      {menu && (
         <MediaMenu
           at={menu}
-          item={menuItems[0]!}
-          onClose={closeMenu}
-          onInterpret={() => setInterpreted(menuItems[0]!)}
-        />
-      )}
-      {menu && (menuItems.length > 1 || view === 'list') && (
-        <MediaSelectionMenu
-          menu={menu}
           items={menuItems}
-          onClose={closeMenu}
+          onClose={() => setMenu(null)}
           onClearSelection={() => setSelection(NO_SELECTION)}
+          onInterpret={setInterpreted}
         />
       )}
       {interpreted && <InterpretFootageDialog item={interpreted} onClose={() => setInterpreted(null)} />}

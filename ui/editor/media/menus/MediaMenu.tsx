@@ -1,4 +1,4 @@
-import type { MediaItem } from '@/common/project'
+import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
 import { parseTimeInput } from '@/common/time'
 import { featuresWith } from '@/ui/editor/features'
 import { askText } from '@/ui/editor/kit'
@@ -22,41 +22,76 @@ async function editSubclip({ dispatch, getState }: EditorContextValue, item: Med
 
 interface MediaMenuProps {
   at: { x: number; y: number }
-  item: MediaItem
-  onInterpret: () => void
+  items: readonly MediaItem[]
+  onInterpret: (item: MediaItem) => void
   onClose: () => void
+  onClearSelection: () => void
 }
 
-/** What can be done with one medium. */
-export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
+/** What can be done with one medium alone. */
+const entriesOf = (
+  editor: EditorContextValue,
+  item: MediaItem,
+  onInterpret: MediaMenuProps['onInterpret'],
+): MenuEntry[] => [
+  menuItem('Im Quellmonitor öffnen', 'movie', () => openInSource(editor, item.id)),
+  item.isSubclip &&
+    menuItem('Edit Subclip (change in/out)', 'content_cut', () => void editSubclip(editor, item)),
+  item.type === 'video' && menuItem('Interpret Footage', 'tune', () => onInterpret(item)),
+  item.isVFR &&
+    Boolean(globalThis.desktopApi) &&
+    menuItem(
+      'In konstante Bildrate konvertieren (VFR → CFR)',
+      'speed',
+      () => void convertFrameRate(editor, item),
+    ),
+  ...featuresWith('mediaMenu').flatMap((feature) => feature.mediaMenu(editor, item)),
+  'divider',
+]
+
+export function MediaMenu({ at, items, onInterpret, onClose, onClearSelection }: MediaMenuProps) {
   const editor = useEditor()
-  const entries: MenuEntry[] = [
-    menuItem('Im Quellmonitor öffnen', 'movie', () => openInSource(editor, item.id)),
-    item.isSubclip &&
-      menuItem('Edit Subclip (change in/out)', 'content_cut', () => void editSubclip(editor, item)),
-    item.isSubclip && {
-      label: 'Delete Subclip',
-      icon: 'delete',
-      danger: true,
-      onSelect: () => void deleteMedia(editor, [item.id]),
-    },
-    item.type === 'video' && menuItem('Interpret Footage', 'tune', onInterpret),
-    item.isVFR &&
-      Boolean(globalThis.desktopApi) &&
-      menuItem(
-        'In konstante Bildrate konvertieren (VFR → CFR)',
-        'speed',
-        () => void convertFrameRate(editor, item),
-      ),
-    ...featuresWith('mediaMenu').flatMap((feature) => feature.mediaMenu(editor, item)),
-  ]
+  const { apply, getState, openAutomateToSequence } = editor
+  const [first, ...others] = items
+  if (!first) return null
+  const isOne = others.length === 0
+  const bins = getState().mediaBins.filter(({ id }) => id !== ROOT_BIN_ID)
+  const moveTo = (binId: string) => () =>
+    apply(items.map(({ id }) => ({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId: id, binId } })))
   return (
     <ContextMenu
       at={at}
-      entries={entries}
+      width={isOne && first.isVFR ? 360 : 240}
       onClose={onClose}
-      label={item.name}
-      width={item.isVFR ? 360 : 240}
+      entries={[
+        ...(isOne
+          ? entriesOf(editor, first, onInterpret)
+          : [{ heading: `${items.length} Elemente ausgewählt` }]),
+        openAutomateToSequence &&
+          menuItem('Automatisch in Sequenz…', 'playlist_add', () =>
+            openAutomateToSequence([...items], onClearSelection),
+          ),
+        bins.length > 0 && 'divider',
+        ...bins.map(({ id, name }) => menuItem(`In „${name}“ verschieben`, 'drive_file_move', moveTo(id))),
+        'divider',
+        menuItem('Auswahl aufheben', 'deselect', onClearSelection),
+        {
+          label: isOne
+            ? first.isSubclip
+              ? 'Delete Subclip'
+              : 'Entfernen'
+            : `${items.length} Medien entfernen`,
+          icon: 'delete',
+          danger: true,
+          onSelect: async () => {
+            const isGone = await deleteMedia(
+              editor,
+              items.map(({ id }) => id),
+            )
+            if (isGone) onClearSelection()
+          },
+        },
+      ]}
     />
   )
 }
