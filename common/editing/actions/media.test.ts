@@ -36,6 +36,17 @@ test('the original that a rendered clip can have back follows its medium to a ne
   expect(clipOf(back, 'A').path).toBe('/neu/m.mp4')
 })
 
+test('a clip that plays a film of its look shows the other file that its recording gets, with that look', () => {
+  const item = { id: 'm', name: 'm', type: 'video' as const, path: '/alt.mp4' }
+  const state = project([track('v2', [clip('A', 0, 4, { props: { scale: 70 } })])], { media: [item] })
+  const next = run(
+    state,
+    { type: 'REPLACE_WITH_RENDER', payload: { clipId: 'A', mediaId: 'r', format: 'mp4' } },
+    { type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/neu.mp4', other: item } },
+  )
+  expect(clipOf(next, 'A')).toMatchObject({ mediaId: 'm', path: '/neu.mp4', props: { scale: 70 } })
+})
+
 test('a missing film gets another file also where a locked clip was measured on it', () => {
   const measured = { locked: true, props: { autoExposure: { faces: [[0, 1]] } } }
   const state = project([track('v', [clip('A', 0, 4, measured)])], {

@@ -8,6 +8,7 @@ import {
   isMediumNeeded,
   type MediaItem,
   ORIGINS,
+  originsIn,
   type ProxyStatus,
   ROOT_BIN_ID,
   type SmartBin,
@@ -18,6 +19,7 @@ import { inComposition } from '../ops/inComposition'
 import { followFile, type OtherFile } from '../ops/otherFile'
 import { silent, step } from '../reducer/definition'
 import { forOtherFile } from './clips'
+import { originalOf } from './rendered'
 
 type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
 
@@ -55,10 +57,7 @@ interface Relink {
 
 /** A medium that has nothing in common with the file that another one, or itself, has by now. */
 function withoutOrigins(item: MediaItem, mediaId: string): MediaItem {
-  const gone = ORIGINS.filter((name) => {
-    const origin = item[name]
-    return origin && (item.id === mediaId || origin === mediaId || Object(origin).mediaId === mediaId)
-  })
+  const gone = item.id === mediaId ? ORIGINS.filter((name) => item[name]) : originsIn(item, mediaId)
   return gone.length > 0 ? { ...item, ...Object.fromEntries(gone.map((name) => [name, undefined])) } : item
 }
 
@@ -72,7 +71,9 @@ function relink(state: EditorState, { mediaId, newPath, pace, other }: Relink): 
   // The ground behind all clips and the pictures in graphics name the file alone.
   const { canvasSettings, graphicDocument } = followed
   const pointed = (open: EditorState) =>
-    mapAllClips(open, (clip) => {
+    mapAllClips(open, (shown) => {
+      // Its film would go on showing the old file.
+      const clip = (other && shown.renderedFrom?.mediaId === mediaId && originalOf(shown)) || shown
       if (other && clip.mediaId === mediaId) return forOtherFile(clip, canvasOf(open), other, before)
       return clip.graphicDocument ? point(clip) : clip
     })

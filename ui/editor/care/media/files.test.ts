@@ -8,6 +8,7 @@ import type { DesktopApi } from '@/host/bridge'
 import { givenCards } from '@/tests/fixtures/cards'
 import { endClipsWithFile } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
 import { checkFiles } from './files'
 import { followLinks, gather, movedAlong, relink } from './relink'
 
@@ -130,15 +131,20 @@ test.each([
 )
 
 test('a new version of a logo leaves it as long as it was; one of a film ends where that does, without a flash behind', () => {
+  const points = [0, 1].map((t) => ({ t, v: 1 + t }))
+  const curve = { points, easing: 'linear' as const }
   const clips = [
     clip('logo', 0, 5, { type: 'image', mediaId: 'logo' }),
     clip('film', 5, 5, { mediaId: 'film' }),
     clip('later', 10, 2, { mediaId: 'film', inPoint: 6, outPoint: 8 }),
+    clip('faster', 12, 2, { mediaId: 'film', outPoint: 5, speed: { mode: 'curve', curve } }),
   ]
+  const warn = vi.spyOn(globalToast, 'warning').mockReturnValue(undefined)
   const media = ['logo', 'film'].map((id) => ({ ...medium(id), duration: 3 }))
   const editor = createEditorHistory({ ...project([track('v1', clips)]), media })
   for (const item of media) endClipsWithFile(editor, item)
-  expect(layout(editor.getState(), 'v1')).toBe('logo 0–5, film 5–8, later 10–12')
+  expect(layout(editor.getState(), 'v1')).toBe('logo 0–5, film 5–8, later 10–12, faster 12–14')
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('2 Clips gehen weiter'))
 })
 
 test('a medium that was given another file, and its own one back by undo, is what that says of itself', async () => {
@@ -169,10 +175,13 @@ test('a medium that was given another file, and its own one back by undo, is wha
   const back = { isReversed: true, reversedMediaPath: '/p/wedding back.mp4', reversedSourceOut: 2 }
   const backwards = [clip('back', 0, 2, { mediaId: CLIP, ...back })]
   const tracks = [track('v1', clips), track('v2', backwards)]
-  const history = createEditorHistory({ ...project(tracks), media: [film] })
+  const lapel = { ...medium('lapel'), soundOf: { mediaId: CLIP, title: 'Anstecker' } }
+  tracks.push(track('a1', [clip('word', 0, 3, { type: 'audio', mediaId: 'lapel' })], { type: 'audio' }))
+  const history = createEditorHistory({ ...project(tracks), media: [film, lapel] })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
   const close = followLinks(editor)
+  const warn = vi.spyOn(globalToast, 'warning').mockReturnValue(undefined)
   const now = () => {
     const [item] = history.getState().media
     return [
@@ -187,6 +196,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   const noteChange = vi.fn()
   vi.stubGlobal('zerquillWindow', { noteChange })
   await relink(editor, film, other)
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining(`gemacht wurde: „${lapel.name}“`))
   expect(noteChange.mock.calls).toEqual([[other], ['/p/klein.jpg']])
   expect(now()).toEqual([other, 4, undefined, 1, undefined, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()

@@ -1,7 +1,13 @@
 import { generateId } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
-import { type AssetRecord, type MediaItem, mediaItemOfAsset } from '@/common/project'
+import {
+  type AssetRecord,
+  type MediaItem,
+  mediaItemOfAsset,
+  mediaUsageCounts,
+  originsIn,
+} from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { createStore, endingAll } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
@@ -143,6 +149,12 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   if (Object.keys(copies).length > 0)
     whereItPlays(editor, item, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
   endClipsWithFile(editor, item, step)
+  const used = mediaUsageCounts(getState())
+  const made = state.media.filter((one) => used.has(one.id) && originsIn(one, mediaId).length > 0)
+  if (made.length > 0)
+    globalToast.warning(
+      `Im Film bleibt, was aus der alten Datei gemacht wurde: ${new Intl.ListFormat('de').format(made.map(({ name }) => `„${name}“`))}.`,
+    )
   // It comes with the editor's panels, later than this.
   const { measureAnew } = await import('@/ui/editor/timeline')
   measureAnew(state, getState(), item, mediaId)

@@ -10,7 +10,7 @@ import {
 } from '@/common/editing'
 import { assetNeedsProxy, withSlashes } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, SHORTEST_CLIP_S } from '@/common/project'
-import { sourceRangeOf, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
+import { playedPiece, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetFilmstrip, forgetWaveform } from '@/ui/editor/waveforms'
@@ -37,11 +37,13 @@ const pastEnd = (state: EditorState, mediaId: string) =>
   state.compositions.flatMap(({ id: compositionId, tracks }) =>
     tracks.flatMap(({ id: trackId, locked, clips }) =>
       clips.flatMap((clip) => {
-        const range = sourceRangeOf(clip)
+        const range = playedPiece(clip)
+        // It stays as long, and stands there.
         const hasOwnTime = isRemapped(clip) || speedCurveOf(clip.speed)
         const end = sourceLimitsOf(state, clip).to
-        if (clip.mediaId !== mediaId || hasOwnTime || range.out < end + 0.001) return []
-        return locked || isClipLocked(clip) ? [] : [{ compositionId, trackId, clip, left: end - range.in }]
+        if (clip.mediaId !== mediaId || range.out < end + (hasOwnTime ? 0.1 : 0.001)) return []
+        const left = hasOwnTime ? 0 : end - range.in
+        return locked || isClipLocked(clip) ? [] : [{ compositionId, trackId, clip, left }]
       }),
     ),
   )
@@ -71,7 +73,7 @@ export function endClipsWithFile(
   }
   if (still > 0)
     globalToast.warning(
-      `In ${counted(still, 'Clip', 'Clips')} läuft nichts mehr: „${item.name}“ ist vorher zu Ende.`,
+      `${counted(still, 'Clip geht', 'Clips gehen')} weiter als „${item.name}“: Dahinter läuft nichts mehr.`,
     )
 }
 

@@ -188,7 +188,7 @@ export function measureAnew(before: EditorState, now: EditorState, item: MediaIt
   const changed = clipsOfFilm(now).flatMap((clip) => {
     const old = known.get(clip.id)
     const isOther = old?.mediaId !== clip.mediaId || clip.mediaId === relinkedId
-    return old && isOther ? [[old, clip] as const] : []
+    return old && isOther ? [[old.renderedFrom ?? old, clip] as const] : []
   })
   for (const { measureAnew } of featuresWith('measureAnew'))
     for (const [old, clip] of changed)
