@@ -56,6 +56,19 @@ test.each([
   expect(changed.map((one) => one.id)).toEqual(expected)
 })
 
+test.each(['A', 'music'])(
+  'music that is chosen with pictures is locked with them by the menu of %s',
+  (id) => {
+    const before = film()
+    const music = track('a2', [clip('music', 0, 12, { type: 'audio' })], { type: 'audio' })
+    const selectedClipIds = ['A', 'a', 'B', 'music']
+    const editor = createEditorHistory({ ...before, tracks: [...before.tracks, music], selectedClipIds })
+    entryOf(editor, id, 'Lock').onSelect!()
+    const locked = editor.getState().tracks.flatMap(({ clips }) => clips.filter((one) => one.locked))
+    expect(locked.map((one) => one.id)).toEqual(expect.arrayContaining(['A', 'B', 'music']))
+  },
+)
+
 test.each([
   ['A', ['A', 'B']],
   ['C', ['C']],

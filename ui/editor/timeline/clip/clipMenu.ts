@@ -11,6 +11,7 @@ import {
 } from '@/common/project'
 import { follows, parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
+import { chosenLeaders } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
 import { type MenuEntry, type MenuItem, menuItem } from '@/ui/shell/kit'
@@ -51,16 +52,28 @@ function meantWith({ stage, clip }: Pressed): string[] {
 type Edit = ActionType | ((editor: EditorContextValue, clips: TimelineClip[]) => unknown)
 type Switched = 'disabled' | 'shy' | 'guideLayer'
 
+/** What pictures and sounds have alike. */
+const OF_ALL: ReadonlySet<Edit> = new Set<ActionType>([
+  'TOGGLE_CLIP_VISIBILITY',
+  'TOGGLE_CLIP_SHY',
+  'UPDATE_CLIP_PROPS',
+  'SET_CLIP_LABEL_COLOR',
+])
+
 /**
- * Sends one edit for each picture that is meant, or for each sound. A switch leaves those alone that are as wanted
- * already.
+ * Sends one edit for each picture that is meant, or for each sound, or for all but the sounds beside their pictures. A
+ * switch leaves those alone that are as wanted already.
  */
 export function editMeant(context: Pressed, how: Edit, payload: object = {}, switches?: Switched) {
   const { stage, clip } = context
-  const meant = new Set(meantWith(context))
+  const selectedClipIds = meantWith(context)
+  const meant = new Set(selectedClipIds)
+  const leaders = chosenLeaders({ ...stage.editor.getState(), selectedClipIds }).map((one) => one.clip.id)
+  const leading = new Set(OF_ALL.has(how) ? leaders : [])
   const isMeant = (other: TimelineClip) =>
     meant.has(other.id) &&
-    (other.type === 'audio') === (clip.type === 'audio') &&
+    ((other.type === 'audio') === (clip.type === 'audio') ||
+      (leading.has(clip.id) && leading.has(other.id))) &&
     (!switches || Boolean(other[switches]) === Boolean(clip[switches]))
   const clips = stage.tracks().flatMap((one) => one.clips.filter(isMeant))
   if (typeof how === 'function') how(stage.editor, clips)
