@@ -27,6 +27,18 @@ const remove = (clipId: string): EditorAction => ({
   payload: { clipId, forceRipple: true },
 })
 
+test('a flash stays at its picture when something is cut out before it, and the others when it is deleted', () => {
+  const flash = (id: string, start: number): EditorAction => ({
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: { trackId: 'looks', clip: clip(id, start, 1, { type: 'effect', effectId: 'flash' }) },
+  })
+  const looks = track('looks', [], { type: 'overlay' })
+  const before = run(film(), { type: 'ADD_TRACK', payload: { track: looks } }, flash('F', 5), flash('G', 9))
+  expect(layout(run(before, remove('A')), 'looks')).toBe('F 1–2, G 5–6')
+  const left = run(before, remove('F'))
+  expect([layout(left, 'looks'), layout(left, 'a1')]).toEqual(['G 9–10', layout(before, 'a1')])
+})
+
 test.each<[string, number, EditorAction]>([
   ['a clip is deleted', -4, remove('B')],
   [

@@ -1,8 +1,8 @@
 import {
   type EditorState,
+  holdsSounds,
   holdsWords,
   inTimeOrder,
-  isDrawn,
   leadsFilm,
   type TimelineClip,
   type TimelineTrack,
@@ -29,7 +29,7 @@ export const goesWithPicture = (clip: TimelineClip) => clip.type !== 'audio' || 
 export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
   track.syncLock === undefined &&
   !leadsFilm(track) &&
-  (isDrawn(track) || (track.clips.length > 0 && track.clips.every(isSpoken)))
+  (!holdsSounds(track) || (track.clips.length > 0 && track.clips.every(isSpoken)))
     ? { ...track, syncLock: true }
     : track
 
@@ -62,7 +62,7 @@ export function keepInStep(
 ): EditorState {
   const hasFilm = after.tracks.some(leadsFilm)
   const isBesideFilm = (track: TimelineTrack) =>
-    holdsWords(track) || (isDrawn(track) && staysOverFilm(after, track))
+    holdsWords(track) || (!holdsSounds(track) && staysOverFilm(after, track))
   if (after.tracks.every((track) => !rippled.has(track.id) || isBesideFilm(track))) return after
   const isOther = (clip: TimelineClip) => !hasFilm || !goesWithPicture(clip)
   const followers = after.tracks.filter(

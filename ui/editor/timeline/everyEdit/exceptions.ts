@@ -32,6 +32,12 @@ export const ALLOWED: Exception[] = [
     timeline: 'titles and music',
     why: 'The logo has come to begin with its picture, and what does so stays at that cut.',
   },
+  ...['trim the end by mouse', 'speed 2x, then 1x'].map((edit) => ({
+    edit,
+    rule: 'opposite',
+    timeline: 'captions and a look over the film',
+    why: 'The same with the look.',
+  })),
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: IN_PICTURES, why: OF_ITS_CUT },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'transitions', why: OF_ITS_CUT },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'sound fades', why: OF_ITS_CUT },
