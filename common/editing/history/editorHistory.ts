@@ -8,7 +8,10 @@ export interface EditOptions {
   /** Names the step; without one the last change in it does. */
   label?: string
   by?: EditAuthor
-  /** Comes by itself, whatever the hand is at: never part of that, which may be given up. */
+  /**
+   * Comes by itself, whatever the hand is at: never part of that, which may be given up. It leaves what was undone to
+   * be done again.
+   */
   apart?: boolean
   /** Joins the step before when that has the same key and is fresh: typing, the drag of a slider. */
   merge?: string

@@ -1,8 +1,9 @@
-import { mayFail } from '@/common/basics'
+import { generateId, mayFail } from '@/common/basics'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { lostAlong } from '../lostAlong'
 import { editorInitialState, innermost, isHeldByLock, syncedReducer } from '../reducer/reducer'
 import { definitionOf, type EditorAction, ofRun } from '../reducer/table'
+import { besideNews } from './besideNews'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
 import { isSameWork, restoreState, withSameWork } from './kept'
 import { historyActionLabel, historyCoalesceKey, INITIAL_HISTORY_LABEL } from './labels'
@@ -12,7 +13,7 @@ import { settledAfter } from './settledAfter'
 const HISTORY_CAP = 500
 const HISTORY_MERGE_MS = 500
 
-interface OpenStep extends Pick<EditOptions, 'by' | 'partOf'> {
+interface OpenStep extends Pick<EditOptions, 'by' | 'partOf' | 'apart'> {
   before: EditorState
   label: string | undefined
   /** The latest change; it names the step. */
@@ -86,7 +87,7 @@ export function createEditorHistory(
   }
 
   function record(step: OpenStep) {
-    const { before, label, action, partOf, by = 'user', log } = step
+    const { before, label, action, partOf, by = 'user', log, apart } = step
     // Tried out and put back, it is as it was. What others have undone meanwhile stays a step.
     if (!step.isMet) state = withSameWork(before, state)
     if (isSameWork(before, state)) return
@@ -105,8 +106,9 @@ export function createEditorHistory(
       actionLabel: label ?? historyActionLabel(action, state, before),
       timestamp: Date.now(),
     }
-    entries = [...entries.slice(0, first ? index : index + 1), entry].slice(-HISTORY_CAP)
-    index = entries.length - 1
+    const later = apart ? besideNews(entries.slice(index + 1), step, past, reduce) : []
+    entries = [...entries.slice(0, first ? index : index + 1), entry, ...later].slice(-HISTORY_CAP)
+    index = entries.length - 1 - later.length
     shown = undefined
   }
 
@@ -140,9 +142,11 @@ export function createEditorHistory(
   }
 
   /** Reduces one change and notes it where it belongs to. */
-  function change(action: EditorAction) {
-    const definition = definitionOf(action.type)
-    if (!definition) throw new Error(`Unknown action ${action.type}`)
+  function change(wanted: EditorAction) {
+    const definition = definitionOf(wanted.type)
+    if (!definition) throw new Error(`Unknown action ${wanted.type}`)
+    // Undone steps get the same.
+    const action = running?.apart ? { idSeed: generateId('same'), ...wanted } : wanted
     const before = state
     const done = innermost(action)
     // What was made by a service is paid for: no undo takes it away.
@@ -230,7 +234,7 @@ export function createEditorHistory(
   function runSince(begunAt: number, work: () => void, options: EditOptions) {
     const { label, by, partOf, onTakenBack } = options
     const hand = waiting
-    const step: OpenStep = { before: state, label, by, action: undefined, log: [] }
+    const step: OpenStep = { before: state, label, by, apart: true, action: undefined, log: [] }
     waiting = undefined
     try {
       run(step, work)
@@ -259,16 +263,13 @@ export function createEditorHistory(
     try {
       // What follows from the step before belongs to that.
       if (waiting && !isGesture && (merge === undefined || waiting.mergeKey !== merge)) closeWaiting()
-      const step: OpenStep = { before: state, label, action: undefined, partOf, by, log: [] }
+      const step: OpenStep = { before: state, label, action: undefined, partOf, by, apart, log: [] }
       if (isGesture) {
-        if (by === 'user' && !apart) run(step, work)
-        else runBeneath(waiting!, step, work)
-        return
+        return by === 'user' && !apart ? run(step, work) : runBeneath(waiting!, step, work)
       }
       if (merge === undefined) {
         run(step, work)
-        record(step)
-        return
+        return record(step)
       }
       if (waiting && anew) {
         waiting.log = []

@@ -1,0 +1,62 @@
+import { clipsOfFilm, type EditorState } from '@/common/project'
+import { isOnlyMoved } from '../ops/moments'
+import { newOverlap } from '../ops/overlaps'
+import { type EditorAction, ofRun } from '../reducer/table'
+import type { EditOptions } from './editorHistory'
+import { isSameWork, withSameWork } from './kept'
+import type { createPast, Past } from './past'
+import { settledAfter } from './settledAfter'
+
+interface Span {
+  before: EditorState
+  after: EditorState
+}
+
+interface News extends Pick<EditOptions, 'by'> {
+  log: readonly EditorAction[]
+}
+
+type Edit = (state: EditorState) => EditorState
+
+/** Whether a step plays clips otherwise that the news have changed: these would be wrong for them. */
+function playsOtherwise({ before, after }: Span, changed: EditorState): boolean {
+  const known = new Set(clipsOfFilm(changed))
+  const touched = new Map(
+    clipsOfFilm(before).flatMap((clip) => (known.has(clip) ? [] : [[clip.id, clip] as const])),
+  )
+  return clipsOfFilm(after).some((clip) => {
+    const old = touched.get(clip.id)
+    return old !== undefined && !isOnlyMoved(old, clip)
+  })
+}
+
+/** The answer for the same state again: most steps begin where the one before ended. */
+function remembered(edit: Edit): Edit {
+  let last: [EditorState, EditorState] | undefined
+  return (state) => {
+    if (last?.[0] !== state) last = [state, edit(state)]
+    return last[1]
+  }
+}
+
+/** Undone steps as they can be done again once something has come by itself: as far as neither is in the other's way. */
+export function besideNews<Step extends { before: Past; after: Past }>(
+  undone: readonly Step[],
+  news: News,
+  { stateOf, keep }: Pick<ReturnType<typeof createPast>, 'stateOf' | 'keep'>,
+  reduce: (state: EditorState, action: EditorAction) => EditorState,
+): Step[] {
+  const withNews = remembered((state) => {
+    const made = news.log.reduce((now, action) => reduce(now, ofRun(action, news)), state)
+    return settledAfter({ ...news, before: state }, made, reduce)
+  })
+  const kept: Step[] = []
+  for (const step of undone) {
+    const was = { before: stateOf(step.before), after: stateOf(step.after) }
+    const [before, after] = [withNews(was.before), withNews(was.after)]
+    const isEmpty = isSameWork(before, withSameWork(before, after))
+    if (isEmpty || newOverlap(was.after, after) || playsOtherwise(was, before)) break
+    kept.push({ ...step, before: keep(before), after: keep(after) })
+  }
+  return kept
+}
