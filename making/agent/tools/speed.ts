@@ -1,5 +1,5 @@
 import { thousandths } from '@/common/basics'
-import { allClips, isAtSameTime } from '@/common/editing'
+import { allClips, isAtSameTime, isEndless } from '@/common/editing'
 import { leadsFilm } from '@/common/project'
 import { DEFAULT_SPEED, MIN_SPEED_RATE, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
 import type { AgentTool } from '../types'
@@ -12,7 +12,7 @@ const LEAST_SEEN_S = 0.5
 
 export const setSpeed: AgentTool = {
   name: 'set_speed',
-  description: `Constant playback speed of a video or audio clip (Eigenschaften › Geschwindigkeit). rate 1 = normal, 2 = twice as fast (half as long), 0.5 = slow motion; ${MIN_SPEED_RATE} or more, no upper limit. The clip's length changes; on the main track later clips move to stay gapless, on other tracks they make room for a longer one.`,
+  description: `Constant playback speed of a video, audio or precomp clip (Eigenschaften › Geschwindigkeit). rate 1 = normal, 2 = twice as fast (half as long), 0.5 = slow motion; ${MIN_SPEED_RATE} or more, no upper limit. The clip's length changes; on the main track later clips move to stay gapless, on other tracks they make room for a longer one.`,
   input: {
     clip_id: { type: 'string' },
     rate: { type: 'number', isShare: true },
@@ -26,8 +26,8 @@ export const setSpeed: AgentTool = {
   run(project, { clip_id: clipId, rate: wanted, keep_pitch: keepPitch }) {
     const state = project.state()
     const { clip, track } = clipNamed(state, clipId)
-    if (clip.type !== 'video' && clip.type !== 'audio')
-      refuse(`clip ${clipId} is a ${clip.type} clip — speed applies to video and audio clips`)
+    if (isEndless(clip))
+      refuse(`clip ${clipId} is a ${clip.type} clip — speed applies to video, audio and precomp clips`)
     if (wanted <= 0)
       refuse(
         'rate must be more than 0. For a picture that stands still use run_command clip.freezeFrame; backwards only the user can play it (Eigenschaften › Geschwindigkeit › Rückwärts)',

@@ -92,7 +92,7 @@ test.each<[string, ToolInput, string]>([
   ['set_track_audio', { track_id: 'a2', volume: '-20%' }, '80 percent of what it is now'],
   ['set_track_audio', { track_id: 'a2', volume: '+6 dB' }, '6 dB make it 199.5 percent of what it is now'],
   ['update_clip_prop', { clipId: 'music', property: 'volume', value: '-6 dB' }, '-6 dB make it 50.1 percent'],
-  ['set_speed', { clip_id: 'title', rate: 2 }, 'speed applies to video and audio clips'],
+  ['set_speed', { clip_id: 'title', rate: 2 }, 'speed applies to video, audio and precomp clips'],
   ['add_marker', { time: 1, color: 'bunt' }, 'color must be a hex value'],
   ['update_marker', { marker_id: 'cm', comment: 'x' }, 'a clip marker only takes name and color'],
   ['remove_marker', { marker_id: 'x' }, 'call list_markers for the ids'],
@@ -448,6 +448,9 @@ test('speed changes a clip’s length and keeps what was set for its sound', asy
   const { result, after } = await callTool('set_speed', { clip_id: 'a', rate: 4, keep_pitch: true }, film())
   expect(result).toMatchObject({ duration: 2, previous_duration: 8, keep_pitch: true })
   expect(clipOf(after, 'a').duration).toBe(2)
+  const scene = clip('scene', 0, 8, { type: 'precomp', compositionId: 'inner' })
+  const nested = await callTool('set_speed', { clip_id: 'scene', rate: 2 }, project([track('t1', [scene])]))
+  expect(nested.result).toMatchObject({ duration: 4 })
 })
 
 describe('effects', () => {

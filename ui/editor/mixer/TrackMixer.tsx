@@ -1,7 +1,8 @@
 import { clipCarriesAudio, isTrackMuted, isTrackSolo } from '@/common/audio'
 import { counted } from '@/common/basics'
-import type { AudioTrackType, EditorState, TimelineTrack } from '@/common/project'
+import type { AudioTrackType, EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { nestedComposition } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ChannelStrip } from './ChannelStrip'
 import { LoudnessReadout } from './LoudnessReadout'
@@ -10,13 +11,16 @@ import { LoudnessTargetPicker } from './LoudnessTargetPicker'
 const CHANNEL_COUNTS: Partial<Record<AudioTrackType, number>> = { '5.1': 6, '7.1': 8 }
 
 /** The tracks that can be heard, in the order of the timeline. */
-export function soundingTracks({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>): TimelineTrack[] {
+export function soundingTracks({
+  tracks,
+  media,
+  compositions,
+}: Pick<EditorState, 'tracks' | 'media' | 'compositions'>): TimelineTrack[] {
   const byId = new Map(media.map((item) => [item.id, item]))
-  return tracks.filter(
-    ({ type, clips }) =>
-      type === 'audio' ||
-      (type === 'video' && clips.some((clip) => clipCarriesAudio(clip, byId.get(clip.mediaId ?? '')))),
-  )
+  const isHeard = (clip: TimelineClip): boolean =>
+    clipCarriesAudio(clip, byId.get(clip.mediaId ?? '')) ||
+    Boolean(nestedComposition(clip, compositions)?.tracks.some(({ clips }) => clips.some(isHeard)))
+  return tracks.filter(({ type, clips }) => type === 'audio' || (type === 'video' && clips.some(isHeard)))
 }
 
 function TrackStrip({ track }: { track: TimelineTrack }) {
