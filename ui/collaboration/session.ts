@@ -21,8 +21,17 @@ import {
   withRoomForAll,
   withTracksApart,
 } from '@/common/collaboration'
+import type { Size } from '@/common/geometry'
 import { withSlashes } from '@/common/media'
-import { type Composition, canvasOf, uncutId, wholeCompositions } from '@/common/project'
+import {
+  type Composition,
+  canvasOf,
+  createEditorState,
+  MAIN_COMPOSITION_ID,
+  uncutId,
+  wholeCompositions,
+  withOpen,
+} from '@/common/project'
 import { takeTurnSnapshot } from '@/making/chat/turns'
 import { inFormat } from '@/ui/editor/kit'
 import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
@@ -38,6 +47,13 @@ const HOLDS_ANEW_MS = 60_000
 
 const KEPT_ASIDE =
   'Es gilt der gemeinsame Stand; deiner liegt als Sicherung im Projektordner unter „timeline/history“.'
+
+function contentInFormat(content: SharedContent, size: Size): SharedContent {
+  const { width, height } = canvasOf(content)
+  if (width === size.width && height === size.height) return content
+  const state = { ...createEditorState(), ...content, activeCompositionId: '' }
+  return sharedContent(inFormat(withOpen(state, MAIN_COMPOSITION_ID), size))
+}
 
 interface PendingEdit {
   operation: CollabOperation
@@ -220,7 +236,14 @@ export class CollaborationSession {
   #putInPlace(edits: readonly PendingEdit[], placed: typeof keptVersion = inPlace) {
     let content = this.#confirmed
     for (const edit of edits) {
-      edit.change = placed(edit.change, edit.before, content) ?? edit.change
+      // The film, or the edit, can have another format than it was made in.
+      const size = canvasOf(withEdit(content, edit.change))
+      const versions = [edit.before, withEdit(edit.before, edit.change), content]
+      const [before, own, common] = versions.map((version) => contentInFormat(version, size))
+      const isLaid = before !== edit.before || common !== content
+      const change = (isLaid && changeBetween(before, own)) || edit.change
+      const inFilm = placed(change, before!, common!) ?? change
+      edit.change = (isLaid && changeBetween(content, withEdit(common!, inFilm))) || inFilm
       edit.before = content
       edit.operation = { ...edit.operation, payload: withoutFolder(edit.change, this.#folder) }
       content = withEdit(content, edit.change)
@@ -308,7 +331,10 @@ export class CollaborationSession {
     const present = this.#editor.getState()
     const size = canvasOf(withEdit(sharedContent(present), change))
     const now = inFormat(present, size)
-    const take = remoteChange(now, change)
+    // Whoever gave the film its format has laid what is in it.
+    const laid =
+      now === present ? change : changeBetween(sharedContent(now), withEdit(sharedContent(present), change))
+    const take = remoteChange(now, laid ?? {})
     // There are many steps, with thousands of clips: only what has changed is laid anew in each.
     const touched = new Set([...clipChanges(change).keys()].map(uncutId))
     const isMeant = (id: string) => touched.has(uncutId(id))
