@@ -177,7 +177,10 @@ test('a medium that was given another file, and its own one back by undo, is wha
   const tracks = [track('v1', clips), track('v2', backwards)]
   const lapel = { ...medium('lapel'), soundOf: { mediaId: CLIP, title: 'Anstecker' } }
   tracks.push(track('a1', [clip('word', 0, 3, { type: 'audio', mediaId: 'lapel' })], { type: 'audio' }))
-  const history = createEditorHistory({ ...project(tracks), media: [film, lapel] })
+  // Made sharper, it doesn't say itself what it was made of.
+  tracks.push(track('v3', [clip('fine', 3, 2, { mediaId: 'fine', takeOf: CLIP, takeFrom: 0 })]))
+  const media = [film, lapel, medium('fine')]
+  const history = createEditorHistory({ ...project(tracks), media })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
   const close = followLinks(editor)
@@ -196,7 +199,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   const noteChange = vi.fn()
   vi.stubGlobal('zerquillWindow', { noteChange })
   await relink(editor, film, other)
-  expect(warn).toHaveBeenCalledWith(expect.stringContaining(`gemacht wurde: „${lapel.name}“`))
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('gemacht wurde: „lapel“ und „fine“.'))
   expect(noteChange.mock.calls).toEqual([[other], ['/p/klein.jpg']])
   expect(now()).toEqual([other, 4, undefined, 1, undefined, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()

@@ -3,10 +3,11 @@ import { type EditorAction, syncedReducer } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import {
   type AssetRecord,
+  clipsOfFilm,
   type MediaItem,
   mediaItemOfAsset,
-  mediaUsageCounts,
   originsIn,
+  takeOf,
 } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { createStore, endingAll } from '@/common/store'
@@ -149,8 +150,12 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   if (Object.keys(copies).length > 0)
     whereItPlays(editor, item, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
   endClipsWithFile(editor, item, step)
-  const used = mediaUsageCounts(getState())
-  const made = state.media.filter((one) => used.has(one.id) && originsIn(one, mediaId).length > 0)
+  const played = clipsOfFilm(getState()).filter((clip) => clip.mediaId !== mediaId)
+  const made = state.media.filter((one) =>
+    played.some(
+      (clip) => clip.mediaId === one.id && (takeOf(clip) === mediaId || originsIn(one, mediaId).length > 0),
+    ),
+  )
   if (made.length > 0)
     globalToast.warning(
       `Im Film bleibt, was aus der alten Datei gemacht wurde: ${new Intl.ListFormat('de').format(made.map(({ name }) => `„${name}“`))}.`,
