@@ -316,12 +316,24 @@ test('a voice goes with its deleted picture where others speak over the rest', (
   expect(spokenIn([...longer.slice(0, 2), sound('c', 8.4, 3.5, true)])).toBe('a 0.2–3.2, c 4.4–7.9')
 })
 
-test('a plate goes with the title of its group', () => {
-  const groupId = 'g'
-  const plates = track('v2', [clip('Plate', 9, 2, { groupId })])
-  const before = project([words(text('Name', 9, 2, { groupId })), plates, four()])
-  expect(layout(run(before, remove('A')), 'v2')).toBe('Plate 5–7')
-  expect(layout(run(before, remove('C')), 'v2')).toBe('')
+test.each([true, false])(
+  'a plate goes with the title of its group, its song plays on (Sync Lock: %s)',
+  (syncLock) => {
+    const groupId = 'g'
+    const plates = track('v2', [clip('Plate', 9, 2, { groupId, type: 'image' })], { syncLock })
+    const song = track('a1', [{ ...sound('song', 0, 16), groupId }], { type: 'audio' })
+    const before = project([words(text('Name', 9, 2, { groupId })), plates, four(), song])
+    const rowsAfter = (edit: EditorAction) => ['v2', 'a1'].map((id) => layout(run(before, edit), id))
+    expect(rowsAfter(remove('A'))).toEqual(['Plate 5–7', 'song 0–16'])
+    expect(rowsAfter(remove('C'))).toEqual(['', 'song 0–16'])
+  },
+)
+
+test('a film that is seen in the letters of a title stays there when its picture gets shorter', () => {
+  const sea = clip('Sea', 5, 2, { trackMatteSource: 'Name', trackMatteType: 'alpha' })
+  const before = project([words(text('Name', 5, 2)), track('v2', [sea], { syncLock: true }), four()])
+  const after = run(before, { type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 6 } })
+  expect([layout(after, 'words'), layout(after, 'v2')]).toEqual(['Name 4–6', 'Sea 4–6'])
 })
 
 test('titles of a group that lie over pictures of their own stay there', () => {

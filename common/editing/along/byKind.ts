@@ -1,4 +1,4 @@
-import { isCaption } from '@/common/captions'
+import { groupIdOf, isCaption } from '@/common/captions'
 import {
   type ClipType,
   clipsById,
@@ -7,6 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { giversOf } from '@/common/timeline'
 import { isSyncLocked } from '../ops/syncLock'
 import { isSpoken, isVoice } from '../ops/voices'
 import { captionsAlong } from './captions'
@@ -15,6 +16,7 @@ import { effects } from './effects'
 import { sharing } from './film/leaders'
 import { endsOf, picturesIn } from './film/pictures'
 import { filmPieces, haveStayed, withBlack } from './film/pieces'
+import { isMostlyWith } from './film/speakers'
 import { textsInRows } from './film/textRows'
 import { endOrphans, narrators, speakInTurn } from './narrators'
 import { type Film, isAtSameTime, type Places, put, type Rule } from './rule'
@@ -36,6 +38,18 @@ const RULES: Record<ClipType, Rule> = {
   '3dModel': cutaways,
 }
 const ruleOf = ({ type }: TimelineClip) => (Object.hasOwn(RULES, type) ? RULES[type] : cutaways)
+
+/** The plate of a title, or a film that is seen in its letters, is nothing without it either. */
+function isOfTitle(clip: TimelineClip, beside: readonly { clip: TimelineClip }[]): boolean {
+  const [givers, groupId] = [new Set(giversOf(clip).flat()), groupIdOf(clip)]
+  const isTied = (other: TimelineClip) =>
+    ruleOf(other) === titles && (givers.has(other.id) || (groupId && groupIdOf(other) === groupId))
+  const tied = groupId || givers.size > 0 ? beside.filter((one) => isTied(one.clip)) : []
+  return isMostlyWith(
+    clip,
+    tied.map((one) => one.clip),
+  )
+}
 
 const NONE: Places = new Map()
 const clipsOfFilm = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips
@@ -82,7 +96,8 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
     if (!is || !isAtSameTime(is, clip) || !isMeant(track)) continue
     if (isCaption(clip)) captions!.push(clip)
     else if (by !== 'slip') {
-      const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : ruleOf(clip)
+      const own = isOfTitle(clip, beside) ? titles : ruleOf(clip)
+      const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : own
       put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
       if (rule === narrators) speaking!.push(is)
     }

@@ -5,6 +5,7 @@ import { isOnlyMoved } from '../ops/moments'
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
 import { shifted } from './film/fitted'
 import { mostShared } from './film/leaders'
+import { isMostlyWith } from './film/speakers'
 import type { Places } from './rule'
 
 interface Member {
@@ -46,9 +47,9 @@ export function groupsAlong(
       if (is && place && isOnlyMoved(member.clip, is)) member.by = place.start - member.clip.start
     }
     // A plate isn't shown without its title.
-    const gone = members.filter(({ clip }) => placed.get(clip.id) === null).map(spanOf)
+    const gone = members.flatMap(({ clip }) => (placed.get(clip.id) === null ? clip : []))
     for (const { clip, by, isPlaced } of members)
-      if (by === 0 && !isPlaced && !places.has(clip.id) && mostShared(clip, gone)) places.set(clip.id, null)
+      if (by === 0 && !isPlaced && isMostlyWith(clip, gone)) places.set(clip.id, null)
     const isByHand = ({ clip, by }: Member) => by !== 0 && meant.has(clip.id)
     if (!members.some(({ by }) => by) || members.some(isByHand)) continue
     const leaders = members

@@ -2,7 +2,7 @@ import { CUT_TOLERANCE_S, type FoundClip, inTimeOrder, type TimelineClip } from 
 import { beginningOf } from './film/beginning'
 import { shifted, withPicture } from './film/fitted'
 import { movedWith, picturesUnder } from './film/pictures'
-import { sharedWith } from './film/speakers'
+import { isMostlyWith } from './film/speakers'
 import type { Film, Rule } from './rule'
 
 /** Voices beside the pictures begin where their picture does. */
@@ -34,7 +34,7 @@ export function endOrphans(
   const others = orphans.length > 0 ? findVoices() : []
   for (const clip of orphans) {
     const speaking = others.filter((one) => one.clip.id !== clip.id).flatMap(present)
-    if (sharedWith(places.get(clip.id) ?? clip, speaking) > clip.duration / 2) places.set(clip.id, null)
+    if (isMostlyWith(places.get(clip.id) ?? clip, speaking)) places.set(clip.id, null)
   }
 }
 

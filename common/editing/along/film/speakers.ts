@@ -23,3 +23,6 @@ type Span = Parameters<typeof sharedTime>[0]
 /** For how long others are seen or heard while something is. */
 export const sharedWith = (one: Span, others: readonly Span[]): number =>
   others.reduce((seconds, other) => seconds + Math.max(0, sharedTime(one, other)), 0)
+
+export const isMostlyWith = (one: TimelineClip, others: readonly Span[]) =>
+  sharedWith(one, others) > one.duration / 2
