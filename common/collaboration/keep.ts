@@ -4,6 +4,7 @@ import {
   clipsById,
   inTimeOrder,
   isMainTrack,
+  isOfClip,
   isPieceOf,
   type TimelineClip,
   type TimelineTrack,
@@ -12,6 +13,7 @@ import { type Change, changeBetween, type SharedContent } from './changes'
 import { clipChanges, clipsInWork, idsOf, linksWithin } from './clips'
 import { withEdit } from './content'
 import { inPlace, withClipsApart, withEachClip } from './room'
+import { byId, ROUNDING, timesIn } from './times'
 import { wordsBesideFilm } from './words'
 
 /** A track with clips as they were, in place of the pieces that others have made of them, or back where they were deleted. */
@@ -19,17 +21,19 @@ function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly Time
   const row = inTimeOrder(old.clips)
   const clips = lost.reduce((all, clip) => {
     const pieces = all.filter(({ id }) => isPieceOf(id, clip.id))
-    const before = row.slice(0, row.indexOf(clip)).findLast(({ id }) => all.some((other) => other.id === id))
-    const previous = before && all.find(({ id }) => id === before.id)
+    const isThere = ({ id }: TimelineClip) => there.has(id)
+    const [at, there] = [row.indexOf(clip), byId(all)]
+    const before = row.slice(0, at).findLast(isThere)
+    const next = row.slice(at).find(isThere)
     const start = pieces.length
       ? Math.min(...pieces.map((piece) => piece.start))
-      : previous && before
-        ? clipEnd(previous) + clip.start - clipEnd(before)
-        : clip.start
+      : before
+        ? clipEnd(there.get(before.id)!) + clip.start - clipEnd(before)
+        : Math.max(0, clip.start + (next ? there.get(next.id)!.start - next.start : 0))
     const first = pieces[0] ?? all.find((other) => other.start >= start - 1e-6)
-    const at = first ? all.indexOf(first) : all.length
+    const place = first ? all.indexOf(first) : all.length
     const whole = { ...clip, start }
-    return all.toSpliced(at, 0, whole).filter((other) => !pieces.includes(other))
+    return all.toSpliced(place, 0, whole).filter((other) => !pieces.includes(other))
   }, inTimeOrder(track.clips) as TimelineClip[])
   return { ...track, clips }
 }
@@ -51,6 +55,36 @@ function newOnesAlong(
       return by === 0 ? clip : { ...clip, start: Math.max(0, clip.start + by) }
     }
     return withEachClip(composition, moved)
+  })
+}
+
+/** With what lay over deleted pictures that are back, over them again. */
+function withLayersBack(
+  film: readonly Composition[],
+  { compositions: own = [] }: SharedContent,
+  known: ReadonlySet<string>,
+  isBack: (id: string) => boolean,
+): Composition[] {
+  return film.map((composition) => {
+    const old = own.find(({ id }) => id === composition.id)
+    const main = old?.tracks.find(isMainTrack)
+    const back = main?.clips.filter(({ id }) => isBack(id)) ?? []
+    if (!old || !main || back.length === 0) return composition
+    const timeIn = timesIn(composition, old, main)
+    const isOver = ({ start }: TimelineClip) =>
+      back.some((clip) => clip.start <= start + ROUNDING && start < clipEnd(clip))
+    const tracks = composition.tracks.map((track) => {
+      const layers =
+        old.tracks.find(({ id }) => id === track.id && id !== main.id)?.clips.filter(isOver) ?? []
+      if (layers.length === 0) return track
+      const there = byId(track.clips)
+      const laid = layers.flatMap((clip) => {
+        const now = known.has(clip.id) ? there.get(clip.id) : clip
+        return now ? { ...now, start: timeIn(clip.start) ?? now.start } : []
+      })
+      return { ...track, clips: [...byId([...track.clips, ...laid]).values()] }
+    })
+    return { ...composition, tracks }
   })
 }
 
@@ -99,8 +133,12 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   const made = withEdit(restored, inPlace(edit, before, restored))
   const along = newOnesAlong(made.compositions ?? [], before, own)
   const film = withClipsApart(along, pairs, [common, own])
+  const withWords = wordsBesideFilm(made, common, film, (id) => !inWork.includes(id))
+  const known = idsOf(shared)
+  const deleted = [...lost].filter((id) => ![...known].some((other) => isPieceOf(other, id)))
+  const isBack = (id: string) => deleted.some((one) => isOfClip(id, one))
   return changeBetween(common, {
     ...made,
-    compositions: wordsBesideFilm(made, common, film, (id) => !inWork.includes(id)),
+    compositions: withLayersBack(withWords, own, known, isBack),
   })
 }

@@ -24,7 +24,7 @@ export function timeOver(picture: TimelineClip, now: TimelineClip, time: number)
 }
 
 /** Finds where what was drawn over the clips of one version lies with those of another; nowhere without them. */
-function timesIn(other: Composition, film: Composition, track: TimelineTrack) {
+export function timesIn(other: Composition, film: Composition, track: TimelineTrack) {
   const [row, rowNow] = [film, other].map((one) => inTimeOrder(volumeLeader(one, track)?.clips ?? []))
   const places = byId(rowNow)
   return (time: number): number | undefined => {

@@ -284,14 +284,20 @@ test.each<[string, EditorAction[], EditorAction[], string]>([
   },
 )
 
-test.each<[string, EditorAction, string[]]>([
+test.each<[string, EditorAction, string[], EditorAction?]>([
   ['deleted', remove('r'), ['p 0–4, s 4–8', 'name of p 1–2, name of s 5–6']],
+  [
+    'deleted that was given another look',
+    remove('p'),
+    ['p 0–4, q 4–8, r 8–12, s 12–16', 'name of p 1–2, name of q 5–6, name of r 9–10, name of s 13–14'],
+    move('p', 60),
+  ],
   [
     'frozen',
     { type: 'FREEZE_FRAME', payload: { clipId: 'r', freezeTime: 10, duration: 2 } },
     ['p 0–4, r_a 4–6, r_freeze 6–8, r_b 8–10, s 10–14', 'name of p 1–2, name of r 5–6, name of s 11–12'],
   ],
-])('who keeps the own cut while another picture is %s finds names at theirs', async (_, theirs, wanted) => {
+])('who keeps the own edit while a picture is %s finds names at theirs', async (_, theirs, wanted, own) => {
   const ada = await join('ada')
   const ben = await join('ben')
   const film = ['p', 'q', 'r', 's'].map((id, i) => clip(id, i * 4, 4))
@@ -307,7 +313,7 @@ test.each<[string, EditorAction, string[]]>([
   const before = service.getVersion()
   ada.editor.dispatch(theirs)
   await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
-  ben.editor.dispatch(remove('q'))
+  ben.editor.dispatch(own ?? remove('q'))
   await keepOwn(ben)
   const shown = () => [layout(ada.editor.getState(), 't1'), layout(ada.editor.getState(), 'names')]
   await vi.waitFor(() => expect(shown()).toEqual(wanted), { timeout: 20_000 })
