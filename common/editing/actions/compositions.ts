@@ -203,10 +203,10 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const layers = composition.tracks
     .map((track, index) => ({ ...track, clips: pieces[index]!.map(() => copies.next().value!) }))
     .filter((track) => track.clips.length > 0)
-  // The lowest picture layer takes the clip's own place, unless its track sounds or looks otherwise than its clips say;
-  // the others come above it, sounds below everything.
+  // The lowest picture layer that is seen takes the clip's own place, unless its track sounds or looks otherwise than its
+  // clips say; the others stay above or below it, sounds below everything.
   const pictures = layers.filter((track) => !holdsSounds(track))
-  const lowest = pictures.findLast(isDrawn)
+  const lowest = pictures.findLast((track) => isDrawn(track) && !track.hidden)
   const isAsBeside = !anyTrackSolo(composition.tracks, state.trackControls)
   const base = lowest && isAsBeside && isPlain(lowest, state.trackControls[lowest.id]) ? lowest : undefined
   // Their own track may be free.
@@ -226,18 +226,20 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     )
     return { ...heard, id, name, isMainTrack: false, isMainAudioTrack: false }
   }
-  const above = pictures.filter((layer) => layer !== base).map(fresh)
+  const at = base ? pictures.indexOf(base) : pictures.length
+  const above = pictures.slice(0, at).map(fresh)
+  const below = pictures.slice(at + 1).map(fresh)
   const sounds = layers.filter(holdsSounds).map(fresh)
   // Those that its clips left empty when it was made.
   const isBack = ({ clips, isMainAudioTrack, name, type }: TimelineTrack) =>
     !clips.length &&
     !isMainAudioTrack &&
-    [...above, ...sounds].some((track) => track.name === name && track.type === type)
+    [...above, ...below, ...sounds].some((track) => track.name === name && track.type === type)
   const tracks = state.tracks.flatMap((track) => {
     if (track.id !== home.id) return isBack(track) ? [] : [track]
     const emptied = { ...track, clips: track.clips.filter((other) => other !== clip) }
     const filled = withEdgesOf(clip, lowestClips).reduce(placeClip, emptied)
-    return [...above, filled]
+    return [...above, filled, ...below]
   })
   const flat = {
     ...(isShownOnce ? withNewNames(state, composition) : state),

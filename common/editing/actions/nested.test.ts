@@ -52,6 +52,18 @@ test('a camera that was mute in its sequence stays mute when that dissolves', ()
   ])
 })
 
+test('what was cut of several cameras takes the place of its sequence, and those lie below it', () => {
+  const inner = [track('x1', [clip('cut', 0, 9)]), { ...track('x2', [clip('camera', 0, 9)]), hidden: true }]
+  const scene = clip('P', 0, 9, { type: 'precomp', compositionId: 'c' })
+  const state = project([track('t1', [scene, clip('end', 9, 3)])])
+  const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }]
+  const flat = run({ ...state, compositions }, { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } })
+  expect(flat.tracks.map(({ clips }) => clips.map(({ title }) => title))).toEqual([
+    ['cut', 'end'],
+    ['camera'],
+  ])
+})
+
 test('clips of a locked track stay locked when their composition dissolves', () => {
   const inner = [{ ...track('x1', [clip('held', 0, 9)]), locked: true }]
   const state = project([track('v2', [clip('P', 0, 9, { type: 'precomp', compositionId: 'c' })])])
