@@ -305,6 +305,22 @@ describe('a gesture', () => {
     expect([startOf(history), history.historyStack.length]).toEqual([14, 2])
   })
 
+  test('ends as a run of merging steps does: a clip that lasts longer pushes the next one away', () => {
+    const history = open()
+    const step = history.beginGesture()
+    for (const rate of [0.25, 0.5])
+      history.apply(
+        [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'c1', speed: { mode: 'standard', rate } } }],
+        {
+          merge: 'speed',
+          anew: true,
+          settle: [{ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: 'v2' } }],
+        },
+      )
+    step.end()
+    expect([startOf(history), history.historyStack.length]).toEqual([3, 2])
+  })
+
   test('that begins again keeps what somebody else did, and nothing of its own way', () => {
     const history = open()
     const drag = history.beginGesture()

@@ -264,10 +264,8 @@ export function createEditorHistory(
       // What follows from the step before belongs to that.
       if (waiting && !isGesture && (merge === undefined || waiting.mergeKey !== merge)) closeWaiting()
       const step: OpenStep = { before: state, label, action: undefined, partOf, by, apart, log: [] }
-      if (isGesture) {
-        return by === 'user' && !apart ? run(step, work) : runBeneath(waiting!, step, work)
-      }
-      if (merge === undefined) {
+      if (isGesture && (by !== 'user' || apart)) return runBeneath(waiting!, step, work)
+      if (!isGesture && merge === undefined) {
         run(step, work)
         return record(step)
       }
@@ -276,9 +274,9 @@ export function createEditorHistory(
         state = restoreState(waiting.before, state, waiting.before)
       }
       waiting ??= { ...step, mergeKey: merge, log: [] }
-      closeLater(waiting)
+      if (!isGesture) closeLater(waiting)
       run(step, work)
-      Object.assign(waiting, { label, settle })
+      Object.assign(waiting, { ...(settle && { settle }), ...(!isGesture && { label }) })
     } finally {
       notify()
     }
