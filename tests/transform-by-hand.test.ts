@@ -86,6 +86,28 @@ test('a corner scales the film around its middle, the knob turns it', async () =
   await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('100%'))
 })
 
+test('Escape gives a drag up, on the picture and on a slider, and the clip stays in hand', async () => {
+  const slider = await page.waitForSelector('aside [type=range][aria-label="Skalierung"]')
+  const { x, y, width } = (await slider!.boundingBox())!
+  const before = await place()
+  for (const [from, to] of [
+    [await at(50, 50), await at(60, 60)],
+    [
+      [x + width / 4, y + 8],
+      [x + width / 2, y + 8],
+    ],
+  ] as [number, number][][]) {
+    await page.mouse.move(...from!)
+    await page.mouse.down()
+    await page.mouse.move(...to!, { steps: 8 })
+    await page.keyboard.press('Escape')
+    await page.mouse.move(to![0] + 5, to![1], { steps: 3 })
+    await page.mouse.up()
+  }
+  await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('100%'))
+  expect([await selected(), ...(await place())]).toEqual(['Video', ...before])
+})
+
 test('clips that are chosen together grow together, in one step', async () => {
   await pressKeys(page, 'Control+a')
   await drag(await handle('br'), await at(75, 75))

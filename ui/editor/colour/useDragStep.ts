@@ -11,13 +11,13 @@ export function useDragStep(label: string) {
       begin() {
         held.current = beginGesture(label)
       },
-      end() {
-        held.current?.end()
+      end(isGivenUp = false) {
+        held.current?.[isGivenUp ? 'cancel' : 'end']()
         held.current = null
       },
     }),
     [beginGesture, label],
   )
-  useEffect(() => step.end, [step])
+  useEffect(() => () => step.end(), [step])
   return step
 }

@@ -1,5 +1,5 @@
 import { endingAll } from '@/common/store'
-import { isStill, listen } from '@/ui/shell/kit'
+import { isStill, listen, onEscape } from '@/ui/shell/kit'
 import { type DragPoint, type ScrollAxis, scrollAtEdge } from './edgeScroll'
 import type { EditTransaction } from './transaction'
 
@@ -77,15 +77,13 @@ export function followPointer({ pointerId, clientX, clientY }: Press, drag: Poin
     dragstart: finish,
     blur: finish,
   }
-  const giveUp = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !(drag.cancel || drag.edits)) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
+  const giveUp = () => {
     stop()
     drag.leave?.()
     drag.edits?.rollBack()
     drag.cancel?.()
   }
-  const stopListening = endingAll(listen(window, hears), listen(window, { keydown: giveUp }, true))
+  const ignoreEscape = drag.cancel || drag.edits ? onEscape(giveUp) : () => {}
+  const stopListening = endingAll(listen(window, hears), ignoreEscape)
   return stop
 }

@@ -1,4 +1,5 @@
 import type { PointerEvent as Press, SyntheticEvent } from 'react'
+import { endingAll } from '@/common/store'
 
 /** Keeps an event from what lies around, and a right click also from the page's own menu. */
 export const alone =
@@ -33,26 +34,42 @@ export const STILL_PX = 3
 export const isStill = (from: Spot, at: Spot) =>
   Math.hypot(at.clientX - from.clientX, at.clientY - from.clientY) < STILL_PX
 
-/** Follows a pressed pointer until its release, also where it leaves the element. A click that trembles moves nothing. */
+/** Calls when Escape is pressed, which nobody else hears then; what it returns ends that. */
+export function onEscape(takeBack: () => void): () => void {
+  const press = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    takeBack()
+  }
+  return listen(window, { keydown: press }, true)
+}
+
+/**
+ * Follows a pressed pointer until its release, also where it leaves the element, or until Escape gives it up. A click that
+ * trembles moves nothing.
+ */
 export function holdPointer(
   pressed: Press,
   move: (at: Spot) => void,
-  end = () => {},
+  end: (isGivenUp: boolean) => void = () => {},
   element = pressed.currentTarget,
 ): void {
   const { pointerId, clientX, clientY } = pressed
   let isMoving = false
   element.setPointerCapture(pointerId)
-  const stop = listen(element, {
-    pointermove(at) {
+  const over = (isGivenUp: boolean) => () => {
+    stop()
+    end(isGivenUp)
+  }
+  const hears = {
+    pointermove(at: PointerEvent) {
       isMoving ||= !isStill({ clientX, clientY }, at)
       if (isMoving) move(at)
     },
-    lostpointercapture() {
-      stop()
-      end()
-    },
-  })
+    lostpointercapture: over(false),
+  }
+  const stop = endingAll(listen(element, hears), onEscape(over(true)))
 }
 
 /** Calls when an element changes its size, and once at first, until the answer is called. */

@@ -120,12 +120,22 @@ it.each([
   ['constructor', 'constructor'],
 ])('draws the icon "%s" as %s', (id, glyph) => expect(iconGlyphName(id)).toBe(glyph))
 
-it('a hand that trembles in a click drags nothing', () => {
+it('a hand that trembles in a click drags nothing, and Escape gives a drag up', () => {
+  vi.stubGlobal('window', new EventTarget())
   const element = Object.assign(new EventTarget(), { setPointerCapture() {} })
   const pressed = { currentTarget: element, pointerId: 1, clientX: 10, clientY: 10 }
   const moves: number[] = []
-  holdPointer(pressed as never, ({ clientX }) => moves.push(clientX))
-  for (const clientX of [11, 12, 30, 11])
+  const ends: boolean[] = []
+  holdPointer(
+    pressed as never,
+    ({ clientX }) => moves.push(clientX),
+    (isGivenUp) => ends.push(isGivenUp),
+  )
+  const move = (clientX: number) =>
     element.dispatchEvent(Object.assign(new Event('pointermove'), { clientX, clientY: 10 }))
-  expect(moves).toEqual([30, 11])
+  for (const clientX of [11, 12, 30, 11]) move(clientX)
+  window.dispatchEvent(Object.assign(new Event('keydown'), { key: 'Escape' }))
+  move(40)
+  element.dispatchEvent(new Event('lostpointercapture'))
+  expect([moves, ends]).toEqual([[30, 11], [true]])
 })

@@ -57,9 +57,9 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
     const y = ((event.clientY - top) / height) * VIEW.height
     set(dragged.current!, (VIEW.height / 2 - y) / VIEW.reach)
   }
-  const release = () => {
+  const release = (isGivenUp: boolean) => {
     dragged.current = null
-    step.end()
+    step.end(isGivenUp)
   }
   const onKeyDown = (event: KeyboardEvent, index: number) => {
     const step = event.shiftKey ? 0.01 : 0.05

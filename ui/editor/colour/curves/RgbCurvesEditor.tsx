@@ -83,9 +83,9 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
   const move = (event: Spot) => {
     dragged.current = movePoint(dragged.current!, placeOf(event))
   }
-  const release = () => {
+  const release = (isGivenUp: boolean) => {
     dragged.current = null
-    step.end()
+    step.end(isGivenUp)
   }
   const remove = (index: number) => {
     if (disabled || !isInner(latest.current, index)) return

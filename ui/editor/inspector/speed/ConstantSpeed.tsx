@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { clampSpeedRate, formatSpeedRate } from '@/common/speed'
 import { CheckRow, FixedSection, OfOneNote } from '@/ui/editor/kit'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { Dropdown, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
+import { Dropdown, InlineNumberField, SliderTrack, useSliderValue } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { ReverseRow } from './reverse'
 import { positionToRate, rateToPosition, SPEED_PRESETS } from './scale'
@@ -36,7 +36,12 @@ export function ConstantSpeedSection() {
   const preset = SPEED_PRESETS.find((candidate) => Math.abs(candidate - rate) < SAME_RATE)
   const isCustom = custom || preset === undefined
   const set = (next: number) => change({ mode: 'standard', rate: clampSpeedRate(next) })
-  const position = rateToPosition(rate)
+  const bar = { min: 0, max: 100 }
+  const slider = useSliderValue({
+    ...bar,
+    value: rateToPosition(rate),
+    onChange: (position) => set(Number(positionToRate(position).toFixed(2))),
+  })
   return (
     <FixedSection
       title="Geschwindigkeit"
@@ -77,11 +82,11 @@ export function ConstantSpeedSection() {
           <SliderTrack
             label="Geschwindigkeit"
             valueText={formatSpeedRate(rate)}
-            min={0}
-            max={100}
+            {...bar}
             step={0.5}
-            sliderValue={position}
-            onChange={({ target }) => set(Number(positionToRate(Number(target.value)).toFixed(2)))}
+            sliderValue={slider.localValue}
+            onChange={slider.handleChange}
+            onDragStart={slider.handleDragStart}
           />
         </div>
         <div className="mt-0.5 flex justify-between text-[11px] text-muted">

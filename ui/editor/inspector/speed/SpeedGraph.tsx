@@ -4,7 +4,8 @@ import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate, speedCurveValueAt } from '@/common/speed'
 import { endingAll } from '@/common/store'
 import { focusPoint } from '@/ui/editor/kit'
-import { alone, listen, whenResized } from '@/ui/shell/kit'
+import { useEditor } from '@/ui/editor/state'
+import { alone, holdPointer, listen, whenResized } from '@/ui/shell/kit'
 import {
   type CurveWindow,
   curveHeightToRate,
@@ -69,6 +70,7 @@ interface SpeedGraphProps {
 /** The speed over the clip: a press adds a point, a drag moves it, a right click takes it away. */
 export function SpeedGraph(props: SpeedGraphProps) {
   const { curve, length, view, onView, selected, onSelect, onChange } = props
+  const { beginGesture } = useEditor()
   const graph = useRef<SVGSVGElement>(null)
   const [width, setWidth] = useState(300)
   const [cursor, setCursor] = useState<number | null>(null)
@@ -121,7 +123,13 @@ export function SpeedGraph(props: SpeedGraphProps) {
     event.stopPropagation()
     // The scales beside the curve are only read.
     if (event.button === 0 && index === null && !isInPlot(event)) return
-    graph.current!.setPointerCapture(event.pointerId)
+    const step = beginGesture()
+    const release = (isGivenUp: boolean) => {
+      step[isGivenUp ? 'cancel' : 'end']()
+      dragged.current = null
+      panned.current = null
+    }
+    holdPointer(event, () => {}, release, graph.current!)
     if (event.button === MIDDLE_BUTTON) panned.current = { x: event.clientX, view }
     if (event.button !== 0) return
     if (index === null) {
@@ -154,10 +162,6 @@ export function SpeedGraph(props: SpeedGraphProps) {
       : points[index]!.t
     report(points.with(index, { t, v: at.v }))
   }
-  const release = () => {
-    dragged.current = null
-    panned.current = null
-  }
   const remove = (index: number) => {
     if (!isInnerPoint(curve, index)) return
     onSelect(null)
@@ -188,8 +192,6 @@ export function SpeedGraph(props: SpeedGraphProps) {
       height={HEIGHT}
       onPointerDown={(event) => press(event, null)}
       onPointerMove={move}
-      onPointerUp={release}
-      onPointerCancel={release}
       onPointerLeave={() => setCursor(null)}
       className="w-full cursor-crosshair touch-none select-none rounded-md bg-surface text-[10px] outline-none"
     >

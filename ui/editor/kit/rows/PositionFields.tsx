@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useEditorSelector } from '@/ui/editor/state'
-import { InlineNumberField, SliderTrack, SmallIconButton } from '@/ui/shell/kit'
+import { InlineNumberField, SliderTrack, SmallIconButton, useSliderValue } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ValueField } from './fields'
 import { isKeyedAt } from './keyframes'
@@ -16,6 +16,7 @@ interface KeyframableSliderProps extends PropertySliderProps {
 function KeyframableSlider(props: KeyframableSliderProps) {
   const { label, min, max, step = 1, unit = '', onChange, propertyId, currentTime = 0, onAddKeyframe } = props
   const value = Number.isFinite(props.value) ? props.value : min
+  const slider = useSliderValue({ value, onChange, min, max, throttleMs: 0 })
   const fps = useEditorSelector((state) => state.fps)
   const isKeyed = isKeyedAt(props.keyframes, propertyId, currentTime, fps)
   return (
@@ -47,9 +48,10 @@ function KeyframableSlider(props: KeyframableSliderProps) {
         min={min}
         max={max}
         step={step}
-        sliderValue={value}
+        sliderValue={slider.localValue}
         accentColor={props.fillColor}
-        onChange={(event) => onChange(Number(event.target.value))}
+        onChange={slider.handleChange}
+        onDragStart={slider.handleDragStart}
       />
     </div>
   )

@@ -30,6 +30,7 @@ import {
 import { MultiView } from '../tools/multiView/MultiView'
 import { SketchTool } from '../tools/sketch/SketchTool'
 import { TextToolOverlay } from '../tools/TextTool'
+import { giveUpOnEscape } from '../tools/useToolKeys'
 import { ViewerTools } from '../tools/ViewerTools'
 import { Backdrop } from './backdrop'
 import { PreviewErrorBoundary } from './ErrorBoundary'
@@ -227,7 +228,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
         className={cx('relative h-full w-full overflow-clip [overflow-clip-margin:7px]', isBare && 'z-30')}
       >
         {!exportMode && <Sounds clips={sounding} />}
-        <div ref={viewport} className="group/view absolute inset-0">
+        <div ref={viewport} onGotPointerCapture={giveUpOnEscape} className="group/view absolute inset-0">
           {/* Clipped, since what is hidden can be scrolled by a caret that leaves the picture. */}
           <div className="absolute inset-0 overflow-clip">
             <div

@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
-import { listen } from '@/ui/shell/kit'
 
 /** Everything that one pointer does between press and release: one step of the history. */
 export interface EditGesture {
@@ -43,17 +42,6 @@ function createEditGesture(
     cancel: finish(step.cancel),
     onEnd: (callback) => void callbacks.push(callback),
   }
-}
-
-/** Calls when Escape is pressed, which nobody else hears then; what it returns ends that. */
-export function onEscape(takeBack: () => void): () => void {
-  const press = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    takeBack()
-  }
-  return listen(window, { keydown: press }, true)
 }
 
 /** At most one gesture at a time; begin it when a drag has really started, so that a click leaves no step. */

@@ -1,5 +1,5 @@
-import { listen } from '@/ui/shell/kit'
-import { type EditGesture, onEscape } from './gesture'
+import { listen, onEscape } from '@/ui/shell/kit'
+import type { EditGesture } from './gesture'
 
 type PointerCallback = (event: PointerEvent) => void
 

@@ -1,4 +1,7 @@
-import { type ChangeEvent, useEffect, useRef, useState } from 'react'
+import { type ChangeEvent, useContext, useEffect, useRef, useState } from 'react'
+import { endingAll } from '@/common/store'
+import { listen, onEscape } from '../events'
+import { TrialContext } from './InlineNumberField'
 import { logSliderValue } from './sliderScale'
 import { useThrottledCallback } from './useThrottledCallback'
 
@@ -11,13 +14,15 @@ interface SliderValueOptions {
   throttleMs?: number
 }
 
-/** The slider moves at once; its owner hears of it now and then, and always of the final value. */
+/** The slider moves at once; its owner hears of it now and then, and always of the final value. Escape gives a drag up. */
 export function useSliderValue(options: SliderValueOptions) {
   const { value, min, max, isLog = false, throttleMs = 100 } = options
   const [localValue, setShown] = useState(value)
   const latest = useRef(value)
   const isDragging = useRef(false)
   const isMoved = useRef(false)
+  const isGivenUp = useRef(false)
+  const begin = useContext(TrialContext)
   const given = useRef(value)
   given.current = value
   const onChange = useRef(options.onChange)
@@ -39,6 +44,7 @@ export function useSliderValue(options: SliderValueOptions) {
     localValue,
     setLocalValue,
     handleChange(event: ChangeEvent<HTMLInputElement>) {
+      if (isGivenUp.current) return
       const position = Number(event.target.value)
       const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
       isMoved.current = true
@@ -49,18 +55,31 @@ export function useSliderValue(options: SliderValueOptions) {
       if (isDragging.current) return
       isDragging.current = true
       isMoved.current = false
+      const from = given.current
+      const step = begin?.()
+      const giveUp = () => {
+        isGivenUp.current = true
+        cancel()
+        if (isMoved.current) onChange.current(from)
+        isMoved.current = false
+        step?.cancel()
+        setLocalValue(from)
+      }
       const end = () => {
-        for (const kind of ['mouseup', 'touchend', 'touchcancel']) removeEventListener(kind, end, true)
+        stop()
         // The last change event of the input may still be on its way.
         setTimeout(() => {
           isDragging.current = false
+          isGivenUp.current = false
           cancel()
           // A press that moved nothing is no edit; its owner may have a newer value by now.
           if (isMoved.current) onChange.current(latest.current)
           else setLocalValue(given.current)
+          step?.end()
         })
       }
-      for (const kind of ['mouseup', 'touchend', 'touchcancel']) addEventListener(kind, end, true)
+      const release = { mouseup: end, touchend: end, touchcancel: end }
+      const stop = endingAll(listen(window, release, true), onEscape(giveUp))
     },
   }
 }

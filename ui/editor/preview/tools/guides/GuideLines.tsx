@@ -2,7 +2,6 @@ import { type PointerEvent, useRef, useState } from 'react'
 import type { EditorState } from '@/common/project'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
-import { useEscape } from '../useToolKeys'
 
 type Line = NonNullable<EditorState['guides']>[number]
 
@@ -12,7 +11,6 @@ export function GuideLines({ canvas, scale, pan }: CanvasView) {
   const lines = useEditorSelector((state) => state.guides)
   const drawing = useRef<SVGSVGElement>(null)
   const [held, setHeld] = useState<Line | null>(null)
-  useEscape(() => setHeld(null), held !== null)
   if (!lines?.length) return null
   const lengthOf = ({ orientation }: Line) => (orientation === 'vertical' ? canvas.width : canvas.height)
   const follow = (line: Line, event: PointerEvent): Line => {

@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Vec2 } from '@/common/graphics'
-import { DRAG_THRESHOLD, onEscape } from '../../editing'
+import { onEscape } from '@/ui/shell/kit'
+import { DRAG_THRESHOLD } from '../../editing'
 import { toolLabel } from '../../tools'
 import { useStage } from '../stage'
 import { type DrawnShape, dragVector, drawnShapeParams, type ShapeDragKind } from './drawnShape'
