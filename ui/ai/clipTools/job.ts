@@ -113,8 +113,11 @@ export async function run<Result>(
   }
 }
 
-/** Ends a job before its next step. */
-export const cancelJob = (tool: string): void => running.get(tool)?.abort()
+/** Ends a job before its next step: what a service works on at that moment has to be waited for. */
+export function cancelJob(tool: string): void {
+  running.get(tool)?.abort()
+  if (running.has(tool)) change(tool, { phase: 'Wird gestoppt' })
+}
 
 /** A tool's job. It belongs to the tool and not to what shows it: other clips and tabs don't end it. */
 export function useAiJob(tool: string) {
