@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { type EditorAction, editorReducer } from '@/common/editing'
 import { clip as anyClip, clipOf, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
-import { textOf, textsOf } from '.'
+import { textOf, textsOf, textWithBoth } from '.'
 
 const title = (more: Partial<TimelineClip>): TimelineClip => ({
   ...anyClip('t', 1, 4),
@@ -139,4 +139,13 @@ test.each<[string, string, [from: number, to: number][]]>([
   const props = { text: 'heute großer Ausverkauf', wordStyles: [{ from: 2, to: 2, color: 'red' }] }
   const after = edited(title({ props }), 'UPDATE_CLIP_PROPS', { clipId: 't', props: { text } })
   expect(after.props!.wordStyles).toEqual(ranges.map(([from, to]) => ({ from, to, color: 'red' })))
+})
+
+test.each([
+  ['at its end', 'Idee', 'Idee\nMusik?', 'Idee\nTon?', 'Idee\nMusik?\nTon?'],
+  ['before that', 'Idee. Ende.', 'Idee. Schluss.', 'Gute Idee. Ende.', 'Gute Idee. Schluss.'],
+  ['behind that', 'Idee. Ende.', 'Gute Idee. Ende.', 'Idee. Schluss.', 'Gute Idee. Schluss.'],
+  ['in the same place', 'Montag', 'Dienstag', 'Freitag', 'Freitag\nDienstag'],
+])('of a text that two change at once, nothing is lost: %s', (_, before, own, theirs, both) => {
+  expect(textWithBoth(before, own, theirs)).toBe(both)
 })

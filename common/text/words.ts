@@ -33,6 +33,19 @@ export function textsOf(clip: Said): { time: number; text: string }[] {
   return [0, ...later].map((time) => ({ time, text: textOf(clip, time) }))
 }
 
+/** A text as somebody has changed it, with what others have written in it meanwhile. */
+export function textWithBoth(before: string, own: string, theirs: string): string {
+  const [old = [], mine = [], now = []] = [before, own, theirs].map((text) => text.split(/(\s)/))
+  const [first, last] = sharedWords(old, mine)
+  const written = mine.slice(first, mine.length - last)
+  const [same, sameEnd] = sharedWords(old, now)
+  const [isBefore, isBehind] = [sameEnd >= old.length - first, same >= old.length - last]
+  // Who has written anew what the other has changed keeps it behind that.
+  if (!isBefore && !isBehind) return `${theirs}\n${written.join('')}`
+  const at = isBehind ? first : first + now.length - old.length
+  return now.toSpliced(at, old.length - last - first, ...written).join('')
+}
+
 interface WordRange {
   from: number
   to?: number

@@ -1,23 +1,25 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { counted } from '@/common/basics'
-import { countWords } from '@/common/text'
+import { countWords, textWithBoth } from '@/common/text'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { FIELD_LABEL_CLASS, inputClass } from '@/ui/shell/kit'
 
 const STORE_AFTER_MS = 400
 
 export function NotesSection() {
-  const { apply } = useEditor()
+  const { apply, getState } = useEditor()
   const stored = String(useEditorSelector((state) => state.projectNotes) ?? '')
   const [text, setText] = useState(stored)
-  const pending = useRef<string | null>(null)
+  const pending = useRef<{ before: string; notes: string } | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const flush = useCallback(() => {
     clearTimeout(timer.current)
-    const notes = pending.current
+    const written = pending.current
     pending.current = null
-    if (notes !== null) apply([{ type: 'SET_PROJECT_NOTES', payload: notes }])
-  }, [apply])
+    if (!written) return
+    const payload = textWithBoth(written.before, written.notes, getState().projectNotes ?? '')
+    apply([{ type: 'SET_PROJECT_NOTES', payload }])
+  }, [apply, getState])
   useEffect(() => flush, [flush])
   useEffect(() => {
     if (pending.current === null) setText(stored)
@@ -33,7 +35,7 @@ export function NotesSection() {
         onBlur={flush}
         onChange={({ target }) => {
           setText(target.value)
-          pending.current = target.value
+          pending.current = { before: pending.current?.before ?? stored, notes: target.value }
           clearTimeout(timer.current)
           timer.current = setTimeout(flush, STORE_AFTER_MS)
         }}
