@@ -172,7 +172,10 @@ export interface TextSearch {
 export function searchPattern({ search, caseSensitive, useRegex }: TextSearch, flags = ''): RegExp | null {
   if (!search) return null
   try {
-    const source = useRegex ? search : search.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+    // A name can begin on one line and end on the next.
+    const source = useRegex
+      ? search
+      : search.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/(?<=\S) (?=\S)/g, '\\s')
     return new RegExp(source, caseSensitive ? flags : `${flags}i`)
   } catch {
     return null
@@ -183,8 +186,12 @@ function replaceText(state: EditorState, payload: TextSearch & { replace: string
   const { replace, useRegex } = payload
   const pattern = searchPattern(payload, 'g')
   if (!pattern) return state
+  const inLines = (found: string) => {
+    const gaps = found.match(/\s/g)?.values()
+    return replace.replace(/ /g, (gap) => gaps?.next().value ?? gap)
+  }
   const change = (text: string) =>
-    useRegex ? text.replace(pattern, replace) : text.replace(pattern, () => replace)
+    useRegex ? text.replace(pattern, replace) : text.replace(pattern, inLines)
   const inMarkers = (open: EditorState) =>
     mapList(open, 'markers', (marker) => {
       const label = marker.label && change(marker.label)

@@ -135,6 +135,17 @@ test('a word replaced in all captions keeps those lit that are spoken', () => {
   expect(clipOf(state, 'B').captionData).toEqual({ text: 'Änne Groß' })
 })
 
+test('a name is corrected also where it goes on in the next line', () => {
+  const state = run(film(caption('A', 0, 'Es spricht Frau\nMeyer.'), title('B', 3, 'Frau Meyer')), {
+    type: 'BATCH_REPLACE_TEXT',
+    payload: { search: 'Frau Meyer', replace: 'Dr. Eva Meier' },
+  })
+  expect(['A', 'B'].map((id) => textOf(clipOf(state, id)))).toEqual([
+    'Es spricht Dr.\nEva Meier.',
+    'Dr. Eva Meier',
+  ])
+})
+
 test('subtitles are called by their words, however often some of these are replaced', () => {
   const text = 'Herr Mueller trinkt morgens Kaffee'
   const spoken = { ...title('B', 3, text), title: captionTitle(text) }
