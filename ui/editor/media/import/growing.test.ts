@@ -61,7 +61,7 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
   meanwhile(history)
   await vi.advanceTimersByTimeAsync(3000)
   expect(copyFile).not.toHaveBeenCalled()
-  await vi.advanceTimersByTimeAsync(6000)
+  await vi.advanceTimersByTimeAsync(9000)
   await following
   expect(copyFile).toHaveBeenCalledWith(source, copy)
   expect(relink).toHaveBeenCalledWith('/p', 'm', copy, false)

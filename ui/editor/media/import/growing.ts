@@ -10,6 +10,7 @@ import { globalToast } from '@/ui/shell/toast'
 
 const TEST_AFTER_MS = 1500
 const CHECK_EVERY_MS = 3000
+const AWAY_MOST_MS = 60_000
 
 /** Nothing where it is gone. */
 export async function sizeOf(api: DesktopApi, path: string): Promise<number> {
@@ -49,11 +50,12 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     use(source, { isGrowing: true })
 
     // What is taken out of the project may come back.
-    for (;;) {
-      await sleep(CHECK_EVERY_MS)
+    for (let wait = CHECK_EVERY_MS; ; ) {
+      await sleep(wait)
       if (!isOpen()) return
       const size = await sizeOf(api, source)
       // A drive that is away may come back.
+      wait = size ? CHECK_EVERY_MS : Math.min(2 * wait, AWAY_MOST_MS)
       if (size && size <= known) break
       known = size
       const facts = await api.ffmpeg.getMetadata(source)
