@@ -17,7 +17,7 @@ export const TOO_LARGE =
 const REFUSALS: readonly Refusal[] = [
   {
     codes: ['ENOSPC', 'EDQUOT'],
-    sentence: () => 'Der Datenträger ist voll: Schaffe Platz oder speichere den Film an einem anderen Ort.',
+    sentence: () => 'Der Datenträger ist voll: Schaffe Platz und versuche es noch einmal.',
   },
   {
     codes: [KILLED],
