@@ -175,6 +175,11 @@ export default function AutoBriefForm({
         </span>
         {facts.problem && <Icon name="warning" size={16} className="text-warning" />}
       </button>
+      {isOpen && isMaking && (
+        <p className="px-3 pb-2 text-warning text-xs">
+          Das gilt erst für den nächsten Film. Was am jetzigen anders sein soll, schreib in den Chat.
+        </p>
+      )}
       {isOpen && (
         <Fields
           brief={brief}
