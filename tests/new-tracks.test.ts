@@ -96,3 +96,11 @@ test('the automation of the lowest of many tracks opens in sight', async () => {
     expect(await name.isIntersectingViewport({ threshold: 0.9 })).toBe(true)
   })
 })
+
+test('a double click on the bin of a track leaves the next one, which moves up there', async () => {
+  const count = async () => (await page.$$('[title="Spur löschen"]')).length
+  const before = await count()
+  await page.click('[title="Spur löschen"]', { count: 2 })
+  await vi.waitFor(async () => expect(await count()).toBeLessThan(before))
+  expect(await count()).toBe(before - 1)
+})

@@ -1,4 +1,5 @@
 export { ErrorBoundary } from './ErrorBoundary'
 export { keepWriting } from './keepWriting'
-export { startApplication, startPage } from './start'
+export { keepSecondPress } from './secondPress'
+export { startApplication } from './start'
 export { lendPage } from './world'

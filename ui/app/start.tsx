@@ -15,6 +15,7 @@ import { installFullscreenGuard } from './fullscreenGuard'
 import { startHeartbeat } from './heartbeat'
 import { keepWriting } from './keepWriting'
 import { letCaretRest } from './restingCaret'
+import { keepSecondPress } from './secondPress'
 import { lendPage } from './world'
 
 async function loadKeyStatus() {
@@ -36,7 +37,7 @@ const AppRoot = () => (
 )
 
 /** Everything that a page of the application does before its first screen. */
-export function startPage(): (screen: ReactNode) => void {
+function startPage(): (screen: ReactNode) => void {
   console.log('[boot] build id:', BUILD_ID, '· loaded', LOADED_AT)
   lendPage()
   startHeartbeat()
@@ -47,6 +48,7 @@ export function startPage(): (screen: ReactNode) => void {
   installFullscreenGuard()
   letCaretRest()
   keepWriting()
+  keepSecondPress()
   leaveKeysToComposition()
   const root = createRoot(document.getElementById('root')!)
   return (screen) => root.render(screen)

@@ -40,6 +40,12 @@ export function TransportGroup({ facts, width }: Props) {
 
   return (
     <div role="toolbar" aria-label="Wiedergabe" className="flex shrink-0 items-center gap-0.5">
+      {/* Ahead of the buttons, which stay under the pointer when it comes. */}
+      {fits(800) && playing && rate !== 1 && (
+        <span className="px-1 font-mono text-[11px] text-accent">
+          {rate < 0 ? `◀◀ ${-rate}x` : `${rate}x ▶▶`}
+        </span>
+      )}
       {command('skip_previous', 'An den Anfang', 'playback.start')}
       {command('chevron_left', 'Ein Bild zurück', 'playback.prevFrame')}
       {fits(ROOMY) && (
@@ -57,8 +63,9 @@ export function TransportGroup({ facts, width }: Props) {
           {command('keyboard_tab', 'Go to Out Point', 'playback.goToOut', { disabled: outPoint === null })}
         </>
       )}
-      {(inPoint !== null || outPoint !== null) &&
-        command('backspace', 'In/Out zurücksetzen', 'playback.clearInOut')}
+      {command('backspace', 'In/Out zurücksetzen', 'playback.clearInOut', {
+        disabled: inPoint === null && outPoint === null,
+      })}
       <button
         type="button"
         title={playTitle}
@@ -78,11 +85,6 @@ export function TransportGroup({ facts, width }: Props) {
           () => dispatch({ type: 'TOGGLE_LOOP_PLAYBACK' }),
           { active: loops },
         )}
-      {fits(800) && playing && rate !== 1 && (
-        <span className="px-1 font-mono text-[11px] text-accent">
-          {rate < 0 ? `◀◀ ${-rate}x` : `${rate}x ▶▶`}
-        </span>
-      )}
       {fits(ROOMY) && (
         <MenuButton
           title="Wiedergabegeschwindigkeit (ab nächster Wiedergabe)"
