@@ -29,6 +29,8 @@ export interface Keyframe<Value = KeyframeValue> {
   value: Value
   easing?: EasingName
   bezierHandles?: BezierHandles
+  /** How much of its value is a random wiggle. */
+  wiggle?: number
   /** Written by older producers as [x1, y1, x2, y2]; read through the keyframe reader. */
   bezierPoints?: [number, number, number, number]
 }

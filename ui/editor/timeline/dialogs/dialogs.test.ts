@@ -267,11 +267,14 @@ test('a title in a corner wiggles there, and each of its keyframes can be moved 
   expect(new Set(all.map(({ id }) => id)).size).toBe(2 * first.length)
 })
 
-test('a clip that moves wiggles on its way, also once that was tried', () => {
+test.each([
+  [2, 4],
+  [0, 10],
+])('a clip that moves wiggles on its way from %d to %d s, also once that was tried', (start, end) => {
   const posX = [0, 10].map((time): Keyframe => ({ time, value: 100 * time, easing: 'linear' }))
   const wiggled = [1, 2].reduce(
     (of) => {
-      const keyframes = wiggleKeyframes({ ...settings, start: 2, end: 4, strength: 10 }, () => 1)
+      const keyframes = wiggleKeyframes({ ...settings, start, end, strength: 10 }, () => 1)
       return { ...of, keyframes: { posX: payloadOf(wiggleAction(of, 'posX', keyframes)).keyframes } }
     },
     clip('a', 0, 10, { keyframes: { posX } }),

@@ -26,8 +26,6 @@ export interface WiggleSettings {
   noise: 'smooth' | 'jagged'
 }
 
-const MARK = 'wiggle'
-
 /** Random keyframes around a property's base value. */
 export function wiggleKeyframes(
   { property, start, end, frequency, strength, noise }: WiggleSettings,
@@ -39,7 +37,7 @@ export function wiggleKeyframes(
   const offsets = Array.from({ length: count }, () => (random() * 2 - 1) * strength)
   const smoothed = (index: number) => mean(offsets.slice(Math.max(0, index - 1), index + 2))
   return offsets.map((offset, index) => ({
-    id: generateId(MARK),
+    id: generateId('wiggle'),
     time: start + index * spacing,
     value: base + (noise === 'smooth' ? smoothed(index) : offset),
     easing: noise === 'smooth' ? 'ease-in-out' : 'linear',
@@ -55,12 +53,16 @@ export function wiggleAction(
   const [from, to] = extentOf(keyframes.map(({ time }) => time))
   const old = clip.keyframes?.[property] ?? []
   const kept = old.filter(({ time }) => time < from || time > to)
-  const way = old.filter(({ id }) => !id?.startsWith(MARK))
+  const way = old.map(({ wiggle = 0, ...one }) => ({ ...one, value: Number(one.value) - wiggle }))
   const { initial = 0, unit, range } = clipProperty(property) ?? {}
   const placeAt = (time: number) => keyframeValueAt({ way }, 'way', time, storedNumber(clip, property))
   // Nothing is less than unseen, or more than opaque; further turns are some.
   const within = (value: number) => (unit === '%' && range ? clamp(value, ...range) : value)
-  const added = keyframes.map((one) => ({ ...one, value: within(one.value + placeAt(one.time) - initial) }))
+  const added = keyframes.map((one) => {
+    const place = placeAt(one.time)
+    const value = within(one.value + place - initial)
+    return { ...one, value, wiggle: value - place }
+  })
   const merged = [...kept, ...added].sort((a, b) => a.time - b.time)
   return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property, keyframes: merged } }
 }
