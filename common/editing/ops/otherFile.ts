@@ -16,40 +16,43 @@ export interface OtherFile {
   path: string
   /** How many times as fast as the old one it runs. */
   pace?: number
+  /** Its length in seconds, where it may end before what a clip plays backwards begins. */
+  end?: number
   /** The copies that were made of it to run backwards, by the places of those of the old one. */
   copies?: Readonly<Record<string, string>>
 }
 
-/** What the copy of a clip that runs backwards has to hold, so that it can last as long at another pace. */
-export function copiedAtPace(
+/** What the copy of a clip that runs backwards has to hold, so that it can last as long with another file. */
+export function copiedOf(
   { reversedSourceIn: from = 0, reversedSourceOut: to = 0 }: TimelineClip,
-  pace: number,
+  { pace = 1, end = Number.POSITIVE_INFINITY }: Pick<OtherFile, 'pace' | 'end'>,
 ) {
   const length = Math.max(to - from, (to - from) / pace)
-  return { from: Math.max(0, to / pace - length), to: to / pace }
+  const last = Math.min(to / pace, end)
+  return { from: Math.max(0, last - length), to: last }
 }
 
 /**
  * A clip whose medium runs so many times as fast as before: it begins with the same picture and lasts as long. One with
  * a time of its own shows what it showed.
  */
-function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile, fps: number): TimelineClip {
-  const { speed, freezeSourceTime, originalDuration, reversedSourceIn, reversedSourceOut } = clip
+function playing(clip: TimelineClip, file: OtherFile, fps: number): TimelineClip {
+  const { pace = 1, copies = {} } = file
+  const { speed, freezeSourceTime, originalDuration, reversedSourceIn = 0 } = clip
   const old = clip.isReversed ? clip.reversedMediaPath : null
   const reversedMediaPath = old && copies[old]
   // It goes on playing its old copy, at the times of that.
   if (old && !reversedMediaPath) return clip
-  if (pace === 1) return reversedMediaPath ? { ...clip, reversedMediaPath } : clip
+  if (pace === 1 && !reversedMediaPath) return clip
   const range = sourceRangeOf(clip)
   const length = range.out - range.in
-  const copy = reversedMediaPath ? copiedAtPace(clip, pace) : null
-  // Backwards, seconds are counted from the copy's last picture.
-  const first = (reversedSourceIn ?? 0) + (reversedSourceOut ?? 0) - range.in
-  const from = copy ? copy.from + copy.to - first / pace : range.in / pace
+  const copy = reversedMediaPath ? copiedOf(clip, file) : null
+  // Backwards, seconds are counted from the copy's beginning.
+  const from = copy ? copy.from + (range.in - reversedSourceIn) / pace : range.in / pace
   const isCurved = speedCurveOf(speed) !== undefined
   const hasOwnTime = isRemapped(clip) || isCurved
   return {
-    ...measuredAtPace(clip, pace, fps),
+    ...(pace === 1 ? clip : measuredAtPace(clip, pace, fps)),
     ...sourceRange(from, from + (hasOwnTime ? length / pace : length)),
     ...(hasOwnTime && !isCurved && { speed: { ...speed, rate: (speed?.rate || 1) / pace } }),
     ...(freezeSourceTime !== undefined && { freezeSourceTime: freezeSourceTime / pace }),

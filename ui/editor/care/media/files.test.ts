@@ -172,8 +172,10 @@ test('a medium that was given another file, and its own one back by undo, is wha
   const props = { enhancedAudioSrc: '/p/Rede.wav' }
   const played = { mediaId: CLIP, inPoint: 2, outPoint: 10, thumbnail: 'data:wedding', props }
   const clips = [clip('film', 0, 8, played)]
-  const back = { isReversed: true, reversedMediaPath: '/p/wedding back.mp4', reversedSourceOut: 2 }
-  const backwards = [clip('back', 0, 2, { mediaId: CLIP, ...back })]
+  // The other file ends before these seconds.
+  const back = { isReversed: true, reversedSourceIn: 6, reversedSourceOut: 8, inPoint: 6, outPoint: 8 }
+  const copy = { reversedMediaPath: '/p/wedding back.mp4' }
+  const backwards = [clip('back', 0, 2, { mediaId: CLIP, ...back, ...copy })]
   const tracks = [track('v1', clips), track('v2', backwards)]
   const lapel = { ...medium('lapel'), soundOf: { mediaId: CLIP, title: 'Anstecker' } }
   tracks.push(track('a1', [clip('word', 0, 3, { type: 'audio', mediaId: 'lapel' })], { type: 'audio' }))
@@ -207,19 +209,24 @@ test('a medium that was given another file, and its own one back by undo, is wha
   await vi.waitFor(() => expect(now()).toEqual([old, 10, '/p/a.mp4', 2, '/p/Rede.wav', 'film 0–8']))
   history.redo()
   await vi.waitFor(() => expect(now()[1]).toBe(4))
-  expect(clipOf(history.getState(), 'back').reversedMediaPath).toBe('/p/christening back.mp4')
+  expect(clipOf(history.getState(), 'back')).toMatchObject({
+    reversedMediaPath: '/p/christening back.mp4',
+    reversedSourceIn: 2,
+    inPoint: 2,
+    duration: 2,
+  })
   expect(onDisk).toEqual([other, old, other])
   // Copied into the project, the other file is not the former one either.
   const gatherMedium = async () => ({ success: true, metadata: { local_path: 'media/C0004.MP4' } })
   const api = { assetAPI, projectAPI: { gatherMedium } } as unknown as DesktopApi
   await gather(api, editor, '/p', history.getState().media[0]!)
-  const copy = '/p/media/C0004.MP4'
-  expect(now()[0]).toBe(copy)
+  const gathered = '/p/media/C0004.MP4'
+  expect(now()[0]).toBe(gathered)
   history.undo()
   await vi.waitFor(() => expect(now().slice(0, 2)).toEqual([old, 10]))
   history.redo()
-  await vi.waitFor(() => expect(now().slice(0, 2)).toEqual([copy, 4]))
-  expect(onDisk.slice(3)).toEqual([old, copy])
+  await vi.waitFor(() => expect(now().slice(0, 2)).toEqual([gathered, 4]))
+  expect(onDisk.slice(3)).toEqual([old, gathered])
   // An older copy of the project, opened next, has its own file.
   close()
   followLinks(editor)

@@ -146,9 +146,10 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
     )
   const item = takeFacts(editor, folder, mediaId, answer.metadata, isSame)
   if (isSame) return
-  const copies = await reversedAnew(getState(), item, { path, pace: 1 }, folder)
+  const file = { path, end: item.duration }
+  const copies = await reversedAnew(getState(), item, file, folder)
   if (Object.keys(copies).length > 0)
-    whereItPlays(editor, item, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, copies } })
+    whereItPlays(editor, item, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, ...file, copies } })
   endClipsWithFile(editor, item, step)
   const played = clipsOfFilm(getState()).filter((clip) => clip.mediaId !== mediaId)
   const made = state.media.filter((one) =>

@@ -1,4 +1,4 @@
-import { copiedAtPace } from '@/common/editing'
+import { copiedOf, type OtherFile } from '@/common/editing'
 import type { EditorState, MediaItem } from '@/common/project'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -9,7 +9,7 @@ import { globalToast } from '@/ui/shell/toast'
 export async function reversedAnew(
   { compositions }: Pick<EditorState, 'compositions'>,
   { id: mediaId, hasAudio }: MediaItem,
-  { path, pace }: { path: string; pace: number },
+  file: OtherFile,
   folder: string,
 ): Promise<Record<string, string>> {
   const clips = compositions.flatMap(({ tracks }) => tracks.flatMap((track) => track.clips))
@@ -22,11 +22,11 @@ export async function reversedAnew(
   const copies: Record<string, string> = {}
   for (const [old, clip] of played) {
     if (!old) continue
-    const { from: inSec, to: outSec } = copiedAtPace(clip, pace)
+    const { from: inSec, to: outSec } = copiedOf(clip, file)
     const range = { inSec, outSec }
     const kinds = { hasVideo: true, hasAudio: hasAudio !== false }
     const made = await globalThis
-      .desktopApi!.reverseClip.process(`reverse-${old}`, path, { ...range, ...kinds }, folder)
+      .desktopApi!.reverseClip.process(`reverse-${old}`, file.path, { ...range, ...kinds }, folder)
       .catch((error: Error) => {
         console.warn(`[reverse] ${old} stays as it was:`, error.message)
         globalToast.warning(`Ein rückwärts laufender Clip zeigt noch die alte Fassung: ${error.message}`)
