@@ -156,6 +156,17 @@ test('a deletion that was open at the end of the application is finished at its 
   expect(await cardNames(again.page)).toEqual([])
 })
 
+test('the menu of one chosen project duplicates all of them', async () => {
+  const { page, signIn } = await start()
+  await signIn()
+  await createProjects(page, ['Eins', 'Zwei'])
+  await pressKeys(page, 'Control+a')
+  await page.click('[data-project]', { button: 'right' })
+  await click(page, '[data-label="Duplizieren (2 Projekte)"]')
+  await waitForCards(page, 4)
+  expect((await cardNames(page)).toSorted()).toEqual(['Eins', 'Eins (Kopie)', 'Zwei', 'Zwei (Kopie)'])
+})
+
 test('projects move into folders, and deleted folders come back from the trash', async () => {
   const app = await start()
   const { page } = app

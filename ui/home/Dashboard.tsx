@@ -1,5 +1,5 @@
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { messageOf } from '@/common/basics'
+import { counted, messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import {
   duzIdOf,
@@ -159,13 +159,15 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
       },
       async onDuplicate(id) {
         // Its media are copied too.
-        const text = 'Projekt wird dupliziert…'
+        const ids = chosenWith(id).filter((one) => !getById(one)?.cloudOnly)
+        const text = `${counted(ids.length, 'Projekt wird', 'Projekte werden')} dupliziert…`
         const stop = new AbortController()
         const notice = showWork(text, () => stop.abort())
         try {
           const onProgress = (percent: number) => tell(notice, `${text} ${percent} %`)
-          if (await duplicate(id, { onProgress, signal: stop.signal }))
-            show('Projekt dupliziert', 'success', 3000)
+          let made = 0
+          for (const one of ids) if (await duplicate(one, { onProgress, signal: stop.signal })) made++
+          if (made > 0) show(`${counted(made, 'Projekt', 'Projekte')} dupliziert`, 'success', 3000)
         } catch (error) {
           if (!stop.signal.aborted) show(`Duplizieren fehlgeschlagen: ${messageOf(error)}`, 'error')
         } finally {
@@ -175,7 +177,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
       onSetThumbnail: (id, picture) => void setThumbnail(id, picture),
       ...(canMove && { onMoveToFolder: (id) => setMoving(chosenWith(id)) }),
     }
-  }, [open, deleteIds, rename, duplicate, setThumbnail, show, showWork, tell, dismiss, canMove])
+  }, [open, deleteIds, rename, duplicate, setThumbnail, show, showWork, tell, dismiss, canMove, getById])
 
   useHomeKeys(visible, {
     clear: () => setSelection([]),

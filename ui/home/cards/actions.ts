@@ -5,9 +5,9 @@ import { type MenuItem, menuItem } from '@/ui/shell/kit'
 export interface ProjectHandlers {
   onSelect: (id: string, toggle: boolean) => void
   onOpen: (id: string) => void
-  onDuplicate: (id: string) => void
   onRename: (id: string, name: string) => void
-  /** These two mean all that are chosen with it. */
+  /** These mean all that are chosen with it. */
+  onDuplicate: (id: string) => void
   onDelete: (id: string) => void
   onMoveToFolder?: (id: string) => void
   onSetThumbnail: (id: string, dataUrl: string) => void
@@ -22,14 +22,17 @@ export function cardActions(
   { startRenaming, pickPicture }: { startRenaming: () => void; pickPicture: () => void },
   chosenCount = 1,
 ): CardAction[] {
+  const all = (label: string) => (chosenCount > 1 ? `${label} (${chosenCount} Projekte)` : label)
   // What only the cloud has can't be changed before it is here: it would be the list that changes.
   const ofThisDisk = [
     { id: 'rename', ...menuItem('Umbenennen', 'edit', startRenaming) },
-    { id: 'duplicate', ...menuItem('Duplizieren', 'content_copy', () => handlers.onDuplicate(entry.id)) },
+    {
+      id: 'duplicate',
+      ...menuItem(all('Duplizieren'), 'content_copy', () => handlers.onDuplicate(entry.id)),
+    },
     { id: 'thumbnail', ...menuItem('Thumbnail hochladen', 'image', pickPicture) },
   ]
   const move = () => handlers.onMoveToFolder?.(entry.id)
-  const all = (label: string) => (chosenCount > 1 ? `${label} (${chosenCount} Projekte)` : label)
   return [
     ...(entry.cloudOnly || entry.ai ? [] : ofThisDisk),
     ...(handlers.onMoveToFolder && entry.path && !entry.cloudOnly
