@@ -30,12 +30,14 @@ it.each(['film', 'scene'])(
     }
     const film = { ...start, compositions: [main!, scene] }
     const [open, other] = home === 'film' ? [main!.id, 'scene'] : ['scene', main!.id]
-    for (const meanwhile of ['looks elsewhere', 'leaves the project']) {
+    for (const meanwhile of ['looks elsewhere', 'leaves the project', 'edits']) {
       told.length = 0
       const disk = projectInMemory(path, film)
       const editor = openEditor(path, withOpen(film, open))
       const shotStarts = async () => {
-        if (meanwhile === 'looks elsewhere')
+        if (meanwhile === 'edits')
+          editor.history.dispatch({ type: 'ADD_TRACK', payload: { track: track('new', []) } })
+        else if (meanwhile === 'looks elsewhere')
           editor.history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: other } })
         else editor.close()
         return { success: true, times: [2] }
@@ -45,7 +47,7 @@ it.each(['film', 'scene'])(
       // It looks for some seconds whether somebody is opening the project again.
       while (told.length === 0) await vi.advanceTimersByTimeAsync(500)
       await working
-      const isOpen = meanwhile === 'looks elsewhere'
+      const isOpen = meanwhile !== 'leaves the project'
       const now = isOpen ? editor.history.getState() : (await loadProjectState(path, disk.api)).state
       expect(told).toEqual(['1 Schnitt liegt jetzt auf dem Bildwechsel.'])
       expect(layout(withOpen(now, open), home)).toMatch(/^. 0–2, . 2–3.9$/)

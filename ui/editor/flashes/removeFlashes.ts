@@ -26,13 +26,21 @@ export async function removeFlashes(): Promise<void> {
   const followed = await followProject(open.path, { label: LABEL })
   try {
     const { state, apply } = compositionOf(followed, activeCompositionId)
-    const before = state()
     const { shotStarts } = desktop().ffmpegEncodeAPI
-    const cuts = await cutsOnShotsActions(before, { shotStarts })
-    if (state().tracks !== before.tracks) {
-      globalToast.info('Die Timeline hat sich inzwischen geändert. Bitte versuch es noch einmal.')
-      return
+    const found = new Map<string, ReturnType<typeof shotStarts>>()
+    const known: typeof shotStarts = (file, stretch) => {
+      const key = JSON.stringify([file, stretch])
+      const answer = found.get(key) ?? shotStarts(file, stretch)
+      found.set(key, answer)
+      return answer
     }
+    const look = async (before = state()) => ({
+      before,
+      cuts: await cutsOnShotsActions(before, { shotStarts: known }),
+    })
+    let { before, cuts } = await look()
+    // People go on editing meanwhile.
+    while (state().tracks !== before.tracks) ({ before, cuts } = await look())
     const flashes = noFlashActions(cuts.actions.reduce(syncedReducer, before))
     const actions: EditorAction[] = [...cuts.actions, ...flashes.actions]
     if (actions.length === 0) return void globalToast.info('Keine Blitzer gefunden.')
