@@ -16,8 +16,6 @@ interface News extends Pick<EditOptions, 'by'> {
   log: readonly EditorAction[]
 }
 
-type Edit = (state: EditorState) => EditorState
-
 /** Whether a step plays clips otherwise that the news have changed: these would be wrong for them. */
 function playsOtherwise({ before, after }: Span, changed: EditorState): boolean {
   const known = new Set(clipsOfFilm(changed))
@@ -30,15 +28,6 @@ function playsOtherwise({ before, after }: Span, changed: EditorState): boolean 
   })
 }
 
-/** The answer for the same state again: most steps begin where the one before ended. */
-function remembered(edit: Edit): Edit {
-  let last: [EditorState, EditorState] | undefined
-  return (state) => {
-    if (last?.[0] !== state) last = [state, edit(state)]
-    return last[1]
-  }
-}
-
 /** Undone steps as they can be done again once something has come by itself: as far as neither is in the other's way. */
 export function besideNews<Step extends { before: Past; after: Past }>(
   undone: readonly Step[],
@@ -46,17 +35,21 @@ export function besideNews<Step extends { before: Past; after: Past }>(
   { stateOf, keep }: Pick<ReturnType<typeof createPast>, 'stateOf' | 'keep'>,
   reduce: (state: EditorState, action: EditorAction) => EditorState,
 ): Step[] {
-  const withNews = remembered((state) => {
+  const withNews = (state: EditorState) => {
     const made = news.log.reduce((now, action) => reduce(now, ofRun(action, news)), state)
     return settledAfter({ ...news, before: state }, made, reduce)
-  })
+  }
   const kept: Step[] = []
+  let last: [was: EditorState, now: EditorState] | undefined
   for (const step of undone) {
     const was = { before: stateOf(step.before), after: stateOf(step.after) }
-    const [before, after] = [withNews(was.before), withNews(was.after)]
+    // Most steps begin where the one before ended.
+    const before = last?.[0] === was.before ? last[1] : withNews(was.before)
+    const after = withNews(was.after)
     const isEmpty = isSameWork(before, withSameWork(before, after))
     if (isEmpty || newOverlap(was.after, after) || playsOtherwise(was, before)) break
     kept.push({ ...step, before: keep(before), after: keep(after) })
+    last = [was.after, after]
   }
   return kept
 }
