@@ -329,6 +329,22 @@ test.each([true, false])(
   },
 )
 
+test.each<[string, EditorAction, string]>([
+  [
+    'gets shorter',
+    { type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 6 } },
+    'Sea 5–7 | Title 5.5–6.5',
+  ],
+  ['is deleted', remove('B'), 'Sea 4–6 | Title 4.5–5.5'],
+])('a title stays over the cutaway that it names when the picture below %s', (_, edit, expected) => {
+  const size = { width: 1920, height: 1080 }
+  const media = [{ id: 'sea', name: 'sea', type: 'video' as const, duration: 60, ...size }]
+  const sea = clip('Sea', 5, 2, { mediaId: 'sea', props: { scale: 100 } })
+  const rows = [words(text('Title', 5.5, 1)), track('v2', [sea], { syncLock: true }), four()]
+  const after = run(project(rows, { media }), edit)
+  expect(['v2', 'words'].map((id) => layout(after, id)).join(' | ')).toBe(expected)
+})
+
 test('a film that is seen in the letters of a title stays there when its picture gets shorter', () => {
   const sea = clip('Sea', 5, 2, { trackMatteSource: 'Name', trackMatteType: 'alpha' })
   const before = project([words(text('Name', 5, 2)), track('v2', [sea], { syncLock: true }), four()])

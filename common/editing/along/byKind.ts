@@ -1,19 +1,25 @@
 import { groupIdOf, isCaption } from '@/common/captions'
 import {
   type ClipType,
+  canvasOf,
+  clipEnd,
   clipsById,
   type EditorState,
+  type FoundClip,
   leadsFilm,
+  mediumOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { giversOf } from '@/common/timeline'
+import { fillsFrame, picturesBelow, titlesWith } from '../ops/pictureBelow'
 import { isSyncLocked } from '../ops/syncLock'
 import { isSpoken, isVoice } from '../ops/voices'
 import { captionsAlong } from './captions'
 import { cutaways } from './cutaways'
 import { effects } from './effects'
-import { sharing } from './film/leaders'
+import { withWords } from './film/fitted'
+import { leaderOf, sharing } from './film/leaders'
 import { endsOf, picturesIn } from './film/pictures'
 import { filmPieces, haveStayed, withBlack } from './film/pieces'
 import { isMostlyWith } from './film/speakers'
@@ -40,15 +46,18 @@ const RULES: Record<ClipType, Rule> = {
 const ruleOf = ({ type }: TimelineClip) => (Object.hasOwn(RULES, type) ? RULES[type] : cutaways)
 
 /** The plate of a title, or a film that is seen in its letters, is nothing without it either. */
-function isOfTitle(clip: TimelineClip, beside: readonly { clip: TimelineClip }[]): boolean {
-  const [givers, groupId] = [new Set(giversOf(clip).flat()), groupIdOf(clip)]
-  const isTied = (other: TimelineClip) =>
-    ruleOf(other) === titles && (givers.has(other.id) || (groupId && groupIdOf(other) === groupId))
-  const tied = groupId || givers.size > 0 ? beside.filter((one) => isTied(one.clip)) : []
-  return isMostlyWith(
-    clip,
-    tied.map((one) => one.clip),
+const isOfTitle = (clip: TimelineClip, tracks: TimelineTrack[]) =>
+  titlesWith(clip, { tracks }).some(
+    (title) =>
+      isMostlyWith(clip, [title]) &&
+      (giversOf(clip).flat().includes(title.id) || (groupIdOf(clip) ?? '') === groupIdOf(title)),
   )
+
+/** The other film that hides this one while something is shown, which belongs to that. */
+function filmBelow(clip: TimelineClip, tracks: TimelineTrack[], state: EditorState) {
+  const [picture] = picturesBelow(clip, { tracks })
+  if (picture?.type !== 'video' || picture.start > clip.start || clipEnd(picture) < clipEnd(clip)) return null
+  return fillsFrame(picture, mediumOf(picture, state.media), canvasOf(state)) ? picture : null
 }
 
 const NONE: Places = new Map()
@@ -88,21 +97,29 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
     picturesAt: sharing(pictures),
     whereNow: whereIn(pieces),
   }
+  const rows = before.tracks.filter(isMeant)
   const places = new Map<string, TimelineClip | null>()
   const [captions, speaking]: TimelineClip[][] = [[], []]
+  const above: [clip: TimelineClip, picture: TimelineClip][] = []
   for (const one of beside) {
     const { clip, track } = one
     const is = now.get(clip.id)
     if (!is || !isAtSameTime(is, clip) || !isMeant(track)) continue
+    const picture = by === 'slip' || isCaption(clip) ? null : filmBelow(clip, rows, before)
     if (isCaption(clip)) captions!.push(clip)
+    else if (picture && now.has(picture.id)) above.push([clip, picture])
     else if (by !== 'slip') {
-      const own = isOfTitle(clip, beside) ? titles : ruleOf(clip)
+      const own = isOfTitle(clip, rows) ? titles : ruleOf(clip)
       const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : own
       put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
       if (rule === narrators) speaking!.push(is)
     }
   }
-  const present = ({ clip: { id } }: (typeof voices)[number]) => (places.has(id) ? places : now).get(id) ?? []
+  const present = ({ clip: { id } }: Pick<FoundClip, 'clip'>) => (places.has(id) ? places : now).get(id) ?? []
+  for (const [clip, picture] of above.reverse()) {
+    const left = [present({ clip: picture })].flat()
+    put(places, clip, left.length > 0 ? withWords(clip, leaderOf(picture, left)) : null)
+  }
   if (isByHand) endOrphans(speaking!, film, places, findVoices, present)
   else speakInTurn(voices, places, present)
   return captionsAlong(before, after, captions!, film.piecesAt, places)

@@ -1,9 +1,10 @@
 import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { isHeldOnFilm } from '../ops/pictureBelow'
-import { beginningOf, opensFilm, takeBelow } from './film/beginning'
+import { opensFilm, takeBelow } from './film/beginning'
 import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film/fitted'
 import { type Leader, mostShared, shiftOf } from './film/leaders'
 import { coversAll, isOfFilm, movedWith, picturesUnder, reachOf } from './film/pictures'
+import { narrators } from './narrators'
 import type { Film, Rule } from './rule'
 
 /** Where each picture has a name, words at the same height begin with the next one or the one before, too. */
@@ -34,10 +35,7 @@ export const titles: Rule = {
     // The film's own title stays at its beginning.
     if (opensFilm(clip, film, reach)) return throughFilm(clip, film)
     const own = takeBelow(clip, film, reach)
-    if (!own) {
-      const begins = beginningOf(clip, film)
-      return begins && shifted(clip, begins.by)
-    }
+    if (!own) return narrators.byHand(clip, film)
     const by = shiftOf(own)
     if (by !== null) return shifted(shownAgain(clip, own), by)
     if (!mostShared(clip, own.left)) return null

@@ -1,7 +1,8 @@
 import { countPassing, getOrMake } from '@/common/basics'
 import { isCaption } from '@/common/captions'
+import { getEffectDefinition } from '@/common/effects'
 import type { Size } from '@/common/geometry'
-import { backThroughMatrix, type PicturePlace, savedPictureAt } from '@/common/layout'
+import { backThroughMatrix, type PicturePlace, savedPictureAt, transformToClipRect } from '@/common/layout'
 import { isLed, isPinned } from '@/common/motion'
 import {
   clipEnd,
@@ -71,6 +72,25 @@ export const titlesWith = (clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>)
 export function picturesBelow(clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>): TimelineClip[] {
   const { pictures, trackOf } = sorted(tracks)
   return pictures.slice((trackOf.get(clip.id) ?? -1) + 1).flatMap((row) => sharedIn(row, clip))
+}
+
+/** Whether parts of a picture were taken out of it, such as a green screen, for something else to be seen there. */
+export const isCutOut = ({ props, bezierMasks = [], effectInstances = [] }: TimelineClip): boolean =>
+  Boolean((props?.mask as { enabled?: boolean } | undefined)?.enabled) ||
+  bezierMasks.length > 0 ||
+  effectInstances.some(
+    ({ effectId, enabled }) => enabled !== false && getEffectDefinition(effectId)?.category === 'keying',
+  )
+
+/** Percent of the frame that nobody sees. */
+const EDGE = 0.1
+
+/** Whether a picture takes the whole frame, and nothing is seen through it. */
+export function fillsFrame(clip: TimelineClip, medium: MediaItem | undefined, frame: Size): boolean {
+  const { blendMode = 'normal', props: { opacity = 100 } = {} } = clip
+  if (opacity < 100 || blendMode !== 'normal' || isCutOut(clip)) return false
+  const { x, y, w, h } = transformToClipRect(clip, medium, frame)
+  return Math.max(x, y) < EDGE && Math.min(x + w, y + h) > 100 - EDGE
 }
 
 /** Code moves a picture only for a moment. */

@@ -1,7 +1,6 @@
-import { getEffectDefinition } from '@/common/effects'
+import { fillsFrame } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import { graphicTrackInsertIndex } from '@/common/graphics'
-import { transformToClipRect } from '@/common/layout'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -38,25 +37,12 @@ export interface Film extends Pick<EditorState, 'tracks'> {
 
 type Span = Pick<TimelineClip, 'start' | 'duration'>
 
-/** Percent of the frame that nobody sees. */
-const EDGE = 0.1
-
-/** Whether parts of a picture were taken out of it, such as a green screen, for something else to be seen there. */
-export const isCutOut = ({ props, bezierMasks = [], effectInstances = [] }: TimelineClip): boolean =>
-  Boolean((props?.mask as { enabled?: boolean } | undefined)?.enabled) ||
-  bezierMasks.length > 0 ||
-  effectInstances.some(
-    ({ effectId, enabled }) => enabled !== false && getEffectDefinition(effectId)?.category === 'keying',
-  )
-
 /** Whether nothing is seen behind a clip. */
 export function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: Size): boolean {
-  const { type, mediaId, blendMode = 'normal', props: { opacity = 100 } = {} } = clip
-  if (!['video', 'image', 'solid'].includes(type) || opacity < 100 || blendMode !== 'normal') return false
-  if (isCutOut(clip) || (type === 'solid' && !isOpaque(clip.props?.solidColor))) return false
+  const { type, mediaId, props } = clip
+  const isWhole = ['video', 'image'].includes(type) || (type === 'solid' && isOpaque(props?.solidColor))
   const medium = media.find(({ id }) => id === mediaId)
-  const { x, y, w, h } = transformToClipRect(clip, medium, canvas)
-  return Math.max(x, y) < EDGE && Math.min(x + w, y + h) > 100 - EDGE
+  return isWhole && fillsFrame(clip, medium, canvas)
 }
 
 /** Until when clips that fill the picture hide all behind them, from a time on without a gap. */

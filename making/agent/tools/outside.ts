@@ -1,8 +1,8 @@
-import { allClips } from '@/common/editing'
+import { allClips, isCutOut } from '@/common/editing'
 import { seenFit, transformToClipRect } from '@/common/layout'
 import { canvasOf, clipsById, type EditorState, leadsFilm, type TimelineClip } from '@/common/project'
 import { titleHeight, titleWidth } from '@/common/titles'
-import { areTogether, isCutOut } from '../shapes/ground'
+import { areTogether } from '../shapes/ground'
 import { placeOf } from '../shapes/keyframes'
 import { wideTexts } from './wideTexts'
 

@@ -1,6 +1,7 @@
 import { isSilenced } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { isForCaptions } from '@/common/captions'
+import { isCutOut } from '@/common/editing'
 import {
   type ClipType,
   canvasOf,
@@ -14,7 +15,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { isOpaque } from '../../shapes/color'
-import { areTogether, belowWords, fillsPicture, groundIn, isCutOut, roomBetween } from '../../shapes/ground'
+import { areTogether, belowWords, fillsPicture, groundIn, roomBetween } from '../../shapes/ground'
 import { listed, refuse } from '../input'
 import { clipFitsTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
