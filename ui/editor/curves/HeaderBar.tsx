@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import { actionWith } from '@/common/editing'
+import { clipById } from '@/common/editing/effects'
 import type { BezierHandles, EasingName, Keyframe, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, IconButton, SelectField, SmallButton } from '@/ui/shell/kit'
-import { canRove, rove, setHandles } from './edits'
+import { canRove, rove, setVelocity } from './edits'
 import type { KeyframeLists, KeyframeRef } from './graph/curves'
 import type { GraphMode } from './graph/plot'
 import { EasePresetPicker } from './tools/EasePresetPicker'
@@ -42,7 +43,7 @@ const Badge = ({ children }: { children: string }) => (
 
 export function HeaderBar(props: HeaderBarProps) {
   const { clip, curves, active, selected, copiedCount, keyframeIndex, mode } = props
-  const { apply } = useEditor()
+  const { apply, getState, inOneStep } = useEditor()
   const [open, setOpen] = useState<'velocity' | 'smoother' | null>(null)
   const list = active ? curves[active]! : []
   const keyframe = list[keyframeIndex]
@@ -105,8 +106,12 @@ export function HeaderBar(props: HeaderBarProps) {
           prevKeyframe={list[keyframeIndex - 1]}
           nextKeyframe={list[keyframeIndex + 1]}
           onCancel={() => setOpen(null)}
-          onApply={(handles) => {
-            apply(setHandles(clip, { property: active!, index: keyframeIndex }, handles))
+          onApply={(changed) => {
+            const chosen = selected.length > 0 ? selected : [{ property: active!, index: keyframeIndex }]
+            // Two that follow each other shape one curve.
+            inOneStep(() => {
+              for (const ref of chosen) apply(setVelocity(clipById(getState(), clip.id)!, ref, changed))
+            })
             setOpen(null)
           }}
         />

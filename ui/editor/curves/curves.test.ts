@@ -20,6 +20,7 @@ import {
   rove,
   setEasing,
   setHandles,
+  setVelocity,
 } from './edits'
 import { curvesOf, keyframesWith, speedAt, valueAt } from './graph/curves'
 import { GraphCurves } from './graph/GraphCurves'
@@ -334,6 +335,17 @@ describe('the speed at a keyframe', () => {
     const [first, second] = found(now, 'a').keyframes!.posX!
     expect(first!.easing).toBe('ease-in-out')
     expect(second!.bezierHandles).toEqual({ outX: 0.33, outY: 0.33, inX: 0.55, inY: 1 })
+  })
+  test('that several get holds for each of them, also where one follows the other', () => {
+    const clip = clipOf({ keyframes: { posX: [previous!, keyframe!, next!] } })
+    const chosen = [0, 1].map((index) => ({ property: 'posX', index }))
+    const state = chosen.reduce(
+      (now, ref) => run(now, ...setVelocity(found(now, 'a'), ref, { inInfluence: 80, outInfluence: 70 })),
+      project([track('t', [clip])]),
+    )
+    const [first, second] = found(state, 'a').keyframes!.posX!
+    expect(first!.bezierHandles).toMatchObject({ outX: 0.7, inX: 0.2 })
+    expect(second!.bezierHandles).toMatchObject({ outX: 0.7 })
   })
   test.each([
     ['three times as fast', 600, 1.5],

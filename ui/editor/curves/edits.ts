@@ -12,6 +12,7 @@ import {
 } from '@/common/project'
 import { curvesOf, type KeyframeLists, type KeyframeRef, numberOf, TIME_REMAP } from './graph/curves'
 import type { Handle, Plot } from './graph/plot'
+import { handlesOfVelocity, type Velocity, velocityOf } from './tools/velocity'
 
 type Lists = Map<string, Keyframe[]>
 
@@ -135,6 +136,16 @@ export function setHandles(
     ...(inX === undefined ? [] : shape(index - 1, { inX, inY })),
     ...(outX === undefined ? [] : shape(index, { outX, outY })),
   ]
+}
+
+/** Gives a keyframe some of a speed, each side by itself. */
+export function setVelocity(clip: TimelineClip, ref: KeyframeRef, changed: Partial<Velocity>) {
+  const list = curvesOf(clip)[ref.property]!
+  const around = [list[ref.index]!, list[ref.index - 1], list[ref.index + 1]] as const
+  const handles = handlesOfVelocity({ ...velocityOf(...around), ...changed }, ...around)
+  const isMeant = ([name]: [string, number]) =>
+    Object.keys(changed).some((one) => one.startsWith(name.slice(0, -1)))
+  return setHandles(clip, ref, Object.fromEntries(Object.entries(handles).filter(isMeant)))
 }
 
 /** A remap keeps its ends: without them the clip has no picture there. */

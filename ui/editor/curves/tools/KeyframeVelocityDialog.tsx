@@ -1,15 +1,15 @@
 import { useState } from 'react'
 import { clamp } from '@/common/basics'
-import type { BezierHandles, Keyframe } from '@/common/project'
+import type { Keyframe } from '@/common/project'
 import { inputClass, Modal, NumberInput } from '@/ui/shell/kit'
-import { handlesOfVelocity, type Velocity, velocityOf } from './velocity'
+import { type Velocity, velocityOf } from './velocity'
 
 interface KeyframeVelocityDialogProps {
   keyframe: Keyframe
   prevKeyframe?: Keyframe
   nextKeyframe?: Keyframe
-  /** Handles of the sides that were changed. */
-  onApply: (handles: BezierHandles) => void
+  /** What was changed. */
+  onApply: (velocity: Partial<Velocity>) => void
   onCancel: () => void
 }
 
@@ -40,13 +40,10 @@ export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
       <span className="w-8 text-muted">{unit}</span>
     </label>
   )
-  const isChanged = (...names: (keyof Velocity)[]) => names.some((name) => velocity[name] !== first[name])
   const apply = () => {
-    const { inX, inY, outX, outY } = handlesOfVelocity(velocity, keyframe, prevKeyframe, nextKeyframe)
-    onApply({
-      ...(isChanged('inSpeed', 'inInfluence') && { inX, inY }),
-      ...(isChanged('outSpeed', 'outInfluence') && { outX, outY }),
-    })
+    const names = Object.keys(first) as (keyof Velocity)[]
+    const changed = names.filter((name) => velocity[name] !== first[name])
+    onApply(Object.fromEntries(changed.map((name) => [name, velocity[name]])))
   }
   return (
     <Modal title="Keyframe Velocity" variant="plain" width={320} onClose={onCancel} onConfirm={apply}>
