@@ -1,7 +1,12 @@
 import { withComma } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import { toLocalMediaUrl } from '@/common/media'
-import type { AssetRecord, EditorState, MediaItem, MediaKind } from '@/common/project'
+import {
+  type AssetRecord,
+  type EditorState,
+  type MediaItem,
+  type MediaKind,
+  mediaItemOfAsset,
+} from '@/common/project'
 import { desktop } from '@/host/bridge'
 import {
   applyActionsToProjectOnDisk,
@@ -65,20 +70,7 @@ async function imported(
     await assetAPI.remove(projectPath, id, true).catch(() => {})
     throw error
   }
-  const copy = await assetAPI.resolve(projectPath, id, false).catch(() => null)
-  const place = (copy?.success && copy.path) || metadata.original_path || path
-  return {
-    id,
-    assetUUID: id,
-    name: metadata.filename,
-    type: metadata.type,
-    duration: metadata.duration ?? 0,
-    width: metadata.width ?? undefined,
-    height: metadata.height ?? undefined,
-    fps: metadata.fps ?? undefined,
-    path: place,
-    url: toLocalMediaUrl(place),
-  }
+  return mediaItemOfAsset(id, metadata, projectPath, undefined)
 }
 
 const seconds = (value: number) => withComma(value, 1)

@@ -1,5 +1,5 @@
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
-import { type MediaItem, type MediaKind, mediaItemOfAsset } from '@/common/project'
+import { type ImportMode, type MediaItem, type MediaKind, mediaItemOfAsset } from '@/common/project'
 import { orThrow } from '@/common/results'
 import { desktop, type Section } from '@/host/bridge'
 import { loadIntoProject, ServiceError } from '@/making/world/services'
@@ -14,16 +14,17 @@ export interface PersistedMedium
   url: string
 }
 
-/** Lists a file that lies in the project already among its media. */
+/** Lists a file among the project's media: one that lies there already, or a copy. */
 export async function registerFile(
   projectPath: string,
   filePath: string,
   kind: MediaKind,
   source = 'ai-generated',
+  mode: ImportMode = 'link',
 ): Promise<PersistedMedium> {
-  const imported = await desktop().assetAPI.import(projectPath, filePath, 'link', { type: kind, source })
-  if (!imported.success || !imported.uuid)
-    throw new Error((!imported.success && imported.error) || 'Import fehlgeschlagen')
+  const facts = { type: kind, source }
+  const answer = await desktop().assetAPI.import(projectPath, filePath, mode, facts)
+  const imported = orThrow(answer, 'Import fehlgeschlagen')
   const path = `${withSlashes(projectPath)}/${imported.metadata.local_path}`
   const item = mediaItemOfAsset(imported.uuid, imported.metadata, projectPath, undefined)
   const { fps, codec, pixelFormat, hasAudio, traits } = item
@@ -34,17 +35,12 @@ const newPlace = (projectPath: string, kind: MediaKind, source: string, extensio
   `${withSlashes(projectPath)}/assets/media/${FOLDERS[kind]}/${source.replaceAll('-', '_')}_${Date.now()}_${Math.random().toString(36).slice(2, 8)}${extension}`
 
 /** Copies a file into the project, whatever its size, and lists it there. */
-export async function persistFileToProject(
+export const persistFileToProject = (
   projectPath: string,
   filePath: string,
   kind: MediaKind,
-  source = 'ai-generated',
-): Promise<PersistedMedium> {
-  const { fs } = desktop()
-  const extension = /\.\w+$/.exec(filePath)?.[0] ?? ''
-  const copied = await fs.copyFile(filePath, newPlace(projectPath, kind, source, extension))
-  return registerFile(projectPath, orThrow(copied, 'Kopieren fehlgeschlagen').path, kind, source)
-}
+  source?: string,
+) => registerFile(projectPath, filePath, kind, source, 'copy')
 
 /** Cuts a stretch out of a film and keeps it in the project, in silence unless its sound is wanted. */
 export async function persistSection(
