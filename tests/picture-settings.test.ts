@@ -43,6 +43,34 @@ test('two quick presses crop the film on the picture, in one step back', async (
   await vi.waitFor(async () => expect(await layer('clip-path')).toBe('none'))
 })
 
+test('what is cropped on the picture is cropped of all chosen films', async () => {
+  await pressKeys(page, 'Control+KeyD')
+  await page.waitForFunction(
+    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 2,
+  )
+  await pressKeys(page, 'Control+KeyA')
+  await press('Frame')
+  await press('Im Bild zuschneiden')
+  await page.waitForSelector('[data-testid=crop-tool]')
+  await page.mouse.move(...(await handle('ml')))
+  await page.mouse.down()
+  await page.mouse.move(...(await at(25, 50)), { steps: 8 })
+  await page.mouse.up()
+  await page.keyboard.press('Escape')
+  const isCropped = async () => expect(await layer('clip-path')).toMatch(/^inset\(0% 0% 0% 2[45][.\d]*%\)$/)
+  const shown = () =>
+    page.$eval('[data-preview-container] [data-clip-id]', (one) => one.getAttribute('data-clip-id'))
+  await page.keyboard.press('Home')
+  await vi.waitFor(isCropped)
+  const first = await shown()
+  await page.keyboard.press('ArrowDown')
+  await vi.waitFor(async () => expect(await shown()).not.toBe(first))
+  await vi.waitFor(isCropped)
+  for (const _ of ['crop', 'copy']) await pressKeys(page, 'Control+KeyZ')
+  await page.keyboard.press('Home')
+  await vi.waitFor(async () => expect(await layer('clip-path')).toBe('none'))
+})
+
 test('the inspector gives a clip another format, mixes it and makes it livelier', async () => {
   if (!(await page.$('aside [role=tablist][aria-label=Kategorie]')))
     await page.locator('[data-track-type=video] [data-clip-id]').click()

@@ -57,9 +57,7 @@ export function HslSecondarySection({ grading }: GradingProps) {
     if (isPicking) return dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
     if (!instanceOfEffect(clip, EFFECT)) grading.setEffectParams(EFFECT, {})
     // Elsewhere it would take the colour of another clip.
-    const { selectedClipIds } = editor.getState()
     withClipInSight(editor, clip, { type: 'SET_HSL_QUALIFIER_PICKING', payload: true })
-    dispatch({ type: 'SELECT_CLIPS', payload: [...new Set([clip.id, ...selectedClipIds])] })
   }
   const reset = () => {
     const instanceId = instanceOfEffect(clip, EFFECT)?.instanceId

@@ -1,8 +1,10 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { filterValues } from '@/common/basics'
 import { actionWith, type Gesture as EditGesture } from '@/common/editing'
 import { cropOf, type Insets } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { meantWith } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { type DrawnBox, fromCanvas, onCanvas } from './boxes'
 import { CanvasDrawing, listOf, pointOnCanvas } from './CanvasDrawing'
@@ -45,7 +47,7 @@ const DOUBLE_PRESS_MS = 400
 
 function CropSurface(props: HandToolProps & { clip: ActiveClip }) {
   const { clip, clips, canvas, time, sceneAt, scale, pan } = props
-  const { beginGesture, dispatch } = useEditor()
+  const { apply, beginGesture, dispatch, getState } = useEditor()
   const surface = useRef<HTMLDivElement>(null)
   const frame = useRef<SVGSVGElement>(null)
   const gesture = useRef<CropGesture | null>(null)
@@ -108,8 +110,15 @@ function CropSurface(props: HandToolProps & { clip: ActiveClip }) {
     if (!current) return shift.end(isKept)
     gesture.current = null
     setDraft(null)
-    if (isKept && current.crop)
-      dispatch(actionWith('UPDATE_CLIP_PROPS_BATCH', { clipId: clip.id, props: cropProps(current.crop) }))
+    if (!isKept || !current.crop) return
+    const was = cropProps(current.start)
+    // What is chosen with it keeps its other sides.
+    const props = filterValues(cropProps(current.crop), (value, side) => value !== was[side])
+    apply(
+      meantWith(getState(), clip, isCroppable).map(({ id: clipId }) =>
+        actionWith('UPDATE_CLIP_PROPS_BATCH', { clipId, props }),
+      ),
+    )
   }
   function press(event: PointerEvent) {
     if (event.button !== 0) return
