@@ -5,6 +5,7 @@ import {
   changeBetween,
   clipChanges,
   clipsInWork,
+  collide,
   disputedClip,
   disputedInPlace,
   inPlace,
@@ -17,6 +18,7 @@ import {
   withClipsApart,
   withEdit,
   withLaidOverFilm,
+  withoutFields,
   withPartedSounds,
   withRoomForAll,
   withTracksApart,
@@ -44,6 +46,9 @@ import { type CollabConflict, CollaborationService } from './service'
 const GATHER_MS = 30
 /** Much less than it takes until a clip in hand counts as left. */
 const HOLDS_ANEW_MS = 60_000
+
+/** Where people work, too, though there are no clips. */
+const BESIDE_FILM: ReadonlySet<string> = new Set(['graphicDocument', 'projectNotes'])
 
 const KEPT_ASIDE =
   'Es gilt der gemeinsame Stand; deiner liegt als Sicherung im Projektordner unter „timeline/history“.'
@@ -227,8 +232,12 @@ export class CollaborationSession {
       .filter(({ operation }) => arrived.has(operation.id))
       .reduce((content, { change }) => withEdit(content, change), this.#confirmed)
     const theirs = sharedChange(known, common, this.#folder)
+    const beside = (change: Change) => withoutFields(change, (field) => !BESIDE_FILM.has(field)) ?? {}
     return this.#pending.filter(
-      ({ operation, change }) => theirs && !arrived.has(operation.id) && disputedInPlace(change, theirs),
+      ({ operation, change }) =>
+        theirs &&
+        !arrived.has(operation.id) &&
+        (disputedInPlace(change, theirs) || collide(beside(change), beside(theirs))),
     )
   }
 
