@@ -40,11 +40,6 @@ const patch = <More>(change: (payload: More, item: MediaItem) => Partial<MediaIt
     updateMedium(state, payload?.mediaId, (item) => change(payload, item)),
   )
 
-type AddMedia = MediaItem | { media: MediaItem } | { item: MediaItem }
-
-const itemOf = (payload: AddMedia): MediaItem & { fileName?: string } =>
-  'media' in payload ? payload.media : 'item' in payload ? payload.item : payload
-
 interface Relink {
   mediaId: string
   newPath: string
@@ -139,16 +134,12 @@ const growing = (state: EditorState, mediaId: string, updates: Partial<MediaItem
 
 export const mediaActions = {
   ADD_MEDIA: step(
-    (state, payload: AddMedia) => {
-      const item = itemOf(payload)
+    (state, item: MediaItem) => {
       // A project that is read from its folder knows what was just copied there.
       const at = state.media.findIndex(({ id }) => id === item.id)
       return { ...state, media: at < 0 ? [...state.media, item] : state.media.with(at, item) }
     },
-    (payload) => {
-      const item = itemOf(payload)
-      return composeHistoryLabel('Import', { targets: item.title || item.name || item.fileName })
-    },
+    ({ title, name }) => composeHistoryLabel('Import', { targets: title || name }),
   ),
   LOAD_MEDIA: silent((state, media: MediaItem[]) => ({ ...state, media: media ?? [] })),
   LOAD_ASSETS: silent((state, media: MediaItem[]) => ({ ...state, media: media ?? [] })),

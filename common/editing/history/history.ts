@@ -150,7 +150,7 @@ export function createEditorHistory(
     const before = state
     const done = innermost(action)
     // What was made by a service is paid for: no undo takes it away.
-    if (done.type === 'ADD_MEDIA' && 'source' in done.payload && done.payload.source?.startsWith('ai-'))
+    if (done.type === 'ADD_MEDIA' && done.payload.source?.startsWith('ai-'))
       takeIn(past.absorb((earlier) => reduce(earlier, done)))
     else state = withSameWork(before, reduce(state, running ? ofRun(action, running) : action))
     if (state === before && definition.undo !== 'none') tellHeld(action)

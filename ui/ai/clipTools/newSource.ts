@@ -83,7 +83,7 @@ export function applyNewSource(
 ): void {
   if (signal.aborted)
     for (const action of wanted)
-      if (action.type === 'ADD_MEDIA' && 'id' in action.payload)
+      if (action.type === 'ADD_MEDIA')
         void globalThis.desktopApi?.assetAPI.remove(project.path, action.payload.id, true).catch(() => {})
   throwIfCancelled()
   const clipId = wanted.map(clipIdOf).find(Boolean)

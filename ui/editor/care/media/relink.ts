@@ -63,14 +63,6 @@ export async function movedAlong(
   return Object.fromEntries((await Promise.all(found)).flat())
 }
 
-/** What was found out about the file that a medium had before, or was made of it. */
-const OF_FORMER_FILE = {
-  conformedPath: undefined,
-  conformStatus: undefined,
-  isVFR: undefined,
-  missingFrom: undefined,
-} satisfies Partial<MediaItem>
-
 /** Media as they were with each file that they have had since the project was opened, the present one first. */
 const files = new Map<string, readonly Partial<MediaItem>[]>()
 
@@ -91,7 +83,11 @@ function takeFacts(
     // Pictures last as long as people want.
     ...(item.type !== 'image' && { duration }),
     ...(!isSame && {
-      ...OF_FORMER_FILE,
+      // These were found out about the former file.
+      conformedPath: undefined,
+      conformStatus: undefined,
+      isVFR: undefined,
+      missingFrom: undefined,
       interpretation,
       interpretedFrom,
       originalPath,

@@ -1,5 +1,5 @@
 import { copiedOf, type OtherFile } from '@/common/editing'
-import type { EditorState, MediaItem } from '@/common/project'
+import { clipsOfFilm, type EditorState, type MediaItem } from '@/common/project'
 import { globalToast } from '@/ui/shell/toast'
 
 /**
@@ -7,14 +7,13 @@ import { globalToast } from '@/ui/shell/toast'
  * places of the old ones. Where that fails, a clip keeps the copy that it has.
  */
 export async function reversedAnew(
-  { compositions }: Pick<EditorState, 'compositions'>,
+  state: EditorState,
   { id: mediaId, hasAudio }: MediaItem,
   file: OtherFile,
   folder: string,
 ): Promise<Record<string, string>> {
-  const clips = compositions.flatMap(({ tracks }) => tracks.flatMap((track) => track.clips))
   const played = new Map(
-    clips
+    clipsOfFilm(state)
       .flatMap((clip) => (clip.renderedFrom ? [clip, clip.renderedFrom] : [clip]))
       .filter((clip) => clip.mediaId === mediaId && clip.isReversed && clip.reversedSourceOut)
       .map((clip) => [clip.reversedMediaPath, clip]),
