@@ -90,6 +90,15 @@ test('the next start saves films where the last one did, whatever was opened or 
   await asked
 })
 
+test('a button that is pressed twice asks once where its file goes', async () => {
+  const evaluate = vi.fn(async () => {})
+  const window = { evaluate, on: () => () => {} } as unknown as ShellWindow
+  const { dialogs } = await openDialogs(tmpdir())
+  void dialogs.saveFile(window, { title: 'Film' })
+  expect(await dialogs.saveFile(window, { title: 'Film' })).toBeNull()
+  expect(evaluate).toHaveBeenCalledTimes(1)
+})
+
 test('a file field that is pressed twice asks once', async () => {
   const answers = { object: { objectId: 'field' }, result: { value: { accept: 'video/*', folder: false } } }
   const window = { session: { send: async () => answers, trySend: async () => {} } } as unknown as OwnWindow

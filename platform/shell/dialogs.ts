@@ -20,7 +20,7 @@ const SIZES = { message: [520, 260], open: [960, 640], save: [960, 640] } as con
 
 /** The application's own dialogs: above a window, or in one of their own. */
 export class Dialogs {
-  readonly #open = new Map<string, { content: DialogContent; answer(value: unknown): void }>()
+  readonly #open = new Map<string, { asked: string; content: DialogContent; answer(value: unknown): void }>()
   readonly #openWindow: (options: WindowOptions) => Promise<ShellWindow>
   readonly #options: DialogOptions
   #prepared: string[][] = []
@@ -104,7 +104,10 @@ export class Dialogs {
   /** Answers null when the dialog, or the window that it stands above, goes away. */
   async #show(window: ShellWindow | null, content: DialogContent): Promise<unknown> {
     const id = randomUUID()
-    const answered = new Promise<unknown>((resolve) => this.#open.set(id, { content, answer: resolve }))
+    const asked = JSON.stringify(content)
+    // A button may be pressed twice before its dialog is there.
+    if (window && [...this.#open.values()].some((other) => other.asked === asked)) return null
+    const answered = new Promise<unknown>((answer) => this.#open.set(id, { asked, content, answer }))
     const cancel = () => this.#open.get(id)?.answer(null)
     try {
       if (window && !window.closed) {
