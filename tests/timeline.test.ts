@@ -70,6 +70,7 @@ test('a click on the sound of a clip shows what is set there, one on its picture
   await vi.waitFor(async () => expect(await shown()).toBe('Audio'))
   await page.locator('[data-clip-id][title^="Hafen"]').click()
   await vi.waitFor(async () => expect(await shown()).toBe('Video'))
+  await pressKeys(page, 'Control+KeyA')
   await page.click('[title^="Hafen"][title$="(Click to select)"]', { button: 'right' })
   await click(page, '[role=menuitem] ::-p-text(Extract Audio)')
 
@@ -79,7 +80,16 @@ test('a click on the sound of a clip shows what is set there, one on its picture
   await page.click('[title^="Clip-Pegel"]', { button: 'right' })
   await page.waitForSelector('[role=menuitem] ::-p-text(Sequence Layers)')
   await page.keyboard.press('Escape')
-  await pressKeys(page, 'Control+KeyZ')
+  const gains = () =>
+    page.$$eval('[title^="Clip-Pegel"]', (lines) => lines.map((line) => line.getAttribute('title')))
+  const line = (await (await page.$('[title^="Clip-Pegel"]'))!.boundingBox())!
+  await page.mouse.move(line.x + 20, line.y + line.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(line.x + 20, line.y + line.height / 2 + 8, { steps: 4 })
+  await page.mouse.up()
+  await vi.waitFor(async () => expect(await gains()).not.toContain('Clip-Pegel 100 %'))
+  expect(new Set(await gains()).size).toBe(1)
+  for (const _ of ['gain', 'sounds']) await pressKeys(page, 'Control+KeyZ')
   await page.waitForSelector('[title^="Clip-Pegel"]', { hidden: true })
 })
 

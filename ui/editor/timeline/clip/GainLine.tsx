@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
+import { chosenWith } from '@/ui/editor/commands'
 import { pressClip } from '../clipPress'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
@@ -7,11 +8,13 @@ import { EditTransaction } from '../transaction'
 
 const UNKNOWN_HEIGHT = 50
 
+const gainOf = ({ audio }: TimelineClip) => audio?.clipGain ?? 100
+
 /** The clip's gain, 0 to 200 %; 100 % lies in the middle. */
 export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean }) {
   const stage = useStage()
   const { editor, dragView } = stage
-  const gain = clip.audio?.clipGain ?? 100
+  const gain = gainOf(clip)
   const press = (event: React.PointerEvent<HTMLElement>) => {
     // Another button is for the clip: its menu means all that are chosen.
     if (event.button !== 0) return
@@ -19,6 +22,7 @@ export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean
     if (locked) return
     const height = event.currentTarget.parentElement?.offsetHeight || UNKNOWN_HEIGHT
     const edits = new EditTransaction(editor)
+    const meant = chosenWith(editor.getState(), clip, ({ type }) => type === 'audio')
     let decided = false
     const leaveToClip = followPointer(event, {
       edits,
@@ -32,9 +36,10 @@ export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean
         }
         decided = true
         edits.begin()
-        const next = clamp(gain - ((clientY - event.clientY) / height) * 200, 0, 200)
-        editor.dispatch({ type: 'SET_CLIP_GAIN', payload: { clipId: clip.id, gain: next } })
-        const tooltip = { x: clientX, y: clientY - 30, text: `${Math.round(next)} %` }
+        const nextOf = (was: number) => clamp(was - ((clientY - event.clientY) / height) * 200, 0, 200)
+        for (const { clip: one } of meant)
+          editor.dispatch({ type: 'SET_CLIP_GAIN', payload: { clipId: one.id, gain: nextOf(gainOf(one)) } })
+        const tooltip = { x: clientX, y: clientY - 30, text: `${Math.round(nextOf(gain))} %` }
         dragView.set((view) => ({ ...view, tooltip }))
       },
       leave: () => dragView.set((view) => ({ ...view, tooltip: null })),
