@@ -60,6 +60,13 @@ export const curve = fixed<'curve', CurveParameter['default']>('curve')
 
 const choice = fixed<'select', string>('select')
 
+export const CORNERS = {
+  'top-left': 'Oben links',
+  'top-right': 'Oben rechts',
+  'bottom-left': 'Unten links',
+  'bottom-right': 'Unten rechts',
+}
+
 export const select = <Name extends string>(
   name: Name,
   displayName: string,

@@ -1,4 +1,4 @@
-import { color, select, slider } from '../parameters'
+import { CORNERS, color, select, slider } from '../parameters'
 import { effectsOf, middle, percent, pixels } from '../shaded'
 
 const { drawn, shaded } = effectsOf('atmosphere')
@@ -61,12 +61,7 @@ export const filmLookEffects = [
     parameters: [
       percent('intensity', 'Intensität', 50, 'Helligkeit des Lichts'),
       color('color', 'Farbe', '#ffaa00', 'Farbe des Lichts'),
-      select('position', 'Ecke', 'top-right', 'Woher das Licht kommt', {
-        'top-left': 'Oben links',
-        'top-right': 'Oben rechts',
-        'bottom-left': 'Unten links',
-        'bottom-right': 'Unten rechts',
-      }),
+      select('position', 'Ecke', 'top-right', 'Woher das Licht kommt', CORNERS),
     ],
   }),
   drawn('filmBurn', 'Filmbrand', {

@@ -1,4 +1,4 @@
-import { color, point, select, silent, slider, still, toggle } from '../parameters'
+import { CORNERS, color, point, select, silent, slider, still, toggle } from '../parameters'
 import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('generate')
@@ -107,10 +107,7 @@ export const markEffects = [
       toggle('showSourceTC', 'Zeit der Quelle', false, 'Zeit in der Datei statt in der Timeline'),
       slider('fontSize', 'Schriftgröße', 40, [8, 200, 1], 'Größe in einem Bild mit 1080 Zeilen'),
       select('position', 'Lage', 'bottom-left', 'Wo die Zeit steht', {
-        'top-left': 'Oben links',
-        'top-right': 'Oben rechts',
-        'bottom-left': 'Unten links',
-        'bottom-right': 'Unten rechts',
+        ...CORNERS,
         center: 'Mitte',
       }),
       color('color', 'Farbe', '#ffffff', 'Farbe der Schrift'),

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useRef } from 'react'
 import type { Transition } from '@/common/project'
 import { mixesClips } from '@/common/timeline'
 import { PREVIEW_PICTURES } from '@/ui/pictures'
@@ -14,6 +14,7 @@ import {
   TransitionOverlay,
   transitionStyle,
 } from '@/ui/render/transitions'
+import { useInnerSize } from '@/ui/shell/kit'
 
 /** Transitions move and blur by the pixels of a film, so the sample is one, made small. */
 const FILM = { width: 1920, height: 1080 }
@@ -69,11 +70,8 @@ const SeparatePair = ({ transition, progress, id, before, after }: Pair) =>
 /** Two pictures with a transition at their cut, drawn as the preview draws it. */
 export function TransitionSample({ entry, index, progress }: TransitionSampleProps) {
   const box = useRef<HTMLSpanElement>(null)
-  const [scale, setScale] = useState(0)
-  useLayoutEffect(() => {
-    const { clientWidth, clientHeight } = box.current!
-    setScale(Math.max(clientWidth / FILM.width, clientHeight / FILM.height))
-  }, [])
+  const { width, height } = useInnerSize(box)
+  const scale = Math.max(width / FILM.width, height / FILM.height)
   const transition = newTransition(entry)
   const Pictures = mixesClips(transition) ? MixedPair : SeparatePair
   const count = PREVIEW_PICTURES.length

@@ -1,6 +1,7 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { cameraMoves, EffectOverlayLayer, type Look, pictureFilters } from '@/ui/render/overlays'
+import { useInnerSize } from '@/ui/shell/kit'
 
 /** Looks are made for a film, so the sample is a small one. */
 const FILM = { width: 640, height: 360 }
@@ -39,11 +40,8 @@ const Trail = ({ picture, count, time }: { picture: string; count: number; time:
 /** A picture under a running look, drawn as the film draws it. */
 export function LookSample({ look }: { look: Look }) {
   const box = useRef<HTMLSpanElement>(null)
-  const [scale, setScale] = useState(0)
-  useLayoutEffect(() => {
-    const { clientWidth, clientHeight } = box.current!
-    setScale(Math.max(clientWidth / FILM.width, clientHeight / FILM.height))
-  }, [])
+  const { width, height } = useInnerSize(box)
+  const scale = Math.max(width / FILM.width, height / FILM.height)
   const time = useLoop()
   const clips = [{ id: `sample-${look.id}`, start: 0, duration: SECONDS, effectId: look.id }]
   const picture = PREVIEW_PICTURES[previewPictureIndex(look.id)]!

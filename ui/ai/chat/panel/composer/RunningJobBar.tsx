@@ -40,8 +40,7 @@ export function RunningJobBar({ job, onStop }: { job: RunJob | null; onStop: () 
         disabled={cancelling}
         title={`Den laufenden ${kind} abbrechen`}
         aria-label={`${kind} stoppen`}
-        // It slides under the pointer when the last question above it was answered: a double click meant that.
-        onClick={({ detail }) => detail < 2 && onStop()}
+        onClick={onStop}
       >
         <Icon name="stop_circle" size={16} />
         {cancelling ? 'Stoppt…' : 'Stoppen'}
