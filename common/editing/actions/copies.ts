@@ -143,7 +143,7 @@ function addCopies(
     const isEmpty = findTrack(target.state, target.trackId)!.clips.length === 0
     if (copies[0]!.type !== 'audio') below = target.trackId
     next = updateTrack(target.state, target.trackId, (track) => {
-      const clips = [...track.clips, ...copies.map((copy) => hidingNone(target.state.tracks, copy))]
+      const clips = [...track.clips, ...copies.map(hidingNone(target.state.tracks))]
       return { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
     })
     if (elsewhere && isEmpty) next = mixedAsElsewhere(next, target.trackId, elsewhere, shiftOf(first))

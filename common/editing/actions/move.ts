@@ -109,7 +109,7 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
   return rearrange(
     state,
     track.id,
-    track.clips.map((other) => (other === clip ? hidingNone(state.tracks, { ...clip, start }) : other)),
+    track.clips.map((other) => (other === clip ? hidingNone(state.tracks)({ ...clip, start }) : other)),
   )
 }
 
@@ -147,7 +147,7 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
     // What is said keeps its time.
     if (isCaption(clip) && target.clips.some((other) => overlaps(other, newStart, clip.duration)))
       return coverClips(layAbove(taken, target, { ...clip, start: Math.max(0, newStart) }))
-    const { props } = hidingNone(taken.tracks, { ...clip, start: newStart })
+    const { props } = hidingNone(taken.tracks)({ ...clip, start: newStart })
     const there = setClips(taken, target.id, [
       ...target.clips,
       props === clip.props ? clip : { ...clip, props },
@@ -187,7 +187,8 @@ export const moveActions = {
       return moveClip(state, { clipId: found.clip.id, newStart: Math.max(0, found.clip.start + by) })
     const ids = new Set(clipIds)
     const nudged = nudgeClips(state, ids, by)
-    return mapAllClips(nudged, (clip) => (ids.has(clip.id) ? hidingNone(nudged.tracks, clip) : clip))
+    const placed = hidingNone(nudged.tracks)
+    return mapAllClips(nudged, (clip) => (ids.has(clip.id) ? placed(clip) : clip))
   }, 'Verschieben'),
   MOVE_CLIP_BETWEEN_TRACKS: step(moveBetweenTracks, 'Auf andere Spur verschieben'),
   INSERT_TRACK_AND_MOVE_CLIP: step(

@@ -68,14 +68,12 @@ const isRowLike = (row: TimelineTrack, { id, type, name, hidden, muted }: Timeli
   row.hidden === hidden &&
   row.muted === muted
 
-/** A caption stands where it hides none of those that are seen at the same time. */
-export function hidingNone(tracks: readonly TimelineTrack[], clip: TimelineClip): TimelineClip {
-  if (!isCaption(clip)) return clip
-  const seen = tracks.flatMap(({ hidden, clips }) => (hidden ? [] : clips)).filter(isCaption)
-  return besideCaptions(
-    clip,
-    seen.filter((other) => other.id !== clip.id && overlaps(other, clip.start, clip.duration)),
-  )
+/** Captions stand where they hide none of those that are seen at the same time. */
+export function hidingNone(tracks: readonly TimelineTrack[]) {
+  const seen = tracks.flatMap(({ hidden, clips }) => (hidden ? [] : clips.filter(isCaption)))
+  const isBeside = (clip: TimelineClip) => (other: TimelineClip) =>
+    other.id !== clip.id && overlaps(other, clip.start, clip.duration)
+  return (clip: TimelineClip) => (isCaption(clip) ? besideCaptions(clip, seen.filter(isBeside(clip))) : clip)
 }
 
 /** Lays a clip that found no room on a track at its time right above it, on another one like it or on a new one. */
@@ -90,7 +88,7 @@ export function layAbove(state: EditorState, track: TimelineTrack, clip: Timelin
   const id = generateId(`track_${track.type}`)
   const name = nextNumbered(stemOf(track.name), tracks, 2)
   const row = tracks[free] ?? { ...track, id, name, clips: [] }
-  const filled = { ...row, clips: inTimeOrder([...row.clips, hidingNone(tracks, clip)]) }
+  const filled = { ...row, clips: inTimeOrder([...row.clips, hidingNone(tracks)(clip)]) }
   const isNew = free < 0
   const control = isNew && trackControls[track.id]
   return {
