@@ -89,6 +89,18 @@ test.each<[string, EditorAction, string, string]>([
   expect([layout(history.getState(), 'names'), told.join()]).toEqual([names, lost])
 })
 
+test('what lies over a scene of several cameras goes with what was cut of them', () => {
+  const state = start()
+  const compositions = state.compositions.map((one) => {
+    const [cut] = one.tracks
+    const camera = { ...track('camera', [film('whole', 0, 6)]), hidden: true }
+    return one.id === 'scene' ? { ...one, tracks: [{ ...cut!, isMulticamOutput: true }, camera] } : one
+  })
+  const history = createEditorHistory({ ...state, compositions })
+  history.apply(inScene({ type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } }))
+  expect(layout(history.getState(), 'names')).toBe('Wort 4.5–5.5, Name 6–7')
+})
+
 test('a song that goes on behind the pictures of a scene leaves no black in the film', () => {
   const song = { type: 'ADD_TRACK', payload: { track: track('songs', [], { type: 'audio' }) } } as const
   const clipOfSong = clip('Song', 0, 90, { type: 'audio', mediaId: 'm' })

@@ -1,10 +1,10 @@
-import { clipEnd, type EditorState, isDrawn, isMainTrack } from '@/common/project'
+import { clipEnd, type EditorState, isDrawn, leadsFilm } from '@/common/project'
 import { onFrame } from '@/common/time'
 
 type Film = Pick<EditorState, 'tracks' | 'fps'>
 
 export function edgeBeside({ tracks, fps }: Film, time: number): number | undefined {
-  const film = tracks.find(isMainTrack) ?? tracks.findLast(isDrawn)
+  const film = tracks.find(leadsFilm) ?? tracks.findLast(isDrawn)
   const edges = (film?.clips ?? []).flatMap((clip) => [clip.start, clipEnd(clip)])
   return edges.find((edge) => Math.abs(edge - time) <= 0.5 / (fps || 30))
 }

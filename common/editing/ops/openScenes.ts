@@ -3,6 +3,7 @@ import {
   isMainTrack,
   isRemapped,
   isSameTime,
+  leadsFilm,
   SEAM_S,
   type TimelineClip,
   type TimelineTrack,
@@ -21,7 +22,7 @@ export const tracksById = ({ compositions, activeCompositionId, tracks }: Editor
 /** The pictures that a scene tells its story with: what was made of clips has no main track, but a lowest one. */
 function storyOf(tracks: readonly TimelineTrack[] = []): readonly TimelineClip[] {
   const pictures = tracks.filter(({ type, clips }) => type === 'video' && clips.length > 0)
-  return (pictures.find(isMainTrack) ?? pictures.at(-1))?.clips ?? []
+  return (pictures.find(leadsFilm) ?? pictures.at(-1))?.clips ?? []
 }
 
 /** The pictures that a clip of a scene shows, at their times outside; the clip itself where these can't be told. */
