@@ -2,36 +2,23 @@ import { clipsOfFilm, type EditorState } from '@/common/project'
 import { isOnlyMoved } from '../ops/moments'
 import { newOverlap } from '../ops/overlaps'
 import { type EditorAction, ofRun } from '../reducer/table'
-import type { EditOptions } from './editorHistory'
 import { isSameWork, withSameWork } from './kept'
 import type { createPast, Past } from './past'
-import { settledAfter } from './settledAfter'
-
-interface Span {
-  before: EditorState
-  after: EditorState
-}
-
-interface News extends Pick<EditOptions, 'by'> {
-  log: readonly EditorAction[]
-}
+import { type Finished, settledAfter } from './settledAfter'
 
 /** Whether a step plays clips otherwise that the news have changed: these would be wrong for them. */
-function playsOtherwise({ before, after }: Span, changed: EditorState): boolean {
+function playsOtherwise(before: EditorState, after: EditorState, changed: EditorState): boolean {
   const known = new Set(clipsOfFilm(changed))
-  const touched = new Map(
-    clipsOfFilm(before).flatMap((clip) => (known.has(clip) ? [] : [[clip.id, clip] as const])),
+  const next = new Map(clipsOfFilm(after).map((clip) => [clip.id, clip]))
+  return clipsOfFilm(before).some(
+    (clip) => !known.has(clip) && next.has(clip.id) && !isOnlyMoved(clip, next.get(clip.id)!),
   )
-  return clipsOfFilm(after).some((clip) => {
-    const old = touched.get(clip.id)
-    return old !== undefined && !isOnlyMoved(old, clip)
-  })
 }
 
 /** Undone steps as they can be done again once something has come by itself: as far as neither is in the other's way. */
 export function besideNews<Step extends { before: Past; after: Past }>(
   undone: readonly Step[],
-  news: News,
+  news: Omit<Finished, 'before'>,
   { stateOf, keep }: Pick<ReturnType<typeof createPast>, 'stateOf' | 'keep'>,
   reduce: (state: EditorState, action: EditorAction) => EditorState,
 ): Step[] {
@@ -47,7 +34,7 @@ export function besideNews<Step extends { before: Past; after: Past }>(
     const before = last?.[0] === was.before ? last[1] : withNews(was.before)
     const after = withNews(was.after)
     const isEmpty = isSameWork(before, withSameWork(before, after))
-    if (isEmpty || newOverlap(was.after, after) || playsOtherwise(was, before)) break
+    if (isEmpty || newOverlap(was.after, after) || playsOtherwise(was.before, was.after, before)) break
     kept.push({ ...step, before: keep(before), after: keep(after) })
     last = [was.after, after]
   }

@@ -9,7 +9,7 @@ import type { EditorAction } from '../reducer/table'
 import { withWholeScenes } from '../scenes'
 import type { EditOptions } from './editorHistory'
 
-interface Finished extends Pick<EditOptions, 'by'> {
+export interface Finished extends Pick<EditOptions, 'by'> {
   before: EditorState
   log: readonly EditorAction[]
 }

@@ -4,7 +4,7 @@ import { exactFrameRate } from '@/common/time'
 import { currentProject } from '@/making/world/projects'
 import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
-import { copyEnding, type Editor, followConversion, playOtherFile, writtenFacts } from './otherFile'
+import { copyEnding, type Editor, playOtherFile, writeCopy } from './otherFile'
 import { reversedAnew } from './reversedAnew'
 
 /** What the file says of itself, in the words of an interpretation. */
@@ -93,18 +93,12 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
     return use(source, { interpretedFrom: null }, { duration, fps, codec, pixelFormat, traits })
   }
   const hasAlpha = own.traits?.hasAlpha && interpretation.alphaMode !== 'ignore'
-  const stop = followConversion(editor, project, mediaId, source)
   const output = readingPath(source, copyEnding(hasAlpha))
-  const answer = await api.ffmpegEncodeAPI
-    .interpretFootage(source, output, interpretation)
-    .then(async (made) => (made.success ? { ...made, facts: await writtenFacts(item, output) } : made))
-    .catch((error: Error) => ({ success: false as const, error: error.message }))
-  stop()
+  const answer = await writeCopy(editor, project, item, [source, output], (...files) =>
+    api.ffmpegEncodeAPI.interpretFootage(...files, interpretation),
+  )
   if (wishes.get(mediaId) !== interpretation) return change({ vfrConformStatus: null })
-  if (!answer.success) {
-    editor.dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
-    return fail(answer.error)
-  }
+  if (!answer.success) return fail(answer.error)
   const { duration, fps, facts } = answer
   const all = { ...facts, duration, fps, traits: traitsOf(facts.traits) }
   await use(output, { interpretedFrom: source, vfrConformStatus: null }, all)

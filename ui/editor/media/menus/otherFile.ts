@@ -10,6 +10,7 @@ import {
 } from '@/common/editing'
 import { assetNeedsProxy, withSlashes } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, SHORTEST_CLIP_S } from '@/common/project'
+import type { HandlerResult } from '@/common/results'
 import { playedPiece, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -17,20 +18,6 @@ import { forgetFilmstrip, forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 
 export type Editor = Pick<EditorContextValue, 'absorb' | 'apply' | 'dispatch' | 'getState'>
-
-/** Shows how far a medium's conversion is; answers how to stop. */
-export function followConversion(
-  { dispatch }: Editor,
-  { signal }: OpenProject,
-  mediaId: string,
-  source: string,
-) {
-  dispatch({ type: 'VFR_CONFORM_START', payload: { mediaId } })
-  return globalThis.desktopApi!.ffmpegEncodeAPI.onConformVFRProgress(({ percent, inputPath }) => {
-    if (inputPath === source && !signal.aborted)
-      dispatch({ type: 'VFR_CONFORM_PROGRESS', payload: { mediaId, percent } })
-  })
-}
 
 /** The clips of a medium that go on behind its end, in all compositions, with what they have left in source seconds. */
 const pastEnd = (state: EditorState, mediaId: string) =>
@@ -92,13 +79,35 @@ export const copyEnding = (isTransparent: boolean | undefined) => (isTransparent
  * What a copy says that was written of a medium. How bright HDR footage is, only a closer look at that has told, and not
  * every file keeps the names of its sounds.
  */
-export async function writtenFacts({ traits: before }: MediaItem, path: string): Promise<OtherFile['facts']> {
+async function writtenFacts({ traits: before }: MediaItem, path: string): Promise<OtherFile['facts']> {
   const written = await globalThis.desktopApi!.ffmpeg.getMetadata(path)
   if (!written.success) throw new Error(written.error)
   const { fps, codec, pixelFormat, traits } = written
   const lightLevels = traits?.hdr ? before?.lightLevels : undefined
   const { soundTracks } = before ?? {}
   return { fps, codec, pixelFormat, traits: traits && { ...traits, lightLevels, soundTracks } }
+}
+
+/** Has a copy of a medium written from its file, and shows how far that is; answers what the copy says of itself, too. */
+export async function writeCopy<Made extends object>(
+  { dispatch }: Editor,
+  { signal }: OpenProject,
+  item: MediaItem,
+  [source, output]: [source: string, output: string],
+  write: (source: string, output: string) => Promise<HandlerResult<Made>>,
+) {
+  const mediaId = item.id
+  dispatch({ type: 'VFR_CONFORM_START', payload: { mediaId } })
+  const stop = globalThis.desktopApi!.ffmpegEncodeAPI.onConformVFRProgress(({ percent, inputPath }) => {
+    if (inputPath === source && !signal.aborted)
+      dispatch({ type: 'VFR_CONFORM_PROGRESS', payload: { mediaId, percent } })
+  })
+  const answer = await write(source, output)
+    .then(async (made) => (made.success ? { ...made, facts: await writtenFacts(item, output) } : made))
+    .catch((error: Error) => ({ success: false as const, error: error.message }))
+  stop()
+  if (!answer.success) dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
+  return answer
 }
 
 /**
