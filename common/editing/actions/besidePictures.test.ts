@@ -345,6 +345,13 @@ test.each<[string, EditorAction, string]>([
   expect(['v2', 'words'].map((id) => layout(after, id)).join(' | ')).toBe(expected)
 })
 
+test('the sound with which a title comes goes with it when the picture below them gets shorter', () => {
+  const noise = { ...sound('whoosh', 4.9, 0.5), sfxId: 'whoosh', sfxForClipId: 'Name' }
+  const before = project([words(text('Name', 5, 2)), four(), track('SFX', [noise], { type: 'audio' })])
+  const after = run(before, { type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 6 } })
+  expect([layout(after, 'words'), layout(after, 'SFX')]).toEqual(['Name 4–6', 'whoosh 3.9–4.4'])
+})
+
 test('a film that is seen in the letters of a title stays there when its picture gets shorter', () => {
   const sea = clip('Sea', 5, 2, { trackMatteSource: 'Name', trackMatteType: 'alpha' })
   const before = project([words(text('Name', 5, 2)), track('v2', [sea], { syncLock: true }), four()])

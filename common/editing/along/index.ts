@@ -33,7 +33,7 @@ export function thingsAlong(
 ): EditorState {
   const places = by ? placesAlong(by, before, after) : new Map()
   const laid = layAlong(after, groupsAlong(before, after, new Set(meant), places))
-  return chaptersAlong(before, volumesAlong(before, laid))
+  return chaptersAlong(before, volumesAlong(before, transitionSoundsAlong(before, laid)))
 }
 
 /**

@@ -65,3 +65,26 @@ test.each<[string, EditorAction[], EditorAction, string[]]>([
     ])
   expect(halves).toEqual(left)
 })
+
+test.each<[string, EditorAction, string[]]>([
+  ['goes with it', remove, []],
+  [
+    'stays with a clip that is cut',
+    { type: 'SPLIT_CLIP', payload: { clipId: 'C', splitTime: 10 } },
+    ['whoosh'],
+  ],
+])('the sound of a transition %s', (_, edit, left) => {
+  const noise = clip('whoosh', 7.8, 0.5, { type: 'audio', sfxId: 'whoosh', sfxForClipId: 'C' })
+  const rows = [
+    track(
+      't1',
+      ['A', 'B', 'C'].map((id, i) => clip(id, i * 4, 4)),
+    ),
+    track('sfx', [noise]),
+  ]
+  const history = createEditorHistory(project(rows))
+  const payload = { clipAId: 'B', clipBId: 'C', transition: { ...transition, sfx: { id: 'whoosh' } } }
+  history.apply([{ type: 'ADD_TRANSITION', payload }])
+  history.apply([edit], { label: 'Schnitt' })
+  expect(history.getState().tracks[1]!.clips.map(({ id }) => id)).toEqual(left)
+})

@@ -5,7 +5,8 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { mapFreeClips } from './locks'
+import { isHeld, mapFreeClips } from './locks'
+import { replaceClips } from './replace'
 
 type Pair = readonly [from: TimelineClip, to: TimelineClip]
 
@@ -38,7 +39,8 @@ const withoutHalves = (clip: TimelineClip, { outs, ins }: Parted): TimelineClip 
 })
 
 /**
- * A transition over a cut belongs to both of its clips: with another one beside it, either would fade for no reason.
+ * A transition over a cut belongs to both of its clips: with another one beside it, either would fade for no reason, and
+ * its sound be heard.
  * Two that meet now, each with a half of its own, go over into one another.
  */
 export function withoutLooseTransitions(before: EditorState, after: EditorState): EditorState {
@@ -53,7 +55,11 @@ export function withoutLooseTransitions(before: EditorState, after: EditorState)
   const outs = new Set(parted.flatMap(([{ id }]) => (leaving!.has(id) ? [] : [id])))
   const ins = new Set(parted.flatMap(([, { id }]) => (coming!.has(id) ? [] : [id])))
   if (!outs.size && !ins.size) return after
-  return mapFreeClips(after, (clip) =>
+  const noises = new Map(parted.map(([, { id, transitionIn }]) => [id, transitionIn?.sfx?.id]))
+  const isOver = ({ sfxForClipId: id = '', sfxId }: TimelineClip) =>
+    sfxId !== undefined && ins.has(id) && noises.get(id) === sfxId
+  const heard = replaceClips(after, (clip, track) => (isOver(clip) && !isHeld(track, clip) ? [] : undefined))
+  return mapFreeClips(heard, (clip) =>
     outs.has(clip.id) || ins.has(clip.id) ? withoutHalves(clip, { outs, ins }) : clip,
   )
 }
