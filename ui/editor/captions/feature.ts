@@ -17,9 +17,9 @@ export const captionsFeature: EditorFeature = {
       const text = captionFileContent(await content.arrayBuffer(), languageOfFile(name, ''))
       const captions = readCaptions(text)
       if (captions.length === 0) throw new Error('Die Datei enthält keine Untertitel.')
-      apply(captionClipActions(getState(), captions, languageOfFile(name, text)), {
-        label: 'Untertitel importiert',
-      })
+      const actions = captionClipActions(getState(), captions, languageOfFile(name, text))
+      if (actions.length === 0) throw new Error('Diese Untertitel liegen schon auf der Timeline.')
+      apply(actions, { label: 'Untertitel importiert' })
       globalToast.success(`${captions.length} Untertitel eingefügt`)
       if (captions.some((caption) => UNREADABLE.test(caption.text)))
         globalToast.warning(

@@ -14,3 +14,11 @@ test.each<[string, number, number, number[], number?]>([
   const after = run(film, ...captionClipActions(film, captions))
   expect(after.tracks[0]!.clips.map((one) => one.start)).toEqual(expected)
 })
+
+test('captions of a file that is taken in twice are there once, and those of a corrected one beside them', () => {
+  const captions = [1, 3].map((start) => ({ start, end: start + 1, text: 'Hallo' }))
+  const film = project([track('v', [clip('film', 0, 9)])])
+  const after = run(film, ...captionClipActions(film, captions))
+  expect(captionClipActions(after, captions)).toEqual([])
+  expect(captionClipActions(after, [captions[0]!, { ...captions[1]!, text: 'Hello' }])).not.toEqual([])
+})

@@ -8,7 +8,7 @@ import {
   type ReadCaption,
 } from '@/common/captions'
 import { type EditorAction, endOfPictures } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 
 const HOUR_S = 3600
 
@@ -21,7 +21,7 @@ function fromFilmStart(film: Pick<EditorState, 'tracks'>, captions: readonly Rea
   return captions.map((caption) => ({ ...caption, start: caption.start - early, end: caption.end - early }))
 }
 
-/** Lays captions on a track of their own, in front of everything else, each at its time. Beside others they stand at the top, if nothing does. */
+/** Lays captions on a track of their own, in front of everything else, each at its time; none that are there. Beside others they stand at the top, if nothing does. */
 export function captionClipActions(
   film: Pick<EditorState, 'tracks'>,
   captions: readonly ReadCaption[],
@@ -50,6 +50,9 @@ export function captionClipActions(
       props: { opacity: 100 },
     }),
   )
+  const isThere = ({ clips: old }: TimelineTrack) =>
+    clips.every(({ title, start }) => old.some((one) => one.title === title && one.start === start))
+  if (film.tracks.some(isThere)) return []
   const last = clips.pop()
   const place: EditorAction = { type: 'ADD_TRACK', payload: { track: { ...track, clips }, position: 0 } }
   // Adding a clip makes the film long enough for it; adding a track doesn't.
