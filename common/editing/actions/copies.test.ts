@@ -97,8 +97,13 @@ test.each([
   expect(copy.inPoint).toBe(pasteTime ? 19 : 20)
 })
 
-test('a picture that is pasted into another composition begins there where it should, on its main track', () => {
-  const history = createEditorHistory({ ...film({ head: 1 }), selectedClipIds: ['B', 'B1'] })
+test.each([
+  ['a film', {}],
+  ['several cameras', { id: 'cut', isMulticamOutput: true }],
+])('a picture of %s begins where it is pasted in another composition, on its main track', (_, leads) => {
+  const state = film({ head: 1 })
+  const tracks = state.tracks.map((one) => (isMainTrack(one) ? { ...one, ...leads } : one))
+  const history = createEditorHistory({ ...state, tracks, selectedClipIds: ['B', 'B1'] })
   history.dispatch({ type: 'COPY_CLIPS' })
   history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } })
   history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'other' } })
