@@ -21,6 +21,8 @@ function film(props: ClipProps, ways: Ways, type = 'text') {
   return {
     now,
     become: (id: string) => changeFormat(history as never, ASPECT_RATIOS.find((ratio) => ratio.id === id)!),
+    write: (text: string) =>
+      history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 't', props: { text } } }),
     put: (name: keyof Ways, values: number[]) =>
       history.dispatch({
         type: 'SET_KEYFRAMES',
@@ -40,6 +42,8 @@ function film(props: ClipProps, ways: Ways, type = 'text') {
       }),
   }
 }
+
+type Film = ReturnType<typeof film>
 
 test.each<[string, ClipProps, Ways, number[]]>([
   ['slides in from the side', { text: LINE }, { posX: [-1900, 0] }, [0, 100]],
@@ -83,3 +87,22 @@ test('a bar that comes in from outside does so in each format', () => {
   bar.become('16:9')
   expect(begin()).toBe(-1920)
 })
+
+test.each<[string, Ways]>([
+  ['stands', {}],
+  ['slides in', { posX: [-1400, -600] }],
+])(
+  'a name that %s at the left and is corrected in an upright film does so in the wide one, too',
+  (_, ways) => {
+    const [upright, wide] = [1, 2].map(() => film({ text: 'Anna Müller', posX: -600 }, ways)) as [Film, Film]
+    upright.become('9:16')
+    for (const one of [upright, wide]) one.write('Anna Müller-Lüdenscheidt, Bürgermeisterin')
+    upright.become('16:9')
+    const placeOf = (one: Film) => [
+      Math.round(one.now().props!.posX!),
+      one.now().props!.textWidth,
+      one.now().keyframes?.posX,
+    ]
+    expect(placeOf(upright)).toEqual(placeOf(wide))
+  },
+)
