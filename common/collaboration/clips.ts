@@ -1,5 +1,6 @@
 import {
   type Composition,
+  isOfClip,
   isPieceOf,
   type LinkedPair,
   type TimelineClip,
@@ -20,6 +21,23 @@ export function linksWithin(pairs: LinkedPair[], compositions: readonly Composit
   const there = idsOf(compositions)
   const left = pairs.filter((pair) => there.has(pair.videoClipId) && there.has(pair.audioClipId))
   return left.length < pairs.length ? left : pairs
+}
+
+const nameOf = ({ videoClipId, audioClipId }: LinkedPair) => `${videoClipId} ${audioClipId}`
+
+/** What one has unlinked while another one cut it isn't linked in its pieces, either. */
+export function withoutUnlinked(
+  pairs: LinkedPair[],
+  { inside = {}, removed = [] }: Change,
+  before: readonly LinkedPair[] = [],
+): LinkedPair[] {
+  const known = new Set(before.map(nameOf))
+  const gone = removed.filter((pair) => !known.has(pair)).map((pair) => pair.split(' '))
+  const isOfGone = ({ videoClipId, audioClipId }: LinkedPair) =>
+    gone.some(([video, audio]) => isOfClip(videoClipId, video) && isOfClip(audioClipId, audio))
+  // Two who cut it alike have unlinked nothing.
+  const isCutByBoth = (pair: LinkedPair) => known.has(nameOf(pair)) && nameOf(pair) in inside
+  return gone.length > 0 ? pairs.filter((pair) => isCutByBoth(pair) || !isOfGone(pair)) : pairs
 }
 
 const lists = (parent: Change | undefined, field: string) =>

@@ -154,6 +154,23 @@ test('two sort media into one folder at once, and a list that somebody else has 
   expect(clipOf(withRemoteChange(freed, overTheWire(cut)), 'c').parentPieces).toEqual(['b_a', 'b_b'])
 })
 
+test.each([
+  ['unlinks it', { type: 'UNLINK_CLIPS', payload: { clipId: 'a' } }, 0],
+  ['cuts it alike', { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 1 } }, 2],
+] as const)(
+  'of a clip that one cuts while another one %s, the pieces are linked accordingly',
+  (_, other, links) => {
+    const tracks = [...start().tracks, track('s', [clip('sound', 0, 2)], { type: 'audio' })]
+    const film = run(project(tracks), { type: 'LINK_CLIPS', payload: { clipId1: 'a', clipId2: 'sound' } })
+    const edits = [
+      changeBy(film, { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 1 } }),
+      changeBy(film, other),
+    ]
+    for (const order of [edits, edits.toReversed()])
+      expect(order.reduce(withEdit, sharedContent(film)).linkedPairs).toHaveLength(links)
+  },
+)
+
 test('a sound that somebody deletes while another one links it leaves no link', () => {
   const film = project([...start().tracks, track('s', [clip('sound', 0, 2)], { type: 'audio' })])
   const link = changeBy(film, { type: 'LINK_CLIPS', payload: { clipId1: 'a', clipId2: 'sound' } })

@@ -15,7 +15,7 @@ import {
   wholeCompositions,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, type SharedContent, withoutFields } from './changes'
-import { CLIPS, clipChanges, linksWithin } from './clips'
+import { CLIPS, clipChanges, linksWithin, withoutUnlinked } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
 import { withClipsApart, withLostSounds, withPartedSounds } from './room'
@@ -147,7 +147,9 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
       : track
   const inTracks = (composition: Composition) => mapList(composition, 'tracks', withEdited)
   const compositions = mapKeeping(next.compositions ?? [], inTracks)
-  return { ...next, compositions, linkedPairs: linksWithin(next.linkedPairs ?? [], compositions) }
+  const links = linksWithin(next.linkedPairs ?? [], compositions)
+  const linkedPairs = withoutUnlinked(links, edit.inside?.linkedPairs ?? {}, content.linkedPairs)
+  return { ...next, compositions, linkedPairs }
 }
 
 /** What somebody else has taken out is neither chosen nor heard alone any more; of what was cut, all pieces are. */
