@@ -22,7 +22,9 @@ const SECTIONS = [
 export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
   const { keyframe, prevKeyframe, nextKeyframe, onApply, onCancel } = props
   const [first] = useState(() => velocityOf(keyframe, prevKeyframe, nextKeyframe))
-  const [velocity, setVelocity] = useState(first)
+  const [changed, setChanged] = useState<Partial<Velocity>>({})
+  const velocity = { ...first, ...changed }
+  const apply = () => onApply(changed)
   const field = (label: string, unit: string, name: keyof Velocity, isWhole: boolean) => (
     <label className="flex items-center gap-2 text-xs">
       <span className="flex-1 text-muted">{label}</span>
@@ -33,18 +35,13 @@ export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
         value={velocity[name]}
         onChange={({ target }) => {
           const typed = Number(target.value) || 0
-          setVelocity({ ...velocity, [name]: isWhole ? clamp(Math.round(typed), 0, 100) : typed })
+          setChanged({ ...changed, [name]: isWhole ? clamp(Math.round(typed), 0, 100) : typed })
         }}
         className={`${inputClass({ size: 'xs', fullWidth: false })} w-24`}
       />
       <span className="w-8 text-muted">{unit}</span>
     </label>
   )
-  const apply = () => {
-    const names = Object.keys(first) as (keyof Velocity)[]
-    const changed = names.filter((name) => velocity[name] !== first[name])
-    onApply(Object.fromEntries(changed.map((name) => [name, velocity[name]])))
-  }
   return (
     <Modal title="Keyframe Velocity" variant="plain" width={320} onClose={onCancel} onConfirm={apply}>
       <div className="my-4 flex flex-col gap-4">
