@@ -184,6 +184,19 @@ test('bars are moved, trimmed and stretched, layers put in another order', async
   await vi.waitFor(async () => expect((await box()).inPoint).toBe(0))
 
   await page.click('[data-layer=box] [aria-label="Eigenschaften schließen"]')
+  const chooseOther = async () => {
+    await page.keyboard.down('Shift')
+    await page.click('[data-bar=other]')
+    await page.keyboard.up('Shift')
+  }
+  await chooseOther()
+  const starts = async () => (await layers()).map(({ inPoint }) => seconds(inPoint))
+  await drag(await middleOf(`${bar} [data-edge=in]`), 50, 0)
+  await vi.waitFor(async () => expect(await starts()).toEqual([0.5, 0.5]))
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect(await starts()).toEqual([0, 0]))
+  await chooseOther()
+
   const name = await middleOf('[data-layer=box] button[data-grabs]')
   await drag(name, 0, 40)
   await vi.waitFor(async () => expect((await layers()).map(({ id }) => id)).toEqual(['other', 'box']))
@@ -286,6 +299,13 @@ test('a value of several layers shows what those have that can be changed', asyn
   await vi.waitFor(async () => expect((await leaf('opacity')).value).toBe(41))
   await vi.waitFor(async () => expect(await page.$eval(opacity, (shown) => shown.textContent)).toBe('41%'))
   await run('layer.switch', { layerId: 'other', switch: 'locked', value: false })
+
+  // Its row in the timeline means both, too.
+  const opened = '[data-layer=box] [aria-label="Eigenschaften öffnen"]'
+  if (await page.$(opened)) await page.click(opened)
+  await type(`${timeline} [data-path="transform/opacity"] button[aria-label="Deckkraft"]`, '52')
+  for (const id of ['box', 'other'])
+    await vi.waitFor(async () => expect((await leaf('opacity', id)).value).toBe(52))
 })
 
 test('two texts get the size that is typed, also where one of them had it', async () => {

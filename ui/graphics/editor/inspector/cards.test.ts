@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { Desk, SECOND } from '@/common/graphics/testing'
+import { setOnTargets } from '../properties'
 import { cardIndexAfterDrop, layerStyleSections, sharedEffectCards } from './effects/cards'
 import { maskLines, shapeForm } from './layer/sections'
-import { setOnTargets } from './shared/setOnTargets'
 
 test('layers share the effects that all of them have, each the one at the same place', () => {
   const desk = new Desk().run('layer.new.solid', { layerId: 'a' }).run('layer.new.solid', { layerId: 'b' })

@@ -7,10 +7,10 @@ import {
   KeyframeNavigator,
   PropertyValueEditor,
   StopwatchButton,
+  setOnTargets,
 } from '../../properties'
 import { useForm } from './FormContext'
 import type { ParamRow } from './paramRow'
-import { setOnTargets } from './setOnTargets'
 
 interface MultiLayerParamRowProps {
   row: ParamRow

@@ -6,7 +6,7 @@ import { graphicViewStore } from '../../view'
 import { dragInFrames } from '../axis/dragInFrames'
 import { type TimeView, xOfTicks } from '../axis/timeView'
 import { useDesk } from '../desk'
-import { changeWith, layerSelectionAfter } from '../keys/selection'
+import { changeWith, layerSelectionAfter, layersWith } from '../keys/selection'
 import { labelColor } from './labels'
 
 /** How much a layer must be stretched to get another length; never shorter than a frame. */
@@ -44,31 +44,24 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
       selectedKeyIds: [],
     })
     if (switches.locked) return
-    const target = { compId, layerId: id }
-    const isStretch = part !== 'body' && event.altKey
+    const meant = layersWith(desk.getComp(), id).filter((one) => !one.switches.locked)
+    const edge = part === 'in' ? 'inPoint' : 'outPoint'
     dragInFrames(event, {
       kind: 'bar',
       pxPerSecond: view.pxPerSecond,
       fps,
       begin,
       onStep(delta, total, coalesceKey) {
-        const options = { coalesceKey }
         if (part === 'body') return shift(delta, coalesceKey)
-        if (!isStretch)
-          return run(
-            'layer.timing',
-            {
-              ...target,
-              ...(part === 'in' ? { inPoint: inPoint + total } : { outPoint: outPoint + total }),
-            },
-            options,
-          )
-        const stretch = stretchForLength(layer, part === 'out' ? total : -total, frameToTicks(1, fps))
-        run(
-          'layer.stretch',
-          { compId, layerIds: [id], stretch, anchor: part === 'out' ? 'in' : 'out', from: layer },
-          options,
-        )
+        for (const one of meant) {
+          if (!event.altKey)
+            run('layer.timing', { compId, layerId: one.id, [edge]: one[edge] + total }, { coalesceKey })
+          else {
+            const stretch = stretchForLength(one, part === 'out' ? total : -total, frameToTicks(1, fps))
+            const anchor = part === 'out' ? 'in' : 'out'
+            run('layer.stretch', { compId, layerIds: [one.id], stretch, anchor, from: one }, { coalesceKey })
+          }
+        }
       },
     })
   }

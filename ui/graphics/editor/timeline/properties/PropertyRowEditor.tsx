@@ -1,9 +1,10 @@
 import { memo, useMemo } from 'react'
-import { type GraphicLayer, isPseudoPropertyPath } from '@/common/graphics'
+import { type GraphicLayer, isPseudoPropertyPath, layerPropertyAt } from '@/common/graphics'
 import { cx } from '@/ui/shell/kit'
 import {
   ChoiceValueEditor,
   DashPatternField,
+  editKey,
   FontRow,
   GradientStopsField,
   KeyframeNavigator,
@@ -12,10 +13,12 @@ import {
   type SetValue,
   SourceTextEditor,
   StopwatchButton,
+  setOnTargets,
   textFontEdits,
   WeightRow,
 } from '../../properties'
 import { useDesk } from '../desk'
+import { layersWith } from '../keys/selection'
 
 export const ROW_CLASS = 'flex h-full items-center border-line/40 border-b pr-2'
 
@@ -33,13 +36,25 @@ interface PropertyRowEditorProps {
 
 /** A value of a layer: its keys, its stopwatch and the editor that fits it. */
 export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }: PropertyRowEditorProps) {
-  const { compId, fps, run, seekTicks } = useDesk()
+  const { compId, fps, run, getComp, getDoc, seekTicks } = useDesk()
   const { path, name, prop, depth } = row
   const layerId = layer.id
   const { locked } = layer.switches
   const isStill = isPseudoPropertyPath(path)
-  const set: SetValue = (value, coalesceKey) =>
-    run('prop.set', { compId, layerId, path, value }, { coalesceKey })
+  /** With all that are chosen with it and have such a value; words are each layer's own. */
+  const meant = () =>
+    layersWith(getComp(), layerId).flatMap((one) => {
+      const isMeant = one.id === layerId || (row.paramKind !== 'text' && !one.switches.locked)
+      const leaf = isMeant && layerPropertyAt(one, path)
+      return leaf ? { layerId: one.id, path, isAnimated: leaf.keys.length > 0 } : []
+    })
+  const set: SetValue = (...change) => setOnTargets(compId, meant(), run, getDoc)(...change)
+  const toggleAnimated = () => {
+    const coalesceKey = editKey('stopwatch')
+    for (const { isAnimated, ...place } of meant())
+      if (isAnimated === prop.keys.length > 0)
+        run('prop.toggleAnimated', { compId, ...place }, { coalesceKey })
+  }
   return (
     <div className={cx(ROW_CLASS, '[&_input]:h-6')} data-path={path}>
       {isStill ? (
@@ -58,36 +73,36 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
             animated={prop.keys.length > 0}
             name={name}
             disabled={locked}
-            onToggle={() => run('prop.toggleAnimated', { compId, layerId, path })}
+            onToggle={toggleAnimated}
           />
         )}
       </span>
-      <ValueOf row={row} layerId={layerId} set={set} locked={locked} />
+      <ValueOf row={row} layerIds={() => meant().map((one) => one.layerId)} set={set} locked={locked} />
     </div>
   )
 })
 
 interface ValueOfProps {
   row: PropertyRow
-  layerId: string
+  layerIds: () => string[]
   set: SetValue
   locked: boolean
 }
 
-function ValueOf({ row, layerId, set, locked }: ValueOfProps) {
+function ValueOf({ row, layerIds, set, locked }: ValueOfProps) {
   const { name, prop, paramKind, field, held, shownAt, fontProp } = row
   const { compId, run, getDoc } = useDesk()
   const fonts = useMemo(() => textFontEdits(run, getDoc), [run, getDoc])
   const common = { property: prop, name, set, locked }
   switch (paramKind) {
     case 'font':
-      return <FontRow {...common} onPick={(font) => void fonts.pickFont(compId, [layerId], font)} />
+      return <FontRow {...common} onPick={(font) => void fonts.pickFont(compId, layerIds(), font)} />
     case 'weight':
       return (
         <WeightRow
           {...common}
           fontProp={fontProp}
-          onPick={(weight) => void fonts.pickWeight(compId, [layerId], weight)}
+          onPick={(weight) => void fonts.pickWeight(compId, layerIds(), weight)}
         />
       )
     case 'text':

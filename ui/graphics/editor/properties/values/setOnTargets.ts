@@ -7,8 +7,8 @@ import {
   samplePropertyAt,
 } from '@/common/graphics'
 import type { RunGraphicCommand } from '../../editing'
-import type { SetValue } from '../../properties'
 import { graphicViewStore } from '../../view'
+import type { SetValue } from './types'
 
 /** Writes one change to several layers, as one step; of a list, each keeps the parts that weren't touched. */
 export function setOnTargets(
