@@ -32,7 +32,7 @@ export function CaptionSection() {
       <WordsField
         clip={clip}
         label="Untertitel"
-        onWrite={({ captionData }) => change('text', () => captionData!, [clip])}
+        onWrite={({ captionData: { style: _, ...said } = {} }) => change('text', () => said, [clip])}
       />
       <CheckRow label="Gesprochenes Wort hervorheben" checked={words.length > 0} onChange={light} />
       {words.length > 0 && rows.color('highlightColor', 'Farbe des Wortes')}
