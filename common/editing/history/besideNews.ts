@@ -15,24 +15,32 @@ function playsOtherwise(before: EditorState, after: EditorState, changed: Editor
   )
 }
 
+type News = Omit<Finished, 'before'>
+type Reduce = (state: EditorState, action: EditorAction) => EditorState
+
+/** What news make of a state that didn't have them. */
+export const withNews = (news: News, reduce: Reduce) => (before: EditorState) => {
+  const made = news.log.reduce((now, action) => reduce(now, ofRun(action, news)), before)
+  // A photo that is imported comes into hundreds of states.
+  const isLaid = made.tracks !== before.tracks || made.compositions !== before.compositions
+  return isLaid ? settledAfter({ ...news, before }, made, reduce) : made
+}
+
 /** Undone steps as they can be done again once something has come by itself: as far as neither is in the other's way. */
 export function besideNews<Step extends { before: Past; after: Past }>(
   undone: readonly Step[],
-  news: Omit<Finished, 'before'>,
+  news: News,
   { stateOf, keep }: Pick<ReturnType<typeof createPast>, 'stateOf' | 'keep'>,
-  reduce: (state: EditorState, action: EditorAction) => EditorState,
+  reduce: Reduce,
 ): Step[] {
-  const withNews = (state: EditorState) => {
-    const made = news.log.reduce((now, action) => reduce(now, ofRun(action, news)), state)
-    return settledAfter({ ...news, before: state }, made, reduce)
-  }
+  const later = withNews(news, reduce)
   const kept: Step[] = []
   let last: [was: EditorState, now: EditorState] | undefined
   for (const step of undone) {
     const was = { before: stateOf(step.before), after: stateOf(step.after) }
     // Most steps begin where the one before ended.
-    const before = last?.[0] === was.before ? last[1] : withNews(was.before)
-    const after = withNews(was.after)
+    const before = last?.[0] === was.before ? last[1] : later(was.before)
+    const after = later(was.after)
     const isEmpty = isSameWork(before, withSameWork(before, after))
     if (isEmpty || newOverlap(was.after, after) || playsOtherwise(was.before, was.after, before)) break
     kept.push({ ...step, before: keep(before), after: keep(after) })
