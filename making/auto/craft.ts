@@ -68,10 +68,7 @@ export function askWhileMaking({ runId, run, deps, signal, notice }: Asking): Cr
     frame: brief.reference?.thumbnailUrl ?? null,
     before: answers,
     askJson: (question) => askWorldJson({ ...question, transport }),
-    onAsked({ length }) {
-      if (length === 0) return
-      const count = length === 1 ? 'Eine Frage' : `${length} Fragen`
-      notice(`${count} über dem Eingabefeld — das Video entsteht währenddessen weiter.`)
-    },
+    onAsked: (questions) =>
+      notice(`${questions} über dem Eingabefeld — das Video entsteht währenddessen weiter.`),
   })
 }

@@ -18,7 +18,8 @@ interface CraftOptions {
   /** Of a run that is taken up again: only what was open then is asked once more. */
   before?: CraftAnswers
   board?: Pick<typeof craftQuestionBroker, 'ask' | 'closeRun'>
-  onAsked?: (questions: readonly AskedQuestion[]) => void
+  /** Hears how many questions there are, in words. */
+  onAsked?: (questions: string) => void
   onAnswers?: (answers: CraftAnswers) => void
 }
 
@@ -89,7 +90,8 @@ export function startCraftSession(options: CraftOptions): CraftSession {
       answers.set(question.kind, answer)
       void answer.then((given) => given && note({ [question.kind]: given }))
     }
-    onAsked?.(questions)
+    const { length } = questions
+    if (length > 0) onAsked?.(length === 1 ? 'Eine Frage' : `${length} Fragen`)
     return questions
   }
 

@@ -1,3 +1,4 @@
+import { extentOf } from '@/common/basics'
 import type { Ground } from './ground'
 
 /** Pixels around a gap that a piece from elsewhere has to match. */
@@ -77,14 +78,8 @@ function roughnessOf(rim: readonly number[], { width, colours, isKnown }: Ground
 function bestShift(gap: readonly number[], rim: readonly number[], ground: Ground): number {
   const { width, height, colours, isKnown } = ground
   const all = [...gap, ...rim]
-  let [left, right, top, bottom] = [width, 0, height, 0]
-  for (const pixel of all) {
-    const [x, y] = [pixel % width, Math.floor(pixel / width)]
-    left = Math.min(left, x)
-    right = Math.max(right, x)
-    top = Math.min(top, y)
-    bottom = Math.max(bottom, y)
-  }
+  const [left, right] = extentOf(all.map((pixel) => pixel % width))
+  const [top, bottom] = extentOf(all.map((pixel) => Math.floor(pixel / width)))
   const sparse = rim.filter((_, i) => i % Math.ceil(rim.length / 600) === 0)
   const fewer = all.filter((_, i) => i % Math.ceil(all.length / 1500) === 0)
   const stepX = Math.max(2, Math.round(width / 60))

@@ -45,11 +45,8 @@ export function startProCraft({ chat, hasTargets, ...asked }: CraftStart): Craft
       voices: all.filter(({ provider }) => provider === NARRATORS),
     })),
     askJson: (question) => askWorldJson({ ...question, transport }),
-    onAsked({ length }) {
-      if (length === 0) return
-      const count = length === 1 ? 'Eine Frage' : `${length} Fragen`
-      chat.notice(`${count} über dem Eingabefeld — die Videos werden währenddessen analysiert.`)
-    },
+    onAsked: (questions) =>
+      chat.notice(`${questions} über dem Eingabefeld — die Videos werden währenddessen analysiert.`),
   })
 }
 

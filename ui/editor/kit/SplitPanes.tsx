@@ -1,4 +1,5 @@
 import { Children, Fragment, type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react'
+import { holdPointer, type Spot } from '@/ui/shell/kit'
 import { resizeSplitPair, SPLIT_HANDLE_PX, SPLIT_KEY_STEP_PX, type SplitSizes } from './splitSizes'
 
 interface SplitPanesProps {
@@ -19,26 +20,24 @@ export function SplitPanes({
   children,
 }: SplitPanesProps) {
   const root = useRef<HTMLDivElement>(null)
-  const drag = useRef<{ index: number; start: number; sizes: SplitSizes } | null>(null)
   const isRow = direction === 'row'
   const panes = Children.toArray(children)
 
-  const move = (from: SplitSizes, index: number, distance: number) => {
+  const move = (index: number, distance: number) => {
     const length = (isRow ? root.current?.clientWidth : root.current?.clientHeight) ?? 0
-    const next = resizeSplitPair(from, index, distance, length - SPLIT_HANDLE_PX * (panes.length - 1), min)
-    if (next.some((size, at) => size !== sizes[at])) onResize(next)
+    onResize(resizeSplitPair(sizes, index, distance, length - SPLIT_HANDLE_PX * (panes.length - 1), min))
   }
-  const along = (event: PointerEvent) => (isRow ? event.clientX : event.clientY)
+  const along = ({ clientX, clientY }: Spot) => (isRow ? clientX : clientY)
 
   const press = (event: PointerEvent<HTMLDivElement>, index: number) => {
     if (event.button !== 0) return
     event.currentTarget.focus()
-    event.currentTarget.setPointerCapture(event.pointerId)
-    drag.current = { index, start: along(event), sizes }
-  }
-  const release = (event: PointerEvent<HTMLDivElement>) => {
-    drag.current = null
-    event.currentTarget.releasePointerCapture(event.pointerId)
+    const start = along(event)
+    holdPointer(
+      event,
+      (now) => move(index, along(now) - start),
+      (isGivenUp) => isGivenUp && onResize(sizes),
+    )
   }
   const key = (event: KeyboardEvent, index: number) => {
     const far = 1e6
@@ -52,7 +51,7 @@ export function SplitPanes({
     if (distance === undefined) return
     event.preventDefault()
     event.stopPropagation()
-    move(sizes, index, distance)
+    move(index, distance)
   }
 
   return (
@@ -74,12 +73,6 @@ export function SplitPanes({
               aria-valuenow={sizes[index] ?? undefined}
               tabIndex={0}
               onPointerDown={(event) => press(event, index)}
-              onPointerMove={(event) => {
-                const held = drag.current
-                if (held) move(held.sizes, held.index, along(event) - held.start)
-              }}
-              onPointerUp={release}
-              onPointerCancel={release}
               onKeyDown={(event) => key(event, index)}
               style={{ flex: `0 0 ${SPLIT_HANDLE_PX}px` }}
               className={`touch-none bg-line transition-colors hover:bg-accent ${isRow ? 'cursor-col-resize' : 'cursor-row-resize'}`}

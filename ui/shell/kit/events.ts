@@ -67,9 +67,25 @@ export function holdPointer(
       isMoving ||= !isStill({ clientX, clientY }, at)
       if (isMoving) move(at)
     },
-    lostpointercapture: over(false),
   }
-  const stop = endingAll(listen(element, hears), onEscape(over(true)))
+  // An element that has gone loses the pointer at the window.
+  const ends = listen(window, { lostpointercapture: over(false) })
+  const stop = endingAll(listen(element, hears), ends, onEscape(over(true)))
+}
+
+let isHeld = false
+export const isPointerHeld = () => isHeld
+
+/** While something below an element holds the pointer, Escape takes that back, as a touch that breaks off does. */
+export function giveUpOnEscape({ target, pointerId }: Press): void {
+  const over = () => {
+    isHeld = false
+    stop()
+  }
+  const giveUp = () => target.dispatchEvent(new PointerEvent('pointercancel', { pointerId, bubbles: true }))
+  const ends = listen(window, { pointerup: over, pointercancel: over, lostpointercapture: over }, true)
+  const stop = endingAll(ends, onEscape(giveUp))
+  isHeld = true
 }
 
 /** Calls when an element changes its size, and once at first, until the answer is called. */

@@ -136,6 +136,6 @@ it('a hand that trembles in a click drags nothing, and Escape gives a drag up', 
   for (const clientX of [11, 12, 30, 11]) move(clientX)
   window.dispatchEvent(Object.assign(new Event('keydown'), { key: 'Escape' }))
   move(40)
-  element.dispatchEvent(new Event('lostpointercapture'))
+  window.dispatchEvent(new Event('lostpointercapture'))
   expect([moves, ends]).toEqual([[30, 11], [true]])
 })

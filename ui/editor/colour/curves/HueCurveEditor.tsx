@@ -8,8 +8,8 @@ import {
   type HueCurves,
   isCurveFlat,
 } from '@/common/effects'
-import { holdPointer, IconButton, SelectField, type Spot } from '@/ui/shell/kit'
-import { useDragStep } from '../useDragStep'
+import { useHeldStep } from '@/ui/editor/kit'
+import { IconButton, SelectField, type Spot } from '@/ui/shell/kit'
 
 type HueCurveKind = keyof HueCurves
 
@@ -37,7 +37,7 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
   const [kindId, setKindId] = useState<HueCurveKind>('hueVsSat')
   const [focused, setFocused] = useState<number | null>(null)
   const graph = useRef<SVGSVGElement>(null)
-  const step = useDragStep('Farbton-Kurve')
+  const hold = useHeldStep('Farbton-Kurve')
   const dragged = useRef<number | null>(null)
   const { title, isOverLuma } = KINDS.find(({ id }) => id === kindId)!
   const curve = curves[kindId]
@@ -57,9 +57,8 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
     const y = ((event.clientY - top) / height) * VIEW.height
     set(dragged.current!, (VIEW.height / 2 - y) / VIEW.reach)
   }
-  const release = (isGivenUp: boolean) => {
+  const release = () => {
     dragged.current = null
-    step.end(isGivenUp)
   }
   const onKeyDown = (event: KeyboardEvent, index: number) => {
     const step = event.shiftKey ? 0.01 : 0.05
@@ -139,9 +138,8 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
             onPointerDown={(event) => {
               if (disabled || event.button !== 0) return
               dragged.current = index
-              step.begin()
               setFocused(index)
-              holdPointer(event, move, release, graph.current!)
+              hold(event, move, release, graph.current!)
             }}
           />
         ))}

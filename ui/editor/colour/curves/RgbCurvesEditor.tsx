@@ -1,8 +1,7 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import type { Point } from '@/common/project'
-import { focusPoint } from '@/ui/editor/kit'
-import { cx, Dropdown, holdPointer, IconButton, type Spot } from '@/ui/shell/kit'
-import { useDragStep } from '../useDragStep'
+import { focusPoint, useHeldStep } from '@/ui/editor/kit'
+import { cx, Dropdown, IconButton, type Spot } from '@/ui/shell/kit'
 import {
   CURVE_VIEW_SIZE,
   IDENTITY_CURVE,
@@ -44,7 +43,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
   const given = getPoints(channel.id)
   const points = given && given.length >= 2 ? given : IDENTITY_CURVE
   const graph = useRef<SVGSVGElement>(null)
-  const step = useDragStep('Farbkurve')
+  const hold = useHeldStep('Farbkurve')
   const dragged = useRef<number | null>(null)
   // A drag is faster than the project answers.
   const latest = useRef(points)
@@ -61,17 +60,12 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
   const press = (event: PointerEvent, index: number | null) => {
     if (disabled || event.button !== 0) return
     event.stopPropagation()
-    if (index === null) {
-      const added = withPoint(latest.current, placeOf(event))
-      if (!added) return
-      index = added.index
-      step.begin()
-      report(added.points)
-    } else if (isInner(latest.current, index)) step.begin()
-    else return
-    dragged.current = index
-    holdPointer(event, move, release, graph.current!)
-    focusPoint(graph.current!, index)
+    const added = index === null ? withPoint(latest.current, placeOf(event)) : null
+    if (index === null ? !added : !isInner(latest.current, index)) return
+    hold(event, move, release, graph.current!)
+    if (added) report(added.points)
+    dragged.current = added?.index ?? index
+    focusPoint(graph.current!, dragged.current)
   }
   /** The keys stay with a point that passes another one. */
   const movePoint = (index: number, place: Point) => {
@@ -83,9 +77,8 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
   const move = (event: Spot) => {
     dragged.current = movePoint(dragged.current!, placeOf(event))
   }
-  const release = (isGivenUp: boolean) => {
+  const release = () => {
     dragged.current = null
-    step.end(isGivenUp)
   }
   const remove = (index: number) => {
     if (disabled || !isInner(latest.current, index)) return

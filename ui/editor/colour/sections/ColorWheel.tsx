@@ -1,8 +1,8 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
 import { clamp } from '@/common/basics'
 import type { Point } from '@/common/project'
-import { holdPointer, type Spot } from '@/ui/shell/kit'
-import { useDragStep } from '../useDragStep'
+import { useHeldStep } from '@/ui/editor/kit'
+import type { Spot } from '@/ui/shell/kit'
 
 const PUCK = 10
 const EDGE = 9
@@ -30,7 +30,7 @@ interface ColorWheelProps {
 
 /** Pulls colours towards a hue; its middle changes nothing. */
 export function ColorWheel({ label, value, onChange, onReset, size = 130 }: ColorWheelProps) {
-  const step = useDragStep(`Farbrad ${label}`)
+  const hold = useHeldStep(`Farbrad ${label}`)
   const reach = size / 2 - EDGE
   const distance = Math.hypot(value.x, value.y)
   const puck = { x: size / 2 + value.x * reach, y: size / 2 - value.y * reach }
@@ -45,9 +45,8 @@ export function ColorWheel({ label, value, onChange, onReset, size = 130 }: Colo
       const y = (top + height / 2 - clientY) / reach
       onChange(onDisc(clamp(x, -1, 1), clamp(y, -1, 1)))
     }
-    step.begin()
+    hold(event, take)
     take(event)
-    holdPointer(event, take, step.end)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     const arrow = ARROWS[event.key]

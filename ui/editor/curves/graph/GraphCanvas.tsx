@@ -2,7 +2,7 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
 import type { Point, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { cx, type Spot, STILL_PX, whenResized } from '@/ui/shell/kit'
+import { cx, giveUpOnEscape, type Spot, STILL_PX, whenResized } from '@/ui/shell/kit'
 import { hasModifier, selectionAfterPress } from '../drawing/selection'
 import { dragHandle, dragKeyframes, type KeyframeDrag, setEasing, setList } from '../edits'
 import { curvesOf, durationOf, type KeyframeRef, keyOf, numberOf, refOf } from './curves'
@@ -144,11 +144,12 @@ export function GraphCanvas(props: GraphCanvasProps) {
     setDragged(keys[now.drag.moving.indexOf(now.drag.grabbed)] ?? null)
   }
 
-  const release = () => {
+  const release = (isGivenUp: boolean) => {
     const now = held.current
     held.current = null
-    now?.edit.end()
+    now?.edit[isGivenUp ? 'cancel' : 'end']()
     setDragged(null)
+    if (isGivenUp) return setFrame(null)
     if (now?.kind === 'keyframes' && !now.isMoved && now.onlyThis) onSelect(new Set([now.onlyThis]))
     if (!frame) return
     const { from, to } = frame
@@ -169,8 +170,9 @@ export function GraphCanvas(props: GraphCanvasProps) {
       )}
       onPointerDown={press}
       onPointerMove={move}
-      onPointerUp={release}
-      onPointerCancel={release}
+      onGotPointerCapture={giveUpOnEscape}
+      onPointerUp={() => release(false)}
+      onPointerCancel={() => release(true)}
       onPointerLeave={() => setHovered(null)}
       onContextMenu={(event) => {
         event.preventDefault()

@@ -1,6 +1,7 @@
-import type { PointerEvent } from 'react'
+import { type PointerEvent, useRef } from 'react'
 import { clamp } from '@/common/basics'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
+import { useHeldStep } from '@/ui/editor/kit'
 import { InlineNumberField } from '@/ui/shell/kit'
 import { formatLength, lengthsOf, loopRangeOf } from './timing'
 
@@ -9,14 +10,16 @@ const LOOP_BAR_COLOR = '#a855f7'
 
 /** A grip that reports the pointer's place along its bar, from 0 to 1. */
 function Grip({ at, onDrag }: { at: number; onDrag: (share: number) => void }) {
-  const report = (event: PointerEvent<HTMLElement>) => {
+  const hold = useHeldStep()
+  const drag = useRef(onDrag)
+  drag.current = onDrag
+  const press = (event: PointerEvent<HTMLElement>) => {
     const { left, width } = event.currentTarget.parentElement!.getBoundingClientRect()
-    if (width > 0) onDrag(clamp((event.clientX - left) / width, 0, 1))
+    hold(event, ({ clientX }) => drag.current(clamp((clientX - left) / width, 0, 1)))
   }
   return (
     <span
-      onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
-      onPointerMove={(event) => event.currentTarget.hasPointerCapture(event.pointerId) && report(event)}
+      onPointerDown={press}
       className="absolute -inset-y-1 w-1.5 -translate-x-1/2 cursor-ew-resize touch-none rounded-full bg-text shadow-thumb"
       style={{ left: `${at * 100}%` }}
     />

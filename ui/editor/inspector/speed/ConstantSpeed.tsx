@@ -36,9 +36,9 @@ export function ConstantSpeedSection() {
   const preset = SPEED_PRESETS.find((candidate) => Math.abs(candidate - rate) < SAME_RATE)
   const isCustom = custom || preset === undefined
   const set = (next: number) => change({ mode: 'standard', rate: clampSpeedRate(next) })
-  const bar = { min: 0, max: 100 }
   const slider = useSliderValue({
-    ...bar,
+    min: 0,
+    max: 100,
     value: rateToPosition(rate),
     onChange: (position) => set(Number(positionToRate(position).toFixed(2))),
   })
@@ -79,15 +79,7 @@ export function ConstantSpeedSection() {
       <div>
         <div className="relative">
           <span className="absolute top-0 left-1/2 h-4 w-px bg-text/30" />
-          <SliderTrack
-            label="Geschwindigkeit"
-            valueText={formatSpeedRate(rate)}
-            {...bar}
-            step={0.5}
-            sliderValue={slider.localValue}
-            onChange={slider.handleChange}
-            onDragStart={slider.handleDragStart}
-          />
+          <SliderTrack label="Geschwindigkeit" valueText={formatSpeedRate(rate)} {...slider.bar} step={0.5} />
         </div>
         <div className="mt-0.5 flex justify-between text-[11px] text-muted">
           <span>0.1x</span>

@@ -3,9 +3,8 @@ import { clamp } from '@/common/basics'
 import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate, speedCurveValueAt } from '@/common/speed'
 import { endingAll } from '@/common/store'
-import { focusPoint } from '@/ui/editor/kit'
-import { useEditor } from '@/ui/editor/state'
-import { alone, holdPointer, listen, whenResized } from '@/ui/shell/kit'
+import { focusPoint, useHeldStep } from '@/ui/editor/kit'
+import { alone, listen, whenResized } from '@/ui/shell/kit'
 import {
   type CurveWindow,
   curveHeightToRate,
@@ -70,7 +69,7 @@ interface SpeedGraphProps {
 /** The speed over the clip: a press adds a point, a drag moves it, a right click takes it away. */
 export function SpeedGraph(props: SpeedGraphProps) {
   const { curve, length, view, onView, selected, onSelect, onChange } = props
-  const { beginGesture } = useEditor()
+  const hold = useHeldStep()
   const graph = useRef<SVGSVGElement>(null)
   const [width, setWidth] = useState(300)
   const [cursor, setCursor] = useState<number | null>(null)
@@ -123,13 +122,11 @@ export function SpeedGraph(props: SpeedGraphProps) {
     event.stopPropagation()
     // The scales beside the curve are only read.
     if (event.button === 0 && index === null && !isInPlot(event)) return
-    const step = beginGesture()
-    const release = (isGivenUp: boolean) => {
-      step[isGivenUp ? 'cancel' : 'end']()
+    const release = () => {
       dragged.current = null
       panned.current = null
     }
-    holdPointer(event, () => {}, release, graph.current!)
+    hold(event, () => {}, release, graph.current!)
     if (event.button === MIDDLE_BUTTON) panned.current = { x: event.clientX, view }
     if (event.button !== 0) return
     if (index === null) {

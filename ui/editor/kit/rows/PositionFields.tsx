@@ -43,16 +43,7 @@ function KeyframableSlider(props: KeyframableSliderProps) {
           />
         )}
       </div>
-      <SliderTrack
-        label={label}
-        min={min}
-        max={max}
-        step={step}
-        sliderValue={slider.localValue}
-        accentColor={props.fillColor}
-        onChange={slider.handleChange}
-        onDragStart={slider.handleDragStart}
-      />
+      <SliderTrack {...slider.bar} label={label} step={step} accentColor={props.fillColor} />
     </div>
   )
 }

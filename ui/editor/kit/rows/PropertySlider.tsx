@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { keyframeNear } from '@/common/editing/effects'
 import { type ClipExpression, clipPropertiesOf, type KeyframeMap } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { cx, logSliderPosition, SliderTrack, SmallIconButton, useSliderValue } from '@/ui/shell/kit'
+import { cx, SliderTrack, SmallIconButton, useSliderValue } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ResetButton, ValueField } from './fields'
 import { isKeyedAt, neighbourKeyframes } from './keyframes'
@@ -30,7 +30,6 @@ function useSliderBar(props: BarProps) {
   const { value, min, max, step = 1, unit = '', onChange, scaleType } = props
   const isLog = scaleType === 'log'
   const slider = useSliderValue({ value, onChange, min, max, isLog })
-  const position = isLog ? logSliderPosition(slider.localValue, min, max) : slider.localValue
   const resetValue = props.defaultValue ?? (props.min <= 0 && props.max >= 0 ? 0 : props.min)
   const commit = (next: number) => {
     slider.setLocalValue(next)
@@ -55,16 +54,12 @@ function useSliderBar(props: BarProps) {
     ),
     track: (
       <SliderTrack
+        {...slider.bar}
         label={props.label}
-        min={min}
-        max={max}
         // One percent in the lower half: with less, an arrow key would change nothing.
         step={isLog ? (max - min) / 200 : step}
-        sliderValue={position}
         trackGradient={props.trackGradient}
         accentColor={props.accentColor}
-        onChange={slider.handleChange}
-        onDragStart={slider.handleDragStart}
       />
     ),
   }

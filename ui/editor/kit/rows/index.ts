@@ -1,4 +1,3 @@
-export { useExpressionError } from './ExpressionButton'
 export * from './fields'
 export * from './keyframes'
 export * from './PositionFields'

@@ -1,27 +1,7 @@
-import { type PointerEvent, useEffect, useEffectEvent } from 'react'
-import { endingAll } from '@/common/store'
-import { isModalOpen, isPopoverOpen, isTypingTarget, listen, onEscape } from '@/ui/shell/kit'
+import { useEffect, useEffectEvent } from 'react'
+import { isModalOpen, isPointerHeld, isPopoverOpen, isTypingTarget, listen } from '@/ui/shell/kit'
 
 const CHOICES = '[role=listbox], [role=menu], [role=dialog]'
-
-let isHeld = false
-
-/** While something on the picture holds the pointer, Escape takes that back, as a touch that breaks off does. */
-export function giveUpOnEscape({ target, pointerId }: PointerEvent): void {
-  const over = () => {
-    isHeld = false
-    stop()
-  }
-  const giveUp = () => {
-    over()
-    target.dispatchEvent(new globalThis.PointerEvent('pointercancel', { pointerId, bubbles: true }))
-  }
-  const stop = endingAll(
-    listen(window, { pointerup: over, lostpointercapture: over }, true),
-    onEscape(giveUp),
-  )
-  isHeld = true
-}
 
 /**
  * Keys of a tool in the viewer, before those of the window. Whoever types, chooses from a list or answers a dialog
@@ -34,7 +14,13 @@ export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = tru
     const keydown = (event: KeyboardEvent) => {
       const isChoosing = event.target instanceof Element && event.target.closest(CHOICES)
       const isClosing = event.key === 'Escape' && isPopoverOpen()
-      if (isTypingTarget(event.target, event.key) || isChoosing || isClosing || isHeld || isModalOpen())
+      if (
+        isTypingTarget(event.target, event.key) ||
+        isChoosing ||
+        isClosing ||
+        isPointerHeld() ||
+        isModalOpen()
+      )
         return
       if (!pressNow(event)) return
       event.preventDefault()

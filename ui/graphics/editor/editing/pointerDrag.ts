@@ -1,4 +1,4 @@
-import { listen, onEscape } from '@/ui/shell/kit'
+import { isStill, listen, onEscape } from '@/ui/shell/kit'
 import type { EditGesture } from './gesture'
 
 type PointerCallback = (event: PointerEvent) => void
@@ -25,15 +25,13 @@ export function trackPointerDrag(
 
 /** Follows a drag that changes nothing before its end, which gets no event when Escape gives it up. */
 export function trackPointerChoice(onMove: PointerCallback, onEnd: (release: PointerEvent | null) => void) {
-  const detach = trackPointerDrag(onMove, (event) => {
-    ignoreEscape()
-    onEnd(event.type === 'pointerup' ? event : null)
-  })
-  const ignoreEscape = onEscape(() => {
+  const end = (release: PointerEvent | null) => {
     detach()
     ignoreEscape()
-    onEnd(null)
-  })
+    onEnd(release)
+  }
+  const detach = trackPointerDrag(onMove, (event) => end(event.type === 'pointerup' ? event : null))
+  const ignoreEscape = onEscape(() => end(null))
 }
 
 /**
@@ -68,9 +66,6 @@ export function trackEditDrag(
   const ignoreEscape = onEscape(() => (begun ? begun.cancel() : letGo()))
 }
 
-/** Screen pixels that a hand may shake without meaning a drag. */
-export const DRAG_THRESHOLD = 3
-
 /** The same from the first move on that is one. */
 export function trackRealDrag(
   press: { clientX: number; clientY: number },
@@ -79,7 +74,7 @@ export function trackRealDrag(
 ): void {
   let isReal = false
   trackEditDrag(begin, (event, gesture) => {
-    isReal ||= Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) >= DRAG_THRESHOLD
+    isReal ||= !isStill(press, event)
     if (isReal) onMove(event, gesture().key)
   })
 }

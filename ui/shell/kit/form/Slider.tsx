@@ -1,7 +1,6 @@
 import type { ChangeEvent, HTMLAttributes, ReactNode } from 'react'
 import { clamp } from '@/common/basics'
 import { cx } from '../classes'
-import { logSliderPosition } from './sliderScale'
 import { useSliderValue } from './useSliderValue'
 
 interface SliderTrackProps {
@@ -81,17 +80,12 @@ export function Slider(props: SliderProps) {
   const { label, value, min = 0, max = 100, step = 1, layout = 'stacked', disabled = false } = props
   const isLog = props.scaleType === 'log'
   const slider = useSliderValue({ value, onChange: props.onChange, min, max, isLog })
-  const position = isLog ? logSliderPosition(slider.localValue, min, max) : slider.localValue
   const track = (
     <SliderTrack
-      min={min}
-      max={max}
+      {...slider.bar}
       step={isLog ? 1 : step}
-      sliderValue={position}
       trackGradient={props.trackGradient}
       accentColor={props.accentColor}
-      onChange={slider.handleChange}
-      onDragStart={slider.handleDragStart}
       disabled={disabled}
       label={props.ariaLabel ?? (typeof label === 'string' ? label : undefined)}
       valueText={props.valueText ?? (isLog ? String(slider.localValue) : undefined)}

@@ -2,7 +2,7 @@ import { type ChangeEvent, useContext, useEffect, useRef, useState } from 'react
 import { endingAll } from '@/common/store'
 import { listen, onEscape } from '../events'
 import { TrialContext } from './InlineNumberField'
-import { logSliderValue } from './sliderScale'
+import { logSliderPosition, logSliderValue } from './sliderScale'
 import { useThrottledCallback } from './useThrottledCallback'
 
 interface SliderValueOptions {
@@ -43,43 +43,49 @@ export function useSliderValue(options: SliderValueOptions) {
   return {
     localValue,
     setLocalValue,
-    handleChange(event: ChangeEvent<HTMLInputElement>) {
-      if (isGivenUp.current) return
-      const position = Number(event.target.value)
-      const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
-      isMoved.current = true
-      setLocalValue(next)
-      throttled(next)
-    },
-    handleDragStart() {
-      if (isDragging.current) return
-      isDragging.current = true
-      isMoved.current = false
-      const from = given.current
-      const step = begin?.()
-      const giveUp = () => {
-        isGivenUp.current = true
-        cancel()
-        if (isMoved.current) onChange.current(from)
+    /** For its track. */
+    bar: {
+      min,
+      max,
+      sliderValue: isLog ? logSliderPosition(localValue, min, max) : localValue,
+      onChange(event: ChangeEvent<HTMLInputElement>) {
+        if (isGivenUp.current) return
+        const position = Number(event.target.value)
+        const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
+        isMoved.current = true
+        setLocalValue(next)
+        throttled(next)
+      },
+      onDragStart() {
+        if (isDragging.current) return
+        isDragging.current = true
         isMoved.current = false
-        step?.cancel()
-        setLocalValue(from)
-      }
-      const end = () => {
-        stop()
-        // The last change event of the input may still be on its way.
-        setTimeout(() => {
-          isDragging.current = false
-          isGivenUp.current = false
+        const from = given.current
+        const step = begin?.()
+        const giveUp = () => {
+          isGivenUp.current = true
           cancel()
-          // A press that moved nothing is no edit; its owner may have a newer value by now.
-          if (isMoved.current) onChange.current(latest.current)
-          else setLocalValue(given.current)
-          step?.end()
-        })
-      }
-      const release = { mouseup: end, touchend: end, touchcancel: end }
-      const stop = endingAll(listen(window, release, true), onEscape(giveUp))
+          if (isMoved.current) onChange.current(from)
+          isMoved.current = false
+          step?.cancel()
+          setLocalValue(from)
+        }
+        const end = () => {
+          stop()
+          // The last change event of the input may still be on its way.
+          setTimeout(() => {
+            isDragging.current = false
+            isGivenUp.current = false
+            cancel()
+            // A press that moved nothing is no edit; its owner may have a newer value by now.
+            if (isMoved.current) onChange.current(latest.current)
+            else setLocalValue(given.current)
+            step?.end()
+          })
+        }
+        const release = { mouseup: end, touchend: end, touchcancel: end }
+        const stop = endingAll(listen(window, release, true), onEscape(giveUp))
+      },
     },
   }
 }

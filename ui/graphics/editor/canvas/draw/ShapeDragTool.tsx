@@ -1,7 +1,6 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useRef, useState } from 'react'
 import type { Vec2 } from '@/common/graphics'
-import { onEscape } from '@/ui/shell/kit'
-import { DRAG_THRESHOLD } from '../../editing'
+import { giveUpOnEscape, isStill, type Spot } from '@/ui/shell/kit'
 import { toolLabel } from '../../tools'
 import { useStage } from '../stage'
 import { type DrawnShape, dragVector, drawnShapeParams, type ShapeDragKind } from './drawnShape'
@@ -17,9 +16,8 @@ export interface ShapeReport {
 
 interface Drag {
   start: Vec2
-  from: { x: number; y: number }
+  from: Spot
   alt: boolean
-  ignoreEscape: () => void
 }
 
 type Preview = Pick<ShapeReport, 'start' | 'end' | 'square'>
@@ -35,25 +33,18 @@ export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
   const drag = useRef<Drag | null>(null)
   const [preview, setPreview] = useState<Preview | null>(null)
   const name = toolLabel(tool) ?? 'Form'
-  useEffect(() => () => drag.current?.ignoreEscape(), [])
 
   const press = (event: PointerEvent<HTMLDivElement>) => {
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
     const start = toPixel(event)
-    drag.current = {
-      start,
-      from: { x: event.clientX, y: event.clientY },
-      alt: event.altKey,
-      ignoreEscape: onEscape(cancel),
-    }
+    drag.current = { start, from: { clientX: event.clientX, clientY: event.clientY }, alt: event.altKey }
     setPreview({ start, end: start, square: event.shiftKey })
   }
   const move = (event: PointerEvent) => {
     if (drag.current) setPreview({ start: drag.current.start, end: toPixel(event), square: event.shiftKey })
   }
   const cancel = () => {
-    drag.current?.ignoreEscape()
     drag.current = null
     setPreview(null)
   }
@@ -63,7 +54,7 @@ export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
     cancel()
     const { start, from } = held
     const end = toPixel(event)
-    const moved = Math.hypot(event.clientX - from.x, event.clientY - from.y) >= DRAG_THRESHOLD
+    const moved = !isStill(from, event)
     const square = event.shiftKey && tool !== 'line'
     const alt = held.alt || event.altKey
     onCreate(drawnShapeParams(tool, start, end, { moved, square }), name, { start, end, moved, square, alt })
@@ -76,6 +67,7 @@ export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
       data-tool={tool}
       className="absolute inset-0 cursor-crosshair touch-none"
       onPointerDown={press}
+      onGotPointerCapture={giveUpOnEscape}
       onPointerMove={move}
       onPointerUp={release}
       onPointerCancel={cancel}

@@ -1,5 +1,6 @@
 import { type GraphicValue, keyRefsOf, resolvedKeys } from '@/common/graphics'
-import { DRAG_THRESHOLD, type EditGesture, trackEditDrag } from '../../editing'
+import { STILL_PX } from '@/ui/shell/kit'
+import { type EditGesture, trackEditDrag } from '../../editing'
 import { earliestMove, frameDragStepper, keyMoveCheck } from '../../timeline'
 import { graphicViewStore } from '../../view'
 import type { GraphEntry } from '../model/entries'
@@ -39,7 +40,7 @@ export function dragKeys(press: { clientX: number; clientY: number }, drag: KeyD
   let hasMoved = false
   const follow = ({ clientX, clientY }: PointerEvent, gesture: () => EditGesture, isLast = false) => {
     const [dx, dy] = [clientX - press.clientX, clientY - press.clientY]
-    if (!hasMoved && Math.max(Math.abs(dx), Math.abs(dy)) < DRAG_THRESHOLD) return
+    if (!hasMoved && Math.max(Math.abs(dx), Math.abs(dy)) < STILL_PX) return
     hasMoved = true
     const options = { coalesceKey: gesture().key }
     const deltaTicks = stepper.step(dx, isLast ? undefined : accept)

@@ -1,6 +1,6 @@
 import type { FrameRate } from '@/common/graphics'
 import { snapTicksToFrame, TICKS_PER_SECOND } from '@/common/time'
-import { DRAG_THRESHOLD } from '../../editing'
+import { STILL_PX } from '@/ui/shell/kit'
 
 interface FrameDragStepper {
   /** The ticks to move on, now that the pointer is `dx` pixels from where it was pressed; none for no new frame. */
@@ -25,7 +25,7 @@ export function frameDragStepper({
   let dragging = false
   return {
     step(dx, accept) {
-      if (!dragging && Math.abs(dx) < DRAG_THRESHOLD) return null
+      if (!dragging && Math.abs(dx) < STILL_PX) return null
       dragging = true
       const next = Math.max(earliest, snapTicksToFrame((dx / pxPerSecond) * TICKS_PER_SECOND, fps))
       if (next === total || accept?.(next) === false) return null

@@ -1,5 +1,6 @@
 import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
-import { DRAG_THRESHOLD, trackPointerChoice } from '../../editing'
+import { STILL_PX } from '@/ui/shell/kit'
+import { trackPointerChoice } from '../../editing'
 import { graphicViewStore } from '../../view'
 import type { TimelineDesk } from '../desk'
 import { layerSelectionAfter, layersWith } from '../keys/selection'
@@ -23,7 +24,7 @@ export function useReorder(
       trackPointerChoice(
         ({ clientY }) => {
           const box = body.current?.getBoundingClientRect()
-          if (!box || (!target && Math.abs(clientY - press.clientY) < DRAG_THRESHOLD)) return
+          if (!box || (!target && Math.abs(clientY - press.clientY) < STILL_PX)) return
           target = dropEdgeAt(latest.current, clientY - box.top)
           setEdge(target)
         },
