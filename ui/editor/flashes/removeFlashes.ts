@@ -1,4 +1,4 @@
-import { counted, messageOf } from '@/common/basics'
+import { counted, getOrMake, messageOf } from '@/common/basics'
 import {
   compositionOf,
   cutsOnShotsActions,
@@ -28,12 +28,8 @@ export async function removeFlashes(): Promise<void> {
     const { state, apply } = compositionOf(followed, activeCompositionId)
     const { shotStarts } = desktop().ffmpegEncodeAPI
     const found = new Map<string, ReturnType<typeof shotStarts>>()
-    const known: typeof shotStarts = (file, stretch) => {
-      const key = JSON.stringify([file, stretch])
-      const answer = found.get(key) ?? shotStarts(file, stretch)
-      found.set(key, answer)
-      return answer
-    }
+    const known: typeof shotStarts = (file, stretch) =>
+      getOrMake(found, JSON.stringify([file, stretch]), () => shotStarts(file, stretch))
     const look = async (before = state()) => ({
       before,
       cuts: await cutsOnShotsActions(before, { shotStarts: known }),
