@@ -3,9 +3,9 @@ import {
   clipEnd,
   type EditorState,
   inTimeOrder,
-  isMainTrack,
   isOfClip,
   isRemapped,
+  leadsFilm,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -67,7 +67,7 @@ function saidAgain(
 
 /** Captions go with a sentence that is cut away, and come back when that is pulled out again. */
 export function captionsBack(before: EditorState, after: EditorState): EditorState {
-  const filmOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
+  const filmOf = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips ?? []
   if (playAlike(filmOf(before), filmOf(after))) return after
   let spoken: TimelineClip[][] | undefined
   const known = new Map(before.tracks.map((track) => [track.id, track]))
@@ -77,7 +77,7 @@ export function captionsBack(before: EditorState, after: EditorState): EditorSta
   const there = new Set(all.map(({ id }) => id))
   return mapTracks(after, (track) => {
     const was = known.get(track.id)
-    if (!was || track.locked || isMainTrack(track)) return track
+    if (!was || track.locked || leadsFilm(track)) return track
     const gone = was.clips.filter((clip) => !there.has(clip.id) && isCaption(clip))
     if (gone.length === 0 && !track.unsaid?.length) return track
     spoken ??= [before, keepsChangeovers(before, after)].map((state) => filmOf(spokenFilm(state)))

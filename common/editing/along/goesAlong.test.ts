@@ -251,9 +251,14 @@ test('what is trimmed with its picture comes back with that', () => {
   expect(['b', 'c'].map((id) => clipOf(whole, id).start)).toEqual([4.5, 8.5])
 })
 
-test('a caption that went after it had been cut short comes back whole', () => {
-  const film = run(start(), ...[2, 1, 4].map((length) => trimmedTo(length)))
-  expect(layout(film, 'captions')).toBe(STAYED.captions)
+test.each([
+  ['a film', 't1', {}],
+  ['several cameras', 'cut', { id: 'cut', isMulticamOutput: true }],
+])('a caption of %s that went after it had been cut short comes back whole', (_, id, leads) => {
+  const state = start()
+  const tracks = state.tracks.map((one) => (one.id === 't1' ? { ...one, ...leads } : one))
+  const film = run({ ...state, tracks }, ...[2, 1, 4].map((length) => trimmedTo(length)))
+  expect([layout(film, 'captions'), layout(film, id)]).toEqual([STAYED.captions, layout(state, 't1')])
 })
 
 test('a slider that is drawn to and fro leaves what lies over its picture as it was', () => {
