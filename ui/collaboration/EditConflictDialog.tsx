@@ -1,6 +1,7 @@
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditorSelector } from '@/ui/editor/state'
 import { DialogActions, Icon, Modal } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { currentSession } from './current'
 import type { CollabConflict } from './service'
 
@@ -9,6 +10,9 @@ interface EditConflictDialogProps {
   onResolve: (choice: 'keep-local' | 'accept-remote') => void
   onDismiss: () => void
 }
+
+/** The dialog comes in the middle of work: the next Space or Enter is meant for that, and answers nothing. */
+const takeFocus = (text: HTMLElement | null) => text?.focus()
 
 /** Two people changed the same thing at once: one of both edits can stay. */
 export function EditConflictDialog({ conflict, onResolve, onDismiss }: EditConflictDialogProps) {
@@ -30,7 +34,7 @@ export function EditConflictDialog({ conflict, onResolve, onDismiss }: EditConfl
         </div>
       }
     >
-      <p className="flex items-start gap-2 text-[13px]">
+      <p tabIndex={-1} ref={takeFocus} className="flex items-start gap-2 text-[13px] outline-none">
         <Icon name="warning" size={20} className="text-warning" />
         <span className="whitespace-pre-line">{description}</span>
       </p>
@@ -54,8 +58,10 @@ export function EditConflictHost({ onClose }: DialogProps) {
     <EditConflictDialog
       conflict={conflict}
       onResolve={resolve}
-      // What the others have stands.
-      onDismiss={() => resolve('accept-remote')}
+      onDismiss={() => {
+        resolve('accept-remote')
+        globalToast.info('Es gilt die Version der anderen.')
+      }}
     />
   )
 }
