@@ -131,9 +131,9 @@ export interface MediaItem {
 /** How media say what they were made of. */
 export const ORIGINS = ['excerptOf', 'soundOf', 'translationOf', 'changeOf', 'partOf', 'remixOf'] as const
 
-/** How a medium says that it was made of another one. */
+/** How a medium says that it was made of another one; by its own id, of any. */
 export const originsIn = (item: MediaItem, mediaId: string) =>
-  ORIGINS.filter((name) => [item[name], Object(item[name]).mediaId].includes(mediaId))
+  ORIGINS.filter((name) => item[name] && [item.id, item[name], Object(item[name]).mediaId].includes(mediaId))
 
 export interface MediaBin {
   id: string

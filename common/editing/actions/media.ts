@@ -6,10 +6,9 @@ import {
   type EditorState,
   type EssentialGraphic,
   isMediumNeeded,
+  type MediaBin,
   type MediaItem,
-  ORIGINS,
   originsIn,
-  type ProxyStatus,
   ROOT_BIN_ID,
   type SmartBin,
 } from '@/common/project'
@@ -52,7 +51,7 @@ interface Relink {
 
 /** A medium that has nothing in common with the file that another one, or itself, has by now. */
 function withoutOrigins(item: MediaItem, mediaId: string): MediaItem {
-  const gone = item.id === mediaId ? ORIGINS.filter((name) => item[name]) : originsIn(item, mediaId)
+  const gone = originsIn(item, mediaId)
   return gone.length > 0 ? { ...item, ...Object.fromEntries(gone.map((name) => [name, undefined])) } : item
 }
 
@@ -119,11 +118,7 @@ const conform = (field: 'conformStatus' | 'vfrConformStatus', status: Conforming
 const progressing: Conforming = ({ percent }, old) => ({ status: 'conforming', ...old, progress: percent })
 const failed: Conforming = ({ error }) => ({ status: 'error', error })
 
-interface AssetProxy {
-  assetId: string
-  proxyPath: string | null
-  proxyStatus: ProxyStatus
-}
+type AssetProxy = { assetId: string } & Pick<MediaItem, 'proxyPath' | 'proxyStatus'>
 
 type GrowingFile = EditorState['growingFiles'][string]
 
@@ -152,9 +147,7 @@ export const mediaActions = {
   SET_MEDIA_HDR_INFO: patch(({ hdrInfo }: { hdrInfo: unknown }) => ({ hdrInfo })),
   RELINK_MEDIA: step(relink, 'Medium neu verknüpfen'),
   REPLACE_MEDIA_FILE: silent(replaceFile),
-  SET_ASSET_PROXY: silent((state, { assetId, proxyPath, proxyStatus }: AssetProxy) =>
-    updateMedium(state, assetId, { proxyPath, proxyStatus }),
-  ),
+  SET_ASSET_PROXY: silent((state, { assetId, ...proxy }: AssetProxy) => updateMedium(state, assetId, proxy)),
   SET_MEDIA_INGEST_STATUS: patch(({ status, progress }: { status: string; progress: number }) => ({
     ingestStatus: { status, progress },
   })),
@@ -169,11 +162,7 @@ export const mediaActions = {
     },
   ),
 
-  AUDIO_CONFORM_START: conform('conformStatus', ({ reason }) => ({
-    status: 'conforming',
-    reason,
-    progress: 0,
-  })),
+  AUDIO_CONFORM_START: conform('conformStatus', ({ reason }) => ({ ...progressing({ percent: 0 }), reason })),
   AUDIO_CONFORM_PROGRESS: conform('conformStatus', progressing),
   AUDIO_CONFORM_COMPLETE: patch(({ conformedPath }: { conformedPath: string }, item) => ({
     conformStatus: { ...item.conformStatus, status: 'done', progress: 100 },
@@ -205,20 +194,16 @@ export const mediaActions = {
 }
 
 function deleteBin(state: EditorState, { binId }: { binId: string }): EditorState {
-  if (binId === ROOT_BIN_ID || !state.mediaBins.some((bin) => bin.id === binId)) return state
+  const gone = state.mediaBins.find(({ id }) => id === binId)
+  if (!gone || binId === ROOT_BIN_ID) return state
   // Folders inside move up to where the deleted one was.
-  const parentId = state.mediaBins.find((bin) => bin.id === binId)!.parentId
   const mediaBins = state.mediaBins
-    .filter((bin) => bin.id !== binId)
-    .map((bin) => (bin.parentId === binId ? { ...bin, parentId } : bin))
+    .filter((bin) => bin !== gone)
+    .map((bin) => (bin.parentId === binId ? { ...bin, parentId: gone.parentId } : bin))
   return { ...state, mediaBins, activeBinId: state.activeBinId === binId ? ROOT_BIN_ID : state.activeBinId }
 }
 
-interface NewBin {
-  name: string
-  id?: string
-  parentId?: string | null
-}
+type NewBin = Pick<MediaBin, 'name'> & Partial<MediaBin>
 
 export const binActions = {
   CREATE_BIN: step(

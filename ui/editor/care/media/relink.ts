@@ -6,6 +6,7 @@ import {
   clipsOfFilm,
   type MediaItem,
   mediaItemOfAsset,
+  mediumOf,
   originsIn,
   takeOf,
 } from '@/common/project'
@@ -147,15 +148,13 @@ export async function relink(editor: EditorContextValue, before: MediaItem, chos
   if (Object.keys(copies).length > 0)
     whereItPlays(editor, item, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, ...file, copies } })
   endClipsWithFile(editor, item, step)
-  const played = clipsOfFilm(getState()).filter((clip) => clip.mediaId !== mediaId)
-  const made = state.media.filter((one) =>
-    played.some(
-      (clip) => clip.mediaId === one.id && (takeOf(clip) === mediaId || originsIn(one, mediaId).length > 0),
-    ),
-  )
+  const made = clipsOfFilm(getState()).flatMap((clip) => {
+    const one = clip.mediaId !== mediaId && mediumOf(clip, state.media)
+    return one && (takeOf(clip) === mediaId || originsIn(one, mediaId).length > 0) ? `„${one.name}“` : []
+  })
   if (made.length > 0)
     globalToast.warning(
-      `Im Film bleibt, was aus der alten Datei gemacht wurde: ${new Intl.ListFormat('de').format(made.map(({ name }) => `„${name}“`))}.`,
+      `Im Film bleibt, was aus der alten Datei gemacht wurde: ${new Intl.ListFormat('de').format(new Set(made))}.`,
     )
   // It comes with the editor's panels, later than this.
   const { measureAnew } = await import('@/ui/editor/timeline')

@@ -22,10 +22,9 @@ export async function reversedAnew(
   for (const [old, clip] of played) {
     if (!old) continue
     const { from: inSec, to: outSec } = copiedOf(clip, file)
-    const range = { inSec, outSec }
-    const kinds = { hasVideo: true, hasAudio: hasAudio !== false }
+    const options = { inSec, outSec, hasAudio: hasAudio !== false }
     const made = await globalThis
-      .desktopApi!.reverseClip.process(`reverse-${old}`, file.path, { ...range, ...kinds }, folder)
+      .desktopApi!.reverseClip.process(`reverse-${old}`, file.path, options, folder)
       .catch((error: Error) => {
         console.warn(`[reverse] ${old} stays as it was:`, error.message)
         globalToast.warning(`Ein rückwärts laufender Clip zeigt noch die alte Fassung: ${error.message}`)
