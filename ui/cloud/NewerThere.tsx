@@ -33,6 +33,7 @@ export function NewerThere({ projectId, at }: { projectId: string; at: number })
       icon="cloud_sync"
       dismissible={!busy}
       busy={busy}
+      unasked
       onClose={() => setOpen(false)}
       footer={
         <DialogFooter>

@@ -11,9 +11,6 @@ interface EditConflictDialogProps {
   onDismiss: () => void
 }
 
-/** The dialog comes in the middle of work: the next Space or Enter is meant for that, and answers nothing. */
-const takeFocus = (text: HTMLElement | null) => text?.focus()
-
 /** Two people changed the same thing at once: one of both edits can stay. */
 export function EditConflictDialog({ conflict, onResolve, onDismiss }: EditConflictDialogProps) {
   if (!conflict) return null
@@ -22,6 +19,7 @@ export function EditConflictDialog({ conflict, onResolve, onDismiss }: EditConfl
     <Modal
       title="Bearbeitungskonflikt"
       width={420}
+      unasked
       onClose={onDismiss}
       footer={
         <div className="flex flex-wrap justify-end gap-2 border-line border-t px-5 py-3">
@@ -34,7 +32,7 @@ export function EditConflictDialog({ conflict, onResolve, onDismiss }: EditConfl
         </div>
       }
     >
-      <p tabIndex={-1} ref={takeFocus} className="flex items-start gap-2 text-[13px] outline-none">
+      <p className="flex items-start gap-2 text-[13px]">
         <Icon name="warning" size={20} className="text-warning" />
         <span className="whitespace-pre-line">{description}</span>
       </p>

@@ -38,6 +38,8 @@ interface ModalProps extends Omit<ComponentProps<typeof DialogActions>, 'onCance
   width?: number | string
   footer?: ReactNode
   dismissible?: boolean
+  /** It comes in the middle of other work: the next Space or Enter is meant for that, and presses no button. */
+  unasked?: boolean
   /** False where a press beside the card must not cost the user's place. */
   backdropCloses?: boolean
   position?: 'fixed' | 'absolute'
@@ -75,6 +77,7 @@ export function Modal(props: ModalProps) {
     dismissible = true,
     backdropCloses = true,
     busy = false,
+    unasked = false,
     position = 'fixed',
     align = 'center',
     scrim = 'var(--color-scrim)',
@@ -83,8 +86,8 @@ export function Modal(props: ModalProps) {
   const overlay = useRef<HTMLDivElement>(null)
   const pressedOutside = useRef(false)
   const level = useLayer('modal', true, overlay, closable ? () => onClose?.() : null)
-  const [showsWork] = useState(busy)
-  useDialogFocus(overlay, showsWork)
+  const [takesNoKey] = useState(busy || unasked)
+  useDialogFocus(overlay, takesNoKey)
 
   const backdrop = (
     // biome-ignore lint/a11y/noStaticElementInteractions: a press beside the card closes it, as Escape does

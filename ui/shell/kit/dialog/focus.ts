@@ -37,7 +37,7 @@ function keepPlace(card: HTMLElement): () => void {
   }
 }
 
-export function useDialogFocus(element: RefObject<HTMLElement | null>, showsWork = false): void {
+export function useDialogFocus(element: RefObject<HTMLElement | null>, takesNoKey = false): void {
   const [before] = useState(() => document.activeElement)
   useLayoutEffect(() => {
     const card = element.current
@@ -47,7 +47,7 @@ export function useDialogFocus(element: RefObject<HTMLElement | null>, showsWork
         entries.find((entry) => entry.dataset.autofocus !== undefined) ??
         entries.find((entry) => !entry.closest('[data-dialog-header]'))
       // Of work that runs already a stray Space or Enter would press its only button, which ends it.
-      ;((showsWork ? null : wanted) ?? card).focus({ preventScroll: true })
+      ;((takesNoKey ? null : wanted) ?? card).focus({ preventScroll: true })
     }
     // What is typed now takes the place of what stands there.
     const field = document.activeElement
@@ -57,5 +57,5 @@ export function useDialogFocus(element: RefObject<HTMLElement | null>, showsWork
       leave?.()
       if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
     }
-  }, [element, before, showsWork])
+  }, [element, before, takesNoKey])
 }
