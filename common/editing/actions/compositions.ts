@@ -12,6 +12,7 @@ import {
   isDrawn,
   isRemapped,
   MAIN_COMPOSITION_ID,
+  multicamAngles,
   pickFields,
   SEAM_S,
   type TimelineClip,
@@ -188,7 +189,11 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     const piece = withTiesOf(clip, playedAsFast(pieceOf(inner, from, to, inner.id), rate))
     return [{ ...piece, start: clip.start + (inner.start + from - offset) / rate }]
   }
-  const pieces = composition.tracks.map((track) => track.clips.flatMap(shown))
+  const isCut = composition.tracks.some((track) => track.isMulticamOutput)
+  const cameras = isCut ? multicamAngles(composition.tracks) : []
+  const pieces = composition.tracks.map((track) =>
+    cameras.includes(track) ? [] : track.clips.flatMap(shown),
+  )
   // What they name, such as the clip that one follows, comes along. Work on clips that are shown nowhere else follows
   // them out: they keep their names, and those that stay behind get new ones.
   const isShownOnce = !clipsOfFilm(state).some(
@@ -203,10 +208,10 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const layers = composition.tracks
     .map((track, index) => ({ ...track, clips: pieces[index]!.map(() => copies.next().value!) }))
     .filter((track) => track.clips.length > 0)
-  // The lowest picture layer that is seen takes the clip's own place, unless its track sounds or looks otherwise than its
-  // clips say; the others stay above or below it, sounds below everything.
+  // The lowest picture layer takes the clip's own place, unless its track sounds or looks otherwise than its clips say;
+  // the others come above it, sounds below everything.
   const pictures = layers.filter((track) => !holdsSounds(track))
-  const lowest = pictures.findLast((track) => isDrawn(track) && !track.hidden)
+  const lowest = pictures.findLast(isDrawn)
   const isAsBeside = !anyTrackSolo(composition.tracks, state.trackControls)
   const base = lowest && isAsBeside && isPlain(lowest, state.trackControls[lowest.id]) ? lowest : undefined
   // Their own track may be free.
@@ -226,20 +231,18 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     )
     return { ...heard, id, name, isMainTrack: false, isMainAudioTrack: false }
   }
-  const at = base ? pictures.indexOf(base) : pictures.length
-  const above = pictures.slice(0, at).map(fresh)
-  const below = pictures.slice(at + 1).map(fresh)
+  const above = pictures.filter((layer) => layer !== base).map(fresh)
   const sounds = layers.filter(holdsSounds).map(fresh)
   // Those that its clips left empty when it was made.
   const isBack = ({ clips, isMainAudioTrack, name, type }: TimelineTrack) =>
     !clips.length &&
     !isMainAudioTrack &&
-    [...above, ...below, ...sounds].some((track) => track.name === name && track.type === type)
+    [...above, ...sounds].some((track) => track.name === name && track.type === type)
   const tracks = state.tracks.flatMap((track) => {
     if (track.id !== home.id) return isBack(track) ? [] : [track]
     const emptied = { ...track, clips: track.clips.filter((other) => other !== clip) }
     const filled = withEdgesOf(clip, lowestClips).reduce(placeClip, emptied)
-    return [...above, filled, ...below]
+    return [...above, filled]
   })
   const flat = {
     ...(isShownOnce ? withNewNames(state, composition) : state),
