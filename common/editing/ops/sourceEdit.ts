@@ -3,7 +3,7 @@ import {
   type EditorState,
   holdsSounds,
   isDrawn,
-  isMainTrack,
+  leadsFilm,
   type MediaItem,
   type SourceMarks,
   sourceRange,
@@ -56,11 +56,7 @@ export function targetsOf(
   const isSound = (track: TimelineTrack) => holdsSounds(track) && !track.isMainAudioTrack
   // A nested composition has other tracks than those that are patched.
   const pictures = state.tracks.filter((track) => track.type === 'video')
-  const usual =
-    // What is cut of cameras lies above them.
-    pictures.find((track) => isMainTrack(track) || track.isMulticamOutput) ??
-    pictures.findLast((track) => !track.locked) ??
-    pictures.at(-1)
+  const usual = pictures.find(leadsFilm) ?? pictures.findLast((track) => !track.locked) ?? pictures.at(-1)
   const isPicture = media.type !== 'audio'
   const video = isPicture ? usable(isDrawn, trackTargets.video, trackTargets.v1, usual?.id) : null
   const hasSound = media.type !== 'image' && media.hasAudio !== false

@@ -86,7 +86,6 @@ export type SpokenSound = ReturnType<typeof collectClipDescriptors>
 export function hasSubtitleSource({ tracks, media, trackControls }: SpokenState): boolean {
   const isSource = (clip: TimelineClip) => {
     if (clip.compositionId) return !clip.disabled
-    if (clip.type !== 'video' && clip.type !== 'audio') return false
     const medium = media.find(({ id }) => id === clip.mediaId)
     // What fades in begins silent.
     const isHeard = [0, 0.5, 1].some((part) => clipVolumeAt(clip, part * clip.duration) > 0)

@@ -11,16 +11,14 @@ import { LoudnessTargetPicker } from './LoudnessTargetPicker'
 const CHANNEL_COUNTS: Partial<Record<AudioTrackType, number>> = { '5.1': 6, '7.1': 8 }
 
 /** The tracks that can be heard, in the order of the timeline. */
-export function soundingTracks({
-  tracks,
-  media,
-  compositions,
-}: Pick<EditorState, 'tracks' | 'media' | 'compositions'>): TimelineTrack[] {
-  const byId = new Map(media.map((item) => [item.id, item]))
+export function soundingTracks(state: Pick<EditorState, 'tracks' | 'media' | 'compositions'>) {
+  const byId = new Map(state.media.map((item) => [item.id, item]))
   const isHeard = (clip: TimelineClip): boolean =>
     clipCarriesAudio(clip, byId.get(clip.mediaId ?? '')) ||
-    Boolean(nestedComposition(clip, compositions)?.tracks.some(({ clips }) => clips.some(isHeard)))
-  return tracks.filter(({ type, clips }) => type === 'audio' || (type === 'video' && clips.some(isHeard)))
+    nestedComposition(clip, state.compositions)?.tracks.some(({ clips }) => clips.some(isHeard)) === true
+  return state.tracks.filter(
+    ({ type, clips }) => type === 'audio' || (type === 'video' && clips.some(isHeard)),
+  )
 }
 
 function TrackStrip({ track }: { track: TimelineTrack }) {
