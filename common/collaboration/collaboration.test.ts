@@ -139,6 +139,18 @@ test.each([
   expect({ links: linkedPairs.length, above, titles }).toMatchObject(wanted)
 })
 
+test('a sequence of several cameras that others flatten is recorded no longer', () => {
+  const film = start()
+  const [main] = film.compositions
+  const inState = (isMulticam: boolean) => ({ ...film, compositions: [{ ...main!, isMulticam }] })
+  const recorded = {
+    ...inState(true),
+    multicamRecording: { active: true, compositionId: main!.id, outputTrackId: 'v' },
+  }
+  const flat = changeBetween(sharedContent(recorded), sharedContent(inState(false)))!
+  expect(withRemoteChange(recorded, flat).multicamRecording).toBeUndefined()
+})
+
 test('two sort media into one folder at once, and a list that somebody else has taken away stays one', () => {
   const bins = [{ id: 'bin', name: 'Karte', color: null, parentId: null, mediaIds: [] }]
   const sorted = (mediaId: string) =>

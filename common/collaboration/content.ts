@@ -225,8 +225,9 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const next = { ...rest, compositions, linkedPairs: linksWithin(rest.linkedPairs, compositions) }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
     if (active) {
-      const { tracks, markers = [] } = active
-      return { ...next, ...inHand(next, tracks), tracks, markers }
+      const { tracks, markers = [], isMulticam } = active
+      const multicamRecording = isMulticam ? next.multicamRecording : undefined
+      return { ...next, ...inHand(next, tracks), tracks, markers, multicamRecording }
     }
     const isThere = (id: string) => next.compositions.some((composition) => composition.id === id)
     const payload = { compositionId: MAIN_COMPOSITION_ID }
