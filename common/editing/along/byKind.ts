@@ -53,11 +53,11 @@ const isOfTitle = (clip: TimelineClip, tracks: TimelineTrack[]) =>
       (giversOf(clip).flat().includes(title.id) || (groupIdOf(clip) ?? '') === groupIdOf(title)),
   )
 
-/** The other film that hides this one while something is shown, which belongs to that. */
-function filmBelow(clip: TimelineClip, tracks: TimelineTrack[], state: EditorState) {
+/** The other film over which something lies all the time. */
+function filmBelow(clip: TimelineClip, tracks: TimelineTrack[]) {
   const [picture] = picturesBelow(clip, { tracks })
-  if (picture?.type !== 'video' || picture.start > clip.start || clipEnd(picture) < clipEnd(clip)) return null
-  return fillsFrame(picture, mediumOf(picture, state.media), canvasOf(state)) ? picture : null
+  const isWithin = picture && picture.start <= clip.start && clipEnd(clip) <= clipEnd(picture)
+  return isWithin && picture.type === 'video' ? picture : undefined
 }
 
 const NONE: Places = new Map()
@@ -105,10 +105,10 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
     const { clip, track } = one
     const is = now.get(clip.id)
     if (!is || !isAtSameTime(is, clip) || !isMeant(track)) continue
-    const picture = by === 'slip' || isCaption(clip) ? null : filmBelow(clip, rows, before)
     if (isCaption(clip)) captions!.push(clip)
-    else if (picture && now.has(picture.id)) above.push([clip, picture])
     else if (by !== 'slip') {
+      const picture = filmBelow(clip, rows)
+      if (picture && now.has(picture.id)) above.push([clip, picture])
       const own = isOfTitle(clip, rows) ? titles : ruleOf(clip)
       const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : own
       put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
@@ -118,7 +118,13 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
   const present = ({ clip: { id } }: Pick<FoundClip, 'clip'>) => (places.has(id) ? places : now).get(id) ?? []
   for (const [clip, picture] of above.reverse()) {
     const left = [present({ clip: picture })].flat()
-    put(places, clip, left.length > 0 ? withWords(clip, leaderOf(picture, left)) : null)
+    const place = left.length > 0 ? withWords(clip, leaderOf(picture, left)) : null
+    const own = places.has(clip.id) ? places.get(clip.id) : clip
+    if (place === own || (place && own && isAtSameTime(place, own))) continue
+    // What hides the film has to itself what lies over it.
+    if (!fillsFrame(picture, mediumOf(picture, before.media), canvasOf(before))) continue
+    places.delete(clip.id)
+    put(places, clip, place)
   }
   if (isByHand) endOrphans(speaking!, film, places, findVoices, present)
   else speakInTurn(voices, places, present)
