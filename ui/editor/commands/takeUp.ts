@@ -31,12 +31,7 @@ export function withClipInSight(editor: ToolHand, clip: TimelineClip, switchOn: 
   if (!isInSight) playhead?.seek(firstAlone(clip, getState().fps))
   dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   // What is chosen with it stays so: some of this holds for all of them.
-  const { selectedClipIds } = getState()
-  dispatch(
-    selectedClipIds.includes(clip.id)
-      ? { type: 'SELECT_CLIPS', payload: [...new Set([clip.id, ...selectedClipIds])] }
-      : { type: 'SELECT_CLIP', payload: clip.id },
-  )
+  if (getState().selectedClipId !== clip.id) dispatch({ type: 'SELECT_CLIP', payload: clip.id })
   dispatch(switchOn)
 }
 

@@ -13,8 +13,6 @@ const SIDES = [
 const NAMES = ['scale', 'posX', 'posY'] as const
 /** So little more fills the frame, instead of leaving a dark line. */
 const NARROW_BARS = 1.1
-/** In degrees. */
-const STRAIGHTENED = 10
 
 const sizesOf = ({ props = {}, keyframes = {} }: TimelineClip) =>
   (keyframes.scale?.length ? keyframes.scale.map(({ value }) => value) : [props.scale]).map((size) =>
@@ -50,15 +48,13 @@ function boxOf(props: ClipProps, { width, height }: Size, size: number, shift = 
   const part = croppedPart({ width: width * size, height: height * size }, props)
   const x = part.x + (props.flipH ? -1 : 1) * shift.x * size
   const y = part.y + (props.flipV ? -1 : 1) * shift.y * size
-  const turn = numberOr(props.rotation, 0)
-  const quarters = 90 * Math.round(turn / 90)
-  const waysOf = (degrees: number) => [Math.cos, Math.sin].map((way) => way((degrees * Math.PI) / 180))
-  const [cos, sin] = waysOf(turn) as [number, number]
-  // One that was only straightened is as large as before.
-  const [along, across] = waysOf(Math.abs(turn - quarters) < STRAIGHTENED ? quarters : turn).map(Math.abs)
+  const angle = (numberOr(props.rotation, 0) * Math.PI) / 180
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  // One that was only straightened, by up to ten degrees, is as large as before.
+  const [along, across] = Math.abs(cos * sin) < 0.17 ? [Math.round(cos), Math.round(sin)] : [cos, sin]
   return {
-    width: along! * part.width + across! * part.height,
-    height: across! * part.width + along! * part.height,
+    width: Math.abs(along * part.width) + Math.abs(across * part.height),
+    height: Math.abs(across * part.width) + Math.abs(along * part.height),
     x: cos * x - sin * y,
     y: sin * x + cos * y,
   }

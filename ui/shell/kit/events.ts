@@ -1,4 +1,4 @@
-import type { PointerEvent as Press, SyntheticEvent } from 'react'
+import type { KeyboardEvent as KeyPress, PointerEvent as Press, SyntheticEvent } from 'react'
 import { endingAll } from '@/common/store'
 
 /** Keeps an event from what lies around, and a right click also from the page's own menu. */
@@ -9,6 +9,14 @@ export const alone =
     if (event.type === 'contextmenu') event.preventDefault()
     act(event)
   }
+
+/** Entf takes away what has the focus, and no clip that is still chosen. */
+export const goesByKey = (remove: () => unknown) => ({
+  'data-owns-keys': 'Delete Backspace',
+  onKeyDown(event: KeyPress) {
+    if (event.key === 'Delete' || event.key === 'Backspace') alone(remove)(event)
+  },
+})
 
 type Events = Omit<DocumentEventMap & HTMLElementEventMap, keyof WindowEventMap> & WindowEventMap
 

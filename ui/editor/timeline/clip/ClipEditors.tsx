@@ -1,7 +1,7 @@
 import { volumeKeyframesOf } from '@/common/audio'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { TimelineClip } from '@/common/project'
-import { alone } from '@/ui/shell/kit'
+import { alone, goesByKey } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 import { GainLine } from './GainLine'
 import { ClipKeyframeMarkers, type ShownPart } from './KeyframeMarkers'
@@ -27,13 +27,7 @@ function ClipMarkers({ clip }: { clip: TimelineClip }) {
         })}
         onDoubleClick={(event) => event.stopPropagation()}
         onContextMenu={alone(remove)}
-        // The selected clip would go in its place.
-        data-owns-keys="Delete Backspace"
-        onKeyDown={(event) => {
-          if (event.key !== 'Delete' && event.key !== 'Backspace') return
-          event.stopPropagation()
-          remove()
-        }}
+        {...goesByKey(remove)}
         style={{ left: `${place * 100}%`, background: color || DEFAULT_MARKER_COLOR }}
         className="absolute bottom-1 z-10 size-2 -translate-x-1/2 [clip-path:polygon(50%_0,100%_100%,0_100%)]"
       />

@@ -1,7 +1,7 @@
 import { clipPropertyLabel, type EasingName, isInClip, type TimelineClip } from '@/common/project'
 import { removeKeyframesAt } from '@/ui/editor/commands'
 import { useEditorSelector } from '@/ui/editor/state'
-import { alone, cx, useContextMenu } from '@/ui/shell/kit'
+import { alone, cx, goesByKey, useContextMenu } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 interface KeyframeMark {
@@ -77,18 +77,13 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
             key={mark.time}
             type="button"
             data-keyframe-mark
-            data-owns-keys="Delete Backspace"
+            {...goesByKey(() => remove(mark))}
             title={title}
             aria-label={title}
             aria-pressed={isSelected}
             onPointerDown={(event) => event.stopPropagation()}
             onDoubleClick={(event) => event.stopPropagation()}
             onClick={() => select(mark)}
-            onKeyDown={(event) => {
-              if (event.key !== 'Delete' && event.key !== 'Backspace') return
-              event.stopPropagation()
-              remove(mark)
-            }}
             onContextMenu={alone((event) => open(event, mark))}
             style={{ left: mark.time * part.pxPerSec }}
             className={cx(

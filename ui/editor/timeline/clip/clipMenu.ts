@@ -53,12 +53,9 @@ type Edit = ActionType | ((editor: EditorContextValue, clips: TimelineClip[]) =>
 type Switched = 'disabled' | 'shy' | 'guideLayer'
 
 /** What pictures and sounds have alike. */
-const OF_ALL: ReadonlySet<Edit> = new Set<ActionType>([
-  'TOGGLE_CLIP_VISIBILITY',
-  'TOGGLE_CLIP_SHY',
-  'UPDATE_CLIP_PROPS',
-  'SET_CLIP_LABEL_COLOR',
-])
+const OF_ALL: ReadonlySet<unknown> = new Set(
+  'TOGGLE_CLIP_VISIBILITY TOGGLE_CLIP_SHY UPDATE_CLIP_PROPS SET_CLIP_LABEL_COLOR'.split(' '),
+)
 
 /**
  * Sends one edit for each picture that is meant, or for each sound, or for all but the sounds beside their pictures. A

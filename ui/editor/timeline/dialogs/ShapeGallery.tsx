@@ -96,9 +96,7 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
           </button>
         ))}
         {shown.length === 0 && (
-          <div className="col-span-5">
-            <EmptyState icon="search" message="Keine Form gefunden" />
-          </div>
+          <EmptyState icon="search" message="Keine Form gefunden" className="col-span-5" />
         )}
       </div>
     </Modal>

@@ -1,6 +1,7 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import { clamp, withComma } from '@/common/basics'
 import { type ActionType, actionWith } from '@/common/editing'
+import { goesByKey } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { type DragTooltip, tooltipAt } from '../gestures/drag'
 import { followPointer } from '../pointerDrag'
@@ -147,17 +148,12 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
             type="button"
             title={text}
             aria-label={text}
-            data-owns-keys="Delete Backspace"
+            {...goesByKey(() => dispatch('DELETE_AUTOMATION_KEYFRAME', { index }))}
             onPointerDown={(event) => press(event, index)}
             onDoubleClick={(event) => {
               // The first of the two clicks may just have made the point.
               const isNew = event.timeStamp - addedAt.current < DOUBLE_CLICK_MS
               if (!isNew) dispatch('DELETE_AUTOMATION_KEYFRAME', { index })
-            }}
-            onKeyDown={(event) => {
-              if (event.key !== 'Delete' && event.key !== 'Backspace') return
-              event.stopPropagation()
-              dispatch('DELETE_AUTOMATION_KEYFRAME', { index })
             }}
             style={{ left: time * pxPerSec, top: yOf(value) }}
             className="absolute flex size-4 -translate-1/2 cursor-grab items-center justify-center"

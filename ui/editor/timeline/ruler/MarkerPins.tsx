@@ -110,10 +110,7 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
         onKeyDown={(event) => {
           if (event.key === 'Enter') stage.editor.playhead.seek(marker.time)
           if (event.key === 'F2') onEdit()
-          if (event.key === 'Delete' || event.key === 'Backspace') {
-            event.stopPropagation()
-            remove()
-          }
+          if (event.key === 'Delete' || event.key === 'Backspace') alone(remove)(event)
         }}
         className={cx(
           'absolute top-0 -left-[5px] h-3 w-2.5 bg-(--pin) opacity-90 [clip-path:polygon(0_0,100%_0,100%_67%,50%_100%,0_67%)]',

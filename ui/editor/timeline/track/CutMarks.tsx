@@ -9,7 +9,7 @@ import {
 } from '@/common/project'
 import { removeTransitionActions } from '@/common/sfx'
 import { keyOf } from '@/ui/settings'
-import { alone, cx, Icon, menuItem, STILL_PX, useContextMenu } from '@/ui/shell/kit'
+import { alone, cx, goesByKey, Icon, menuItem, STILL_PX, useContextMenu } from '@/ui/shell/kit'
 import { pressEdgeUnder } from '../clipPress'
 import type { ViewWindow } from '../geometry'
 import { useStage } from '../stage'
@@ -129,8 +129,7 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
           data-cut-mark=""
           title={name ? `Übergang: ${name}` : 'Übergang hinzufügen'}
           aria-label={name ? `Übergang ${name} bearbeiten` : 'Übergang hinzufügen'}
-          // The clip behind the cut is selected too, and would go in place of the transition.
-          data-owns-keys={name ? 'Delete Backspace' : undefined}
+          {...(name && goesByKey(() => remove(cut)))}
           style={{ left: cut.time * pxPerSec - 7 }}
           onPointerDown={alone((event) => {
             pressedAt.current = event.clientX
@@ -143,7 +142,6 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
             edit(cut)
           })}
           onContextMenu={alone((event) => open(event, cut))}
-          onKeyDown={({ key }) => name && (key === 'Delete' || key === 'Backspace') && remove(cut)}
           className={cx(
             'absolute top-1/2 z-[4] flex size-3.5 -translate-y-1/2 items-center justify-center rounded-sm',
             name

@@ -50,11 +50,7 @@ export const GraphicDock = memo(function GraphicDock() {
   )
   const hasBottom = panelsOf('bottom').length > 0
   if (!top && !hasBottom)
-    return (
-      <div className="grid min-h-0 flex-1 place-items-center">
-        <EmptyState icon="dashboard" message="Keine Panels registriert" />
-      </div>
-    )
+    return <EmptyState icon="dashboard" message="Keine Panels registriert" className="m-auto" />
   if (!hasBottom) return top
   if (!top) return region('bottom')
   return (

@@ -132,9 +132,7 @@ export function SourceMonitor() {
     return <SourceMonitorView key={item.id} item={item} marks={marksOf({ sourceMarks }, item)} fps={fps} />
   return (
     <SourceMonitorFrame>
-      <div className="flex min-h-0 flex-1 items-center justify-center">
-        <EmptyState icon="movie" message="Medium nicht mehr im Projekt" />
-      </div>
+      <EmptyState icon="movie" message="Medium nicht mehr im Projekt" className="m-auto" />
     </SourceMonitorFrame>
   )
 }

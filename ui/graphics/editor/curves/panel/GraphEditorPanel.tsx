@@ -40,12 +40,7 @@ function useFitting(entries: readonly GraphEntry[], mode: GraphView['mode'], siz
 export function GraphEditorPanel() {
   const graphic = useGraphicEditor()
   const { comp, compId } = graphic
-  if (!comp || !compId)
-    return (
-      <div className="grid min-h-0 flex-1 place-items-center">
-        <EmptyState icon="ssid_chart" message="Keine Komposition" />
-      </div>
-    )
+  if (!comp || !compId) return <EmptyState icon="ssid_chart" message="Keine Komposition" className="m-auto" />
   return <Graph graphic={graphic} comp={comp} compId={compId} />
 }
 

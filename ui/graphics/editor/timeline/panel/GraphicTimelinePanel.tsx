@@ -35,11 +35,7 @@ export function GraphicTimelinePanel() {
   const graphic = useGraphicEditor()
   const { comp, compId } = graphic
   if (!comp || !compId)
-    return (
-      <div className="grid min-h-0 flex-1 place-items-center">
-        <EmptyState icon="view_timeline" message="Keine Komposition" />
-      </div>
-    )
+    return <EmptyState icon="view_timeline" message="Keine Komposition" className="m-auto" />
   return <LayerTimeline key={compId} graphic={graphic} comp={comp} compId={compId} />
 }
 
