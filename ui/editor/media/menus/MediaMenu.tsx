@@ -3,7 +3,7 @@ import { parseTimeInput } from '@/common/time'
 import { featuresWith } from '@/ui/editor/features'
 import { askText } from '@/ui/editor/kit'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
-import { ContextMenu, type MenuEntry, menuItem } from '@/ui/shell/kit'
+import { ContextMenu, menuItem } from '@/ui/shell/kit'
 import { deleteMedia, openInSource } from '../cards/actions'
 import { convertFrameRate } from './convertFrameRate'
 
@@ -29,11 +29,7 @@ interface MediaMenuProps {
 }
 
 /** What can be done with one medium alone. */
-const entriesOf = (
-  editor: EditorContextValue,
-  item: MediaItem,
-  onInterpret: MediaMenuProps['onInterpret'],
-): MenuEntry[] => [
+const entriesOf = (editor: EditorContextValue, item: MediaItem, onInterpret: (item: MediaItem) => void) => [
   menuItem('Im Quellmonitor öffnen', 'movie', () => openInSource(editor, item.id)),
   item.isSubclip &&
     menuItem('Edit Subclip (change in/out)', 'content_cut', () => void editSubclip(editor, item)),
@@ -46,7 +42,7 @@ const entriesOf = (
       () => void convertFrameRate(editor, item),
     ),
   ...featuresWith('mediaMenu').flatMap((feature) => feature.mediaMenu(editor, item)),
-  'divider',
+  'divider' as const,
 ]
 
 export function MediaMenu({ at, items, onInterpret, onClose, onClearSelection }: MediaMenuProps) {
@@ -55,9 +51,10 @@ export function MediaMenu({ at, items, onInterpret, onClose, onClearSelection }:
   const [first, ...others] = items
   if (!first) return null
   const isOne = others.length === 0
+  const ids = items.map(({ id }) => id)
   const bins = getState().mediaBins.filter(({ id }) => id !== ROOT_BIN_ID)
   const moveTo = (binId: string) => () =>
-    apply(items.map(({ id }) => ({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId: id, binId } })))
+    apply(ids.map((mediaId) => ({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId, binId } })))
   return (
     <ContextMenu
       at={at}
@@ -84,11 +81,7 @@ export function MediaMenu({ at, items, onInterpret, onClose, onClearSelection }:
           icon: 'delete',
           danger: true,
           onSelect: async () => {
-            const isGone = await deleteMedia(
-              editor,
-              items.map(({ id }) => id),
-            )
-            if (isGone) onClearSelection()
+            if (await deleteMedia(editor, ids)) onClearSelection()
           },
         },
       ]}
