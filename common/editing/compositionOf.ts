@@ -2,7 +2,7 @@ import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { showsComposition } from '@/common/timeline'
 import type { OpenProject } from './openProject'
 import { asOpen, hasComposition } from './ops/inComposition'
-import { innermost } from './reducer/reducer'
+import { changeIn, innermost } from './reducer/reducer'
 import { definitionOf, type EditorAction } from './reducer/table'
 import { isOffScreen, markOffScreen } from './review/shadow'
 
@@ -27,9 +27,7 @@ export function compositionOf(
       seen = undefined
     }
     const isShownHere = isOpen && definitionOf(action.type)?.undo === 'none'
-    return isShownHere || action.type === 'IN_COMPOSITION'
-      ? action
-      : { type: 'IN_COMPOSITION', payload: { compositionId, action } }
+    return isShownHere ? action : changeIn(compositionId, action)
   }
   const own: OpenProject = {
     path: project.path,

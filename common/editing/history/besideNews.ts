@@ -2,7 +2,7 @@ import { clipsOfFilm, type EditorState } from '@/common/project'
 import { isOnlyMoved } from '../ops/moments'
 import { newOverlap } from '../ops/overlaps'
 import { type EditorAction, ofRun } from '../reducer/table'
-import { isSameWork, withSameWork } from './kept'
+import { isSameWork, seenAs, withSameWork } from './kept'
 import type { createPast, Past } from './past'
 import { type Finished, settledAfter } from './settledAfter'
 
@@ -15,11 +15,11 @@ function playsOtherwise(before: EditorState, after: EditorState, changed: Editor
   )
 }
 
-type News = Omit<Finished, 'before'>
 type Reduce = (state: EditorState, action: EditorAction) => EditorState
 
 /** What news make of a state that didn't have them. */
-export const withNews = (news: News, reduce: Reduce) => (before: EditorState) => {
+export const withNews = (news: Finished, reduce: Reduce) => (past: EditorState) => {
+  const before = seenAs(news.before, past)
   const made = news.log.reduce((now, action) => reduce(now, ofRun(action, news)), before)
   // A photo that is imported comes into hundreds of states.
   const isLaid = made.tracks !== before.tracks || made.compositions !== before.compositions
@@ -29,7 +29,7 @@ export const withNews = (news: News, reduce: Reduce) => (before: EditorState) =>
 /** Undone steps as they can be done again once something has come by itself: as far as neither is in the other's way. */
 export function besideNews<Step extends { before: Past; after: Past }>(
   undone: readonly Step[],
-  news: News,
+  news: Finished,
   { stateOf, keep }: Pick<ReturnType<typeof createPast>, 'stateOf' | 'keep'>,
   reduce: Reduce,
 ): Step[] {

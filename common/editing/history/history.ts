@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { lostAlong } from '../lostAlong'
-import { editorInitialState, innermost, isHeldByLock, syncedReducer } from '../reducer/reducer'
+import { changeIn, editorInitialState, innermost, isHeldByLock, syncedReducer } from '../reducer/reducer'
 import { definitionOf, type EditorAction, ofRun } from '../reducer/table'
 import { besideNews, withNews } from './besideNews'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
@@ -146,7 +146,9 @@ export function createEditorHistory(
     const definition = definitionOf(wanted.type)
     if (!definition) throw new Error(`Unknown action ${wanted.type}`)
     // Undone steps get the same.
-    const action = running?.apart ? { idSeed: generateId('same'), ...wanted } : wanted
+    const action = running?.apart
+      ? { idSeed: generateId('same'), ...changeIn(state.activeCompositionId, wanted) }
+      : wanted
     const before = state
     const done = innermost(action)
     // What was made by a service is paid for: no undo takes it away.
@@ -228,7 +230,7 @@ export function createEditorHistory(
     const earlier = entries
       .slice(0, at + 1)
       .flatMap(({ before, after }, index) => (index < at ? [before, after] : [before]))
-    takeIn(past.absorb(withNews({ by, log }, reduce), earlier))
+    takeIn(past.absorb(withNews({ before, by, log }, reduce), earlier))
     notify()
   }
 

@@ -38,20 +38,27 @@ function restoreMedia(stored: MediaItem[], present: MediaItem[], left: MediaItem
 const RANGE = COMPOSITION_FIELDS.filter((field) => field !== 'markers')
 const ALONE: (keyof EditorState)[][] = [['sourceMarks'], ['captionExportMode']]
 
+/** Another state, looked at as this one is. */
+export function seenAs(present: EditorState, stored: EditorState): EditorState {
+  const seen = { ...stored }
+  for (const field of KEPT_FIELDS) {
+    if (field in present) Object.assign(seen, { [field]: present[field] })
+    else delete (seen as Partial<EditorState>)[field]
+  }
+  return seen
+}
+
 /**
  * A state of the history as it comes back: the old work with what is known today. `left` is the state as the step that
  * the history leaves had recorded it: what is the same in both was set since, and stays.
  */
 export function restoreState(stored: EditorState, present: EditorState, left?: EditorState): EditorState {
-  const restored: EditorState = { ...stored, media: restoreMedia(stored.media, present.media, left?.media) }
+  const media = restoreMedia(stored.media, present.media, left?.media)
+  const restored = seenAs(present, { ...stored, media })
   const isSameFilm = stored.activeCompositionId === present.activeCompositionId
   for (const fields of isSameFilm ? [RANGE, ...ALONE] : ALONE)
     if (left && fields.every((field) => left[field] === stored[field]))
       for (const field of fields) Object.assign(restored, { [field]: present[field] })
-  for (const field of KEPT_FIELDS) {
-    if (field in present) Object.assign(restored, { [field]: present[field] })
-    else delete (restored as Partial<EditorState>)[field]
-  }
   if (present.lutTables !== stored.lutTables) {
     // Copied colours may name tables that the stored state doesn't have yet.
     const lutTables = usedTables({ ...restored, lutTables: { ...stored.lutTables, ...present.lutTables } })

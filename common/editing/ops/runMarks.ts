@@ -1,10 +1,7 @@
 import { clipPropertiesOf, clipsById, type EditorState, isPieceOf, type TimelineClip } from '@/common/project'
+import { innermost } from '../reducer/reducer'
+import type { EditorAction } from '../reducer/table'
 import { withLinkedSounds } from './links'
-
-interface Edit {
-  type?: string
-  payload?: unknown
-}
 
 const IN_FRAME = new Set<string>([
   ...clipPropertiesOf('place'),
@@ -13,16 +10,14 @@ const IN_FRAME = new Set<string>([
 ])
 
 interface Placing {
-  action?: Edit
   property?: string
   props?: object
   others?: readonly { props: object }[]
 }
 
 /** Whether an edit only puts clips elsewhere in the frame. */
-function isPlacing({ payload }: Edit): boolean {
-  const { action, property, props, others = [] } = (payload ?? {}) as Placing
-  if (action) return isPlacing(action)
+function isPlacing({ payload }: EditorAction): boolean {
+  const { property, props, others = [] } = (payload ?? {}) as Placing
   const names = [property ?? [], ...[{ props }, ...others].map((one) => Object.keys(one.props ?? {}))].flat()
   return Boolean(property || props) && names.every((name) => IN_FRAME.has(name))
 }
@@ -31,7 +26,7 @@ function isPlacing({ payload }: Edit): boolean {
 function meantBy(
   before: EditorState,
   known: ReadonlyMap<string, TimelineClip>,
-  edits: readonly Edit[],
+  edits: readonly EditorAction[],
 ): ReadonlySet<string> {
   const named = new Set<string>()
   const find = (value: unknown, depth = 0) => {
@@ -60,13 +55,14 @@ const hasOnlyPlace = (clip: TimelineClip, old: TimelineClip) =>
 export function withoutRunMarks(
   before: EditorState,
   after: EditorState,
-  edits: readonly Edit[] = [],
+  actions: readonly EditorAction[] = [],
 ): EditorState {
   if (after.tracks === before.tracks) return after
   const isMarked = ({ runId }: TimelineClip) => runId !== undefined
   const changed = after.tracks.filter((track) => !before.tracks.includes(track) && track.clips.some(isMarked))
   if (changed.length === 0) return after
   const old = clipsById(before.tracks)
+  const edits = actions.map(innermost)
   // Another format takes all clips along, and is nobody's change of one.
   const isReframed = edits.some(({ type }) => type === 'SET_CANVAS_SETTINGS')
   const meant = meantBy(before, old, isReframed ? edits.filter((edit) => !isPlacing(edit)) : edits)

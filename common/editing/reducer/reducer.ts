@@ -81,6 +81,10 @@ export const syncedReducer = (state: EditorState, action: EditorAction): EditorS
 export const changedAlone = (state: EditorState, actions: readonly EditorAction[]): EditorState =>
   actions.reduce((next, action) => syncedReducer(next, { ...action, takesAlong: false }), state)
 
+/** The same change of a composition, whichever is open. */
+export const changeIn = (compositionId: string, action: EditorAction): EditorAction =>
+  action.type === 'IN_COMPOSITION' ? action : { type: 'IN_COMPOSITION', payload: { compositionId, action } }
+
 /** What an action does, wherever it does it. */
 export const innermost = (action: EditorAction): EditorAction =>
   action.type === 'IN_COMPOSITION' ? innermost(action.payload.action as EditorAction) : action
