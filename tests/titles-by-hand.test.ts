@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, prepareChain, pressKeys, testFolder } from './helpers'
+import { foldersIn, prepareChain, pressKeys, saveProject, testFolder } from './helpers'
 
 const folder = testFolder('titles')
 const folders = foldersIn(folder)
@@ -161,4 +161,26 @@ test('words that are typed anew come when those before did', async () => {
   expect(await page.$eval('[aria-label=Zeiten]', (field) => (field as HTMLInputElement).value)).toBe(
     '0.00 0.50 2.00 3.00',
   )
+})
+
+test('Escape gives up a drag in the colours, and each chosen title keeps its own', async () => {
+  await pressKeys(page, 'Control+KeyD')
+  await vi.waitFor(async () => expect(await titles()).toHaveLength(2))
+  await tab('Stil')
+  await press('Schriftfarbe: Farbwert')
+  await pressKeys(page, 'Control+KeyA')
+  await page.keyboard.type('#ff0000')
+  await page.keyboard.press('Enter')
+  await pressKeys(page, 'Control+KeyA')
+  await press('Schriftfarbe')
+  const colours = await page.waitForSelector('[aria-label="Farbe wählen"] > div')
+  const { x, y } = (await colours!.boundingBox())!
+  await page.mouse.move(x + 20, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x + 90, y + 60, { steps: 4 })
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+  const { tracks } = await saveProject(page, folder)
+  const kept = tracks.flatMap(({ clips }) => clips.map(({ props }) => props?.color))
+  expect(kept.toSorted()).toEqual(['#ff0000', '#ffffff'])
 })

@@ -33,11 +33,7 @@ export function SplitPanes({
     if (event.button !== 0) return
     event.currentTarget.focus()
     const start = along(event)
-    holdPointer(
-      event,
-      (now) => move(index, along(now) - start),
-      (isGivenUp) => isGivenUp && onResize(sizes),
-    )
+    holdPointer(event, (now) => move(index, along(now) - start))
   }
   const key = (event: KeyboardEvent, index: number) => {
     const far = 1e6

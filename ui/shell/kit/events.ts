@@ -54,8 +54,8 @@ export function onEscape(takeBack: () => void): () => void {
 }
 
 /**
- * Follows a pressed pointer until its release, also where it leaves the element, or until Escape gives it up. A click that
- * trembles moves nothing.
+ * Follows a pressed pointer until its release, also where it leaves the element, or until Escape, which puts it back. A
+ * click that trembles moves nothing.
  */
 export function holdPointer(
   pressed: Press,
@@ -68,6 +68,7 @@ export function holdPointer(
   element.setPointerCapture(pointerId)
   const over = (isGivenUp: boolean) => () => {
     stop()
+    if (isGivenUp && isMoving) move(pressed)
     end(isGivenUp)
   }
   const hears = {

@@ -120,7 +120,7 @@ it.each([
   ['constructor', 'constructor'],
 ])('draws the icon "%s" as %s', (id, glyph) => expect(iconGlyphName(id)).toBe(glyph))
 
-it('a hand that trembles in a click drags nothing, and Escape gives a drag up', () => {
+it('a hand that trembles in a click drags nothing, and Escape puts back what is dragged', () => {
   vi.stubGlobal('window', new EventTarget())
   const element = Object.assign(new EventTarget(), { setPointerCapture() {} })
   const pressed = { currentTarget: element, pointerId: 1, clientX: 10, clientY: 10 }
@@ -137,5 +137,5 @@ it('a hand that trembles in a click drags nothing, and Escape gives a drag up', 
   window.dispatchEvent(Object.assign(new Event('keydown'), { key: 'Escape' }))
   move(40)
   window.dispatchEvent(new Event('lostpointercapture'))
-  expect([moves, ends]).toEqual([[30, 11], [true]])
+  expect([moves, ends]).toEqual([[30, 11, 10], [true]])
 })

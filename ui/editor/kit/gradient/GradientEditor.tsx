@@ -98,9 +98,9 @@ export function GradientEditor(props: GradientEditorProps) {
     event.preventDefault()
     event.stopPropagation()
   }
-  const recolour = (color: string) => {
-    if (!picking.current) return commit('stop-color', patchGradientStop(parsed, index, { color }))
-    const next = patchGradientStop(parseGradientStops(latest.current), index, { color })
+  const recolour = (look: Partial<GradientStop>) => {
+    if (!picking.current) return commit('stop-color', patchGradientStop(parsed, index, look))
+    const next = patchGradientStop(parseGradientStops(latest.current), index, look)
     onChange(serializeGradientStops(next), picking.current.key)
   }
 
@@ -171,10 +171,8 @@ export function GradientEditor(props: GradientEditorProps) {
             label="Farbe"
             color={stop.color}
             opacity={stop.opacity}
-            onChange={recolour}
-            onOpacityChange={(opacity) =>
-              commit('stop-opacity', patchGradientStop(parsed, index, { opacity }))
-            }
+            onChange={(color) => recolour({ color })}
+            onOpacityChange={(opacity) => recolour({ opacity })}
             onPicker={(isOpen) => {
               if (isOpen) picking.current = beginGesture('stop-picker')
               else endPicking()

@@ -1,8 +1,9 @@
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
-import { holdPointer, listen, type Spot } from '@/ui/shell/kit'
+import { listen, type Spot } from '@/ui/shell/kit'
 import { HEX6_PATTERN, parseHexColor } from '../hexColor'
 import { NumberField } from '../rows/fields'
+import { useHeldStep } from '../useHeldStep'
 import { type Hsv, hexToHsv, hsvToHex } from './hsv'
 
 const GREY = 0.01
@@ -16,15 +17,6 @@ interface HsvColorPickerProps {
   /** Without it the picker has no opacity. */
   onOpacityChange?: (percent: number) => void
   onClose: () => void
-}
-
-/** Calls with the place inside of the element, each from 0 to 1, while the pointer is held. */
-const whileHeld = (apply: (x: number, y: number) => void, takeBack: () => void) => (event: PointerEvent) => {
-  const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
-  const report = ({ clientX, clientY }: Spot) =>
-    apply(clamp((clientX - left) / width, 0, 1), clamp((clientY - top) / height, 0, 1))
-  report(event)
-  holdPointer(event, report, (isGivenUp) => isGivenUp && takeBack())
 }
 
 /** Stands under the control that opened it, as wide as that. */
@@ -71,13 +63,22 @@ export function HsvColorPicker({
     setHsv(next)
     onColorChange(hsvToHex(next.h, next.s, next.v))
   }
-  const takeBack = () => {
-    change({})
-    onOpacityChange?.(opacity)
+  const hold = useHeldStep()
+  /** Calls with the place inside of the element, each from 0 to 1, while the pointer is held. */
+  const whileHeld = (apply: (x: number, y: number) => void) => (event: PointerEvent) => {
+    const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
+    const report = ({ clientX, clientY }: Spot) =>
+      apply(clamp((clientX - left) / width, 0, 1), clamp((clientY - top) / height, 0, 1))
+    const takeBack = () => {
+      change({})
+      onOpacityChange?.(opacity)
+    }
+    hold(event, report, (isGivenUp) => isGivenUp && takeBack())
+    report(event)
   }
   const bar = (apply: (x: number) => void, background: string, at: number) => (
     <div
-      onPointerDown={whileHeld(apply, takeBack)}
+      onPointerDown={whileHeld(apply)}
       className="relative h-3 cursor-pointer touch-none rounded-full"
       style={{ background }}
     >
@@ -104,7 +105,7 @@ export function HsvColorPicker({
       className="absolute inset-x-0 top-full z-50 mt-1 flex flex-col gap-2.5 rounded-lg border border-line bg-surface-2 p-2.5 shadow-xl outline-none"
     >
       <div
-        onPointerDown={whileHeld((x, y) => change({ s: x, v: 1 - y }), takeBack)}
+        onPointerDown={whileHeld((x, y) => change({ s: x, v: 1 - y }))}
         className="relative h-35 cursor-crosshair touch-none rounded-md"
         style={{
           background: `linear-gradient(to top, #000, transparent), linear-gradient(to right, #fff, ${hsvToHex(hsv.h, 1, 1)})`,

@@ -19,7 +19,7 @@ function nextNumber(field: HTMLElement, step: 1 | -1): HTMLElement | null {
 }
 
 /** Begins one step of undo for what arrows try out in a field: Escape gives each of several targets its own back. */
-export const TrialContext = createContext<(() => Gesture) | null>(null)
+export const TrialContext = createContext<((label?: string) => Gesture) | null>(null)
 
 interface InlineNumberFieldProps extends Partial<NumberFormat> {
   value: number | null | undefined
