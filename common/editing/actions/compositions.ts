@@ -11,6 +11,7 @@ import {
   inTimeOrder,
   isDrawn,
   isRemapped,
+  leadsFilm,
   MAIN_COMPOSITION_ID,
   multicamAngles,
   pickFields,
@@ -21,7 +22,7 @@ import {
   withOpen,
 } from '@/common/project'
 import { sourceTimeAt } from '@/common/timeline'
-import { dissolvedTrack } from '../ops/asLoud'
+import { dissolvedTrack, muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { allClips, changeEntry, findClip, mapClipsEverywhere, withEntry, withPart } from '../ops/find'
@@ -206,7 +207,12 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     .map((copy) => spreadOver(clip, copy, state, ids.has(copy.parentClipId ?? '')))
     .values()
   const layers = composition.tracks
-    .map((track, index) => ({ ...track, clips: pieces[index]!.map(() => copies.next().value!) }))
+    .map((track, index) => {
+      const clips = pieces[index]!.map(() => copies.next().value!)
+      return leadsFilm(track)
+        ? { ...track, isMulticamOutput: undefined, muted: false, clips: muteAs(track, clips) }
+        : { ...track, clips }
+    })
     .filter((track) => track.clips.length > 0)
   // The lowest picture layer takes the clip's own place, unless its track sounds or looks otherwise than its clips say;
   // the others come above it, sounds below everything.

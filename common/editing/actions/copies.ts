@@ -17,6 +17,7 @@ import {
   wholesOf,
 } from '@/common/project'
 import { hidingNone } from '../along/lay'
+import { muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { startingAt } from '../ops/edges'
@@ -144,7 +145,8 @@ function addCopies(
     const isEmpty = findTrack(target.state, target.trackId)!.clips.length === 0
     if (copies[0]!.type !== 'audio') below = target.trackId
     next = updateTrack(target.state, target.trackId, (track) => {
-      const clips = [...track.clips, ...copies.map(hidingNone(target.state.tracks))]
+      const heard = elsewhere && !isEmpty ? muteAs(elsewhere, copies) : copies
+      const clips = [...track.clips, ...heard.map(hidingNone(target.state.tracks))]
       return { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
     })
     if (elsewhere && isEmpty) next = mixedAsElsewhere(next, target.trackId, elsewhere, shiftOf(first))

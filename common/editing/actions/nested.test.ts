@@ -52,14 +52,21 @@ test('a camera that was mute in its sequence stays mute when that dissolves', ()
   ])
 })
 
-test('what was cut of several cameras takes the place of its sequence, without what runs on below it', () => {
-  const cut = { ...track('x1', [clip('cut', 0, 9)]), isMulticamOutput: true }
+test('what was cut of several cameras, mute beside a recorder, takes the place of its sequence without them', () => {
+  const cut = { ...track('x1', [clip('cut', 0, 9)]), isMulticamOutput: true, muted: true }
   const inner = [cut, { ...track('x2', [clip('camera', 0, 12)]), hidden: true }]
   const scene = clip('P', 0, 9, { type: 'precomp', compositionId: 'c' })
   const state = project([track('t1', [scene, clip('end', 9, 3)])])
   const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }]
   const flat = run({ ...state, compositions }, { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } })
-  expect(flat.tracks.map(({ clips }) => clips.map(({ title }) => title))).toEqual([['cut', 'end']])
+  expect(
+    flat.tracks.map(({ clips }) => clips.map(({ title, audio }) => [title, audio?.muted === true])),
+  ).toEqual([
+    [
+      ['cut', true],
+      ['end', false],
+    ],
+  ])
 })
 
 test('clips of a locked track stay locked when their composition dissolves', () => {

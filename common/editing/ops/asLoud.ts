@@ -6,7 +6,7 @@ import {
   isTrackSolo,
   soundTrackOf,
 } from '@/common/audio'
-import type { EditorState, TimelineTrack } from '@/common/project'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 
 type Mix = Pick<EditorState, 'tracks' | 'trackControls'>
 
@@ -58,6 +58,10 @@ export function likeVideoTrack(mix: Mix, track: TimelineTrack): TimelineTrack | 
     ? null
     : { id: '', name: '', type: 'audio', clips: [], gauge, automationKeyframes, solo, muted }
 }
+
+/** Clips of a track for one that others are heard on: what was cut of cameras beside a recorder stays mute. */
+export const muteAs = ({ muted }: TimelineTrack, clips: TimelineClip[]): TimelineClip[] =>
+  muted ? clips.map((clip) => ({ ...clip, audio: { ...clip.audio, muted } })) : clips
 
 /** A track inside of a composition that begins at `start` and is heard through `home`: as loud as before. */
 export function nestedTrack(mix: Mix, track: TimelineTrack, home: TimelineTrack, start: number) {
