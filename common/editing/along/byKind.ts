@@ -108,7 +108,7 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
     if (isCaption(clip)) captions!.push(clip)
     else if (by !== 'slip') {
       const picture = filmBelow(clip, rows)
-      if (picture && now.has(picture.id)) above.push([clip, picture])
+      if (picture && now.has(picture.id)) above.push([is, picture])
       const own = isOfTitle(clip, rows) ? titles : ruleOf(clip)
       const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : own
       put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
