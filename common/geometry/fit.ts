@@ -13,3 +13,5 @@ export function cover(width: number, height: number, boxWidth: number, boxHeight
     height: height * factor,
   }
 }
+
+export const isOnItsSide = (rotation: number) => Math.abs(rotation % 180) === 90

@@ -1,13 +1,14 @@
 import { hundredths } from '@/common/basics'
-import { ASPECT_RATIOS, type AspectRatio, cropOf, type Size } from '@/common/geometry'
+import { ASPECT_RATIOS, type AspectRatio, cropOf, isOnItsSide, type Size } from '@/common/geometry'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { wholePictureOf } from './picture'
 
-/** A centred crop to the proportions; nothing gives the whole picture back. */
-export function frameAspectProps(ratio: AspectRatio | null, { width, height }: Size): ClipProps {
-  const wanted = ratio ? ratio.w / ratio.h : width / height
-  const across = hundredths(Math.max(0, 1 - (height * wanted) / width) * 50)
-  const down = hundredths(Math.max(0, 1 - width / wanted / height) * 50)
+/** A centred crop to the proportions, as they are seen of a turned picture; nothing gives the whole one back. */
+export function frameAspectProps(ratio: AspectRatio | null, source: Size, rotation = 0): ClipProps {
+  const own = source.width / source.height
+  const wanted = ratio ? (ratio.w / ratio.h) ** (isOnItsSide(rotation) ? -1 : 1) : own
+  const across = hundredths(Math.max(0, 1 - wanted / own) * 50)
+  const down = hundredths(Math.max(0, 1 - own / wanted) * 50)
   return {
     frameAspect: ratio?.id ?? null,
     cropLeft: across,
@@ -19,15 +20,14 @@ export function frameAspectProps(ratio: AspectRatio | null, { width, height }: S
 
 /** The picture format that a clip's crop still is, unless that was changed by hand. */
 export const frameAspectOf = (props: ClipProps = {}, source: Size) =>
-  ASPECT_RATIOS.find(
-    (ratio) =>
-      props.frameAspect === ratio.id &&
-      cropOf(props).every((side, i) => side === cropOf(frameAspectProps(ratio, source))[i]),
-  )
+  ASPECT_RATIOS.find((ratio) => {
+    const crop = cropOf(frameAspectProps(ratio, source, props.rotation))
+    return props.frameAspect && cropOf(props).every((side, i) => side === crop[i])
+  })
 
 /** The crop to the same format where the clip gets another medium. */
 export function frameAspectAnew(clip: TimelineClip, before: Partial<Size>, after: Partial<Size>): ClipProps {
   const [old, next] = [before, after].map(({ width = 0, height = 0 }) => ({ width, height }))
   const format = wholePictureOf(clip, old!) === old && next!.width > 0 && frameAspectOf(clip.props, old!)
-  return format ? frameAspectProps(format, next!) : {}
+  return format ? frameAspectProps(format, next!, clip.props?.rotation) : {}
 }

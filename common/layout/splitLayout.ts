@@ -1,4 +1,4 @@
-import type { Size } from '@/common/geometry'
+import { isOnItsSide, type Size } from '@/common/geometry'
 
 export interface SplitLayout {
   id: string
@@ -25,8 +25,8 @@ export const SPLIT_LAYOUTS: readonly SplitLayout[] = [
 export function splitLayoutProps({ id, area }: SplitLayout, canvas: Size, picture = canvas, rotation = 0) {
   const [x, y, width, height] = area
   const aspect = canvas.width / canvas.height
-  const isOnItsSide = id !== 'none' && Math.abs(rotation % 180) === 90
-  const [across, down] = isOnItsSide ? [height / aspect, width * aspect] : [width, height]
+  const isTurned = id !== 'none' && isOnItsSide(rotation)
+  const [across, down] = isTurned ? [height / aspect, width * aspect] : [width, height]
   const filling = [(across * canvas.width) / picture.width, (down * canvas.height) / picture.height]
   // Rounded up: else a line of the ground shows at the edge.
   const scale = Math.ceil(100 * (width === height ? Math.min(width, ...filling) : Math.max(...filling))) / 100

@@ -1,4 +1,4 @@
-import { ASPECT_RATIOS, cropOf, mostCropOf } from '@/common/geometry'
+import { ASPECT_RATIOS, aspectRatioById, cropOf, mostCropOf } from '@/common/geometry'
 import { frameAspectOf, frameAspectProps, newShapeOf } from '@/common/layout'
 import { withClipInSight } from '@/ui/editor/commands'
 import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
@@ -30,10 +30,11 @@ function FrameAspectPicker() {
           icon: <AspectGlyph w={w} h={h} />,
         })),
       ]}
-      onChange={(value) => {
-        const ratio = ASPECT_RATIOS.find(({ id }) => id === value) ?? null
-        editClipProperties((one) => frameAspectProps(ratio, sourceSizeOf(getState(), one)))
-      }}
+      onChange={(value) =>
+        editClipProperties((one) =>
+          frameAspectProps(aspectRatioById(value), sourceSizeOf(getState(), one), one.props?.rotation),
+        )
+      }
     />
   )
 }

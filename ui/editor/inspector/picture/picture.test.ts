@@ -26,12 +26,16 @@ const ratio = (id: string) => ASPECT_RATIOS.find((entry) => entry.id === id)!
 const wide = { width: 1920, height: 1080 }
 
 test.each([
-  ['9:16', wide, 34.18, 0],
-  ['16:9', { width: 1080, height: 1920 }, 0, 34.18],
-  ['16:9', wide, 0, 0],
-])('the format %s cuts evenly on both sides', (id, source, across, down) => {
-  const props = frameAspectProps(ratio(id), source)
+  ['9:16', wide, 0, 34.18, 0],
+  ['16:9', { width: 1080, height: 1920 }, 0, 0, 34.18],
+  ['16:9', wide, 0, 0, 0],
+  // A print that was scanned on its side.
+  ['3:4', { width: 1600, height: 1200 }, -90, 0, 0],
+  ['16:9', { width: 1600, height: 1200 }, 90, 28.91, 0],
+])('the format %s of %j, turned by %i°, cuts evenly on both sides', (id, source, rotation, across, down) => {
+  const props = { ...frameAspectProps(ratio(id), source, rotation), rotation }
   expect(props).toEqual({
+    rotation,
     frameAspect: id,
     cropLeft: across,
     cropRight: across,
