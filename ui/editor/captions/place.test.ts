@@ -16,9 +16,11 @@ test.each<[string, number, number, number[], number?]>([
 })
 
 test('captions of a file that is taken in twice are there once, and those of a corrected one beside them', () => {
-  const captions = [1, 3].map((start) => ({ start, end: start + 1, text: 'Hallo' }))
+  const text = 'Guten Abend und herzlich willkommen'
+  const captions = [1, 3].map((start) => ({ start, end: start + 1, text }))
   const film = project([track('v', [clip('film', 0, 9)])])
   const after = run(film, ...captionClipActions(film, captions))
   expect(captionClipActions(after, captions)).toEqual([])
-  expect(captionClipActions(after, [captions[0]!, { ...captions[1]!, text: 'Hello' }])).not.toEqual([])
+  for (const change of [{ text: `${text}!` }, { end: 4.5 }])
+    expect(captionClipActions(after, [captions[0]!, { ...captions[1]!, ...change }])).not.toEqual([])
 })

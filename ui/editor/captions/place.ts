@@ -50,8 +50,11 @@ export function captionClipActions(
       props: { opacity: 100 },
     }),
   )
-  const isThere = ({ clips: old }: TimelineTrack) =>
-    clips.every(({ title, start }) => old.some((one) => one.title === title && one.start === start))
+  const isSame = (one: TimelineClip) => (other: TimelineClip) =>
+    one.start === other.start &&
+    one.duration === other.duration &&
+    one.captionData?.text === other.captionData?.text
+  const isThere = ({ clips: old }: TimelineTrack) => clips.every((one) => old.some(isSame(one)))
   if (film.tracks.some(isThere)) return []
   const last = clips.pop()
   const place: EditorAction = { type: 'ADD_TRACK', payload: { track: { ...track, clips }, position: 0 } }
