@@ -1,10 +1,26 @@
 import { libraryEntry } from './library'
-import { bundledWeightsOf } from './shipped'
+import { bundledWeightsOf, nearestFontWeight } from './shipped'
 
 /** The first name of a font-family stack, without quote marks. */
 export function primaryFontFamily(family?: string | null): string {
   const [first = ''] = (family ?? '').split(',')
   return first.trim().replace(/^["']/, '').replace(/["']$/, '')
+}
+
+export type FontWeight = number | string | null | undefined
+
+/** The weights a family really has; none when any may be asked for. */
+function availableFontWeights(family: string): readonly number[] {
+  const name = primaryFontFamily(family)
+  const shipped = bundledWeightsOf(name, false)
+  if (shipped.length > 0) return shipped
+  const listed = libraryEntry(name)?.weights
+  return listed?.length === 1 ? listed : []
+}
+
+export function snapFontWeight(family: string, weight: FontWeight): number {
+  const wanted = Number(weight) || 400
+  return nearestFontWeight(availableFontWeights(family), wanted)
 }
 
 /** Characters that a family of their own draws. */

@@ -1,3 +1,6 @@
+import { snapFontWeight } from '@/common/fonts'
+import type { ClipProps } from '@/common/project'
+
 interface TextFont {
   id: string
   name: string
@@ -94,3 +97,7 @@ export function normalizeFontWeight<Fallback = number>(
   if (!Number.isFinite(weight) || weight <= 0) return fallback
   return Math.min(MAX_FONT_WEIGHT, Math.max(MIN_FONT_WEIGHT, Math.round(weight / 100) * 100))
 }
+
+/** The weight that a text is drawn in: letters of another one than its font has would be thickened. */
+export const drawnWeight = ({ fontFamily, fontWeight }: ClipProps): number =>
+  snapFontWeight(fontFamily || 'Inter', normalizeFontWeight(fontWeight))

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   closedJson,
+  drawnWeight,
   escapeMarkup,
   fontWeightsFor,
   getTextBoxStyle,
@@ -45,6 +46,14 @@ test.each([
   [0, 'none'],
 ])('the weight %j counts as %s', (value, weight) => {
   expect(normalizeFontWeight(value, 'none')).toBe(weight)
+})
+
+test.each([
+  [{}, 700],
+  [{ fontFamily: 'Anton', fontWeight: 700 }, 400],
+  [{ fontFamily: 'Playfair Display', fontWeight: 'normal' }, 400],
+])('a text with %j is drawn in the weight %i, which its font has', (props, weight) => {
+  expect(drawnWeight(props)).toBe(weight)
 })
 
 test("a text's own outline goes before the stroke of its effect", () => {

@@ -1,4 +1,5 @@
 import { isNumber } from '@/common/basics'
+import { snapFontWeight } from '@/common/fonts'
 import { resolvedKeys } from '../keys/roving'
 import { propertyValueAt, samplePropertyAt } from '../keys/value'
 import { finiteOr } from '../model/checks'
@@ -66,7 +67,8 @@ function compute(group: GraphicGroup | null, source: TextSource, t: number): Tex
   return {
     content: text('content'),
     font: text('font'),
-    weight: number('weight') || DEFAULT_TEXT_STYLE.weight,
+    // Letters of another weight than their font has would be thickened.
+    weight: snapFontWeight(text('font'), number('weight') || DEFAULT_TEXT_STYLE.weight),
     italic: italic === true || italic === 'italic',
     size: sizeAt(t),
     color: text('color'),

@@ -1,6 +1,6 @@
 import { isNumber } from '@/common/basics'
 import { type ClipProps, TEXT_LOOK, type TimelineClip } from '@/common/project'
-import { textOf, textsOf } from '@/common/text'
+import { drawnWeight, textOf, textsOf } from '@/common/text'
 import { secondsToTicks, snapTicksToFrame } from '@/common/time'
 import { makeKey } from '../keys/key'
 import { makeGraphicLayer } from '../layers/create'
@@ -10,13 +10,6 @@ import type { GraphicLayer, TextSource, Vec2 } from '../model/types'
 import { textStyleAt } from '../text/style'
 import { type AnimatedValue, type Channel, channelOf } from './channels'
 import { type Conversion, placed, withValue } from './layer'
-
-const WEIGHTS: Readonly<Record<string, number>> = { normal: 400, lighter: 300 }
-
-function weightOf(weight: unknown): number {
-  if (weight == null || weight === '') return 700
-  return Number.isFinite(Number(weight)) ? Number(weight) : (WEIGHTS[String(weight)] ?? 700)
-}
 
 const sizeOf = (w: unknown, h: unknown) =>
   isNumber(w) && isNumber(h) && w > 0 && h > 0 ? { w, h } : undefined
@@ -66,7 +59,7 @@ function textSourceOf(clip: TimelineClip): TextSource {
     font: props.fontFamily || 'Inter, sans-serif',
     size,
     color: props.color || TEXT_LOOK.color.initial,
-    weight: weightOf(props.fontWeight),
+    weight: drawnWeight(props),
     ...(isNumber(letterSpacing) && letterSpacing !== 0 && { tracking: (letterSpacing / size) * 1000 }),
     ...(isNumber(lineHeight) &&
       lineHeight > 0 &&

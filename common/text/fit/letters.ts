@@ -1,5 +1,6 @@
 import { fontFamilyStack } from '@/common/fonts'
 import type { ClipProps } from '@/common/project'
+import { drawnWeight } from '../fonts'
 import { codePointLength, defaultTextMeasure, fitFontString, type TextMeasure } from './measure'
 import { applyTextTransform, isItalic } from './tokens'
 
@@ -11,7 +12,7 @@ export function lettersOf(
   measure: TextMeasure = defaultTextMeasure(),
 ) {
   const family = fontFamilyStack(props.fontFamily, text)
-  const font = fitFontString(isItalic(props.fontStyle), props.fontWeight, fontSize, family)
+  const font = fitFontString(isItalic(props.fontStyle), drawnWeight(props), fontSize, family)
   const spacing = Number(props.letterSpacing) || 0
   const drawn = (piece: string) => applyTextTransform(piece, props.textTransform)
   const widthOf = (piece: string) => measure(drawn(piece), font) + spacing * codePointLength(drawn(piece))

@@ -1,5 +1,6 @@
 import { capitalParts, inCapitals } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
+import { drawnWeight } from '../fonts'
 
 export interface WordStyle {
   /** Place of the first word, counted from 0. */
@@ -37,7 +38,7 @@ export const isItalic = (fontStyle: unknown) => fontStyle === 'italic' || fontSt
 
 /** How the letters of a text are set. */
 export const fitStyleOf = (props: ClipProps): FitStyle => ({
-  fontWeight: props.fontWeight,
+  fontWeight: drawnWeight(props),
   italic: isItalic(props.fontStyle),
   letterSpacing: Number(props.letterSpacing) || 0,
   lineHeight: Number(props.lineHeight) || undefined,

@@ -141,7 +141,7 @@ test.each<[string, ToolInput, string, object]>([
     'update_clip_prop',
     { clipId: 'title', property: 'font', value: 'Anton' },
     'title',
-    { props: { fontFamily: 'Anton', fontWeight: 400 } },
+    { props: { fontFamily: 'Anton' } },
   ],
   [
     'update_clip_prop',

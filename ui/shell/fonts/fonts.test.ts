@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { FONT_LIBRARY, fontFamilyStack, scriptFamiliesFor, searchFonts } from '@/common/fonts'
+import { FONT_LIBRARY, fontFamilyStack, scriptFamiliesFor, searchFonts, snapFontWeight } from '@/common/fonts'
 import type { TimelineTrack } from '@/common/project'
-import { collectTimelineFonts, emojiSvgUrl, snapFontWeight } from './index'
+import { collectTimelineFonts, emojiSvgUrl } from './index'
 import { googleFontsUrl } from './loading'
 import { snapFontWeights, weightsOfFont } from './weights'
 

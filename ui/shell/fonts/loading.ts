@@ -1,5 +1,5 @@
-import { bundledWeightsOf, primaryFontFamily } from '@/common/fonts'
-import { type FontWeight, snapFontWeights } from './weights'
+import { bundledWeightsOf, type FontWeight, primaryFontFamily } from '@/common/fonts'
+import { snapFontWeights } from './weights'
 
 /** Faces asked for in this page by family: "700", or "i700" for an italic. */
 const loadedFontFaces = new Map<string, Set<string>>()

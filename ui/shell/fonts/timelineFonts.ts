@@ -1,8 +1,8 @@
-import { lettersBeyondLatin, primaryFontFamily, scriptFamiliesFor } from '@/common/fonts'
+import { type FontWeight, lettersBeyondLatin, primaryFontFamily, scriptFamiliesFor } from '@/common/fonts'
 import type { GraphicFontSet } from '@/common/graphics'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { textsOf } from '@/common/text'
-import { ascending, type FontWeight } from './weights'
+import { ascending } from './weights'
 
 type FontSet = GraphicFontSet & { italics: number[] }
 

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { type FontLibraryEntry, primaryFontFamily } from '@/common/fonts'
+import { type FontLibraryEntry, type FontWeight, primaryFontFamily } from '@/common/fonts'
 import { type FaceOptions, loadedFamilies, loadFontFamily, missingFontWeights } from './loading'
-import { type FontWeight, snapFontWeights } from './weights'
+import { snapFontWeights } from './weights'
 
 /** A pointer that only crosses a row of a picker loads nothing. */
 const REST_MS = 150

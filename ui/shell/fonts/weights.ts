@@ -1,21 +1,5 @@
-import { bundledWeightsOf, libraryEntry, nearestFontWeight, primaryFontFamily } from '@/common/fonts'
+import { type FontWeight, libraryEntry, primaryFontFamily, snapFontWeight } from '@/common/fonts'
 import { fontWeightsFor } from '@/common/text'
-
-export type FontWeight = number | string | null | undefined
-
-/** The weights a family really has; none when any may be asked for. */
-function availableFontWeights(family: string): readonly number[] {
-  const name = primaryFontFamily(family)
-  const shipped = bundledWeightsOf(name, false)
-  if (shipped.length > 0) return shipped
-  const listed = libraryEntry(name)?.weights
-  return listed?.length === 1 ? listed : []
-}
-
-export function snapFontWeight(family: string, weight: FontWeight): number {
-  const wanted = Number(weight) || 400
-  return nearestFontWeight(availableFontWeights(family), wanted)
-}
 
 export const ascending = (weights: Iterable<number>): number[] =>
   [...new Set(weights)].sort((one, other) => one - other)

@@ -2,7 +2,7 @@ import { clipAudioOf, isTrackAudible } from '@/common/audio'
 import { byWord, clamp, inCapitals, isRecord, lookUp } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { type EditorAction, editorReducer, heardBeside, propertyActions, soundBeside } from '@/common/editing'
-import { bundledWeightsOf, nearestFontWeight } from '@/common/fonts'
+import { bundledWeightsOf } from '@/common/fonts'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { mostCropOf } from '@/common/geometry'
 import { shapePropsOf, valuesEqual } from '@/common/graphics'
@@ -19,7 +19,7 @@ import {
   settingOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { knownFontName, normalizeFontWeight, textOf } from '@/common/text'
+import { knownFontName, textOf } from '@/common/text'
 import { clipColor, readPaint } from '../../shapes/color'
 import { choiceFrom, numberFrom, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
 import { atPlayhead, clampToRange, clipNamed, howItMoves, isText, listed, refuse } from '../input'
@@ -294,11 +294,6 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   notes.push(...heldNotes(state, clip, name))
   const course = withCourse(state, clip, name, set)
   const actions = course ?? [...propertyActions(own, clip, name, set, time)]
-  const weights = name === 'fontFamily' ? bundledWeightsOf(String(set), false) : []
-  const weight = normalizeFontWeight(settingOfClip(clip, 'fontWeight'))
-  // Letters of another weight than the font has would be thickened.
-  if (weights[0] && !weights.includes(weight))
-    actions.push(...propertyActions(own, clip, 'fontWeight', nearestFontWeight(weights, weight)))
   notes.push(...silentNotes(state, clip, name, set), ...lineNotes(clip, name))
   if (course) notes.push(`it keeps its moves, which {"from": ${set}, "to": ${set}} ends`)
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))

@@ -1,9 +1,8 @@
-import { type ClipProps, TEXT_LOOK } from '@/common/project'
-import { isFittedText, normalizeFontWeight } from '@/common/text'
+import { TEXT_LOOK } from '@/common/project'
+import { drawnWeight, isFittedText } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
-import { namedWeights, snapFontWeight, weightsOfFont } from '@/ui/shell/fonts'
+import { namedWeights, weightsOfFont } from '@/ui/shell/fonts'
 import { choicesOf, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
 import { useTextProps } from './TextProps'
 
 const ALIGNMENTS = Object.entries(TEXT_LOOK.textAlign.choices).map(([value, title]) => ({
@@ -20,25 +19,13 @@ const STYLES = [
   { ...TEXT_LOOK.textDecoration, property: 'textDecoration', value: 'line-through', icon: 'strikethrough_s' },
 ]
 
-const weightOf = ({ fontWeight }: ClipProps) => normalizeFontWeight(fontWeight || 'bold', 700)
-
 export function FontSection() {
-  const { editClipProperties } = useClip()
   const { props, change, rows, slider } = useTextProps()
-  const weight = weightOf(props)
+  const weight = drawnWeight(props)
   const isParagraph = Boolean(props.textBoxWidth) && !isFittedText(props)
   return (
     <FixedSection title="Schrift" icon="type">
-      <FontPicker
-        value={props.fontFamily}
-        // A font without that weight would be thickened by the page.
-        onPick={(fontFamily) =>
-          editClipProperties(({ props = {} }) => ({
-            fontWeight: snapFontWeight(fontFamily, weightOf(props)),
-            fontFamily,
-          }))
-        }
-      />
+      <FontPicker value={props.fontFamily} onPick={(fontFamily) => change({ fontFamily })} />
       <div className="flex items-center gap-1">
         <SelectField
           title="Schriftstärke"

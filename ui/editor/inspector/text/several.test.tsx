@@ -95,10 +95,10 @@ test.each<[string, [ClipProps, ClipProps], [ComponentType, string, unknown?], Cl
     { textEffect: 'gradient-gold', fillGradientEnabled: false },
   ],
   [
-    'stays as light as the new font can be',
+    'stays as light as it was for fonts that can be so',
     [{ fontWeight: 800 }, { fontWeight: 300 }],
     [FontSection, 'Schriftart', 'Playfair Display'],
-    { fontFamily: 'Playfair Display', fontWeight: 400 },
+    { fontFamily: 'Playfair Display' },
   ],
   [
     'gets its own frame again',

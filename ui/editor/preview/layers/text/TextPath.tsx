@@ -9,7 +9,7 @@ import {
   splitGraphemes,
 } from '@/common/graphics'
 import type { ClipProps } from '@/common/project'
-import { applyTextTransform, defaultTextMeasure, fitFontString } from '@/common/text'
+import { applyTextTransform, defaultTextMeasure, drawnWeight, fitFontString } from '@/common/text'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 import { PaintedText, type PaintedUnit } from './paint'
 
@@ -132,9 +132,9 @@ export function TextOnPath({
       fontStyle,
       fontWeight,
       fontSize: share,
-    } = { ...props, fontSize: 1, ...characters?.[index]?.style }
+    } = { ...props, fontWeight: drawnWeight(props), fontSize: 1, ...characters?.[index]?.style }
     const size = fontSize * Number.parseFloat(String(share))
-    return fitFontString(fontStyle === 'italic', fontWeight || 'bold', size, family)
+    return fitFontString(fontStyle === 'italic', fontWeight, size, family)
   }
   const glyphs = glyphsOn(path, text, fontAt, props)
   return (

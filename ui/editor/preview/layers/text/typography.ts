@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import { fontFamilyStack } from '@/common/fonts'
 import type { Size } from '@/common/geometry'
 import { type ClipProps, TEXT_LOOK, type TextLookName } from '@/common/project'
-import { getTextBoxStyle, type TextFitResult, textStyleCss } from '@/common/text'
+import { drawnWeight, getTextBoxStyle, type TextFitResult, textStyleCss } from '@/common/text'
 import { withOpacity } from './colours'
 
 const px = (value: unknown) => (Number(value) > 0 ? Number(value) : undefined)
@@ -29,7 +29,7 @@ export function fontStyleOf(props: ClipProps, text: string): CSSProperties {
   const chosen = (name: TextLookName) => props[name] || TEXT_LOOK[name].initial
   return {
     fontSize: Number(props.fontSize) || TEXT_LOOK.fontSize.initial,
-    fontWeight: chosen('fontWeight') as CSSProperties['fontWeight'],
+    fontWeight: drawnWeight(props),
     fontStyle: String(chosen('fontStyle')),
     fontFamily: fontFamilyStack(props.fontFamily, text),
     // The whole shorthand would take the colour of the line away whenever another one is chosen.

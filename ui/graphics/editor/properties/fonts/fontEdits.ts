@@ -1,4 +1,3 @@
-import { nearestFontWeight } from '@/common/fonts'
 import {
   findComp,
   type GraphicDocument,
@@ -7,7 +6,6 @@ import {
   textStyleAt,
 } from '@/common/graphics'
 import { loadFontSet } from '@/ui/render/graphics'
-import { weightsOfFont } from '@/ui/shell/fonts'
 import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { editKey } from '../values/editKey'
@@ -21,34 +19,30 @@ const latest = new Map<string, string>()
 
 /** Gives texts another font or weight once that is there, so that they never jump through a stand-in. */
 export function textFontEdits(run: RunGraphicCommand, getDoc: () => GraphicDocument | null) {
-  async function pick(field: keyof Face, compId: string, layerIds: readonly string[], wanted: Partial<Face>) {
+  async function pick(
+    field: keyof Face,
+    compId: string,
+    layerIds: readonly string[],
+    wanted: string | number,
+  ) {
     const { time: t } = graphicViewStore.get()
     const coalesceKey = editKey(`text-${field}`)
-    const faceOf = (style: TextStyle): Face => {
-      const { font, weight } = { ...style, ...wanted }
-      return { font, weight: nearestFontWeight(weightsOfFont(font), weight) }
-    }
     const placeOf = (layerId: string) => `${field} ${layerId}`
-    const faces = () =>
-      (findComp(getDoc(), compId)?.layers ?? [])
-        .filter(({ id, kind }) => kind === 'text' && layerIds.includes(id))
-        .map((layer) => ({ layerId: layer.id, ...faceOf(textStyleAt(layer, t)) }))
-    const write = (layerId: string, name: keyof Face, value: string | number) =>
-      run(
-        'prop.set',
-        { compId, layerId, path: `text/${name}`, value: textFieldPropertyValue(name, value), t },
-        { coalesceKey },
+    const texts = () =>
+      (findComp(getDoc(), compId)?.layers ?? []).filter(
+        ({ id, kind }) => kind === 'text' && layerIds.includes(id),
       )
     for (const id of layerIds) latest.set(placeOf(id), coalesceKey)
-    await Promise.all(faces().map(load))
-    const chosen = faces().filter(({ layerId }) => latest.get(placeOf(layerId)) === coalesceKey)
-    if (field === 'font') for (const { layerId, font } of chosen) write(layerId, 'font', font)
-    for (const { layerId, weight } of chosen) write(layerId, 'weight', weight)
+    await Promise.all(texts().map((layer) => load({ ...textStyleAt(layer, t), [field]: wanted })))
+    const value = textFieldPropertyValue(field, wanted)
+    for (const { id: layerId } of texts())
+      if (latest.get(placeOf(layerId)) === coalesceKey)
+        run('prop.set', { compId, layerId, path: `text/${field}`, value, t }, { coalesceKey })
   }
   return {
     pickFont: (compId: string, layerIds: readonly string[], font: string) =>
-      pick('font', compId, layerIds, { font }),
+      pick('font', compId, layerIds, font),
     pickWeight: (compId: string, layerIds: readonly string[], weight: number) =>
-      pick('weight', compId, layerIds, { weight }),
+      pick('weight', compId, layerIds, weight),
   }
 }
