@@ -31,13 +31,13 @@ export function withoutUnlinked(
   { inside = {}, removed = [] }: Change,
   before: readonly LinkedPair[] = [],
 ): LinkedPair[] {
-  const known = new Set(before.map(nameOf))
-  const gone = removed.filter((pair) => !known.has(pair)).map((pair) => pair.split(' '))
-  const isOfGone = ({ videoClipId, audioClipId }: LinkedPair) =>
-    gone.some(([video, audio]) => isOfClip(videoClipId, video) && isOfClip(audioClipId, audio))
-  // Two who cut it alike have unlinked nothing.
-  const isCutByBoth = (pair: LinkedPair) => known.has(nameOf(pair)) && nameOf(pair) in inside
-  return gone.length > 0 ? pairs.filter((pair) => isCutByBoth(pair) || !isOfGone(pair)) : pairs
+  const known = before.map(nameOf)
+  const isOf = (whole: string) => (pair: string) =>
+    whole.split(' ').every((clip, i) => isOfClip(pair.split(' ')[i]!, clip))
+  // Two who have both cut it have unlinked nothing.
+  const isCut = (pair: string) => [known, Object.keys(inside)].every((names) => names.some(isOf(pair)))
+  const gone = removed.filter((pair) => !known.includes(pair) && !isCut(pair))
+  return gone.length > 0 ? pairs.filter((pair) => !gone.some((one) => isOf(one)(nameOf(pair)))) : pairs
 }
 
 const lists = (parent: Change | undefined, field: string) =>

@@ -62,6 +62,28 @@ test('a marker that comes with a kept cut stays with its picture in a film that 
   expect([layout(film, 't1'), film.markers.map(({ time }) => time)]).toEqual(['b_a 0–2, b_b 2–4', [1]])
 })
 
+test.each([5, 1])(
+  'music that somebody else has at %d s stays there for whoever keeps a deleted picture',
+  (newStart) => {
+    const song = clip('song', 5, 9, { type: 'audio' })
+    const film = project([
+      track('t1', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)]),
+      track('music', [song], { type: 'audio' }),
+    ])
+    const theirs = run(
+      film,
+      { type: 'DELETE_CLIP', payload: { clipId: 'b', forceRipple: true } },
+      { type: 'MOVE_CLIP', payload: { clipId: 'song', trackId: 'music', newStart } },
+    )
+    const look = changeBy(film, {
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId: 'b', props: { opacity: 40 } },
+    })
+    const kept = withRemoteChange(theirs, keptVersion(look, sharedContent(film), sharedContent(theirs))!)
+    expect([layout(kept, 't1'), clipOf(kept, 'song').start]).toEqual(['a 0–4, b 4–8, c 8–12', newStart])
+  },
+)
+
 test('two keyframes at one time are no change by themselves, and one of them can go', () => {
   const both = [20, 50].map((value) => ({ time: 1, value, easing: 'linear' }))
   expect(changeBetween(both, overTheWire(both))).toBeNull()

@@ -2,6 +2,7 @@ import {
   type Composition,
   clipEnd,
   clipsById,
+  createEditorState,
   inTimeOrder,
   isMainTrack,
   isOfClip,
@@ -14,7 +15,7 @@ import { clipChanges, clipsInWork, idsOf, linksWithin } from './clips'
 import { withEdit } from './content'
 import { inPlace, withClipsApart, withEachClip } from './room'
 import { byId, ROUNDING, timesIn } from './times'
-import { wordsBesideFilm } from './words'
+import { wordsBesideFilm, wordsOf } from './words'
 
 /** A track with clips as they were, in place of the pieces that others have made of them, or back where they were deleted. */
 function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly TimelineClip[]): TimelineTrack {
@@ -61,12 +62,13 @@ function newOnesAlong(
 /** With what lay over deleted pictures that are back, over them again. */
 function withLayersBack(
   film: readonly Composition[],
-  { compositions: own = [] }: SharedContent,
+  own: SharedContent,
   known: ReadonlySet<string>,
   isBack: (id: string) => boolean,
 ): Composition[] {
+  const layersOn = wordsOf({ ...createEditorState(), ...own })
   return film.map((composition) => {
-    const old = own.find(({ id }) => id === composition.id)
+    const old = own.compositions?.find(({ id }) => id === composition.id)
     const main = old?.tracks.find(isMainTrack)
     const back = main?.clips.filter(({ id }) => isBack(id)) ?? []
     if (!old || !main || back.length === 0) return composition
@@ -74,8 +76,10 @@ function withLayersBack(
     const isOver = ({ start }: TimelineClip) =>
       back.some((clip) => clip.start <= start + ROUNDING && start < clipEnd(clip))
     const tracks = composition.tracks.map((track) => {
-      const layers =
-        old.tracks.find(({ id }) => id === track.id && id !== main.id)?.clips.filter(isOver) ?? []
+      const layers = old.tracks
+        .filter(({ id }) => id === track.id)
+        .flatMap(layersOn)
+        .filter(isOver)
       if (layers.length === 0) return track
       const there = byId(track.clips)
       const laid = layers.flatMap((clip) => {

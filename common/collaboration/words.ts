@@ -21,7 +21,7 @@ import type { SharedContent } from './changes'
 import { withEachClip } from './room'
 
 /** Tells titles, captions and voices that go with their pictures by themselves. */
-function wordsOf(state: EditorState) {
+export function wordsOf(state: EditorState) {
   const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
   return (track: TimelineTrack): readonly TimelineClip[] =>
     isMainTrack(track) || !isSyncLocked(state, track)
@@ -107,7 +107,12 @@ export function wordsBesideFilm(
     const was = common.find(({ id }) => id === composition.id)
     if (!was) return composition
     const then = clipsById(was.tracks)
-    const tracks = mapWords(state, composition, (clip) => (isOnlyMoved(clip.id) && then.get(clip.id)) || clip)
+    const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
+    const asTheirs = (clip: TimelineClip) =>
+      (!led.has(clip.id) && isOnlyMoved(clip.id) && then.get(clip.id)) || clip
+    const tracks = mapKeeping(composition.tracks, (track) =>
+      isMainTrack(track) ? track : mapList(track, 'clips', asTheirs),
+    )
     const clips = placesAlong('hand', { ...state, tracks: was.tracks }, { ...state, tracks })
     const placed = (clip: TimelineClip) => {
       const place = clips.get(clip.id)
