@@ -1,6 +1,7 @@
 import type { PointerEvent } from 'react'
+import { hasModifier } from '@/ui/editor/curves'
 import { hitTestLayers } from '../hit'
-import { layerSelectionAfter } from '../timeline'
+import { pressLayer } from '../timeline'
 import { graphicViewStore } from '../view'
 import { beginTransformGesture } from './gizmo/transformGesture'
 import { type OnScreen, type Stage, useStage } from './stage'
@@ -13,13 +14,10 @@ export function SelectOverlay({ onOpen }: { onOpen: (pointer: OnScreen) => void 
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return
     const layerId = pickLayer(stage, event)
-    const { selectedLayerIds: selected } = graphicViewStore.get()
-    if (!layerId) {
-      if (!event.shiftKey && selected.length > 0) graphicViewStore.set({ selectedLayerIds: [] })
-      return
-    }
-    graphicViewStore.set({ selectedLayerIds: layerSelectionAfter(selected, layerId, event) })
-    if (!event.shiftKey) beginTransformGesture({ kind: 'move', event, stage, layerId })
+    if (layerId) {
+      if (pressLayer(layerId, event)) beginTransformGesture({ kind: 'move', event, stage, layerId })
+    } else if (!hasModifier(event) && graphicViewStore.get().selectedLayerIds.length > 0)
+      graphicViewStore.set({ selectedLayerIds: [] })
   }
 
   return (

@@ -1,8 +1,8 @@
 import type { DragEvent } from 'react'
 import { whileHeld } from '@/ui/shell/kit'
 import { hitTestLayers } from '../hit'
-import { dropEffect, layerSelectionAfter } from '../timeline'
-import { graphicViewStore, hasEffect } from '../view'
+import { dropEffect, pressLayer } from '../timeline'
+import { hasEffect } from '../view'
 import type { Stage } from './stage'
 
 /** Effects of the browser can be dropped onto a layer of the picture. */
@@ -24,9 +24,8 @@ export function effectDrop(stage: Stage | null) {
       const layerId = hasEffect(event.dataTransfer) && layerAt(event)
       if (!stage || !layerId) return
       event.preventDefault()
-      const { selectedLayerIds: chosen } = graphicViewStore.get()
       if (dropEffect(event.dataTransfer, layerId, { ...stage, getComp: () => stage.comp }))
-        graphicViewStore.set({ selectedLayerIds: layerSelectionAfter(chosen, layerId, { shiftKey: false }) })
+        pressLayer(layerId)
     },
   }
 }

@@ -1,5 +1,5 @@
 import type { GraphicCompBody, GraphicLayer } from '@/common/graphics'
-import { selectionAfterPress } from '@/ui/editor/curves'
+import { hasModifier, selectionAfterPress } from '@/ui/editor/curves'
 import { graphicViewStore } from '../../view'
 import type { LayerDesk } from '../desk'
 
@@ -12,15 +12,15 @@ export function pressKey(id: string, event: Modifiers): readonly string[] | null
   return next.includes(id) ? next : null
 }
 
-/** What a press on a layer makes of the selection, by its bar. */
-export function layerSelectionAfter(
-  selected: readonly string[],
-  id: string,
-  { shiftKey }: Pick<MouseEvent, 'shiftKey'>,
-): readonly string[] {
-  const isSelected = selected.includes(id)
-  if (shiftKey) return isSelected ? selected.filter((other) => other !== id) : [...selected, id]
-  return isSelected ? selected : [id]
+/** Selects a layer by a press; answers whether that can go on as a drag. */
+export function pressLayer(id: string, press?: Modifiers): boolean {
+  const { selectedLayerIds: selected } = graphicViewStore.get()
+  const isAdding = press !== undefined && hasModifier(press)
+  const without = selected.filter((other) => other !== id)
+  if (without.length === selected.length)
+    graphicViewStore.set({ selectedLayerIds: isAdding ? [...selected, id] : [id] })
+  else if (isAdding) graphicViewStore.set({ selectedLayerIds: without })
+  return !isAdding
 }
 
 /** What is meant by one layer: all that are chosen with it, or that alone. */

@@ -6,7 +6,7 @@ import { graphicViewStore } from '../../view'
 import { dragInFrames } from '../axis/dragInFrames'
 import { type TimeView, xOfTicks } from '../axis/timeView'
 import { useDesk } from '../desk'
-import { changeWith, layerSelectionAfter, layersWith } from '../keys/selection'
+import { changeWith, layersWith, pressLayer } from '../keys/selection'
 import { labelColor } from './labels'
 
 /** How much a layer must be stretched to get another length; never shorter than a frame. */
@@ -39,10 +39,8 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
   const press = (part: 'body' | 'in' | 'out') => (event: PointerEvent) => {
     if (event.button !== 0) return
     event.stopPropagation()
-    graphicViewStore.set({
-      selectedLayerIds: layerSelectionAfter(graphicViewStore.get().selectedLayerIds, id, event),
-      selectedKeyIds: [],
-    })
+    pressLayer(id, event)
+    graphicViewStore.set({ selectedKeyIds: [] })
     if (switches.locked) return
     const meant = layersWith(desk.getComp(), id).filter((one) => !one.switches.locked)
     const edge = part === 'in' ? 'inPoint' : 'outPoint'
@@ -72,10 +70,7 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
     if (!direction && !isSelect) return
     event.preventDefault()
     event.stopPropagation()
-    if (isSelect)
-      return graphicViewStore.set({
-        selectedLayerIds: layerSelectionAfter(graphicViewStore.get().selectedLayerIds, id, event),
-      })
+    if (isSelect) return void pressLayer(id, event)
     const delta = frameToTicks(direction! * (event.shiftKey ? 10 : 1), fps)
     shift(delta, `bar-keys:${id}`)
   }

@@ -3,7 +3,7 @@ import { STILL_PX } from '@/ui/shell/kit'
 import { trackPointerChoice } from '../../editing'
 import { graphicViewStore } from '../../view'
 import type { TimelineDesk } from '../desk'
-import { layerSelectionAfter, layersWith } from '../keys/selection'
+import { layersWith, pressLayer } from '../keys/selection'
 import { type DropEdge, dropEdgeAt, indexAfterDrop, type Line } from './lines'
 
 /** Selects a layer by its row and lets it be dragged to another place in the list. */
@@ -17,9 +17,7 @@ export function useReorder(
   latest.current = lines
   const start = useCallback(
     (layerId: string, press: PointerEvent) => {
-      const selected = graphicViewStore.get().selectedLayerIds
-      graphicViewStore.set({ selectedLayerIds: layerSelectionAfter(selected, layerId, press) })
-      if (press.shiftKey) return
+      if (!pressLayer(layerId, press)) return
       let target: DropEdge | null = null
       trackPointerChoice(
         ({ clientY }) => {
