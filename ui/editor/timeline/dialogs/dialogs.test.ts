@@ -265,6 +265,9 @@ test('a title in a corner wiggles there, and each of its keyframes can be moved 
   const all = wiggled({ ...title, keyframes: { posX: first } }, 5, 7)
   expect(all.every(({ value }) => Math.abs(value + 600) <= settings.strength)).toBe(true)
   expect(new Set(all.map(({ id }) => id)).size).toBe(2 * first.length)
+  const older = first.map(({ wiggle: _, ...one }) => ({ ...one, value: 900 }))
+  const anew = wiggled({ ...title, keyframes: { posX: older } }, 0, 2)
+  expect(anew.every(({ value }) => Math.abs(Number(value) + 600) <= settings.strength)).toBe(true)
 })
 
 test.each([

@@ -53,7 +53,9 @@ export function wiggleAction(
   const [from, to] = extentOf(keyframes.map(({ time }) => time))
   const old = clip.keyframes?.[property] ?? []
   const kept = old.filter(({ time }) => time < from || time > to)
-  const way = old.map(({ wiggle = 0, ...one }) => ({ ...one, value: Number(one.value) - wiggle }))
+  // Those of older projects don't say how much of them is the wiggle.
+  const known = old.filter(({ id, wiggle }) => wiggle !== undefined || !id?.startsWith('wiggle'))
+  const way = known.map(({ wiggle = 0, ...one }) => ({ ...one, value: Number(one.value) - wiggle }))
   const { initial = 0, unit, range } = clipProperty(property) ?? {}
   const placeAt = (time: number) => keyframeValueAt({ way }, 'way', time, storedNumber(clip, property))
   // Nothing is less than unseen, or more than opaque; further turns are some.
