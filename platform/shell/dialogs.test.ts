@@ -90,13 +90,14 @@ test('the next start saves films where the last one did, whatever was opened or 
   await asked
 })
 
-test('a button that is pressed twice asks once where its file goes', async () => {
+test('a button that is pressed twice asks once where its file goes, in each window', async () => {
   const evaluate = vi.fn(async () => {})
   const window = { evaluate, on: () => () => {} } as unknown as ShellWindow
   const { dialogs } = await openDialogs(tmpdir())
   void dialogs.saveFile(window, { title: 'Film' })
   expect(await dialogs.saveFile(window, { title: 'Film' })).toBeNull()
-  expect(evaluate).toHaveBeenCalledTimes(1)
+  void dialogs.saveFile({ ...window }, { title: 'Film' })
+  await vi.waitFor(() => expect(evaluate).toHaveBeenCalledTimes(2))
 })
 
 test('a file field that is pressed twice asks once', async () => {

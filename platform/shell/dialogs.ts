@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { isDeepStrictEqual } from 'node:util'
 import {
   DIALOG_PATH,
   type DialogContent,
@@ -20,7 +21,10 @@ const SIZES = { message: [520, 260], open: [960, 640], save: [960, 640] } as con
 
 /** The application's own dialogs: above a window, or in one of their own. */
 export class Dialogs {
-  readonly #open = new Map<string, { asked: string; content: DialogContent; answer(value: unknown): void }>()
+  readonly #open = new Map<
+    string,
+    { window: ShellWindow | null; content: DialogContent; answer(value: unknown): void }
+  >()
   readonly #openWindow: (options: WindowOptions) => Promise<ShellWindow>
   readonly #options: DialogOptions
   #prepared: string[][] = []
@@ -104,10 +108,10 @@ export class Dialogs {
   /** Answers null when the dialog, or the window that it stands above, goes away. */
   async #show(window: ShellWindow | null, content: DialogContent): Promise<unknown> {
     const id = randomUUID()
-    const asked = JSON.stringify(content)
+    const asked = [...this.#open.values()].filter((other) => other.window === window)
     // A button may be pressed twice before its dialog is there.
-    if (window && [...this.#open.values()].some((other) => other.asked === asked)) return null
-    const answered = new Promise<unknown>((answer) => this.#open.set(id, { asked, content, answer }))
+    if (window && asked.some((other) => isDeepStrictEqual(other.content, content))) return null
+    const answered = new Promise<unknown>((answer) => this.#open.set(id, { window, content, answer }))
     const cancel = () => this.#open.get(id)?.answer(null)
     try {
       if (window && !window.closed) {
