@@ -63,23 +63,20 @@ export function holdPointer(
   end: (isGivenUp: boolean) => void = () => {},
   element = pressed.currentTarget,
 ): void {
-  const { pointerId, clientX, clientY } = pressed
   let isMoving = false
-  element.setPointerCapture(pointerId)
+  element.setPointerCapture(pressed.pointerId)
   const over = (isGivenUp: boolean) => () => {
     stop()
     if (isGivenUp && isMoving) move(pressed)
     end(isGivenUp)
   }
-  const hears = {
-    pointermove(at: PointerEvent) {
-      isMoving ||= !isStill({ clientX, clientY }, at)
-      if (isMoving) move(at)
-    },
+  const pointermove = (at: PointerEvent) => {
+    isMoving ||= !isStill(pressed, at)
+    if (isMoving) move(at)
   }
   // An element that has gone loses the pointer at the window.
   const ends = listen(window, { lostpointercapture: over(false) })
-  const stop = endingAll(listen(element, hears), ends, onEscape(over(true)))
+  const stop = endingAll(listen(element, { pointermove }), ends, onEscape(over(true)))
 }
 
 let isHeld = false
