@@ -72,6 +72,16 @@ test.each([
   expect(exported).toMatchObject({ format: formats.at(-1), resolution, fps })
 })
 
+test.each(['gif', 'otio', 'lottie'])('a film has its size and rate again after a look at %s', (format) => {
+  const wanted = { resolution: '4k', fps: 50 }
+  const film = changedByHand(firstSettings(project), wanted, project)
+  const other = changedByHand(film, { format }, project)
+  expect(other).toMatchObject({ fps: 25 })
+  expect(changedByHand(other, { format: 'mov' }, project)).toMatchObject(wanted)
+  saveLastExport(lastingOf(other, project.canvas))
+  expect(firstSettings(project)).toMatchObject({ format: 'mp4', resolution: '4k' })
+})
+
 test.each([
   ['keeps its light in a film after a GIF', [{ format: 'gif' }, { format: 'mp4' }], 'hlg'],
   ['stays as somebody wanted it', [{ hdr: 'hdr10' }, { format: 'mov' }], 'hdr10'],

@@ -22,6 +22,8 @@ export interface ExportSettings extends ExportPresetSettings {
   alpha?: boolean
   /** More light than ordinary screens show; null for somebody who could have it and doesn't want it. */
   hdr?: HdrMode | null
+  /** As somebody wanted the film, while an animation or a list of cuts is chosen. */
+  film?: Pick<ExportPresetSettings, 'resolution' | 'fps'>
 }
 
 /** What is exported, as it is by itself. */
@@ -58,12 +60,17 @@ export function changedByHand(
   const changed = { ...settings, ...change, presetId: CUSTOM_PRESET_ID }
   const { format } = change
   if (!format) return changed
-  const own = { resolution: findFormat(format)!.usualSize ?? resolutionOf(canvas), fps }
-  const isForOthers = purposeOf(format) !== purposeOf(settings.format)
+  const [before, purpose] = [settings.format, format].map(purposeOf)
+  const film = before === 'film' ? { resolution: settings.resolution, fps: settings.fps } : settings.film
+  const usual = { resolution: findFormat(format)!.usualSize ?? resolutionOf(canvas), fps }
+  const own = (purpose === 'film' && film) || usual
   // Whoever had the choice and took ordinary light wants that in another file too.
   const isDeclined = settings.hdr === null || (canHoldLight(settings) && !encoderOf(settings).hdrMode)
   const light = isDeclined ? null : (settings.hdr ?? hdr)
-  return withLight({ ...changed, hdr: light, codec: undefined, ...(isForOthers && own), ...change }, light)
+  return withLight(
+    { ...changed, hdr: light, codec: undefined, ...(purpose !== before && own), film, ...change },
+    light,
+  )
 }
 
 const HAS_HDR = new Set([undefined, 'h264', 'h265'])
@@ -77,15 +84,15 @@ export const withLight = (settings: ExportSettings, hdr: ExportSettings['hdr']):
 
 /** What of them the next film gets, too: no film has the size of a small animation. */
 export const lastingOf = (
-  { presetId, format, resolution, quality }: ExportSettings,
+  { presetId, format, film, resolution, quality }: ExportSettings,
   canvas: Size,
-): LastExport => ({
-  presetId,
-  ...(purposeOf(format) === 'film' && {
-    quality,
-    ...(resolution !== resolutionOf(canvas) && { resolution }),
-  }),
-})
+): LastExport => {
+  const wanted = purposeOf(format) === 'film' ? resolution : film?.resolution
+  return {
+    presetId,
+    ...(wanted && { quality, ...(wanted !== resolutionOf(canvas) && { resolution: wanted }) }),
+  }
+}
 
 /** What the dialog opens with: as it was left, where that suits the film. */
 export function firstSettings(source: ExportSource): ExportSettings {
@@ -101,7 +108,7 @@ export function firstSettings(source: ExportSource): ExportSettings {
 }
 
 /** All that `filmRequest` doesn't read itself. */
-type EncoderSettings = Omit<ExportSettings, 'presetId' | 'resolution' | 'fps' | 'alpha'>
+type EncoderSettings = Omit<ExportSettings, 'presetId' | 'resolution' | 'fps' | 'alpha' | 'film'>
 /** Light, graphics card, bitrate and sound are no settings of the dialog. */
 type DialogWish = Omit<ExportEncoderWish, 'lightLevels' | 'preferHardware' | 'bitrate' | 'soundWord'>
 
