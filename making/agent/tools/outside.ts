@@ -67,13 +67,12 @@ function tooWide(state: EditorState, clip: TimelineClip): string | null {
 function acrossFrame(state: EditorState, clip: TimelineClip): string | null {
   const { scale = 100, rotation = 0 } = clip.props ?? {}
   if (clip.type === 'text' || Math.abs(rotation % 180) !== 90) return null
-  const sideOf = (props: TimelineClip['props']) => {
-    const { w, h } = rectOf(state, { ...clip, props })
-    return Math.max(w, h)
-  }
-  const side = sideOf(clip.props)
-  const didFill = sideOf({ ...clip.props, rotation: 0 }) >= 100 * (1 - UNNOTICED)
-  return didFill && Math.abs(side - 100) > 100 * UNNOTICED
+  const { w, h } = rectOf(state, clip)
+  const side = Math.max(w, h)
+  const upright = rectOf(state, { ...clip, props: { ...clip.props, rotation: 0 } })
+  const all = 100 * (1 - UNNOTICED)
+  const isAcross = Math.max(upright.w, upright.h) >= all && Math.min(w, h) < all
+  return isAcross && Math.abs(side - 100) > 100 * UNNOTICED
     ? `clip ${clip.id} lies across the frame now: scale ${Math.round((100 * scale) / side)} shows all of it as large as there is room for`
     : null
 }

@@ -3,8 +3,9 @@ import type { EditorAction } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
 import { keyframeValueAt } from '@/common/keyframes'
+import { seenFit } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
-import { clipEnd, type EditorState, sourceRange } from '@/common/project'
+import { canvasOf, clipEnd, type EditorState, sourceRange } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { transitionOver } from '@/common/timeline'
 import { beach, callTool } from '../../testing'
@@ -288,6 +289,24 @@ test.each([
     const { result, after } = await callTool('set_canvas', { width, height, fill: true }, state)
     expect(result).not.toHaveProperty('note')
     expect(film.map(({ id }) => clipOf(after, id).props?.fitMode === 'cover')).toEqual([false, false, true])
+  },
+)
+
+test.each([{ rotation: 90 }, { frameAspect: '1:1', cropLeft: 12.5, cropRight: 12.5 }])(
+  'a photo fills the frame, and is whole in it again, as it is seen with %j',
+  async (props) => {
+    const photo = { id: 'photo', name: 'Foto', type: 'image', width: 4000, height: 3000 } as const
+    const film = project([track('t1', [clip('a', 0, 4, { type: 'image', mediaId: 'photo', props })])], {
+      media: [photo],
+    })
+    const laidAs = async (value: string, state: EditorState) => {
+      const set = { clipId: 'a', property: 'fitMode', value }
+      const { result, after } = await callTool('update_clip_prop', set, state)
+      expect(result).not.toHaveProperty('warnings')
+      expect(seenFit(clipOf(after, 'a'), photo, canvasOf(after))).toBe(value)
+      return after
+    }
+    await laidAs('contain', await laidAs('cover', film))
   },
 )
 

@@ -6,6 +6,7 @@ import { bundledWeightsOf } from '@/common/fonts'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { mostCropOf } from '@/common/geometry'
 import { shapePropsOf, valuesEqual } from '@/common/graphics'
+import { type Fit, seenPlace } from '@/common/layout'
 import {
   type ClipProps,
   canvasOf,
@@ -23,6 +24,7 @@ import { knownFontName, textOf } from '@/common/text'
 import { clipColor, readPaint } from '../../shapes/color'
 import { choiceFrom, numberFrom, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
 import { atPlayhead, clampToRange, clipNamed, howItMoves, isText, listed, refuse } from '../input'
+import { mediumOf } from '../outside'
 import { lateFadeNotes } from '../tail'
 import { movingActions, withCourse } from './moving'
 import { lineBreaks } from './text'
@@ -294,6 +296,9 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   notes.push(...heldNotes(state, clip, name))
   const course = withCourse(state, clip, name, set)
   const actions = course ?? [...propertyActions(own, clip, name, set, time)]
+  // What is cropped or turned is whole or fills the frame as it is seen.
+  const place = name === 'fitMode' && seenPlace(clip, mediumOf(state, clip), canvasOf(state), set as Fit)
+  if (place) actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: place } })
   notes.push(...silentNotes(state, clip, name, set), ...lineNotes(clip, name))
   if (course) notes.push(`it keeps its moves, which {"from": ${set}, "to": ${set}} ends`)
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
