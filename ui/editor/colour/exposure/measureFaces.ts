@@ -1,6 +1,6 @@
 import type { AutoExposure } from '@/common/colour'
 import { compositionWith, keepFound } from '@/common/editing'
-import type { TimelineClip } from '@/common/project'
+import { mediumOf, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
@@ -12,10 +12,7 @@ export const faceWork = ({ id }: TimelineClip) => `faceLight|${id}`
 /** Finds out how bright the faces of a clip are, and keeps them so. */
 export async function measureFaces(clip: TimelineClip) {
   const project = compositionWith(currentProject.get()!, clip.id)
-  const stretch = sourceStretchOf(
-    clip,
-    project.state().media.find(({ id }) => id === clip.mediaId),
-  )
+  const stretch = sourceStretchOf(clip, mediumOf(clip, project.state().media))
   if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
   try {
     const faces = await workOn(faceWork(clip), (options) => desktop().motion.faceLight(stretch, options))

@@ -1,6 +1,6 @@
 import { type ClipRect, normalizeClipRect } from '@/common/frame'
 import { transformToClipRect } from '@/common/layout'
-import { canvasOf, type TimelineClip } from '@/common/project'
+import { canvasOf, mediumOf } from '@/common/project'
 import { FixedSection, NumberRow } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { Toggle } from '@/ui/shell/kit'
@@ -21,9 +21,8 @@ export function ClipRectSection() {
   const store = (clipRect: ClipRect | undefined) => changeProps({ clipRect })
   const holdPictures = () => {
     const state = getState()
-    const mediumOf = ({ mediaId }: TimelineClip) => state.media.find(({ id }) => id === mediaId)
     editClipProperties((one) => ({
-      clipRect: transformToClipRect(one, mediumOf(one), canvasOf(state), playhead.getTime()),
+      clipRect: transformToClipRect(one, mediumOf(one, state.media), canvasOf(state), playhead.getTime()),
     }))
   }
   const field = (label: string, value: number, onChange: (value: number) => void, min?: number) => (

@@ -2,6 +2,7 @@ import { cameraShift, camerasAt, isOfCamera } from '@/common/editing'
 import {
   clipAt,
   type EditorState,
+  mediumOf,
   multicamAngles,
   type TimelineClip,
   type TimelineTrack,
@@ -22,11 +23,7 @@ export const anglesOf = (state: EditorState): MulticamAngle[] =>
 
 /** Where a camera's clip is played from; what pages can't show has a light copy. */
 export const addressOf = ({ media }: EditorState, clip: TimelineClip): string | null =>
-  mediaAddress(
-    media.find(({ id }) => id === clip.mediaId),
-    clip,
-    { proxyMode: 'proxy' },
-  )
+  mediaAddress(mediumOf(clip, media), clip, { proxyMode: 'proxy' })
 
 /** By how much the cameras of the sequence run earlier or later beside its cut. */
 export const shiftAt = (state: EditorState, time: number) => cameraShift(tracksOf(state), time)

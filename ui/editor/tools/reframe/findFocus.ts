@@ -1,5 +1,5 @@
 import { compositionWith, keepFound } from '@/common/editing'
-import type { AutoReframe, QualitySettings, TimelineClip } from '@/common/project'
+import { type AutoReframe, mediumOf, type QualitySettings, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
@@ -21,10 +21,7 @@ export const searchFor = (focusPoint: FocusPoint, { id }: TimelineClip) => `${fo
 /** Finds what a clip's new format is cut out around. */
 export async function findFocus(clip: TimelineClip, focusPoint: Exclude<FocusPoint, 'center'>) {
   const project = compositionWith(currentProject.get()!, clip.id)
-  const found = sourceStretchOf(
-    clip,
-    project.state().media.find(({ id }) => id === clip.mediaId),
-  )
+  const found = sourceStretchOf(clip, mediumOf(clip, project.state().media))
   // A still picture has one moment.
   const stretch = found && clip.type === 'image' ? { ...found, start: 0, end: 0 } : found
   if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
