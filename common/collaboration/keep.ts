@@ -76,17 +76,13 @@ function withLayersBack(
     const isOver = ({ start }: TimelineClip) =>
       back.some((clip) => clip.start <= start + ROUNDING && start < clipEnd(clip))
     const tracks = composition.tracks.map((track) => {
-      const layers = old.tracks
-        .filter(({ id }) => id === track.id)
-        .flatMap(layersOn)
-        .filter(isOver)
-      if (layers.length === 0) return track
-      const there = byId(track.clips)
-      const laid = layers.flatMap((clip) => {
-        const now = known.has(clip.id) ? there.get(clip.id) : clip
-        return now ? { ...now, start: timeIn(clip.start) ?? now.start } : []
-      })
-      return { ...track, clips: [...byId([...track.clips, ...laid]).values()] }
+      const clips = byId(track.clips)
+      const layers = old.tracks.filter(({ id }) => id === track.id).flatMap(layersOn)
+      for (const clip of layers.filter(isOver)) {
+        const now = known.has(clip.id) ? clips.get(clip.id) : clip
+        if (now) clips.set(clip.id, { ...now, start: timeIn(clip.start) ?? now.start })
+      }
+      return { ...track, clips: [...clips.values()] }
     })
     return { ...composition, tracks }
   })

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { clipsOfFilm, type EditorState } from '@/common/project'
 import { isOnlyMoved } from '../ops/moments'
 import { newOverlap } from '../ops/overlaps'
@@ -33,18 +34,16 @@ export function besideNews<Step extends { before: Past; after: Past }>(
   { stateOf, keep }: Pick<ReturnType<typeof createPast>, 'stateOf' | 'keep'>,
   reduce: Reduce,
 ): Step[] {
-  const later = withNews(news, reduce)
+  const known = new Map<EditorState, EditorState>()
+  const later = (state: EditorState) => getOrMake(known, state, () => withNews(news, reduce)(state))
   const kept: Step[] = []
-  let last: [was: EditorState, now: EditorState] | undefined
   for (const step of undone) {
     const was = { before: stateOf(step.before), after: stateOf(step.after) }
     // Most steps begin where the one before ended.
-    const before = last?.[0] === was.before ? last[1] : later(was.before)
-    const after = later(was.after)
+    const [before, after] = [later(was.before), later(was.after)]
     const isEmpty = isSameWork(before, withSameWork(before, after))
     if (isEmpty || newOverlap(was.after, after) || playsOtherwise(was.before, was.after, before)) break
     kept.push({ ...step, before: keep(before), after: keep(after) })
-    last = [was.after, after]
   }
   return kept
 }
