@@ -126,9 +126,13 @@ test('a clip dragged along the main track lies where it was held last, however m
 })
 
 test('a clip catches at its neighbour, and one undo takes back one drag', async () => {
-  await page.locator('[title^="Zoom in px"]').click()
-  await page.keyboard.type('100')
-  await page.keyboard.press('Enter')
+  // The first one shows a lecture of an hour.
+  for (const zoom of ['0.3', '100']) {
+    await page.locator('[title^="Zoom in px"]').click()
+    await page.keyboard.type(zoom)
+    await page.keyboard.press('Enter')
+    await page.waitForSelector(`button[title^="Zoom in px"]::-p-text(${zoom})`)
+  }
   await drag('Hafen', 100, -40)
   // Else it would go along with the film below it.
   await page.click('button[title="Sync Lock"][aria-pressed="true"]')

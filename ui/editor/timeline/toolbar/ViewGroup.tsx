@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { useRunCommand } from '@/ui/editor/commands'
 import { useEditor, usePxPerSec, ZOOM_MAX, ZOOM_MIN } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
@@ -19,6 +20,8 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
   const { zoom, dispatch } = editor
   const run = useRunCommand()
   const pxPerSec = usePxPerSec()
+  // Of hours that fit into the window, a second is less than a pixel.
+  const shownZoom = pxPerSec < 1 ? hundredths(pxPerSec) : Math.round(pxPerSec)
   const withKey = useWithKey()
   const scrubTitle = facts.scrubs ? 'Audio Scrubbing: ON (toggle off)' : 'Audio Scrubbing: OFF (toggle on)'
   return (
@@ -47,7 +50,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
           max={1}
           step={0.001}
           value={zoomToSlider(pxPerSec)}
-          title={`Zoom: ${Math.round(pxPerSec)} px/sec`}
+          title={`Zoom: ${shownZoom} px/sec`}
           aria-label="Zoom"
           onChange={(event) => zoom.setPxPerSec(sliderToZoom(Number(event.target.value)))}
           className="h-1 w-20 accent-accent"
@@ -55,10 +58,10 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
       )}
       {shown.has('zoomValue') && (
         <InlineNumberField
-          value={Math.round(pxPerSec)}
+          value={shownZoom}
           min={ZOOM_MIN}
           max={ZOOM_MAX}
-          decimals={0}
+          decimals={2}
           title="Zoom in px/Sek. — klicken zum Bearbeiten"
           onChange={zoom.setPxPerSec}
           className="px-1 text-[11px]"
