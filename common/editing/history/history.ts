@@ -193,17 +193,14 @@ export function createEditorHistory(
 
   /** The step of work that began some time ago; answers where it stands. */
   function stepSince(begunAt: number, entry: Omit<Step, 'before' | 'after' | 'timestamp'>): number {
-    const isDone = (at: number) => at <= index
-    const known = entries.findIndex(({ partOf }, at) => isDone(at) && partOf && partOf === entry.partOf)
+    const done = entries.slice(0, index + 1)
+    const known = done.findIndex(({ partOf }) => partOf && partOf === entry.partOf)
     if (known >= 0) return known
-    const below = Math.max(
-      0,
-      entries.findLastIndex(({ timestamp }, at) => isDone(at) && timestamp <= begunAt),
-    )
-    const before = past.stateOf(entries[below]!.after)
+    const below = done.findLast(({ timestamp }) => timestamp <= begunAt) ?? done[0]!
+    const before = past.stateOf(below.after)
     const step: Step = { ...entry, before: past.keep(before), after: past.keep(before), timestamp: begunAt }
     const behind = entries.length - index
-    entries = entries.toSpliced(below + 1, 0, step).slice(-HISTORY_CAP)
+    entries = entries.toSpliced(done.indexOf(below) + 1, 0, step).slice(-HISTORY_CAP)
     index = entries.length - behind
     shown = undefined
     return entries.indexOf(step)
@@ -220,7 +217,7 @@ export function createEditorHistory(
     } finally {
       waiting = hand
     }
-    const { before, action, log } = step
+    const { before, action } = step
     const made = state
     state = before
     if (isSameWork(before, made)) return
@@ -230,7 +227,7 @@ export function createEditorHistory(
     const earlier = entries
       .slice(0, at + 1)
       .flatMap(({ before, after }, index) => (index < at ? [before, after] : [before]))
-    takeIn(past.absorb(withNews({ before, by, log }, reduce), earlier))
+    takeIn(past.absorb(withNews(step, reduce), earlier))
     notify()
   }
 
