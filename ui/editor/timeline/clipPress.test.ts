@@ -3,6 +3,7 @@ import { createEditorHistory } from '@/common/editing'
 import { project } from '@/common/editing/testing'
 import { clip, track } from '@/common/project/testing'
 import { pressClip, selectClipUnder } from './clipPress'
+import { HEADER_WIDTH } from './geometry'
 import { createMarquee, pressLane } from './lanePress'
 import { followPointer } from './pointerDrag'
 import type { Stage } from './stage'
@@ -50,6 +51,32 @@ test('a track tool that is pressed in a gap chooses the clips in sight behind it
   pressLane(stage, createMarquee(), event as unknown as PointerEvent)
   page.dispatchEvent(Object.assign(new Event('pointerup'), { pointerId: 1 }))
   expect(editor.getState()).toMatchObject({ selectedClipIds: ['A', 'B'], selectedGap: null })
+})
+
+test.each([
+  ['shiftKey', ['A', 'B']],
+  ['ctrlKey', ['A', 'B']],
+  ['altKey', ['B']],
+])('a frame drawn with %s leaves chosen: %j', (key, chosen) => {
+  const page = new EventTarget()
+  vi.stubGlobal('window', page)
+  vi.stubGlobal('cancelAnimationFrame', () => {})
+  vi.stubGlobal('requestAnimationFrame', () => 1)
+  const clips = [clip('A', 0, 2), clip('B', 4, 2)]
+  const history = createEditorHistory(project([track('v2', clips)], { selectedClipIds: ['A'] }))
+  const box = { left: 0, top: 0, right: 2000, bottom: 500 }
+  const lane = { dataset: { trackId: 'v2' }, getBoundingClientRect: () => box }
+  const stage = {
+    editor: { ...history, zoom: { pxPerSec: 100 } },
+    tracks: () => history.getState().tracks,
+    frameAt: () => 3,
+    area: { scrollLeft: 0, scrollTop: 0, getBoundingClientRect: () => box, querySelectorAll: () => [lane] },
+  } as unknown as Stage
+  const press = { button: 0, pointerId: 1, clientX: HEADER_WIDTH + 300, clientY: 10, [key]: true }
+  pressLane(stage, createMarquee(), { ...press, target: { closest: () => lane } } as unknown as PointerEvent)
+  const at = { pointerId: 1, clientX: HEADER_WIDTH + 500, clientY: 40 }
+  for (const type of ['pointermove', 'pointerup']) page.dispatchEvent(Object.assign(new Event(type), at))
+  expect(history.getState().selectedClipIds).toEqual(chosen)
 })
 
 test.each([

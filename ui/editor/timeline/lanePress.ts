@@ -44,7 +44,7 @@ function selectGap(stage: Stage, event: PointerEvent) {
 function startMarquee(stage: Stage, marquee: Store<Rect | null>, event: PointerEvent) {
   const { area } = stage
   if (!area) return
-  const extend = event.shiftKey
+  const extend = event.shiftKey || event.ctrlKey || event.metaKey
   const place = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
     const box = area.getBoundingClientRect()
     return { x: clientX - box.left + area.scrollLeft, y: clientY - box.top + area.scrollTop }
