@@ -43,9 +43,10 @@ export interface SyncOffset {
 /** Tracks that were made for cameras; those that somebody has added hold cutaways. */
 const isMadeForCamera = ({ id }: TimelineTrack) => /-angle\d+$/.test(id)
 
-/** The camera tracks of a multicam sequence, angle 1 first. What lies above their cut is none. */
+/** The camera tracks of a multicam sequence, angle 1 first. What is seen above their cut is none. */
 export function multicamAngles(tracks: readonly TimelineTrack[]): TimelineTrack[] {
-  const below = tracks.slice(tracks.findIndex((track) => track.isMulticamOutput) + 1)
-  const films = below.filter(({ type }) => type === 'video')
+  const cut = tracks.findIndex((track) => track.isMulticamOutput)
+  const isBelow = (track: TimelineTrack, i: number) => i > cut || (track.hidden && isMadeForCamera(track))
+  const films = tracks.filter((track, i) => track.type === 'video' && isBelow(track, i))
   return films.some(isMadeForCamera) ? films.filter(isMadeForCamera) : films
 }

@@ -230,14 +230,17 @@ test('cuts keep all cameras in step, and none goes to a camera that does not run
   const cutTo = (newMediaId: string, splitTime: number) =>
     ({ type: 'RECORD_MULTICAM_CUT', payload: { splitTime, newMediaId, trackId: null } }) as const
   expect(run(recording, cutTo('right', 1))).toBe(recording)
-  const cut = run(recording, cutTo('right', 4), cutTo('left', 6)).tracks[0]!.clips
-  expect(cut.map(({ mediaId, start, inPoint }) => [mediaId, start, inPoint])).toEqual([
-    ['left', 0, 3],
-    ['right', 4, 2],
-    ['left', 6, 9],
-    // The other camera stopped here.
-    ['left', 14, 17],
-  ])
+  const dragged = run(recording, { type: 'REORDER_TRACKS', payload: { fromIndex: 2, toIndex: 0 } })
+  for (const film of [recording, dragged]) {
+    const cut = run(film, cutTo('right', 4), cutTo('left', 6)).tracks.find((one) => one.isMulticamOutput)!
+    expect(cut.clips.map(({ mediaId, start, inPoint }) => [mediaId, start, inPoint])).toEqual([
+      ['left', 0, 3],
+      ['right', 4, 2],
+      ['left', 6, 9],
+      // The other camera stopped here.
+      ['left', 14, 17],
+    ])
+  }
 })
 
 test('behind a pause that was cut out, cameras are switched and flattened as before it', () => {
