@@ -64,13 +64,13 @@ function withLayersBack(
   film: readonly Composition[],
   own: SharedContent,
   known: ReadonlySet<string>,
-  isBack: (id: string) => boolean,
+  deleted: readonly string[],
 ): Composition[] {
   const layersOn = wordsOf({ ...createEditorState(), ...own })
   return film.map((composition) => {
     const old = own.compositions?.find(({ id }) => id === composition.id)
     const main = old?.tracks.find(isMainTrack)
-    const back = main?.clips.filter(({ id }) => isBack(id)) ?? []
+    const back = main?.clips.filter(({ id }) => deleted.some((one) => isOfClip(id, one))) ?? []
     if (!old || !main || back.length === 0) return composition
     const timeIn = timesIn(composition, old, main)
     const isOver = ({ start }: TimelineClip) =>
@@ -136,9 +136,5 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   const withWords = wordsBesideFilm(made, common, film, (id) => !inWork.includes(id))
   const known = idsOf(shared)
   const deleted = [...lost].filter((id) => ![...known].some((other) => isPieceOf(other, id)))
-  const isBack = (id: string) => deleted.some((one) => isOfClip(id, one))
-  return changeBetween(common, {
-    ...made,
-    compositions: withLayersBack(withWords, own, known, isBack),
-  })
+  return changeBetween(common, { ...made, compositions: withLayersBack(withWords, own, known, deleted) })
 }
