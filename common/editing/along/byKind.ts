@@ -117,12 +117,11 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
   }
   const present = ({ clip: { id } }: Pick<FoundClip, 'clip'>) => (places.has(id) ? places : now).get(id) ?? []
   for (const [clip, picture] of above.reverse()) {
-    const left = [present({ clip: picture })].flat()
+    const [left, [own]] = [[present({ clip: picture })].flat(), [present({ clip })].flat()]
     const place = left.length > 0 ? withWords(clip, leaderOf(picture, left)) : null
-    const own = places.has(clip.id) ? places.get(clip.id) : clip
-    if (place === own || (place && own && isAtSameTime(place, own))) continue
+    const isThere = place && own && isAtSameTime(place, own)
     // What hides the film has to itself what lies over it.
-    if (!fillsFrame(picture, mediumOf(picture, before.media), canvasOf(before))) continue
+    if (isThere || !fillsFrame(picture, mediumOf(picture, before.media), canvasOf(before))) continue
     places.delete(clip.id)
     put(places, clip, place)
   }
