@@ -93,6 +93,21 @@ test('a rectangle whose corners are round keeps them as a free outline', () => {
   expect(pointInPaths(parseSvgPathData(pathData)!, [-198, -38], 'nonzero')).toBe(false)
 })
 
+test.each([
+  ['is no longer outlined', { fill: { color: '#cc2244' } }, null],
+  ['keeps its own outline', { fill: { color: '#cc2244' }, stroke: { color: '#00ff00', width: 8 } }, 8],
+  ['stays seen without a filling', { fill: { type: 'none' } }, 3],
+])('a bar that was tried as a line %s', (_, paint, width) => {
+  const bar = clip('s', 0, 4, { type: 'shape', props: { shape: { width: 400, height: 80 }, ...paint } })
+  const film = project([track('t', [bar])])
+  const tried = ['line', 'rectangle'].reduce(
+    (state, kind) => editorReducer(state, kindAction(clipOf(state, 's'), kind)),
+    film,
+  )
+  const stroke = clipOf(tried, 's').props!.stroke as { width: number } | null
+  expect(stroke?.width ?? null).toBe(width)
+})
+
 test('shapes that become one kind together keep their own sizes', () => {
   const shapes = [
     { shapeType: 'ellipse', radiusX: 80, radiusY: 80 },

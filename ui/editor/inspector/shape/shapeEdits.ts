@@ -1,6 +1,7 @@
 import type { EditorAction } from '@/common/editing'
 import { type ClipFill, type ClipShape, type ClipStroke, shapePropsOf } from '@/common/graphics'
 import { type ClipProps, type KeyframeMap, propsWithAll, type TimelineClip } from '@/common/project'
+import { shallowEqual } from '@/common/store'
 import { gradientOf, outlineOf } from '@/ui/render/shapes'
 
 /** Keyframes under other names; those that get none are gone. */
@@ -70,13 +71,17 @@ export function sizeFrom(shape: ClipShape, kind: string) {
     : { 'shape.width': 2 * x, 'shape.height': 2 * y }
 }
 
+const LINE_STROKE: ClipStroke = { color: '#ffffff', width: 3 }
+
 /** Makes a shape another kind; of several, each keeps its own size. */
 export function kindAction(clip: TimelineClip, shapeType: string): EditorAction {
   const props = shapePropsOf(clip)
-  const { shape = {}, stroke } = props
+  const { shape = {}, stroke, fill } = props
   const change: ClipProps = { 'shape.shapeType': shapeType, ...sizeFrom(shape, shapeType) }
   // A free outline begins as what the shape was; a line shows nothing without a stroke.
   if (shapeType === 'path' && !shape.pathData) change['shape.pathData'] = outlineOf(shape)
-  if (shapeType === 'line' && !stroke) change.stroke = { color: '#ffffff', width: 3 }
+  if (shapeType === 'line') change.stroke = stroke ?? LINE_STROKE
+  else if (shape.shapeType === 'line' && fill?.color && shallowEqual(stroke, LINE_STROKE))
+    change.stroke = null
   return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: propsWithAll(props, change) } }
 }
