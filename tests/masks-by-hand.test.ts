@@ -39,6 +39,12 @@ test('a drawn corner follows the pointer, and one step takes it back', async () 
   for (const _ of [1, 2]) await pressKeys(page, 'Delete')
   await vi.waitFor(async () => expect(await page.$$('[data-mask-vertex]')).toHaveLength(3))
   await pressKeys(page, 'Control+KeyZ')
+  // A locked mask keeps the corner that was chosen before.
+  await page.mouse.click(...(await middleOf(corner)))
+  await page.click('[data-mask-id] [title="Sperren"]')
+  await pressKeys(page, 'Delete')
+  await page.click('[data-mask-id] [title="Entsperren"]')
+  expect(await page.$$('[data-mask-vertex]')).toHaveLength(4)
   // Of a marker that has the focus, it takes away that.
   await pressKeys(page, 'Alt+KeyM')
   const marker = '[data-owns-keys*=F2]'

@@ -57,7 +57,7 @@ function MaskSurface({
   useToolKeys((event) => {
     if (event.key === 'Escape') editMask('', null)
     else if (!isRemoving(event)) return false
-    else if (vertices[selected] && vertices.length > 3) store(vertices.toSpliced(selected, 1))
+    else if (vertices[selected] && vertices.length > 3 && !mask.locked) store(vertices.toSpliced(selected, 1))
     selectMaskVertex(-1)
     return true
   })
