@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { clip, project, run, track } from '@/common/editing/testing'
-import type { MediaItem, SyncOffset } from '@/common/project'
+import type { ClipMarker, MediaItem, SyncOffset } from '@/common/project'
 import { offsetsByNow, offsetsOf, type SyncEntry } from './entries'
 
 const host = vi.hoisted(() => ({ multicam: { timecodes: vi.fn(), soundOffsets: vi.fn() } }))
@@ -49,4 +49,21 @@ test('a pause that is cut out of a camera while it is compared leaves both piece
     ['a', 5],
     ['b', 2],
   ])
+})
+
+test.each([
+  ['a question that one camera has alone', ['Frage 12', 'Klappe 5'], ['Klappe 3']],
+  ['one name in another order', ['Klappe 5', 'Ende 15'], ['Ende 13', 'Klappe 3']],
+  ['no names', [' 5', ' 15'], [' 3', ' 12']],
+])('cameras whose markers have %s are placed by those that belong together', async (_, ...marked) => {
+  const cameras = marked.map((markers, i) => {
+    const one = entry('ab'[i]!)
+    const listed = markers
+      .map((text) => text.split(' '))
+      .map(([label, time]) => ({ label, time: Number(time) }))
+    return { ...one, clip: { ...one.clip, markers: listed as ClipMarker[] } }
+  })
+  const options = { onProgress: () => {}, signal: new AbortController().signal }
+  const found = await offsetsOf('markers', cameras, options)
+  expect(found.map(({ offset }) => offset)).toEqual([0, -2])
 })

@@ -101,11 +101,7 @@ const METHODS: Record<
       ? counted!
       : byDay!
   },
-  markers: (entries) =>
-    syncClipsByMarkers(
-      entries.map(({ clip }) => clip),
-      new Map(entries.map(({ clip }) => [clip.id, clip.markers ?? []])),
-    ),
+  markers: (entries) => syncClipsByMarkers(entries.map(({ clip }) => clip)),
 }
 
 export const offsetsOf = async (

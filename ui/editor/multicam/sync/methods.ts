@@ -1,4 +1,4 @@
-import type { ClipMarker, SyncOffset } from '@/common/project'
+import type { ClipMarker, SyncOffset, TimelineClip } from '@/common/project'
 import { exactFrameRate, labelledFrame } from '@/common/time'
 import { desktop } from '@/host/bridge'
 
@@ -56,19 +56,18 @@ export function syncClipsByTimecode(
   })
 }
 
-/** By the first marker of each clip. */
-export function syncClipsByMarkers(
-  clips: readonly SyncClip[],
-  markers: ReadonlyMap<string, readonly Pick<ClipMarker, 'time'>[]>,
-): SyncOffset[] {
+/** By markers of one name, or else by the first one of each clip. */
+export function syncClipsByMarkers(clips: readonly Pick<TimelineClip, 'id' | 'markers'>[]): SyncOffset[] {
   const [reference] = clips
   if (!reference) throw new Error('At least one clip is required')
-  const first = markers.get(reference.id)?.[0]?.time
-  if (first === undefined) throw new Error(`No markers found for reference clip "${reference.id}"`)
-  return clips.map(({ id }) => {
-    const time = markers.get(id)?.[0]?.time
-    return time === undefined
-      ? { clipId: id, offset: 0, warning: 'no_markers' }
-      : { clipId: id, offset: time - first }
+  const [first] = reference.markers ?? []
+  if (!first) throw new Error(`No markers found for reference clip "${reference.id}"`)
+  return clips.map(({ id, markers = [] }) => {
+    const same = (one: ClipMarker) => markers.find(({ label }) => label && label === one.label)
+    const common = reference.markers?.find(same) ?? first
+    const found = same(common) ?? markers[0]
+    return found
+      ? { clipId: id, offset: found.time - common.time }
+      : { clipId: id, offset: 0, warning: 'no_markers' }
   })
 }
