@@ -1,4 +1,4 @@
-import { isOfPicture, newOverlap, pushApart, soundsApart } from '@/common/editing'
+import { isOfPicture, newOverlap, pushApart, soundsApart, withoutLooseTransitions } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
@@ -265,15 +265,19 @@ export function withClipsApart(
   })
 }
 
-/** What two have brought to the same place of another track lies there one behind the other, and sounds lie with their pictures. */
-export function withTracksApart(state: EditorState, { compositions = [] }: SharedContent): EditorState {
-  const { tracks = [] } = compositions.find(({ id }) => id === state.activeCompositionId) ?? {}
-  const before = { ...state, tracks }
+/**
+ * What two have brought to the same place of another track lies there one behind the other, and sounds lie with their
+ * pictures. A transition over a cut that only one of both still has is gone.
+ */
+export function withTracksApart(state: EditorState, versions: readonly SharedContent[]): EditorState {
+  const films = versions.map(({ compositions = [] }): EditorState => {
+    const { tracks = [] } = compositions.find(({ id }) => id === state.activeCompositionId) ?? {}
+    return { ...state, tracks }
+  })
+  const before = films.at(-1)!
   const crowded = state.tracks.filter(
     (track) => !isMainTrack(track) && newOverlap(before, { ...state, tracks: [track] }),
   )
-  return soundsApart(
-    before,
-    crowded.reduce((next, { id }) => pushApart(next, id), state),
-  )
+  const apart = crowded.reduce((next, { id }) => pushApart(next, id), state)
+  return films.reduce((next, film) => withoutLooseTransitions(film, next), soundsApart(before, apart))
 }

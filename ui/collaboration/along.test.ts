@@ -310,3 +310,28 @@ test('a chapter stays with its picture where one lays another before it that som
   const wanted = ['a 0–4, b 4–8, d 8–13, c 13–17', [14]]
   await vi.waitFor(() => expect([ada, ben].map(shown)).toEqual([wanted, wanted]), { timeout: 60_000 })
 })
+
+test.each([true, false])(
+  'a picture that one moves while another one lets it fade into the next is in no transition (offline: %s)',
+  async (isOffline) => {
+    const { ada, ben } = await film()
+    if (isOffline) await leaveNetwork(ben)
+    const transition = { type: 'crossfade', duration: 1 }
+    ben.editor.dispatch({ type: 'ADD_TRANSITION', payload: { clipAId: 'b', clipBId: 'c', transition } })
+    if (isOffline) await wait(60)
+    ada.editor.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'c', newStart: 0, beforeClipId: 'a' } })
+    await wait(60)
+    vi.stubGlobal('WebSocket', Socket)
+    const halves = ({ editor }: Person) =>
+      editor
+        .getState()
+        .tracks.flatMap(({ clips }) =>
+          clips.map(({ id, transitionIn, transitionOut }) => [id, Boolean(transitionIn || transitionOut)]),
+        )
+    const whole = ['a', 'b', 'c', 'd'].map((id) => [id, false])
+    const settled = () => [ada, ben].map((one) => halves(one).toSorted())
+    await vi.waitFor(() => expect(layout(ben.editor.getState(), 'v')).toMatch(/^c 0–4/), { timeout: 60_000 })
+    await agree(ada, ben)
+    await vi.waitFor(() => expect(settled()).toEqual([whole, whole]), { timeout: 60_000 })
+  },
+)

@@ -354,12 +354,13 @@ export class CollaborationSession {
     return true
   }
 
-  #arrange(arrange = (now: Composition[]) => now, before = this.#seen): boolean {
+  #arrange(arrange = (now: Composition[]) => now, versions: SharedContent[] = []): boolean {
     const now = wholeCompositions(this.#editor.getState())
     const compositions = changeBetween(now, arrange(now))
     const hasMoved = this.#absorb(compositions && { inside: { compositions } })
     const state = this.#editor.getState()
-    const apart = changeBetween(sharedContent(state), sharedContent(withTracksApart(state, before)))
+    const laid = withTracksApart(state, [this.#seen, ...versions])
+    const apart = changeBetween(sharedContent(state), sharedContent(laid))
     return this.#absorb(apart) || hasMoved
   }
 
@@ -379,8 +380,7 @@ export class CollaborationSession {
   #arrangeFilm(arrange = (now: Composition[]) => now, versions: SharedContent[] = []) {
     if (!canHoldClips(this.service.getRole())) return
     const { linkedPairs } = this.#editor.getState()
-    if (this.#arrange((now) => withClipsApart(arrange(now), linkedPairs, versions), versions.at(-1)))
-      this.#collect()
+    if (this.#arrange((now) => withClipsApart(arrange(now), linkedPairs, versions), versions)) this.#collect()
   }
 
   #give(id: string | undefined) {
