@@ -1,7 +1,7 @@
 import { clipAudioOf, withAudioEffect } from '@/common/audio'
-import { generateId } from '@/common/basics'
+import { generateId, hundredths } from '@/common/basics'
 import type { Size } from '@/common/geometry'
-import { frameAspectAnew, splitAnew } from '@/common/layout'
+import { drawnPicture, frameAspectAnew, splitAnew } from '@/common/layout'
 import {
   canvasOf,
   clipKind,
@@ -187,11 +187,22 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
   })
 }
 
+/** What is held at a side of the frame keeps the room that it has there. */
+function heldAnew({ props = {} }: TimelineClip, frame: Size, ...media: (MediaItem | undefined)[]) {
+  const { responsive: held, scale = 100 } = props
+  const [now, old] = media.map((medium) => drawnPicture({ props }, medium, frame)) as [Size, Size]
+  const beside = (side: keyof Size, margin = 0) =>
+    hundredths(margin + (scale * (now[side] - old[side])) / frame[side] / 2)
+  const margins = { marginX: beside('width', held?.marginX), marginY: beside('height', held?.marginY) }
+  return held && { responsive: { ...held, ...margins } }
+}
+
 /** A clip as another file needs it: nothing measured of the old one, and laid and heard as that was. */
 export function forOtherFile(clip: TimelineClip, frame: Size, medium?: MediaItem, old?: MediaItem) {
   const laid = {
     ...splitAnew(clip, { frame, medium: old }, { frame, medium }),
     ...frameAspectAnew(clip, old ?? {}, medium ?? {}),
+    ...heldAnew(clip, frame, medium, old),
   }
   return withPart(mixedAs(withoutMeasured(clip), medium, old), 'props', laid)
 }

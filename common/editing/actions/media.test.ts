@@ -71,7 +71,8 @@ test('an upright stereo film in the place of a wide recording with microphones i
     { ...splitLayoutProps(left, frame, frame), splitLayout: left.id },
     frameAspectProps(ASPECT_RATIOS.find(({ id }) => id === '1:1')!, frame),
     { mask: { enabled: true, presetId: 'circle', transform: { x: 0, y: 0, scale: 1 } } },
-  ]
+    { scale: 40, responsive: { anchorX: 'right', marginX: 25, anchorY: 'bottom', marginY: 25 } },
+  ] as const
   const clips = looks.map((props, i) => ({ ...clipOfMedium(wide, 8 * i), id: `c${i}`, props }))
   const state = project([track('v', clips)], { media: [wide, { ...other, id: 'n' }] })
   const after = (action: EditorAction) => {
@@ -88,6 +89,8 @@ test('an upright stereo film in the place of a wide recording with microphones i
     expect(now.props).not.toEqual(props)
     expect(now.audio).not.toEqual(audio)
   }
+  // It lies as far from the corner as the wide one did.
+  expect(clipOf(relinked, 'c3').props!.responsive).toMatchObject({ marginX: 11.33, marginY: 25 })
 })
 
 test('the second microphone of a recording is no longer that of another one that takes its place', () => {
