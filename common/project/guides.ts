@@ -10,12 +10,8 @@ export const GUIDE_AREA_OPTIONS: readonly { key: SafeArea; label: string; hint?:
   { key: 'centerCross', label: 'Mittelkreuz' },
 ]
 
-const areas = (...on: SafeArea[]): GuideAreas => ({
-  actionSafe: on.includes('actionSafe'),
-  titleSafe: on.includes('titleSafe'),
-  ruleOfThirds: on.includes('ruleOfThirds'),
-  centerCross: on.includes('centerCross'),
-})
+const areas = (...on: SafeArea[]) =>
+  Object.fromEntries(GUIDE_AREA_OPTIONS.map(({ key }) => [key, on.includes(key)])) as GuideAreas
 
 /** With `pins` the anchor points of responsive layers are shown. */
 const preset = (id: string, label: string, icon: string, on: SafeArea[] = [], pins = false) => {

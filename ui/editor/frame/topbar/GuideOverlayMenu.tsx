@@ -88,16 +88,9 @@ export function GuideOverlayMenu() {
           toggle('3D-Ansichten', guides.space, 'TOGGLE_MULTI_VIEW'),
           'divider',
           toggle('Timecode', guides.timecode, 'TOGGLE_TIMECODE_OVERLAY'),
-          ...(guides.timecode
-            ? Object.entries(CORNERS).map(([corner, label]) =>
-                toggle(
-                  `Timecode ${label}`,
-                  guides.corner === corner,
-                  'SET_TIMECODE_OVERLAY_POSITION',
-                  corner,
-                ),
-              )
-            : []),
+          ...Object.entries(guides.timecode ? CORNERS : {}).map(([corner, label]) =>
+            toggle(`Timecode ${label}`, guides.corner === corner, 'SET_TIMECODE_OVERLAY_POSITION', corner),
+          ),
         ]}
       />
     </div>

@@ -5,9 +5,9 @@ import { useChosenClips } from '../panel/chosenClips'
 import { heardWith } from './useClipAudio'
 
 const DUCKING_ROLES = [
-  { value: 'none', label: 'Keine Rolle', icon: 'close', isSpeech: false, isDuckable: false },
-  { value: 'speech', label: 'Sprache', icon: 'mic', isSpeech: true, isDuckable: false },
-  { value: 'music', label: 'Musik', icon: 'music_note', isSpeech: false, isDuckable: true },
+  { value: 'none', label: 'Keine Rolle', icon: 'close' },
+  { value: 'speech', label: 'Sprache', icon: 'mic' },
+  { value: 'music', label: 'Musik', icon: 'music_note' },
 ]
 const DEFAULTS = { isSpeech: false, isDuckable: false, duckAmount: 70, duckAttack: 0.1, duckRelease: 0.3 }
 const SECONDS = { step: 0.05, unit: ' s' }
@@ -18,11 +18,8 @@ const SOUNDS = clipTypesThatAre('medium', 'heard')
 export function DuckingSection() {
   const { clip, changeProps } = useChosenClips(SOUNDS, heardWith)
   const props = { ...DEFAULTS, ...clip.props } as typeof DEFAULTS
-  const role =
-    DUCKING_ROLES.find(
-      ({ isSpeech, isDuckable }) =>
-        isSpeech === Boolean(props.isSpeech) && isDuckable === Boolean(props.isDuckable),
-    ) ?? DUCKING_ROLES[0]!
+  const { isSpeech, isDuckable } = props
+  const role = Boolean(isSpeech) === Boolean(isDuckable) ? 'none' : isSpeech ? 'speech' : 'music'
   const rows = rowsOf(props, changeProps)
   return (
     <SearchableSection
@@ -37,16 +34,15 @@ export function DuckingSection() {
           title="Rolle dieses Clips"
           aria-label="Rolle dieses Clips"
           className="h-7!"
-          value={role.value}
+          value={role}
           options={DUCKING_ROLES}
-          onChange={({ value }) => {
-            const { isSpeech, isDuckable } = DUCKING_ROLES.find((entry) => entry.value === value)!
-            changeProps({ isSpeech, isDuckable })
-          }}
+          onChange={({ value }) =>
+            changeProps({ isSpeech: value === 'speech', isDuckable: value === 'music' })
+          }
         />
       }
     >
-      {role.value === 'music' ? (
+      {role === 'music' ? (
         <>
           {rows.slider('duckAmount', 'Absenkung', { initial: DEFAULTS.duckAmount })}
           {rows.slider('duckAttack', 'Absenken in', { ...SECONDS, max: 2, initial: DEFAULTS.duckAttack })}
@@ -54,7 +50,7 @@ export function DuckingSection() {
         </>
       ) : (
         <p className="text-[11px] text-muted">
-          {role.value === 'speech'
+          {role === 'speech'
             ? 'Musik wird leiser, während dieser Clip zu hören ist.'
             : 'Als Musik wird dieser Clip leiser, während ein Clip mit Sprache zu hören ist.'}
         </p>
