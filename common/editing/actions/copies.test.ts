@@ -114,27 +114,31 @@ test.each([
   expect(after.tracks.find(isMainTrack)!.clips).toHaveLength(1)
 })
 
-test('what was cut of cameras beside a recorder stays mute where it is pasted behind an opening', () => {
-  const cut = track('cut', [clip('Schnitt', 0, 8)], { isMulticamOutput: true, muted: true })
-  const state = project([track('t1', [clip('Vorspann', 0, 4)])])
-  const [film] = state.compositions
-  const start = { ...state, compositions: [film!, { ...film!, id: 'cameras', tracks: [cut] }] }
-  const open = (compositionId: string) =>
-    ({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } }) as const
-  const after = run(
-    start,
-    open('cameras'),
-    { type: 'SELECT_CLIP', payload: 'Schnitt' },
-    { type: 'COPY_CLIPS' },
-    open(film!.id),
-    { type: 'PASTE_CLIPS', payload: { pasteTime: 4 } },
-  )
-  const [main] = after.tracks
-  expect(main!.clips.map(({ title, audio }) => [title, audio?.muted === true])).toEqual([
-    ['Vorspann', false],
-    ['Schnitt', true],
-  ])
-})
+test.each([
+  ['behind an opening', [clip('Vorspann', 0, 4)]],
+  ['first', []],
+])(
+  'what was cut of cameras beside a recorder stays mute where it is pasted %s, and nothing else is',
+  (_, there) => {
+    const cut = track('cut', [clip('Schnitt', 0, 8)], { isMulticamOutput: true, muted: true })
+    const state = project([track('t1', there)])
+    const [film] = state.compositions
+    const start = { ...state, compositions: [film!, { ...film!, id: 'cameras', tracks: [cut] }] }
+    const open = (compositionId: string) =>
+      ({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } }) as const
+    const after = run(
+      start,
+      open('cameras'),
+      { type: 'SELECT_CLIP', payload: 'Schnitt' },
+      { type: 'COPY_CLIPS' },
+      open(film!.id),
+      { type: 'PASTE_CLIPS', payload: { pasteTime: 4 } },
+    )
+    const [main] = after.tracks
+    const mute = main!.clips.filter(({ audio }) => audio?.muted)
+    expect([main!.muted === true, mute.map(({ title }) => title)]).toEqual([false, ['Schnitt']])
+  },
+)
 
 test('a second version of the cut sounds like the first one', () => {
   const [pictures, music] = [[clip('A', 0, 8)], [clip('song', 0, 4, { type: 'audio' })]]

@@ -80,7 +80,7 @@ const tracksElsewhere = ({ compositions, activeCompositionId }: EditorState) =>
 
 /** Empty tracks that get the clips of others in another composition also get how loud these are, and whether at all. */
 function mixedAsElsewhere(state: EditorState, trackId: string, other: TimelineTrack, by: number) {
-  const mixed = mixedLike(state, trackId, other, by)
+  const mixed = mixedLike(state, trackId, leadsFilm(other) ? { ...other, muted: false } : other, by)
   if (!isMainTrack(other)) return mixed
   // The sounds of the film go through a track of their own.
   const isHeardThrough = ({ isMainAudioTrack }: TimelineTrack) => isMainAudioTrack
@@ -145,7 +145,7 @@ function addCopies(
     const isEmpty = findTrack(target.state, target.trackId)!.clips.length === 0
     if (copies[0]!.type !== 'audio') below = target.trackId
     next = updateTrack(target.state, target.trackId, (track) => {
-      const heard = elsewhere && !isEmpty ? muteAs(elsewhere, copies) : copies
+      const heard = elsewhere && (!isEmpty || leadsFilm(elsewhere)) ? muteAs(elsewhere, copies) : copies
       const clips = [...track.clips, ...heard.map(hidingNone(target.state.tracks))]
       return { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
     })

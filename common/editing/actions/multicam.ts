@@ -8,6 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { muteAs } from '../ops/asLoud'
 import { camerasAt, firstCutOf, isOfCamera, outsideOf } from '../ops/cameras'
 import { cutClip, pieceOf } from '../ops/cut'
 import { allClips, findTrack, mapKeeping, withPart } from '../ops/find'
@@ -155,10 +156,14 @@ function flattenSequence(before: EditorState, { compositionId }: { compositionId
   const output = outputOf(all)
   if (!sequence || !output) return state
   const cameras = multicamAngles(all)
+  // Others that come to lie beside them are heard.
+  const clips = muteAs(output, output.clips)
   const tracks = all
     .filter((track) => !cameras.includes(track))
     .map((track) =>
-      track === output ? { ...output, isMulticamOutput: undefined, isMainTrack: true } : track,
+      track === output
+        ? { ...output, isMulticamOutput: undefined, isMainTrack: true, muted: false, clips }
+        : track,
     )
   return {
     ...carryOver(state, new Map(allClips(cameras).map(({ id }) => [id, []]))),
