@@ -99,6 +99,7 @@ test.each<[string, string, ClipProps, ClipProps]>([
   ['a cropped', '1920x1080', { posX: 640, posY: 270, scale: 30, fitMode: 'cover' }, { posX: 360, posY: 480 }],
   ['a wide', '1920x1080', { posX: 640, posY: 302.4, scale: 30 }, { posX: 360, posY: 537.6 }],
   ['half a', '1920x1080', { posX: 640, posY: 540, scale: 30, cropBottom: 50 }, { posX: 360, posY: 960 }],
+  ['a turned', '1080x1920', { posX: 700, posY: 360, scale: 20, rotation: 90 }, { posX: 285.9, posY: 640 }],
 ])(
   '%s picture in the corner of a film stays inside an upright frame, and goes back',
   (_, size, props, there) => {

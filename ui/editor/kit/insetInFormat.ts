@@ -1,8 +1,9 @@
 import { clamp, numberOr, tenths, thousandths } from '@/common/basics'
 import { type ClipRect, freePartOf } from '@/common/frame'
-import { croppedPart, type Size } from '@/common/geometry'
+import type { Size } from '@/common/geometry'
 import { drawnPicture, fitOf, isFree } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
+import { boxOf } from './enlarged'
 
 /** Share of the frame up to which a picture was laid into it, and is no film that was moved a little. */
 const WIDEST_INSET = 0.5
@@ -16,10 +17,10 @@ const boxedPart = ({ x, y, w, h }: ClipRect, { posX = 0, posY = 0 }: ClipProps, 
 })
 
 /**
- * Where a small picture within another lies in a frame of another size: what its crop leaves of it is as near to its
- * side as before, also where it takes up more of the width; null for all others. Its height goes with the frame, so
- * that it stays inside also when it is told to fill its place, or takes up more of the height. A box that people drew
- * around it, often for its round corners, goes along at any size.
+ * Where a small picture within another lies in a frame of another size: what is seen of it is as near to its side as
+ * before, also where it takes up more of the width; null for all others. Its height goes with the frame, so that it
+ * stays inside also when it is told to fill its place, or takes up more of the height. A box that people drew around
+ * it, often for its round corners, goes along at any size.
  */
 export function insetInFormat(
   clip: TimelineClip,
@@ -32,7 +33,7 @@ export function insetInFormat(
   const { posX = 0, posY = 0, scale, rotation } = props
   // One that a plan limited to a box stays in the middle of that.
   const box = clip.planName === undefined && fitOf(clip) === 'contain' ? freePartOf(props) : null
-  const isHeld = !isFree(clip) || rotation || (props.clipRect && !box)
+  const isHeld = !isFree(clip) || (props.clipRect && (!box || rotation))
   if (!width || !height || isHeld || (!posX && !posY && !box)) return null
   const sizeIn = (frame: Size) => {
     const picture = drawnPicture(clip, { width, height }, frame)
@@ -47,10 +48,10 @@ export function insetInFormat(
   if (box ? !sizes[0].width : !isInset) return null
   const size = sizes[1].width / sizes[0].width
   const boxed = box && boxedPart(box, props, from)
-  const before = boxed ?? croppedPart(sizes[0], props)
+  const before = boxed ?? boxOf(props, sizes[0])
   const after = boxed
     ? { width: size * boxed.width, height: size * boxed.height, x: size * boxed.x, y: size * boxed.y }
-    : croppedPart(sizes[1], props)
+    : boxOf(props, sizes[1])
   const grown = (to.width - after.width) / (from.width - before.width)
   const room = (to.height - after.height) / 2
   const wasInside = Math.abs(posY + before.y) <= (from.height - before.height) / 2 + 1
