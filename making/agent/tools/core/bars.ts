@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction, isHeld } from '@/common/editing'
 import {
   canvasOf,
   type EditorState,
@@ -17,12 +17,13 @@ const standing = (clip: TimelineClip): TimelineClip => ({
   keyframes: { scale: clip.keyframes?.scale ?? [] },
 })
 
-/** What lets pictures fill the frame that leave black bars in it. */
-export function withoutBars(state: EditorState) {
+/** What lets pictures fill the frame that leave black bars in it, or would let those that are locked. */
+export function withoutBars(state: EditorState, areHeld = false) {
   const { tracks, compositions, activeCompositionId } = state
   const filling = (track?: TimelineTrack): EditorAction[] =>
-    (track && !track.locked ? track.clips : [])
-      .filter((clip) => !clip.locked && /video|image/.test(clip.type) && isBetweenBars(state, standing(clip)))
+    (track?.clips ?? [])
+      .filter((clip) => isHeld(track!, clip) === areHeld)
+      .filter((clip) => /video|image/.test(clip.type) && isBetweenBars(state, standing(clip)))
       .map((clip) => {
         const larger = world.editor.enlargedToFill(clip, mediumOf(state, clip), canvasOf(state))
         return actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, props: { fitMode: 'cover', ...larger } })

@@ -251,6 +251,9 @@ test('an upright film is filled by the clips that would leave black bars, and th
   expect(result.note).toMatch(/^4 of the film's pictures .* fill true/)
   const { result: filled, after: then } = await callTool('set_canvas', { ...phone, fill: true }, after)
   expect(filled).not.toHaveProperty('note')
+  const locked = run(after, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { locked: true } } })
+  const { result: held } = await callTool('set_canvas', { ...phone, fill: true }, locked)
+  expect(held.note).toMatch(/^What is locked keeps its black bars/)
   expect(film.map(({ id }) => clipOf(then, id).props?.fitMode)).toEqual([
     'cover',
     undefined,

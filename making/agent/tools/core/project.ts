@@ -169,6 +169,9 @@ const setCanvas: AgentTool = {
       comp?.layers.length &&
         (comp.width !== width || comp.height !== height) &&
         'The layers keep their places in pixels: call list_graphic and move those that now stand outside or off the middle.',
+      fill &&
+        withoutBars(project.state(), true).length > 0 &&
+        'What is locked keeps its black bars: unlock it first where it shall fill the frame, too.',
       !fill &&
         bare.length > 0 &&
         aspectRatio !== (before && aspectRatioOf(before)) &&

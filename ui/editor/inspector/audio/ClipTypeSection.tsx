@@ -4,7 +4,7 @@ import {
   clipTypesThatAre,
   DEFAULT_LOUDNESS_TARGET,
   type EssentialSoundType,
-  type TimelineClip,
+  mediumOf,
 } from '@/common/project'
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useLastingWork } from '@/ui/editor/state'
@@ -36,7 +36,6 @@ export function ClipTypeSection() {
   const isMeasured = useLastingWork(levelWork(clips)) !== null
 
   const target = { ...DEFAULT_LOUDNESS_TARGET, ...stored }
-  const mediaOf = (clip: TimelineClip) => media.find(({ id }) => id === clip.mediaId)
   const types = new Set(clips.map(({ essentialSoundType }) => essentialSoundType ?? null))
   const current = types.size === 1 ? [...types][0]! : null
   const level = clip.audio?.effects?.autoLevel as AutoLevel | undefined
@@ -72,7 +71,7 @@ export function ClipTypeSection() {
         </span>
         <SmallButton
           loading={isMeasured}
-          disabled={!clips.some((clip) => canMeasureClip(clip, mediaOf(clip)))}
+          disabled={!clips.some((clip) => canMeasureClip(clip, mediumOf(clip, media)))}
           title="Clip messen und Gain zum Ziel setzen"
           onClick={match}
         >
