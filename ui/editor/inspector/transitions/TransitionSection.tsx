@@ -3,14 +3,14 @@ import { type CutPoint, clipEnd, findCutPoints, type Transition, transitionAtCut
 import { transitionKind } from '@/common/timeline'
 import { currentProject } from '@/making/world/projects'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
-import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
+import { TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
 import { EmptyState, Icon } from '@/ui/shell/kit'
 import { CardFrame, usePlayback } from '../animation/AnimationCard'
 import { playWhenLoaded } from '../animation/playOnce'
 import { CardSection } from '../panel/CardSection'
 import { useClip } from '../panel/ClipContext'
 import { isTransitionFor } from '../panel/cardSearch'
-import { applyTransition } from './apply'
+import { applyTransition, triedInstead } from './apply'
 import { TransitionCutBar } from './CutBar'
 import { sampleStill, TransitionSample } from './TransitionSample'
 import { TransitionSettings } from './TransitionSettings'
@@ -40,13 +40,6 @@ function TransitionCard({
       )}
     </CardFrame>
   )
-}
-
-/** A length that the user has set; the usual one of a kind belongs to that kind. */
-function chosenLength(current: Transition | null | undefined): Pick<Transition, 'duration'> {
-  const entry = TRANSITION_CATALOGUE.find(({ type }) => type === transitionKind(current))
-  const isUsual = !entry || current?.duration === newTransition(entry).duration
-  return current && !isUsual ? { duration: current.duration } : {}
 }
 
 /** Seconds of the two clips that are played around a transition just chosen. */
@@ -87,7 +80,7 @@ export function TransitionSection() {
     if (cut) void applyTransition(currentProject.get()!, cut, transition, current?.sfx)
   }
   const choose = ({ time }: CutPoint, entry: TransitionEntry) => {
-    const transition = { ...newTransition(entry), ...chosenLength(current) }
+    const transition = triedInstead(current, entry)
     apply(transition)
     const reach = (transition.duration ?? entry.defaultDurationMs / 1000) + SHOWN_AROUND
     void playWhenLoaded(editor, { from: Math.max(0, time - reach), to: Math.min(end, time + reach) })

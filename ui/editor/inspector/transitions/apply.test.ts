@@ -4,7 +4,8 @@ import { clip, project, track } from '@/common/editing/testing'
 import { type CutPoint, MAIN_COMPOSITION_ID, type Transition } from '@/common/project'
 import { removeTransitionActions, SFX_LIBRARY } from '@/common/sfx'
 import { openEditor } from '@/making/world/projects/testing'
-import { applyTransition } from './apply'
+import { TRANSITION_CATALOGUE } from '@/ui/render/transitions'
+import { applyTransition, triedInstead } from './apply'
 
 type Cut = Pick<CutPoint, 'fromClipId' | 'toClipId'>
 type Sfx = Transition['sfx']
@@ -20,6 +21,17 @@ test('setting up a transition is one step of undo, choosing another kind the nex
   expect(shown()).toMatchObject({ type: 'crossfade', duration: 0.6 })
   history.undo()
   expect(shown()).toBeUndefined()
+})
+
+test.each([
+  ['own ones stay', { duration: 0.8, sfx: { id: 'impact', gainDb: -12 } }, null],
+  ['usual ones belong to their kind', {}, { duration: 0.7 }],
+])('of length and sound, %s while other transitions are tried', (_, own, usual) => {
+  const [leak, iris] = ['light-leak', 'iris'].map(
+    (kind) => TRANSITION_CATALOGUE.find(({ id }) => id === kind)!,
+  )
+  const { duration, sfx } = triedInstead({ ...triedInstead(null, leak!), ...own }, iris!)
+  expect({ duration, sfx }).toEqual(usual ?? own)
 })
 
 test('of two kinds chosen at once the later one stays, with one sound', async () => {

@@ -7,8 +7,23 @@ import {
   type OpenProject,
 } from '@/common/editing'
 import type { CutPoint, Transition } from '@/common/project'
+import { transitionKind } from '@/common/timeline'
 import { setTransitionSfxActions } from '@/making/sfx'
+import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
 import { globalToast } from '@/ui/shell/toast'
+
+/** A transition of another kind, as long and with the sound that somebody has set; the usual ones belong to a kind. */
+export function triedInstead(current: Transition | null | undefined, entry: TransitionEntry): Transition {
+  const before = TRANSITION_CATALOGUE.find(({ type }) => type === transitionKind(current))
+  const usual = before && newTransition(before)
+  const isOwn = (name: 'duration' | 'sfx') =>
+    current && usual && JSON.stringify(current[name]) !== JSON.stringify(usual[name])
+  return {
+    ...newTransition(entry),
+    ...(isOwn('duration') && { duration: current!.duration }),
+    ...(isOwn('sfx') && { sfx: current!.sfx }),
+  }
+}
 
 /** Edits that give a cut's second clip the transition's sound. */
 async function soundActions({ state, path }: OpenProject, clipId: string, sfx: Transition['sfx']) {
