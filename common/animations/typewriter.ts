@@ -8,6 +8,5 @@ export const isTypewriterIn = (clip: AnimatedClip) =>
   clip.type === 'text' && clip.animation?.in?.presetId === TYPEWRITER_IN_PRESET
 
 /** The clip's animation without what the text draws by itself. */
-export function stripTypewriterIn(clip: AnimatedClip): ClipAnimation | undefined {
-  return isTypewriterIn(clip) ? { ...clip.animation, in: null } : clip.animation
-}
+export const stripTypewriterIn = (clip: AnimatedClip): ClipAnimation | undefined =>
+  isTypewriterIn(clip) ? { ...clip.animation, in: null } : clip.animation

@@ -35,15 +35,13 @@ function revived(details: ProjectDetails, n: number): ProjectDetails {
 }
 
 /** Earlier versions have noted no changes: what names the film goes with it. */
-function withoutEpisode(details: ProjectDetails, n: number): ProjectDetails {
-  return {
-    ...revived(details, n),
-    chronicle: details.chronicle.filter(({ episode }) => episode !== n),
-    openThreads: details.openThreads
-      .filter(({ since }) => since !== n)
-      .map((thread) => (thread.resolvedIn === n ? { ...thread, resolvedIn: null } : thread)),
-  }
-}
+const withoutEpisode = (details: ProjectDetails, n: number): ProjectDetails => ({
+  ...revived(details, n),
+  chronicle: details.chronicle.filter(({ episode }) => episode !== n),
+  openThreads: details.openThreads
+    .filter(({ since }) => since !== n)
+    .map((thread) => (thread.resolvedIn === n ? { ...thread, resolvedIn: null } : thread)),
+})
 
 /** Of the records that films write into, only the facts of a folder have a chronicle. */
 const isDetails = (record: Chronicle): record is ProjectDetails => 'chronicle' in record

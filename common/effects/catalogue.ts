@@ -116,9 +116,7 @@ export function indexEffects(catalog: readonly EffectDefinition[]): Map<string, 
 
 const effectsById = indexEffects([...EFFECT_CATALOG, ...INNER_EFFECTS])
 
-export function getEffectDefinition(id: string): EffectDefinition | undefined {
-  return effectsById.get(id)
-}
+export const getEffectDefinition = (id: string): EffectDefinition | undefined => effectsById.get(id)
 
 const clipParameters = new Map(
   EFFECT_CATALOG.map(({ id, parameters }) => [

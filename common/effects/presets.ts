@@ -49,6 +49,5 @@ export const BUILT_IN_EFFECT_PRESETS: readonly EffectParamPreset[] = presets.map
   ([id, name, effectId, params]) => ({ id, name, effectId, params, isBuiltIn: true }),
 )
 
-export function builtInEffectPresets(effectId: string): EffectParamPreset[] {
-  return BUILT_IN_EFFECT_PRESETS.filter((preset) => preset.effectId === effectId)
-}
+export const builtInEffectPresets = (effectId: string): EffectParamPreset[] =>
+  BUILT_IN_EFFECT_PRESETS.filter((preset) => preset.effectId === effectId)

@@ -1,6 +1,5 @@
-export function thumbnailGradient(first: string, second: string) {
-  return `linear-gradient(135deg, ${first} 0%, ${second} 100%)`
-}
+export const thumbnailGradient = (first: string, second: string) =>
+  `linear-gradient(135deg, ${first} 0%, ${second} 100%)`
 
 export const EFFECT_THUMBNAILS: Record<string, string> = {
   blur: thumbnailGradient('#6366f1', '#8b5cf6'),

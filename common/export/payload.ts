@@ -84,9 +84,8 @@ export const withoutEmptyRange = <State extends ExportSource>(state: State): Sta
   isEmpty(renderRangeOf(state)) ? withoutRange(state) : state
 
 /** Whether less than the whole timeline is exported. */
-export function isPartOf(state: ExportSource, { startSec, endSec }: ExportRange): boolean {
-  return startSec > 0 || endSec < filmEndOf(state)
-}
+export const isPartOf = (state: ExportSource, { startSec, endSec }: ExportRange): boolean =>
+  startSec > 0 || endSec < filmEndOf(state)
 
 interface ExportPayloadOptions {
   range?: ExportRange

@@ -18,10 +18,8 @@ function availableFontWeights(family: string): readonly number[] {
   return listed?.length === 1 ? listed : []
 }
 
-export function snapFontWeight(family: string, weight: FontWeight): number {
-  const wanted = Number(weight) || 400
-  return nearestFontWeight(availableFontWeights(family), wanted)
-}
+export const snapFontWeight = (family: string, weight: FontWeight): number =>
+  nearestFontWeight(availableFontWeights(family), Number(weight) || 400)
 
 /** Characters that a family of their own draws. */
 const SCRIPT_FAMILIES: readonly { range: RegExp; family: string }[] = [

@@ -36,9 +36,8 @@ const HEAVY_CODECS = /hevc|h265|prores|dnxhd|dnxhr|av1/
 /** What pages decode; every other codec is black in the preview until it has a copy. */
 const PLAYED_CODECS = /h\.?264|avc|vp8|vp9|vp09/
 
-export function assetNeedsProxy(asset: ProxyFacts | null | undefined): boolean {
-  return asset?.type === 'video' && (isHeavyVideo(asset) || !isPlayedByPages(asset))
-}
+export const assetNeedsProxy = (asset: ProxyFacts | null | undefined): boolean =>
+  asset?.type === 'video' && (isHeavyVideo(asset) || !isPlayedByPages(asset))
 
 /** Single pictures of wider videos take so long to decode that a dragged playhead runs ahead of them. */
 const SMOOTHLY_SCRUBBED_WIDTH = 960

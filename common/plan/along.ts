@@ -17,9 +17,8 @@ import { clipsOfPart, isSong, isWithAll, JINGLE_S, mainClips, mediumIn, partOf }
 const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
 /** The picture that a clip lies over for most of its time. */
-function pictureUnder(clip: TimelineClip, pictures: readonly TimelineClip[]): TimelineClip | undefined {
-  return pictures.find((picture) => isOver(clip, picture) && sharedTime(clip, picture) >= clip.duration / 2)
-}
+const pictureUnder = (clip: TimelineClip, pictures: readonly TimelineClip[]): TimelineClip | undefined =>
+  pictures.find((picture) => isOver(clip, picture) && sharedTime(clip, picture) >= clip.duration / 2)
 
 /** The clips of a cut, and the media that they and those of before play. */
 interface Cut {

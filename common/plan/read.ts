@@ -35,12 +35,11 @@ const unquoted = (name: string) =>
     .trim()
 
 /** "clear track [Main Track]", with whatever else stands around it. */
-function clearedIn(text: string): string[] {
-  return [...text.matchAll(CLEAR)].flatMap(([, list = '']) => {
+const clearedIn = (text: string): string[] =>
+  [...text.matchAll(CLEAR)].flatMap(([, list = '']) => {
     const names = [...list.matchAll(/[["(]([^\]")]+)[\]")]/g)].map(([, name]) => unquoted(name!))
     return names.length > 0 ? names : [list.trim()]
   })
-}
 
 type Wish = Pick<PlanLine, 'names' | 'rest'> & { kind: PlanKind }
 

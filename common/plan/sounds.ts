@@ -304,13 +304,10 @@ const isNewSong = ({ awaitedMusic }: Draft, name: string) =>
   (usualTrack(name) === 'Music' || allNamed(awaitedMusic, (one) => one, name).length > 0)
 
 /** Songs have names of their own, and a new one lies where there was one before. */
-function mixedTrack(draft: Draft, name: string): string {
-  return (
-    (isNewSong(draft, name) && draft.music[0]?.track) ||
-    (draft.track(name) ?? clipsNamed(draft.partsOf('music', 'voice'), name)[0]?.track)?.name ||
-    (usualTrack(name) ?? name)
-  )
-}
+const mixedTrack = (draft: Draft, name: string): string =>
+  (isNewSong(draft, name) && draft.music[0]?.track) ||
+  (draft.track(name) ?? clipsNamed(draft.partsOf('music', 'voice'), name)[0]?.track)?.name ||
+  (usualTrack(name) ?? name)
 
 /** The tracks so called that are there: "SFX 2" is another one for what has no room on "SFX", as for two songs. */
 function mixedTracks(draft: Draft, name: string): TimelineTrack[] {

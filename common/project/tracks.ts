@@ -5,9 +5,8 @@ import type { TimelineTrack, TrackType } from './track'
 import { TRACK_KINDS } from './trackKinds'
 
 /** The main video track: its clips follow one another from 0 without gaps, and it can't be deleted. */
-export function isMainTrack(track: Pick<TimelineTrack, 'id' | 'name' | 'isMainTrack'>): boolean {
-  return track.id === 't1' || track.name === 'Main Track' || track.isMainTrack === true
-}
+export const isMainTrack = (track: Pick<TimelineTrack, 'id' | 'name' | 'isMainTrack'>): boolean =>
+  track.id === 't1' || track.name === 'Main Track' || track.isMainTrack === true
 
 /** The track whose pictures lead all others: the main one, or what was cut of several cameras. */
 export const leadsFilm = (track: TimelineTrack): boolean =>

@@ -13,9 +13,7 @@ const FAULT =
 export const isGerman = (text: string): boolean => GERMAN.test(text.replace(NAMES, ''))
 
 /** Whether a text was written for programmers: in English, as other programs speak. */
-export function isEnglish(text: string): boolean {
-  return ENGLISH.test(text.replace(NAMES, '')) && !isGerman(text)
-}
+export const isEnglish = (text: string): boolean => ENGLISH.test(text.replace(NAMES, '')) && !isGerman(text)
 
 /** The same of what stands behind a sentence of ours, which may as well be names. */
 export const isEnglishFault = (text: string): boolean =>

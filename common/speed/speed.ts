@@ -169,6 +169,4 @@ export function clampSpeedRate(rate: number): number {
   return Number.isFinite(rate) ? Math.max(MIN_SPEED_RATE, rate) : 1
 }
 
-export function formatSpeedRate(rate: number): string {
-  return `${Number.isInteger(rate) ? rate : rate.toFixed(1)}x`
-}
+export const formatSpeedRate = (rate: number): string => `${Number.isInteger(rate) ? rate : rate.toFixed(1)}x`

@@ -28,9 +28,8 @@ export function frameToTicks(frame: number, { num, den }: FrameRate): number {
   return Number(nearestDiv(BigInt(frame) * TICKS * BigInt(den), BigInt(num)))
 }
 
-export function ticksToFrame(ticks: number, { num, den }: FrameRate): number {
-  return Number(floorDiv(BigInt(Math.round(ticks)) * BigInt(num), TICKS * BigInt(den)))
-}
+export const ticksToFrame = (ticks: number, { num, den }: FrameRate): number =>
+  Number(floorDiv(BigInt(Math.round(ticks)) * BigInt(num), TICKS * BigInt(den)))
 
 export function snapTicksToFrame(ticks: number, rate: FrameRate): number {
   const frame = nearestDiv(BigInt(Math.round(ticks)) * BigInt(rate.num), TICKS * BigInt(rate.den))

@@ -345,12 +345,8 @@ export function leftClips(timeline: Timeline, time: number, behind: number): Act
 /** What sounds at a time through an element of its own: the clips of audible audio tracks. */
 export const soundingClipsAt = (timeline: Timeline, time: number) => soundsOf(whole(timeline, time))
 
-export function withNested(clips: readonly ActiveClip[]): ActiveClip[] {
-  return clips.flatMap((clip) => [
-    clip,
-    ...(clip.nested ?? []).flatMap((picture) => withNested(picture.clips)),
-  ])
-}
+export const withNested = (clips: readonly ActiveClip[]): ActiveClip[] =>
+  clips.flatMap((clip) => [clip, ...(clip.nested ?? []).flatMap((picture) => withNested(picture.clips))])
 
 export const withNestedSounds = (sounds: readonly ActiveClip[], visible: readonly ActiveClip[]) => [
   ...sounds,

@@ -83,11 +83,10 @@ export const PICTURE_SECONDS = 3
 const UNKNOWN_SECONDS = 5
 
 /** What of its file a medium stands for: from where, and how many seconds if that is known. */
-export function stretchOfMedium({ isSubclip, subclipIn = 0, subclipOut, duration }: MediaItem) {
-  return isSubclip && subclipOut !== undefined
+export const stretchOfMedium = ({ isSubclip, subclipIn = 0, subclipOut, duration }: MediaItem) =>
+  isSubclip && subclipOut !== undefined
     ? { from: subclipIn, length: subclipOut - subclipIn }
     : { from: 0, length: duration }
-}
 
 /** How a clip's sound begins: else one who spoke into a recorder would be heard on the left and another on the right. */
 export function soundOfMedium({ traits }: Partial<MediaItem> = {}): Pick<TimelineClip, 'audio'> {

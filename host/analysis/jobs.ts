@@ -161,13 +161,12 @@ export async function ensureRuntime(sender: Sender, jobId: string, { tiers }: { 
   })
 }
 
-export async function doctor(sender: Sender, jobId: string) {
-  return track(jobId, 'doctor', '', async (signal) => {
+export const doctor = async (sender: Sender, jobId: string) =>
+  track(jobId, 'doctor', '', async (signal) => {
     const answer = await getSidecar().request<object>(jobId, 'doctor', {}, { signal })
     emitter(sender, jobId)('done', answer)
     return answer
   })
-}
 
 export function cancel(jobId: string) {
   const job = active.get(jobId)

@@ -13,15 +13,13 @@ export interface LastWords {
 
 const age = (at: number, now: number) => (at ? `${now - at}ms ago` : '(unknown)')
 
-function describe(words: LastWords, now: number) {
-  return {
-    request: words.request || '(none logged)',
-    requestAge: age(words.requestAt, now),
-    heartbeat: words.heartbeat ?? '(no heartbeat)',
-    heartbeatAge: age(words.heartbeatAt, now),
-    phase: words.cachePhase ?? '(none)',
-  }
-}
+const describe = (words: LastWords, now: number) => ({
+  request: words.request || '(none logged)',
+  requestAge: age(words.requestAt, now),
+  heartbeat: words.heartbeat ?? '(no heartbeat)',
+  heartbeatAge: age(words.heartbeatAt, now),
+  phase: words.cachePhase ?? '(none)',
+})
 
 /** The six lines of "renderer-crashes.log". */
 export function crashRecord({ reason, exitCode }: Crash, words: LastWords, now: number): string {

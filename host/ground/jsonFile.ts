@@ -15,14 +15,11 @@ export function withFileAlone<T>(path: string, run: () => T | Promise<T>): Promi
 }
 
 /** Fails when the file is missing or holds no JSON. */
-export async function readJsonFile<T>(path: string): Promise<T> {
-  return JSON.parse(await readTextFile(path)) as T
-}
+export const readJsonFile = async <T>(path: string): Promise<T> => JSON.parse(await readTextFile(path)) as T
 
 /** How every JSON file of a project is written: indented by two blanks, no newline at the end. */
 export const jsonText = (value: unknown) => JSON.stringify(value, null, 2)
 
 /** Replaces a JSON file as a whole; a change of what stands there belongs into `withFileAlone`. */
-export function writeJsonFile(path: string, value: unknown, options?: SafeWriteOptions): Promise<true> {
-  return writeFileWithRetry(path, jsonText(value), undefined, options)
-}
+export const writeJsonFile = (path: string, value: unknown, options?: SafeWriteOptions): Promise<true> =>
+  writeFileWithRetry(path, jsonText(value), undefined, options)

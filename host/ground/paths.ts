@@ -11,13 +11,10 @@ export function isEqualOrUnder(path: string, folder: string): boolean {
 }
 
 /** Identifiers that become names of files or folders must not lead anywhere else. */
-export function isPlainFileName(name: unknown): name is string {
-  return typeof name === 'string' && /^[^/\\\0]+$/.test(name) && name !== '.' && name !== '..'
-}
+export const isPlainFileName = (name: unknown): name is string =>
+  typeof name === 'string' && /^[^/\\\0]+$/.test(name) && name !== '.' && name !== '..'
 
-export async function pathExists(path: string): Promise<boolean> {
-  return succeeds(access(path))
-}
+export const pathExists = async (path: string): Promise<boolean> => succeeds(access(path))
 
 /** A file beside another one, whose name may be as long as names can be. */
 export const besideFile = (path: string, suffix: string) =>

@@ -8,9 +8,8 @@ type WaveformAnswer = Awaited<ReturnType<typeof cacheManager.generateWaveform>>
 const decodes = createKeyedQueue()
 
 /** One decoder for an asset at a time: a waveform and a filmstrip of one 4K clip would double the memory. */
-function withAssetLock<T>(assetUuid: string | null | undefined, job: () => Promise<T>): Promise<T> {
-  return assetUuid ? decodes.enqueue(assetUuid, job) : Promise.resolve().then(job)
-}
+const withAssetLock = <T>(assetUuid: string | null | undefined, job: () => Promise<T>): Promise<T> =>
+  assetUuid ? decodes.enqueue(assetUuid, job) : Promise.resolve().then(job)
 
 /** A ready proxy is decoded many times faster than its source. */
 export async function resolveBestInputPath(

@@ -75,9 +75,8 @@ export async function askPc(pc: PcPlace, path: string, question: Question = {}):
   return answer
 }
 
-export async function askPcJson<Answer>(pc: PcPlace, path: string, question?: Question): Promise<Answer> {
-  return JSON.parse((await readText(await askPc(pc, path, question))) || 'null')
-}
+export const askPcJson = async <Answer>(pc: PcPlace, path: string, question?: Question): Promise<Answer> =>
+  JSON.parse((await readText(await askPc(pc, path, question))) || 'null')
 
 function refusal(status: number, text: string): Error {
   if (status === 401 || status === 403)

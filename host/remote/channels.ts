@@ -65,6 +65,5 @@ const WHILE_AWAY: Readonly<Partial<Record<HostChannel, (error: string) => unknow
   'voices:cancelInstall': () => false,
 }
 
-export function answerWhileAway(message: HostChannel): ((error: string) => unknown) | undefined {
-  return WHILE_AWAY[message] ?? (/^(voices|lipsync):/.test(message) ? failed : undefined)
-}
+export const answerWhileAway = (message: HostChannel): ((error: string) => unknown) | undefined =>
+  WHILE_AWAY[message] ?? (/^(voices|lipsync):/.test(message) ? failed : undefined)

@@ -110,6 +110,5 @@ async function upload(pc: PcPlace, path: string, signal?: AbortSignal): Promise<
 
 const uploads = createSharedWork<StagedFile, never>()
 
-export async function stageFile(pc: PcPlace, path: string, signal?: AbortSignal): Promise<StagedFile> {
-  return stagedCopy(path) ?? uploads(path, (shared) => upload(pc, path, shared.signal), { signal })
-}
+export const stageFile = async (pc: PcPlace, path: string, signal?: AbortSignal): Promise<StagedFile> =>
+  stagedCopy(path) ?? uploads(path, (shared) => upload(pc, path, shared.signal), { signal })

@@ -21,9 +21,7 @@ export function defaultFetchBytes(): FetchBytes | null {
 
 const decoder = new TextDecoder('utf-8', { fatal: true })
 
-export function textOf(bytes: Uint8Array): string {
-  return attempt(() => decoder.decode(bytes), '')
-}
+export const textOf = (bytes: Uint8Array): string => attempt(() => decoder.decode(bytes), '')
 
 /** Null for whatever is no JSON answer. */
 export async function fetchJson<Answer>(fetchBytes: FetchBytes, address: string): Promise<Answer | null> {

@@ -3,15 +3,14 @@ const PICTURE_WORDS = new Set('file jpg jpeg png webp photo image picture crop c
 
 export const withoutFile = (title: string) => title.replace(/^(File|Datei):/i, '')
 
-function tokensOf(text: string): string[] {
-  return text
+const tokensOf = (text: string): string[] =>
+  text
     .replace(/^File:/i, '')
     .replace(/\.(jpe?g|png|webp|gif|tiff?)$/i, '')
     .replace(/\([^)]*\)/g, ' ')
     .toLowerCase()
     .split(/[^\p{L}\p{N}]+/u)
     .filter((token) => token && !/^\d+$/.test(token) && !PICTURE_WORDS.has(token))
-}
 
 /** Whether a text, or one part of a list, names exactly this; it may say more unless the whole is asked for. */
 export function namesMatch(name: string, text: string, { whole = true } = {}): boolean {

@@ -35,8 +35,8 @@ function addressIn(href: string): string {
   return address.startsWith('//') ? `https:${address}` : address
 }
 
-export function parseDuckDuckGo(html: string): WebResult[] {
-  return html
+export const parseDuckDuckGo = (html: string): WebResult[] =>
+  html
     .split('class="result__a"')
     .slice(1)
     .map((piece) => ({
@@ -45,7 +45,6 @@ export function parseDuckDuckGo(html: string): WebResult[] {
       snippet: plain(/class="result__snippet"[^>]*>([\s\S]*?)<\/a>/.exec(piece)?.[1]),
     }))
     .filter(({ title, snippet }) => title || snippet)
-}
 
 /** Searches the web; empty when it can't be reached or asks for a person. */
 export async function searchWeb(

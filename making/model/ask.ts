@@ -70,13 +70,12 @@ export async function callModel(
   throw new Error(answer.error || 'Qwen-Anfrage fehlgeschlagen.')
 }
 
-function repairMessage(faults: readonly string[]): string {
-  return [
+const repairMessage = (faults: readonly string[]): string =>
+  [
     'Your JSON failed validation:',
     ...faults.map((fault) => `- ${fault}`),
     'Return corrected JSON only. No prose, no code fences.',
   ].join('\n')
-}
 
 /** Asks for JSON and sends its faults back until it passes; when the model breaks off over that, its latest answer counts. */
 export async function askModelJson<T extends object>({

@@ -13,9 +13,8 @@ const SOON_MS = 1000
  * Asks the file system one short question about a path. Disks other than the system's own are asked one question at a
  * time: where one sleeps or has gone, only what is wanted from it waits, and fails after a while.
  */
-export async function atDisk<T>(path: string, ask: () => Promise<T>): Promise<T> {
-  return inTurn(await diskBehind(resolve(path)), ask)
-}
+export const atDisk = async <T>(path: string, ask: () => Promise<T>): Promise<T> =>
+  inTurn(await diskBehind(resolve(path)), ask)
 
 /** The same for what somebody waits for who can do without: null also where the disk would have to wake up first. */
 export const soonAtDisk = <T>(path: string, ask: () => Promise<T>): Promise<T | null> =>

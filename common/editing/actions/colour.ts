@@ -16,9 +16,8 @@ import { withProps } from './props'
 type Nested = Record<string, unknown>
 
 /** Merges records at a path inside the clip's basic grade and keeps everything beside it. */
-function changeGrade(clip: TimelineClip, change: (grade: Nested) => Nested): TimelineClip {
-  return withProps(clip, { simpleColor: change((clip.props?.simpleColor as Nested) ?? {}) })
-}
+const changeGrade = (clip: TimelineClip, change: (grade: Nested) => Nested): TimelineClip =>
+  withProps(clip, { simpleColor: change((clip.props?.simpleColor as Nested) ?? {}) })
 
 interface ColourMatch {
   adjustments: { exposure: number; contrast: number; saturation: number; temperature: number }

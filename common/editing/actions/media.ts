@@ -22,8 +22,8 @@ import { originalOf } from './rendered'
 
 type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
 
-function updateMedium(state: EditorState, mediaId: string | undefined, change: MediaChange): EditorState {
-  return changeEntry(state, 'media', mediaId, (item) => {
+const updateMedium = (state: EditorState, mediaId: string | undefined, change: MediaChange): EditorState =>
+  changeEntry(state, 'media', mediaId, (item) => {
     const changes = typeof change === 'function' ? change(item) : change
     if (!('path' in changes)) return { ...item, ...changes }
     // Whoever points it to a file means that one as it is then, also where the old one has been written anew.
@@ -31,7 +31,6 @@ function updateMedium(state: EditorState, mediaId: string | undefined, change: M
     const found = { ...(item.fileMark && { fileMark: undefined }), ...(isLost && { status: undefined }) }
     return { ...item, ...found, ...changes }
   })
-}
 
 /** Changes the medium that the payload names. */
 const patch = <More>(change: (payload: More, item: MediaItem) => Partial<MediaItem>) =>

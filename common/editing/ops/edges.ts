@@ -3,12 +3,11 @@ import { sourceRangeOf } from '@/common/speed'
 import { withEdges } from './cut'
 import { sourceWaysOf } from './limits'
 
-export function withEnd(clip: TimelineClip, duration: number): TimelineClip {
-  return withEdges(clip, 0, duration, {
+export const withEnd = (clip: TimelineClip, duration: number): TimelineClip =>
+  withEdges(clip, 0, duration, {
     in: sourceRangeOf(clip).in,
     out: sourceWaysOf(clip).toSource(duration),
   })
-}
 
 /** The clip with another beginning and the same end. */
 export function withStart(clip: TimelineClip, start: number): TimelineClip {

@@ -31,15 +31,12 @@ const goesOn = (left: TimelineClip, right: TimelineClip) =>
       goesOnAsFast(left, right)
 
 /** Whether a cut changes nothing: the second clip goes on exactly where the first one ends, and looks and sounds alike. */
-export function isThroughEdit(left: TimelineClip, right: TimelineClip): boolean {
-  return (
-    left.type === right.type &&
-    (left.mediaId ?? left.url) === (right.mediaId ?? right.url) &&
-    Math.abs(clipEnd(left) - right.start) <= SEAM_S &&
-    goesOn(left, right) &&
-    arePiecesOf(joinClips(left, right), left, right)
-  )
-}
+export const isThroughEdit = (left: TimelineClip, right: TimelineClip): boolean =>
+  left.type === right.type &&
+  (left.mediaId ?? left.url) === (right.mediaId ?? right.url) &&
+  Math.abs(clipEnd(left) - right.start) <= SEAM_S &&
+  goesOn(left, right) &&
+  arePiecesOf(joinClips(left, right), left, right)
 
 /** Joins two adjacent clips of one source; the first one lives on and ends as the second did. */
 export function joinClips(left: TimelineClip, right: TimelineClip): TimelineClip {

@@ -2,9 +2,8 @@ import { isSameTime, type Keyframe, type TimelineClip } from '@/common/project'
 
 export const byTime = (a: { time: number }, b: { time: number }) => a.time - b.time
 
-export function setKeyframeAt<T extends { time: number }>(list: T[] | undefined, entry: T): T[] {
-  return [...(list ?? []).filter((other) => !isSameTime(other.time, entry.time)), entry].sort(byTime)
-}
+export const setKeyframeAt = <T extends { time: number }>(list: T[] | undefined, entry: T): T[] =>
+  [...(list ?? []).filter((other) => !isSameTime(other.time, entry.time)), entry].sort(byTime)
 
 export interface KeyframeTarget {
   keyframeId?: string | null

@@ -144,15 +144,14 @@ function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineCl
 }
 
 /** Whatever a clip leads, cuts out or changes goes on with another one, while that is in its place. */
-export function standIn(state: EditorState, clipId: string, otherId: string): EditorState {
-  return mapAllClips(state, (clip) => {
+export const standIn = (state: EditorState, clipId: string, otherId: string): EditorState =>
+  mapAllClips(state, (clip) => {
     if (clip.id === otherId) return clip
     const next = renameMattes(clip, (id) => (id === clipId ? [clipId, otherId] : undefined))
     const parents = next.parentPieces ?? [next.parentClipId]
     if (!next.parentClipId || !parents.includes(clipId)) return next
     return { ...next, parentPieces: [...parents.filter((id) => typeof id === 'string'), otherId] }
   })
-}
 
 /** Carries links, parents, crossfades and the selection from replaced clips over to their pieces. */
 export function carryOver(state: EditorState, pieces: Replacements): EditorState {

@@ -48,9 +48,8 @@ const times = ([r, g, b, a]: Pixel, factor: number): Pixel => [r * factor, g * f
 
 const lightOf = ([r, g, b]: Pixel) => clamp01(luminance([r, g, b]))
 
-function dissolve(source: Pixel, backdrop: Pixel, seed: number): Pixel {
-  return hash01(seed) < source[3] ? composite('normal', [...straight(source), 1], backdrop) : backdrop
-}
+const dissolve = (source: Pixel, backdrop: Pixel, seed: number): Pixel =>
+  hash01(seed) < source[3] ? composite('normal', [...straight(source), 1], backdrop) : backdrop
 
 /** Modes that work on what covers rather than on colours. */
 const PIXEL_BLENDS: Partial<Record<BlendMode, (source: Pixel, backdrop: Pixel, seed: number) => Pixel>> = {

@@ -55,6 +55,5 @@ export function fontSetKey({ families, weights, italics, letters }: GraphicFontS
   })
 }
 
-export function parseFontSetKey(key: string): GraphicFontSet {
-  return key ? (JSON.parse(key) as GraphicFontSet) : { families: [], weights: [] }
-}
+export const parseFontSetKey = (key: string): GraphicFontSet =>
+  key ? (JSON.parse(key) as GraphicFontSet) : { families: [], weights: [] }

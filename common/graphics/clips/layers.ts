@@ -163,12 +163,11 @@ function clipsOfLayer(layer: GraphicLayer, context: Context): LayerClips {
 const MOMENTS = 12
 
 /** Whether a stretched parent turns the corners of a layer into others than right angles. */
-function isEverSlanted({ id }: GraphicLayer, comp: GraphicCompBody, { start, end }: Span): boolean {
-  return Array.from({ length: MOMENTS }, (_, i) => start + ((end - start) * i) / MOMENTS).some((t) => {
+const isEverSlanted = ({ id }: GraphicLayer, comp: GraphicCompBody, { start, end }: Span): boolean =>
+  Array.from({ length: MOMENTS }, (_, i) => start + ((end - start) * i) / MOMENTS).some((t) => {
     const [a, b, , d, e] = layerWorldMatrix(comp, id, t)
     return Math.abs(a * b + d * e) > 1e-3 * Math.hypot(a, d) * Math.hypot(b, e)
   })
-}
 
 /** What a layer has that clips know nothing of, whatever its kind. */
 function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {

@@ -110,14 +110,11 @@ const isVisibleFill = (item: GraphicGroup) => {
 }
 
 /** Whether a trim would cut the fill of a group although only its outline is meant. */
-function needsSplit(items: readonly GraphicGroup[]): boolean {
-  return (
-    items.some(isVisibleFill) &&
-    items.some(isOf(STROKES)) &&
-    items.some(isPrimitiveLike) &&
-    items.every((item) => isPrimitiveLike(item) || isOf([...FILLS, ...STROKES, 'trim'])(item))
-  )
-}
+const needsSplit = (items: readonly GraphicGroup[]): boolean =>
+  items.some(isVisibleFill) &&
+  items.some(isOf(STROKES)) &&
+  items.some(isPrimitiveLike) &&
+  items.every((item) => isPrimitiveLike(item) || isOf([...FILLS, ...STROKES, 'trim'])(item))
 
 const withItems = (group: GraphicGroup, items: readonly GraphicGroup[]): GraphicGroup => {
   const list = findGroup(group, 'items')!

@@ -45,9 +45,8 @@ function sourceTimeDirection(layer: TimedLayer, t: number): number {
   return Math.sign(t + step <= end ? at(t + step) - at(t) : at(t) - at(t - step))
 }
 
-export function lastFrameTick({ duration, fps }: TimedComp): number {
-  return duration > 0 ? Math.max(0, frameToTicks(ticksToFrame(duration - 1, fps), fps)) : 0
-}
+export const lastFrameTick = ({ duration, fps }: TimedComp): number =>
+  duration > 0 ? Math.max(0, frameToTicks(ticksToFrame(duration - 1, fps), fps)) : 0
 
 function remappedFrame(layer: TimedLayer, t: number, { fps }: TimedComp): number {
   const time = layerSourceTime(layer, t)

@@ -75,13 +75,12 @@ const ascentOf = (style: TextStyle, measurer: TextMeasurer) =>
   (lettersOf(style, measurer).ascent / style.size) * 100
 
 /** What goes over from key to key needs a version for each picture on the way. */
-function timesOf({ matchName, keys }: GraphicLeaf, fps: FrameRate): number[] {
-  return keys.flatMap((key, i) => {
+const timesOf = ({ matchName, keys }: GraphicLeaf, fps: FrameRate): number[] =>
+  keys.flatMap((key, i) => {
     const next = keys[i + 1]
     const flows = next && !STEPPED_FIELDS.has(matchName) && segmentBezierHandles(key, next) !== 'hold'
     return flows ? [key.t, ...framesBetween(key.t, next.t, fps)] : [key.t]
   })
-}
 
 /** The text of a layer, with a new version of it wherever something in it changes. */
 export function writeText(

@@ -39,9 +39,8 @@ interface Writing {
   lost: Set<string>
 }
 
-function solidSize(layer: GraphicLayer, comp: GraphicCompBody): Vec2 {
-  return groupReader(findGroup(layer.root, 'contents'), layer.inPoint).pair('size', [comp.width, comp.height])
-}
+const solidSize = (layer: GraphicLayer, comp: GraphicCompBody): Vec2 =>
+  groupReader(findGroup(layer.root, 'contents'), layer.inPoint).pair('size', [comp.width, comp.height])
 
 /** Where the middle of a layer lies in its own space there: areas and compositions begin at their corner. */
 function originOf(layer: GraphicLayer | undefined, { doc, comp, measurer }: Writing): Vec2 {

@@ -25,8 +25,8 @@ export function taperedWidth({ width: whole, taper }: Pick<StrokePaint, 'width' 
 }
 
 /** More points where the width changes, so that the sides follow it. */
-function refined(line: readonly LinePoint[], step: number): LinePoint[] {
-  return line.flatMap((point, i) => {
+const refined = (line: readonly LinePoint[], step: number): LinePoint[] =>
+  line.flatMap((point, i) => {
     const next = line[i + 1]
     if (!next) return [point]
     const count = Math.max(1, Math.ceil((next.along - point.along) / step))
@@ -35,7 +35,6 @@ function refined(line: readonly LinePoint[], step: number): LinePoint[] {
       along: point.along + ((next.along - point.along) * n) / count,
     }))
   })
-}
 
 export type LinePaint = Pick<StrokePaint, 'cap' | 'join' | 'miterLimit' | 'dashes' | 'dashOffset'>
 

@@ -3,9 +3,8 @@ export type TextMeasure = (text: string, font: string) => number
 
 export const codePointLength = (text: string) => [...text].length
 
-export function fitFontString(italic: boolean, weight: unknown, size: number, family?: string): string {
-  return `${italic ? 'italic ' : ''}${weight || 'bold'} ${Math.max(0.01, size)}px ${family || 'Inter, sans-serif'}`
-}
+export const fitFontString = (italic: boolean, weight: unknown, size: number, family?: string): string =>
+  `${italic ? 'italic ' : ''}${weight || 'bold'} ${Math.max(0.01, size)}px ${family || 'Inter, sans-serif'}`
 
 /** For where nothing can measure. */
 export function estimateTextWidth(text: string, font: string): number {

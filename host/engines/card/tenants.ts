@@ -10,12 +10,11 @@ const BLOCKER_MB = 1024
 /** Beside the generation server a small language model may stay: it judges pictures meanwhile. */
 const COMPANION_OLLAMA_MB = 3500
 
-export function parseTenants(output: string): GpuTenant[] {
-  return output.split('\n').flatMap((line) => {
+export const parseTenants = (output: string): GpuTenant[] =>
+  output.split('\n').flatMap((line) => {
     const [, pid, usedMb, name] = /^\s*(\d+)\s*,\s*(\d+)\s*,(.*)$/.exec(line) ?? []
     return pid ? [{ pid: Number(pid), usedMb: Number(usedMb), name: name!.trim() }] : []
   })
-}
 
 async function commandOf(pid: number): Promise<string> {
   const line = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')

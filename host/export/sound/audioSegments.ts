@@ -117,8 +117,8 @@ async function makeCuts(cuts: readonly Cut[], { ffmpeg, log = () => {}, signal }
 /** Seconds; a drawn volume may rise for a moment only, however long the clip is. */
 const LOOKED_AT_EVERY = 0.05
 
-function isSilent({ pieces, volumeAt, levelAt }: PlannedSound): boolean {
-  return pieces.every(({ start, end }) => {
+const isSilent = ({ pieces, volumeAt, levelAt }: PlannedSound): boolean =>
+  pieces.every(({ start, end }) => {
     const samples = Math.ceil((end - start) / LOOKED_AT_EVERY)
     for (let sample = 0; sample <= samples; sample++) {
       const time = start + ((end - start) * sample) / samples
@@ -126,7 +126,6 @@ function isSilent({ pieces, volumeAt, levelAt }: PlannedSound): boolean {
     }
     return true
   })
-}
 
 /** Source seconds that a clip plays in a film, wherever it is nested; null when it isn't heard there. */
 function heardSpan(uses: readonly PlannedSound[], startSec: number, endSec: number) {

@@ -112,14 +112,12 @@ const scaleOf = ({ targetHeight: side }: Budget) =>
 
 const SOUND = ['-c:a', 'aac', '-b:a', '64k', '-ac', '1']
 
-function encoderArgs(codec: string, { videoKbps }: Budget) {
-  return [
-    ...[...SOUND, '-c:v', codec],
-    ...buildCodecOutputOptions(codec, 'veryfast', 28),
-    // More than the budget at any time would let restless pictures outgrow the upload.
-    ...['-b:v', `${videoKbps}k`, '-maxrate', `${videoKbps}k`, '-bufsize', `${videoKbps * 2}k`],
-  ]
-}
+const encoderArgs = (codec: string, { videoKbps }: Budget) => [
+  ...[...SOUND, '-c:v', codec],
+  ...buildCodecOutputOptions(codec, 'veryfast', 28),
+  // More than the budget at any time would let restless pictures outgrow the upload.
+  ...['-b:v', `${videoKbps}k`, '-maxrate', `${videoKbps}k`, '-bufsize', `${videoKbps * 2}k`],
+]
 
 /** Looking at all pictures first, the encoder spends the whole budget where it is seen. */
 const encodeTwice = (

@@ -80,13 +80,12 @@ export function pictureOffset(refPath: string, piecePath: string, options: Pictu
 }
 
 /** When new shots begin within a stretch of a video. */
-export function shotStarts(filePath: string, options: { startS?: number; durS?: number } = {}) {
-  return answer('shotStarts', () => {
+export const shotStarts = (filePath: string, options: { startS?: number; durS?: number } = {}) =>
+  answer('shotStarts', () => {
     if (!filePath) throw new Error('filePath required')
     const length = Math.max(0.2, numberOr(options.durS, 0) || 10)
     return changesOf(filePath, Math.max(0, numberOr(options.startS, 0)), length)
   })
-}
 
 async function changesOf(path: string, start: number, length: number) {
   const fps = await frameRateOf(path)

@@ -61,11 +61,10 @@ function peaks(counts: Uint32Array, least: number): Line[] {
 }
 
 /** Places far enough apart to be two sides of a box. */
-export function spansOf(places: readonly number[], side: number): { from: number; to: number }[] {
-  return places.flatMap((from, i) =>
+export const spansOf = (places: readonly number[], side: number): { from: number; to: number }[] =>
+  places.flatMap((from, i) =>
     places
       .slice(i + 1)
       .filter((to) => (to - from) / side >= MIN_SIDE)
       .map((to) => ({ from, to })),
   )
-}

@@ -5,14 +5,13 @@ import { measure } from './thread'
 const VERDICT_RATE = 16_000
 
 /** Judges a spoken line. */
-export function probeAudio(audioPath: string) {
-  return answer('probeAudio', async () => {
+export const probeAudio = (audioPath: string) =>
+  answer('probeAudio', async () => {
     if (!audioPath || typeof audioPath !== 'string') throw new Error('audioPath required')
     const sound = ['-i', audioPath, '-vn', '-f', 's16le', '-ac', '1', '-ar', `${VERDICT_RATE}`]
     const bytes = await capture(sound, { bytes: 1, otherwise: 'no audio decoded' })
     return measure('audioVerdict', samplesOf(bytes), VERDICT_RATE)
   })
-}
 
 /** Tells whether a generated clip moves. */
 export function measureMotion(videoPath: string, options: { width?: number; height?: number } = {}) {

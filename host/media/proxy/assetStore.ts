@@ -19,11 +19,8 @@ export function assetStore(): AssetStore {
   return store
 }
 
-export function assetSourcePath(projectPath: string, asset: AssetRecord): string {
-  return asset.storage === 'internal' && asset.local_path
-    ? join(projectPath, asset.local_path)
-    : asset.original_path
-}
+export const assetSourcePath = (projectPath: string, asset: AssetRecord): string =>
+  asset.storage === 'internal' && asset.local_path ? join(projectPath, asset.local_path) : asset.original_path
 
 /** Media that the saved timeline plays; null when nobody knows, so that none is left out. */
 export async function usedMediaIds(projectPath: string): Promise<Set<string> | null> {

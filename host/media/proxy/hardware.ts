@@ -52,9 +52,8 @@ const smokeTestDecoder = (program: string, decoder: HwDecoder) =>
   test(program, ['-init_hw_device', `${decoder.device}=dev`, ...TEST_FRAME])
 
 /** The names that an FFmpeg build lists as encoders; being listed doesn't mean that the machine has the card. */
-function parseEncoders({ stdout, stderr }: Pick<RunResult, 'stdout' | 'stderr'>): Set<string> {
-  return new Set(`${stdout}\n${stderr}`.split(/\s+/))
-}
+const parseEncoders = ({ stdout, stderr }: Pick<RunResult, 'stdout' | 'stderr'>): Set<string> =>
+  new Set(`${stdout}\n${stderr}`.split(/\s+/))
 
 export async function chooseEncoder(program: string): Promise<string> {
   const listed = await runProgram(program, ['-hide_banner', '-encoders'])

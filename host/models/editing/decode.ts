@@ -25,9 +25,7 @@ interface DecodedBody {
 const EMPTY: DecodedBody = { json: null, text: '', error: null, errorStatus: null }
 const MOST_WRAPPINGS = 6
 
-function parsed(text: string): { value: unknown } | null {
-  return attempt(() => ({ value: JSON.parse(text) }), null)
-}
+const parsed = (text: string): { value: unknown } | null => attempt(() => ({ value: JSON.parse(text) }), null)
 
 /** The plain sentence within errors that servers wrap in each other as JSON texts. */
 function innermost(start: unknown): string {

@@ -43,9 +43,8 @@ export function coloursOf({ data }: ColourPicture, counts: (pixel: number) => bo
   return colours
 }
 
-export function mixed(old: Colours, now: Colours | null, share: number): Colours {
-  return now ? old.map((part, bin) => (1 - share) * part + share * now[bin]!) : old
-}
+export const mixed = (old: Colours, now: Colours | null, share: number): Colours =>
+  now ? old.map((part, bin) => (1 - share) * part + share * now[bin]!) : old
 
 /** How much likelier a pixel's colour is in the one than in the other, as a logarithm. */
 export function likelihoodOf(inside: Colours, outside: Colours): (data: Uint8Array, pixel: number) => number {

@@ -17,9 +17,8 @@ export function refused(label: string, said: string, status?: number): Error {
   return new Error(platformReason(label, said, status))
 }
 
-export async function refusalOf(label: string, answer: HttpAnswer): Promise<Error> {
-  return refused(label, await readText(answer, 1024 ** 2), answer.status)
-}
+export const refusalOf = async (label: string, answer: HttpAnswer): Promise<Error> =>
+  refused(label, await readText(answer, 1024 ** 2), answer.status)
 
 interface Question extends Pick<HttpRequest, 'headers' | 'signal' | 'method'> {
   token?: string

@@ -18,13 +18,10 @@ async function readIndex(projectPath: string): Promise<{ index: AssetIndex; isDa
   return { index: backup?.index ?? { version: '1.0.0', assets: {} }, isDamaged: true }
 }
 
-function parseIndex(text: string) {
-  return attempt(() => mendIndex(JSON.parse(text)), null)
-}
+const parseIndex = (text: string) => attempt(() => mendIndex(JSON.parse(text)), null)
 
-export async function loadIndex(projectPath: string): Promise<AssetIndex> {
-  return (await readIndex(projectPath)).index
-}
+export const loadIndex = async (projectPath: string): Promise<AssetIndex> =>
+  (await readIndex(projectPath)).index
 
 interface Waiting {
   change: (index: AssetIndex) => unknown

@@ -81,8 +81,8 @@ async function writeLock(projectPath: string) {
 }
 
 /** Whether somebody has the project open; a lock nobody holds any more is removed on the way. */
-export function checkLock(projectPath: string): Promise<LockStatus> {
-  return withFileAlone(lockPath(projectPath), async () => {
+export const checkLock = (projectPath: string): Promise<LockStatus> =>
+  withFileAlone(lockPath(projectPath), async () => {
     const lock = await readLock(projectPath)
     if (!lock) return { exists: false }
     const stale = await staleness(lock, projectPath)
@@ -91,7 +91,6 @@ export function checkLock(projectPath: string): Promise<LockStatus> {
     await mayFail('[ProjectManager] Could not remove stale lock:', () => rm(lockPath(projectPath)))
     return { exists: false, stale: true }
   })
-}
 
 export function acquireLock(projectPath: string, { force = false } = {}): Promise<LockAnswer> {
   return withFileAlone(lockPath(projectPath), async () => {

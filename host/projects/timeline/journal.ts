@@ -51,11 +51,10 @@ const remove = async (projectPath: string) => {
 }
 
 /** Forgets what a save has covered; what was written since `known`, or by a process that was killed, stays. */
-export function coverJournal(projectPath: string, known: number | undefined): Promise<void> {
-  return alone(projectPath, async () => {
+export const coverJournal = (projectPath: string, known: number | undefined): Promise<void> =>
+  alone(projectPath, async () => {
     if (known !== undefined && journalWrites(projectPath) === known) await remove(projectPath)
   })
-}
 
 async function write(path: string, text: string): Promise<void> {
   await ensureFolder(dirname(path))

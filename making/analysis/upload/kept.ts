@@ -12,12 +12,11 @@ export const readBytes = async (jsonPath: string): Promise<Uint8Array<ArrayBuffe
   new Uint8Array(await analysisBridge().readRecord({ jsonPath }))
 
 /** The report for whoever plans from the record; null when it can't be written. */
-export function proseOf(record: Vdm2Record): Blob | null {
-  return mayFail(
+export const proseOf = (record: Vdm2Record): Blob | null =>
+  mayFail(
     '[vdm2ForUpload] prose report failed; falling back to the technical one:',
     () => new Blob([buildProseReport(record)], { type: 'text/markdown' }),
   )
-}
 
 export const jsonBlob = (bytes: Uint8Array<ArrayBuffer>) => new Blob([bytes], { type: 'application/json' })
 

@@ -135,9 +135,8 @@ export async function outpaint(picture: File, options: OutpaintOptions = {}): Pr
   })
 }
 
-export async function erase(picture: File, mask?: File | null): Promise<MediaResult> {
-  return edited('edit/erase', 'erase', { ...(await masked(picture, mask)), output_format: 'png' })
-}
+export const erase = async (picture: File, mask?: File | null): Promise<MediaResult> =>
+  edited('edit/erase', 'erase', { ...(await masked(picture, mask)), output_format: 'png' })
 
 export async function searchAndReplace(
   picture: File,

@@ -77,9 +77,8 @@ const origin = ({ sourceUrl, saved }: Attachment) => ({
   ...(saved && { saved }),
 })
 
-async function sizeOf(file: File): Promise<Size | null> {
-  return !file.type || file.type.startsWith('video/') ? readVideoSize(file) : null
-}
+const sizeOf = async (file: File): Promise<Size | null> =>
+  !file.type || file.type.startsWith('video/') ? readVideoSize(file) : null
 
 async function lookedAt({ file, path, name }: Attachment) {
   if (path) return describeVideoAt(path, name)

@@ -7,13 +7,12 @@ const wordsLike = (texts: readonly string[], behind = '') =>
   new RegExp(`(?<![\\p{L}\\p{N}])(?:${texts.map(escaped).join('|')})(?![\\p{L}\\p{N}])${behind}`, 'giu')
 
 /** Puts in what was really said, where a word stands by itself. */
-export function applyMisheard(text: string, misheard: readonly Misheard[]): string {
-  return misheard.reduce((now, entry) => {
+export const applyMisheard = (text: string, misheard: readonly Misheard[]): string =>
+  misheard.reduce((now, entry) => {
     const [heard, meant] = [entry.heard?.trim(), entry.meant?.trim()]
     if (!heard || !meant || heard.toLowerCase() === meant.toLowerCase()) return now
     return now.replace(wordsLike([heard]), () => meant)
   }, text)
-}
 
 const LEAST_NAME = 3
 /** "Pink" sings, "pink" is a colour. */

@@ -75,8 +75,8 @@ interface KeyWordLook {
 }
 
 /** Sets the longest words that mean something apart. */
-export function keyWordStyles(text: string, count: number, look: KeyWordLook): WordRange[] {
-  return wordsOf(text)
+export const keyWordStyles = (text: string, count: number, look: KeyWordLook): WordRange[] =>
+  wordsOf(text)
     .map((word, index) => ({ index, word: word.toLowerCase().replace(/[^\p{L}\d'’]/gu, '') }))
     .filter(({ word }) => word.length > 2 && !CAPTION_STOP_WORDS.has(word.replaceAll('’', "'")))
     .sort((a, b) => b.word.length - a.word.length || b.index - a.index)
@@ -84,4 +84,3 @@ export function keyWordStyles(text: string, count: number, look: KeyWordLook): W
     .map(({ index }) => index)
     .sort((a, b) => a - b)
     .map((index) => ({ from: index, to: index, ...look }))
-}

@@ -38,13 +38,12 @@ export function speakingTrack(state: EditorState, { dialogTrack, musicTrack }: P
 const BESIDE = 0.5
 
 /** Whether music was also low where only the film itself speaks. */
-function gaveWayToFilm({ start, keyframes }: TimelineClip, said: readonly TimelineClip[], lowest: number) {
-  return keyframes!.volume!.some(
+const gaveWayToFilm = ({ start, keyframes }: TimelineClip, said: readonly TimelineClip[], lowest: number) =>
+  keyframes!.volume!.some(
     ({ time, value }) =>
       Number(value) === lowest &&
       said.every((clip) => start + time < clip.start - BESIDE || start + time > clipEnd(clip) + BESIDE),
   )
-}
 
 /** How music of an earlier run gives way: its volume was drawn for the cut of before. */
 export function earlierDucking(state: EditorState, before: EditorState): PlanDucking[] {

@@ -28,13 +28,12 @@ interface Source {
 }
 
 /** The videos that a plan is cut from, under the names by which it knows them. */
-export function sourcesOf({ sourceFiles = [], sourceUrls = [], uploadNames = [] }: RunPlanInput): Source[] {
-  return sourceFiles.flatMap((file, index) => {
+export const sourcesOf = ({ sourceFiles = [], sourceUrls = [], uploadNames = [] }: RunPlanInput): Source[] =>
+  sourceFiles.flatMap((file, index) => {
     if (!file) return []
     const name = uploadNames[index] || ('name' in file && file.name) || `target ${index + 1}.mp4`
     return [{ file, name, url: sourceUrls[index] || null }]
   })
-}
 
 type Known = MediaItem & { original_path?: string | null }
 

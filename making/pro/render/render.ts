@@ -106,6 +106,5 @@ export async function renderTimelineVideo(
 }
 
 /** The whole film of a project, whether an editor has it open or not. */
-export async function renderProject(projectPath: string, options: Omit<RenderOptions, 'projectPath'> = {}) {
-  return renderTimelineVideo(withoutRange(await readFilm(projectPath)), { ...options, projectPath })
-}
+export const renderProject = async (projectPath: string, options: Omit<RenderOptions, 'projectPath'> = {}) =>
+  renderTimelineVideo(withoutRange(await readFilm(projectPath)), { ...options, projectPath })

@@ -53,16 +53,14 @@ function voicesRule(form: VideoForm, dialogue: boolean): string {
   return '- Nobody speaks on screen, an off-screen voice tells it: leave "voice" empty for everybody.'
 }
 
-function dialogueRules(episodeNo: number): string[] {
-  return [
-    '',
-    'THE EPISODE. It is carried by what its people say to each other, in one place, or two at most.',
-    '- "spine.cast" lists everybody who speaks, name for name as in "entities", each with what they want from the others: something that can be refused. Two people who want the same thing have no scene.',
-    episodeNo > 1
-      ? '- Returning people and places keep exactly their id and name, and but for an ordered "change" their looks from above.'
-      : '- "spine.prologue" is said by a narrator over the first picture: the world and its rule, nothing that a scene can show.',
-  ]
-}
+const dialogueRules = (episodeNo: number): string[] => [
+  '',
+  'THE EPISODE. It is carried by what its people say to each other, in one place, or two at most.',
+  '- "spine.cast" lists everybody who speaks, name for name as in "entities", each with what they want from the others: something that can be refused. Two people who want the same thing have no scene.',
+  episodeNo > 1
+    ? '- Returning people and places keep exactly their id and name, and but for an ordered "change" their looks from above.'
+    : '- "spine.prologue" is said by a narrator over the first picture: the world and its rule, nothing that a scene can show.',
+]
 
 interface SystemPromptOptions {
   maxSteps?: number

@@ -28,8 +28,8 @@ interface Question extends Asking {
 }
 
 /** Asks twice at most, takes the second answer as it is, and does without when there is none. */
-async function askOrSkip({ faultsOf, label, ...question }: Question): Promise<{ answer: unknown } | null> {
-  return askModelJson<{ answer: unknown }>({
+const askOrSkip = async ({ faultsOf, label, ...question }: Question): Promise<{ answer: unknown } | null> =>
+  askModelJson<{ answer: unknown }>({
     ...question,
     attempts: 2,
     validate: (answer, attempt, attempts) => {
@@ -37,7 +37,6 @@ async function askOrSkip({ faultsOf, label, ...question }: Question): Promise<{ 
       return errors.length > 0 && attempt < attempts - 1 ? { ok: false, errors } : { ok: true, answer }
     },
   }).catch(unlessStopped(null, `[autovideo] ${label} skipped:`))
-}
 
 interface Finished extends Asking {
   storyboard: Storyboard

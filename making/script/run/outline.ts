@@ -82,14 +82,13 @@ const PLAN_CHECKS: readonly ((plan: Plan) => string[])[] = [
 ]
 
 /** Characters whom the model called "Person A" get the name of that person. */
-function withReferenceNames(entities: readonly Entity[], story: KnownStory['referenceStory']): Entity[] {
-  return entities.map((entity) => {
+const withReferenceNames = (entities: readonly Entity[], story: KnownStory['referenceStory']): Entity[] =>
+  entities.map((entity) => {
     if (!story || entity.kind !== 'character' || !isGenericLabel(entity.name)) return entity
     const person = story.people.find(({ label, name }) => label === entity.name || name === entity.name)
     if (!person || isGenericLabel(person.name)) return entity
     return { ...entity, name: person.name, figure: entity.figure || person.name }
   })
-}
 
 const spoken = (text: string) => ` ${(searchable(text).match(/[\p{L}\d]+/gu) ?? []).join(' ')} `
 

@@ -76,12 +76,11 @@ export function splitSentences(text?: string | null): string[] {
 const QUOTED = /„[^“”"]*["“”]|“[^”]*”|"[^"]*"|»[^«]*«|«[^»]*»/g
 
 /** What the teller says by themselves: others may speak in between, also over several sentences. */
-export function withoutQuoted(sentences: readonly string[]): string[] {
-  return sentences
+export const withoutQuoted = (sentences: readonly string[]): string[] =>
+  sentences
     .join(POINT)
     .replace(QUOTED, (said) => said.replace(/[^\ue000]/g, ''))
     .split(POINT)
-}
 
 /** Blocks between blank lines; without blank lines every line is one. */
 export function splitParagraphs(text?: string | null): string[] {

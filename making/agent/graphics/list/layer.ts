@@ -28,13 +28,12 @@ import { COLOR_PATHS, gradientIn, layerBoxAt, layerSizeAt } from '../place'
 import { describeShapeItem, roundedValue } from './items'
 import { describeTextLayer } from './text'
 
-function animatedPaths(group: GraphicGroup, above = ''): string[] {
-  return group.children.flatMap((entry) => {
+const animatedPaths = (group: GraphicGroup, above = ''): string[] =>
+  group.children.flatMap((entry) => {
     const path = above + entry.matchName
     if (isPropertyGroup(entry)) return animatedPaths(entry, `${path}/`)
     return entry.keys.length > 0 ? [path] : []
   })
-}
 
 const countRoving = ({ children }: GraphicGroup): number =>
   sum(

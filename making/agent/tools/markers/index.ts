@@ -11,12 +11,9 @@ const LABELS = ['label', 'title', 'text'] as const
 const COMMENTS = ['notes', 'note', 'description'] as const
 const NO_TIME = 'time must be a number >= 0 (timeline seconds)'
 
-function markerNamed(state: EditorState, markerId: string) {
-  return (
-    collectMarkerRows(state).find(({ id, key }) => markerId === key || markerId === id) ??
-    refuse(`marker ${markerId} not found — call list_markers for the ids`)
-  )
-}
+const markerNamed = (state: EditorState, markerId: string) =>
+  collectMarkerRows(state).find(({ id, key }) => markerId === key || markerId === id) ??
+  refuse(`marker ${markerId} not found — call list_markers for the ids`)
 
 const addMarker: AgentTool = {
   name: 'add_marker',

@@ -31,15 +31,14 @@ function referenceIn(items: readonly SavedItem[], planId: string, analysisId: st
 
 const gone = (id: string) => refuse(`${id} has no video stored with it any more`)
 
-function analysedTargets(items: readonly SavedItem[], ids: readonly string[]): Clip[] {
-  return ids.map((id) => {
+const analysedTargets = (items: readonly SavedItem[], ids: readonly string[]): Clip[] =>
+  ids.map((id) => {
     const item = items.find((one) => one.id === id)
     if (!item || item.kind === 'editing_plan')
       return refuse(`no saved analysis with id ${id} — call list_saved_items`)
     const [chip] = chipsForItem(item)
     return chip?.path ? clipOf(chip) : gone(id)
   })
-}
 
 export const startFromSavedTool = ({ ownTargets, list = listSaved, ...start }: Surroundings): RunTool => ({
   name: 'use_saved_items',

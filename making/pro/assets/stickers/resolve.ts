@@ -17,9 +17,8 @@ export const stickerQuery = ({ named, person, query }: StickerSlot): string =>
 const stickerKey = (slot: StickerSlot): string =>
   `${queryKey({ query: stickerQuery(slot) })}|${slot.framed ? 'framed' : 'sticker'}`
 
-export function stickerAspect({ box, frame_aspect }: StickerSlot): number {
-  return box && box.h > 0 ? (box.w / box.h) * (frame_aspect || 9 / 16) : 1
-}
+export const stickerAspect = ({ box, frame_aspect }: StickerSlot): number =>
+  box && box.h > 0 ? (box.w / box.h) * (frame_aspect || 9 / 16) : 1
 
 const STICKER_SOURCES: readonly SourceId[] = ['webImage', 'stockPhoto', 'aiImage']
 

@@ -39,14 +39,12 @@ function reframing(clip: TimelineClip, x: number, y: number, canvas: { width: nu
   return actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, props })
 }
 
-function captionProps({ font_px, outline_px, fill_top_hex, fill_bottom_hex }: CaptionFixes) {
-  return {
-    ...(font_px && { fontSize: Math.round(font_px) }),
-    ...(outline_px !== undefined && { outlineWidth: Math.max(1, Math.round(outline_px)) }),
-    ...(fill_top_hex && { fillGradientTop: fill_top_hex }),
-    ...(fill_bottom_hex && { fillGradientBottom: fill_bottom_hex }),
-  }
-}
+const captionProps = ({ font_px, outline_px, fill_top_hex, fill_bottom_hex }: CaptionFixes) => ({
+  ...(font_px && { fontSize: Math.round(font_px) }),
+  ...(outline_px !== undefined && { outlineWidth: Math.max(1, Math.round(outline_px)) }),
+  ...(fill_top_hex && { fillGradientTop: fill_top_hex }),
+  ...(fill_bottom_hex && { fillGradientBottom: fill_bottom_hex }),
+})
 
 export interface Corrections {
   actions: EditorAction[]

@@ -23,6 +23,5 @@ const SITE_LANES: Readonly<Record<string, number>> = {
 const USUAL_SIZE = 4
 
 /** Runs a task as soon as its lane has room; first come, first served. */
-export function inLane<T>(lanes: Lanes, name: string, task: () => Promise<T>): Promise<T> {
-  return getOrMake(lanes, name, () => createGate(SITE_LANES[name] ?? USUAL_SIZE))(task)
-}
+export const inLane = <T>(lanes: Lanes, name: string, task: () => Promise<T>): Promise<T> =>
+  getOrMake(lanes, name, () => createGate(SITE_LANES[name] ?? USUAL_SIZE))(task)

@@ -18,8 +18,8 @@ const CONNECTORS =
   /\s(?:and|who|while|is|are|stand\w*|sit\w*|look\w*|walk\w*|talk\w*|speak\w*|against|behind|next to|in front of|on|at|in|near|by|under|inside)\b.*$/i
 const DOES = /\s[a-z]+(?:s|ed|ing)\s(?:his|her|its|their|the|an?|to|up|down|out|into)\b.*$/i
 
-function phrasesIn(caption: string): { key: string; looks: string }[] {
-  return [...caption.matchAll(PHRASE)].map(([, count = '', words = '', how = '', what = '']) => {
+const phrasesIn = (caption: string): { key: string; looks: string }[] =>
+  [...caption.matchAll(PHRASE)].map(([, count = '', words = '', how = '', what = '']) => {
     const phrase = words.replace(/\s+/g, ' ').toLowerCase()
     const attire = what.replace(CONNECTORS, '').replace(DOES, '').trim()
     const many = /^(?:two|three|four)$/i.test(count) ? `${count.toLowerCase()} ` : ''
@@ -28,7 +28,6 @@ function phrasesIn(caption: string): { key: string; looks: string }[] {
       looks: `${many}${phrase}${attire ? ` ${how.toLowerCase()} ${attire}` : ''}`,
     }
   })
-}
 
 /** "Person A" to "Person Z", then "Person AA". */
 function letterLabel(index: number): string {
