@@ -1,4 +1,4 @@
-import { isOfPicture, newOverlap, pushApart, soundsApart, withoutLooseTransitions } from '@/common/editing'
+import { isOfPicture, newOverlap, pushApart, soundsApart, withoutLooseEnds } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
@@ -267,7 +267,7 @@ export function withClipsApart(
 
 /**
  * What two have brought to the same place of another track lies there one behind the other, and sounds lie with their
- * pictures. A transition over a cut that only one of both still has is gone.
+ * pictures. Over a cut that only one of both still has, nothing fades.
  */
 export function withTracksApart(state: EditorState, versions: readonly SharedContent[]): EditorState {
   const films = versions.map(({ compositions = [] }): EditorState => {
@@ -279,5 +279,5 @@ export function withTracksApart(state: EditorState, versions: readonly SharedCon
     (track) => !isMainTrack(track) && newOverlap(before, { ...state, tracks: [track] }),
   )
   const apart = crowded.reduce((next, { id }) => pushApart(next, id), state)
-  return films.reduce((next, film) => withoutLooseTransitions(film, next), soundsApart(before, apart))
+  return films.reduce((next, film) => withoutLooseEnds(film, next), soundsApart(before, apart))
 }

@@ -311,27 +311,41 @@ test('a chapter stays with its picture where one lays another before it that som
   await vi.waitFor(() => expect([ada, ben].map(shown)).toEqual([wanted, wanted]), { timeout: 60_000 })
 })
 
-test.each([true, false])(
-  'a picture that one moves while another one lets it fade into the next is in no transition (offline: %s)',
-  async (isOffline) => {
+test.each<[string, EditorAction]>([
+  [
+    'picture',
+    {
+      type: 'ADD_TRANSITION',
+      payload: { clipAId: 'b', clipBId: 'c', transition: { type: 'crossfade', duration: 1 } },
+    },
+  ],
+  [
+    'sound',
+    {
+      type: 'ADD_AUDIO_CROSSFADE',
+      payload: { clipId1: 'b', clipId2: 'c', duration: 1, type: 'constantPower' },
+    },
+  ],
+])(
+  'a %s that was made to fade into the next offline fades no more where others have moved that',
+  async (_, fade) => {
     const { ada, ben } = await film()
-    if (isOffline) await leaveNetwork(ben)
-    const transition = { type: 'crossfade', duration: 1 }
-    ben.editor.dispatch({ type: 'ADD_TRANSITION', payload: { clipAId: 'b', clipBId: 'c', transition } })
-    if (isOffline) await wait(60)
+    await leaveNetwork(ben)
+    ben.editor.dispatch(fade)
+    await wait(60)
     ada.editor.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'c', newStart: 0, beforeClipId: 'a' } })
     await wait(60)
     vi.stubGlobal('WebSocket', Socket)
-    const halves = ({ editor }: Person) =>
+    const fading = ({ editor }: Person) =>
       editor
         .getState()
-        .tracks.flatMap(({ clips }) =>
-          clips.map(({ id, transitionIn, transitionOut }) => [id, Boolean(transitionIn || transitionOut)]),
+        .tracks[0]!.clips.filter((one) =>
+          [one.transitionIn, one.transitionOut, one.crossfadeIn, one.crossfadeOut].some(Boolean),
         )
-    const whole = ['a', 'b', 'c', 'd'].map((id) => [id, false])
-    const settled = () => [ada, ben].map((one) => halves(one).toSorted())
+        .map(({ id }) => id)
+    expect(fading(ben)).toEqual(['b', 'c'])
     await vi.waitFor(() => expect(layout(ben.editor.getState(), 'v')).toMatch(/^c 0–4/), { timeout: 60_000 })
     await agree(ada, ben)
-    await vi.waitFor(() => expect(settled()).toEqual([whole, whole]), { timeout: 60_000 })
+    expect([ada, ben].map(fading)).toEqual([[], []])
   },
 )

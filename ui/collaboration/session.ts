@@ -360,8 +360,7 @@ export class CollaborationSession {
     const hasMoved = this.#absorb(compositions && { inside: { compositions } })
     const state = this.#editor.getState()
     const laid = withTracksApart(state, [this.#seen, ...versions])
-    const apart = changeBetween(sharedContent(state), sharedContent(laid))
-    return this.#absorb(apart) || hasMoved
+    return this.#absorb(changeBetween(sharedContent(state), sharedContent(laid))) || hasMoved
   }
 
   /** Own edits that others had not seen can lie in the same place as theirs. */

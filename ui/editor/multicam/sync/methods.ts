@@ -2,11 +2,8 @@ import type { ClipMarker, SyncOffset, TimelineClip } from '@/common/project'
 import { exactFrameRate, labelledFrame } from '@/common/time'
 import { desktop } from '@/host/bridge'
 
-interface SyncClip {
+interface Recording {
   id: string
-}
-
-interface Recording extends SyncClip {
   path: string
 }
 
@@ -36,11 +33,11 @@ function secondsOf(began: Began, isCounted: boolean): number {
  * behind the day's; others are set anew for each recording.
  */
 export function syncClipsByTimecode(
-  clips: readonly SyncClip[],
+  clips: readonly Pick<TimelineClip, 'id'>[],
   timecodes: ReadonlyMap<string, Began | null>,
   isCounted = false,
 ): SyncOffset[] {
-  const timeOf = ({ id }: SyncClip) => {
+  const timeOf = ({ id }: Pick<TimelineClip, 'id'>) => {
     const began = timecodes.get(id)
     return began ? secondsOf(began, isCounted) : null
   }
