@@ -39,6 +39,10 @@ function cardOf(message: ChatMessage): string | null | undefined {
   return isAsked || message.role === 'turn_changes' ? null : undefined
 }
 
+/** Whether a no may mean what the assistant has just changed. */
+export const isChangeInView = (chatId: string): boolean =>
+  loadChatMessages(chatId).findLast((message) => cardOf(message) !== undefined)?.role === 'turn_changes'
+
 /** What a plain yes or no answers: the card that was shown last. A price only as long as nothing has come since. */
 export function cardInView(chatId: string): OpenCard | null {
   const messages = loadChatMessages(chatId)

@@ -200,6 +200,16 @@ test('“Ja” agrees to a price also while the assistant still talks about it, 
   expect([again.answer(), queuedChatMessages(again.chatId).map(({ text }) => text)]).toEqual([false, ['ja']])
 })
 
+test('“Nein” to what the assistant has just changed refuses no price that waits above', async () => {
+  const { chatId, sendPrompt, answer } = await offered(() => ({ want: 'film' }))
+  const changed = { id: 'changed', role: 'turn_changes', lines: ['Leuchten von „Eins“: ja'] }
+  upsertChatMessages(chatId, [changed as ChatMessage])
+  await sendPrompt('nein')
+  expect(runRegistry.activeRunForChat(chatId)?.status).toBe('gate')
+  await sendPrompt('nein')
+  await vi.waitFor(() => expect(answer()).toBe(false))
+})
+
 test('own videos that are to become a film wait quietly while the price of another one is open', async () => {
   const { chat, chatId, sendPrompt } = await offered((message) => ({
     want: message === 'mach was draus' ? 'cut' : 'film',
