@@ -1,4 +1,3 @@
-import { mapValues } from '@/common/basics'
 import type { PathModifierEntry } from '@/common/graphics'
 import { SearchableSection } from '@/ui/editor/kit'
 import { SmallIconButton } from '@/ui/shell/kit'
@@ -55,10 +54,6 @@ const KINDS: Readonly<Record<string, { label: string; rows: readonly Row[] }>> =
   },
   mergePaths: { label: 'Merge Paths', rows: [] },
 }
-
-const PATH_MODIFIER_DEFAULTS = mapValues(KINDS, ({ rows }) =>
-  Object.fromEntries(rows.map(([name, , , , unset, initial = unset]) => [name, initial])),
-)
 
 interface CardProps {
   modifier: PathModifierEntry
@@ -129,7 +124,10 @@ export function ModifiersSection() {
         placeholder="Wählen…"
         icon="plus"
         options={Object.entries(KINDS).map(([value, { label }]) => ({ value, label }))}
-        onChange={(type) => set([...modifiers, { type, params: { ...PATH_MODIFIER_DEFAULTS[type] } }])}
+        onChange={(type) => {
+          const params = KINDS[type]!.rows.map(([name, , , , unset, initial = unset]) => [name, initial])
+          set([...modifiers, { type, params: Object.fromEntries(params) }])
+        }}
       />
     </SearchableSection>
   )
