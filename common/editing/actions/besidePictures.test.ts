@@ -283,6 +283,38 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a mark from the first title on ends with the film',
+    [words(text('t', 1, 15)), four(), spoken()],
+    [remove('B')],
+    't 1–12',
+    '',
+  ],
+  [
+    'a logo until the end of the film ends with it when a picture before the logo goes',
+    [words(clip('t', 5, 11, { type: 'image' })), four(), spoken()],
+    [remove('A'), remove('C')],
+    't 1–8',
+    '',
+  ],
+  [
+    'a photo of which the shorter film has hardly room for any waits whole at its end',
+    [words(clip('t', 13, 3, { type: 'image' })), four(), spoken()],
+    [{ type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'D', time: 13.2 } }],
+    't 13–16',
+    '',
+  ],
+  [
+    'a drawn title begins where it did when something behind that is cut out of its recording',
+    [words(clip('t', 5, 3, { type: 'graphic' })), four(), spoken()],
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 6 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B_b', splitTime: 7 } },
+      remove('B_b_a'),
+    ],
+    't 5–7',
+    '',
+  ],
+  [
     'a voice that ends just behind its picture goes with it',
     [words(), four(), spoken(sound('b', 4.5, 3.7, true), sound('c', 8.5, 3.7, true))],
     [remove('B')],

@@ -27,8 +27,9 @@ export const cutaways: Rule = {
     if (!isSameTime(fitted.duration, clip.duration)) return fitted
     // What begins with its picture goes on doing so, however much of that is cut off or comes back.
     const first = film.piecesAt(clip).find(({ from }) => isSameTime(from, clip.start))?.left[0]
-    const by = first ? first.now.start - clip.start : beginningOf(clip, film)?.by
-    return shifted(clip, by ?? film.whereNow(clip.start).time - clip.start)
+    const begun = first ? first.now.start - clip.start : beginningOf(clip, film)?.by
+    const by = begun ?? film.whereNow(clip.start).time - clip.start
+    return throughFilm(clip, film, by) ?? shifted(clip, by)
   },
   byWords(clip, film) {
     const below = picturesUnder(clip, film.picturesAt(clip), isHeldOnFilm(clip))
@@ -37,7 +38,7 @@ export const cutaways: Rule = {
     const isBoth = own && clip.type === 'video' && (clip.duration > TAKE_S || coversAll(clip, own))
     if (!isBoth && isOfFilm(clip, below, film)) return throughFilm(clip, film)
     const moved = movedWith(clip, below, film)
-    if (moved || !own) return moved ?? clip
+    if (moved || !own) return moved ?? throughFilm(clip, film, beginningOf(clip, film)?.by) ?? clip
     if (own.left.length === 0) return coversAll(clip, own) ? null : clip
     // Over several pieces of it, it would have to be cut, too.
     if (isBoth && sharing(own.left)(clip).length > 1) return clip

@@ -1,6 +1,6 @@
 import { CUT_TOLERANCE_S, type FoundClip, inTimeOrder, type TimelineClip } from '@/common/project'
 import { beginningOf } from './film/beginning'
-import { shifted, withPicture } from './film/fitted'
+import { shifted, throughFilm, withPicture } from './film/fitted'
 import { movedWith, picturesUnder } from './film/pictures'
 import { isMostlyWith } from './film/speakers'
 import type { Film, Rule } from './rule'
@@ -9,7 +9,7 @@ import type { Film, Rule } from './rule'
 export const narrators: Rule = {
   byHand(clip, film) {
     const begins = beginningOf(clip, film)
-    return begins && shifted(clip, begins.by)
+    return begins && (throughFilm(clip, film, begins.by) ?? shifted(clip, begins.by))
   },
   byWords(clip, film) {
     const below = picturesUnder(clip, film.picturesAt(clip), true)

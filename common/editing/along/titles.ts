@@ -1,6 +1,6 @@
 import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { isHeldOnFilm } from '../ops/pictureBelow'
-import { opensFilm, takeBelow } from './film/beginning'
+import { beginningOf, opensFilm, takeBelow } from './film/beginning'
 import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film/fitted'
 import { type Leader, mostShared, shiftOf } from './film/leaders'
 import { coversAll, isOfFilm, movedWith, picturesUnder, reachOf } from './film/pictures'
@@ -51,7 +51,7 @@ export const titles: Rule = {
       return isThere ? shifted(shownAgain(clip, own), by) : clip
     }
     const moved = movedWith(clip, below, film)
-    if (moved || !own) return moved ?? clip
+    if (moved || !own) return moved ?? throughFilm(clip, film, beginningOf(clip, film)?.by) ?? clip
     if (own.left.length === 0) return null
     return isShownWith(clip, film) ? withWords(clip, own) : withPicture(clip, own)
   },

@@ -721,13 +721,15 @@ test('a locked track below the film takes no clip, and says why', async () => {
   expect((await callTool('add_clip', added, row)).result.error).toContain('unlock')
 })
 
-test('a ground below the whole film ends with it once that is cut, and a logo that lasts longer is told', async () => {
-  const logo = clip('logo', 1, 9, { type: 'image', props: { scale: 20 } })
+test('a ground and a logo until the film ends do so once that is cut, and another one that lasts longer is told', async () => {
+  const logo = (id: string, duration: number) =>
+    clip(id, 1, duration, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])
-  const tracks = [track('over', [logo]), row, track('below', [clip('blue', 0, 10, { type: 'solid' })])]
+  const over = [track('over', [logo('logo', 9)]), track('longer', [logo('early', 8)])]
+  const tracks = [...over, row, track('below', [clip('blue', 0, 10, { type: 'solid' })])]
   const { result, after } = await callTool('delete_clip', { clipId: 'b' }, project(tracks))
-  expect(layout(after, 'below')).toBe('blue 0–6')
-  expect(result.warnings).toContainEqual(expect.stringMatching(/^logo now last up to 4s longer/))
+  expect([layout(after, 'below'), layout(after, 'over')]).toEqual(['blue 0–6', 'logo 1–6'])
+  expect(result.warnings).toContainEqual(expect.stringMatching(/^early now last up to 3s longer/))
 })
 
 test.each<[string, ToolInput, string]>([

@@ -13,6 +13,8 @@ import { grownBy, type Leader, mostShared } from './leaders'
 
 /** In less nobody reads a caption. */
 export const READ_S = 0.3
+/** For so long titles and logos stay at their place, although what they lie over ends soon. */
+const SEEN_S = 2
 
 /** Sums of times differ in their last digits. */
 const tidy = (time: number) => Math.max(0, Math.round(time * 1e6) / 1e6)
@@ -37,13 +39,12 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
   return row.slice(first, last + 1)
 }
 
-/** A mark that is shown through the whole film goes on doing so when that ends elsewhere. */
-export const throughFilm = (
-  clip: TimelineClip,
-  { end, behind }: Record<'end' | 'behind', number>,
-): TimelineClip | undefined =>
-  isEndless(clip) && Math.abs(clipEnd(clip) - end) < CUT_TOLERANCE_S && clip.duration + behind > 0
-    ? withEnd(clip, tidy(clip.duration + behind))
+/** A mark that is shown until the film ends goes on doing so when that ends elsewhere. */
+export const throughFilm = (clip: TimelineClip, { end, behind }: Record<'end' | 'behind', number>, by = 0) =>
+  isEndless(clip) &&
+  Math.abs(clipEnd(clip) - end) < CUT_TOLERANCE_S &&
+  clip.duration + behind - by >= Math.min(clip.duration, SEEN_S)
+    ? shifted(withEnd(clip, tidy(clip.duration + behind - by)), by)
     : undefined
 
 const HIDDEN = ['hiddenHead', 'hiddenTail'] as const
@@ -106,9 +107,6 @@ export function restOfWords(
   return rest && rest.duration > Math.min(0.9, caption.duration / 2) ? rest : null
 }
 
-/** So long a title stays at its place, although its picture ends soon. */
-const SHORT_TITLE_S = 2
-
 /** Titles, stickers and sounds keep their length, as far as their picture has room for them. */
 export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
   // What it reached over the next picture it goes on doing.
@@ -121,7 +119,7 @@ export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
   )
   const { now, place } = still ?? left.find(({ to }) => clip.start < to - CUT_TOLERANCE_S) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now))) + Math.max(0, beyond)
-  const length = clip.type === 'text' ? Math.min(clip.duration, SHORT_TITLE_S) : clip.duration
+  const length = isEndless(clip) ? Math.min(clip.duration, SEEN_S) : clip.duration
   const start = tidy(Math.max(now.start, Math.min(end - length, place(clip.start))))
   const isLonger = clip.type !== 'audio' && start + clip.duration > end + CUT_TOLERANCE_S
   return { ...(isLonger ? hiding(clip, 0, tidy(start + clip.duration - end)) : clip), start }
