@@ -10,7 +10,7 @@ import { steadyingOf } from './steady'
 const ALL: ClipRect = { x: 0, y: 0, w: 100, h: 100 }
 
 /**
- * What a clip's picture covers of the canvas, in percent, once its animation is through; it may reach beyond the frame.
+ * What is seen of a clip's picture on the canvas, in percent, once its animation is through; it may reach beyond that.
  * All of the frame where numbers can't say it, or where a clip that grows has no size yet.
  */
 export function transformToClipRect(
@@ -21,7 +21,8 @@ export function transformToClipRect(
 ): ClipRect {
   const place = savedPictureAt({ ...clip, animation: undefined }, medium, frame, time)
   if (!place) return ALL
-  const corners = [0, 1].flatMap((x) => [0, 1].map((y) => throughMatrix(place.matrix, { x, y })))
+  const { x0, x1, y0, y1 } = place.seen
+  const corners = [x0, x1].flatMap((x) => [y0, y1].map((y) => throughMatrix(place.matrix, { x, y })))
   const span = (axis: 'x' | 'y', length: number) => {
     const places = corners.map((corner) => corner[axis])
     const [low, high] = [Math.min(...places), Math.max(...places)]

@@ -217,7 +217,8 @@ test.each<[string, Partial<ActiveClip>, [number, number]]>([
 
 test.each<[string, Partial<ActiveClip>, number[]]>([
   ['upright', {}, [34.18, 0, 31.64, 100]],
-  ['upright and filling the frame', { props: { fitMode: 'cover' } }, [0, -108.02, 100, 316.05]],
+  ['upright and filling the frame', { props: { fitMode: 'cover' } }, [0, 0, 100, 100]],
+  ['cropped and mirrored', { props: { cropLeft: 50, flipH: true } }, [34.18, 0, 15.82, 100]],
   [
     'held at a side',
     { props: { scale: 50, responsive: { anchorX: 'left', anchorY: 'top' } } },
