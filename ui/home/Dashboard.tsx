@@ -160,14 +160,20 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
       async onDuplicate(id) {
         // Its media are copied too.
         const ids = chosenWith(id).filter((one) => !getById(one)?.cloudOnly)
-        const text = `${counted(ids.length, 'Projekt wird', 'Projekte werden')} dupliziert…`
+        const isOne = ids.length === 1
+        const text = `${isOne ? 'Projekt wird' : `${ids.length} Projekte werden`} dupliziert…`
         const stop = new AbortController()
         const notice = showWork(text, () => stop.abort())
         try {
           const onProgress = (percent: number) => tell(notice, `${text} ${percent} %`)
           let made = 0
           for (const one of ids) if (await duplicate(one, { onProgress, signal: stop.signal })) made++
-          if (made > 0) show(`${counted(made, 'Projekt', 'Projekte')} dupliziert`, 'success', 3000)
+          if (made > 0)
+            show(
+              isOne ? 'Projekt dupliziert' : `${counted(made, 'Projekt', 'Projekte')} dupliziert`,
+              'success',
+              3000,
+            )
         } catch (error) {
           if (!stop.signal.aborted) show(`Duplizieren fehlgeschlagen: ${messageOf(error)}`, 'error')
         } finally {

@@ -26,7 +26,7 @@ import { DESELECT_KEY, type MediaSelection, NO_SELECTION, selectMediaItems } fro
 import { useImportProgress } from './import/ImportStatus'
 import { importMediaFiles, openBinId } from './import/importFiles'
 import { InterpretFootageDialog } from './menus/InterpretFootageDialog'
-import { MediaMenu } from './menus/MediaMenu'
+import { MediaSelectionMenu } from './menus/MediaSelectionMenu'
 import { useReveal } from './reveal'
 import { useInfiniteScrollSentinel } from './scrollSentinel'
 
@@ -272,7 +272,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         )}
       />
       {menu && (
-        <MediaMenu
+        <MediaSelectionMenu
           at={menu}
           items={menuItems}
           onClose={() => setMenu(null)}

@@ -99,7 +99,8 @@ export function GradientEditor(props: GradientEditorProps) {
     event.stopPropagation()
   }
   const recolour = (look: Partial<GradientStop>) => {
-    if (!picking.current) return commit('stop-color', patchGradientStop(parsed, index, look))
+    const what = look.color === undefined ? 'stop-opacity' : 'stop-color'
+    if (!picking.current) return commit(what, patchGradientStop(parsed, index, look))
     const next = patchGradientStop(parseGradientStops(latest.current), index, look)
     onChange(serializeGradientStops(next), picking.current.key)
   }

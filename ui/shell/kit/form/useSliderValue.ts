@@ -40,6 +40,46 @@ export function useSliderValue(options: SliderValueOptions) {
     setShown(value)
   }, [value])
 
+  function handleChange(event: ChangeEvent<HTMLInputElement>) {
+    if (isGivenUp.current) return
+    const position = Number(event.target.value)
+    const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
+    isMoved.current = true
+    setLocalValue(next)
+    throttled(next)
+  }
+
+  function handleDragStart() {
+    if (isDragging.current) return
+    isDragging.current = true
+    isMoved.current = false
+    const from = given.current
+    const step = begin?.()
+    const giveUp = () => {
+      isGivenUp.current = true
+      cancel()
+      if (isMoved.current) onChange.current(from)
+      isMoved.current = false
+      step?.cancel()
+      setLocalValue(from)
+    }
+    const end = () => {
+      stop()
+      // The last change event of the input may still be on its way.
+      setTimeout(() => {
+        isDragging.current = false
+        isGivenUp.current = false
+        cancel()
+        // A press that moved nothing is no edit; its owner may have a newer value by now.
+        if (isMoved.current) onChange.current(latest.current)
+        else setLocalValue(given.current)
+        step?.end()
+      })
+    }
+    const release = { mouseup: end, touchend: end, touchcancel: end }
+    const stop = endingAll(listen(window, release, true), onEscape(giveUp))
+  }
+
   return {
     localValue,
     setLocalValue,
@@ -48,44 +88,8 @@ export function useSliderValue(options: SliderValueOptions) {
       min,
       max,
       sliderValue: isLog ? logSliderPosition(localValue, min, max) : localValue,
-      onChange(event: ChangeEvent<HTMLInputElement>) {
-        if (isGivenUp.current) return
-        const position = Number(event.target.value)
-        const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
-        isMoved.current = true
-        setLocalValue(next)
-        throttled(next)
-      },
-      onDragStart() {
-        if (isDragging.current) return
-        isDragging.current = true
-        isMoved.current = false
-        const from = given.current
-        const step = begin?.()
-        const giveUp = () => {
-          isGivenUp.current = true
-          cancel()
-          if (isMoved.current) onChange.current(from)
-          isMoved.current = false
-          step?.cancel()
-          setLocalValue(from)
-        }
-        const end = () => {
-          stop()
-          // The last change event of the input may still be on its way.
-          setTimeout(() => {
-            isDragging.current = false
-            isGivenUp.current = false
-            cancel()
-            // A press that moved nothing is no edit; its owner may have a newer value by now.
-            if (isMoved.current) onChange.current(latest.current)
-            else setLocalValue(given.current)
-            step?.end()
-          })
-        }
-        const release = { mouseup: end, touchend: end, touchcancel: end }
-        const stop = endingAll(listen(window, release, true), onEscape(giveUp))
-      },
+      onChange: handleChange,
+      onDragStart: handleDragStart,
     },
   }
 }

@@ -20,7 +20,7 @@ async function editSubclip({ dispatch, getState }: EditorContextValue, item: Med
     dispatch({ type: 'UPDATE_SUBCLIP', payload: { subclipId: item.id, inPoint, outPoint } })
 }
 
-interface MediaMenuProps {
+interface MediaSelectionMenuProps {
   at: { x: number; y: number }
   items: readonly MediaItem[]
   onInterpret: (item: MediaItem) => void
@@ -45,7 +45,13 @@ const entriesOf = (editor: EditorContextValue, item: MediaItem, onInterpret: (it
   'divider' as const,
 ]
 
-export function MediaMenu({ at, items, onInterpret, onClose, onClearSelection }: MediaMenuProps) {
+export function MediaSelectionMenu({
+  at,
+  items,
+  onInterpret,
+  onClose,
+  onClearSelection,
+}: MediaSelectionMenuProps) {
   const editor = useEditor()
   const { apply, getState, openAutomateToSequence } = editor
   const [first, ...others] = items
