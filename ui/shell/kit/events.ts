@@ -42,6 +42,10 @@ export const STILL_PX = 3
 export const isStill = (from: Spot, at: Spot) =>
   Math.hypot(at.clientX - from.clientX, at.clientY - from.clientY) < STILL_PX
 
+const held = new Set<unknown>()
+/** Whether Escape gives up what is dragged. */
+export const isPointerHeld = () => held.size > 0
+
 /** Calls when Escape is pressed, which nobody else hears then; what it returns ends that. */
 export function onEscape(takeBack: () => void): () => void {
   const press = (event: KeyboardEvent) => {
@@ -50,7 +54,8 @@ export function onEscape(takeBack: () => void): () => void {
     event.stopImmediatePropagation()
     takeBack()
   }
-  return listen(window, { keydown: press }, true)
+  held.add(press)
+  return endingAll(listen(window, { keydown: press }, true), () => held.delete(press))
 }
 
 /**
@@ -79,19 +84,12 @@ export function holdPointer(
   const stop = endingAll(listen(element, { pointermove }), ends, onEscape(over(true)))
 }
 
-let isHeld = false
-export const isPointerHeld = () => isHeld
-
 /** While something below an element holds the pointer, Escape takes that back, as a touch that breaks off does. */
 export function giveUpOnEscape({ target, pointerId }: Press): void {
-  const over = () => {
-    isHeld = false
-    stop()
-  }
+  const over = () => stop()
   const giveUp = () => target.dispatchEvent(new PointerEvent('pointercancel', { pointerId, bubbles: true }))
   const ends = listen(window, { pointerup: over, pointercancel: over, lostpointercapture: over }, true)
   const stop = endingAll(ends, onEscape(giveUp))
-  isHeld = true
 }
 
 /** Calls when an element changes its size, and once at first, until the answer is called. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { formatBytes } from '@/common/basics'
 import { formatElapsed } from './elapsed'
-import { holdPointer } from './events'
+import { holdPointer, isPointerHeld } from './events'
 import { stepDecimals, typedNumber } from './form/numberText'
 import { logSliderPosition, logSliderValue } from './form/sliderScale'
 import { throttle } from './form/useThrottledCallback'
@@ -134,7 +134,10 @@ it('a hand that trembles in a click drags nothing, and Escape puts back what is 
   const move = (clientX: number) =>
     element.dispatchEvent(Object.assign(new Event('pointermove'), { clientX, clientY: 10 }))
   for (const clientX of [11, 12, 30, 11]) move(clientX)
+  // What it lies in, such as a menu, stays open.
+  expect(isPointerHeld()).toBe(true)
   window.dispatchEvent(Object.assign(new Event('keydown'), { key: 'Escape' }))
+  expect(isPointerHeld()).toBe(false)
   move(40)
   window.dispatchEvent(new Event('lostpointercapture'))
   expect([moves, ends]).toEqual([[30, 11, 10], [true]])

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { isPointerHeld } from '../events'
 import { keepTabInside } from './focus'
 
 type LayerKind = 'modal' | 'popover'
@@ -27,7 +28,7 @@ export const popoverOrder = (): number => modalOrder(modalCount()) - 5
 
 // Popovers take their Escape first; dialogs let a field inside of them use it.
 function escapePopover(event: KeyboardEvent) {
-  if (event.key !== 'Escape' || event.isComposing) return
+  if (event.key !== 'Escape' || event.isComposing || isPointerHeld()) return
   const layer = layers.at(-1)
   if (layer?.kind !== 'popover') return
   event.preventDefault()
