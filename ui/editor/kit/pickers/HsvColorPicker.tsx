@@ -54,8 +54,11 @@ export function HsvColorPicker({
 
   // Its keys, Escape first of all, are meant for it from the start.
   useEffect(() => {
-    root.current?.focus({ preventScroll: true })
-    root.current?.scrollIntoView({ block: 'nearest' })
+    const picker = root.current!
+    picker.focus({ preventScroll: true })
+    picker.scrollIntoView({ block: 'nearest' })
+    // In what floats, nothing scrolls.
+    if (picker.getBoundingClientRect().bottom > innerHeight) picker.style.inset = 'auto 0 100%'
   }, [])
 
   const change = (partial: Partial<Hsv>) => {
