@@ -91,6 +91,10 @@ const isMoved = ({ props = {}, keyframes = {} }: TimelineClip) =>
 /** A smaller picture lies within another one. */
 const LARGEST_INSET = 0.5
 
+/** Whether a picture was made small and put somewhere, as over another one. */
+export const isSmallPicture = (clip: TimelineClip) =>
+  Math.max(...sizesOf(clip)) <= 100 * LARGEST_INSET && (isMoved(clip) || !isInFrame(clip))
+
 /**
  * By how much a picture has to grow that is laid anew: enlarged on a part of it, or cropped or turned and still from edge to
  * edge. What else is left of one lies in the frame like a picture of that shape.

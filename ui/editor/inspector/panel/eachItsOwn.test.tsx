@@ -168,11 +168,15 @@ test('a title that is chosen with a photo keeps its own animation when that gets
   expect([now('A').animation?.in?.presetId, now('B').animation]).toEqual([expect.any(String), animation])
 })
 
-test('an upright photo that fills its half stays as it is when another one is to fill the frame', () => {
-  const right = SPLIT_LAYOUTS.find(({ id }) => id === 'split-right')!
-  const props = splitLayoutProps(right, { width: 1920, height: 1080 }, { width: 607.5, height: 1080 })
+const right = SPLIT_LAYOUTS.find(({ id }) => id === 'split-right')!
+
+test.each<[string, ClipProps]>([
+  ['fills its half', splitLayoutProps(right, { width: 1920, height: 1080 }, { width: 607.5, height: 1080 })],
+  ['lies cropped in a corner', { scale: 30, posX: 700, posY: 330, cropTop: 40 }],
+])('an upright photo that %s stays as it is when another one is to fill the frame', (_, props) => {
   const now = photos({ mediaId: 'upright', props }, { scale: 120 })
   presses.get('Ausfüllen')!()
+  expect(now('A').props?.fitMode).toBe('cover')
   expect(now('B').props).toEqual(props)
 })
 
