@@ -16,9 +16,11 @@ const FOR_WORDS = 0.45
 export const mediumOf = ({ media }: EditorState, { mediaId }: TimelineClip) =>
   media.find(({ id }) => id === mediaId)
 
-/** Where a picture lies, in percent of the frame. */
-const rectOf = (state: EditorState, clip: TimelineClip, time = 0) =>
-  transformToClipRect(clip, mediumOf(state, clip), canvasOf(state), clip.start + time)
+/** Where a picture lies, in percent of the frame, with what was cut away on purpose. */
+function rectOf(state: EditorState, clip: TimelineClip, time = 0) {
+  const props = { ...clip.props, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 }
+  return transformToClipRect({ ...clip, props }, mediumOf(state, clip), canvasOf(state), clip.start + time)
+}
 
 /** Whether a picture that reaches from edge to edge leaves bars at two sides; who put one somewhere else wants it there. */
 export function isBetweenBars(state: EditorState, clip: TimelineClip): boolean {

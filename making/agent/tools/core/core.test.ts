@@ -242,13 +242,15 @@ test('an upright film is filled by the clips that would leave black bars, and th
       mediaId: 'wide',
       props: { expressions: { posX: { type: 'wiggle' } } },
     }),
+    // Cut square on purpose.
+    clip('j', 18, 2, { mediaId: 'wide', props: { cropLeft: 22, cropRight: 22 } }),
   ]
   const state = project([track('t1', film)], { media })
   const phone = { width: 1080, height: 1920 }
   const finer = await callTool('set_canvas', { width: 3840, height: 2160 }, state)
   expect(finer.result).not.toHaveProperty('note')
   const { result, after } = await callTool('set_canvas', phone, state)
-  expect(result.note).toMatch(/^4 of the film's pictures .* fill true/)
+  expect(result.note).toMatch(/^5 of the film's pictures .* fill true/)
   const { result: filled, after: then } = await callTool('set_canvas', { ...phone, fill: true }, after)
   expect(filled).not.toHaveProperty('note')
   const locked = run(after, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { locked: true } } })
@@ -262,6 +264,7 @@ test('an upright film is filled by the clips that would leave black bars, and th
     undefined,
     'cover',
     undefined,
+    'cover',
     'cover',
     'cover',
   ])
