@@ -21,19 +21,17 @@ const UNITY: TrackLevel = { gain: 1 }
 type LevelTrack = Pick<TimelineTrack, 'id' | 'gauge' | 'automationKeyframes'>
 
 /** `soundTrack` is the one that `soundTrackOf` names. */
-export function trackLevelOf(
+export const trackLevelOf = (
   track: LevelTrack,
   controls?: TrackControls | null,
   speech?: readonly SpeechSpan[],
   soundTrack?: LevelTrack,
-): TrackLevel {
-  return {
-    gain: levelGain(track, controls),
-    automation: track.automationKeyframes?.volume,
-    speech,
-    ...(soundTrack && { next: trackLevelOf(soundTrack, controls) }),
-  }
-}
+): TrackLevel => ({
+  gain: levelGain(track, controls),
+  automation: track.automationKeyframes?.volume,
+  speech,
+  ...(soundTrack && { next: trackLevelOf(soundTrack, controls) }),
+})
 
 /** What a track and those behind it leave of a sound at a time of the timeline. */
 function trackLevelAt({ gain, automation, next }: TrackLevel, time: number): number {

@@ -32,19 +32,17 @@ export function freePartOf(props: ClipProps | null | undefined): ClipRect | null
 }
 
 /** Where a part of the frame lies when it is moved and scaled with its clip. */
-export function movedPart(
+export const movedPart = (
   { x, y, w, h, r }: ClipRect,
   { a, d, e, f }: Pick<DOMMatrix, 'a' | 'd' | 'e' | 'f'>,
   canvas: Size,
-): ClipRect {
-  return {
-    x: thousandths(a * x + (100 * e) / canvas.width),
-    y: thousandths(d * y + (100 * f) / canvas.height),
-    w: thousandths(a * w),
-    h: thousandths(d * h),
-    ...(r && { r: thousandths(a * r) }),
-  }
-}
+): ClipRect => ({
+  x: thousandths(a * x + (100 * e) / canvas.width),
+  y: thousandths(d * y + (100 * f) / canvas.height),
+  w: thousandths(a * w),
+  h: thousandths(d * h),
+  ...(r && { r: thousandths(a * r) }),
+})
 
 /** Whether a clip may be seen at a place of the frame, in pixels from its upper left corner. */
 export function isInClipRect(

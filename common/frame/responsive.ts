@@ -32,15 +32,13 @@ function along(anchor: string | undefined, margin = 0): number {
 }
 
 /** The text's centre in percent of the canvas. */
-export function responsiveAnchorPoint(
+export const responsiveAnchorPoint = (
   placement: ResponsivePlacement,
   frame: ClipRect,
-): { x: number; y: number } {
-  return {
-    x: frame.x + (along(placement.anchorX, placement.marginX) / 100) * frame.w,
-    y: frame.y + (along(placement.anchorY, placement.marginY) / 100) * frame.h,
-  }
-}
+): { x: number; y: number } => ({
+  x: frame.x + (along(placement.anchorX, placement.marginX) / 100) * frame.w,
+  y: frame.y + (along(placement.anchorY, placement.marginY) / 100) * frame.h,
+})
 
 /** How far a clip is moved by being held at a place of the frame, in canvas pixels. */
 export function responsiveShift(

@@ -3,12 +3,10 @@ import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from './deps'
 
 /** A way to the language model that ends with the run; null where there is no model. */
-export function runTransport(
+export const runTransport = (
   { qwen }: Pick<AutoDeps, 'qwen'>,
   { signal }: Pick<StepControl, 'signal'>,
-): QwenTransport | null {
-  return qwen ? stoppable(qwen, signal) : null
-}
+): QwenTransport | null => (qwen ? stoppable(qwen, signal) : null)
 
 export type AskJson = (question: { system: string; user: string }) => Promise<object | null>
 

@@ -9,9 +9,8 @@ const pages = import.meta.glob<{ default: React.ComponentType }>([
   '../../tests/sheets/**/*.dev.tsx',
 ])
 
-function findPage(name: string) {
-  return Object.entries(pages).find(([path]) => path.endsWith(`/${name}.dev.tsx`))?.[1]
-}
+const findPage = (name: string) =>
+  Object.entries(pages).find(([path]) => path.endsWith(`/${name}.dev.tsx`))?.[1]
 
 async function show() {
   lendPage()

@@ -1,8 +1,7 @@
 import { cleanupVideoElement } from '@/ui/shell/kit'
 
-function once(target: EventTarget, event: string, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve) => target.addEventListener(event, () => resolve(), { once: true, signal }))
-}
+const once = (target: EventTarget, event: string, signal: AbortSignal): Promise<void> =>
+  new Promise((resolve) => target.addEventListener(event, () => resolve(), { once: true, signal }))
 
 interface VideoFrameOptions {
   /** Seconds; a function gets the video's length. */

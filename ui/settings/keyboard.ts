@@ -17,9 +17,8 @@ export const onKeyCap = (key: string): string => {
 }
 
 /** What to press for a binding: "[" has no key of its own on a German keyboard, "Ü" lies in its place. */
-export function keyToPress(key: string): string {
-  return [...printed.values()].includes(key) ? key : printedOn(key)
-}
+export const keyToPress = (key: string): string =>
+  [...printed.values()].includes(key) ? key : printedOn(key)
 
 const isPlace = (key: string) => /^\d$/.test(key) || Object.values(PUNCTUATION_CODES).includes(key)
 

@@ -45,11 +45,8 @@ const FORBIDDEN = new Set(['__proto__', 'constructor', 'prototype'])
 const defaults = (): EditorSettings => structuredClone(DEFAULT_EDITOR_SETTINGS)
 
 /** What can't be read counts as not there, and harms nothing else that is kept. */
-function stored(key: string): unknown {
-  return mayFail('Failed to load settings:', () =>
-    JSON.parse(globalThis.localStorage?.getItem(key) ?? 'null'),
-  )
-}
+const stored = (key: string): unknown =>
+  mayFail('Failed to load settings:', () => JSON.parse(globalThis.localStorage?.getItem(key) ?? 'null'))
 
 /** Groups grow: a setting that is newer than what was stored keeps its default. */
 function mergedSettings(stored: unknown): EditorSettings {

@@ -140,17 +140,15 @@ export const sceneClip = ({ id, name }: Pick<Composition, 'id' | 'name'>, start:
   }) satisfies TimelineClip
 
 /** A composition of the given tracks, and the clip that plays it from `start` on. */
-export function compositionClip(
+export const compositionClip = (
   { canvasSettings, fps }: EditorState,
   { start, ...content }: Pick<Composition, 'id' | 'name' | 'tracks' | 'duration'> & { start: number },
-): { composition: Composition; clip: TimelineClip } {
-  return {
-    composition: {
-      ...content,
-      resolution: { width: canvasSettings.width, height: canvasSettings.height },
-      frameRate: fps,
-      backgroundColor: 'transparent',
-    },
-    clip: sceneClip(content, start, content.duration),
-  }
-}
+): { composition: Composition; clip: TimelineClip } => ({
+  composition: {
+    ...content,
+    resolution: { width: canvasSettings.width, height: canvasSettings.height },
+    frameRate: fps,
+    backgroundColor: 'transparent',
+  },
+  clip: sceneClip(content, start, content.duration),
+})

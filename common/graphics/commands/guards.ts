@@ -49,10 +49,8 @@ export const layerExists = (doc: GraphicDocument, layerId: unknown): boolean =>
   doc.items.some(({ comp }) => comp && layerMap(comp).has(layerId as string))
 
 /** Whether a layer would hang on itself. */
-export function wouldCreateParentCycle(
+export const wouldCreateParentCycle = (
   comp: Pick<GraphicCompBody, 'layers'>,
   layerId: string,
   parentId: string | null | undefined,
-): boolean {
-  return lineageOf(comp, parentId).some(({ id }) => id === layerId)
-}
+): boolean => lineageOf(comp, parentId).some(({ id }) => id === layerId)

@@ -14,11 +14,11 @@ const KIND = 'timeline-audio'
 const MAX_AGE_MS = 60 * 60 * 1000
 
 /** Puts stretches of sound into one WAV, each at its time. The file stays for an hour. */
-export function extractTimelineAudio(
+export const extractTimelineAudio = (
   spans: SoundSpan[],
   options: TimelineAudioFormat = {},
-): Promise<HandlerResult<{ path: string }>> {
-  return answer('extractTimelineAudio', async () => {
+): Promise<HandlerResult<{ path: string }>> =>
+  answer('extractTimelineAudio', async () => {
     if (!spans?.length) throw new Error('No clip descriptors provided')
     await sweepStaleTimelineAudio(tmpdir())
     const path = tempPath(KIND, '.wav')
@@ -26,7 +26,6 @@ export function extractTimelineAudio(
     console.log('[FFmpeg] Timeline audio extracted:', path)
     return { path }
   })
-}
 
 /** Removes what dead renders left behind. Readers take their file within seconds. */
 async function sweepStaleTimelineAudio(folder: string): Promise<void> {

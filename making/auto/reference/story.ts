@@ -74,10 +74,9 @@ async function speakingFaces(record: Vdm2Record, video: string, { onEvent }: Lis
 }
 
 /** Who is in a film, what they say and what happens. */
-export async function storyOf(
+export const storyOf = async (
   record: Vdm2Record,
   video: string,
   on: Listening,
-): Promise<ReferenceStory | null> {
-  return referenceStoryFromAnalysis(record, { mouth: await speakingFaces(record, video, on) })
-}
+): Promise<ReferenceStory | null> =>
+  referenceStoryFromAnalysis(record, { mouth: await speakingFaces(record, video, on) })

@@ -58,18 +58,17 @@ function factsLine(record: Loose, seconds: number, shots: number): string {
 }
 
 /** The speech with who says it, as far as that is known. */
-function whatWasSaid(
+const whatWasSaid = (
   turns: readonly SpeechTurn[],
   people: readonly ReferencePerson[],
   labelOf: (speaker: string) => string | undefined,
-): string[] {
-  return turns.map(({ speaker, text }) => {
+): string[] =>
+  turns.map(({ speaker, text }) => {
     if (!speaker) return text
     const label = labelOf(speaker)
     const person = people.find((one) => one.label === label)
     return `${person?.name ?? `Voice ${speaker}`}: ${text}`
   })
-}
 
 interface StoryOptions {
   /** Whose mouth moved when, from whoever can see it. */

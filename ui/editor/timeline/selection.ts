@@ -68,13 +68,12 @@ export interface Rect {
 }
 
 /** Ids of the clips that a time range and a run of rows catch; locked tracks and hidden clips are left out. */
-export function clipsInRange(rows: readonly TimelineTrack[], from: number, to: number, shyMode: boolean) {
-  return rows
+export const clipsInRange = (rows: readonly TimelineTrack[], from: number, to: number, shyMode: boolean) =>
+  rows
     .filter((track) => !track.locked)
     .flatMap((track) => inSight(track.clips, shyMode))
     .filter((clip) => clip.start < to && clipEnd(clip) > from)
     .map((clip) => clip.id)
-}
 
 export function marqueeSelection(
   state: EditorState,

@@ -68,15 +68,14 @@ function smallProject(): TimelineTrack[] {
   ]
 }
 
-function largeProject(tracks: number, clips: number): TimelineTrack[] {
-  return Array.from({ length: tracks }, (_, t) =>
+const largeProject = (tracks: number, clips: number): TimelineTrack[] =>
+  Array.from({ length: tracks }, (_, t) =>
     track(
       `Video ${t + 1}`,
       'video',
       Array.from({ length: clips / tracks }, (_, c) => clip(`c${t}-${c}`, c * 5 + (t % 4), 4)),
     ),
   )
-}
 
 function devEditor(): EditorContextValue {
   const query = new URLSearchParams(location.search)

@@ -65,13 +65,11 @@ const HEADROOM = 8
  * Lets sound pass as it is, but as late as a shaper lets go of it: beside its bent copy it would sound hollow if it
  * came earlier.
  */
-function asLate(context: BaseAudioContext, oversample: OverSampleType): AudioNode[] {
-  return [
-    new GainNode(context, { gain: 1 / HEADROOM }),
-    new WaveShaperNode(context, { curve: Float32Array.of(-1, 0, 1), oversample }),
-    new GainNode(context, { gain: HEADROOM }),
-  ]
-}
+const asLate = (context: BaseAudioContext, oversample: OverSampleType): AudioNode[] => [
+  new GainNode(context, { gain: 1 / HEADROOM }),
+  new WaveShaperNode(context, { curve: Float32Array.of(-1, 0, 1), oversample }),
+  new GainNode(context, { gain: HEADROOM }),
+]
 
 /** Bends loud samples softly; answers its last node and puts all of them into the list. */
 export function buildSaturationChain(

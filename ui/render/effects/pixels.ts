@@ -43,9 +43,8 @@ export function mapChannels(
 }
 
 /** The codes of a rule for one channel, clamped and rounded as pixels are. */
-export function channelTable(rule: (code: number) => number): Uint8ClampedArray {
-  return Uint8ClampedArray.from({ length: 256 }, (_, code) => rule(code))
-}
+export const channelTable = (rule: (code: number) => number): Uint8ClampedArray =>
+  Uint8ClampedArray.from({ length: 256 }, (_, code) => rule(code))
 
 /** A new picture in which all three colour channels follow one rule for their codes. */
 export const mapCodes = (image: Pixels, rule: (code: number) => number): Pixels =>

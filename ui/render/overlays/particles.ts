@@ -122,6 +122,5 @@ export function particlesAt(name: string, time: number, options: ParticleOptions
 }
 
 /** Full light, or `low` for half of every beat. */
-export function particleBlink(time: number, perSecond: number, low: number): number {
-  return perSecond > 0 && (time * perSecond) % 1 >= 0.5 ? clamp01(low) : 1
-}
+export const particleBlink = (time: number, perSecond: number, low: number): number =>
+  perSecond > 0 && (time * perSecond) % 1 >= 0.5 ? clamp01(low) : 1

@@ -5,9 +5,8 @@ export interface AuthError extends Error {
   status?: number
 }
 
-export function authError(code: string, message: string, status?: number): AuthError {
-  return Object.assign(new Error(message), { code, ...(status !== undefined && { status }) })
-}
+export const authError = (code: string, message: string, status?: number): AuthError =>
+  Object.assign(new Error(message), { code, ...(status !== undefined && { status }) })
 
 const WRONG_CREDENTIALS = ['INVALID_CREDENTIALS', 'Invalid email or password'] as const
 

@@ -32,8 +32,8 @@ export function googleFontsUrl(family: string, weights: readonly number[], itali
   return serviceUrl(family, `:${axes}`)
 }
 
-function appendStylesheet(address: string, mark?: string): Promise<boolean> {
-  return new Promise((resolve) => {
+const appendStylesheet = (address: string, mark?: string): Promise<boolean> =>
+  new Promise((resolve) => {
     const link = document.createElement('link')
     link.rel = 'stylesheet'
     link.href = address
@@ -42,7 +42,6 @@ function appendStylesheet(address: string, mark?: string): Promise<boolean> {
     link.onerror = () => resolve(false)
     document.head.append(link)
   })
-}
 
 let bundledSheet: Promise<boolean> | undefined
 

@@ -36,15 +36,14 @@ interface InputClassOptions {
 }
 
 /** The look of a one-line text input. */
-export function inputClass({ size = 'md', errored = false, fullWidth = true }: InputClassOptions = {}) {
-  return cx(
+export const inputClass = ({ size = 'md', errored = false, fullWidth = true }: InputClassOptions = {}) =>
+  cx(
     fullWidth && 'w-full',
     INPUT_HEIGHTS[size],
     'rounded-lg border bg-text/5 text-[13px] text-text outline-none transition-colors',
     'placeholder:text-muted hover:bg-text/8 focus:border-accent disabled:opacity-50',
     errored ? 'border-error/60' : 'border-transparent',
   )
-}
 
 /** Floating surfaces: menus, pickers and small panels over the page. */
 export const FLOATING_CLASS = 'rounded-lg border border-line bg-surface-2 shadow-float'

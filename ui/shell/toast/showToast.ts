@@ -79,8 +79,8 @@ function button(className: string, text: string, onClick: (self: HTMLButtonEleme
   return element
 }
 
-function copyButton(message: string): HTMLButtonElement {
-  return button('gt-copy', 'Kopieren', async (self) => {
+const copyButton = (message: string): HTMLButtonElement =>
+  button('gt-copy', 'Kopieren', async (self) => {
     if (!(await copyToClipboard(message))) return
     self.textContent = 'Kopiert!'
     self.classList.add('gt-copied')
@@ -89,7 +89,6 @@ function copyButton(message: string): HTMLButtonElement {
       self.classList.remove('gt-copied')
     }, COPIED_MS)
   })
-}
 
 export interface ToastAction {
   label: string

@@ -44,9 +44,7 @@ import {
 import { command, inCategory } from './inCategory'
 
 /** Text that is selected on the page is what people mean to copy then. */
-function hasPageText(): boolean {
-  return attempt(() => Boolean(globalThis.getSelection?.()?.toString()), false)
-}
+const hasPageText = (): boolean => attempt(() => Boolean(globalThis.getSelection?.()?.toString()), false)
 
 const canDelete = (state: EditorState) =>
   state.toolMode !== 'pen' &&

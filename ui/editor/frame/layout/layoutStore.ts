@@ -16,14 +16,13 @@ interface LayoutState {
 }
 
 /** Layouts of an older version no longer fit the frame; the user's own presets stay. */
-function migrate(): boolean {
-  return attempt(() => {
+const migrate = (): boolean =>
+  attempt(() => {
     if (Number(localStorage.getItem(VERSION_KEY) ?? 0) >= VERSION) return false
     localStorage.removeItem(ACTIVE_KEY)
     localStorage.setItem(VERSION_KEY, String(VERSION))
     return true
   }, false)
-}
 
 function readStored(): LayoutState {
   const migrated = migrate()

@@ -116,6 +116,5 @@ export class ProjectSaver<State> {
 }
 
 /** Null when the data hold a cycle. */
-function textOf(timeline: TimelineState): string[] | null {
-  return mayFail('[EditorLayout] Project data can not be written:', () => workPieces(timeline))
-}
+const textOf = (timeline: TimelineState): string[] | null =>
+  mayFail('[EditorLayout] Project data can not be written:', () => workPieces(timeline))

@@ -8,9 +8,8 @@ import { type TextStyleConfig, type TextStylePreset, textStyleToStyleProps } fro
 const SAMPLE_WIDTH = 118
 
 /** How much smaller than in the film a name fits into its card. */
-function sampleZoom({ fontSize = 48, letterSpacing = 0 }: TextStyleConfig, name: string): number {
-  return Math.min(22 / fontSize, SAMPLE_WIDTH / (name.length * (0.6 * fontSize + letterSpacing)))
-}
+const sampleZoom = ({ fontSize = 48, letterSpacing = 0 }: TextStyleConfig, name: string): number =>
+  Math.min(22 / fontSize, SAMPLE_WIDTH / (name.length * (0.6 * fontSize + letterSpacing)))
 
 interface TextStyleCardProps {
   style: TextStylePreset

@@ -28,9 +28,8 @@ let isHushed = false
 let listeners = 0
 let rest: ReturnType<typeof setTimeout> | undefined
 
-export function createMeter(context: BaseAudioContext): AnalyserNode {
-  return new AnalyserNode(context, { fftSize: METER_SAMPLES })
-}
+export const createMeter = (context: BaseAudioContext): AnalyserNode =>
+  new AnalyserNode(context, { fftSize: METER_SAMPLES })
 
 function getMaster(): Master | null {
   if (master && master.context.state !== 'closed') return master

@@ -28,19 +28,18 @@ export class PreviewElements {
 }
 
 /** For `ref`: keeps an element in a register for as long as it is mounted. */
-export function registered<Key, Value>(register: Map<Key, Value>, key: Key) {
-  return (element: Value | null) => {
+export const registered =
+  <Key, Value>(register: Map<Key, Value>, key: Key) =>
+  (element: Value | null) => {
     if (!element) return
     register.set(key, element)
     return () => {
       if (register.get(key) === element) register.delete(key)
     }
   }
-}
 
-export function useRegistered<Key, Value>(register: Map<Key, Value>, key: Key) {
-  return useCallback((element: Value | null) => registered(register, key)(element), [register, key])
-}
+export const useRegistered = <Key, Value>(register: Map<Key, Value>, key: Key) =>
+  useCallback((element: Value | null) => registered(register, key)(element), [register, key])
 
 /** What the layers of one preview share. It never changes, so that nothing is drawn again for it. */
 export interface PreviewScope {

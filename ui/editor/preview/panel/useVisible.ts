@@ -14,9 +14,8 @@ export function useTimeline(tracks: TimelineTrack[], media: MediaItem[], state: 
 }
 
 /** What is seen and what sounds beside it at a time. */
-export function useActiveClips(timeline: Timeline, time: number) {
-  return useMemo(() => {
+export const useActiveClips = (timeline: Timeline, time: number) =>
+  useMemo(() => {
     const visible = visibleClipsAt(timeline, time)
     return { visible, sounding: withNestedSounds(soundingClipsAt(timeline, time), visible) }
   }, [timeline, time])
-}

@@ -106,9 +106,8 @@ export function boundsOfPoints(points: readonly Point[]): Rect {
 export const boundsOf = (box: DrawnBox): Rect => boundsOfPoints(cornersOf(box))
 
 /** From the canvas to the box's own plane, also where that is tilted or lies nearer. */
-export function fromCanvas({ matrix }: DrawnBox, point: Point): Point | null {
-  return backThroughMatrix([...matrix.toFloat64Array()])?.(point) ?? null
-}
+export const fromCanvas = ({ matrix }: DrawnBox, point: Point): Point | null =>
+  backThroughMatrix([...matrix.toFloat64Array()])?.(point) ?? null
 
 export function isInBox(box: DrawnBox, point: Point, margin = 0): boolean {
   const found = fromCanvas(box, point)

@@ -14,12 +14,11 @@ interface StickerDragData {
 }
 
 /** What the media panel drags; null for anything else. */
-export function readSticker(data: string): StickerDragData | null {
-  return mayFail('[TimelinePanel] Failed to parse sticker data:', () => {
+export const readSticker = (data: string): StickerDragData | null =>
+  mayFail('[TimelinePanel] Failed to parse sticker data:', () => {
     const sticker = JSON.parse(data)
     return typeof sticker?.id === 'string' && typeof sticker.src === 'string' ? sticker : null
   })
-}
 
 const SECONDS = 3
 

@@ -1,6 +1,5 @@
 import { onFrame } from '@/common/time'
 
 /** Where a time has come by a way: on a frame. Without a way it stays, also one between two frames. */
-export function movedOnFrames(time: number, travel: number, fps: number | null | undefined): number {
-  return onFrame(travel, fps) === 0 ? time : onFrame(time + travel, fps)
-}
+export const movedOnFrames = (time: number, travel: number, fps: number | null | undefined): number =>
+  onFrame(travel, fps) === 0 ? time : onFrame(time + travel, fps)

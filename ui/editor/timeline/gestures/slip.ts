@@ -2,9 +2,8 @@ import type { SourceStretch } from './source'
 
 const NO_ROOM = 0.001
 
-export function hasSlipRoom(source: SourceStretch): boolean {
-  return source.free || source.in - source.from > NO_ROOM || source.to - source.out > NO_ROOM
-}
+export const hasSlipRoom = (source: SourceStretch): boolean =>
+  source.free || source.in - source.from > NO_ROOM || source.to - source.out > NO_ROOM
 
 /** The source range moved by `amount`, held inside the source. */
 export function slippedRange(source: SourceStretch, amount: number): { in: number; out: number } {

@@ -67,6 +67,5 @@ export function stretchIn(
   return { ...stretch, from: stretch.from - before, to: stretch.to + behind }
 }
 
-export function mediaOf(media: readonly MediaItem[], clip: TimelineClip): MediaItem | undefined {
-  return clip.mediaId ? media.find((item) => item.id === clip.mediaId) : undefined
-}
+export const mediaOf = (media: readonly MediaItem[], clip: TimelineClip): MediaItem | undefined =>
+  clip.mediaId ? media.find((item) => item.id === clip.mediaId) : undefined

@@ -103,13 +103,12 @@ export function alignDeltas(
   return new Map(boxes.map((box) => [box.id, way(box)]))
 }
 
-function boxesOf({ layers }: CompFrame, ids: readonly string[], measure?: TextMeasurer): LayerBox[] {
-  return ids.flatMap((id) => {
+const boxesOf = ({ layers }: CompFrame, ids: readonly string[], measure?: TextMeasurer): LayerBox[] =>
+  ids.flatMap((id) => {
     const shown = layers.find((layer) => layer.id === id)
     const box = shown && layerHitBounds(shown.source, measure)
     return box ? { id, ...boundsThrough(shown.world, box) } : []
   })
-}
 
 /** Composition pixels that nobody sees. */
 const LEAST_WAY = 1e-6

@@ -29,14 +29,12 @@ function featherBetween(a: MaskVertex, b: MaskVertex, t: number): Pick<MaskVerte
 }
 
 /** The curve from a vertex to the next one: its two ends and the two points that bend it. */
-export function controlPoints(a: MaskVertex, b: MaskVertex): [Point, Point, Point, Point] {
-  return [
-    { x: a.x, y: a.y },
-    { x: a.x + (a.outX ?? 0), y: a.y + (a.outY ?? 0) },
-    { x: b.x + (b.inX ?? 0), y: b.y + (b.inY ?? 0) },
-    { x: b.x, y: b.y },
-  ]
-}
+export const controlPoints = (a: MaskVertex, b: MaskVertex): [Point, Point, Point, Point] => [
+  { x: a.x, y: a.y },
+  { x: a.x + (a.outX ?? 0), y: a.y + (a.outY ?? 0) },
+  { x: b.x + (b.inX ?? 0), y: b.y + (b.inY ?? 0) },
+  { x: b.x, y: b.y },
+]
 
 export function pointOnCurve([p0, p1, p2, p3]: [Point, Point, Point, Point], t: number): Point {
   const s = 1 - t

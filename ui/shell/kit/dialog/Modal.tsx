@@ -50,12 +50,11 @@ interface ModalProps extends Omit<ComponentProps<typeof DialogActions>, 'onCance
   bodyClassName?: string
 }
 
-function modalTitleId(title: string): string {
-  return `modal-${title
+const modalTitleId = (title: string): string =>
+  `modal-${title
     .toLowerCase()
     .replace(/[^a-z0-9_]+/g, '-')
     .slice(0, 40)}`
-}
 
 // A portal's events still bubble through the component tree, to the screen that opened the dialog.
 const stopHere = (event: SyntheticEvent) => event.stopPropagation()

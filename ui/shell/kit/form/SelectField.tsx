@@ -28,15 +28,14 @@ interface OptionChild {
   label?: string
 }
 
-function collectOptions(children: ReactNode): OptionRecord[] {
-  return Children.toArray(children).flatMap((child) => {
+const collectOptions = (children: ReactNode): OptionRecord[] =>
+  Children.toArray(children).flatMap((child) => {
     if (!isValidElement<OptionChild>(child)) return []
     const { value, children: content, icon, title, disabled } = child.props
     if (child.type !== 'option') return collectOptions(content)
     const label = Array.isArray(content) ? content.join('') : content
     return [{ value: value ?? asText(label), label, icon, title, disabled }]
   })
-}
 
 /** A drop-down with the interface of a plain selection list. */
 export function SelectField({

@@ -78,6 +78,5 @@ const ICON_NAMES = byWord({
 })
 
 /** Glyph names of the font may stand wherever an icon id may. */
-export function iconGlyphName(id?: string | null): string {
-  return id ? (lookUp(ICON_NAMES, id) ?? id) : 'help_outline'
-}
+export const iconGlyphName = (id?: string | null): string =>
+  id ? (lookUp(ICON_NAMES, id) ?? id) : 'help_outline'

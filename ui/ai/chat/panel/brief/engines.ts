@@ -90,9 +90,8 @@ const SECONDS_A_CLIP = 6.5
 export const LONG_FILM_S = 600
 
 /** For lengths at which people should know what they order. */
-export function clipCount(seconds: number, engine: VideoEngine | null): number {
-  return Math.round(seconds / (engine ? nearestDuration(engine, SECONDS_A_CLIP) : SECONDS_A_CLIP))
-}
+export const clipCount = (seconds: number, engine: VideoEngine | null): number =>
+  Math.round(seconds / (engine ? nearestDuration(engine, SECONDS_A_CLIP) : SECONDS_A_CLIP))
 
 interface StatusLine {
   text: string

@@ -26,9 +26,8 @@ function clockOffset(context: AudioContext): number {
 type Loop = NonNullable<ClockAnchor['loop']>
 
 /** A playhead behind its loop jumps there at once. */
-function loopOf({ loop, timeline }: ClockAnchor): Loop | null {
-  return loop && timeline < loop.to && loop.to - loop.from >= SHORTEST_LOOP ? loop : null
-}
+const loopOf = ({ loop, timeline }: ClockAnchor): Loop | null =>
+  loop && timeline < loop.to && loop.to - loop.from >= SHORTEST_LOOP ? loop : null
 
 /** Plays the timeline's sound from decoded samples, planned ahead on the audio clock. */
 export class AudioClipScheduler {

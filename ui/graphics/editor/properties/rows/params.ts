@@ -18,13 +18,11 @@ const asOption = (option: unknown): ChoiceOption =>
     : { value: String(option), label: String(option) }
 
 /** How a parameter of an effect is edited, in the timeline and on its card. */
-export function effectParamEditor({ ui, unit, step, min, max, options }: GraphicEffectParam): Editor {
-  return {
-    paramKind: EFFECT_KINDS[ui] ?? 'value',
-    ...(ui === 'slider' && { field: { unit: unit ?? '', step: step ?? 0.1, min, max } }),
-    ...(options && { options: options.map(asOption) }),
-  }
-}
+export const effectParamEditor = ({ ui, unit, step, min, max, options }: GraphicEffectParam): Editor => ({
+  paramKind: EFFECT_KINDS[ui] ?? 'value',
+  ...(ui === 'slider' && { field: { unit: unit ?? '', step: step ?? 0.1, min, max } }),
+  ...(options && { options: options.map(asOption) }),
+})
 
 const optionLabel = (option: string) =>
   BLEND_MODES.find(({ id }) => id === option)?.label ?? STYLE_OPTION_LABELS[option] ?? option
