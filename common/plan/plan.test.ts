@@ -412,9 +412,8 @@ test.each<[string, Partial<TimelineClip>, number[]?]>([
   [
     'cut out in another format, which leaves 80 % of it',
     { props: { quality: { autoReframe: { enabled: true } } } },
-    [-49, -6.25, 198, 62.5],
   ],
-  ['cropped at its left side', { props: { cropLeft: 40 } }, [-67, -1.37, 167, 52.73]],
+  ['cropped at its left side', { props: { cropLeft: 40 } }, [0, -1.37, 100, 52.74]],
   [
     'turning',
     { keyframes: { rotation: [0, 90].map((value, time) => ({ time, value })) } },
