@@ -1,7 +1,7 @@
 import { clipAudioOf, withAudioEffect } from '@/common/audio'
 import { generateId, hundredths } from '@/common/basics'
-import type { Size } from '@/common/geometry'
-import { drawnPicture, frameAspectAnew, splitAnew } from '@/common/layout'
+import type { Rect, Size } from '@/common/geometry'
+import { frameAspectAnew, splitAnew, transformToClipRect } from '@/common/layout'
 import {
   canvasOf,
   clipKind,
@@ -188,13 +188,16 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
 }
 
 /** What is held at a side of the frame keeps the room that it has there. */
-function heldAnew({ props = {} }: TimelineClip, frame: Size, ...media: (MediaItem | undefined)[]) {
-  const { responsive: held, scale = 100 } = props
-  const [now, old] = media.map((medium) => drawnPicture({ props }, medium, frame)) as [Size, Size]
-  const beside = (side: keyof Size, margin = 0) =>
-    hundredths(margin + (scale * (now[side] - old[side])) / frame[side] / 2)
-  const margins = { marginX: beside('width', held?.marginX), marginY: beside('height', held?.marginY) }
-  return held && { responsive: { ...held, ...margins } }
+function heldAnew(clip: TimelineClip, frame: Size, ...media: (MediaItem | undefined)[]) {
+  const held = clip.props?.responsive
+  const [now, old] = media.map((medium) => transformToClipRect(clip, medium, frame)) as [Rect, Rect]
+  const beside = (start: 'x' | 'y', length: 'w' | 'h', margin = 0, anchor = 'center') => {
+    const [nearer, longer] = [old[start] - now[start], now[length] - old[length]]
+    const more = /left|top/.test(anchor) ? nearer : anchor === 'center' ? longer / 2 : longer - nearer
+    return hundredths(margin + more)
+  }
+  const marginX = beside('x', 'w', held?.marginX, held?.anchorX)
+  return held && { responsive: { ...held, marginX, marginY: beside('y', 'h', held.marginY, held.anchorY) } }
 }
 
 /** A clip as another file needs it: nothing measured of the old one, and laid and heard as that was. */

@@ -67,12 +67,17 @@ test('an upright stereo film in the place of a wide recording with microphones i
   const other = { ...film, width: 1080, height: 1920, traits: {} as never }
   const frame = { width: 1920, height: 1080 }
   const left = SPLIT_LAYOUTS.find(({ id }) => id === 'split-left')!
+  const held = {
+    scale: 40,
+    responsive: { anchorX: 'right', marginX: 25, anchorY: 'bottom', marginY: 25 },
+  } as const
   const looks = [
     { ...splitLayoutProps(left, frame, frame), splitLayout: left.id },
     frameAspectProps(ASPECT_RATIOS.find(({ id }) => id === '1:1')!, frame),
     { mask: { enabled: true, presetId: 'circle', transform: { x: 0, y: 0, scale: 1 } } },
-    { scale: 40, responsive: { anchorX: 'right', marginX: 25, anchorY: 'bottom', marginY: 25 } },
-  ] as const
+    held,
+    { ...held, rotation: 90 },
+  ]
   const clips = looks.map((props, i) => ({ ...clipOfMedium(wide, 8 * i), id: `c${i}`, props }))
   const state = project([track('v', clips)], { media: [wide, { ...other, id: 'n' }] })
   const after = (action: EditorAction) => {
@@ -91,6 +96,10 @@ test('an upright stereo film in the place of a wide recording with microphones i
   }
   // It lies as far from the corner as the wide one did.
   expect(clipOf(relinked, 'c3').props!.responsive).toMatchObject({ marginX: 11.33, marginY: 25 })
+  expect(clipOf(relinked, 'c4').props!.responsive).toMatchObject({
+    marginX: 25,
+    marginY: expect.closeTo(0.7, 1),
+  })
 })
 
 test('the second microphone of a recording is no longer that of another one that takes its place', () => {
