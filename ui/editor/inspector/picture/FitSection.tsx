@@ -36,6 +36,10 @@ function useFit(clips: readonly TimelineClip[]) {
     // Those that lie small over others would hide them.
     const large = all.filter(({ clip }) => !isSmallPicture(clip))
     const pictures = large.length > 0 ? large : all
+    const placeOf = (clip: TimelineClip) =>
+      fitMode === 'cover'
+        ? enlargedToFill(clip, mediumOf(clip), canvasOf(state))
+        : seenPlace(clip, mediumOf(clip), canvasOf(state), fitMode)
     const meant = pictures.filter(
       ({ clip }) => fitMode !== 'cover' || !coversItsPart(clip, mediumOf(clip), canvasOf(state)),
     )
@@ -46,16 +50,7 @@ function useFit(clips: readonly TimelineClip[]) {
     applyEach(
       meant.map(({ clip, compositionId }) => ({
         type: 'UPDATE_CLIP_PROPS',
-        payload: {
-          clipId: clip.id,
-          compositionId,
-          props: {
-            fitMode,
-            ...(fitMode === 'cover'
-              ? enlargedToFill(clip, mediumOf(clip), canvasOf(state))
-              : seenPlace(clip, mediumOf(clip), canvasOf(state), fitMode)),
-          },
-        },
+        payload: { clipId: clip.id, compositionId, props: { fitMode, ...placeOf(clip) } },
       })),
       { label: fitMode === 'cover' ? 'Rahmen ausgefüllt' : 'Ganzes Bild gezeigt' },
     )
