@@ -1,6 +1,6 @@
 import { clipAudioOf, withAudioEffect } from '@/common/audio'
 import { generateId, hundredths } from '@/common/basics'
-import type { Rect, Size } from '@/common/geometry'
+import type { Size } from '@/common/geometry'
 import { frameAspectAnew, splitAnew, transformToClipRect } from '@/common/layout'
 import {
   canvasOf,
@@ -190,14 +190,13 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
 /** What is held at a side of the frame keeps the room that it has there. */
 function heldAnew(clip: TimelineClip, frame: Size, ...media: (MediaItem | undefined)[]) {
   const held = clip.props?.responsive
-  const [now, old] = media.map((medium) => transformToClipRect(clip, medium, frame)) as [Rect, Rect]
-  const beside = (start: 'x' | 'y', length: 'w' | 'h', margin = 0, anchor = 'center') => {
-    const [nearer, longer] = [old[start] - now[start], now[length] - old[length]]
-    const more = /left|top/.test(anchor) ? nearer : anchor === 'center' ? longer / 2 : longer - nearer
-    return hundredths(margin + more)
-  }
-  const marginX = beside('x', 'w', held?.marginX, held?.anchorX)
-  return held && { responsive: { ...held, marginX, marginY: beside('y', 'h', held.marginY, held.anchorY) } }
+  const [now, old] = media.map((medium) => {
+    const { x, y, w, h } = transformToClipRect(clip, medium, frame)
+    return { x: held?.anchorX === 'left' ? -x : x + w, y: held?.anchorY === 'top' ? -y : y + h }
+  })
+  const beside = (side: 'x' | 'y', margin = 0) => hundredths(margin + now![side] - old![side])
+  const margins = { marginX: beside('x', held?.marginX), marginY: beside('y', held?.marginY) }
+  return held && { responsive: { ...held, ...margins } }
 }
 
 /** A clip as another file needs it: nothing measured of the old one, and laid and heard as that was. */

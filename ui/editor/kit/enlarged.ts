@@ -88,8 +88,8 @@ function growthIn(clip: TimelineClip, medium: Size, from: Size, to: Size): numbe
 const isMoved = ({ props = {}, keyframes = {} }: TimelineClip) =>
   NAMES.slice(1).some((name) => props[name] || keyframes[name]?.length)
 
-/** A smaller picture lies within another one. */
-const LARGEST_INSET = 0.5
+/** Share of the frame; a smaller picture lies within another one, and is no film that was moved a little. */
+export const LARGEST_INSET = 0.5
 
 /** Whether a picture was made small and put somewhere, as over another one. */
 export const isSmallPicture = (clip: TimelineClip) =>

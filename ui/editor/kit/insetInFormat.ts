@@ -3,10 +3,7 @@ import { type ClipRect, freePartOf } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { drawnPicture, fitOf, isFree } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
-import { boxOf } from './enlarged'
-
-/** Share of the frame up to which a picture was laid into it, and is no film that was moved a little. */
-const WIDEST_INSET = 0.5
+import { boxOf, LARGEST_INSET } from './enlarged'
 
 /** The part of a picture that its box leaves, in whole pixels from the picture's middle: boxes are rounded. */
 const boxedPart = ({ x, y, w, h }: ClipRect, { posX = 0, posY = 0 }: ClipProps, { width, height }: Size) => ({
@@ -43,7 +40,7 @@ export function insetInFormat(
   const sizes = [sizeIn(from), sizeIn(to)] as const
   const isInset = [from, to].every(
     (frame, i) =>
-      sizes[i]!.width <= WIDEST_INSET * frame.width && sizes[i]!.height <= WIDEST_INSET * frame.height,
+      sizes[i]!.width <= LARGEST_INSET * frame.width && sizes[i]!.height <= LARGEST_INSET * frame.height,
   )
   if (box ? !sizes[0].width : !isInset) return null
   const size = sizes[1].width / sizes[0].width
