@@ -89,7 +89,7 @@ const isMoved = ({ props = {}, keyframes = {} }: TimelineClip) =>
   NAMES.slice(1).some((name) => props[name] || keyframes[name]?.length)
 
 /** Share of the frame; a smaller picture lies within another one, and is no film that was moved a little. */
-export const LARGEST_INSET = 0.5
+const LARGEST_INSET = 0.5
 
 /** Whether a picture was made small and put somewhere, as over another one. */
 export const isSmallPicture = (clip: TimelineClip) =>

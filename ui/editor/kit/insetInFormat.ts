@@ -3,7 +3,7 @@ import { type ClipRect, freePartOf } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { drawnPicture, fitOf, isFree } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
-import { boxOf, LARGEST_INSET } from './enlarged'
+import { boxOf, isSmallPicture } from './enlarged'
 
 /** The part of a picture that its box leaves, in whole pixels from the picture's middle: boxes are rounded. */
 const boxedPart = ({ x, y, w, h }: ClipRect, { posX = 0, posY = 0 }: ClipProps, { width, height }: Size) => ({
@@ -38,11 +38,7 @@ export function insetInFormat(
     return { width: picture.width * share, height: picture.height * share }
   }
   const sizes = [sizeIn(from), sizeIn(to)] as const
-  const isInset = [from, to].every(
-    (frame, i) =>
-      sizes[i]!.width <= LARGEST_INSET * frame.width && sizes[i]!.height <= LARGEST_INSET * frame.height,
-  )
-  if (box ? !sizes[0].width : !isInset) return null
+  if (box ? !sizes[0].width : !isSmallPicture(clip)) return null
   const size = sizes[1].width / sizes[0].width
   const boxed = box && boxedPart(box, props, from)
   const before = boxed ?? boxOf(props, sizes[0])
