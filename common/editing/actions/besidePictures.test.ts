@@ -304,6 +304,20 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a photo over the last picture covers no others when that comes first',
+    [words(clip('t', 12, 4, { type: 'image' })), four(), spoken()],
+    [{ type: 'MOVE_CLIP', payload: { clipId: 'D', newStart: 0, beforeClipId: 'A' } }],
+    't 0–4',
+    '',
+  ],
+  [
+    'a photo until the end of the film leaves free what is shown more of the last picture',
+    [words(clip('t', 10, 6, { type: 'image' })), four(), spoken()],
+    [{ type: 'TRIM_CLIP', payload: { clipId: 'D', newDuration: 8 } }],
+    't 10–16',
+    '',
+  ],
+  [
     'a drawn title begins where it did when something behind that is cut out of its recording',
     [words(clip('t', 5, 3, { type: 'graphic' })), four(), spoken()],
     [

@@ -39,10 +39,11 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
   return row.slice(first, last + 1)
 }
 
-/** A mark that is shown until the film ends goes on doing so when that ends elsewhere. */
+/** A mark that is shown until the film ends does so wherever that ends now; only one from its beginning on gets longer. */
 export const throughFilm = (clip: TimelineClip, { end, behind }: Record<'end' | 'behind', number>, by = 0) =>
   isEndless(clip) &&
   Math.abs(clipEnd(clip) - end) < CUT_TOLERANCE_S &&
+  (clip.start < CUT_TOLERANCE_S || behind - by < CUT_TOLERANCE_S) &&
   clip.duration + behind - by >= Math.min(clip.duration, SEEN_S)
     ? shifted(withEnd(clip, tidy(clip.duration + behind - by)), by)
     : undefined
