@@ -112,10 +112,14 @@ function photos(more: Partial<TimelineClip>, props: ClipProps = { scale: 40 }, b
   return now
 }
 
-test('photos beside each other that are limited to their boxes together stay in sight', () => {
-  const now = photos({})
+test.each<[string, ClipProps, object[]]>([
+  ['whole', {}, [{ x: 10 }, { x: 60 }]],
+  ['cropped', { cropLeft: 30 }, [{ x: 10 }, { x: 60 }]],
+  ['filling', { fitMode: 'cover' }, [{ y: 23.33 }, { y: 23.33 }]],
+])('%s photos that are limited to their boxes together stay in sight, also uncropped', (_, props, boxes) => {
+  const now = photos({}, { scale: 40, ...props })
   presses.get('Auf Box begrenzen')!()
-  expect(['A', 'B'].map((id) => now(id).props?.clipRect)).toMatchObject([{ x: 10 }, { x: 60 }])
+  expect(['A', 'B'].map((id) => now(id).props?.clipRect)).toMatchObject(boxes)
 })
 
 test('a photo that is cropped with another one keeps something, also where its other side was cut away', () => {

@@ -20,9 +20,10 @@ export function ClipRectSection() {
   const rect = normalizeClipRect(clip.props?.clipRect)
   const store = (clipRect: ClipRect | undefined) => changeProps({ clipRect })
   const holdPictures = () => {
-    const state = getState()
+    const [state, time] = [getState(), playhead.getTime()]
+    // With what is cropped, which may come back.
     editClipProperties((one) => ({
-      clipRect: transformToClipRect(one, mediumOf(one, state.media), canvasOf(state), playhead.getTime()),
+      clipRect: transformToClipRect(one, mediumOf(one, state.media), canvasOf(state), time, true),
     }))
   }
   const field = (label: string, value: number, onChange: (value: number) => void, min?: number) => (
