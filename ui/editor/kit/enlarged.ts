@@ -44,7 +44,7 @@ export function isOnePicture(clip: TimelineClip, compositions: readonly Composit
 }
 
 /** The box that is seen of a picture, in pixels from the middle of its clip. */
-export function boxOf(props: ClipProps, { width, height }: Size, size = 1, shift = { x: 0, y: 0 }) {
+export function boxOf(props: ClipProps, { width, height }: Size, size: number, shift = { x: 0, y: 0 }) {
   const part = croppedPart({ width: width * size, height: height * size }, props)
   const x = part.x + (props.flipH ? -1 : 1) * shift.x * size
   const y = part.y + (props.flipV ? -1 : 1) * shift.y * size

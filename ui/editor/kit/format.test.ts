@@ -123,18 +123,21 @@ test.each<[string, string, ClipProps, ClipProps]>([
   },
 )
 
-test.each([
-  ['at the edge', 860, 378],
-  ['partly outside', 960, 540],
-])('a wide picture %s of an upright film is cut off no more than before in a wide one', (_, posY, there) => {
-  const clip = { id: 't', type: 'video', mediaId: 'm', start: 0, duration: 5, props: { posY, scale: 30 } }
+const quality = { autoReframe: { enabled: true, targetAspect: '9:16' } } as const
+
+test.each<[string, ClipProps, ClipProps]>([
+  ['at the edge', { posY: 860, scale: 30 }, { posY: 378 }],
+  ['partly outside', { posY: 960, scale: 30 }, { posY: 540 }],
+  ['turned across the frame', { posX: 200, scale: 49, rotation: 60, quality }, { posX: 355.56 }],
+])('a wide picture %s of an upright film is cut off no more than before in a wide one', (_, props, there) => {
+  const clip = { id: 't', type: 'video', mediaId: 'm', start: 0, duration: 5, props }
   const state = { tracks: [{ clips: [clip] }], canvasWidth: 1080, canvasHeight: 1920 }
   const actions = placesInFormat(
     { ...state, media: [{ id: 'm', ...wide }] } as never,
     wide,
     estimateTextWidth,
   )
-  expect(actions).toMatchObject([{ payload: { props: { posY: there } } }])
+  expect(actions).toMatchObject([{ payload: { props: there } }])
 })
 
 test('a film that was turned upright fills its half of the frame in another format, too', () => {

@@ -32,19 +32,16 @@ export function insetInFormat(
   const box = clip.planName === undefined && fitOf(clip) === 'contain' ? freePartOf(props) : null
   const isHeld = !isFree(clip) || (props.clipRect && (!box || rotation))
   if (!width || !height || isHeld || (!posX && !posY && !box)) return null
-  const sizeIn = (frame: Size) => {
-    const picture = drawnPicture(clip, { width, height }, frame)
-    const share = numberOr(scale, 100) / 100
-    return { width: picture.width * share, height: picture.height * share }
-  }
-  const sizes = [sizeIn(from), sizeIn(to)] as const
-  if (box ? !sizes[0].width : !isSmallPicture(clip)) return null
-  const size = sizes[1].width / sizes[0].width
+  const zoom = numberOr(scale, 100) / 100
+  const [old, now] = [from, to].map((frame) => drawnPicture(clip, { width, height }, frame)) as [Size, Size]
+  const size = now.width / old.width
   const boxed = box && boxedPart(box, props, from)
-  const before = boxed ?? boxOf(props, sizes[0])
+  const before = boxed ?? boxOf(props, old, zoom)
+  // Turned, a small one may be wider than the frame.
+  if (box ? !zoom : !isSmallPicture(clip) || before.width > from.width / 2 + 1) return null
   const after = boxed
     ? { width: size * boxed.width, height: size * boxed.height, x: size * boxed.x, y: size * boxed.y }
-    : boxOf(props, sizes[1])
+    : boxOf(props, now, zoom)
   const grown = (to.width - after.width) / (from.width - before.width)
   const room = (to.height - after.height) / 2
   const wasInside = Math.abs(posY + before.y) <= (from.height - before.height) / 2 + 1
