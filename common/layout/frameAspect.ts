@@ -22,7 +22,8 @@ export function frameAspectProps(ratio: AspectRatio | null, source: Size, rotati
 export const frameAspectOf = (props: ClipProps = {}, source: Size) =>
   ASPECT_RATIOS.find((ratio) => {
     const crop = cropOf(frameAspectProps(ratio, source, props.rotation))
-    return props.frameAspect && cropOf(props).every((side, i) => side === crop[i])
+    const isChosen = props.frameAspect === ratio.id || (props.frameAspect && crop.some((side) => side > 0))
+    return isChosen && cropOf(props).every((side, i) => side === crop[i])
   })
 
 /** The crop to the same format where the clip gets another medium. */

@@ -44,6 +44,8 @@ test.each([
   })
   expect(frameAspectOf(props, source)).toBe(ratio(id))
   expect(frameAspectOf({ ...props, cropTop: 50 }, source)).toBeUndefined()
+  // The whole picture has come back by hand.
+  expect(frameAspectOf({ frameAspect: '1:1', rotation }, source)).toBeUndefined()
 })
 
 test.each([
