@@ -190,13 +190,13 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
 /** What is held at a side of the frame keeps the room that it has there. */
 function heldAnew(clip: TimelineClip, frame: Size, ...media: (MediaItem | undefined)[]) {
   const held = clip.props?.responsive
+  if (!held) return {}
   const [now, old] = media.map((medium) => {
     const { x, y, w, h } = transformToClipRect(clip, medium, frame)
-    return { x: held?.anchorX === 'left' ? -x : x + w, y: held?.anchorY === 'top' ? -y : y + h }
+    return { x: held.anchorX === 'left' ? -x : x + w, y: held.anchorY === 'top' ? -y : y + h }
   })
   const beside = (side: 'x' | 'y', margin = 0) => hundredths(margin + now![side] - old![side])
-  const margins = { marginX: beside('x', held?.marginX), marginY: beside('y', held?.marginY) }
-  return held && { responsive: { ...held, ...margins } }
+  return { responsive: { ...held, marginX: beside('x', held.marginX), marginY: beside('y', held.marginY) } }
 }
 
 /** A clip as another file needs it: nothing measured of the old one, and laid and heard as that was. */
