@@ -2,8 +2,14 @@ import { useMemo } from 'react'
 import { childGroups, findGroup, type GraphicLayer } from '@/common/graphics'
 import { CollapsibleSection } from '@/ui/editor/kit'
 import { Icon, IconButton } from '@/ui/shell/kit'
-import { FontRow, type PropertyRow, propertyRowsOf, textFontEdits, WeightRow } from '../../properties'
-import { setOnTargets } from '../../properties/values/setOnTargets'
+import {
+  FontRow,
+  type PropertyRow,
+  propertyRowsOf,
+  setOnTargets,
+  textFontEdits,
+  WeightRow,
+} from '../../properties'
 import { useForm } from '../shared/FormContext'
 import { Lines } from './Lines'
 import { SourceTextArea } from './SourceTextArea'
