@@ -103,11 +103,11 @@ export function wordsBesideFilm(
   isOnlyMoved: (clipId: string) => boolean,
 ): Composition[] {
   const state = { ...createEditorState(), ...content }
+  const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
   return film.map((composition) => {
     const was = common.find(({ id }) => id === composition.id)
     if (!was) return composition
     const then = clipsById(was.tracks)
-    const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
     const asTheirs = (clip: TimelineClip) =>
       (!led.has(clip.id) && isOnlyMoved(clip.id) && then.get(clip.id)) || clip
     const tracks = mapKeeping(composition.tracks, (track) =>

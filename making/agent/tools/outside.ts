@@ -1,6 +1,14 @@
 import { allClips, isCutOut } from '@/common/editing'
+import { isOnItsSide } from '@/common/geometry'
 import { seenFit, transformToClipRect } from '@/common/layout'
-import { canvasOf, clipsById, type EditorState, leadsFilm, type TimelineClip } from '@/common/project'
+import {
+  canvasOf,
+  clipsById,
+  type EditorState,
+  leadsFilm,
+  mediumOf,
+  type TimelineClip,
+} from '@/common/project'
 import { titleHeight, titleWidth } from '@/common/titles'
 import { areTogether } from '../shapes/ground'
 import { placeOf } from '../shapes/keyframes'
@@ -13,13 +21,15 @@ const UNNOTICED = 0.01
 /** So far from the middle, in shares of a side, can words stand whose size nobody knows. */
 const FOR_WORDS = 0.45
 
-export const mediumOf = ({ media }: EditorState, { mediaId }: TimelineClip) =>
-  media.find(({ id }) => id === mediaId)
-
 /** Where a picture lies, in percent of the frame, with what was cut away on purpose. */
 function rectOf(state: EditorState, clip: TimelineClip, time = 0) {
   const props = { ...clip.props, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 }
-  return transformToClipRect({ ...clip, props }, mediumOf(state, clip), canvasOf(state), clip.start + time)
+  return transformToClipRect(
+    { ...clip, props },
+    mediumOf(clip, state.media),
+    canvasOf(state),
+    clip.start + time,
+  )
 }
 
 /** Whether a picture that reaches from edge to edge leaves bars at two sides; who put one somewhere else wants it there. */
@@ -68,7 +78,7 @@ function tooWide(state: EditorState, clip: TimelineClip): string | null {
 /** A film or photo that filled the frame lies across it once it was turned upright: most of it is cut off, or it is small. */
 function acrossFrame(state: EditorState, clip: TimelineClip): string | null {
   const { scale = 100, rotation = 0 } = clip.props ?? {}
-  if (clip.type === 'text' || Math.abs(rotation % 180) !== 90) return null
+  if (clip.type === 'text' || !isOnItsSide(rotation)) return null
   const { w, h } = rectOf(state, clip)
   const side = Math.max(w, h)
   const upright = rectOf(state, { ...clip, props: { ...clip.props, rotation: 0 } })
@@ -89,7 +99,7 @@ function fittedTurned(before: EditorState, after: EditorState): string[] {
     const fit =
       isTurned &&
       (was.scale ?? 100) !== (is.scale ?? 100) &&
-      seenFit(clip, mediumOf(after, clip), canvasOf(after))
+      seenFit(clip, mediumOf(clip, after.media), canvasOf(after))
     return fit
       ? [
           `clip ${clip.id} ${fit === 'cover' ? 'fills the frame' : 'is seen whole'} as it is turned: its scale is ${is.scale} now`,

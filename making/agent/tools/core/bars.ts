@@ -3,11 +3,12 @@ import {
   canvasOf,
   type EditorState,
   leadsFilm,
+  mediumOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { world } from '@/making/world'
-import { isBetweenBars, mediumOf } from '../outside'
+import { isBetweenBars } from '../outside'
 
 /** The clip without what only moves its picture: nobody has put that somewhere else by it. */
 const standing = (clip: TimelineClip): TimelineClip => ({
@@ -25,7 +26,7 @@ export function withoutBars(state: EditorState, areHeld = false) {
       .filter((clip) => isHeld(track!, clip) === areHeld)
       .filter((clip) => /video|image/.test(clip.type) && isBetweenBars(state, standing(clip)))
       .map((clip) => {
-        const larger = world.editor.enlargedToFill(clip, mediumOf(state, clip), canvasOf(state))
+        const larger = world.editor.enlargedToFill(clip, mediumOf(clip, state.media), canvasOf(state))
         return actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, props: { fitMode: 'cover', ...larger } })
       })
   // In a scene its lowest pictures are what the main track is in the film.

@@ -14,6 +14,7 @@ import {
   clipProperty,
   type EditorState,
   emptyTrack,
+  mediumOf,
   type PropertyRow,
   propertiesOfClip,
   propertyOfClip,
@@ -24,7 +25,6 @@ import { knownFontName, textOf } from '@/common/text'
 import { clipColor, readPaint } from '../../shapes/color'
 import { choiceFrom, numberFrom, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
 import { atPlayhead, clampToRange, clipNamed, howItMoves, isText, listed, refuse } from '../input'
-import { mediumOf } from '../outside'
 import { lateFadeNotes } from '../tail'
 import { movingActions, withCourse } from './moving'
 import { lineBreaks } from './text'
@@ -297,7 +297,8 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const course = withCourse(state, clip, name, set)
   const actions = course ?? [...propertyActions(own, clip, name, set, time)]
   // What is cropped or turned is whole or fills the frame as it is seen.
-  const place = name === 'fitMode' && seenPlace(clip, mediumOf(state, clip), canvasOf(state), set as Fit)
+  const place =
+    name === 'fitMode' && seenPlace(clip, mediumOf(clip, state.media), canvasOf(state), set as Fit)
   if (place) actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: place } })
   notes.push(...silentNotes(state, clip, name, set), ...lineNotes(clip, name))
   if (course) notes.push(`it keeps its moves, which {"from": ${set}, "to": ${set}} ends`)
