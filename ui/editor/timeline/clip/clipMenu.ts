@@ -65,8 +65,8 @@ export function editMeant(context: Pressed, how: Edit, payload: object = {}, swi
   const { stage, clip } = context
   const selectedClipIds = meantWith(context)
   const meant = new Set(selectedClipIds)
-  const leaders = chosenLeaders({ ...stage.editor.getState(), selectedClipIds }).map((one) => one.clip.id)
-  const leading = new Set(OF_ALL.has(how) ? leaders : [])
+  const leaders = OF_ALL.has(how) ? chosenLeaders({ ...stage.editor.getState(), selectedClipIds }) : []
+  const leading = new Set(leaders.map((one) => one.clip.id))
   const isMeant = (other: TimelineClip) =>
     meant.has(other.id) &&
     ((other.type === 'audio') === (clip.type === 'audio') ||

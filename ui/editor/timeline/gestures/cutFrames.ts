@@ -1,9 +1,8 @@
-import type { TimelineClip, TrimMonitor } from '@/common/project'
+import { mediumOf, type TimelineClip, type TrimMonitor } from '@/common/project'
 import { shownFrameTime } from '@/common/timeline'
 import { findClip } from '../selection'
 import type { ClipDrag } from './drag'
 import { clipAfter, clipBefore } from './roll'
-import { mediaOf } from './source'
 
 /** Which cut a gesture moves, seen from the clip that was pressed. */
 type MovedCut = 'start' | 'end'
@@ -16,7 +15,7 @@ export function showCutFrames(drag: ClipDrag, cut: MovedCut) {
   const { clip, track } = found
   const [left, right] =
     cut === 'start' ? [clipBefore(track.clips, clip), clip] : [clip, clipAfter(track.clips, clip)]
-  const of = (side: TimelineClip | undefined) => (side && mediaOf(media, side)) ?? null
+  const of = (side: TimelineClip | undefined) => (side && mediumOf(side, media)) ?? null
   /** Also of a clip that plays its source along a curve or a remap. */
   const shownAt = (side: TimelineClip, time: number) => shownFrameTime(side, time, of(side))
   const payload: TrimMonitor = {

@@ -66,6 +66,3 @@ export function stretchIn(
   const { before, behind } = beyondFile(state, clip)
   return { ...stretch, from: stretch.from - before, to: stretch.to + behind }
 }
-
-export const mediaOf = (media: readonly MediaItem[], clip: TimelineClip): MediaItem | undefined =>
-  clip.mediaId ? media.find((item) => item.id === clip.mediaId) : undefined

@@ -1,9 +1,9 @@
-import { clipEnd, isMainTrack } from '@/common/project'
+import { clipEnd, isMainTrack, mediumOf } from '@/common/project'
 import { clampSpeedRate, DEFAULT_SPEED, formatSpeedRate } from '@/common/speed'
 import { type ClipGesture, type GestureDefinition, tooltipAt } from './drag'
 import { clipAfter, clipBefore, rollDelta, rollLimits } from './roll'
 import { slippedRange } from './slip'
-import { mediaOf, sourceStretch, stretchIn } from './source'
+import { sourceStretch, stretchIn } from './source'
 import { roomAround } from './trim'
 
 const MIN_STRETCHED = 0.1
@@ -17,7 +17,7 @@ export const slip: GestureDefinition = {
     // Past a short working file it plays the long one.
     function monitor() {
       const clipA = drag.latest() ?? clip
-      const mediaA = mediaOf(drag.editor.getState().media, clipA) ?? null
+      const mediaA = mediumOf(clipA, drag.editor.getState().media) ?? null
       const { in: timeA, out: timeB } = sourceStretch(clipA, mediaA ?? undefined)
       drag.dispatch({ type: 'SET_TRIM_MONITOR', payload: { mode: 'slip', clipA, mediaA, timeA, timeB } })
     }
