@@ -64,6 +64,7 @@ export function MediaSelectionMenu({
   return (
     <ContextMenu
       at={at}
+      label={isOne ? first.name : undefined}
       width={isOne && first.isVFR ? 360 : 240}
       onClose={onClose}
       entries={[
