@@ -1,7 +1,7 @@
 import { LARGEST_MESSAGE } from '@/common/largestMessage'
-import { contentTypeOf, FILE_TYPES, withSlashes } from '@/common/media'
+import { contentTypeOf, FILE_TYPES } from '@/common/media'
 import type { MediaKind } from '@/common/project'
-import { FOLDERS, registerFile } from './persistFile'
+import { newPlace, registerFile } from './persistFile'
 
 /** Some servers have names of their own. */
 const ALSO: Readonly<Record<string, string>> = { 'audio/mp3': 'audio/mpeg', 'audio/x-flac': 'audio/flac' }
@@ -27,9 +27,7 @@ export async function persistBlobToProjectPath(
   if (!api || !projectPath) return null
   try {
     const blob = await (await fetch(blobAddress)).blob()
-    const extension = extensionFor(blob.type, kind)
-    const name = `${source.split('-')[0]}_${Date.now()}_${Math.random().toString(36).slice(2, 11)}${extension}`
-    const path = `${withSlashes(projectPath)}/assets/media/${FOLDERS[kind]}/${name}`
+    const path = newPlace(projectPath, kind, source.split('-')[0]!, extensionFor(blob.type, kind))
     for (let from = 0; from === 0 || from < blob.size; from += PIECE_BYTES) {
       const piece = await blob.slice(from, from + PIECE_BYTES).arrayBuffer()
       const written = await api.fs.writeFile(path, piece, from > 0)

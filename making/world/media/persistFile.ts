@@ -4,7 +4,7 @@ import { orThrow } from '@/common/results'
 import { desktop, type Section } from '@/host/bridge'
 import { loadIntoProject, ServiceError } from '@/making/world/services'
 
-export const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
+const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
 
 /** With what nobody sees of a film, such as whether it has a sound. */
 export interface PersistedMedium
@@ -31,8 +31,9 @@ export async function registerFile(
   return { id: imported.uuid, path, url: toLocalMediaUrl(path)!, fps, codec, pixelFormat, hasAudio, traits }
 }
 
-const newPlace = (projectPath: string, kind: MediaKind, source: string, extension: string) =>
-  `${withSlashes(projectPath)}/assets/media/${FOLDERS[kind]}/${source.replaceAll('-', '_')}_${Date.now()}_${Math.random().toString(36).slice(2, 8)}${extension}`
+/** Where a new file of a project can lie. */
+export const newPlace = (projectPath: string, kind: MediaKind, name: string, extension: string) =>
+  `${withSlashes(projectPath)}/assets/media/${FOLDERS[kind]}/${name}_${Date.now()}_${Math.random().toString(36).slice(2, 8)}${extension}`
 
 /** Copies a file into the project, whatever its size, and lists it there. */
 export const persistFileToProject = (
@@ -67,7 +68,7 @@ export async function persistFilm(projectPath: string, address: string): Promise
   if (file !== address) return persistFileToProject(projectPath, file, 'video', source)
   if (!globalThis.desktopApi || !/^https?:/.test(address)) return null
   const extension = /\.(webm|mov)$/i.exec(new URL(address).pathname)?.[0].toLowerCase() ?? '.mp4'
-  const place = newPlace(projectPath, 'video', source, extension)
+  const place = newPlace(projectPath, 'video', 'ai_generated', extension)
   const loaded = await loadIntoProject(projectPath, address, place)
   if (loaded.ok) return registerFile(projectPath, loaded.path, 'video', source)
   throw new ServiceError('Der Dienst', `Das Ergebnis konnte nicht geladen werden (${loaded.status}).`)
