@@ -1,6 +1,12 @@
 import { clipCarriesAudio, isTrackMuted, isTrackSolo } from '@/common/audio'
 import { counted } from '@/common/basics'
-import type { AudioTrackType, EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import {
+  type AudioTrackType,
+  type EditorState,
+  mediumOf,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { nestedComposition } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -12,9 +18,8 @@ const CHANNEL_COUNTS: Partial<Record<AudioTrackType, number>> = { '5.1': 6, '7.1
 
 /** The tracks that can be heard, in the order of the timeline. */
 export function soundingTracks(state: Pick<EditorState, 'tracks' | 'media' | 'compositions'>) {
-  const byId = new Map(state.media.map((item) => [item.id, item]))
   const isHeard = (clip: TimelineClip): boolean =>
-    clipCarriesAudio(clip, byId.get(clip.mediaId ?? '')) ||
+    clipCarriesAudio(clip, mediumOf(clip, state.media)) ||
     nestedComposition(clip, state.compositions)?.tracks.some(({ clips }) => clips.some(isHeard)) === true
   return state.tracks.filter(
     ({ type, clips }) => type === 'audio' || (type === 'video' && clips.some(isHeard)),

@@ -1,7 +1,7 @@
 import { counted } from '@/common/basics'
 import { type ActionPayload, actionWith } from '@/common/editing'
 import { takesEffects } from '@/common/editing/effects'
-import { canvasOf, type EditorState, findClip } from '@/common/project'
+import { canvasOf, type EditorState, findClip, mediumOf } from '@/common/project'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, PanelHeader } from '@/ui/shell/kit'
@@ -39,7 +39,7 @@ export function AlignButtons() {
     const canvas = canvasOf(state)
     const drawn = Object.fromEntries(
       clips.flatMap((clip) => {
-        const medium = state.media.find(({ id }) => id === clip.mediaId)
+        const medium = mediumOf(clip, state.media)
         const bounds = clipBounds(clip, medium, canvas)
         return bounds ? [[clip.id, bounds]] : []
       }),

@@ -1,7 +1,7 @@
 import type { Size } from '@/common/geometry'
 import { pathBox, shapeOf } from '@/common/graphics'
 import { drawnPicture, wholePictureOf } from '@/common/layout'
-import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, mediumOf, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector } from '@/ui/editor/state'
 import { shapeToPathData } from '@/ui/render/shapes'
@@ -13,7 +13,7 @@ export const useCanvasSize = (): Size => useEditorSelector(canvasOf, shallowEqua
 
 /** Size of what can be cropped: a picture that fills the frame has the frame's. */
 export function sourceSizeOf(state: EditorState, clip: TimelineClip): Size {
-  const medium = sized(state.media.find(({ id }) => id === clip.mediaId))
+  const medium = sized(mediumOf(clip, state.media))
   return wholePictureOf(clip, medium) ?? canvasOf(state)
 }
 
@@ -28,5 +28,5 @@ export function drawnPictureOf(state: EditorState, clip: TimelineClip): Size {
     const side = Math.max(width, height)
     return { width: side, height: side }
   }
-  return drawnPicture(clip, sized(state.media.find(({ id }) => id === clip.mediaId)) ?? frame, frame)
+  return drawnPicture(clip, sized(mediumOf(clip, state.media)) ?? frame, frame)
 }

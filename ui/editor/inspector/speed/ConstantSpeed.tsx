@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { mediumOf } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate } from '@/common/speed'
 import { CheckRow, FixedSection, OfOneNote } from '@/ui/editor/kit'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
@@ -28,9 +29,7 @@ const SAME_RATE = 0.01
 
 export function ConstantSpeedSection() {
   const { clip, speed, change } = useClipSpeed()
-  const hasSound = useEditorSelector(
-    (state) => state.media.find(({ id }) => id === clip.mediaId)?.hasAudio !== false,
-  )
+  const hasSound = useEditorSelector((state) => mediumOf(clip, state.media)?.hasAudio !== false)
   const [custom, setCustom] = useState(false)
   const { rate } = speed
   const preset = SPEED_PRESETS.find((candidate) => Math.abs(candidate - rate) < SAME_RATE)

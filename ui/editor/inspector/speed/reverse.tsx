@@ -1,5 +1,6 @@
 import { sleep } from '@/common/basics'
 import { filePathOf } from '@/common/media/address'
+import { mediumOf } from '@/common/project'
 import { CheckRow, reversedCopy, whileNothingIsEdited } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -13,7 +14,7 @@ export function ReverseRow() {
   const { clip } = useClip()
   const { dispatch } = useEditor()
   const folder = useEditorView((view) => view.currentProjectPath)
-  const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip.mediaId))
+  const media = useEditorSelector((state) => mediumOf(clip, state.media))
   const api = globalThis.desktopApi?.reverseClip
   if (!api || !folder || !filePathOf(media?.path ?? media?.url)) return null
 

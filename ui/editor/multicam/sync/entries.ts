@@ -4,6 +4,7 @@ import {
   type EditorState,
   findClip,
   type MediaItem,
+  mediumOf,
   type SyncOffset,
   type TimelineClip,
 } from '@/common/project'
@@ -50,7 +51,7 @@ export function syncEntries(state: EditorState): SyncEntry[] {
   const entries = chosen.flatMap((clip) => {
     if (ownSounds.includes(clip)) return []
     const isRecording = clip.type === 'video' || clip.type === 'audio'
-    const medium = isRecording && media.find((item) => item.id === clip.mediaId)
+    const medium = isRecording && mediumOf(clip, media)
     return medium ? [{ clip, medium }] : []
   })
   return entries.some(({ clip }) => clip.type === 'video') ? entries : []

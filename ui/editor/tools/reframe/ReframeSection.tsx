@@ -1,5 +1,5 @@
 import { splitAnew } from '@/common/layout'
-import { type AutoReframe, canvasOf, type QualitySettings } from '@/common/project'
+import { type AutoReframe, canvasOf, mediumOf, type QualitySettings } from '@/common/project'
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, OfOneNote, rowsOf } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useLastingWork } from '@/ui/editor/state'
@@ -22,7 +22,7 @@ export function ReframeSection() {
   const reshape = (qualityOf: (quality?: QualitySettings) => QualitySettings) => {
     const state = getState()
     editClipProperties((one) => {
-      const shown = { frame: canvasOf(state), medium: state.media.find(({ id }) => id === one.mediaId) }
+      const shown = { frame: canvasOf(state), medium: mediumOf(one, state.media) }
       const quality = qualityOf(one.props?.quality as QualitySettings | undefined)
       return { quality, ...splitAnew(one, shown, { ...shown, props: { ...one.props, quality } }) }
     })

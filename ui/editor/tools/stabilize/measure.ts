@@ -1,6 +1,6 @@
 import { compositionWith, type EditorAction, piecesOfTake } from '@/common/editing'
 import { type CameraMotion, STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
-import type { TimelineClip } from '@/common/project'
+import { mediumOf, type TimelineClip } from '@/common/project'
 import { type SourceStretch, sourceStretchOf } from '@/common/timeline'
 import { desktop, fileNow } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
@@ -68,7 +68,7 @@ export function steadyAction(
 /** Holds a clip as still as another one. */
 export async function steadyAnew(old: TimelineClip, clip: TimelineClip) {
   const project = compositionWith(currentProject.get()!, clip.id)
-  const medium = project.state().media.find(({ id }) => id === clip.mediaId)
+  const medium = mediumOf(clip, project.state().media)
   const stretch = sourceStretchOf(clip, medium)
   if (!stretch) return
   await measureMotion(stretch)

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { type SteadySettings, steadiesAll, steady } from '@/common/motion'
-import type { Stabilization, TimelineClip } from '@/common/project'
+import { mediumOf, type Stabilization, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { sourceStretchOf } from '@/common/timeline'
 import { stopLastingWork, useDispatch, useEditorSelector, useLastingWork } from '@/ui/editor/state'
@@ -10,7 +10,7 @@ import { knownMotion, measureMotion, measuringName, settingsOf, steadyAction } f
 /** Measures a clip's shaking and takes it out. */
 export function useStabilizer(clip: TimelineClip) {
   const dispatch = useDispatch()
-  const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip.mediaId))
+  const media = useEditorSelector((state) => mediumOf(clip, state.media))
   const stretch = sourceStretchOf(clip, media)
   const [settings, setSettings] = useState(() => settingsOf(clip))
   const progress = useLastingWork(stretch && measuringName(stretch))

@@ -1,5 +1,5 @@
 import { compositionWith } from '@/common/editing'
-import { isRemapped, type Point, type TimelineClip } from '@/common/project'
+import { isRemapped, mediumOf, type Point, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
@@ -24,7 +24,7 @@ export async function fillClip(
   { signal, onProgress }: { signal: AbortSignal; onProgress(percent: number): void },
 ) {
   const project = compositionWith(currentProject.get()!, clip.id)
-  const medium = editor.getState().media.find(({ id }) => id === clip.mediaId)
+  const medium = mediumOf(clip, editor.getState().media)
   const found = sourceStretchOf(clip, medium)
   if (medium?.traits?.hasAlpha) throw new Error('Durchsichtige Stellen gingen dabei verloren.')
   if (!found) throw new Error('Die Datei dieses Clips liegt nicht auf diesem Computer.')

@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { canvasOf, type EditorState, hasPlace, type TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, hasPlace, mediumOf, type TimelineClip } from '@/common/project'
 import { meantWith, planPin, type ResponsivePin } from '@/ui/editor/kit'
 import { clipBounds } from '../clipBounds'
 
@@ -12,7 +12,7 @@ export function planPins(
 ): EditorAction[] {
   const canvas = canvasOf(state)
   return meantWith(state, shown, hasPlace).flatMap((clip) => {
-    const medium = state.media.find(({ id }) => id === clip.mediaId)
+    const medium = mediumOf(clip, state.media)
     return planPin(clip, pin, clipBounds(clip, medium, canvas), canvas, time, medium)
   })
 }
