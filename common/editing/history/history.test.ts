@@ -116,6 +116,15 @@ test.each([
   },
 )
 
+test('a voice that was made is shown at once, also by work that began earlier', () => {
+  const history = open()
+  const shown = vi.fn()
+  history.subscribe(() => shown(history.getState().media.length))
+  const voice = { id: 'voice', name: 'Stimme', type: 'audio', source: 'ai-generated' } as const
+  history.apply([{ type: 'ADD_MEDIA', payload: voice }], { begunAt: Date.now() })
+  expect(shown).toHaveBeenLastCalledWith(1)
+})
+
 test('files of one import are one step from its beginning on; who takes it back ends it', () => {
   const history = open()
   history.dispatch({ type: 'SET_PROJECT_NAME', payload: 'Hochzeit' })

@@ -228,19 +228,18 @@ export function createEditorHistory(
       .slice(0, at + 1)
       .flatMap(({ before, after }, index) => (index < at ? [before, after] : [before]))
     takeIn(past.absorb(withNews(step, reduce), earlier))
-    notify()
   }
 
   function inOneStep(work: () => void, options: EditOptions = {}) {
     if (running) return work()
     const { label, by = 'user', apart, merge, anew, partOf, begunAt, settle } = options
-    if (begunAt !== undefined) return runSince(begunAt, work, options)
     const isGesture = waiting && waiting.mergeKey === undefined
     try {
+      if (begunAt !== undefined || (isGesture && (by !== 'user' || apart)))
+        return runSince(begunAt ?? Date.now(), work, options)
       // What follows from the step before belongs to that.
       if (waiting && !isGesture && (merge === undefined || waiting.mergeKey !== merge)) closeWaiting()
       const step: OpenStep = { before: state, label, action: undefined, partOf, by, apart, log: [] }
-      if (isGesture && (by !== 'user' || apart)) return runSince(Date.now(), work, options)
       if (!isGesture && merge === undefined) {
         run(step, work)
         return record(step)

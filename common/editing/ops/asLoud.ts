@@ -7,6 +7,7 @@ import {
   soundTrackOf,
 } from '@/common/audio'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { withPart } from './find'
 
 type Mix = Pick<EditorState, 'tracks' | 'trackControls'>
 
@@ -61,7 +62,7 @@ export function likeVideoTrack(mix: Mix, track: TimelineTrack): TimelineTrack | 
 
 /** Clips of a track for one that others are heard on: what was cut of cameras beside a recorder stays mute. */
 export const muteAs = ({ muted }: TimelineTrack, clips: TimelineClip[]): TimelineClip[] =>
-  muted ? clips.map((clip) => ({ ...clip, audio: { ...clip.audio, muted } })) : clips
+  muted ? clips.map((clip) => withPart(clip, 'audio', { muted })) : clips
 
 /** A track inside of a composition that begins at `start` and is heard through `home`: as loud as before. */
 export function nestedTrack(mix: Mix, track: TimelineTrack, home: TimelineTrack, start: number) {
