@@ -51,6 +51,8 @@ test('words that are typed on letter by letter are typed with a corrected name, 
   const write = (one: TimelineClip, text: string) =>
     edited(one, 'UPDATE_CLIP_PROPS', { clipId: 't', time: 8, props: { text } })
   expect(saidIn(typed('Aus Köln').reduce(write, clip))).toEqual(corrected)
+  const alone = { ...inARow(typed('Aus Bonn')), props: { text: 'Aus Bonn' } }
+  expect(saidIn(write(alone, '')).join('')).toBe('')
 
   for (const texts of [
     ['Bonn', '', 'Bonn', '', 'Bonn'],

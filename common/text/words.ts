@@ -130,8 +130,10 @@ function withMoment(clip: TimelineClip, reached: number, text: string): Timeline
       at < from || at > reached ? moment : { ...moment, value: text.slice(0, lettersAt(at)) as Value },
     )
   const { sourceTextKeyframes, keyframes } = clip
-  if (sourceTextKeyframes?.length) return { ...clip, sourceTextKeyframes: changed(sourceTextKeyframes) }
-  return { ...clip, keyframes: { ...keyframes, content: changed(keyframes!.content!) as Keyframe[] } }
+  // An empty first moment would show the clip's own text.
+  const said = from === 0 && !text ? withOwnText(clip, '') : clip
+  if (sourceTextKeyframes?.length) return { ...said, sourceTextKeyframes: changed(sourceTextKeyframes) }
+  return { ...said, keyframes: { ...keyframes, content: changed(keyframes!.content!) as Keyframe[] } }
 }
 
 /** The clip with other words, written where they are read at that time after its start. */
