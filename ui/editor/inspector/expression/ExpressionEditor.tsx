@@ -5,6 +5,7 @@ import {
   checkCustomCode,
   type ExpressionContext,
   expressionParams,
+  expressionPresets,
   loadExpressions,
   onExpressionsReady,
 } from '@/ui/render/expressions'
@@ -100,7 +101,7 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
   const [failure, setFailure] = useState<string | null>(null)
   const [showsReference, setShowsReference] = useState(false)
   const [preset, setPreset] = useState(
-    () => OPTIONS.find(({ value }) => value === currentExpression?.type)?.value ?? '',
+    () => expressionPresets.find(({ id }) => id === currentExpression?.type)?.name ?? '',
   )
   const field = useRef<HTMLTextAreaElement>(null)
   const isReady = useSyncExternalStore(onExpressionsReady, areExpressionsReady)
@@ -117,7 +118,8 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
   }, [text, isReady, clipDuration, context])
 
   const apply = () => {
-    if (isBlank) return onApply(null)
+    // A motion that was chosen by its name has no text, and stays.
+    if (isBlank) return onApply(codeOf(currentExpression) ? null : currentExpression)
     const wrong = checkCustomCode(text)
     setError(wrong)
     if (!wrong) onApply({ type: 'custom', params: { __customCode: text } })

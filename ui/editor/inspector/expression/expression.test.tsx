@@ -1,0 +1,30 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
+import { expressionPresets, presetExpression } from '@/ui/render/expressions'
+import { ExpressionEditor } from './ExpressionEditor'
+
+const presses = vi.hoisted(() => new Map<unknown, () => void>())
+vi.mock('react', async (original) => ({
+  ...(await original<typeof import('react')>()),
+  useSyncExternalStore: (_: unknown, get: () => unknown) => get(),
+}))
+vi.mock('@/ui/shell/kit', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/kit')>()),
+  Modal: ({ children }: { children: unknown }) => children,
+  Button: ({ children, onClick }: { children: string; onClick: () => void }) => {
+    presses.set(children, onClick)
+    return null
+  },
+}))
+
+test('a motion that was chosen by its name is shown with it, and stays when nothing is written', () => {
+  const wiggle = presetExpression(expressionPresets[0]!)
+  const onApply = vi.fn()
+  const shown = renderToStaticMarkup(
+    <ExpressionEditor propertyName="X" currentExpression={wiggle} onApply={onApply} onClose={() => {}} />,
+  )
+  expect(shown).toContain('>Wiggle</span>')
+  presses.get('Anwenden')!()
+  presses.get('Clear')!()
+  expect(onApply.mock.calls).toEqual([[wiggle], [null]])
+})
