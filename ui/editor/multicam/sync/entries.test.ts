@@ -27,6 +27,16 @@ test.each([
   expect(found!.offset).toBeCloseTo(offset, 2)
 })
 
+test('cameras whose times are still being read are not placed once that was given up', async () => {
+  const stop = new AbortController()
+  host.multicam.timecodes.mockImplementation(async () => {
+    stop.abort()
+    return ['10:00:00:00', '10:00:00:00']
+  })
+  const options = { onProgress: () => {}, signal: stop.signal }
+  await expect(offsetsOf('timecode', [entry('a'), entry('b')], options)).rejects.toThrow(/abort/)
+})
+
 test('a pause that is cut out of a camera while it is compared leaves both pieces in step', () => {
   const film = project([
     track(

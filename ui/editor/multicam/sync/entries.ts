@@ -97,7 +97,6 @@ const METHODS: Record<
     if (farthest(byDay!, counted!) < UNSEEN_S) return byDay!
     // Which of both clocks it was, only the recordings tell.
     const heard = await Promise.resolve(METHODS.audio(entries, options)).catch(() => null)
-    options.signal.throwIfAborted()
     return heard && !heard[0]!.warning && farthest(heard, counted!) < farthest(heard, byDay!)
       ? counted!
       : byDay!
@@ -105,11 +104,11 @@ const METHODS: Record<
   markers: (entries) => syncClipsByMarkers(entries.map(({ clip }) => clip)),
 }
 
-export const offsetsOf = async (
-  method: SyncMethod,
-  entries: readonly SyncEntry[],
-  options: SyncOptions,
-): Promise<SyncOffset[]> => METHODS[method](entries, options)
+export async function offsetsOf(method: SyncMethod, entries: readonly SyncEntry[], options: SyncOptions) {
+  const found = await METHODS[method](entries, options)
+  options.signal.throwIfAborted()
+  return found
+}
 
 /** The same for what became of the recordings while they were compared. */
 export const offsetsByNow = ({ tracks }: EditorState, offsets: readonly SyncOffset[]): SyncOffset[] =>
