@@ -1,10 +1,10 @@
 import { clamp } from '@/common/basics'
-import type { Size } from '@/common/geometry'
+import { isOnItsSide, type Size } from '@/common/geometry'
 import type { AutoReframe, QualitySettings } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { pictureTimeOf } from './property'
 
-const RATIOS = { '16:9': 16 / 9, '9:16': 9 / 16, '1:1': 1, '4:5': 4 / 5 }
+const RATIOS = { '16:9': 16 / 9, '9:16': 9 / 16, '1:1': 1, '4:5': 4 / 5, '5:4': 5 / 4 }
 const DEFAULT_SAFE_ZONE = 80
 
 const reframeOf = ({ props }: Pick<ActiveClip, 'props'>): AutoReframe | null => {
@@ -13,6 +13,10 @@ const reframeOf = ({ props }: Pick<ActiveClip, 'props'>): AutoReframe | null => 
 }
 
 const ratioOf = ({ targetAspect }: AutoReframe) => RATIOS[targetAspect ?? '16:9'] ?? RATIOS['16:9']
+
+/** A format as it is seen of a turned picture, and back. */
+export const formatAsTurned = (format: NonNullable<AutoReframe['targetAspect']>, rotation = 0) =>
+  (isOnItsSide(rotation) ? format.split(':').reverse().join(':') : format) as typeof format
 
 /** The shape of the format that is cut out of a clip's picture. */
 export function newShapeOf(clip: Pick<ActiveClip, 'props'>): Size | null {

@@ -17,7 +17,8 @@ const turnOf = ({ props }: TimelineClip) => numberOr(props?.rotation) % 180
 /** Whether a picture lies in the frame by itself, and stands still there. */
 function isByItself(clip: TimelineClip): boolean {
   const { props = {}, keyframes } = clip
-  const isLaid = (props.splitLayout ?? 'none') !== 'none' || props.clipRect || newShapeOf(clip)
+  const isAskew = newShapeOf(clip) && turnOf(clip) % 90 !== 0
+  const isLaid = (props.splitLayout ?? 'none') !== 'none' || props.clipRect || isAskew
   return isFree(clip) && !keyframes?.rotation?.length && !isLaid
 }
 

@@ -20,7 +20,8 @@ export interface QualitySettings {
 }
 
 export interface AutoReframe extends Switch {
-  targetAspect?: '16:9' | '9:16' | '1:1' | '4:5'
+  /** Of the picture itself, however it is turned. */
+  targetAspect?: '16:9' | '9:16' | '1:1' | '4:5' | '5:4'
   /** Share of the cut that stays, 80 unless set. */
   safeZone?: number
   focusPoint?: 'center' | 'face' | 'motion'

@@ -1,4 +1,4 @@
-import { splitAnew } from '@/common/layout'
+import { formatAsTurned, splitAnew } from '@/common/layout'
 import { type AutoReframe, canvasOf, mediumOf, type QualitySettings } from '@/common/project'
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, OfOneNote, rowsOf } from '@/ui/editor/kit'
@@ -6,8 +6,7 @@ import { stopLastingWork, useEditor, useLastingWork } from '@/ui/editor/state'
 import { ChoiceRow, choicesOf, SmallButton } from '@/ui/shell/kit'
 import { type FocusPoint, findFocus, searchFor, withReframe } from './findFocus'
 
-const FORMATS = ['16:9', '9:16', '1:1', '4:5'].map((value) => ({ value, label: value }))
-const OFF = { value: '', label: 'Aus' }
+const FORMATS = ['16:9', '9:16', '1:1', '4:5'] as const
 const FOCUS = choicesOf({ center: 'Mitte', face: 'Gesicht', motion: 'Bewegung' })
 
 /** Cuts another format out of a clip, around what matters in it. */
@@ -17,13 +16,14 @@ export function ReframeSection() {
   const quality = (clip.props?.quality ?? {}) as QualitySettings
   const stored = quality.autoReframe
   const isOn = Boolean(stored?.enabled)
+  const format = isOn ? formatAsTurned(stored?.targetAspect ?? '16:9', clip.props?.rotation) : ''
   const change = (values: Partial<AutoReframe>) => changeProps({ quality: withReframe(quality, values) })
   /** A clip that fills a half of the frame does so in its new shape, too. */
-  const reshape = (qualityOf: (quality?: QualitySettings) => QualitySettings) => {
+  const reshape = (qualityOf: (quality?: QualitySettings, rotation?: number) => QualitySettings) => {
     const state = getState()
     editClipProperties((one) => {
       const shown = { frame: canvasOf(state), medium: mediumOf(one, state.media) }
-      const quality = qualityOf(one.props?.quality as QualitySettings | undefined)
+      const quality = qualityOf(one.props?.quality as QualitySettings | undefined, one.props?.rotation)
       return { quality, ...splitAnew(one, shown, { ...shown, props: { ...one.props, quality } }) }
     })
   }
@@ -48,9 +48,17 @@ export function ReframeSection() {
       <ChoiceRow
         label="Ziel-Format"
         fullWidth
-        value={isOn ? (stored?.targetAspect ?? '16:9') : ''}
-        options={isOn ? FORMATS : [OFF, ...FORMATS]}
-        onChange={(value) => value && reshape((quality) => withReframe(quality, { targetAspect: value }))}
+        value={format}
+        options={(isOn ? [...new Set([...FORMATS, format])] : ['', ...FORMATS]).map((value) => ({
+          value,
+          label: value || 'Aus',
+        }))}
+        onChange={(value) =>
+          value &&
+          reshape((quality, rotation) =>
+            withReframe(quality, { targetAspect: formatAsTurned(value, rotation) }),
+          )
+        }
       />
       {isOn && (
         <>
