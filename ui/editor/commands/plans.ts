@@ -138,6 +138,6 @@ export function playRange(
 ) {
   if (!context.playhead) return
   context.playhead.seek(start)
-  startPlayback(context)
   if (end != null && end > start) context.playhead.setPlayRangeEnd(end, restsAt)
+  startPlayback(context)
 }

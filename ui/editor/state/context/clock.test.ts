@@ -53,6 +53,23 @@ test('loops over the region in both directions', () => {
   expect(clock.playing).toBe(true)
 })
 
+test.each([
+  ['behind the region it begins with that', 2, 5, 6.5, [2.1, 2.4]],
+  ['at its end too', 2, 5, 5, [2.1, 2.4]],
+  ['with no end the region lasts to the end of the film', 8, null, 9.8, [9.9, 8.2]],
+  ['with no beginning it lasts from the first picture', null, 3, 2.8, [2.9, 0.2]],
+] as const)('in a loop, %s', (_, start, end, from, places) => {
+  const { clock, frameAt } = drivenClock()
+  clock.setLoop({ enabled: true, start, end })
+  clock.seek(from)
+  clock.play()
+  const seen = [0.1, 0.4].map((time) => {
+    frameAt(time)
+    return Number(clock.currentTime.toFixed(3))
+  })
+  expect(seen).toEqual(places)
+})
+
 test('rests at the beginning of the picture that it shows', () => {
   const { clock, frameAt } = drivenClock({ fps: 25 })
   clock.play()

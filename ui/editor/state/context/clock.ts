@@ -145,8 +145,9 @@ export class PlayheadClock {
       return
     }
     this.setRate(this.chosenRate)
-    if (this.position >= this.bound - AT_END) {
-      this.position = 0
+    const [lower, upper] = this.limits()
+    if (this.position >= upper - AT_END) {
+      this.position = lower
       this.publish()
     }
     this.reanchor(this.now() + this.startsAfter)
@@ -324,10 +325,10 @@ export class PlayheadClock {
   }
 
   private limits(): [number, number] {
-    const { start, end } = this.loop
+    const start = this.loop.start ?? 0
+    const end = Math.min(this.loop.end ?? this.bound, this.bound)
     // Marks without loop playback must not stop the picture behind them.
-    if (this.loops && start !== null && end !== null && end > start && start < this.bound)
-      return [start, Math.min(end, this.bound)]
+    if (this.loops && end > start) return [start, end]
     return [0, this.playRangeEnd === null ? this.bound : Math.min(this.playRangeEnd, this.bound)]
   }
 
@@ -343,10 +344,10 @@ export class PlayheadClock {
     if (this.rate > 0 && time >= upper) {
       if (!this.loops || length <= 0)
         return this.endAt(this.playRangeEnd === null ? upper : Math.min(upper, this.restsAt))
-      this.wrapTo(lower + ((time - upper) % length), timestamp)
+      this.wrapTo(lower + ((time - Math.max(upper, this.anchor.position)) % length), timestamp)
     } else if (this.rate < 0 && time <= lower) {
       if (!this.loops || length <= 0) return this.endAt(lower)
-      this.wrapTo(upper - ((lower - time) % length), timestamp)
+      this.wrapTo(upper - ((Math.min(lower, this.anchor.position) - time) % length), timestamp)
     } else {
       this.position = Math.min(this.bound, Math.max(0, time))
       if (this.lastPublish === null || timestamp - this.lastPublish >= 1000 / this.frameRate - 0.5) {
