@@ -74,6 +74,15 @@ test('the Tab key leads through the editor in few steps, arrows go on inside a b
   await expect.poll(clock).toBe('00:00:00:02')
 })
 
+test('a dialog from the menu of a clip gives the keys back to the clip', async () => {
+  const { page } = app
+  await click(page, '.timeline-clip', { button: 'right' })
+  await click(page, '[role=menu] ::-p-text(Time Stretch...)')
+  await page.waitForSelector('[role=dialog] input:focus')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => nameOfFocus(page)).toBe('Clip')
+})
+
 test.each(['Delete', 'Backspace'] as const)(
   '%s takes the marker that was clicked, and no selected clip',
   async (key) => {
@@ -192,10 +201,25 @@ test('a key that is held plays on, and does not stop again', async () => {
   await expect.poll(clock).toMatch(/^00:00:0[1-9]/)
 })
 
-test('text typed beside a field changes nothing, not even which part a film shows', async () => {
+test('text typed beside a field changes nothing, not even which part a film shows or what is between two', async () => {
   const { page } = app
-  // As quick as hands, however busy the window is.
-  await Promise.all([...'wiggle'].map((key) => page.keyboard.press(key as KeyInput)))
-  await page.waitForSelector('text/nichts wurde geändert')
-  expect(await page.$('[title="Arbeitsbereich"]')).toBeNull()
+  await pressKeys(page, 'Home')
+  await pressKeys(page, 'Shift+ArrowRight')
+  await pressKeys(page, 'Control+KeyK')
+  await page.waitForSelector('[title="Übergang hinzufügen"]')
+  for (const word of ['wiggle', 'Das', 'Titel']) {
+    // As quick as hands, however busy the window is.
+    const [first, ...others] = [...word].map((letter) => `Key${letter.toUpperCase()}` as KeyInput)
+    const isCapital = word !== word.toLowerCase()
+    await Promise.all([
+      isCapital && page.keyboard.down('Shift'),
+      page.keyboard.press(first!),
+      isCapital && page.keyboard.up('Shift'),
+      ...others.map((key) => page.keyboard.press(key)),
+    ])
+    await page.waitForSelector('text/nichts wurde geändert')
+    expect(await page.$('[title="Arbeitsbereich"], [title^="Übergang:"]')).toBeNull()
+    await page.waitForSelector('text/trimmen diese Kante', { hidden: true })
+    await page.waitForSelector('text/nichts wurde geändert', { hidden: true })
+  }
 })

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { APP_MENUS } from '@/common/menu'
 import { matchesShortcut } from '@/ui/settings'
 import { cx, isModalOpen, listen, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
@@ -78,18 +78,21 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
 /** A menu opened by mouse hands the focus back, or the keys would go on walking along the bar. */
 function useFocusBefore(open: string | null) {
   const before = useRef<Element | null>(null)
-  useEffect(() => {
-    if (open !== null || !before.current) return
+  const handBack = useCallback(() => {
     const focused = document.activeElement
-    if (focused?.closest('[role=menubar]') && focused instanceof HTMLElement) {
-      focused.blur()
-      if (before.current instanceof HTMLElement) before.current.focus({ preventScroll: true })
-    }
+    if (!before.current || !focused?.closest('[role=menubar]')) return
+    ;(focused as HTMLElement).blur()
+    if (before.current instanceof HTMLElement) before.current.focus({ preventScroll: true })
+  }, [])
+  useEffect(() => {
+    if (open !== null) return
+    handBack()
     before.current = null
-  }, [open])
-  return () => {
+  }, [open, handBack])
+  const keep = () => {
     if (open === null) before.current = document.activeElement
   }
+  return { keep, handBack }
 }
 
 /** The application's menu, drawn by the page since its window has none. */
@@ -98,7 +101,7 @@ export function MenuBar() {
   const menus = barMenus(useOffered(), useMenusOfScreen())
   const bar = useRef<HTMLElement>(null)
   useMenuAccelerators()
-  const keepFocus = useFocusBefore(open)
+  const focus = useFocusBefore(open)
 
   const walk = (event: KeyboardEvent) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
@@ -123,7 +126,7 @@ export function MenuBar() {
       aria-label="Anwendungsmenü"
       data-owns-keys="ArrowLeft ArrowRight ArrowDown Enter Space"
       onKeyDown={walk}
-      onPointerDown={keepFocus}
+      onPointerDown={focus.keep}
       className="flex h-7 shrink-0 items-center border-line border-b bg-surface-1 px-1"
     >
       {menus.map((menu, index) => (
@@ -132,7 +135,11 @@ export function MenuBar() {
           menu={menu}
           isOpen={open === menu.label}
           isTabStop={index === 0}
-          onOpen={(isOpen) => setOpen(isOpen ? menu.label : null)}
+          onOpen={(isOpen) => {
+            // Before what is chosen opens a dialog, which gives it back to where it is now.
+            if (!isOpen) focus.handBack()
+            setOpen(isOpen ? menu.label : null)
+          }}
           onHover={() => {
             if (open === null || open === menu.label) return false
             setOpen(menu.label)

@@ -48,14 +48,20 @@ export const isPointerHeld = () => held.size > 0
 
 /** Calls when Escape is pressed, which nobody else hears then; what it returns ends that. */
 export function onEscape(takeBack: () => void): () => void {
-  const press = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
+  const swallow = (event: KeyboardEvent) => {
     event.preventDefault()
     event.stopImmediatePropagation()
+  }
+  const press = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    swallow(event)
     takeBack()
+    // Held on, it is still the same press.
+    const keydown = (next: KeyboardEvent) => (next.repeat ? swallow(next) : stop())
+    const stop = listen(window, { keydown, keyup: () => stop() }, { capture: true })
   }
   held.add(press)
-  return endingAll(listen(window, { keydown: press }, true), () => held.delete(press))
+  return endingAll(listen(window, { keydown: press }, { capture: true }), () => held.delete(press))
 }
 
 /**

@@ -136,8 +136,18 @@ it('a hand that trembles in a click drags nothing, and Escape puts back what is 
   for (const clientX of [11, 12, 30, 11]) move(clientX)
   // What it lies in, such as a menu, stays open.
   expect(isPointerHeld()).toBe(true)
-  window.dispatchEvent(Object.assign(new Event('keydown'), { key: 'Escape' }))
+  const heard: string[] = []
+  const press = (repeat: boolean) =>
+    window.dispatchEvent(Object.assign(new Event('keydown'), { key: 'Escape', repeat }))
+  press(false)
   expect(isPointerHeld()).toBe(false)
+  window.addEventListener('keydown', (event) => heard.push((event as KeyboardEvent).key))
+  // Held on, it means nothing else; pressed again it does.
+  press(true)
+  expect(heard).toEqual([])
+  window.dispatchEvent(new Event('keyup'))
+  press(false)
+  expect(heard).toEqual(['Escape'])
   move(40)
   window.dispatchEvent(new Event('lostpointercapture'))
   expect([moves, ends]).toEqual([[30, 11, 10], [true]])

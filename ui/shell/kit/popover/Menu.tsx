@@ -175,7 +175,10 @@ interface MenuPopoverProps extends Omit<MenuListProps, 'onDone'> {
 /** The floating menu of a trigger that the caller draws; place it with `usePopoverPosition`. */
 export function MenuPopover({ popover, open, onClose, entries, width, label }: MenuPopoverProps) {
   const close = useRef(onClose)
-  close.current = onClose
+  close.current = () => {
+    popover.returnFocus()
+    onClose()
+  }
   const done = useCallback(() => close.current(), [])
   useMenuKeys(popover.popoverRef, open, done)
   return (

@@ -1,4 +1,12 @@
-import { type CSSProperties, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { endingAll } from '@/common/store'
 import { popoverOrder, useLayer } from '../dialog/layers'
 import { listen } from '../events'
@@ -22,6 +30,8 @@ export interface Popover<Trigger extends HTMLElement> {
   /** Null while closed. */
   pos: PopoverPosition | null
   style: CSSProperties
+  /** To what had it before: a dialog that is opened from here gives it there, too. */
+  returnFocus: () => void
 }
 
 /** Places a floating element beside its trigger and closes it when the user turns elsewhere. */
@@ -95,15 +105,18 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
     )
   }, [open])
 
+  const returnFocus = useCallback(() => {
+    const field = before.current
+    if (field instanceof HTMLElement && field.isConnected) field.focus({ preventScroll: true })
+  }, [])
+
   useEffect(() => {
     if (!isDrawn) return
     return () => {
       // The focus was in the popover and went with it.
-      const lost = document.activeElement === null || document.activeElement === document.body
-      const field = before.current
-      if (lost && field instanceof HTMLElement && field.isConnected) field.focus({ preventScroll: true })
+      if ([null, document.body].includes(document.activeElement as HTMLElement | null)) returnFocus()
     }
-  }, [isDrawn])
+  }, [isDrawn, returnFocus])
 
   const style: CSSProperties = pos
     ? {
@@ -116,5 +129,5 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
         ...(align === 'right' ? { right: window.innerWidth - pos.left } : { left: pos.left }),
       }
     : {}
-  return { triggerRef, popoverRef, pos, style }
+  return { triggerRef, popoverRef, pos, style, returnFocus }
 }
