@@ -1,13 +1,11 @@
 import { clipAudioOf } from '@/common/audio'
 import type { AudioCrossfade, ClipAudio, EditorState, LoudnessTarget, TimelineClip } from '@/common/project'
-import { type DuckingParams, duckingKeyframes } from '../ops/ducking'
-import { findClip, findTrack, mapTrackClips, updateClipById, updateTrack, withPart } from '../ops/find'
+import { type Ducking, loweredUnder, spokenFor } from '../ops/ducking'
+import { findClip, mapTrackClips, updateClipById, updateTrack, withPart } from '../ops/find'
 import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyframes'
-import { clipsWithSounds } from '../ops/links'
 import { merging, step } from '../reducer/definition'
 import { clipStep, onClip, putting } from './clipField'
 import { keepingKeyframes } from './keyframes'
-import { withProps } from './props'
 import { setControl } from './tracks'
 
 interface AudioKeyframeChange {
@@ -117,21 +115,17 @@ export const audioActions = {
   ),
   REMOVE_AUDIO_CROSSFADE: step(removeCrossfade, 'Audio-Blende entfernen'),
 
-  APPLY_AUDIO_DUCKING: step(
-    (state, payload: { dialogTrackId: string | string[]; musicTrackId: string; params: DuckingParams }) => {
-      const dialogue = [payload.dialogTrackId].flat().flatMap((id) => findTrack(state, id) ?? [])
-      if (dialogue.length === 0) return state
-      const spoken = dialogue.flatMap((track) => clipsWithSounds(state, track))
-      return mapTrackClips(state, payload.musicTrackId, (clip) => {
-        if (spoken.includes(clip)) return clip
-        const drawn = duckingKeyframes(clip, spoken, payload.params)
-        const lowered = withKeyframes(clip, 'volume', drawn)
-        // As music, which it can also become later, it would give way twice.
-        return drawn.length ? withProps(lowered, { duckAmount: 0 }) : lowered
-      })
-    },
-    'Audio-Ducking',
-  ),
+  APPLY_AUDIO_DUCKING: step((state, { musicTrackId, ...lowUnder }: Ducking & { musicTrackId: string }) => {
+    const spoken = spokenFor(state, lowUnder)
+    if (!spoken) return state
+    return mapTrackClips(state, musicTrackId, (clip) => {
+      if (spoken.includes(clip)) return clip
+      const lowered = loweredUnder(clip, spoken, lowUnder)
+      // As music, which it can also become later, it would give way twice.
+      const isLow = lowered.keyframes?.volume?.length
+      return isLow ? { ...lowered, props: { ...clip.props, duckAmount: 0, lowUnder } } : lowered
+    })
+  }, 'Audio-Ducking'),
   SET_TRACK_VOLUME: merging((state, { trackId, volume }: { trackId: string; volume: number }) =>
     setControl(state, trackId, { volume }),
   ),

@@ -231,6 +231,34 @@ describe('sound', () => {
     },
   }
 
+  test.each<[string, string, EditorAction[], EditorAction]>([
+    [
+      'goes along',
+      '0:10 4:10 4.1:100 20:100',
+      [],
+      { type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } },
+    ],
+    ['comes back', '', [], { type: 'DELETE_CLIP', payload: { clipId: 'b' } }],
+    [
+      'stays as somebody has drawn it since',
+      '0:100 3.9:100 4:30 8:10 8.1:100 20:100',
+      [
+        {
+          type: 'UPDATE_AUDIO_KEYFRAME',
+          payload: { clipId: 'music', property: 'volume', index: 2, value: 30 },
+        },
+      ],
+      { type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } },
+    ],
+  ])('music that was lowered under speech %s when the film is cut by hand', (_, levels, drawn, cut) => {
+    const film = project([
+      track('a1', [clip('a', 0, 4, { audio: { muted: true } }), clip('b', 4, 4)]),
+      track('a2', [clip('music', 0, 20, { type: 'audio' })]),
+    ])
+    const { keyframes } = clipOf(run(film, LOWERED, ...drawn, cut), 'music')
+    expect(keyframes!.volume!.map(({ time, value }) => `${time}:${value}`).join(' ')).toBe(levels)
+  })
+
   test.each([
     [{}, 0.3],
     [{ duckAmount: 50 }, 0.5],

@@ -2,6 +2,7 @@ import type { EditorState } from '@/common/project'
 import { placesAlong } from './byKind'
 import { captionsBack } from './captionsBack'
 import { chaptersAlong } from './chapters'
+import { duckingAlong } from './ducking'
 import { groupsAlong } from './groups'
 import { layAlong } from './lay'
 import { linkedSoundsAlong } from './sounds/linked'
@@ -9,7 +10,7 @@ import { soundsCutWithPictures } from './sounds/shared'
 import { transitionSoundsAlong } from './sounds/transitions'
 import { volumesAlong } from './volumes'
 
-export { chaptersAlong }
+export { chaptersAlong, duckingAlong }
 
 /** Sounds go with the pictures that they are linked to, and those of transitions with their cut. */
 export const soundsAlong = (before: EditorState, after: EditorState): EditorState =>

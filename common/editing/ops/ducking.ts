@@ -1,5 +1,8 @@
 import { clipAudioOf, isSilenced, type SpeechSpan } from '@/common/audio'
-import { clipEnd, clipIs, type Keyframe, type TimelineClip } from '@/common/project'
+import { clipEnd, clipIs, type EditorState, type Keyframe, type TimelineClip } from '@/common/project'
+import { findTrack } from './find'
+import { withKeyframes } from './keyframes'
+import { clipsWithSounds } from './links'
 
 export interface DuckingParams {
   /** dB, below 0. */
@@ -8,6 +11,12 @@ export interface DuckingParams {
   attack: number
   release: number
   holdTime: number
+}
+
+/** Whose speech lowers music, and how. */
+export interface Ducking {
+  dialogTrackId: string | string[]
+  params: DuckingParams
 }
 
 /** Whether anything is heard of a clip, to which music would give way. */
@@ -68,3 +77,12 @@ export function duckingKeyframes(
     easing: 'linear',
   }))
 }
+
+/** What is heard on the tracks that lower music; null where none of them is there. */
+export function spokenFor(state: EditorState, { dialogTrackId }: Ducking): TimelineClip[] | null {
+  const tracks = [dialogTrackId].flat().flatMap((id) => findTrack(state, id) ?? [])
+  return tracks.length > 0 ? tracks.flatMap((track) => clipsWithSounds(state, track)) : null
+}
+
+export const loweredUnder = (music: TimelineClip, spoken: TimelineClip[], { params }: Ducking) =>
+  withKeyframes(music, 'volume', duckingKeyframes(music, spoken, params))

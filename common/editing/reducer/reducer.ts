@@ -1,6 +1,6 @@
 import { withIdsFrom } from '@/common/basics'
 import { createEditorState, type EditorState } from '@/common/project'
-import { captionsAlongSlip, chaptersAlong, goesAlong, soundsAlong } from '../along'
+import { captionsAlongSlip, chaptersAlong, duckingAlong, goesAlong, soundsAlong } from '../along'
 import { staysBesideLocked } from '../along/sounds/locked'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
@@ -44,10 +44,10 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   const leaves = !action.takesAlong && leavesAll(state, action)
   if (leaves) {
     const left = chaptersAlong(state, followed, true)
-    return leaves === 'but words' ? captionsAlongSlip(state, left) : left
+    return duckingAlong(state, leaves === 'but words' ? captionsAlongSlip(state, left) : left)
   }
   const by = placesAll(action) ? null : action.takesAlong ? 'words' : 'hand'
-  return goesAlong(by, state, followed, namedIn(action.payload))
+  return duckingAlong(state, goesAlong(by, state, followed, namedIn(action.payload)))
 }
 
 /** Whether an action does nothing because a lock holds it. */

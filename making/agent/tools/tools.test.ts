@@ -389,15 +389,11 @@ test('music gives way to everybody who has a microphone of their own', async () 
   expect(levelsIn(await duck('t-anna', marked))).toEqual([30, 100, 30])
 })
 
-test.each<[string, ToolInput, string?]>([
+test.each<[string, ToolInput]>([
   ['move_clip', { clipId: 'a', start: 8 }],
-  ['delete_clip', { clipId: 'b', forceRipple: true }, 'is loud under late now'],
-  [
-    'trim_clip',
-    { clipId: 'a', newStart: 0, newDuration: 6, newInPoint: 0, newOutPoint: 6 },
-    'under next, late',
-  ],
-])('%s %j: speech that comes to lie under loud music is told', async (name, input, told) => {
+  ['delete_clip', { clipId: 'b', forceRipple: true }],
+  ['trim_clip', { clipId: 'a', newStart: 0, newDuration: 6, newInPoint: 0, newOutPoint: 6 }],
+])('%s %j: speech lies under low music wherever it comes', async (name, input) => {
   const photos = ['a', 'b', 'c'].map((id, i) => clip(id, i * 8, 8, { type: 'image', mediaId: 'p' }))
   const said = [clip('first', 1, 4), clip('next', 9, 4), clip('late', 18, 5)]
   const lines = said.map((one) => ({ ...one, type: 'audio' as const }))
@@ -408,9 +404,13 @@ test.each<[string, ToolInput, string?]>([
     { dialog_track_id: 'a1', music_track_id: 'a2' },
     project(tracks),
   )
-  const { result } = await callTool(name, input, low.after)
-  const warnings = ((result.warnings ?? []) as string[]).filter((one) => one.includes('apply_ducking'))
-  expect(warnings).toEqual(told ? [expect.stringContaining(told)] : [])
+  const { result, after } = await callTool(name, input, low.after)
+  expect(JSON.stringify(result.warnings ?? [])).not.toContain('apply_ducking')
+  const spoken = after.tracks.find(({ id }) => id === 'a1')!.clips
+  const levels = spoken.flatMap(({ start, duration }) =>
+    [start - 0.5, start, start + duration].map((time) => clipVolumeAt(clipOf(after, 'music'), time)),
+  )
+  expect(levels.map((level) => level.toFixed(2))).toEqual(spoken.flatMap(() => ['1.00', '0.30', '0.30']))
 })
 
 test('music that was lowered under speech stays so when something else becomes an effect', async () => {
