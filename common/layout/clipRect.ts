@@ -10,19 +10,18 @@ import { steadyingOf } from './steady'
 const ALL: ClipRect = { x: 0, y: 0, w: 100, h: 100 }
 
 /**
- * What is seen of a clip's picture, or all of that, in percent of the canvas, once its animation is through: the whole
- * frame where numbers can't say it, or where a clip that grows has no size yet.
+ * What is seen of a clip's picture, in percent of the canvas, once its animation is through: the whole frame where
+ * numbers can't say it, or where a clip that grows has no size yet.
  */
 export function transformToClipRect(
   clip: TimelineClip,
   medium: MediaItem | null | undefined,
   frame: Size,
   time = clip.start,
-  isWhole = false,
 ): ClipRect {
   const place = savedPictureAt({ ...clip, animation: undefined }, medium, frame, time)
   if (!place) return ALL
-  const { x0, x1, y0, y1 } = isWhole ? { x0: 0, x1: 1, y0: 0, y1: 1 } : place.seen
+  const { x0, x1, y0, y1 } = place.seen
   const corners = [x0, x1].flatMap((x) => [y0, y1].map((y) => throughMatrix(place.matrix, { x, y })))
   const span = (axis: 'x' | 'y', length: number) => {
     const places = corners.map((corner) => corner[axis])

@@ -1,7 +1,7 @@
 import { clipAudioOf, withAudioEffect } from '@/common/audio'
-import { generateId, hundredths } from '@/common/basics'
+import { generateId } from '@/common/basics'
 import type { Size } from '@/common/geometry'
-import { frameAspectAnew, splitAnew, transformToClipRect } from '@/common/layout'
+import { frameAspectAnew, splitAnew } from '@/common/layout'
 import {
   canvasOf,
   clipKind,
@@ -23,6 +23,7 @@ import { playingInstead } from '../newSource'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack, withPart } from '../ops/find'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { sceneClip, wouldShowItself } from '../ops/nesting'
+import { heldAnew } from '../ops/onItsSide'
 import { placeClip } from '../ops/place'
 import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
 import { withSyncLock } from '../ops/syncLock'
@@ -187,24 +188,12 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
   })
 }
 
-/** What is held at a side of the frame keeps the room that it has there. */
-function heldAnew(clip: TimelineClip, frame: Size, ...media: (MediaItem | undefined)[]) {
-  const held = clip.props?.responsive
-  if (!held) return {}
-  const [now, old] = media.map((medium) => {
-    const { x, y, w, h } = transformToClipRect(clip, medium, frame)
-    return { x: held.anchorX === 'left' ? -x : x + w, y: held.anchorY === 'top' ? -y : y + h }
-  })
-  const beside = (side: 'x' | 'y', margin = 0) => hundredths(margin + now![side] - old![side])
-  return { responsive: { ...held, marginX: beside('x', held.marginX), marginY: beside('y', held.marginY) } }
-}
-
 /** A clip as another file needs it: nothing measured of the old one, and laid and heard as that was. */
 export function forOtherFile(clip: TimelineClip, frame: Size, medium?: MediaItem, old?: MediaItem) {
   const laid = {
     ...splitAnew(clip, { frame, medium: old }, { frame, medium }),
     ...frameAspectAnew(clip, old ?? {}, medium ?? {}),
-    ...heldAnew(clip, frame, medium, old),
+    ...heldAnew([clip, old], [clip, medium], frame),
   }
   return withPart(mixedAs(withoutMeasured(clip), medium, old), 'props', laid)
 }

@@ -47,6 +47,23 @@ test.each([
   },
 )
 
+test('a box with round corners around a photo is around what is left of that, and of all again', () => {
+  const clipRect = { x: 30, y: 26.67, w: 30, h: 40, r: 2 }
+  const photo = page({ scale: 40, posX: -96, posY: -36, clipRect })
+  const cropped = { x: 30, y: 36.67, w: 15, h: 30 }
+  expect(photo.set({ cropRight: 50, cropTop: 25 })!.clipRect).toEqual({ ...clipRect, ...cropped })
+  expect(photo.set({ cropRight: 0, cropTop: 0 })!.clipRect).toEqual(clipRect)
+})
+
+test.each<[string, ClipProps, object]>([
+  ['enlarged', { scale: 60 }, { marginX: 27.5, marginY: 35 }],
+  ['cropped', { cropRight: 50 }, { marginX: 5, marginY: 25 }],
+  ['cropped on the other side', { cropLeft: 50 }, { marginX: 20, marginY: 25 }],
+])('a photo that is held at a corner and then %s keeps the room that it had there', (_, change, margins) => {
+  const responsive = { anchorX: 'right', marginX: 20, anchorY: 'bottom', marginY: 25 } as const
+  expect(page({ scale: 40, responsive }).set(change)!.responsive).toMatchObject(margins)
+})
+
 test.each([3, 90, 180])('a print out of a page stays in its place when it is turned by %d°', (angle) => {
   const frame = { width: 1920, height: 1080 }
   const { turn } = page({ cropRight: 60, cropBottom: 50, scale: 180, posX: 500, posY: 400 })

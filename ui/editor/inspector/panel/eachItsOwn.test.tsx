@@ -55,7 +55,10 @@ vi.mock('@/ui/shell/kit', async (original) => {
 vi.mock('@/ui/shell/store', async (original) => (await import('../testing')).readOnce(original))
 vi.mock('@/ui/editor/state', async (original) => (await import('../testing')).standingAt(1, original))
 vi.mock('../animation/AnimationCard', () => ({
-  CardFrame: () => null,
+  CardFrame: ({ label, onClick }: { label: string; onClick: () => void }) => {
+    presses.set(label, onClick)
+    return null
+  },
   AnimationCard: ({ preset, onClick }: { preset: { nameDe: string }; onClick: (preset: object) => void }) => {
     presses.set(preset.nameDe, () => onClick(preset))
     return null
@@ -114,9 +117,9 @@ function photos(more: Partial<TimelineClip>, props: ClipProps = { scale: 40 }, b
 
 test.each<[string, ClipProps, object[]]>([
   ['whole', {}, [{ x: 10 }, { x: 60 }]],
-  ['cropped', { cropLeft: 30 }, [{ x: 10 }, { x: 60 }]],
-  ['filling', { fitMode: 'cover' }, [{ y: 23.33 }, { y: 23.33 }]],
-])('%s photos that are limited to their boxes together stay in sight, also uncropped', (_, props, boxes) => {
+  ['cropped', { cropLeft: 30 }, [{ x: 19 }, { x: 69 }]],
+  ['filling', { fitMode: 'cover' }, [{ y: 30 }, { y: 30 }]],
+])('%s photos that are limited to their boxes together stay in sight', (_, props, boxes) => {
   const now = photos({}, { scale: 40, ...props })
   presses.get('Auf Box begrenzen')!()
   expect(['A', 'B'].map((id) => now(id).props?.clipRect)).toMatchObject(boxes)
@@ -163,6 +166,13 @@ test('a way in that several clips get is seen in each, also where one came and w
   const [long, short] = ['A', 'B'].map((id) => now(id).animation)
   expect(short).toEqual({ in: { ...long?.in, durationMs: 333 } })
   expect(evaluateClipAnimation(short, 0, 0, 1).opacity).toBe(0)
+})
+
+test('“Keine” changes nothing of photos without an animation', () => {
+  const now = photos({})
+  const before = now('B')
+  presses.get('Keine')!()
+  expect(now('B')).toBe(before)
 })
 
 test('a title that is chosen with a photo keeps its own animation when that gets one', () => {

@@ -21,9 +21,8 @@ export function ClipRectSection() {
   const store = (clipRect: ClipRect | undefined) => changeProps({ clipRect })
   const holdPictures = () => {
     const [state, time] = [getState(), playhead.getTime()]
-    // With what is cropped, which may come back.
     editClipProperties((one) => ({
-      clipRect: transformToClipRect(one, mediumOf(one, state.media), canvasOf(state), time, true),
+      clipRect: transformToClipRect(one, mediumOf(one, state.media), canvasOf(state), time),
     }))
   }
   const field = (label: string, value: number, onChange: (value: number) => void, min?: number) => (
