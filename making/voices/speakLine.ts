@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { world } from '@/making/world'
 import { directLine, splitLineForTts } from './directLine'
+import { VoiceFault } from './fault'
 import { joinTakes } from './joinTakes'
 import type { ScriptLine, SpeechOptions, SpokenLine, TtsService } from './types'
 
@@ -45,6 +46,8 @@ export async function synthesiseLine(line: ScriptLine, options: LineOptions): Pr
       const timed = { words: words.length > 0 ? words : null, voiceModel: model ?? blob.model ?? null }
       return { ...spoken, blob, durationS: await measure(blob), ...timed }
     } catch (error) {
+      // What was broken off may be paid for already.
+      if (error instanceof VoiceFault && error.faultCode === 'unreachable') throw error
       console.warn('[autovideo] timestamped TTS unavailable, falling back:', messageOf(error))
     }
   }

@@ -15,6 +15,9 @@ const FINAL_FAULTS = ['quota', 'auth', 'unreachable', 'gone']
 
 type Voice = Partial<CastEntry>
 
+/** Lines that a service still speaks, or has spoken for a script that was stopped: whoever asks again pays nothing. */
+const untaken = new Map<string, Promise<SpokenLine>>()
+
 interface ScriptOptions extends LineOptions {
   voices?: VoiceCast
   concurrency?: number
@@ -56,7 +59,6 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
   const failures: { lineId: string; error: string }[] = []
   const providerOf = (voice: Voice) => voice.provider || options.provider || 'elevenlabs'
   let finished = 0
-  let isCancelled = false
 
   /** By the voice that is gone: who shared one still does, and nobody else comes to. */
   const standIns = new Map<string, Voice>()
@@ -107,7 +109,17 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
       if (dead.has(provider))
         throw last ?? new Error(reasons[provider] || `${provider} ist für diesen Lauf nicht verfügbar`)
       try {
-        const take = await synthesiseLine(line, { ...options, ...voice, ...contextOf(lines, index) })
+        const request = JSON.stringify([line, voice, provider, options.language])
+        const order =
+          untaken.get(request) ??
+          synthesiseLine(line, { ...options, ...voice, ...contextOf(lines, index) }).catch((error) => {
+            untaken.delete(request)
+            throw error
+          })
+        untaken.set(request, order)
+        const take = await order
+        throwIfCancelled?.()
+        untaken.delete(request)
         const named = {
           voiceId: voice.voiceId || options.voiceId || null,
           voiceProvider: voice.provider || options.provider || null,
@@ -136,15 +148,9 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
 
   await inLanes(lines, { lanes: Math.max(1, concurrency) }, async (line, index) => {
     try {
-      const take = await speakIt(index)
-      throwIfCancelled?.()
-      if (isCancelled) return
-      spoken.set(index, take)
+      spoken.set(index, await speakIt(index))
     } catch (error) {
-      if (isCancel(error)) {
-        isCancelled = true
-        throw error
-      }
+      if (isCancel(error)) throw error
       failures.push({ lineId: line.id, error: failureInWords(error) })
     }
     const take = spoken.get(index)

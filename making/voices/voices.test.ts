@@ -118,6 +118,9 @@ describe('a script', () => {
     }
     await expect(synthesiseScript(lines, { tts, measure, throwIfCancelled })).rejects.toBe(cancel)
     expect(spoken).toBeLessThan(6)
+    // What was paid for while it was stopped is there when it goes on.
+    const { results } = await synthesiseScript(lines.slice(2), { tts, measure })
+    expect([results.length, spoken]).toEqual([4, 6])
   })
 })
 

@@ -33,10 +33,10 @@ test('a failure stays to be read wherever people are by then, a stop leaves no w
   stubs.speak.mockRejectedValueOnce(new Error('Keine Stimme'))
   await speakIntoProject(job)
   expect(tell).toHaveBeenCalledWith('Keine Stimme', 0)
-  stubs.speak.mockImplementationOnce(async () => {
-    stopSpeaking()
-    throw new Error('Abgebrochen')
-  })
-  await speakIntoProject(job)
+  // A service goes on with its line for a while.
+  stubs.speak.mockReturnValueOnce(new Promise(() => {}))
+  const stopped = speakIntoProject(job)
+  stopSpeaking()
+  await stopped
   expect([speaking.get(), tell.mock.calls.length]).toEqual([null, 1])
 })

@@ -1,3 +1,4 @@
+import { untilAborted } from '@/common/async'
 import type { OpenProject } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
 import { createStore } from '@/common/store'
@@ -28,7 +29,7 @@ async function speakInto({ path, id }: OpenProject, job: Speech) {
   const { signal } = (running = new AbortController())
   speaking.set(0)
   try {
-    const made = await speakText({
+    const work = speakText({
       ...job,
       signal,
       mayPay: (what) =>
@@ -40,6 +41,7 @@ async function speakInto({ path, id }: OpenProject, job: Speech) {
       onProgress: speaking.set,
       onNotice: (notice) => globalToast.warning(notice),
     })
+    const made = await untilAborted(work, signal)
     if (!made) return
     const title = `Sprecher: ${job.text.trim().split('\n')[0]}`
     const address = toLocalMediaUrl(made.path)!
