@@ -78,7 +78,7 @@ function crossfadesOf(state: EditorState, clip: TimelineClip) {
 }
 
 /** Older names of a place, which nobody reads, and what the frame makes of a clip. */
-const NOT_COPIED: readonly string[] = ['x', 'y', 'textHeight', 'narrowed', 'isOnPicture']
+const NOT_COPIED: readonly string[] = ['x', 'y', 'textHeight', 'narrowed', 'isOnPicture', 'lowUnder']
 /** Where lines break: a copy of a title gets that by itself, unless somebody chose it. */
 const LINES: readonly string[] = ['textWidth', 'wrapToWidth']
 
