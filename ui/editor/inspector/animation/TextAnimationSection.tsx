@@ -23,7 +23,7 @@ import { clampAnimationDuration, withLoopEdge } from './timing'
 
 const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
 
-const animated = ({ id: clipId }: TimelineClip, animation: ClipAnimation): EditorAction =>
+const animated = ({ id: clipId }: TimelineClip, animation?: ClipAnimation): EditorAction =>
   actionWith('UPDATE_CLIP_ANIMATION', { clipId, animation })
 
 /** How long the chosen animations last. */
@@ -82,7 +82,7 @@ function PresetGrid({ kind, search, textMode }: PresetGridProps) {
   const current = currentPresetFor(kind, clip.animation)
   const isText = clip.type === 'text'
   /** Each of the chosen clips has a length and other animations of its own, and titles have other presets. */
-  const set = (animationOf: (one: TimelineClip) => ClipAnimation) =>
+  const set = (animationOf: (one: TimelineClip) => TimelineClip['animation']) =>
     applyEach(
       meant().flatMap((one) => ((one.type === 'text') === isText ? animated(one, animationOf(one)) : [])),
     )
@@ -96,7 +96,7 @@ function PresetGrid({ kind, search, textMode }: PresetGridProps) {
       <CardFrame
         label="Keine"
         isSelected={!current}
-        onClick={() => set((one) => withoutPreset(one.animation, kind))}
+        onClick={() => set(({ animation }) => animation && withoutPreset(animation, kind))}
       >
         <Icon name="block" size={24} className="text-muted" />
       </CardFrame>
