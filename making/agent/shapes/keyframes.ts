@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, hundredths } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { clipShapeSize } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
@@ -31,8 +31,8 @@ export function placeOf(clip: TimelineClip, canvas: Size, time?: number) {
 
 /** What moves of a shape clip, as it is at a time since its start. */
 export function numberAt(clip: TimelineClip, canvas: Size, property: MoveProperty, time: number) {
-  const { x, y, w, h, grown } = placeOf(clip, canvas, time)
-  const places: Partial<Record<MoveProperty, number>> = { x, y, width: w / grown[0], height: h / grown[1] }
+  const { x, y, w, h } = placeOf(clip, canvas, time)
+  const places: Partial<Record<MoveProperty, number>> = { x, y, width: w, height: h }
   const [name = property] = SHAPE_ANIMATION_PROPS[property]
   return places[property] ?? keyframeValueAt(clip.keyframes, name, time, Number(settingOfClip(clip, name)))
 }
@@ -48,10 +48,22 @@ const cornerOf = (clip: TimelineClip, canvas: Size, edge: keyof typeof SIDES): S
   along: clip.keyframes?.[SHAPE_ANIMATION_PROPS[SIDES[edge]][0]],
 })
 
+/** The course of a property in the numbers that are seen, and back: a scaled shape is stored smaller. */
+function seenCourse(clip: TimelineClip, canvas: Size, property: MoveProperty, name: string) {
+  const { grown } = placeOf(clip, canvas)
+  const by = property === 'width' ? grown[0] : property === 'height' ? grown[1] : 1
+  const times = (keys: ReturnType<typeof courseOf>, factor: number) =>
+    factor === 1 ? keys : keys.map((key) => ({ ...key, value: hundredths(key.value * factor) }))
+  return {
+    keys: times(courseOf(clip, name), by),
+    stored: (keys: ReturnType<typeof courseOf>) => times(keys, 1 / by),
+  }
+}
+
 /** What moves of a shape clip, in the words in which it is asked for. */
 export const movesOfShape = (clip: TimelineClip, canvas: Size) =>
   CLIP_MOVES.flatMap((property) => {
-    const keys = courseOf(clip, SHAPE_ANIMATION_PROPS[property][0]!)
+    const { keys } = seenCourse(clip, canvas, property, SHAPE_ANIMATION_PROPS[property][0]!)
     const isCorner = keys.length > 0 && (property === 'x' || property === 'y')
     return movesIn(property, isCorner ? coursesOf(cornerOf(clip, canvas, property))[0]!.keys : keys)
   })
@@ -83,8 +95,10 @@ export function changedShape(
   const now = { ...clip, keyframes: { ...clip.keyframes } }
   for (const property of wished)
     if (!(property in SIDES))
-      for (const name of SHAPE_ANIMATION_PROPS[property])
-        now.keyframes[name] = change({ keys: courseOf(clip, name), still: 0 }, property).keys
+      for (const name of SHAPE_ANIMATION_PROPS[property]) {
+        const { keys, stored } = seenCourse(clip, canvas, property, name)
+        now.keyframes[name] = stored(change({ keys, still: 0 }, property).keys)
+      }
   for (const edge of ['x', 'y'] as const) {
     const side = SIDES[edge]
     // A box that grows keeps its corner: its middle moves along.

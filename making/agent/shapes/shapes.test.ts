@@ -257,6 +257,19 @@ describe('a drawn rectangle', () => {
     ])
   })
 
+  test('that was scaled is as wide as it is told, also when that moves', () => {
+    const { state, clip } = add(box)
+    const scaled = { ...clip, props: { ...clip.props, scale: 200 } }
+    const move = { property: 'w', to: 800, duration: 1 }
+    const { actions } = buildAnimateShapeActions(scaled, [move], { canvas })
+    const moving = { ...clipOf(run(state, ...actions), clip.id), props: scaled.props }
+    expect(moving.keyframes!['shape.width']!.map(({ value }) => value)).toEqual([200, 400])
+    expect(describeShapeClip(moving, canvas)).toMatchObject({ w: 800, moves: [{ from: 400, to: 800 }] })
+    const { actions: wider } = buildUpdateShapeActions(moving, { w: 1000 }, { canvas })
+    const wide = { ...clipOf(run(state, ...wider), clip.id), props: scaled.props }
+    expect(describeShapeClip(wide, canvas).w).toBe(1000)
+  })
+
   test('turns as often as it is told', () => {
     const turn = { property: 'rotation', from: 0, to: 360, duration: 1, easing: 'linear' }
     const { keyframes } = add({ ...box, animations: [turn, { ...turn, start: 1 }] }).clip
