@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { childGroups, findComp, findEffectsGroup, type GraphicLayer, keyRefsOf } from '@/common/graphics'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import { frameToTicks } from '@/common/time'
@@ -10,6 +10,7 @@ import { frameDragStepper } from './axis/frameDrag'
 import { timeRulerTicks } from './axis/rulerTicks'
 import { clampView, ticksOfX, xOfTicks, zoomAt } from './axis/timeView'
 import { keyMoveCheck } from './keys/refs'
+import { pressLayer } from './keys/selection'
 import { blendModeEntries, parentEntries } from './layers/choices'
 import { stretchForLength } from './layers/LayerTimeBar'
 import { dropEdgeAt, indexAfterDrop, timelineLines } from './panel/lines'
@@ -37,6 +38,18 @@ test('zooming keeps the moment under the pointer, and the end never leaves the r
   const end = clampView({ pxPerSecond: 100, scrollTicks: 99 * SECOND }, 10 * SECOND, 408)
   expect(xOfTicks(10 * SECOND, end)).toBeCloseTo(408)
   expect(clampView({ pxPerSecond: 100, scrollTicks: -5 }, SECOND, 408).scrollTicks).toBe(0)
+})
+
+test.each([
+  ['a click means one of several that are chosen', 1, ['b']],
+  ['a drag takes all of them', 40, ['a', 'b']],
+])('%s', (_, way, chosen) => {
+  vi.stubGlobal('window', new EventTarget())
+  graphicViewStore.set({ selectedLayerIds: ['a', 'b'] })
+  pressLayer('b', { shiftKey: false, ctrlKey: false, metaKey: false, clientX: 10, clientY: 10 })
+  window.dispatchEvent(Object.assign(new Event('pointerup'), { clientX: 10 + way, clientY: 10 }))
+  expect(graphicViewStore.get().selectedLayerIds).toEqual(chosen)
+  vi.unstubAllGlobals()
 })
 
 test('a drag goes in whole frames, and a twitch is none', () => {

@@ -1,5 +1,7 @@
 import type { GraphicCompBody, GraphicLayer } from '@/common/graphics'
 import { hasModifier, selectionAfterPress } from '@/ui/editor/curves'
+import { isStill, type Spot } from '@/ui/shell/kit'
+import { trackPointerDrag } from '../../editing'
 import { graphicViewStore } from '../../view'
 import type { LayerDesk } from '../desk'
 
@@ -13,13 +15,19 @@ export function pressKey(id: string, event: Modifiers): readonly string[] | null
 }
 
 /** Selects a layer by a press; answers whether that can go on as a drag. */
-export function pressLayer(id: string, press?: Modifiers): boolean {
+export function pressLayer(id: string, press?: Modifiers & Partial<Spot>): boolean {
   const { selectedLayerIds: selected } = graphicViewStore.get()
   const isAdding = press !== undefined && hasModifier(press)
   const without = selected.filter((other) => other !== id)
   if (without.length === selected.length)
     graphicViewStore.set({ selectedLayerIds: isAdding ? [...selected, id] : [id] })
   else if (isAdding) graphicViewStore.set({ selectedLayerIds: without })
+  else if (press && without.length > 0)
+    // Only a click means one of several that are chosen.
+    trackPointerDrag(
+      () => {},
+      (end) => isStill(press as Spot, end) && graphicViewStore.set({ selectedLayerIds: [id] }),
+    )
   return !isAdding
 }
 

@@ -1,7 +1,6 @@
 import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
 import { STILL_PX } from '@/ui/shell/kit'
 import { trackPointerChoice } from '../../editing'
-import { graphicViewStore } from '../../view'
 import type { TimelineDesk } from '../desk'
 import { layersWith, pressLayer } from '../keys/selection'
 import { type DropEdge, dropEdgeAt, indexAfterDrop, type Line } from './lines'
@@ -28,9 +27,7 @@ export function useReorder(
         },
         (release) => {
           setEdge(null)
-          if (!release) return
-          // Only a click means one of several that are chosen.
-          if (!target) return graphicViewStore.set({ selectedLayerIds: [layerId] })
+          if (!release || !target) return
           const comp = getComp()
           const free = layersWith(comp, layerId).filter(({ switches }) => !switches.locked)
           const layerIds = free.map(({ id }) => id)
