@@ -139,4 +139,7 @@ test('a film shows the composition that was named, or the first, whatever is ope
   expect(getGraphicExportMeta(named)).toMatchObject({ compId: 'c1' })
   expect(buildGraphicClip({ doc: named })).toMatchObject({ graphicCompId: 'c1' })
   expect(resolveGraphicComp(named, 'c0')).toMatchObject({ id: 'c0', meta: { compId: 'c0' } })
+  // Whoever exports the graphic itself gets what they see.
+  const film = exportedState({ ...createEditorState(), graphicDocument: named })
+  expect(film.tracks[0]!.clips).toMatchObject([{ graphicCompId: 'c0' }])
 })

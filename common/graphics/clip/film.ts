@@ -9,30 +9,32 @@ const GRAPHIC_FILM_TRACK = 'graphic'
 export const isGraphicProjectExport = ({ tracks }: Pick<EditorState, 'tracks'>): boolean =>
   tracks.length === 1 && tracks[0]!.id === GRAPHIC_FILM_TRACK
 
+/** Of the composition that is open in a graphic project: people export what they see. */
+const filmOf = ({ graphicDocument }: Pick<EditorState, 'graphicDocument'>) =>
+  getGraphicExportMeta(graphicDocument, asGraphicDocument(graphicDocument)?.settings.activeCompId)
+
 /** Whether a graphic project has no ground of its own, so that a picture of it can be laid over others. */
-export function hasClearGround({ graphicDocument }: Pick<EditorState, 'graphicDocument'>): boolean {
-  const doc = asGraphicDocument(graphicDocument)
-  const compId = getGraphicExportMeta(doc)?.compId
-  return compId !== undefined && findComp(doc, compId)!.background === 'transparent'
-}
+export const hasClearGround = (state: Pick<EditorState, 'graphicDocument'>): boolean =>
+  findComp(asGraphicDocument(state.graphicDocument), filmOf(state)?.compId)?.background === 'transparent'
 
 /** What is exported of a project: its timeline, or, of a graphic project, its composition alone. */
 export function exportedState(state: EditorState): EditorState {
-  const meta = getGraphicExportMeta(state.graphicDocument)
+  const meta = filmOf(state)
   if (!meta) return state
-  const canvas = { width: meta.width, height: meta.height }
-  const clip = buildGraphicClip({ doc: state.graphicDocument, name: state.projectName, canvas })!
-  const background = findComp(clip.graphicDocument, meta.compId)!.background
+  const { compId, width, height } = meta
+  const canvas = { width, height }
+  const clip = buildGraphicClip({ doc: state.graphicDocument, name: state.projectName, canvas, compId })!
+  const { background } = findComp(clip.graphicDocument, compId)!
   return {
     ...state,
     fps: meta.fpsValue,
-    canvasWidth: meta.width,
-    canvasHeight: meta.height,
+    canvasWidth: width,
+    canvasHeight: height,
     canvasSettings: {
       ...state.canvasSettings,
       ...canvas,
       fps: meta.fpsValue,
-      aspectRatio: `${meta.width}:${meta.height}`,
+      aspectRatio: `${width}:${height}`,
       backgroundColor: background === 'transparent' ? '#000000' : background,
     },
     tracks: [{ id: GRAPHIC_FILM_TRACK, name: 'Grafik', type: 'video', clips: [clip] }],

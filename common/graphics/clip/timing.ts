@@ -17,7 +17,7 @@ export interface GraphicExportMeta {
 }
 
 /** The composition that stands for a document, whatever the editor shows of it. */
-function shownComp(document: unknown, wanted?: string): GraphicComp | null {
+function shownComp(document: unknown, wanted?: string | null): GraphicComp | null {
   const doc = asGraphicDocument(document)
   const comps = (doc?.items ?? []).filter((item) => item?.kind === 'comp' && item.comp)
   const main = wanted ?? doc?.settings?.mainCompId
@@ -26,7 +26,7 @@ function shownComp(document: unknown, wanted?: string): GraphicComp | null {
 
 const positiveOr = (value: unknown, fallback: number) => (isNumber(value) && value > 0 ? value : fallback)
 
-export function getGraphicExportMeta(document: unknown, compId?: string): GraphicExportMeta | null {
+export function getGraphicExportMeta(document: unknown, compId?: string | null): GraphicExportMeta | null {
   const item = shownComp(document, compId)
   if (!item) return null
   const { width, height, fps, duration, workArea } = item.comp

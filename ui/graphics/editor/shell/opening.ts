@@ -6,6 +6,7 @@ import { timelineEnd } from '@/common/timeline'
 import { type EditorContextValue, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { documentOf } from '../editing'
 import { newCompParams } from '../menus'
+import { graphicViewStore } from '../view'
 
 const NEW_COMP_SECONDS = 10
 const EMPTY_VIEW = { activeCompId: null, selectedLayerIds: [], selectedKeyIds: [], time: 0 }
@@ -19,7 +20,12 @@ function openGraphicDocument(editor: EditorContextValue): string | null {
     type: 'GFX_MIGRATE_FROM_TRACKS',
     payload: { canvas: { ...canvasSettings, width, height }, fps, duration: timelineEnd(state.tracks) },
   })
-  if (state.graphicDocument) return null
+  if (state.graphicDocument) {
+    // It may have been opened for another composition than the last time.
+    const { activeCompId: compId } = graphicViewStore.get()
+    editor.dispatch({ type: 'GFX_COMMAND', payload: { id: 'comp.setActive', params: { compId } } })
+    return null
+  }
   // Nobody can undo the graphic into nothing.
   editor.clearHistory()
   if (documentOf(editor)) return null
