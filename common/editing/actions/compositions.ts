@@ -31,7 +31,7 @@ import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { playedAsFast } from '../ops/retime'
 import { canSpread, spreadOver } from '../ops/spread'
-import { placing, silent, step } from '../reducer/definition'
+import { looking, placing, silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
 
 const AT_START = clipFieldsWhere('of', 'start')
@@ -272,15 +272,15 @@ export const compositionActions = {
     return mapClipsEverywhere(renamed, (clip) => (isCalledSo(clip) ? { ...clip, title: name } : clip))
   }),
   DELETE_COMPOSITION: step(remove, 'Komposition löschen'),
-  SET_ACTIVE_COMPOSITION: step((state, { compositionId }: Target) => goTo(state, compositionId)),
+  SET_ACTIVE_COMPOSITION: looking((state, { compositionId }: Target) => goTo(state, compositionId)),
   CLOSE_COMPOSITION_TAB: step(closeTab, 'Komposition schließen'),
-  OPEN_PRECOMP: step((state, { compositionId }: Target) => {
+  OPEN_PRECOMP: looking((state, { compositionId }: Target) => {
     const entered = activate(state, compositionId)
     return entered === state
       ? state
       : { ...entered, compositionStack: [...state.compositionStack, state.activeCompositionId] }
   }, 'Komposition öffnen'),
-  CLOSE_PRECOMP: step((state) => {
+  CLOSE_PRECOMP: looking((state) => {
     const parent = state.compositionStack.at(-1)
     return parent
       ? { ...activate(state, parent), compositionStack: state.compositionStack.slice(0, -1) }

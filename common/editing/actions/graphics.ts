@@ -70,6 +70,7 @@ const graphicCommand: ActionDefinition<GraphicCommandPayload> = {
     getGraphicCommand(payload.id)?.label ??
     'Grafik bearbeitet',
   mergeKey: ({ coalesceKey }) => (coalesceKey ? `GFX:${coalesceKey}` : undefined),
+  isLook: ({ id }) => id === 'comp.setActive',
 }
 
 interface MigratePayload {

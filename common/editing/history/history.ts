@@ -264,7 +264,8 @@ export function createEditorHistory(
       notify()
     } else {
       const by = action.type === 'APPLY_REMOTE_OPERATION' ? 'collaborator' : 'user'
-      inOneStep(() => change(action), { by, merge: historyCoalesceKey(action) })
+      const apart = definition?.isLook?.(action.payload)
+      inOneStep(() => change(action), { by, merge: historyCoalesceKey(action), apart })
     }
   }
 

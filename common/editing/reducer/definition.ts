@@ -22,6 +22,8 @@ export interface ActionDefinition<Payload = unknown> {
   label?: StepLabel<Payload>
   /** Joins only actions with the same key, and none without one. */
   mergeKey?: (payload: Payload) => string | undefined
+  /** Only shows something else: what was taken back can still be done again. */
+  isLook?: (payload: Payload) => boolean
   placesAll?: boolean
   leavesAll?: (payload: Payload, state: EditorState) => boolean | 'but words'
 }
@@ -42,6 +44,11 @@ export const step = <Payload = undefined>(
   reduce: Reduce<Payload>,
   label?: StepLabel<Payload>,
 ): ActionDefinition<Payload> => ({ reduce, undo: 'step', label })
+
+export const looking = <Payload = undefined>(
+  reduce: Reduce<Payload>,
+  label?: StepLabel<Payload>,
+): ActionDefinition<Payload> => ({ ...step(reduce, label), isLook: () => true })
 
 export const merging = <Payload = undefined>(
   reduce: Reduce<Payload>,
