@@ -58,6 +58,12 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await click(page, menuItem('Ebene'))
   await click(page, menuItem('Ellipse'))
   await page.waitForSelector('[data-gizmo]')
+  // The focus is still in the menu bar.
+  await page.keyboard.press('Delete')
+  await page.waitForSelector('[data-gizmo]', { hidden: true })
+  await click(page, menuItem('Ebene'))
+  await click(page, menuItem('Ellipse'))
+  await page.waitForSelector('[data-gizmo]')
 
   const [x, y] = await middleOf(picture)
   await page.mouse.move(x, y)

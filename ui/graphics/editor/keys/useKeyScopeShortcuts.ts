@@ -7,8 +7,9 @@ import { graphicViewStore } from '../view'
 import { isDuplicateAction, noteAction } from './actions'
 import { deleteSelection, existingLayerIds, scopeKeyCommand } from './selection'
 
+/** The menus belong to it: who has chosen there goes on with what that made. */
 const isInScope = (target: EventTarget | null) =>
-  target instanceof Element && target.closest('[data-gfx-key-scope]') !== null
+  target instanceof Element && target.closest('[data-gfx-key-scope], [role=menubar]') !== null
 
 /** Delete and F9 for the selected layers and keyframes, while people work in the graphic editor. */
 export function useKeyScopeShortcuts(graphic: GraphicEditor) {

@@ -15,8 +15,6 @@ import { shownEntry } from './shownEntry'
 
 type Reason = true | string
 
-const whole = <Value,>(value: Value) => value
-
 function entriesOf(
   { groups: all }: GraphicMenuModel,
   reasonOf: (entry: GraphicMenuEntry) => Reason,
@@ -43,7 +41,7 @@ export const GraphicMenuBar = memo(function GraphicMenuBar() {
   const { doc, comp, compId, run, can } = graphic
   const canUndo = useEditorView((view) => view.canUndo)
   const canRedo = useEditorView((view) => view.canRedo)
-  const dialog = useStoreSelector(graphicDialog, whole)
+  const dialog = useStoreSelector(graphicDialog)
   useEffect(() => () => graphicDialog.set(null), [])
   const expectAdded = useSelectNewLayer(comp)
 
