@@ -12,12 +12,6 @@ import { fittingVisibility, publishBlocker, RESTART } from './platforms'
 import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
 import { useAccounts } from './useAccounts'
 
-const textsFor = (film: PublishedFilm): PostTexts => ({
-  title: runResultProjectName(film),
-  description: '',
-  visibility: null,
-})
-
 interface PublishVideoDialogProps {
   /** The card of the film, or whatever names its file. */
   message: PublishedFilm
@@ -31,12 +25,16 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
   const { outputPath: filePath } = message
   const accounts = useAccounts()
   const [platform, setPlatform] = useState<SocialPlatform>('youtube')
-  const [texts, setTexts] = useState(() => textsFor(message))
+  const [texts, setTexts] = useState<PostTexts>({
+    title: runResultProjectName(message),
+    description: '',
+    visibility: null,
+  })
   const own = useStoreSelector(posts, (all) => all.filter((post) => post.filePath === filePath), shallowEqual)
   const underWay = own.find(isUnderWay)
   useEffect(forgetEnded, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another film has another title
-  useEffect(() => setTexts(textsFor(message)), [filePath])
+  useEffect(() => setTexts((typed) => ({ ...typed, title: runResultProjectName(message) })), [filePath])
   useEffect(() => (filePath ? watchPostsOf(filePath) : undefined), [filePath])
   // An upload that began earlier is shown where it goes.
   const shown = underWay?.platform ?? platform
