@@ -75,12 +75,12 @@ export const withComma = (value: number, digits: number): string => value.toFixe
 export const counted = (count: number, one: string, many: string): string =>
   `${count} ${count === 1 ? one : many}`
 
-/** A text in one line, shortened to so many letters. */
+/** A text in one line, shortened to so many letters. Half an emoji would be none. */
 export function clipText(text: unknown, length: number): string {
   const line = String(text ?? '')
     .replace(/\s+/g, ' ')
     .trim()
-  return line.length > length ? `${line.slice(0, length - 1)}…` : line
+  return line.length > length ? `${line.slice(0, length - 1).replace(/[\uD800-\uDBFF]$/, '')}…` : line
 }
 
 /** The texts without those that say the same again. */

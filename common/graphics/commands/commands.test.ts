@@ -215,6 +215,12 @@ describe('times of layers', () => {
     expect(work.can('layer.stretch', { layerIds: ['A'], stretch: 50, from })).toMatch('inzwischen geändert')
   })
 
+  test('a text is called by its first words, without half an emoji', () => {
+    const content = `${'a'.repeat(38)}👍👍`
+    const { name } = new Desk().run('layer.new.text', { layerId: 'T', text: { content } }).layer('T')
+    expect(name).toBe(`${'a'.repeat(38)}…`)
+  })
+
   test('a reversed layer keeps its place', () => {
     expect(span(three().run('layer.reverse', { layerIds: ['A'] }), 'A')).toEqual([1, 3])
   })

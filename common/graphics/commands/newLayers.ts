@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { clipText, isNumber, isRecord } from '@/common/basics'
 import { nextNumbered } from '@/common/names'
 import { LAYER_KIND_LABELS, makeGraphicLayer } from '../layers/create'
 import { isFilledText, isHexColor, isNumberList } from '../model/checks'
@@ -160,7 +160,7 @@ const newText = newLayer<{ text?: TextSource }>(
   (_doc, { text }) => isMissingOr((source) => isRecord(source) && isValidTextSource(source), text),
   (comp, { text = {} }) => {
     const layer = makeGraphicLayer('text', { comp, source: { text } })
-    const words = text.content?.trim().split(/\s+/).join(' ').slice(0, 40)
+    const words = clipText(text.content, 40)
     return { ...layer, name: words || nextLayerName(comp, 'Text', ({ kind }) => kind === 'text') }
   },
 )

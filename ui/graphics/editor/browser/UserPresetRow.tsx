@@ -1,14 +1,12 @@
+import { counted } from '@/common/basics'
 import type { UserGraphicPreset } from '@/common/graphics'
 import { Icon, IconButton } from '@/ui/shell/kit'
 
-const counted = (count: number, one: string, many: string) =>
-  count > 0 ? `${count} ${count === 1 ? one : many}` : null
-
 const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPreset): string =>
   [
-    counted(effects.length, 'Effekt', 'Effekte'),
-    counted(styles.length, 'Stil', 'Stile'),
-    counted(textAnimators.length, 'Animator', 'Animatoren'),
+    effects.length > 0 && counted(effects.length, 'Effekt', 'Effekte'),
+    styles.length > 0 && counted(styles.length, 'Stil', 'Stile'),
+    textAnimators.length > 0 && counted(textAnimators.length, 'Animator', 'Animatoren'),
   ]
     .filter(Boolean)
     .join(' · ') || 'leer'
