@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { clipLevelAt, clipVolumeAt, speechSpansOf } from '@/common/audio'
-import { clip, clipOf, project, track } from '@/common/editing/testing'
+import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import type { EditorState, EffectInstance } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { provideWorld, world } from '@/making/world'
@@ -182,6 +182,16 @@ test('the assistant knows which clip runs backwards, stands still or is off', as
   const row = ways.map((way, at) => clip(`c${at}`, 4 * at, 4, way))
   const { result } = await callTool('list_state', {}, project([track('t1', row)]))
   expect((result.state as EditorState).tracks[0]!.clips).toMatchObject(ways)
+})
+
+test('whoever looks into a composition learns that the film around it is longer', async () => {
+  const whole = project([track('t1', [clip('a', 0, 4), clip('b', 4, 8)])])
+  const nest = { clipIds: ['a'], name: 'Innen', compositionId: 'inner' }
+  const nested = run(whole, { type: 'PRECOMPOSE_CLIPS', payload: nest })
+  const inside = run(nested, { type: 'OPEN_PRECOMP', payload: { compositionId: 'inner' } })
+  const told = async (film: EditorState) => JSON.stringify((await callTool('list_state', {}, film)).result)
+  expect(await told(inside)).toMatch(/the inside of .+Innen.+ lasts 12s/)
+  expect(await told(nested)).not.toContain('the inside of')
 })
 
 test.each([

@@ -1,7 +1,16 @@
 import { anyTrackSolo, isTrackAudible, isTrackMuted, isTrackSolo } from '@/common/audio'
 import { thousandths } from '@/common/basics'
-import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import {
+  aspectRatioOf,
+  canvasOf,
+  type EditorState,
+  isMainTrack,
+  MAIN_COMPOSITION_ID,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
 import { timecodeSecond } from '@/common/time'
+import { filmLength } from '../tail'
 
 /** How much of the project is told. */
 interface Detail {
@@ -21,19 +30,28 @@ function clockOf(fps: number) {
   }
 }
 
+/** Of an open composition nobody sees here that it is only a part of the film. */
+function insideOf({ compositions, activeCompositionId }: EditorState) {
+  const [film, open] = [MAIN_COMPOSITION_ID, activeCompositionId].map((wanted) =>
+    compositions.find(({ id }) => id === wanted),
+  )
+  if (!film || !open || open === film) return {}
+  return {
+    composition: `only the inside of "${open.name}" is shown and changed here, not the film around it, which lasts ${thousandths(filmLength(film))}s: to change that, the user first goes back to it by "${film.name}" above the timeline`,
+  }
+}
+
 /** The open project as a model reads it; ids are those that the other tools take. */
 export function summarizeEditorState(state: EditorState, { clip, medium }: Detail) {
-  const { canvasSettings: canvas, loudnessTarget: loudness, trackControls, tracks } = state
+  const { loudnessTarget: loudness, trackControls, tracks } = state
+  const canvas = canvasOf(state)
   const anySolo = anyTrackSolo(tracks, trackControls)
   return {
     projectName: state.projectName ?? null,
     fps: state.fps ?? null,
     ...clockOf(state.fps || 30),
-    canvas: {
-      width: canvas?.width ?? state.canvasWidth ?? null,
-      height: canvas?.height ?? state.canvasHeight ?? null,
-      aspectRatio: canvas?.aspectRatio ?? null,
-    },
+    ...insideOf(state),
+    canvas: { ...canvas, aspectRatio: aspectRatioOf(canvas) },
     playheadPosition: state.playheadPosition ?? 0,
     selectedClipIds: state.selectedClipIds ?? [],
     editMode: state.editMode ?? 'overwrite',
