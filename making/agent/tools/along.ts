@@ -17,12 +17,16 @@ export function named(clips: readonly TimelineClip[]): string {
 const isAt = (one: TimelineClip, other: TimelineClip) =>
   one.start === other.start && one.duration === other.duration
 
-/** What a change took along by itself, and what it had to leave: `alone` is what it would have done without. */
-export function alongWith(before: EditorState, alone: EditorState, now: EditorState) {
+/**
+ * What a change of a clip took along by itself, and what it had to leave: `alone` is what it would have done without.
+ */
+export function alongWith(before: EditorState, alone: EditorState, now: EditorState, clipId?: unknown) {
   const [own, all] = [clipsById(alone.tracks), clipsById(now.tracks)]
   const known = [...clipsById(before.tracks).values()].filter(({ id }) => own.has(id))
+  const moved = known.filter(({ id }) => all.has(id) && !isAt(all.get(id)!, own.get(id)!))
+  const itself = moved.find(({ id }) => id === clipId) && all.get(clipId as string)
   const told = {
-    taken_along: known.filter(({ id }) => all.has(id) && !isAt(all.get(id)!, own.get(id)!)),
+    taken_along: moved.filter(({ id }) => id !== clipId),
     deleted_along: known.filter(({ id }) => !all.has(id)),
   }
   const held = heldClips(before.tracks)
@@ -37,10 +41,13 @@ export function alongWith(before: EditorState, alone: EditorState, now: EditorSt
   const others = left.filter((clip) => !isCaption(clip) && seen.has(clip.id))
   const locked = known.filter(({ id }) => places.has(id) && held.has(id))
   return {
+    ...(itself && { start: itself.start, duration: itself.duration }),
     ...Object.fromEntries(
       Object.entries(told).flatMap(([name, found]) => (found.length > 0 ? [[name, named(found)]] : [])),
     ),
     ...withWarnings([
+      itself &&
+        'start and duration are what it has now: what would lie on its neighbours is cut off — on another track it has room, see move_clip',
       others.length > 0 &&
         `${named(others)} lay over what is gone or lies elsewhere now, and stayed — delete_clip or move_clip what belongs to that alone, such as a name`,
       captions.length > 0 &&

@@ -148,7 +148,7 @@ export async function executeToolCall(
     const now = project.state()
     places?.follow(then, now)
     times?.follow(actions, then, after)
-    const along = actions.every(placesAll) ? {} : alongWith(then, after, now)
+    const along = actions.every(placesAll) ? {} : alongWith(then, after, now, result.clipId)
     const found = LOOKS.flatMap((look) => look(then, now))
     const warnings = [...warningsOf(result), ...findings, ...warningsOf(along), ...found]
     return { result: { ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }

@@ -1,4 +1,3 @@
-import { thousandths } from '@/common/basics'
 import { allClips, isAtSameTime, isEndless } from '@/common/editing'
 import { leadsFilm } from '@/common/project'
 import { DEFAULT_SPEED, MIN_SPEED_RATE, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
@@ -33,8 +32,7 @@ export const setSpeed: AgentTool = {
         'rate must be more than 0. For a picture that stands still use run_command clip.freezeFrame; backwards only the user can play it (Eigenschaften › Geschwindigkeit › Rückwärts)',
       )
     const notes: string[] = []
-    const pictures = new Map(state.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
-    const picture = pictures.get(clipId)
+    const picture = state.linkedPairs.find(({ audioClipId }) => audioClipId === clipId)?.videoClipId
     if (picture)
       notes.push(
         `it is the sound of ${picture}, which keeps its pace: set_speed that clip to change both together`,
@@ -66,15 +64,11 @@ export const setSpeed: AgentTool = {
       { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } },
       { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } },
     ])
-    // Sounds of films make no room for each other: the next one stays with its picture.
-    const later = track.clips.filter(({ id, start }) => picture && pictures.has(id) && start > clip.start)
-    const room = Math.min(...later.map(({ start }) => thousandths(start - clip.start)))
-    if (room < duration) notes.push(`it has room for ${room}s there: the rest of its ${duration}s is cut off`)
     return {
       clipId,
       rate,
       keep_pitch: audio.keepPitch,
-      duration: Math.min(duration, room),
+      duration,
       previous_duration: clip.duration,
       ...withWarnings(notes),
     }

@@ -335,7 +335,9 @@ const moveClip: AgentTool = {
     const target = trackId ? trackNamed(state, trackId) : track
     if (withLater && target !== track)
       refuse('withLater moves clips along their own track — leave trackId out')
-    if (withLater && !isMainTrack(track)) {
+    // Sounds of films go with their pictures.
+    const isLed = state.linkedPairs.some(({ audioClipId }) => audioClipId === clipId)
+    if (withLater && !isMainTrack(track) && !isLed) {
       const actions = movesWithLater(clip, track, Math.max(0, start))
       project.apply(actions)
       return { clipId, trackId: track.id, start: Math.max(0, start), moved: actions.length }

@@ -703,10 +703,22 @@ describe('in an interview with a recorder', () => {
     expect(next.result).not.toHaveProperty('warnings')
   })
 
-  test('a sound that is slowed down alone is told to be as long as its place', async () => {
-    const { result, after } = await callTool('set_speed', { clip_id: 'p2-recorder', rate: 0.5 }, film)
+  test.each<[string, ToolInput]>([
+    ['set_speed', { clip_id: 'p2-recorder', rate: 0.5 }],
+    ['trim_clip', { clipId: 'p2-recorder', newDuration: 20 }],
+  ])('a sound that %s makes longer is told to be as long as its place', async (name, input) => {
+    const { result, after } = await callTool(name, input, film)
     expect(result.duration).toBe(clipOf(after, 'p2-recorder').duration)
     expect(result.warnings).toContainEqual(expect.stringContaining('is cut off'))
+    expect(result).not.toHaveProperty('taken_along')
+  })
+
+  test('a sound that is to come later with all behind it is told where it lies', async () => {
+    const { start } = clipOf(film, 'p2-recorder')
+    const later = { clipId: 'p2-recorder', start: start + 0.5, withLater: true }
+    const { result, after } = await callTool('move_clip', later, film)
+    expect(result.ok ? result.start : start).toBe(clipOf(after, 'p2-recorder').start)
+    expect(layout(after, 't1')).toBe(layout(film, 't1'))
   })
 
   test('a picture that its locked sound holds is told to be locked', async () => {
