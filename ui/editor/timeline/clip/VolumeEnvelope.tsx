@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { clamp, withComma } from '@/common/basics'
 import { isInClip, type Keyframe, type TimelineClip } from '@/common/project'
-import { alone } from '@/ui/shell/kit'
+import { alone, goesByKey } from '@/ui/shell/kit'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
@@ -43,7 +43,7 @@ export function EnvelopeShape({ clip }: { clip: TimelineClip }) {
   )
 }
 
-/** Drag the dots of the volume; a right click takes one away. */
+/** Drag the dots of the volume; a right click or Entf takes one away. */
 export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; locked: boolean }) {
   const { editor } = useStage()
   const [dragged, setDragged] = useState<number | null>(null)
@@ -74,6 +74,12 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
     })
   }
 
+  const remove = (index: number) => () =>
+    editor.dispatch({
+      type: 'DELETE_AUDIO_KEYFRAME',
+      payload: { clipId: clip.id, property: 'volume', index },
+    })
+
   return (
     <div className="pointer-events-none absolute inset-0">
       <EnvelopeShape clip={clip} />
@@ -88,12 +94,8 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
               title={`${value} %`}
               onPointerDown={press(index)}
               onDoubleClick={(event) => event.stopPropagation()}
-              onContextMenu={alone(() =>
-                editor.dispatch({
-                  type: 'DELETE_AUDIO_KEYFRAME',
-                  payload: { clipId: clip.id, property: 'volume', index },
-                }),
-              )}
+              onContextMenu={alone(remove(index))}
+              {...goesByKey(remove(index))}
               style={{ left: `${(time / (clip.duration || 1)) * 100}%`, top: `${heightOf(value)}%` }}
               className={`pointer-events-auto absolute z-[11] -translate-1/2 cursor-grab rounded-full bg-success ring-1 ring-surface ${dragged === index ? 'size-2.5 brightness-125' : 'size-2'}`}
             />
