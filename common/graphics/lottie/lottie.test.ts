@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Composition, TimelineTrack } from '@/common/project'
+import { buildGraphicClip } from '../clip/clip'
 import { updateLayer } from '../commands'
 import { evaluateShapeContents, layerWorldMatrix } from '../evaluate'
 import { buildLayerTree } from '../frame'
@@ -295,6 +296,23 @@ test('a composition with a frame rate of its own plays at its speed', () => {
   const [, { comp }] = doc.items as [unknown, GraphicDocument['items'][number]]
   expect(findProperty(comp.layers[0]!, 'transform/rotation')!.keys.map(({ t }) => t)).toEqual([0, 2 * SECOND])
 })
+
+test.each(['graphic', 'precomp'])(
+  'a %s whose clip outlasts it stands still at its end, as in the film',
+  (type) => {
+    const { doc } = new Desk()
+      .run('layer.new.solid', { layerId: 'S' })
+      .run('comp.settings', { duration: 4 * SECOND })
+    const trackOf = (clip: object) =>
+      [{ id: 't', name: 'V', type: 'video', clips: [clip] }] as unknown as TimelineTrack[]
+    const compositions = [
+      { id: 'c', name: 'C', duration: 4, tracks: trackOf({ ...box, duration: 4 }) },
+    ] as Composition[]
+    const shown = { ...buildGraphicClip({ doc, start: 1, duration: 8 })!, id: 'g', type, compositionId: 'c' }
+    const { layers } = exportCompositionToLottie({ tracks: trackOf(shown), compositions, duration: 9 }).json
+    expect(layers[0]).toMatchObject({ op: 270, tm: { k: [{ t: 30, s: [0] }, { t: 149 }] } })
+  },
+)
 
 const fading = (t: number, count = 1): LottieAnimation => {
   const ease = { o: { x: 0.3, y: 0 }, i: { x: 0.7, y: 1 } }

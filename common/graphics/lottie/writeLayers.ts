@@ -3,7 +3,8 @@ import { MASK_MODES, type MaskMode } from '../evaluate/masks'
 import { groupReader } from '../evaluate/transform'
 import { isPathValue } from '../keys/morph'
 import { isChanging } from '../keys/value'
-import { findTimeRemap } from '../layers/time'
+import { timeRemapFromTiming } from '../layers/remap'
+import { findTimeRemap, lastFrameTick, layerSourceTime, layerStretch } from '../layers/time'
 import type { TextMeasurer } from '../layout/types'
 import { findComp } from '../model/document'
 import { childGroups, findGroup, findLeafProperty, leavesOf } from '../model/tree'
@@ -104,6 +105,17 @@ const masksOf = (layer: GraphicLayer, writing: Writing): LottieMask[] =>
     }
   })
 
+/** A composition stands still where its layer outlasts it, which players only know by a time remap. */
+function heldAtEnd(layer: GraphicLayer, inner: GraphicCompBody) {
+  const last = lastFrameTick(inner)
+  const { startTime: inPoint, outPoint } = layer
+  if (layerStretch(layer) <= 0 || layerSourceTime(layer, outPoint) <= inner.duration) return null
+  return timeRemapFromTiming(
+    { ...layer, inPoint, outPoint: inPoint + (last * layerStretch(layer)) / 100 },
+    [],
+  )
+}
+
 /** What each kind of layer says about itself; none for kinds that the format doesn't have. */
 function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> | null {
   const { comp, doc, fonts, lost } = writing
@@ -132,8 +144,8 @@ function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> 
       return { ty: 3 }
     case 'precomp': {
       const inner = findComp(doc, layer.source?.compId)
-      const remap = findTimeRemap(layer)
       if (!inner) return null
+      const remap = findTimeRemap(layer) ?? heldAtEnd(layer, inner)
       return {
         ty: 0,
         refId: layer.source!.compId,
