@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { changedAlone, type EditorAction, isHeld } from '@/common/editing'
+import { changedAlone, type EditorAction, isHeld, isHeldByLock } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import {
   clipIs,
@@ -137,7 +137,9 @@ export class Draft {
   }
 
   take({ actions = [], note, left, kept = [], music, requests = {} }: Effect, line: string) {
-    this.state = changedAlone(this.state, actions)
+    const before = this.state
+    this.state = changedAlone(before, actions)
+    const isHeldBack = line && this.state === before && actions.some((one) => isHeldByLock(before, one))
     this.actions.push(...actions)
     this.keep(kept)
     if (music) this.music.push(music)
@@ -146,7 +148,7 @@ export class Draft {
       if (Array.isArray(list)) (list as unknown[]).push(...(value as unknown[]))
       else Object.assign(this.requests, { [name]: value })
     }
-    if (note) this.notes.push(`${line} — ${note}`)
+    if (note || isHeldBack) this.notes.push(`${line} — ${note ?? locked().message}`)
     if (!left) return
     this.doubtful.push(line)
     this.notes.push(`${line} — „${left}“ ist nicht lesbar und hat keine Wirkung`)

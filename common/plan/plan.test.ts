@@ -268,6 +268,13 @@ test.each([true, false])(
   },
 )
 
+test('whoever says what a film’s sound is hears that its track is locked', () => {
+  const apart = run(withClips, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'own' } })
+  const tracks = apart.tracks.map((one) => ({ ...one, locked: one.type === 'audio' }))
+  const { recognizedUnapplied } = lower('Clip-Typ [Eigener]: Musik', {}, { ...apart, tracks })
+  expect(recognizedUnapplied).toEqual([expect.stringContaining('gesperrt')])
+})
+
 test('a transition is counted in frames, too', () => {
   const [adding] = lower('Übergang [old]: crossfade, 24 frames').actions
   expect(adding?.payload).toMatchObject({ transition: { duration: 0.4 } })
