@@ -110,4 +110,13 @@ test('a film whose sound pages cannot play is heard all the same', async () => {
       return sound! > 0.2 ? Math.abs(sound! - picture!) : null
     })
   await expect.poll(apart).toBeLessThan(0.1)
+
+  // Of film and source, the one that was started last is heard.
+  const isPaused = () => page.$eval('[aria-label=Quellmonitor] video', (video) => video.paused)
+  await click(page, '[aria-label=Wiedergabe] [title^=Play]')
+  await expect.poll(isPaused).toBe(true)
+  await page.focus('[aria-label=Quellmonitor]')
+  await press('Space')
+  await page.waitForSelector('[aria-label=Wiedergabe] [title^=Play]')
+  expect(await isPaused()).toBe(false)
 })

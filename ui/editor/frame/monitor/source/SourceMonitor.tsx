@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { marksOf } from '@/common/editing'
 import type { MediaItem, SourceMarks } from '@/common/project'
 import { inWords } from '@/common/reasons'
+import { endingAll } from '@/common/store'
 import { mediaFrameRate } from '@/common/timeline'
 import { setSourcePlayer } from '@/ui/editor/commands'
 import { startMediaDrag } from '@/ui/editor/media'
@@ -81,7 +82,7 @@ function Picture({ item, transport }: { item: MediaItem; transport: SourceTransp
 }
 
 function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: SourceMarks; fps: number }) {
-  const { dispatch, getState, subscribe } = useEditor()
+  const { dispatch, getState, subscribe, playhead } = useEditor()
   const { id } = item
   const duration = item.duration && item.duration > 0 ? item.duration : DEFAULT_STILL_DURATION
   const [transport] = useState(() => new SourceTransport({ duration, fps, initialTime: marks.playhead }))
@@ -89,17 +90,20 @@ function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: Sourc
   useEffect(() => transport.fit(duration, fps), [transport, duration, fps])
   useEffect(() => {
     const unregister = setSourcePlayer(transport)
-    // A command that opens another medium must not move this one.
-    const unsubscribe = subscribe(() => {
-      if (getState().sourceMediaId !== id) unregister()
-    })
+    const end = endingAll(
+      unregister,
+      // A command that opens another medium must not move this one.
+      subscribe(() => getState().sourceMediaId !== id && unregister()),
+      // Two at once would be heard as one.
+      playhead.subscribeStatus(() => playhead.playing && transport.stop()),
+      transport.view.subscribe(() => transport.playing && playhead.playing && playhead.pause()),
+    )
     return () => {
-      unsubscribe()
-      unregister()
+      end()
       transport.stop()
       dispatch({ type: 'SET_SOURCE_PLAYHEAD', payload: { mediaId: id, time: transport.getTime() } })
     }
-  }, [transport, id, dispatch, getState, subscribe])
+  }, [transport, id, dispatch, getState, subscribe, playhead])
 
   return (
     <SourceMonitorFrame name={item.name}>
