@@ -96,7 +96,7 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
       if (!target) return
       report(0, 'Projektarchiv wird erstellt…')
       const missing = await missingMedia(api, media)
-      await editor.saveProject()
+      if (!(await editor.saveProject())) throw new Error('Das Projekt konnte nicht gespeichert werden.')
       signal.throwIfAborted()
       const input = { projectPath: folder, targetPath: target }
       await api.projectAPI.archive(input, { onProgress: setPercent, signal })
