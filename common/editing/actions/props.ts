@@ -150,8 +150,8 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
     const all = [{ clipId, props: given }, ...(payload.others ?? [])]
     const next = hearingSpeech(withOthers(updateClipById(open, clipId, change), payload.others), all)
     return all
-      .filter(({ props }) => props.isSpeech === true)
-      .flatMap((voice) => findClip(next.tracks, voice.clipId)?.track.id ?? [])
+      .filter(({ props }) => props.isSpeech !== undefined)
+      .flatMap((sound) => findClip(next.tracks, sound.clipId)?.track.id ?? [])
       .reduce((state, trackId) => updateTrack(state, trackId, withSyncLock), next)
   }
   if (!compositionId || compositionId === state.activeCompositionId) return changed(state)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { type EditorState, sourceRange, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
+import { soundTypeActions } from '../soundType'
 import { clip, layout, project, run, take, track } from '../testing'
 
 const sound = (id: string, start: number, duration: number) => clip(id, start, duration, { type: 'audio' })
@@ -131,6 +132,7 @@ test.each<[string, Partial<TimelineTrack>, boolean]>([
   ['titles', { type: 'text' }, true],
   ['subtitles', { type: 'caption' }, true],
   ['a voice', { type: 'audio', clips: [{ ...sound('v', 0, 2), props: { isSpeech: true } }] }, true],
+  ['a sound effect', { type: 'audio', clips: [{ ...sound('s', 0, 2), essentialSoundType: 'sfx' }] }, true],
   ['music', { type: 'audio', name: 'Musik' }, false],
   ['pictures', { type: 'video' }, true],
   ['titles, switched off', { type: 'text', syncLock: false }, false],
@@ -152,4 +154,12 @@ test('all tracks get Sync Lock on which all are said to be voices at once, and o
     { type: 'UPDATE_CLIP_PROPS', payload: { ...first!, others } },
   )
   expect(spoken.tracks.map(({ syncLock }) => syncLock)).toEqual([true, undefined, true])
+})
+
+test.each([
+  ['sfx', true],
+  ['music', undefined],
+] as const)('the track of what is marked as %s by hand gets Sync Lock as it should', (soundType, isOn) => {
+  const state = project([track('v', [clip('a', 0, 4)]), track('a1', [sound('s', 1, 2)], { type: 'audio' })])
+  expect(run(state, ...soundTypeActions([{ id: 's' }], soundType)).tracks[1]!.syncLock).toBe(isOn)
 })

@@ -25,11 +25,13 @@ export const staysOverFilm = (state: EditorState, track: TimelineTrack) =>
 /** These go with the picture that they lie over, not with the time of the film. */
 export const goesWithPicture = (clip: TimelineClip) => clip.type !== 'audio' || isSpoken(clip)
 
-/** A track above the film or for voices begins with Sync Lock; whoever has switched that off knows better. */
+const isMeantForPicture = (clip: TimelineClip) => isSpoken(clip) || clip.essentialSoundType === 'sfx'
+
+/** A track above the film, for voices or effects begins with Sync Lock; whoever has switched that off knows better. */
 export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
   track.syncLock === undefined &&
   !leadsFilm(track) &&
-  (!holdsSounds(track) || (track.clips.length > 0 && track.clips.every(isSpoken)))
+  (!holdsSounds(track) || (track.clips.length > 0 && track.clips.every(isMeantForPicture)))
     ? { ...track, syncLock: true }
     : track
 
