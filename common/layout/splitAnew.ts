@@ -6,7 +6,7 @@ import { SPLIT_LAYOUTS, splitLayoutProps } from './splitLayout'
 
 const ROUNDING = 0.01
 const isSame = (one: unknown, other: unknown) =>
-  one === other || Math.abs(Number(one) - Number(other)) < ROUNDING
+  JSON.stringify(one) === JSON.stringify(other) || Math.abs(Number(one) - Number(other)) < ROUNDING
 
 interface Shown {
   frame: Size
@@ -25,6 +25,7 @@ export function splitAnew(clip: TimelineClip, before: Shown, after: Shown): Clip
   if (!layout || !isFree(clip)) return null
   const propsIn = ({ frame, medium, props: shown = props }: Shown) =>
     splitLayoutProps(layout, frame, drawnPicture({ props: shown }, medium, frame), shown.rotation)
-  const isAsLaid = Object.entries(propsIn(before)).every(([name, value]) => isSame(props[name], value))
-  return isAsLaid ? propsIn(after) : null
+  const laid = propsIn(before)
+  const isAsLaid = Object.entries(laid).every(([name, value]) => isSame(props[name], value))
+  return isAsLaid ? { ...(laid.clipRect ? { clipRect: undefined } : {}), ...propsIn(after) } : null
 }

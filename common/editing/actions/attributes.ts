@@ -34,7 +34,10 @@ const TRANSFORM_KEYS = ['x', 'y', 'enable3D', ...clipPropertiesOf('place', 'stre
 /** What is held at a side of the frame has its place there, and what is free isn't moved from one. */
 const FREE: ClipProps = { responsive: undefined, responsivePin: undefined }
 /** The part of the frame that a picture fills; a title would be cut by it. */
-const SPLIT_KEYS = ['splitLayout', 'cropX', 'cropY', 'cropW', 'cropH']
+const splitKeysOf = ({ props }: TimelineClip) => [
+  ...['splitLayout', 'cropX', 'cropY', 'cropW', 'cropH'],
+  ...((props?.splitLayout ?? 'none') === 'none' ? [] : ['clipRect']),
+]
 const SOUND_KEYS = clipPropertiesOf('sound')
 
 type Paste = (to: TimelineClip, from: TimelineClip, state: EditorState) => TimelineClip
@@ -55,7 +58,8 @@ const pasteProps =
 function laidFor(to: TimelineClip, from: TimelineClip, state: EditorState): TimelineClip {
   const frame = canvasOf(state)
   const here = { frame, medium: mediumOf(from, state.media) }
-  const there = { frame, medium: mediumOf(to, state.media), props: to.props }
+  const props = { ...to.props, rotation: from.props?.rotation }
+  const there = { frame, medium: mediumOf(to, state.media), props }
   return { ...from, props: { ...from.props, ...splitAnew(from, here, there) } }
 }
 
@@ -68,7 +72,7 @@ const PICTURE = {
   opacity: pasteProps(['opacity']),
   transform: (to, from, state) => ({
     ...(showsMedium(to)
-      ? pasteProps([...TRANSFORM_KEYS, ...SPLIT_KEYS], FREE)(to, laidFor(to, from, state), state)
+      ? pasteProps([...TRANSFORM_KEYS, ...splitKeysOf(from)], FREE)(to, laidFor(to, from, state), state)
       : besideAs(from, pasteProps(TRANSFORM_KEYS, FREE)(to, from, state), state)),
     ...(hasPlace(to) && from.enable3D !== undefined && { enable3D: from.enable3D }),
   }),

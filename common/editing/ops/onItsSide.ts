@@ -7,6 +7,7 @@ import {
   newShapeOf,
   seenFit,
   seenPlace,
+  splitAnew,
   transformToClipRect,
 } from '@/common/layout'
 import {
@@ -101,6 +102,10 @@ export function fittedOnItsSide(before: EditorState, after: EditorState): Editor
       const kept = {
         ...(isStill && isSame('responsive') && heldAnew(...shown, frame)),
         ...(isStill && isSame('scale', 'rotation', 'clipRect') && boxedAnew(...shown, frame)),
+        ...(isStill &&
+          isSame('scale', 'splitLayout') &&
+          !isSame('rotation') &&
+          splitAnew(old, { frame, medium }, { frame, medium, props: clip.props })),
       }
       const turned = quartersOf(clip) - quartersOf(old)
       const isOther = isReplaced || newShapeOf(old)?.width !== newShapeOf(clip)?.width

@@ -309,7 +309,11 @@ test.each(['graphic', 'precomp'])(
       { id: 'c', name: 'C', duration: 4, tracks: trackOf({ ...box, duration: 4 }) },
     ] as Composition[]
     const shown = { ...buildGraphicClip({ doc, start: 1, duration: 8 })!, id: 'g', type, compositionId: 'c' }
-    const { layers } = exportCompositionToLottie({ tracks: trackOf(shown), compositions, duration: 9 }).json
+    const { layers = [] } = exportCompositionToLottie({
+      tracks: trackOf(shown),
+      compositions,
+      duration: 9,
+    }).json
     expect(layers[0]).toMatchObject({ op: 270, tm: { k: [{ t: 30, s: [0] }, { t: 149 }] } })
   },
 )

@@ -9,7 +9,7 @@ import {
   withPicturesWithin,
 } from '@/common/editing'
 import { effectAsFine } from '@/common/effects'
-import { finerThanHd, fitInto, isOnItsSide, type Size, shorterSide } from '@/common/geometry'
+import { finerThanHd, fitInto, type Size, shorterSide } from '@/common/geometry'
 import { resolveGraphicComp, shapeOf } from '@/common/graphics'
 import { isFree, isInFrame, splitAnew } from '@/common/layout'
 import {
@@ -106,9 +106,9 @@ function placed(
   if (laidAnew) return laidAnew
   const { props: old = {}, keyframes = {} } = clip
   const isSplit = (old.splitLayout ?? 'none') !== 'none'
-  // The edges of one that lies on its side are cut off along the other sides of the frame.
+  // The edges of a turned one are cut off along other sides of the frame than its own.
   const laid = isSplit
-    ? isOnItsSide(numberOr(old.rotation)) && splitAnew(clip, { frame, medium }, { frame: size, medium })
+    ? numberOr(old.rotation) % 180 !== 0 && splitAnew(clip, { frame, medium }, { frame: size, medium })
     : !isInPixels(clip) && insetInFormat(clip, medium, frame, size)
   if (laid) return { props: laid, keyframes: {} }
   // A graphic is laid into a frame as a whole.
