@@ -1,6 +1,6 @@
 import { IMAGE_ENGINES, imageEngineSummary, VIDEO_ENGINES, videoEngineSummary } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import type { MediaKind } from '@/common/project'
+import { type MediaKind, nearestRatio } from '@/common/project'
 import { OPENAI_VOICES, VOICE_STUDIO_VOICES, voiceDisplayName } from '@/common/voices'
 import { THUMBNAIL_SIZES, THUMBNAIL_STYLES } from '@/making/generation'
 import type { VoiceOption } from './types'
@@ -17,6 +17,8 @@ export interface ModelOption {
 
 interface RatioOption {
   id: string
+  /** Of one that is no ratio itself, such as "9:16". */
+  shape?: string
   label: string
   hint?: string
 }
@@ -105,7 +107,11 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     },
     ratio: {
       title: 'Größe',
-      options: THUMBNAIL_SIZES.map(({ id, label }) => ({ id, label })),
+      options: THUMBNAIL_SIZES.map(({ id, label, width, height }) => ({
+        id,
+        label,
+        shape: `${width}:${height}`,
+      })),
     },
     promptOptional: true,
   },
@@ -135,3 +141,10 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
 
 export const generationToolSpec = (id: string): GenerationToolSpec | undefined =>
   GENERATION_TOOLS.find((tool) => tool.id === id)
+
+/** What a tool makes for a film of some shape, unless somebody chooses. */
+export function usualRatio({ ratio }: GenerationToolSpec, projectRatio: string): string {
+  const options = ratio?.options ?? []
+  const shapes = options.map(({ id, shape = id }) => shape)
+  return options[shapes.indexOf(nearestRatio(shapes, projectRatio)!)]?.id ?? ''
+}
