@@ -204,10 +204,10 @@ test('a key that is held plays on, and does not stop again', async () => {
 test('text typed beside a field changes nothing, not even which part a film shows or what is between two', async () => {
   const { page } = app
   await pressKeys(page, 'Home')
-  await pressKeys(page, 'Shift+ArrowRight')
+  for (let step = 0; step < 12; step++) await pressKeys(page, 'Shift+ArrowRight')
   await pressKeys(page, 'Control+KeyK')
   await page.waitForSelector('[title="Übergang hinzufügen"]')
-  for (const word of ['wiggle', 'Das', 'Titel']) {
+  for (const word of ['winter', 'Das', 'Titel']) {
     // As quick as hands, however busy the window is.
     const [first, ...others] = [...word].map((letter) => `Key${letter.toUpperCase()}` as KeyInput)
     const isCapital = word !== word.toLowerCase()

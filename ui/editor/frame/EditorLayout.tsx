@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { isEndless } from '@/common/editing'
+import { isEndless, isSameWork } from '@/common/editing'
 import type { InspectorCategory } from '@/common/panels'
 import { timelineEnd } from '@/common/timeline'
 import { type CommandContext, WindowCommands } from '@/ui/editor/commands'
@@ -43,14 +43,18 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
       undo: editor.undo,
       historyMark() {
         const { currentHistoryIndex: index } = editor.view.get()
-        const { toolMode, timelineInPoint, timelineOutPoint, snapping } = editor.getState()
+        const before = editor.getState()
+        const { toolMode, timelineInPoint, timelineOutPoint, sourceMediaId } = before
         const { playhead } = editor
         const [wasPlaying, time] = [playhead.playing, playhead.getTime()]
         return () => {
-          if (editor.view.get().currentHistoryIndex > index) editor.jumpToHistory(index)
+          // The last step may still be open.
+          if (!isSameWork(before, editor.getState())) editor.jumpToHistory(index)
+          // What follows are no steps of the history.
           editor.dispatch({ type: 'SET_TOOL_MODE', payload: { mode: toolMode } })
-          // They are no steps of the history.
-          if (editor.getState().snapping !== snapping) editor.dispatch({ type: 'TOGGLE_SNAP' })
+          editor.dispatch({ type: 'EXIT_TRIM_MODE' })
+          editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: sourceMediaId ?? null })
+          if (editor.getState().snapping !== before.snapping) editor.dispatch({ type: 'TOGGLE_SNAP' })
           editor.dispatch({ type: 'CLEAR_TIMELINE_IN_OUT' })
           editor.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: timelineInPoint } })
           editor.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: timelineOutPoint } })
