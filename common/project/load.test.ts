@@ -38,13 +38,16 @@ test('the pool holds every asset, then the media that the index lost', () => {
     { id: 'a', name: 'Strand', type: 'video', attribution: 'Foto: B', thumbnail: 'data:old' },
     { id: 'b', name: 'Ton', type: 'audio', path: 'assets/b c.wav' },
     { id: 'c', name: 'Verloren', type: 'image', url: 'blob:x' },
+    { id: 'd', name: 'Foto', type: 'image', duration: 3 },
   ] as MediaItem[]
+  const photo = { type: 'image', filename: 'd.png', original_path: '/d.png', duration: null } as AssetRecord
   const { mediaItems, recovered } = buildMediaItemsFromAssets({
     projectPath: '/p',
-    assetsIndex: { a: asset },
+    assetsIndex: { a: asset, d: photo },
     timeline: { media: timelineMedia },
   })
-  expect(mediaItems.map(({ id }) => id)).toEqual(['a', 'b'])
+  expect(mediaItems.map(({ id }) => id)).toEqual(['a', 'd', 'b'])
+  expect(mediaItems[1]!.duration).toBe(3)
   expect(recovered.map(({ id }) => id)).toEqual(['b'])
   expect(mediaItems[0]).toMatchObject({
     name: 'Strand',

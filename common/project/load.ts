@@ -87,7 +87,8 @@ export function mediaItemOfAsset(
     name: known?.name || asset.filename,
     original_path: asset.original_path || (known as { original_path?: string })?.original_path || null,
     type: asset.type,
-    duration: asset.duration || 0,
+    // Pictures last as long as people want.
+    duration: asset.duration || (asset.type === 'image' && known?.duration) || 0,
     width: asset.width || known?.width || undefined,
     height: asset.height || known?.height || undefined,
     thumbnail: null,

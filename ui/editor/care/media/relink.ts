@@ -78,11 +78,9 @@ function takeFacts(
 ) {
   const known = editor.getState().media.find(({ id }) => id === mediaId)
   const item = mediaItemOfAsset(mediaId, record, folder, known)
-  const { status: _, fileMark: __, duration, ...facts } = item
+  const { status: _, fileMark: __, ...facts } = item
   const updates = {
     ...facts,
-    // Pictures last as long as people want.
-    ...(item.type !== 'image' && { duration }),
     ...(!isSame && {
       // These were found out about the former file.
       conformedPath: undefined,
