@@ -397,3 +397,26 @@ test('a song that was cut while the new mix was compared with it has that in bot
     ['neu', 3, 5.4],
   ])
 })
+
+test('a clip that runs backwards and is cut while its new copy is written runs backwards in both pieces', async () => {
+  const process = vi.fn(async () => {
+    history.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } })
+    return { outputPath: '/p/neu-back.mp4' }
+  })
+  vi.stubGlobal('desktopApi', { reverseClip: { process } })
+  const media = ['alt', 'neu'].map((id) => ({ ...recording(id, 9), type: 'video' as const }))
+  const back = {
+    isReversed: true,
+    reversedMediaPath: '/p/back.mp4',
+    reversedSourceIn: 0,
+    reversedSourceOut: 4,
+  }
+  const old = clip('a', 0, 4, { mediaId: 'alt', ...sourceRange(0, 4), ...back })
+  const { history } = openEditor('/p', project([track('v', [old])], { media }))
+  const view = { get: () => ({ currentProjectPath: '/p' }) }
+  await replaceSource({ ...history, view } as never, [old], media[1]!)
+  expect(history.getState().tracks[0]!.clips).toMatchObject([
+    { mediaId: 'neu', isReversed: true, reversedMediaPath: '/p/neu-back.mp4', inPoint: 0, outPoint: 2 },
+    { mediaId: 'neu', isReversed: true, reversedMediaPath: '/p/neu-back.mp4', inPoint: 2, outPoint: 4 },
+  ])
+})

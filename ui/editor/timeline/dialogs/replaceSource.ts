@@ -327,10 +327,13 @@ export async function replaceSource(
     )
   const folder = editor.view.get().currentProjectPath
   if (item.type === 'image' || !folder) return
+  const playing = ({ id }: TimelineClip) =>
+    piecesOf(film.state().tracks, id).filter(({ mediaId }) => mediaId === item.id)
   try {
-    for (const clip of meant.filter(({ isReversed }) => isReversed)) {
-      const payload = await reversedCopy(now(clip)!, item, folder)
-      if (now(clip)?.mediaId === item.id)
+    for (const clip of meant.filter(({ isReversed }) => isReversed).flatMap(playing)) {
+      const payload = await reversedCopy(clip, item, folder)
+      // Cut while that was written, all its pieces play it.
+      if (playing(clip).length > 0)
         film.apply([{ type: 'UPDATE_CLIP_REVERSED', payload }], { label: 'Quelle ersetzen' })
     }
   } catch (error) {
