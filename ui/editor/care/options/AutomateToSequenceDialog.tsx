@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
 import { actionWith } from '@/common/editing'
-import { findClip } from '@/common/project'
+import { findClip, listedMedia, mediumOf } from '@/common/project'
+import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { offerFormat } from '@/ui/editor/media'
-import { useEditor, useStoreSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ChoiceRow, inputClass, LabeledRow, Modal, NumberInput, SelectField, Toggle } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { chosenMedia } from './chosenMedia'
@@ -29,7 +30,12 @@ const numberOf = (text: string, otherwise: number) => {
 export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   const editor = useEditor()
   const { apply, getState, zoom } = editor
-  const { items, onPlaced } = useStoreSelector(chosenMedia)
+  const { items: chosen, onPlaced } = useStoreSelector(chosenMedia)
+  // Somebody else may have deleted one, or given it another file.
+  const items = useEditorSelector(
+    ({ media }) => chosen.flatMap(({ id }) => mediumOf({ mediaId: id }, listedMedia(media)) ?? []),
+    shallowEqual,
+  )
   const [order, setOrder] = useState('selection')
   const [placement, setPlacement] = useState<(typeof PLACEMENTS)[number]['value']>('sequential')
   const [transition, setTransition] = useState<(typeof TRANSITIONS)[number]['value']>('none')

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { hundredths, searchable, withComma } from '@/common/basics'
 import { listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
+import { textWithBoth } from '@/common/text'
 import { stretchOfMedium } from '@/common/timeline'
 import { MediumPicture, takeFormat } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -60,8 +61,8 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
 
 export function NotesDialog({ clip, onClose }: Props) {
   const { dispatch } = useStage().editor
-  const [clipId] = useState(clip.id)
-  const [notes, setNotes] = useState(clip.notes ?? '')
+  const [{ id: clipId, notes: before = '' }] = useState(clip)
+  const [notes, setNotes] = useState(before)
   return (
     <Modal
       variant="plain"
@@ -72,7 +73,9 @@ export function NotesDialog({ clip, onClose }: Props) {
       bodyClassName="my-4"
       confirmLabel="Speichern"
       onConfirm={() => {
-        dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { notes } } })
+        // Somebody else may have written there, too.
+        const both = textWithBoth(before, notes, clip.notes ?? '')
+        dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { notes: both } } })
         onClose()
       }}
     >
