@@ -262,6 +262,13 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a long title that was over before the film is so now, too',
+    [words(text('t', 2, 13)), four(), spoken()],
+    [{ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B'], forceRipple: true } }],
+    't 2–12',
+    '',
+  ],
+  [
     'a title over two pictures that part goes with the first one',
     [words(text('t', 6, 5)), four(), spoken()],
     [{ type: 'MOVE_CLIP', payload: { clipId: 'C', newStart: 0, beforeClipId: 'A' } }],

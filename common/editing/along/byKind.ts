@@ -18,7 +18,7 @@ import { isSpoken, isVoice } from '../ops/voices'
 import { captionsAlong } from './captions'
 import { cutaways } from './cutaways'
 import { effects } from './effects'
-import { withWords } from './film/fitted'
+import { withinFilm, withWords } from './film/fitted'
 import { leaderOf, sharing } from './film/leaders'
 import { endsOf, picturesIn } from './film/pictures'
 import { filmPieces, haveStayed, withBlack } from './film/pieces'
@@ -111,7 +111,8 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
       if (picture && now.has(picture.id)) above.push([is, picture])
       const own = isOfTitle(clip, rows) ? titles : ruleOf(clip)
       const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : own
-      put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
+      const place = isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track)
+      put(places, is, withinFilm(is, place, film))
       if (rule === narrators) speaking!.push(is)
     }
   }

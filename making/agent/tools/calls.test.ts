@@ -721,15 +721,17 @@ test('a locked track below the film takes no clip, and says why', async () => {
   expect((await callTool('add_clip', added, row)).result.error).toContain('unlock')
 })
 
-test('a ground and a logo until the film ends do so once that is cut, and another one that lasts longer is told', async () => {
+test('grounds and logos last no longer than the film once that is cut, and a short one that does is told', async () => {
   const logo = (id: string, duration: number) =>
     clip(id, 1, duration, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])
-  const over = [track('over', [logo('logo', 9)]), track('longer', [logo('early', 8)])]
+  const late = { ...logo('late', 5), start: 4 }
+  const over = [track('over', [logo('logo', 9)]), track('early', [logo('early', 8)]), track('late', [late])]
   const tracks = [...over, row, track('below', [clip('blue', 0, 10, { type: 'solid' })])]
   const { result, after } = await callTool('delete_clip', { clipId: 'b' }, project(tracks))
-  expect([layout(after, 'below'), layout(after, 'over')]).toEqual(['blue 0–6', 'logo 1–6'])
-  expect(result.warnings).toContainEqual(expect.stringMatching(/^early now last up to 3s longer/))
+  const places = ['below', 'over', 'early'].map((id) => layout(after, id))
+  expect(places).toEqual(['blue 0–6', 'logo 1–6', 'early 1–6'])
+  expect(result.warnings).toContainEqual(expect.stringMatching(/^late now last up to 3s longer/))
 })
 
 test.each<[string, ToolInput, string]>([

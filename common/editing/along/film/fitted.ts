@@ -15,6 +15,8 @@ import { grownBy, type Leader, mostShared } from './leaders'
 export const READ_S = 0.3
 /** For so long titles and logos stay at their place, although what they lie over ends soon. */
 const SEEN_S = 2
+/** Shorter ones are a title that has to be read, also over black. */
+const LONG_S = 6
 
 /** Sums of times differ in their last digits. */
 const tidy = (time: number) => Math.max(0, Math.round(time * 1e6) / 1e6)
@@ -47,6 +49,18 @@ export const throughFilm = (clip: TimelineClip, { end, behind }: Record<'end' | 
   clip.duration + behind - by >= Math.min(clip.duration, SEEN_S)
     ? shifted(withEnd(clip, tidy(clip.duration + behind - by)), by)
     : undefined
+
+/** A long mark that was over before the film doesn't go on when that has ended. */
+export function withinFilm(
+  clip: TimelineClip,
+  place: TimelineClip | null | undefined,
+  { end, behind }: Record<'end' | 'behind', number>,
+) {
+  const now = place === undefined ? clip : place
+  if (!now || !isEndless(now) || clip.duration < LONG_S || clipEnd(clip) > end + CUT_TOLERANCE_S) return place
+  const left = end + behind - now.start
+  return left > now.duration - CUT_TOLERANCE_S || left < SEEN_S ? place : withEnd(now, tidy(left))
+}
 
 const HIDDEN = ['hiddenHead', 'hiddenTail'] as const
 
