@@ -1,17 +1,20 @@
 import { countPassing } from '@/common/basics'
 import {
+  clipEnd,
   type EditorState,
   inTimeOrder,
   isSameTime,
   leadsFilm,
   type Marker,
   SAME_TIME_S,
+  type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { mapList } from '../ops/find'
+import { isMusic } from '../ops/voices'
+import { stretchesOf } from './volumes'
 import { whereNow } from './whereNow'
 
-/** Whoever marks beats does so for the music, which stays where it is. */
+/** Whoever marks beats does so for the music. */
 export const isOfPicture = ({ category, isChapter, label, notes, clipId }: Marker) =>
   !clipId &&
   category !== 'beat' &&
@@ -27,19 +30,50 @@ function cutNow(film: TimelineTrack, now: TimelineTrack): (time: number) => numb
   }
 }
 
+/** Where the beats of a song are heard now that was cut or moved with the film; null for those that were cut out. */
+function beatsNow(before: EditorState, after: EditorState): (time: number) => number | null {
+  const now = new Map(after.tracks.map((track) => [track.id, track]))
+  const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
+  const songs = before.tracks.flatMap((track) => {
+    const isSong = (clip: TimelineClip) => !led.has(clip.id) && isMusic(clip, track)
+    const is = now.get(track.id)
+    const clips = is && is.clips !== track.clips ? track.clips.filter(isSong) : []
+    return clips.length > 0 ? { clips, left: stretchesOf({ clips }, is!) } : []
+  })
+  return (time) => {
+    const isAt = (start: number, end: number) => start < time + SAME_TIME_S && time + SAME_TIME_S < end
+    const isUnder = (clip: Pick<TimelineClip, 'start' | 'duration'>) => isAt(clip.start, clipEnd(clip))
+    const song = songs.find(({ clips }) => clips.some(isUnder))
+    const own = song?.left.find(({ from, to }) => isAt(from, to))
+    if (own) return own.place(time)
+    return song?.left.some((stretch) => isUnder(stretch.now)) ? null : time
+  }
+}
+
 /**
  * Chapters, to-dos and markers that say something go with the pictures under them; where an edit leaves all that lies in
  * the film, those at a cut still go with that.
  */
 export function chaptersAlong(before: EditorState, after: EditorState, leavesOthers = false): EditorState {
-  if (before.markers !== after.markers || !after.markers.some(isOfPicture)) return after
+  if (before.markers !== after.markers || after.markers.length === 0) return after
   const [film, now] = [before, after].map(({ tracks }) => tracks.find(leadsFilm))
   if (!film || !now || film.clips === now.clips) return after
   const where = leavesOthers ? (time: number) => ({ time }) : whereNow(before, after)
   const cut = cutNow(film, now)
-  return mapList(after, 'markers', (marker) => {
-    const place = isOfPicture(marker) ? (cut(marker.time) ?? where(marker.time).time) : marker.time
+  const beat = beatsNow(before, after)
+  const placeOf = (marker: Marker) =>
+    isOfPicture(marker)
+      ? (cut(marker.time) ?? where(marker.time).time)
+      : marker.clipId
+        ? marker.time
+        : beat(marker.time)
+  const markers = after.markers.flatMap((marker) => {
+    const place = placeOf(marker)
+    if (place === null) return []
     const time = Math.round(place * 1e6) / 1e6
     return Math.abs(time - marker.time) < 1e-6 ? marker : { ...marker, time }
   })
+  const hasStayed =
+    markers.length === after.markers.length && markers.every((one, i) => one === after.markers[i])
+  return hasStayed ? after : { ...after, markers }
 }

@@ -141,6 +141,14 @@ test.each<[string, EditorAction, number]>([
   expect([edited.markers[0]!.time, clipOf(edited, 'C').start]).toEqual([time, time])
 })
 
+test.each([
+  [4, 6, [7]],
+  [8, 10, []],
+])('beats go with their song when %d to %d is cut out of all tracks', (inTime, outTime, left) => {
+  const edited = run(start(), { type: 'EXTRACT_RANGE', payload: { inTime, outTime } })
+  expect(edited.markers.flatMap(({ id, time }) => (id === 'Takt' ? round(time) : []))).toEqual(left)
+})
+
 const volume = (...points: [number, number][]) => ({
   volume: points.map(([time, value]) => ({ time, value })),
 })

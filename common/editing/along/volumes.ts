@@ -22,7 +22,10 @@ type Point = { time: number; value: number }
 type Stretches = Leader['left']
 
 /** What an edit has left of the clips of a track, in their order of now. */
-function stretchesOf({ clips }: TimelineTrack, { clips: after }: TimelineTrack): Stretches {
+export function stretchesOf(
+  { clips }: Pick<TimelineTrack, 'clips'>,
+  { clips: after }: TimelineTrack,
+): Stretches {
   const { runs, changed } = evenRuns(clips, after)
   const known = new Set(clips.map(({ id }) => id))
   const partsOf = ({ id }: TimelineClip) => {

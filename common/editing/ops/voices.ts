@@ -18,6 +18,9 @@ export const isLikeMusic = (sound: TimelineClip, { clips }: TimelineTrack, isOve
 export const isSpoken = ({ type, props, runPart }: TimelineClip): boolean =>
   type === 'audio' && (props?.isSpeech === true || runPart === 'voice')
 
+export const isMusic = (clip: TimelineClip, track: TimelineTrack): boolean =>
+  clip.type === 'audio' && !isSpoken(clip) && (isNamedMusic(clip, track) || isLikeMusic(clip, track, false))
+
 /** Whether a sound is a voice beside the pictures: marked so, or by itself and neither music nor an effect. */
 export const isVoice = (clip: TimelineClip, track: TimelineTrack): boolean =>
   isSpoken(clip) ||
