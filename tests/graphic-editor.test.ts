@@ -58,7 +58,8 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await click(page, menuItem('Ebene'))
   await click(page, menuItem('Ellipse'))
   await page.waitForSelector('[data-gizmo]')
-  // The focus is still in the menu bar.
+  // The keys mean the picture now, and no longer the menu bar.
+  await page.waitForFunction(() => document.activeElement === document.body)
   await page.keyboard.press('Delete')
   await page.waitForSelector('[data-gizmo]', { hidden: true })
   await click(page, menuItem('Ebene'))

@@ -107,6 +107,7 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
 
   const returnFocus = useCallback(() => {
     const field = before.current
+    before.current = null
     if (field instanceof HTMLElement && field.isConnected) field.focus({ preventScroll: true })
   }, [])
 
