@@ -184,6 +184,13 @@ test('the assistant knows which clip runs backwards, stands still or is off', as
   expect((result.state as EditorState).tracks[0]!.clips).toMatchObject(ways)
 })
 
+test('of a film that is too long to be told the model knows where it ends', async () => {
+  const hour = Array.from({ length: 900 }, (_, at) => clip(`c${at}`, 4 * at, 4))
+  const { result } = await callTool('list_state', {}, project([track('t1', hour)]))
+  expect(JSON.stringify(result)).not.toContain('"c899"')
+  expect(result.state).toMatchObject({ duration: 3600 })
+})
+
 test('whoever looks into a composition learns that the film around it is longer', async () => {
   const whole = project([track('t1', [clip('a', 0, 4), clip('b', 4, 8)])])
   const nest = { clipIds: ['a'], name: 'Innen', compositionId: 'inner' }

@@ -52,6 +52,8 @@ export function summarizeEditorState(state: EditorState, { clip, medium }: Detai
     ...clockOf(state.fps || 30),
     ...insideOf(state),
     canvas: { ...canvas, aspectRatio: aspectRatioOf(canvas) },
+    // Of a long film the last clips may not be told.
+    duration: thousandths(filmLength(state)),
     playheadPosition: state.playheadPosition ?? 0,
     selectedClipIds: state.selectedClipIds ?? [],
     editMode: state.editMode ?? 'overwrite',
