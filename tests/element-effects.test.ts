@@ -319,6 +319,7 @@ test('a clip with more pixels than the film is seen whole in a composition with 
 
 test.each([
   ['arc', {}],
+  ['reshape', {}],
   ['gradientRamp', { cropLeft: 25 }],
   ['linearWipe', {}],
   ['vignette', {}],

@@ -5,10 +5,10 @@ import { applyEffectToClips } from '.'
 const HD = { width: 1920, height: 1080 }
 
 test.each<[string, string, string, object, typeof HD?]>([
-  ['a name in the lower third', 'text', 'bulge', { center: { x: 0.24, y: 0.85 } }],
-  ['a name in the lower third', 'text', 'cc-radial-blur', { centerX: 24, centerY: 85 }],
-  ['a name in the lower third', 'text', 'lensFlare', { centerX: 24, centerY: 85 }],
-  ['a name in the lower third', 'text', 'particle-systems', { producerX: 0.24, producerY: 0.85 }],
+  ['a name in the lower third', 'text', 'bulge', { center: { x: 0.5, y: 0.5 }, isMiddleOnClip: true }],
+  ['a name in the lower third', 'text', 'cc-radial-blur', { centerX: 50, centerY: 50, isMiddleOnClip: true }],
+  ['a name in the lower third', 'text', 'lensFlare', { centerX: 50, centerY: 50, isMiddleOnClip: true }],
+  ['a name in the lower third', 'text', 'particle-systems', { producerX: 0.5, producerY: 0.5 }],
   ['a small picture there', 'image', 'bulge', { center: { x: 0.5, y: 0.5 } }],
   ['a wide film that fills an upright one', 'video', 'lensFlare', { centerX: 42, centerY: 25 }],
   ['a wide film that fills an upright one', 'video', 'write-on', { startPoint: { x: 1223, y: 711 } }],

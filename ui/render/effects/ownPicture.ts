@@ -23,7 +23,7 @@ export function seenAt(
   return { x: width / 2 + scale * x, y: height / 2 + scale * y }
 }
 
-const STANDING: readonly string[] = ['text', 'shape']
+const STANDING: readonly string[] = ['text', 'shape', 'sticker']
 
 const isStanding = ({ clip }: Pick<EffectFrame, 'clip'>) => Boolean(clip && STANDING.includes(clip.type))
 

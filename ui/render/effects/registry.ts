@@ -43,6 +43,7 @@ const ON_OWN_PICTURE = new Set([
 ])
 const ON_OWN_FRAME = new Set([
   ...['applyArc', 'applyArch', 'applyFlag', 'applyRise', 'applySqueeze', 'applyInflate', 'applyDrizzle'],
+  ...['applyLiquify', 'applyReshape'],
 ])
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {

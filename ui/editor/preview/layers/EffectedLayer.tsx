@@ -15,8 +15,8 @@ import {
   renderClipEffects,
 } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
-import { hasPattern, isBend, isCutOff, isWipe } from './aroundEffects'
-import { effectFrameOf, frameAround, ownFrameOf, pictureOfOther } from './effectFrame'
+import { hasBend, hasPattern, hasWipe, isCutOff, withSeenMiddle } from './aroundEffects'
+import { effectFrameOf, hasOwnFrame, ownFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
 import { keepWithin, screenScaleOf, seenBoxOf, setSize, sharpShare, show } from './screenSize'
 import type { ClipLayerStyle } from './style'
@@ -68,9 +68,11 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const layer = onFrame(clip, scene, matrixOfText(style.transform, scene))
     const placeOnClip = (place: Point) => throughMatrix(layer, place)
     const ownFrame = ownFrameOf(clip, scene, placeOnClip)
-    const around = effects.some(isBend) ? frameAround(clip, scene, placeOnClip) : undefined
-    const inFrame = ownFrame ?? (effects.some(isWipe) ? seenBoxOf(source.current) : around)
-    const drawn = renderClipEffects(surface, effects, {
+    const { x, y } = placeOnClip({ x: 0, y: 0 })
+    const middle = { x: x / width, y: y / height }
+    const around = hasBend(effects) && !hasOwnFrame(clip) ? { ...middle, width: 1, height: 1 } : undefined
+    const inFrame = ownFrame ?? (hasWipe(effects) ? seenBoxOf(source.current) : around)
+    const drawn = renderClipEffects(surface, withSeenMiddle(effects, middle), {
       ...frame,
       isCutOff: isCutOff(clip, scene),
       inFrame,

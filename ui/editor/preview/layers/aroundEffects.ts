@@ -1,7 +1,9 @@
+import { mapValues } from '@/common/basics'
+import { movedMiddle } from '@/common/editing/effects'
 import { getEffectDefinition } from '@/common/effects'
 import { fitInto } from '@/common/geometry'
 import { fitOf, flatPlaceOf, layOut } from '@/common/layout'
-import { type EffectInstance, showsMedium } from '@/common/project'
+import { type EffectInstance, type Point, showsMedium } from '@/common/project'
 import { type ActiveClip, isUntouched, withoutColours } from '@/common/timeline'
 import { drawsElements } from '@/ui/render/effects'
 import type { Scene } from './scene'
@@ -33,39 +35,50 @@ export function isCutOff(clip: ActiveClip, scene: Scene): boolean {
   )
 }
 
-const PATTERNS = new Set(['fractalNoise', 'checkerboard', 'gridPattern', 'cellPattern', 'gradientRamp'])
+type Effects = readonly EffectInstance[]
+
+const has =
+  (...ids: string[]) =>
+  (effects: Effects) =>
+    effects.some(({ enabled, effectId }) => enabled && ids.includes(effectId))
 
 /** Whether something is drawn over all of a picture, and ends with it. */
-export const hasPattern = (effects: readonly EffectInstance[]) =>
-  effects.some(({ enabled, effectId }) => enabled && PATTERNS.has(effectId))
-
-const WIPES = new Set(['linearWipe', 'irisWipe', 'gradientWipe', 'cardWipe'])
+export const hasPattern = has('fractalNoise', 'checkerboard', 'gridPattern', 'cellPattern', 'gradientRamp')
 
 /** Whether an effect goes all over a picture, from one side to the other. */
-export const isWipe = ({ enabled, effectId }: EffectInstance) => enabled && WIPES.has(effectId)
+export const hasWipe = has('linearWipe', 'irisWipe', 'gradientWipe', 'cardWipe')
 
-const BENDS = new Set(['ccCylinder', 'ccSphere', 'optics-compensation', 'power-pin'])
+/** Whether one goes by the middle of a frame, which is that of a title, wherever this stands. */
+export const hasBend = has('ccCylinder', 'ccSphere', 'optics-compensation', 'power-pin')
 
-/** Goes by the middle of a frame, which is that of a title, wherever this stands. */
-export const isBend = ({ enabled, effectId }: EffectInstance) => enabled && BENDS.has(effectId)
+const withValues = (effect: EffectInstance, change: (value: unknown, name: string) => unknown) => ({
+  ...effect,
+  params: mapValues(effect.params, change),
+  keyframes: mapValues(effect.keyframes ?? {}, (keys, name) =>
+    keys.map((key) => ({ ...key, value: change(key.value, name) })),
+  ),
+})
+
+/** Effects that have their middle on a title, shape or composition, which is seen so far from that of the frame. */
+export function withSeenMiddle(effects: Effects, by: Point): Effects {
+  const seen = (value: unknown, name: string) =>
+    movedMiddle(name, value, ({ x, y }) => ({ x: x + by.x, y: y + by.y })) ?? value
+  return effects.map((effect) => (effect.params.isMiddleOnClip ? withValues(effect, seen) : effect))
+}
 
 /** A picture's outline becomes larger and smaller with it, as people have set it. */
 function asLargeAsClip(effect: EffectInstance, clip: ActiveClip, scene: Scene): EffectInstance {
   if (effect.effectId !== 'stroke') return effect
   const by = Math.abs(flatPlaceOf(layOut(clip, scene).steps)?.scaleX ?? 1)
-  const { width = [], ...keyframes } = effect.keyframes ?? {}
-  return {
-    ...effect,
-    params: { ...effect.params, width: Number(effect.params?.width ?? 8) * by },
-    keyframes: { ...keyframes, width: width.map((key) => ({ ...key, value: Number(key.value) * by })) },
-  }
+  const whole = { ...effect, params: { width: 8, ...effect.params } }
+  return withValues(whole, (value, name) => (name === 'width' ? Number(value) * by : value))
 }
 
 /**
  * Parts a clip's effects into those on its own picture and those around what is seen of it: no shadow falls within the
  * picture that throws it.
  */
-export function partedEffects(clip: ActiveClip, scene: Scene, effects: readonly EffectInstance[]) {
+export function partedEffects(clip: ActiveClip, scene: Scene, effects: Effects) {
   const isAround = ({ effectId, enabled }: EffectInstance) =>
     enabled && getEffectDefinition(effectId)?.isAround === true
   if (!effects.some(isAround) || !drawsElements() || isWhole(clip, scene)) return { own: effects, around: [] }

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
-import type { EffectInstance } from '@/common/project'
+import { beginningOn, createEffectInstance } from '@/common/editing/effects'
+import { createEditorState, type EffectInstance, type TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { applyEffectStack } from '@/ui/render/effects'
+import { withSeenMiddle } from './aroundEffects'
 import { clipEffectInstances, drawnEffects, effectsBefore, withoutViews } from './clipEffects'
 
 const effect = (effectId: string, order = 0) => ({ effectId, order, enabled: true }) as EffectInstance
@@ -29,6 +31,21 @@ test('simple colour settings and a tried effect are drawn with the rest', () => 
   expect(drawnEffects(clip({}), { ...trial, clipId: 'other' })).toEqual([])
   expect(drawnEffects(clip({ effectInstances: [{ ...effect('a'), enabled: false }] }), null)).toEqual([])
 })
+
+test.each([
+  ['bulge', 'text', { center: { x: 0.75, y: 0.9 } }],
+  ['bulge', 'image', { center: { x: 0.75, y: 0.9 } }],
+  ['cc-radial-blur', 'text', { centerX: 75, centerY: 90 }],
+  ['particle-systems', 'text', { producerX: 0.75, producerY: 0.9 }],
+] as const)(
+  '%s that was put on a clip (%s) has its middle on a title wherever that stands',
+  (id, type, seen) => {
+    const first: TimelineClip = { id: 'c', type, start: 0, duration: 4, props: { posX: -500, posY: 380 } }
+    const added = createEffectInstance(id, beginningOn(first, id, createEditorState()))!
+    const [drawn] = withSeenMiddle([added], { x: 0.25, y: 0.4 })
+    expect(drawn!.params).toMatchObject(seen)
+  },
+)
 
 test('a table from a file comes before all, and a key’s mask is no part of the film', () => {
   const key = { ...effect('hslSecondary'), params: { showMask: true, hueShift: 9 } }

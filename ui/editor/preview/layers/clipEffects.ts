@@ -92,9 +92,8 @@ export function drawnEffects(clip: ActiveClip, trial: EditorState['effectsPrevie
   const added = [...simpleColorEffects(clip), ...handwork(clip), ...quality]
   const isTried = trial?.active && trial.effectId && trial.clipId === clip.id
   if (!added.length && !isTried) return instances.some(({ enabled }) => enabled) ? instances : NONE
-  const tried = isTried
-    ? [instance('hover_preview', trial.effectId!, instances.length + 1000, trial.params ?? {})]
-    : []
+  const values = { isMiddleOnClip: true, ...trial?.params }
+  const tried = isTried ? [instance('hover_preview', trial.effectId!, instances.length + 1000, values)] : []
   return [...instances, ...added, ...tried]
 }
 

@@ -1,7 +1,7 @@
 import { extentOf } from '@/common/basics'
 import { finerThanHd, type Insets, type Size } from '@/common/geometry'
 import { beforeMoveInside, clipTimeOf, fitOf, fittedPicture, pictureTimeOf } from '@/common/layout'
-import type { BezierMask, ClipType, Point } from '@/common/project'
+import type { BezierMask, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import {
   type ClipNames,
@@ -42,17 +42,19 @@ function partInFrame(clip: ActiveClip, picture: Size, frame: Size): EffectFrame[
   }
 }
 
-const WITH_A_FRAME: readonly ClipType[] = ['precomp', 'graphic', 'solid']
+/** All others stand somewhere in that of the film. */
+export const hasOwnFrame = ({ type }: Pick<ActiveClip, 'type'>) =>
+  ['precomp', 'graphic', 'solid'].includes(type)
 
 /** Where the small frame lies that a composition has for itself; none where it covers all of the film's. */
 export function ownFrameOf(
-  { type }: Pick<ActiveClip, 'type'>,
+  clip: Pick<ActiveClip, 'type'>,
   { width, height }: Size,
   placeOnClip: (place: Point) => Point,
   /** Percent of its sides that are cropped. */
   [above, after, below, before]: Insets = [0, 0, 0, 0],
 ): EffectFrame['inFrame'] {
-  if (!WITH_A_FRAME.includes(type)) return undefined
+  if (!hasOwnFrame(clip)) return undefined
   const corners = [before / 100 - 0.5, 0.5 - after / 100].flatMap((x) =>
     [above / 100 - 0.5, 0.5 - below / 100].map((y) => placeOnClip({ x: x * width, y: y * height })),
   )
@@ -61,17 +63,6 @@ export function ownFrameOf(
   const isWhole = Math.max(left, top) <= 0 && Math.min(right, bottom) >= 1
   if (isWhole || left === right || top === bottom) return undefined
   return { x: left, y: top, width: right - left, height: bottom - top }
-}
-
-/** A frame whose middle is that of a title or shape, for what bends it as it would bend a whole picture. */
-export function frameAround(
-  { type }: Pick<ActiveClip, 'type'>,
-  { width, height }: Size,
-  placeOnClip: (place: Point) => Point,
-): EffectFrame['inFrame'] {
-  if (WITH_A_FRAME.includes(type)) return undefined
-  const { x, y } = placeOnClip({ x: 0, y: 0 })
-  return { x: x / width, y: y / height, width: 1, height: 1 }
 }
 
 export const effectFrameOf = (

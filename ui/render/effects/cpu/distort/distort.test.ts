@@ -126,8 +126,11 @@ describe('distortions', () => {
     expect(sourceOf(draws({ placeOnClip }), 12, 5)).toEqual([12, 5])
   })
 
-  it.each(['horizontal', 'vertical'])('bend a %s name where it stands', (direction) => {
-    const clip = { type: 'text' } as CpuFrame['clip']
+  it.each([
+    ['horizontal', 'text'],
+    ['vertical', 'sticker'],
+  ])('bend a %s %s where it stands', (direction, type) => {
+    const clip = { type } as CpuFrame['clip']
     // Also on its way there, and while it grows.
     const placeOnClip = ({ x, y }: { x: number; y: number }) => ({ x: 2 * x + 4, y: 2 * y + 2 })
     for (const name of [

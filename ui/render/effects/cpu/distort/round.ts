@@ -58,11 +58,7 @@ export function applySpherize(image: Pixels, { radius, center }: Disc): Pixels {
   )
 }
 
-interface Rings {
-  wavelength: number
-  amplitude: number
-  phase: number
-}
+type Rings = Omit<ParamsOf<'ripple'>, 'center'>
 
 /** Moves spots along their rays by a wave that `fade` weakens on its way. */
 function ripple(
@@ -82,7 +78,7 @@ function ripple(
   )
 }
 
-export function applyRipple(image: Pixels, { center, ...rings }: Rings & { center: Point }): Pixels {
+export function applyRipple(image: Pixels, { center, ...rings }: ParamsOf<'ripple'>): Pixels {
   if (rings.amplitude === 0 || rings.wavelength <= 0) return image
   return ripple(image, center.x * image.width, center.y * image.height, rings, () => 1)
 }
@@ -95,28 +91,29 @@ export function applyCCRipplePulse(
   const { width, height } = image
   const far = Math.hypot(width, height) / 2
   const wavelength = Math.max(rings.wavelength, 1)
-  return ripple(
-    image,
-    (centerX / 100) * width,
-    (centerY / 100) * height,
-    { ...rings, wavelength },
-    (distance) => Math.exp((-distance / far) * (decay / 100) * 5),
-  )
+  const [cx, cy] = [(centerX / 100) * width, (centerY / 100) * height]
+  const fade = (distance: number) => Math.exp((-distance / far) * (decay / 100) * 5)
+  return ripple(image, cx, cy, { ...rings, wavelength }, fade)
+}
+
+/** As a wide lens bends lines, or back; up to the frame's edge: to its farthest corner, or to the nearest point of it. */
+function throughLens(image: Pixels, cx: number, cy: number, angle: number, isBack: boolean): Pixels {
+  const [besideX, besideY] = [image.width - cx, image.height - cy]
+  const far = Math.hypot(Math.max(cx, besideX), Math.max(cy, besideY))
+  const view = Math.tan(angle)
+  const bent = (share: number) => (isBack ? Math.atan(share * view) : Math.tan(share * angle)) / share
+  const fit = bent(isBack ? Math.max(0.05, Math.min(cx, cy, besideX, besideY) / far) : 1)
+  return scaleAround(image, cx, cy, (distance) => bent(Math.max(distance / far, 0.001)) / fit)
 }
 
 export const applyFisheye: EffectOf<'fisheye'> = (image, { amount, centerX, centerY }) => {
   if (amount === 0) return image
-  const cx = (centerX / 100) * image.width
-  const cy = (centerY / 100) * image.height
-  const far = Math.hypot(Math.max(cx, image.width - cx), Math.max(cy, image.height - cy))
-  const power = Math.max(0.001, (Math.abs(amount) / 100) * 1.3)
-  const bent = (share: number) =>
-    (amount > 0 ? Math.tan(share * power) : Math.atan(share * Math.tan(power))) / share
-  // Always up to the frame's edge: to its farthest corner, or to the nearest point of it.
-  const nearest = Math.max(0.05, Math.min(cx, cy, image.width - cx, image.height - cy) / far)
-  const fit = bent(amount > 0 ? 1 : nearest)
-  return scaleAround(image, cx, cy, (distance) => bent(Math.max(distance / far, 0.001)) / fit)
+  const [cx, cy] = [(centerX / 100) * image.width, (centerY / 100) * image.height]
+  return throughLens(image, cx, cy, Math.max(0.001, Math.abs(amount) * 0.013), amount < 0)
 }
+
+export const applyOpticsCompensation: EffectOf<'optics-compensation'> = (image, { fieldOfView, reverse }) =>
+  throughLens(image, image.width / 2, image.height / 2, radians(clamp(fieldOfView, 1, 150) / 2), reverse)
 
 /**
  * The middle comes forward, or goes back; the corners stay where they are when it comes. A title or shape does so where
@@ -132,18 +129,4 @@ export function applyInflate(image: Pixels, { amount }: ParamsOf<'inflate'>, fra
     const pulled = 1 + share * Math.min(1, distance / far) ** 2
     return amount > 0 ? pulled / (1 + share) : (stand ? 1 + share : 1) / pulled
   })
-}
-
-/** Bends lines as a wide lens does, or with `reverse` straightens what one has bent; always up to the frame's edge. */
-export const applyOpticsCompensation: EffectOf<'optics-compensation'> = (image, { fieldOfView, reverse }) => {
-  const cx = image.width / 2
-  const cy = image.height / 2
-  const far = Math.hypot(cx, cy)
-  const angle = radians(clamp(fieldOfView, 1, 150) / 2)
-  const view = Math.tan(angle)
-  const nearest = Math.min(cx, cy) / far
-  const bent = (share: number) =>
-    reverse ? Math.atan(share * view) / share : Math.tan(share * angle) / share
-  const fit = bent(reverse ? nearest : 1)
-  return scaleAround(image, cx, cy, (distance) => (distance === 0 ? bent(0.001) : bent(distance / far)) / fit)
 }
