@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { followingKeyframes } from '@/common/motion'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
@@ -396,6 +397,22 @@ test.each<[string, EditorAction, string]>([
   const rows = [words(text('Title', 5.5, 1)), track('v2', [sea], { syncLock: true }), four()]
   const after = run(project(rows, { media }), edit)
   expect(['v2', 'words'].map((id) => layout(after, id)).join(' | ')).toBe(expected)
+})
+
+const led = (value: number) => followingKeyframes([{ time: 0, value }], 'way')
+test.each<[string, Partial<TimelineClip>]>([
+  ['is led by', { parentClipId: 'Sea' }],
+  ['follows something in', { keyframes: { posX: led(600), posY: led(300) } }],
+])('a title that %s a small picture stays with it, whatever is deleted below', (_, more) => {
+  const media = [{ id: 'sea', name: 'sea', type: 'video' as const, duration: 60, width: 1920, height: 1080 }]
+  const sea = clip('Sea', 6.5, 4, { mediaId: 'sea', props: { scale: 30, posX: 600, posY: 300 } })
+  const rows = [words(text('Title', 8.5, 1.5, more)), track('v2', [sea], { syncLock: true }), four()]
+  const placesWithout = (id: string) => {
+    const after = run(project(rows, { media }), remove(id))
+    return ['v2', 'words'].map((row) => layout(after, row)).join(' | ')
+  }
+  expect(placesWithout('B')).toBe('Sea 4–8 | Title 6–7.5')
+  expect(placesWithout('C')).toBe('Sea 6.5–10.5 | Title 8.5–10')
 })
 
 test('the sound with which a title comes goes with it when the picture below them gets shorter', () => {

@@ -11,8 +11,9 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { giversOf } from '@/common/timeline'
-import { fillsFrame, picturesBelow, titlesWith } from '../ops/pictureBelow'
+import { giversOf, parentIdOf } from '@/common/timeline'
+import { placeOf } from '../ops/marks'
+import { fillsFrame, isHeldOnFilm, picturesBelow, placeIn, titlesWith } from '../ops/pictureBelow'
 import { isSyncLocked } from '../ops/syncLock'
 import { isSpoken, isVoice } from '../ops/voices'
 import { captionsAlong } from './captions'
@@ -58,6 +59,18 @@ function filmBelow(clip: TimelineClip, tracks: TimelineTrack[]) {
   const [picture] = picturesBelow(clip, { tracks })
   const isWithin = picture && picture.start <= clip.start && clipEnd(clip) <= clipEnd(picture)
   return isWithin && picture.type === 'video' ? picture : undefined
+}
+
+/** Whether something follows a picture, or is pinned to it, however small that is. */
+function isHeldOn(
+  clip: TimelineClip,
+  picture: TimelineClip,
+  { tracks, media, ...state }: EditorState,
+): boolean {
+  if (parentIdOf(clip)) return parentIdOf(clip) === picture.id
+  if (!isHeldOnFilm(clip)) return false
+  const film = { tracks, media: new Map(media.map((item) => [item.id, item])), frame: canvasOf(state) }
+  return placeIn(picture, film, clip.start + clip.duration / 2, placeOf(clip))?.isSeen === true
 }
 
 const NONE: Places = new Map()
@@ -122,7 +135,10 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
     const place = left.length > 0 ? withWords(clip, leaderOf(picture, left)) : null
     const isThere = place && own && isAtSameTime(place, own)
     // What hides the film has to itself what lies over it.
-    if (isThere || !fillsFrame(picture, mediumOf(picture, before.media), canvasOf(before))) continue
+    const isOwn =
+      fillsFrame(picture, mediumOf(picture, before.media), canvasOf(before)) ||
+      isHeldOn(clip, picture, before)
+    if (isThere || !isOwn) continue
     places.delete(clip.id)
     put(places, clip, place)
   }
