@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
-import { counted } from '@/common/basics'
+import { counted, searchable } from '@/common/basics'
 import { type GraphicLayer, layerToPreset, takesEffects, type UserGraphicPreset } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
 import { askDelete, askText, CollapsibleSection } from '@/ui/editor/kit'
@@ -16,7 +16,6 @@ import {
   browsedEffects,
   effectCategoryLabel,
   emptyMessage,
-  folded,
   isMixedCategory,
 } from './effects'
 import { UserPresetRow } from './UserPresetRow'
@@ -97,7 +96,7 @@ export function EffectsPresetsPanel() {
     () => browsedEffects(category, search, { effectFavorites, effectRecent }),
     [category, search, effectFavorites, effectRecent],
   )
-  const found = presets.filter(({ name }) => folded(name).includes(folded(search.trim())))
+  const found = presets.filter(({ name }) => searchable(name).includes(searchable(search.trim())))
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">

@@ -1,3 +1,4 @@
+import { searchable } from '@/common/basics'
 import { EFFECT_CATEGORIES } from '@/common/effects'
 import { type GraphicEffectSpec, supportedGraphicEffects } from '@/common/graphics'
 import type { EditorState } from '@/common/project'
@@ -23,12 +24,10 @@ const EMPTY: Readonly<Record<string, string>> = {
 export const emptyMessage = (category: string, search: string) =>
   (!search.trim() && EMPTY[category]) || 'Keine passenden Effekte.'
 
-export const folded = (text: string) => text.toLocaleLowerCase('de')
-
 /** Every word must be in the name, the description or the tags. */
 function matches({ label, description, tags }: GraphicEffectSpec, search: string): boolean {
-  const text = folded([label, description, ...tags].join(' '))
-  return folded(search)
+  const text = searchable([label, description, ...tags].join(' '))
+  return searchable(search)
     .split(/\s+/)
     .every((word) => text.includes(word))
 }
