@@ -10,7 +10,7 @@ import { FilmRow } from './FilmRow'
 import { runResultProjectName } from './films'
 import { NoFilm } from './NoFilm'
 import { PlatformPicker } from './PlatformPicker'
-import { PostFields, type PostTexts } from './PostFields'
+import { NO_TEXTS, PostFields } from './PostFields'
 import { fittingVisibility, publishBlocker, RESTART } from './platforms'
 import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
 import { useAccounts } from './useAccounts'
@@ -23,7 +23,7 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
   const { films, choose } = useFilms(true)
   const accounts = useAccounts()
   const [platform, setPlatform] = useState<SocialPlatform>('youtube')
-  const [texts, setTexts] = useState<PostTexts>({ title: '', description: '', visibility: null })
+  const [texts, setTexts] = useState(NO_TEXTS)
   const [titles, setTitles] = useState<Readonly<Record<string, string>>>({})
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   const all = useStoreSelector(posts)

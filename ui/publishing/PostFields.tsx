@@ -11,6 +11,8 @@ export interface PostTexts {
   visibility: string | null
 }
 
+export const NO_TEXTS: PostTexts = { title: '', description: '', visibility: null }
+
 interface PostFieldsProps {
   platform: SocialPlatform
   state: SocialState

@@ -6,7 +6,7 @@ import { useStoreSelector } from '@/ui/shell/store'
 import { AccountBox } from './AccountBox'
 import { type PublishedFilm, runResultProjectName } from './films'
 import { PlatformPicker } from './PlatformPicker'
-import { PostFields, type PostTexts } from './PostFields'
+import { NO_TEXTS, PostFields } from './PostFields'
 import { PostState } from './PostState'
 import { fittingVisibility, publishBlocker, RESTART } from './platforms'
 import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
@@ -25,11 +25,7 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
   const { outputPath: filePath } = message
   const accounts = useAccounts()
   const [platform, setPlatform] = useState<SocialPlatform>('youtube')
-  const [texts, setTexts] = useState<PostTexts>({
-    title: runResultProjectName(message),
-    description: '',
-    visibility: null,
-  })
+  const [texts, setTexts] = useState(NO_TEXTS)
   const own = useStoreSelector(posts, (all) => all.filter((post) => post.filePath === filePath), shallowEqual)
   const underWay = own.find(isUnderWay)
   useEffect(forgetEnded, [])

@@ -45,10 +45,7 @@ export const step = <Payload = undefined>(
   label?: StepLabel<Payload>,
 ): ActionDefinition<Payload> => ({ reduce, undo: 'step', label })
 
-export const looking = <Payload = undefined>(
-  reduce: Reduce<Payload>,
-  label?: StepLabel<Payload>,
-): ActionDefinition<Payload> => ({ ...step(reduce, label), isLook: () => true })
+export const looking: typeof step = (reduce, label) => ({ ...step(reduce, label), isLook: () => true })
 
 export const merging = <Payload = undefined>(
   reduce: Reduce<Payload>,

@@ -20,26 +20,24 @@ function openGraphicDocument(editor: EditorContextValue): string | null {
     type: 'GFX_MIGRATE_FROM_TRACKS',
     payload: { canvas: { ...canvasSettings, width, height }, fps, duration: timelineEnd(state.tracks) },
   })
-  if (state.graphicDocument) {
-    // It may have been opened for another composition than the last time.
-    const { activeCompId: compId } = graphicViewStore.get()
-    editor.dispatch({ type: 'GFX_COMMAND', payload: { id: 'comp.setActive', params: { compId } } })
-    return null
-  }
+  // It may have been opened for another composition than the last time.
+  const params = { compId: graphicViewStore.get().activeCompId }
+  editor.dispatch({ type: 'GFX_COMMAND', payload: { id: 'comp.setActive', params } })
+  if (state.graphicDocument) return null
   // Nobody can undo the graphic into nothing.
   editor.clearHistory()
   if (documentOf(editor)) return null
-  const params = newCompParams({
+  const settings = newCompParams({
     width,
     height,
     fps: fpsToRational(fps || 30),
     duration: secondsToTicks(NEW_COMP_SECONDS),
     background: canvasSettings?.backgroundColor,
   })
-  editor.dispatch({ type: 'GFX_COMMAND', payload: { id: 'comp.new', params } })
+  editor.dispatch({ type: 'GFX_COMMAND', payload: { id: 'comp.new', params: settings } })
   editor.clearHistory()
   if (documentOf(editor)) return null
-  const reason = getGraphicCommand('comp.new')?.enabled?.(null as never, EMPTY_VIEW, params)
+  const reason = getGraphicCommand('comp.new')?.enabled?.(null as never, EMPTY_VIEW, settings)
   return `Komposition konnte nicht angelegt werden: ${typeof reason === 'string' ? reason : 'unbekannter Grund'}`
 }
 

@@ -1,7 +1,6 @@
 import type { GraphicLayer } from '@/common/graphics'
 import { CollapsibleSection } from '@/ui/editor/kit'
 import { MenuButton, Toggle } from '@/ui/shell/kit'
-import { editKey } from '../../properties'
 import { Lines } from '../layer/Lines'
 import { useForm } from '../shared/FormContext'
 import { layerStyleSections } from './cards'
@@ -23,13 +22,7 @@ export function StyleSections({ layers }: { layers: readonly GraphicLayer[] }) {
               checked={enabled}
               disabled={locked || layerIds.length === 0}
               className="flex-1"
-              onChange={(next) =>
-                run(
-                  'style.enable',
-                  { compId, layerIds, style: name, enabled: next },
-                  { coalesceKey: editKey('style') },
-                )
-              }
+              onChange={(next) => run('style.enable', { compId, layerIds, style: name, enabled: next })}
             />
             <MenuButton
               size="xs"

@@ -2,7 +2,6 @@ import { memo } from 'react'
 import { ENABLED_LEAF, findLayer, type GraphicLayer } from '@/common/graphics'
 import { cx, Icon, IconButton, MenuButton, type MenuEntry } from '@/ui/shell/kit'
 import {
-  editKey,
   type GroupRow,
   type RowMenuItem,
   removeMenuCommand,
@@ -133,16 +132,12 @@ export const GroupRowHeader = memo(function GroupRowHeader({ row, layer, isOpen 
             aria-pressed={item.enabled}
             disabled={layer.switches.locked}
             onClick={() =>
-              run(
-                'prop.set',
-                {
-                  compId,
-                  layerId: layer.id,
-                  path: `${item.path}/${ENABLED_LEAF}`,
-                  value: item.enabled ? 0 : 1,
-                },
-                { coalesceKey: editKey('enabled') },
-              )
+              run('prop.set', {
+                compId,
+                layerId: layer.id,
+                path: `${item.path}/${ENABLED_LEAF}`,
+                value: item.enabled ? 0 : 1,
+              })
             }
             className="grid size-5 place-items-center rounded text-muted not-disabled:hover:bg-text/10 disabled:opacity-40"
           >
