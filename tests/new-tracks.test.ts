@@ -104,3 +104,11 @@ test('a double click on the bin of a track leaves the next one, which moves up t
   await vi.waitFor(async () => expect(await count()).toBeLessThan(before))
   expect(await count()).toBe(before - 1)
 })
+
+test('a track that is added while the list shows sounds alone is seen', async () => {
+  await click(page, 'button[aria-label="Audiospuren"]')
+  await vi.waitFor(async () => expect(await page.$('[data-track-type=video]')).toBeNull())
+  await click(page, 'button[title="Spur hinzufügen"]')
+  await click(page, '[role=menuitem]::-p-text(Text Track)')
+  await page.waitForSelector('[data-track-type=text]')
+})

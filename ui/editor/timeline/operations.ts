@@ -94,11 +94,6 @@ export function timelineOperations(editor: EditorContextValue) {
       })
     },
 
-    onAddTrack(type: TrackType) {
-      const track = { ...nextTrack(getState().tracks, type), waveformSize: 'medium' }
-      dispatch({ type: 'ADD_TRACK', payload: { track } })
-    },
-
     onTrackUpdate(trackId: string, updates: Partial<TimelineTrack>) {
       dispatch({ type: 'UPDATE_TRACK', payload: { trackId, updates } })
     },

@@ -1,6 +1,7 @@
 import '../timeline.css'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import type { TrackType } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ClipFactsContext, useProvidedClipFacts } from '../clip/clipFacts'
@@ -77,6 +78,11 @@ export function TimelinePanel({
   useTrimModeEnd(editor)
   useWheelAndZoom(panel, stage)
   useNewInSight(stage, rows)
+  /** Who asks for a track sees it, whatever the list is filtered by. */
+  const createTrack = (type: TrackType, dropped?: DataTransfer) => {
+    setFilter(({ types }) => (types.has(type) ? { ...NO_FILTER, types } : NO_FILTER))
+    stage.operations.onCreateTrack(type, dropped)
+  }
 
   return (
     <StageContext value={stage}>
@@ -84,7 +90,14 @@ export function TimelinePanel({
         <div ref={panel} className="flex h-full min-h-0 flex-col bg-surface-1">
           {!isPancakeSecondary && <CompositionTabs />}
           {!isPancakeSecondary && <PrecompBreadcrumbs />}
-          {!isPancakeSecondary && <TrackListHeaderBar tracks={tracks} filter={filter} onFilter={setFilter} />}
+          {!isPancakeSecondary && (
+            <TrackListHeaderBar
+              tracks={tracks}
+              filter={filter}
+              onFilter={setFilter}
+              onCreateTrack={createTrack}
+            />
+          )}
           {searchOpen && !isPancakeSecondary && (
             <TimelineSearchBar
               tracks={tracks}
@@ -99,9 +112,7 @@ export function TimelinePanel({
           <FileDropZone>
             <TimelineBody rows={rows} tracks={tracks} />
           </FileDropZone>
-          {!isPancakeSecondary && !isBelowSource && (
-            <NewTrackZones onCreateTrack={stage.operations.onCreateTrack} />
-          )}
+          {!isPancakeSecondary && !isBelowSource && <NewTrackZones onCreateTrack={createTrack} />}
           <DragOverlay />
           <HoverCard />
           <OpenOverlay />

@@ -70,10 +70,11 @@ interface Props {
   tracks: readonly TimelineTrack[]
   filter: TrackFilter
   onFilter(filter: TrackFilter): void
+  onCreateTrack(type: TrackType): void
 }
 
-export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
-  const { editor, operations } = useStage()
+export function TrackListHeaderBar({ tracks, filter, onFilter, onCreateTrack }: Props) {
+  const { editor } = useStage()
   const bar = useOneStop()
   const run = useRunCommand()
   useEffect(() => offerTrackFilter((all) => shownTracks(all, filter, false)), [filter])
@@ -171,7 +172,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
           leading: (
             <span className="mx-1 size-2 rounded-full" style={{ background: trackLook({ type }).color }} />
           ),
-          onSelect: () => operations.onAddTrack(type),
+          onSelect: () => onCreateTrack(type),
         }))}
       />
     </div>
