@@ -102,6 +102,8 @@ export interface ClipExpression {
   headStart?: number
   /** Seconds of the whole clip, in a piece of one that was cut. */
   length?: number
+  /** How many times as far its own code leads as it says, since it was written for another frame. */
+  reach?: number
 }
 
 /** Of a piece of a title, shape or look that passes through the picture: how long it had passed before, and how long it takes in all. */

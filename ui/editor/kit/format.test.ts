@@ -16,6 +16,7 @@ import { PIN_KEYS } from '@/common/motion'
 import { aspectRatioOf, type ClipProps, emptyTrack, findClip } from '@/common/project'
 import { estimateTextWidth } from '@/common/text'
 import { lineBreaksOf } from '@/common/titles'
+import { expressionOffsets, loadExpressions } from '@/ui/render/expressions'
 import { changeFormat, copiedInFormat, coversItsPart, placesInFormat, takeFormat } from './format'
 
 const pins = Object.fromEntries(PIN_KEYS.map((key) => [key, 30]))
@@ -464,6 +465,22 @@ test('what a formula moves swings as far in 4K', () => {
   expect(placesInFormat(state as never, { width: 3840, height: 2160 })).toMatchObject([
     { payload: { clipId: 'p', props: { expressions: { posX: wiggle(100), rotation: wiggle(20) } } } },
   ])
+})
+
+test('what own code moves through the picture stays in it in an upright film, too, and goes back', async () => {
+  await loadExpressions()
+  const code = { type: 'custom', params: { __customCode: 'value + 800 * Math.cos(time)' } }
+  const placeIn = (from: typeof wide, to: typeof wide, props: ClipProps) => {
+    const clip = { id: 'p', type: 'sticker' as const, start: 0, duration: 5, props }
+    const state = { tracks: [{ clips: [clip] }], canvasWidth: from.width, canvasHeight: from.height }
+    const [action] = placesInFormat(state as never, to) as { payload: { props: ClipProps } }[]
+    return { ...props, ...action!.payload.props }
+  }
+  const seenIn = ({ posX = 0, expressions }: ClipProps) =>
+    posX + expressionOffsets(expressions, 0, 5, () => posX, {}).posX!
+  const there = placeIn(wide, upright, { posX: 100, expressions: { posX: code } })
+  expect(seenIn(there)).toBeCloseTo((1000 * 1080) / 1920)
+  expect(seenIn(placeIn(upright, wide, there))).toBeCloseTo(1000)
 })
 
 test.each([

@@ -34,7 +34,7 @@ import { insetInFormat } from './insetInFormat'
 import { type Laid, pictureInFormat } from './looks'
 import { fromOutside, movingTitle } from './movingTitle'
 import { restoredForFrame } from './restored'
-import { swingsAsFine } from './swings'
+import { swingsInFormat } from './swings'
 import { titleAsFine, titleInside } from './titleInside'
 
 type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
@@ -222,7 +222,7 @@ export function placesInFormat(
       const there = [
         isWithPicture ? null : pictureInFormat(clip, medium, frame, size, lay),
         depthIn(clip, state, size),
-        swingsAsFine(clip, finer),
+        swingsInFormat(clip, frame, size, finer),
       ]
       const changes = there.filter((change) => change !== null)
       const props: ClipProps = Object.assign({}, ...changes.map((change) => change.props))

@@ -1,24 +1,28 @@
 import { tenths } from '@/common/basics'
-import type { TimelineClip } from '@/common/project'
+import type { Size } from '@/common/geometry'
+import { type ClipExpression, FRAME_PLACES, type TimelineClip } from '@/common/project'
 import type { Laid } from './looks'
 
 const PLACES = ['posX', 'posY', 'translateZ']
 /** What tells a formula how far it moves a value. */
 const REACHES = ['amplitude', 'bounceHeight', 'overshootAmount']
 
-/** A clip's formulas for a film with so many times as many pixels; null where none moves it by pixels. */
-export function swingsAsFine({ props }: TimelineClip, finer: number): Laid | null {
-  const formulas = Object.entries(props?.expressions ?? {})
-  const moving = formulas.filter(
-    ([name, { params }]) => PLACES.includes(name) && REACHES.some((reach) => Number(params?.[reach])),
+/** A clip's formulas in another frame, with so many times as many pixels; null where none moves it by pixels. */
+export function swingsInFormat({ props }: TimelineClip, from: Size, to: Size, finer: number): Laid | null {
+  const changed = Object.entries(props?.expressions ?? {}).flatMap(
+    ([name, formula]): [string, ClipExpression][] => {
+      const { type, params = {}, reach = 1 } = formula
+      const along = FRAME_PLACES.find((place) => place.name === name)?.along
+      if (type === 'custom' && along && to[along] !== from[along])
+        return [[name, { ...formula, reach: (reach * to[along]) / from[along] }]]
+      if (finer === 1 || !PLACES.includes(name) || !REACHES.some((key) => Number(params[key]))) return []
+      const asFine = ([key, value]: [string, unknown]) => [
+        key,
+        REACHES.includes(key) ? tenths(Number(value) * finer) : value,
+      ]
+      return [[name, { ...formula, params: Object.fromEntries(Object.entries(params).map(asFine)) }]]
+    },
   )
-  if (finer === 1 || !moving.length) return null
-  const wider = moving.map(([name, { params, ...formula }]) => {
-    const asFine = ([key, value]: [string, unknown]) => [
-      key,
-      REACHES.includes(key) ? tenths(Number(value) * finer) : value,
-    ]
-    return [name, { ...formula, params: Object.fromEntries(Object.entries(params!).map(asFine)) }]
-  })
-  return { props: { expressions: { ...props!.expressions, ...Object.fromEntries(wider) } }, keyframes: {} }
+  if (!changed.length) return null
+  return { props: { expressions: { ...props!.expressions, ...Object.fromEntries(changed) } }, keyframes: {} }
 }

@@ -39,18 +39,19 @@ export function expressionOffsets(
   const offsets: Record<string, number> = {}
   for (const [property, expression] of Object.entries(expressions ?? {})) {
     if (!expression?.type) continue
-    const { headStart = 0, length = duration + headStart } = expression
+    const { headStart = 0, length = duration + headStart, reach = 1 } = expression
     const seen = headStart || length !== duration ? asWhole(context, headStart, length) : context
     mayFail(`[Expressions] Evaluation of ${property} failed:`, () => {
-      offsets[property] = ExpressionEngine(
+      const offset = ExpressionEngine(
         expression.type,
         expressionParams(expression),
         time + headStart,
-        baseOf(property),
+        baseOf(property) / reach,
         length,
         // Lists of layers are made only for code that reads them, which a copy would already do.
         Object.assign(Object.create(seen), { thisProperty: property }),
       )
+      offsets[property] = offset * reach
     })
   }
   return offsets
