@@ -6,6 +6,7 @@ import {
   findClip,
   footageOf,
   isRemapped,
+  mediumOf,
   pickFields,
   SAME_TIME_S,
   type TimelineClip,
@@ -128,7 +129,7 @@ interface Made {
 export function asMade(film: EditorState, clip: TimelineClip, was: TimelineClip): Made {
   const { media } = film
   const old = withSoundInside(film, withSourceRange(originalOf(was) ?? was))
-  const file = media.find(({ id }) => id === old.mediaId)
+  const file = mediumOf(old, media)
   const { begins } = takeIn(old, media)
   const wanted = filmedPiece(clip, media)
   const [from, to] = [wanted.from - begins, wanted.to - begins]
@@ -146,7 +147,7 @@ export function asMade(film: EditorState, clip: TimelineClip, was: TimelineClip)
   const [head, tail] = (clip.type === 'image' ? [0, clip.duration] : edges) as [number, number]
   const made = withEdges(old, head, tail, source)
   const same = { ...clip, ...pickFields(made, MADE), duration: made.duration }
-  const medium = media.find(({ id }) => id === clip.mediaId)
+  const medium = mediumOf(clip, media)
   const isThere = source.in > limits.from - ROUNDING_S && source.out < limits.to + ROUNDING_S
   const sound = takenSound(film, was)
   const isSilentFile = sound !== undefined && sound.mediaId !== old.mediaId

@@ -10,6 +10,7 @@ import {
   holdsSounds,
   inTimeOrder,
   leadsFilm,
+  mediumOf,
   SAME_TIME_S,
   selectedClipIdsOf,
   sourceRange,
@@ -147,7 +148,7 @@ function freezeFrame(
   )
     return state
   const { clip, track } = found
-  const medium = state.media.find(({ id }) => id === clip.mediaId)
+  const medium = mediumOf(clip, state.media)
   // Whole pictures: all that comes behind would lie between two.
   const duration = onFrame(payload.duration || 2, state.fps)
   const at = freezeTime - clip.start

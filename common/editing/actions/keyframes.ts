@@ -11,6 +11,7 @@ import {
   type EditorState,
   isSameTime,
   type Keyframe,
+  mediumOf,
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
@@ -119,7 +120,7 @@ function applySketch(state: EditorState, { clipId, samples }: { clipId: string; 
     const [from, to] = [inside[0]?.time, inside.at(-1)?.time]
     if (from === undefined || to === undefined || from === to) return clip
     // A small picture would leave the box of the frame that it is limited to on its way.
-    const medium = state.media.find(({ id }) => id === clip.mediaId)
+    const medium = mediumOf(clip, state.media)
     const free = withProps(clip, withoutBox(clip, medium, canvasOf(state)))
     return (['posX', 'posY'] as const).reduce((next, property) => {
       const path = inside.map((sample) => ({ time: sample.time, value: sample[property] }))

@@ -1,7 +1,7 @@
 import { thousandths } from '@/common/basics'
 import { freePartOf } from '@/common/frame'
 import { clipAtTime, ownWays, savedPictureAt, throughMatrix } from '@/common/layout'
-import { type EditorState, hasPlace, type Point, type TimelineClip } from '@/common/project'
+import { type EditorState, hasPlace, mediumOf, type Point, type TimelineClip } from '@/common/project'
 import { type ActiveClip, parentAmong } from '@/common/timeline'
 import { findClip, mapAllClips } from './find'
 import { heldClips } from './locks'
@@ -46,7 +46,7 @@ function spanOf(
   const box = drawn?.[clip.id]
   const side = axis === 'x' ? 'width' : 'height'
   if (box) return around(box[axis] + (box[side] - canvas[axis]) / 2, box[side])
-  const medium = state.media.find((item) => item.id === clip.mediaId)
+  const medium = mediumOf(clip, state.media)
   const frame = { width: canvas.x, height: canvas.y }
   const place = savedPictureAt({ ...clip, animation: undefined }, medium, frame)
   const length = ['text', 'sticker', 'shape', 'graphic'].includes(clip.type) ? sizeOf(clip)[side] : null

@@ -1,7 +1,7 @@
 import { numberOr } from '@/common/basics'
 import { freePartOf, movedPart } from '@/common/frame'
 import { withoutBox } from '@/common/layout'
-import { canvasOf, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, mediumOf, type PropsPatch, type TimelineClip } from '@/common/project'
 
 const PLACES = ['posX', 'posY', 'scale'] as const
 
@@ -28,7 +28,7 @@ export function boxWithPicture(
   // What has shrunk to nothing could not grow again.
   if (from.scale <= 0 || to.scale <= 0) return { clipRect: undefined }
   if (clip.parentClipId || isKeyed('posX') || isKeyed('posY')) {
-    const medium = state.media.find(({ id }) => id === clip.mediaId)
+    const medium = mediumOf(clip, state.media)
     return withoutBox(clip, medium, canvas)
   }
   const size = to.scale / from.scale

@@ -8,6 +8,7 @@ import {
   clipProperty,
   type EditorState,
   hasPlace,
+  mediumOf,
   type Point,
   type TimelineClip,
 } from '@/common/project'
@@ -54,7 +55,7 @@ function shared(one: ClipRect, other: ClipRect): ClipRect {
 function reachesOut(clip: TimelineClip, { media, ...film }: Film): boolean {
   const moves = isKeyed(clip, ['posX', 'posY', 'scale', 'rotation'])
   if (moves || Object.values(clip.animation ?? {}).some(Boolean)) return true
-  const medium = media.find(({ id }) => id === clip.mediaId)
+  const medium = mediumOf(clip, media)
   return PICTURES.includes(clip.type) && !isWithin(transformToClipRect(clip, medium, canvasOf(film)), ALL)
 }
 

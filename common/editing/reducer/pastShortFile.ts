@@ -2,6 +2,7 @@ import {
   clipsById,
   type EditorState,
   footageOf,
+  mediumOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -32,7 +33,7 @@ function longFileOf(clip: TimelineClip, media: EditorState['media']) {
 /** How much of what was filmed lies before and behind the file that a clip plays, in source seconds. */
 export function beyondFile({ media }: Pick<EditorState, 'media'>, clip: TimelineClip) {
   const footage = longFileOf(clip, media)
-  const length = media.find(({ id }) => id === clip.mediaId)?.duration ?? 0
+  const length = mediumOf(clip, media)?.duration ?? 0
   if (!footage) return { before: 0, behind: 0 }
   const { medium, offset } = footage
   return { before: offset, behind: Math.max(0, (medium.duration ?? 0) - offset - length) }
@@ -86,7 +87,7 @@ export function pastShortFile(state: EditorState, action: EditorAction, edit: Ed
     const now = after.get(clip.id)
     if (!now || now === before.get(clip.id)) return false
     const { in: from, out: to } = sourceRangeOf(now)
-    const length = state.media.find(({ id }) => id === clip.mediaId)?.duration ?? 0
+    const length = mediumOf(clip, state.media)?.duration ?? 0
     return from < offset - ROUNDING_S || to > offset + length + ROUNDING_S
   }
   if (!shorts.some(isPast)) return next
