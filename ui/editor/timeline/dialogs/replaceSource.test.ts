@@ -339,10 +339,13 @@ test('the refrain of another mix of a song begins with its clip, and nothing is 
   expect(told.flatMap(({ mock }) => mock.calls)).toEqual([])
 })
 
-test('another song with the beat of the old one begins with its clip', async () => {
-  vi.stubGlobal('desktopApi', { multicam: { soundOffsets: async () => [{ offset: 0 }, { offset: 2.3 }] } })
+test.each([
+  ['is longer', 120, 2.3],
+  ['is as long and has its beat some bars later', 94, -7.5],
+])('another song with the beat of the old one that %s begins with its clip', async (_, length, offset) => {
+  vi.stubGlobal('desktopApi', { multicam: { soundOffsets: async () => [{ offset: 0 }, { offset }] } })
   const song = clip('song', 0, 55, { type: 'audio', mediaId: 'alt', ...sourceRange(0, 55) })
-  const media = [recording('alt', 95), recording('neu', 120)]
+  const media = [recording('alt', 95), recording('neu', length)]
   const { history } = openEditor('/p', project([track('t', [song], { type: 'audio' })], { media }))
   await replaceSource({ ...history, view: { get: () => ({}) } } as never, [song], media[1]!)
   expect(clipOf(history.getState(), 'song')).toMatchObject({ mediaId: 'neu', start: 0, inPoint: 0 })
