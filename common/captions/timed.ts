@@ -16,6 +16,8 @@ export interface CaptionStyle {
   color?: string
   background?: string
   highlightColor?: string
+  /** Words keep their times while none of them lights up. */
+  isLit?: boolean
 }
 
 /** What a caption says and how; its lines apart. */
@@ -35,6 +37,7 @@ export const CAPTION_STYLE = {
   color: '#FFFFFF',
   background: 'rgba(0, 0, 0, 0.7)',
   highlightColor: '#FFD700',
+  isLit: true,
 } as const satisfies Required<CaptionStyle>
 
 /** Words over a stretch of time, each as long as it is written. */

@@ -116,6 +116,6 @@ test('captions from a file, which knows no words, light up what is said once tha
   const said = (state: ReturnType<typeof lit>) =>
     clipOf(state, 'c').captionData?.words?.map((word) => word.text)
   expect(said(lit())).toEqual(['Noch', 'eine', 'Frage?'])
-  expect(said(lit(lit(), 'transparent'))).toEqual([])
-  expect(clipOf(lit(lit(), 'transparent'), 'c').captionData?.style?.highlightColor).toBe('#ff0000')
+  const { style } = clipOf(lit(lit(), 'transparent'), 'c').captionData!
+  expect(style).toEqual({ highlightColor: '#ff0000', isLit: false })
 })

@@ -114,8 +114,12 @@ export function propertyActions(
   }
   if (home === 'captionData') {
     const style = { [path[1]!]: value }
-    const lit = () => ({ style, words: litWords(clip.captionData!, clip.duration) })
-    const caption = name !== 'highlightColor' ? { style } : value === 'transparent' ? { words: [] } : lit()
+    const lit = () => ({
+      style: { ...style, isLit: true },
+      words: litWords(clip.captionData!, clip.duration),
+    })
+    const isOff = name === 'highlightColor' && value === 'transparent'
+    const caption = isOff ? { style: { isLit: false } } : name === 'highlightColor' ? lit() : { style }
     return [{ type: 'UPDATE_CAPTION', payload: { clipId: clip.id, caption } }]
   }
   if (name === 'text')

@@ -28,13 +28,13 @@ interface Field {
   onChange: (value: number) => void
 }
 
-const presses = vi.hoisted(() => new Map<string, () => void>())
+const presses = vi.hoisted(() => new Map<string, (isOn?: boolean) => void>())
 vi.mock('@/ui/shell/kit', async (original) => {
   const kit = await original<typeof import('@/ui/shell/kit')>()
   return {
     ...kit,
     Toggle: ({ ariaLabel, onChange }: { ariaLabel: string; onChange: (isOn: boolean) => void }) => {
-      presses.set(ariaLabel, () => onChange(true))
+      presses.set(ariaLabel, (isOn = true) => onChange(isOn))
       return null
     },
     Slider: ({ label, max, onChange }: { label: string; max: number; onChange: (value: number) => void }) => {
@@ -205,6 +205,16 @@ test('a subtitle stands at the top with another one that does so already', () =>
   const now = photos(said(), {}, said({ position: 'top' }))
   presses.get('Oben')!()
   expect(['A', 'B'].map((id) => now(id).captionData?.style?.position)).toEqual(['top', 'top'])
+})
+
+test('the words of subtitles are lit when they are spoken, also once that was switched off and on again', () => {
+  const words = [{ text: 'Moin', start: 1.5, end: 2 }]
+  const now = photos({}, {}, { type: 'text', captionData: { text: 'Moin', words } })
+  const light = presses.get('Gesprochenes Wort hervorheben')!
+  light(false)
+  expect(now('B').captionData?.style?.isLit).toBe(false)
+  light()
+  expect(now('B').captionData).toMatchObject({ words, style: { isLit: true } })
 })
 
 test('clips on two tracks that are slowed down together cover nothing that follows on either', () => {

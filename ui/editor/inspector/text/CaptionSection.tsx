@@ -25,8 +25,12 @@ export function CaptionSection() {
     )
   const restyle = (next: CaptionStyle) => change(`${Object.keys(next)}`, () => ({ style: next }))
   const rows = rowsOf(look, restyle)
+  const isLit = look.isLit && words.length > 0
   const light = (isOn: boolean) =>
-    change('words', ({ duration, captionData }) => ({ words: isOn ? litWords(captionData!, duration) : [] }))
+    change('words', ({ duration, captionData }) => ({
+      style: { isLit: isOn },
+      ...(isOn && { words: litWords(captionData!, duration) }),
+    }))
   return (
     <FixedSection title="Untertitel" icon="subtitles" onReset={() => restyle(CAPTION_STYLE)}>
       <WordsField
@@ -34,8 +38,8 @@ export function CaptionSection() {
         label="Untertitel"
         onWrite={({ captionData: { style: _, ...said } = {} }) => change('text', () => said, [clip])}
       />
-      <CheckRow label="Gesprochenes Wort hervorheben" checked={words.length > 0} onChange={light} />
-      {words.length > 0 && rows.color('highlightColor', 'Farbe des Wortes')}
+      <CheckRow label="Gesprochenes Wort hervorheben" checked={isLit} onChange={light} />
+      {isLit && rows.color('highlightColor', 'Farbe des Wortes')}
       {rows.segments('position', 'Position', POSITIONS)}
       {rows.segments('alignment', 'Ausrichtung', ALIGNMENTS)}
       <FontPicker value={look.font} onPick={(font) => restyle({ font })} />

@@ -101,7 +101,7 @@ function Caption({ clip, frame }: { clip: ActiveClip; frame: Size }) {
           textShadow: '0 1px 3px rgb(0 0 0 / 60%)',
         }}
       >
-        {words?.length
+        {look.isLit && words?.length
           ? words.map((word, index) => (
               <Fragment key={index}>
                 <LitWord
