@@ -7,8 +7,12 @@ import { isSameWork, seenAs, withSameWork } from './kept'
 import type { createPast, Past } from './past'
 import { type Finished, settledAfter } from './settledAfter'
 
+const isSameFilm = (one: EditorState, other: EditorState) =>
+  one.tracks === other.tracks && one.compositions === other.compositions
+
 /** Whether a step plays clips otherwise that the news have changed: these would be wrong for them. */
 function playsOtherwise(before: EditorState, after: EditorState, changed: EditorState): boolean {
+  if (isSameFilm(before, changed)) return false
   const known = new Set(clipsOfFilm(changed))
   const next = new Map(clipsOfFilm(after).map((clip) => [clip.id, clip]))
   return clipsOfFilm(before).some(
@@ -23,8 +27,7 @@ export const withNews = (news: Finished, reduce: Reduce) => (past: EditorState) 
   const before = seenAs(news.before, past)
   const made = news.log.reduce((now, action) => reduce(now, ofRun(action, news)), before)
   // A photo that is imported comes into hundreds of states.
-  const isLaid = made.tracks !== before.tracks || made.compositions !== before.compositions
-  return isLaid ? settledAfter({ ...news, before }, made, reduce) : made
+  return isSameFilm(made, before) ? made : settledAfter({ ...news, before }, made, reduce)
 }
 
 /** Undone steps as they can be done again once something has come by itself: as far as neither is in the other's way. */
