@@ -199,6 +199,13 @@ test('a key that is held plays on, and does not stop again', async () => {
   for (let repeated = 0; repeated < 4; repeated++) await page.keyboard.down('Space')
   await page.keyboard.up('Space')
   await expect.poll(clock).toMatch(/^00:00:0[1-9]/)
+  // In a dialog no key would stop it.
+  await pressKeys(page, 'Home')
+  await pressKeys(page, 'F1')
+  await page.waitForSelector('[aria-label=Wiedergabe] [title^=Play]')
+  expect(await clock()).not.toBe('00:00:06:00')
+  await pressKeys(page, 'Escape')
+  await page.waitForSelector('[role=dialog][aria-modal=true]', { hidden: true })
 })
 
 test('text typed beside a field changes nothing, not even which part a film shows or what is between two', async () => {

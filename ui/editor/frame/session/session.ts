@@ -13,6 +13,7 @@ import { createStore } from '@/common/store'
 import { timeInside, timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject, loadProjectMedia, withProjectAlone } from '@/making/world/projects'
+import { getSourcePlayer } from '@/ui/editor/commands'
 import { featuresWith } from '@/ui/editor/features'
 import { askConfirm } from '@/ui/editor/kit'
 import {
@@ -101,6 +102,8 @@ export function createEditorSession(): EditorSession {
   const { view, change } = shown
   const phase = createStore<SessionPhase>({ kind: 'loading' })
   const dialog = createStore<EditorDialog | null>(null)
+  // The keys that stop what plays don't reach it meanwhile.
+  dialog.subscribe(() => dialog.get() && [playhead, getSourcePlayer()].map((player) => player?.pause()))
 
   const saver = new ProjectSaver({
     getState,
