@@ -264,6 +264,19 @@ test.each<[string, string, EditorState, number, object[]]>([
   ],
   [
     'timeline.trimMode',
+    'means the film where a subtitle on a locked track ends nearer',
+    {
+      ...captioned,
+      tracks: [
+        { ...lane('captions', 'text', of('one', 2, 1.9, { type: 'text' })), locked: true },
+        ...film().tracks,
+      ],
+    },
+    3.9,
+    [{ payload: { clipId: 'B', edge: 'end' } }],
+  ],
+  [
+    'timeline.trimMode',
     'means the chosen clip before the film',
     {
       ...film(chosen('one')),

@@ -162,7 +162,8 @@ function planTrimMode(state: EditorState, args: CommandArgs): EditorAction | nul
   // Where several end at once, as subtitles do at a cut, the chosen clip is meant, then the film.
   const rank = (track: TimelineTrack) =>
     track.clips.some(({ id }) => id === state.selectedClipId) ? 2 : Number(isMainTrack(track))
-  const edges = state.tracks
+  const edges = listedTracks(state.tracks)
+    .filter((track) => isMainTrack(track) || !track.locked)
     .toSorted((a, b) => rank(b) - rank(a))
     .flatMap(({ id: trackId, clips }) =>
       clips.flatMap((clip) => [
