@@ -55,7 +55,6 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
           editor.dispatch({ type: 'EXIT_TRIM_MODE' })
           editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: sourceMediaId ?? null })
           if (editor.getState().snapping !== before.snapping) editor.dispatch({ type: 'TOGGLE_SNAP' })
-          editor.dispatch({ type: 'CLEAR_TIMELINE_IN_OUT' })
           editor.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: timelineInPoint } })
           editor.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: timelineOutPoint } })
           if (wasPlaying) return

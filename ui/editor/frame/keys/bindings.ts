@@ -42,11 +42,6 @@ export function buildShortcutBindings(
 export const commandScope = (id: string): string =>
   getCommand(id)?.scope ?? (id.startsWith('source.') ? 'source' : 'global')
 
-const belongsTo = (id: string, scope: string) => {
-  const own = commandScope(id)
-  return own === scope || (scope === 'global' && own === 'timeline')
-}
-
 /** The command of a key press: the focused area's own first, exact keys before lenient ones. */
 export function matchShortcutCommand(
   event: KeyPress,
@@ -55,7 +50,7 @@ export function matchShortcutCommand(
 ): string | null {
   if (!event.key || MODIFIER_ONLY_KEYS.has(event.key)) return null
   for (const area of scope && scope !== 'global' ? [scope, 'global'] : ['global']) {
-    const candidates = bindings.filter(({ id }) => belongsTo(id, area))
+    const candidates = bindings.filter(({ id }) => commandScope(id) === area)
     const found =
       candidates.find(({ binding }) => matchesShortcut(event, binding)) ??
       candidates.find(({ binding }) => matchesShortcut(event, binding, { lenientShift: true }))

@@ -2,12 +2,8 @@ import { setFrameExporter } from '@/ui/editor/commands'
 import { loadFrameExport } from '@/ui/export'
 import { globalToast } from '@/ui/shell/toast'
 
-setFrameExporter(async () => {
+setFrameExporter(async (state, time) => {
   const { exportCurrentFrame } = await loadFrameExport()
-  return {
-    async exportCurrentFrame(state, time) {
-      const path = await exportCurrentFrame(state, time)
-      if (path) globalToast.success(`Einzelbild gespeichert: ${path}`)
-    },
-  }
+  const path = await exportCurrentFrame(state, time)
+  if (path) globalToast.success(`Einzelbild gespeichert: ${path}`)
 })

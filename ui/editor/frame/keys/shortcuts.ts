@@ -45,7 +45,6 @@ export function installShortcuts(context: CommandContext): () => void {
   const typingWatch = createTypingWatch()
   const historyAt = () => context.ui?.historyMark?.()
   let beforeTyping = historyAt()
-  const takeBack = (mark: typeof beforeTyping) => mark?.()
 
   const keyDown = (event: KeyboardEvent) => {
     if (event.defaultPrevented || event.isComposing) return
@@ -60,7 +59,7 @@ export function installShortcuts(context: CommandContext): () => void {
     const typing = typingWatch.press(event)
     if (typing === 'first') beforeTyping = historyAt()
     if (typing === 'begins') {
-      takeBack(beforeTyping)
+      beforeTyping?.()
       globalToast.info(
         'Das sah nach geschriebenem Text aus. Klicke zuerst in ein Textfeld; nichts wurde geändert.',
       )

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { clamp, withComma } from '@/common/basics'
+import { actionWith } from '@/common/editing'
 import { isInClip, type Keyframe, type TimelineClip } from '@/common/project'
 import { alone, goesByKey } from '@/ui/shell/kit'
 import { followPointer } from '../pointerDrag'
@@ -75,10 +76,7 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
   }
 
   const remove = (index: number) => () =>
-    editor.dispatch({
-      type: 'DELETE_AUDIO_KEYFRAME',
-      payload: { clipId: clip.id, property: 'volume', index },
-    })
+    editor.dispatch(actionWith('DELETE_AUDIO_KEYFRAME', { clipId: clip.id, property: 'volume', index }))
 
   return (
     <div className="pointer-events-none absolute inset-0">
