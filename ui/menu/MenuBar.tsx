@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { APP_MENUS } from '@/common/menu'
 import { matchesShortcut } from '@/ui/settings'
 import { cx, isModalOpen, listen, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
@@ -76,23 +76,11 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
 }
 
 /** A menu opened by mouse hands the focus back, or the keys would go on walking along the bar. */
-function useFocusBefore(open: string | null) {
-  const before = useRef<Element | null>(null)
-  const handBack = useCallback(() => {
-    const focused = document.activeElement
-    if (!before.current || !focused?.closest('[role=menubar]')) return
-    ;(focused as HTMLElement).blur()
-    if (before.current instanceof HTMLElement) before.current.focus({ preventScroll: true })
-  }, [])
-  useEffect(() => {
-    if (open !== null) return
-    handBack()
-    before.current = null
-  }, [open, handBack])
-  const keep = () => {
-    if (open === null) before.current = document.activeElement
-  }
-  return { keep, handBack }
+function handBack(before: Element | null) {
+  const focused = document.activeElement
+  if (!before || !(focused instanceof HTMLElement) || !focused.closest('[role=menubar]')) return
+  focused.blur()
+  if (before instanceof HTMLElement) before.focus({ preventScroll: true })
 }
 
 /** The application's menu, drawn by the page since its window has none. */
@@ -101,7 +89,12 @@ export function MenuBar() {
   const menus = barMenus(useOffered(), useMenusOfScreen())
   const bar = useRef<HTMLElement>(null)
   useMenuAccelerators()
-  const focus = useFocusBefore(open)
+  const before = useRef<Element | null>(null)
+  useEffect(() => {
+    if (open !== null) return
+    handBack(before.current)
+    before.current = null
+  }, [open])
 
   const walk = (event: KeyboardEvent) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
@@ -126,7 +119,9 @@ export function MenuBar() {
       aria-label="Anwendungsmenü"
       data-owns-keys="ArrowLeft ArrowRight ArrowDown Enter Space"
       onKeyDown={walk}
-      onPointerDown={focus.keep}
+      onPointerDown={() => {
+        if (open === null) before.current = document.activeElement
+      }}
       className="flex h-7 shrink-0 items-center border-line border-b bg-surface-1 px-1"
     >
       {menus.map((menu, index) => (
@@ -137,7 +132,7 @@ export function MenuBar() {
           isTabStop={index === 0}
           onOpen={(isOpen) => {
             // Before what is chosen opens a dialog, which gives it back to where it is now.
-            if (!isOpen) focus.handBack()
+            if (!isOpen) handBack(before.current)
             setOpen(isOpen ? menu.label : null)
           }}
           onHover={() => {

@@ -19,6 +19,11 @@ export function keepTabInside(element: HTMLElement | null, event: KeyboardEvent)
   ;(next ?? element).focus()
 }
 
+/** Gives the focus back to what had it, if that is still there. */
+export function focusAgain(element: Element | null): void {
+  if (element instanceof HTMLElement && element.isConnected) element.focus({ preventScroll: true })
+}
+
 /** A control that is disabled while something runs has the focus again afterwards. */
 function keepPlace(card: HTMLElement): () => void {
   let last: EventTarget | null = document.activeElement
@@ -55,7 +60,7 @@ export function useDialogFocus(element: RefObject<HTMLElement | null>, takesNoKe
     const leave = card && keepPlace(card)
     return () => {
       leave?.()
-      if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+      focusAgain(before)
     }
   }, [element, before, takesNoKey])
 }

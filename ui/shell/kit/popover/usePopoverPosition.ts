@@ -1,13 +1,6 @@
-import {
-  type CSSProperties,
-  type RefObject,
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type CSSProperties, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { endingAll } from '@/common/store'
+import { focusAgain } from '../dialog/focus'
 import { popoverOrder, useLayer } from '../dialog/layers'
 import { listen } from '../events'
 import { type AnchorRect, type PopoverPosition, popoverPosition } from './placement'
@@ -105,19 +98,13 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
     )
   }, [open])
 
-  const returnFocus = useCallback(() => {
-    const field = before.current
-    before.current = null
-    if (field instanceof HTMLElement && field.isConnected) field.focus({ preventScroll: true })
-  }, [])
-
   useEffect(() => {
     if (!isDrawn) return
     return () => {
       // The focus was in the popover and went with it.
-      if ([null, document.body].includes(document.activeElement as HTMLElement | null)) returnFocus()
+      if (!document.activeElement || document.activeElement === document.body) focusAgain(before.current)
     }
-  }, [isDrawn, returnFocus])
+  }, [isDrawn])
 
   const style: CSSProperties = pos
     ? {
@@ -130,5 +117,9 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
         ...(align === 'right' ? { right: window.innerWidth - pos.left } : { left: pos.left }),
       }
     : {}
+  const returnFocus = () => {
+    focusAgain(before.current)
+    before.current = null
+  }
   return { triggerRef, popoverRef, pos, style, returnFocus }
 }
