@@ -60,7 +60,7 @@ export const editorPanels: EditorFeature = {
     }),
   ],
   dialogs: {
-    SmartBinDialog: async () => (await import('@/ui/editor/media')).SmartBinHost,
+    SmartBinDialog: async () => (await import('@/ui/editor/media')).SmartBinDialog,
     Settings: async () => (await import('@/ui/home')).EditorSettingsDialog,
   },
 }

@@ -1,5 +1,4 @@
 export { SmartBinDialog } from './bins/SmartBinDialog'
-export { SmartBinHost } from './bins/SmartBinHost'
 export { filterBySmartBin, type SmartBinRecord } from './bins/smartBins'
 export { addMediaToTimeline, removeMedia } from './cards/actions'
 export { startMediaDrag } from './cards/drag'

@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import type { DialogProps } from '@/ui/editor/features'
+import { useDispatch, useEditorView } from '@/ui/editor/state'
 import { ChoiceField, FIELD_LABEL_CLASS, inputClass, Modal, NumberInput, TextInput } from '@/ui/shell/kit'
 import {
   SMART_BIN_COLORS,
@@ -7,17 +9,13 @@ import {
   type SmartBinRecord,
 } from './smartBins'
 
-interface SmartBinDialogProps {
-  existingBin?: SmartBinRecord | null
-  onSave: (bin: SmartBinRecord) => void
-  onClose: () => void
-}
-
 const COLOR_NAMES = ['Blau', 'Grün', 'Gelb', 'Rot']
 
 const numberOrNull = (text: string) => (text === '' || Number.isNaN(Number(text)) ? null : Number(text))
 
-export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogProps) {
+export function SmartBinDialog({ onClose }: DialogProps) {
+  const dispatch = useDispatch()
+  const existingBin = useEditorView((view) => view.editingSmartBin) as SmartBinRecord | null
   const [name, setName] = useState(existingBin?.name ?? 'Smart Bin')
   const [color, setColor] = useState(existingBin?.color ?? SMART_BIN_COLORS[0]!)
   const [criteria, setCriteria] = useState<SmartBinCriteria>({
@@ -28,8 +26,11 @@ export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogP
     ...existingBin?.criteria,
   })
   const change = (partial: SmartBinCriteria) => setCriteria((current) => ({ ...current, ...partial }))
-  const save = () =>
-    onSave({ id: existingBin?.id ?? `smart_${Date.now()}`, name, color, criteria, isSmart: true })
+  const save = () => {
+    const payload = { id: existingBin?.id ?? `smart_${Date.now()}`, name, color, criteria, isSmart: true }
+    dispatch({ type: existingBin ? 'UPDATE_SMART_BIN' : 'CREATE_SMART_BIN', payload })
+    onClose()
+  }
   const limit = (key: 'durationMin' | 'durationMax', placeholder: string) => (
     <NumberInput
       min={0}
