@@ -31,14 +31,11 @@ export const manageBin: AgentTool = {
       const present = state.mediaBins.find(
         (one) => one.name.toLowerCase() === title.toLowerCase() && placeOf(one.parentId) === placeOf(bin?.id),
       )
-      if (present) {
-        project.apply(moves(mediaIds, present.id))
-        return { bin_id: present.id, moved: mediaIds.length, note: `bin "${present.name}" was there already` }
-      }
-      const id = generateId('bin')
+      const id = present?.id ?? generateId('bin')
       const payload = { id, name: title, ...(bin && { parentId: bin.id }) }
-      project.apply([{ type: 'CREATE_BIN', payload }, ...moves(mediaIds, id)])
-      return { created: title, bin_id: id, moved: mediaIds.length }
+      project.apply([...(present ? [] : [{ type: 'CREATE_BIN', payload } as const]), ...moves(mediaIds, id)])
+      const told = present ? { note: `bin "${present.name}" was there already` } : { created: title }
+      return { ...told, bin_id: id, moved: mediaIds.length }
     }
     if (mediaIds.length === 0) refuse('media_ids is required for move')
     const { id } = bin || oneNamed(state.mediaBins, name ?? '', 'bin')

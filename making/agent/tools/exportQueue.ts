@@ -16,27 +16,23 @@ export const exportWithPreset: AgentTool = {
   run(project, { preset_id: presetId }) {
     const state = project.state()
     const preset = findExportPreset(presetId)
-    const { format, resolution, fps, quality, codec } = presetExportSettings(preset, state.fps)!
+    const { codec, ...settings } = presetExportSettings(preset, state.fps)!
     const queued: ExportQueueEntry = {
       id: generateId('export'),
       preset_id: presetId,
       label: preset!.label,
-      format,
-      resolution,
-      fps,
-      quality,
+      ...settings,
       ...(codec && { video_codec: codec }),
       source: 'agent',
     }
     project.apply([{ type: 'ADD_TO_EXPORT_QUEUE', payload: queued }])
     const { width, height } = canvasOf(state)
-    const warning = presetAspectNote(preset, width, height)
     const ahead = state.backgroundExportQueue?.length ?? 0
     const queue =
       ahead > 0 ? `; ${ahead} earlier entr${ahead === 1 ? 'y is' : 'ies are'} ahead of it in the queue` : ''
     return {
       queued,
-      ...withWarnings(warning ? [warning] : []),
+      ...withWarnings([presetAspectNote(preset, width, height)]),
       note: `queued, not rendered yet — the user starts it in the render queue${queue}`,
     }
   },

@@ -10,8 +10,7 @@ export const setProjectNotes: AgentTool = {
   input: { text: { type: 'string' }, append: { type: 'boolean' } },
   required: ['text'],
   changes: true,
-  run(project, { text: given, append }) {
-    const text = String(given)
+  run(project, { text, append }) {
     // Models don't see what the user has written there.
     const old = project.state().projectNotes?.trim()
     if (old && !isGiven(append))

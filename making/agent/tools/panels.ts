@@ -6,19 +6,17 @@ import { listed, refuse } from './input'
 
 const CATEGORIES = INSPECTOR_CATEGORIES.map(({ id }) => id)
 
-/** The window names its tabs when it starts. */
-const tabs = () => world.editor.panels().map(({ key }) => key)
-
 export const openPanel: AgentTool = {
   name: 'open_panel',
   get description() {
     const names = world.editor.panels().map(({ key, label }) => `${key} = ${label}`)
     return `Show the user a right-panel tab (${listed(names)}); with inspector_category also that Eigenschaften category. Changes nothing in the project.`
   },
+  // The window names its tabs when it starts.
   get input() {
     const words = Object.fromEntries(world.editor.panels().map(({ key, label }) => [label, key]))
     return {
-      tab: { type: 'string', enum: tabs(), words },
+      tab: { type: 'string', enum: Object.values(words), words },
       inspector_category: { type: 'string', enum: CATEGORIES },
     } as const
   },

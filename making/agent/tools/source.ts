@@ -127,8 +127,8 @@ export const insertFromSource: AgentTool = {
     const actions: EditorAction[] = [
       { type: 'SET_SOURCE_OUT', payload: { mediaId, time: null } },
       { type: 'SET_SOURCE_IN', payload: { mediaId, time: start } },
+      { type: 'SET_SOURCE_OUT', payload: { mediaId, time: end } },
     ]
-    if (end !== undefined) actions.push({ type: 'SET_SOURCE_OUT', payload: { mediaId, time: end } })
     if (mode === 'overwrite') actions.push(...withoutOldSounds(state, placed))
     const isInFilm = state.tracks.some((track) => leadsFilm(track) && track.id === video)
     const takes = mode === 'insert' && isInFilm ? takesAround(state, placed.start) : []

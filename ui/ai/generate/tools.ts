@@ -107,9 +107,8 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     },
     ratio: {
       title: 'Größe',
-      options: THUMBNAIL_SIZES.map(({ id, label, width, height }) => ({
-        id,
-        label,
+      options: THUMBNAIL_SIZES.map(({ width, height, ...size }) => ({
+        ...size,
         shape: `${width}:${height}`,
       })),
     },

@@ -29,10 +29,7 @@ export const applyLut: AgentTool = {
     const notes: string[] = []
     const present = simpleColorOf(clip).lut?.intensity
     const usual = isNumber(present) ? Math.round(present * 100) : 100
-    const intensity =
-      wanted === undefined || wanted === null
-        ? usual
-        : clampToRange(wanted, 'intensity', { min: 0, max: 100 }, notes)
+    const intensity = clampToRange(wanted ?? usual, 'intensity', { min: 0, max: 100 }, notes)
     // An imported one is a table that some clip carries already.
     const state = project.state()
     const imported = new Map(

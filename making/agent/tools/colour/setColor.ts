@@ -51,12 +51,9 @@ export const setColor: AgentTool = {
     if (Object.keys(set).length === 0)
       refuse(`nothing to change — give any of ${listed(SLIDERS.map(([name]) => name))}`)
     const { adjust } = simpleColorOf(clip)
-    const changed = {
-      ...adjust,
-      color: { ...adjust?.color, ...groups.color },
-      light: { ...adjust?.light, ...groups.light },
-    }
-    project.apply([planSimpleColor(clip, { adjust: changed })])
+    const color = { ...adjust?.color, ...groups.color }
+    const light = { ...adjust?.light, ...groups.light }
+    project.apply([planSimpleColor(clip, { adjust: { ...adjust, color, light } })])
     return { clipId, ...set, ...withWarnings(notes) }
   },
 }

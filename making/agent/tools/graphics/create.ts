@@ -1,6 +1,6 @@
-import { byWord } from '@/common/basics'
+import { byWord, lookUp, textIn } from '@/common/basics'
 import type { RunTool } from '../../types'
-import { isText, refuse } from '../input'
+import { refuse } from '../input'
 
 const GRAPHIC_FORMATS = {
   '16:9': { width: 1920, height: 1080 },
@@ -44,12 +44,10 @@ export const createGraphicTool = (startInNewProject?: StartInNewProject): RunToo
   required: ['prompt'],
   touchesLiveTimeline: false,
   async run(_, { prompt: given, name: wanted, format }) {
-    const prompt = isText(given) ? given.trim() : ''
-    if (!prompt) refuse('prompt is required')
+    const prompt = textIn(given) || refuse('prompt is required')
     if (!startInNewProject) return refuse('a new project cannot be created here (no desktop app)')
-    const name = isText(wanted) ? wanted.trim().slice(0, 60) : ''
-    const known = Object.entries(GRAPHIC_FORMATS).find(([id]) => id === format)
-    const resolution = known?.[1] ?? GRAPHIC_FORMATS['16:9']
+    const name = textIn(wanted).slice(0, 60)
+    const resolution = lookUp(GRAPHIC_FORMATS, String(format)) ?? GRAPHIC_FORMATS['16:9']
     const answer = await startInNewProject({ prompt, name, resolution })
     if (!answer?.ok) refuse(answer?.error || 'the graphic project could not be created')
     return { projectName: answer.projectName || name || null }

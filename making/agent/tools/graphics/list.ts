@@ -2,7 +2,7 @@ import type { EditorState } from '@/common/project'
 import { describeGraphicComp, describeTimelineShapes } from '../../graphics/list'
 import type { AgentTool } from '../../types'
 import { finder } from '../input'
-import { STATE_CHARACTERS, thatFit } from '../state/fit'
+import { STATE_CHARACTERS, size, thatFit } from '../state/fit'
 import { graphicContext } from './context'
 import { CANVAS_COORDS_NOTE } from './schema'
 
@@ -14,8 +14,6 @@ interface Listed {
   start?: number
   duration?: number
 }
-
-const size = (value: unknown) => JSON.stringify(value).length
 
 /** As many in full as a model can take, chosen ones first, then those that are seen now; of all others what to ask for. */
 function inShort<Item extends Listed>(items: readonly Item[], time: number, chosen: readonly string[]) {

@@ -19,12 +19,8 @@ export const setLoudnessTarget: AgentTool = {
     const notes: string[] = []
     const target: Partial<LoudnessTarget> = {}
     if (isGiven(preset)) {
-      const found =
-        LOUDNESS_TARGETS.find(({ id }) => id === preset) ??
-        refuse(`unknown preset "${preset}" — one of ${listed(IDS)}`)
-      target.presetId = found.id
-      if (found.id !== 'custom')
-        Object.assign(target, { targetLUFS: found.targetLUFS, truePeakLimit: found.truePeakLimit })
+      const { id: presetId, targetLUFS, truePeakLimit } = LOUDNESS_TARGETS.find(({ id }) => id === preset)!
+      Object.assign(target, { presetId, ...(presetId !== 'custom' && { targetLUFS, truePeakLimit }) })
     }
     if (isGiven(lufs)) {
       if (lufs > 0) notes.push(`loudness lies below 0 — using -${lufs}`)

@@ -6,7 +6,7 @@ import { summarizeEditorState } from './summary'
 /** About 8,000 tokens: with the tools and the conversation it fits into what a local model reads. */
 export const STATE_CHARACTERS = 24_000
 
-const size = (value: unknown) => JSON.stringify(value)?.length ?? 0
+export const size = (value: unknown) => JSON.stringify(value)?.length ?? 0
 
 /** As many of the first ones as there is room for. */
 export function thatFit<Item>(items: readonly Item[], tell: (item: Item) => object, room: number): Set<Item> {

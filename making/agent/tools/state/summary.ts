@@ -1,5 +1,5 @@
 import { anyTrackSolo, isTrackAudible, isTrackMuted, isTrackSolo } from '@/common/audio'
-import { thousandths } from '@/common/basics'
+import { pick, thousandths } from '@/common/basics'
 import {
   aspectRatioOf,
   canvasOf,
@@ -41,39 +41,31 @@ function insideOf({ compositions, activeCompositionId }: EditorState) {
   }
 }
 
+/** What is told as the project keeps it. */
+const AS_KEPT = 'projectName fps playheadPosition selectedClipIds editMode rippleMode soloEditClipId'.split(
+  ' ',
+)
+
 /** The open project as a model reads it; ids are those that the other tools take. */
 export function summarizeEditorState(state: EditorState, { clip, medium }: Detail) {
   const { loudnessTarget: loudness, trackControls, tracks } = state
   const canvas = canvasOf(state)
   const anySolo = anyTrackSolo(tracks, trackControls)
   return {
-    projectName: state.projectName ?? null,
-    fps: state.fps ?? null,
+    ...pick({ ...state }, AS_KEPT),
     ...clockOf(state.fps || 30),
     ...insideOf(state),
     canvas: { ...canvas, aspectRatio: aspectRatioOf(canvas) },
     // Of a long film the last clips may not be told.
     duration: thousandths(filmLength(state)),
-    playheadPosition: state.playheadPosition ?? 0,
-    selectedClipIds: state.selectedClipIds ?? [],
-    editMode: state.editMode ?? 'overwrite',
-    rippleMode: Boolean(state.rippleMode),
-    soloEditClipId: state.soloEditClipId ?? null,
-    timelineInPoint: state.timelineInPoint ?? null,
-    timelineOutPoint: state.timelineOutPoint ?? null,
-    loudnessTarget: loudness
-      ? {
-          preset: loudness.presetId ?? null,
-          lufs: loudness.targetLUFS ?? null,
-          true_peak: loudness.truePeakLimit ?? null,
-        }
-      : null,
-    markers: (state.markers ?? []).map(({ id, time, label, category }) => ({
-      id,
-      time,
-      label: label ?? '',
-      category: category ?? 'default',
-    })),
+    loudnessTarget: {
+      preset: loudness.presetId,
+      lufs: loudness.targetLUFS,
+      true_peak: loudness.truePeakLimit,
+    },
+    timelineInPoint: state.timelineInPoint,
+    timelineOutPoint: state.timelineOutPoint,
+    markers: state.markers.map(({ id, time, label, category }) => ({ id, time, label, category })),
     tracks: tracks.map((track) => ({
       id: track.id,
       name: track.name,
@@ -87,12 +79,7 @@ export function summarizeEditorState(state: EditorState, { clip, medium }: Detai
       isMainTrack: isMainTrack(track),
       clips: told(track.clips, clip),
     })),
-    media: told(state.media ?? [], medium),
-    mediaBins: (state.mediaBins ?? []).map(({ id, name, parentId, mediaIds }) => ({
-      id,
-      name,
-      parentId: parentId ?? null,
-      mediaIds: mediaIds ?? [],
-    })),
+    media: told(state.media, medium),
+    mediaBins: state.mediaBins.map(({ id, name, parentId, mediaIds }) => ({ id, name, parentId, mediaIds })),
   }
 }
