@@ -150,6 +150,13 @@ it.each<[string, number[], number[], number[]?]>([
   expect([line[0], line.at(-1)].flatMap((point) => [point!.x, point!.y])).toEqual(ends)
 })
 
+it('writes a tick with its corner', () => {
+  const pathPoints = [100, 200, 500].map((x) => ({ x, y: x === 200 ? 300 : 100 }))
+  const set = { pathPoints, startPoint: { x: 0, y: 0 }, endPoint: { x: 0, y: 0 } }
+  const line = writtenLine(set, { width: 960, height: 540 }, { scale: 1 })
+  expect(Math.min(...line.map(({ x, y }) => Math.hypot(x - 200, y - 300)))).toBeLessThan(4.1)
+})
+
 it.each([
   ['a title', [], [290, 235, 390, 235]],
   ['a composition that is twice as large by now', [480, 270], [240, 285, 440, 285]],

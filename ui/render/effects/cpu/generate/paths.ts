@@ -13,24 +13,21 @@ function lengthsOf(points: readonly Point[]): number[] {
   )
 }
 
-/** A line without corners that begins at the first point and ends at the last. */
-function rounded(points: readonly Point[]): Point[] {
-  if (points.length < 3) return [...points]
-  const line: Point[] = [points[0]!]
+/** A line without corners from the first point to the last, which misses those between by no more than `missed`. */
+function rounded(points: readonly Point[], missed: number): Point[] {
+  const line = points.slice(0, 1)
   for (let k = 1; k + 1 < points.length; k++) {
     const corner = points[k]!
-    const next = points[k + 1]!
-    const from = line.at(-1)!
-    const isLast = k + 2 === points.length
-    const to = isLast ? next : { x: (corner.x + next.x) / 2, y: (corner.y + next.y) / 2 }
-    for (let step = 1; step <= STEPS; step++) {
+    const wayTo = ({ x, y }: Point) => ({ x: x - corner.x, y: y - corner.y })
+    const [from, to] = [wayTo(points[k - 1]!), wayTo(points[k + 1]!)]
+    const part = Math.min(0.5, (4 * missed) / Math.hypot(from.x + to.x, from.y + to.y))
+    for (let step = 0; step <= STEPS; step++) {
       const t = step / STEPS
-      const at = (axis: 'x' | 'y') =>
-        (1 - t) ** 2 * from[axis] + 2 * t * (1 - t) * corner[axis] + t * t * to[axis]
+      const at = (axis: 'x' | 'y') => corner[axis] + part * ((1 - t) ** 2 * from[axis] + t * t * to[axis])
       line.push({ x: at('x'), y: at('y') })
     }
   }
-  return line
+  return [...line, points.at(-1)!]
 }
 
 /** Where a stroke lies: over the picture, behind it, or instead of it, with the picture in its shape. */
@@ -92,7 +89,7 @@ export function writtenLine(
   const [left, top] = pathOnClip ? [0, 0] : [wide / 2, high / 2]
   const where = { scale, placeOnClip: pathOnClip ? frame.placeOnClip : undefined }
   const placed = ({ x, y }: Point) => seenAt(image, where, { x: (x - left) * pixel, y: (y - top) * pixel })
-  return rounded(pathPoints.map(placed))
+  return rounded(pathPoints.map(placed), 4 * scale)
 }
 
 /** How much larger than by itself a clip is seen. */
