@@ -55,7 +55,7 @@ function turnedInPlace(
 type Shown = [clip: TimelineClip, medium: MediaItem | undefined]
 
 /** What is held at a side of the frame keeps the room that it has there. */
-export function heldAnew(old: Shown, now: Shown, frame: Size): ClipProps {
+function heldAnew(old: Shown, now: Shown, frame: Size): ClipProps {
   const held = now[0].props?.responsive
   if (!held) return {}
   const [before, after] = [old, now].map((shown) => {
@@ -98,14 +98,13 @@ export function fittedOnItsSide(before: EditorState, after: EditorState): Editor
         [old, mediumOf(old, before.media)],
         [clip, medium],
       ]
-      const isStill = !isReplaced && isSameFrame && isSame('posX', 'posY')
+      const isStill = isSameFrame && isSame('posX', 'posY')
+      const isBoxed = !isReplaced && isSame('scale', 'rotation', 'clipRect')
+      const [laid, anew] = shown.map(([{ props }, medium]) => ({ frame, medium, props }))
       const kept = {
         ...(isStill && isSame('responsive') && heldAnew(...shown, frame)),
-        ...(isStill && isSame('scale', 'rotation', 'clipRect') && boxedAnew(...shown, frame)),
-        ...(isStill &&
-          isSame('scale', 'splitLayout') &&
-          !isSame('rotation') &&
-          splitAnew(old, { frame, medium }, { frame, medium, props: clip.props })),
+        ...(isStill && isBoxed && boxedAnew(...shown, frame)),
+        ...(isStill && isSame('scale', 'splitLayout') && splitAnew(old, laid!, anew!)),
       }
       const turned = quartersOf(clip) - quartersOf(old)
       const isOther = isReplaced || newShapeOf(old)?.width !== newShapeOf(clip)?.width

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
 import { linkPair } from '@/common/editing/ops/links'
 import { clipOf, layout, payloadOf, project, run } from '@/common/editing/testing'
 import { ASPECT_RATIOS } from '@/common/geometry'
@@ -181,10 +182,12 @@ test('a clip beside another one fills its half also with a film of another shape
   const state = project([track('v2', [clip('A', 0, 4, { mediaId: 'wide', props })])], {
     media: [wide, upright],
   })
-  const replaced = run(state, ...replaceSourceActions(state, clipOf(state, 'A'), upright))
-  expect(clipOf(replaced, 'A').props).toMatchObject({ scale: 158.03, posX: -480 })
-  const back = replaceSourceActions(replaced, clipOf(replaced, 'A'), wide)
-  expect(clipOf(run(replaced, ...back), 'A').props).toMatchObject(props)
+  const { apply, getState } = createEditorHistory(state)
+  const now = () => clipOf(getState(), 'A')
+  apply(replaceSourceActions(state, now(), upright))
+  expect(now().props).toMatchObject({ scale: 158.03, posX: -480 })
+  apply(replaceSourceActions(getState(), now(), wide))
+  expect(now().props).toMatchObject(props)
 })
 
 test('a clip that was cut to a square stays one with a film of another shape', () => {

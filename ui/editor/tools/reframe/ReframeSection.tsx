@@ -1,8 +1,8 @@
-import { formatAsTurned, splitAnew } from '@/common/layout'
-import { type AutoReframe, canvasOf, mediumOf, type QualitySettings } from '@/common/project'
+import { formatAsTurned } from '@/common/layout'
+import type { AutoReframe, QualitySettings } from '@/common/project'
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, OfOneNote, rowsOf } from '@/ui/editor/kit'
-import { stopLastingWork, useEditor, useLastingWork } from '@/ui/editor/state'
+import { stopLastingWork, useLastingWork } from '@/ui/editor/state'
 import { ChoiceRow, choicesOf, SmallButton } from '@/ui/shell/kit'
 import { type FocusPoint, findFocus, searchFor, withReframe } from './findFocus'
 
@@ -12,21 +12,15 @@ const FOCUS = choicesOf({ center: 'Mitte', face: 'Gesicht', motion: 'Bewegung' }
 /** Cuts another format out of a clip, around what matters in it. */
 export function ReframeSection() {
   const { clip, changeProps, editClipProperties } = useClip()
-  const { getState } = useEditor()
   const quality = (clip.props?.quality ?? {}) as QualitySettings
   const stored = quality.autoReframe
   const isOn = Boolean(stored?.enabled)
   const format = isOn ? formatAsTurned(stored?.targetAspect ?? '16:9', clip.props?.rotation) : ''
   const change = (values: Partial<AutoReframe>) => changeProps({ quality: withReframe(quality, values) })
-  /** A clip that fills a half of the frame does so in its new shape, too. */
-  const reshape = (qualityOf: (quality?: QualitySettings, rotation?: number) => QualitySettings) => {
-    const state = getState()
-    editClipProperties((one) => {
-      const shown = { frame: canvasOf(state), medium: mediumOf(one, state.media) }
-      const quality = qualityOf(one.props?.quality as QualitySettings | undefined, one.props?.rotation)
-      return { quality, ...splitAnew(one, shown, { ...shown, props: { ...one.props, quality } }) }
-    })
-  }
+  const reshape = (qualityOf: (quality?: QualitySettings, rotation?: number) => QualitySettings) =>
+    editClipProperties(({ props = {} }) => ({
+      quality: qualityOf(props.quality as QualitySettings | undefined, props.rotation),
+    }))
   const facePercent = useLastingWork(searchFor('face', clip))
   const motionPercent = useLastingWork(searchFor('motion', clip))
   const percent = facePercent ?? motionPercent
