@@ -1,4 +1,4 @@
-import { createContext } from 'react'
+import { createContext, useRef } from 'react'
 import { clamp } from '@/common/basics'
 import { actionWith, type EditorAction, keyframeAction, propertyActions } from '@/common/editing'
 import { clipLocalTime, keyframeNear } from '@/common/editing/effects'
@@ -110,6 +110,13 @@ export function createClipServices(
 export const ClipContext = createContext<ClipServices | null>(null)
 
 export const useClip = () => useNeeded(ClipContext, 'useClip must be used within the inspector of a clip')
+
+/** What a clip had last: a switch that takes it away brings it back. */
+export function useLast<Value>(value: Value) {
+  const last = useRef(value)
+  last.current = value || last.current
+  return last.current
+}
 
 /** Seconds from the clip's start, a few times a second while playing. */
 export const useClipTime = () => clipLocalTime(useClip().clip, usePlayheadTime({ maxHz: 8 }))

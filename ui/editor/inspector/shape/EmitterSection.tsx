@@ -1,6 +1,7 @@
 import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { DRAWN_EMITTER, type DrawnEmitter } from '@/ui/render/particles'
 import { choicesOf } from '@/ui/shell/kit'
+import { useLast } from '../panel/ClipContext'
 import { Caption, ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
 import { useShape } from './useShape'
 
@@ -66,7 +67,7 @@ const SIZED: Partial<Record<string, readonly string[]>> = {
 export function EmitterSection() {
   const { props, write } = useShape()
   const stored = props.particleEmitter as Partial<DrawnEmitter> | null | undefined
-  const emitter = { ...DRAWN_EMITTER, ...stored }
+  const emitter = { ...DRAWN_EMITTER, ...useLast(stored) }
   const change = (name: keyof DrawnEmitter, value: number | string) =>
     write('particleEmitter', { ...emitter, [name]: value })
   return (
@@ -74,7 +75,7 @@ export function EmitterSection() {
       <CheckRow
         label="Partikel aussenden"
         checked={Boolean(stored)}
-        onChange={(isOn) => write('particleEmitter', isOn ? { ...DRAWN_EMITTER } : null)}
+        onChange={(isOn) => write('particleEmitter', isOn ? emitter : null)}
       />
       {stored &&
         Object.entries(GROUPS).map(([title, rows]) => (

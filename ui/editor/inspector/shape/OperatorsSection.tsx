@@ -2,6 +2,7 @@ import { type DragEvent, type ReactNode, useState } from 'react'
 import type { ClipTrim } from '@/common/graphics'
 import { SectionHeader } from '@/ui/editor/kit'
 import { alone, choicesOf, cx, SmallButton, SmallIconButton, Toggle, whileHeld } from '@/ui/shell/kit'
+import { useLast } from '../panel/ClipContext'
 import { Caption, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
 import { movedTo, type Operator, operatorOrderOf } from './shapeEdits'
 import { useShape } from './useShape'
@@ -126,6 +127,7 @@ const COPY_ROWS = [
 function Repeater() {
   const { props, write } = useShape()
   const { repeater } = props
+  const last = useLast(repeater) ?? NEW_REPEATER
   // One ready-made shape keeps its opacities beside the transform.
   const transform = {
     startOpacity: repeater?.startOpacity,
@@ -137,7 +139,7 @@ function Repeater() {
       <Enable
         of="Repeater"
         isOn={Boolean(repeater)}
-        onChange={(isOn) => write('repeater', isOn ? NEW_REPEATER : null)}
+        onChange={(isOn) => write('repeater', isOn ? last : null)}
       />
       {repeater && (
         <>

@@ -9,7 +9,7 @@ import type { ClipProps } from '@/common/project'
 import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { gradientOf } from '@/ui/render/shapes'
 import { choicesOf } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
+import { useClip, useLast } from '../panel/ClipContext'
 import { GradientField } from './GradientField'
 import { ColorPropertyRow, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
 import { fillAs, outlined, stopsFrom } from './shapeEdits'
@@ -208,6 +208,7 @@ export function StrokeSection() {
   const { changeProps } = useClip()
   const listed = props.strokes?.[0]
   const stroke = listed ?? props.stroke
+  const last = useLast(stroke)
   const change = (patch: ClipStroke) => changeProps(restroked(props, (own) => ({ ...own, ...patch })))
   const select = (
     label: string,
@@ -227,7 +228,7 @@ export function StrokeSection() {
       <CheckRow
         label="Kontur zeichnen"
         checked={Boolean(stroke)}
-        onChange={(isOn) => writeAll(outlined(isOn))}
+        onChange={(isOn) => writeAll(isOn && last ? { stroke: last } : outlined(isOn))}
       />
       {stroke && (
         <>

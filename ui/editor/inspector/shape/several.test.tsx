@@ -76,7 +76,7 @@ function use(
       </ClipContext>
     </EditorContext>,
   )
-  controls.get(label)!(value)
+  for (const one of [value].flat()) controls.get(label)!(one)
   return [now('0'), now('1')] as const
 }
 
@@ -128,6 +128,14 @@ test.each([
   expect(after.props).toMatchObject({ ...other, ...change })
   for (const name of ['stroke', 'particleEmitter'])
     expect(after.props?.[name]).toEqual({ ...other, ...change }[name as never])
+})
+
+test.each([
+  ['an outline', StrokeSection, 'Kontur zeichnen', OUTLINED],
+  ['particles', EmitterSection, 'Partikel aussenden', SENDING],
+])('%s come back as they were once they were switched off', (_, Section, label, shown) => {
+  const [after] = use(Section, label, [false, true], [{ props: shown }, { props: RED }])
+  expect(after.props).toMatchObject(shown)
 })
 
 test('a longer way in fits into each of the chosen clips, and none gets one by it', () => {

@@ -9,7 +9,7 @@ import {
   SmallIconButton,
   Toggle,
 } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
+import { useClip, useLast } from '../panel/ClipContext'
 import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
 import { rangeMoved, SPOKEN_COLOR, scaled, spokenSwitched, spokenTimes, wordsOf } from './wordEdits'
@@ -19,6 +19,7 @@ const WEIGHTS = [100, 200, 300, 400, 500, 600, 700]
 function SpokenWordRows() {
   const { clip, changeProps } = useClip()
   const active = clip.props?.wordActive as ActiveWord | null | undefined
+  const last = useLast(active)
   const change = (next: ActiveWord) => changeProps({ wordActive: next })
   const chooseWeight = (weight: string) => {
     const { restWeight: _, ...rest } = active!
@@ -38,7 +39,7 @@ function SpokenWordRows() {
         <Toggle
           ariaLabel="Gesprochenes Wort färben"
           checked={Boolean(active)}
-          onChange={(isOn) => changeProps(spokenSwitched(clip, isOn))}
+          onChange={(isOn) => changeProps(spokenSwitched(clip, isOn, last))}
         />
       </LabeledRow>
       {active && (

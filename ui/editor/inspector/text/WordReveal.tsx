@@ -1,7 +1,7 @@
 import { CheckRow, FixedSection, NumberRow } from '@/ui/editor/kit'
 import { resolveTextInPreset, TEXT_IN_PRESETS, type WordAnimation } from '@/ui/render/text'
 import { ChoiceRow } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
+import { useClip, useLast } from '../panel/ClipContext'
 import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
 import { revealSwitched, wayInOf } from './wordEdits'
@@ -22,6 +22,7 @@ const DISTANCES: Record<string, { label: string; field: 'dx' | 'dy' }> = {
 export function WordRevealSection() {
   const { clip, changeProps } = useClip()
   const times = clip.props?.wordTimes as number[] | undefined
+  const last = useLast(times)
   const stored = clip.props?.wordAnim as WordAnimation | undefined
   const animation = resolveTextInPreset(stored)
   const distance = DISTANCES[animation.type]
@@ -39,7 +40,7 @@ export function WordRevealSection() {
         label="Wörter nacheinander"
         title="Jedes Wort erscheint zu seiner eigenen Zeit"
         checked={Boolean(times?.length)}
-        onChange={(isOn) => changeProps(revealSwitched(clip, isOn))}
+        onChange={(isOn) => changeProps(revealSwitched(clip, isOn, last))}
       />
       {Boolean(times?.length) && (
         <>

@@ -14,6 +14,7 @@ const clip = (text: string, props = {}) => ({ duration: 2, props: { text, ...pro
 test('words come evenly, and are spoken over the whole clip unless they have times', () => {
   expect(revealSwitched(clip('eins zwei drei'), true).wordTimes).toEqual([0, 0.3, 0.6])
   expect(revealSwitched(clip(''), true).wordTimes).toEqual([0])
+  expect(revealSwitched(clip('eins zwei'), true, [0, 2]).wordTimes).toEqual([0, 2])
   expect(revealSwitched(clip('wort '.repeat(10)), true).wordTimes).toMatchObject({ 1: 0.2, 9: 1.8 })
   expect(spokenTimes(clip('eins zwei drei vier'))).toEqual([0, 0.5, 1, 1.5])
   expect(spokenTimes(clip('eins zwei', { wordTimes: [1, 3] }))).toEqual([1, 3])

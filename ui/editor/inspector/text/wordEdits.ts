@@ -10,11 +10,18 @@ import {
 export const wordsOf = (clip: Pick<TimelineClip, 'props'>) => Math.max(1, countWords(textOf(clip)))
 
 /** Words that appear one after another, or all at once again. The animation stays for the next time. */
-export const revealSwitched = (clip: Pick<TimelineClip, 'props' | 'duration'>, isOn: boolean): ClipProps =>
+export const revealSwitched = (
+  clip: Pick<TimelineClip, 'props' | 'duration'>,
+  isOn: boolean,
+  last?: number[],
+): ClipProps =>
   isOn
     ? {
-        // All of them come, however short the clip is.
-        wordTimes: evenWordTimes(wordsOf(clip), Math.min(0.3, clip.duration / wordsOf(clip))),
+        wordTimes:
+          last?.length === wordsOf(clip)
+            ? last
+            : // All of them come, however short the clip is.
+              evenWordTimes(wordsOf(clip), Math.min(0.3, clip.duration / wordsOf(clip))),
         wordAnim: clip.props?.wordAnim ?? {
           type: 'fade-slide',
           durationS: 0.15,
@@ -42,9 +49,11 @@ export function spokenTimes(clip: Pick<TimelineClip, 'props' | 'duration'>): num
 
 export const SPOKEN_COLOR = '#FD9304'
 
-export const spokenSwitched = (clip: TimelineClip, isOn: boolean): ClipProps => ({
-  wordActive: isOn ? ({ color: SPOKEN_COLOR, times: spokenTimes(clip) } satisfies ActiveWord) : null,
-})
+export function spokenSwitched(clip: TimelineClip, isOn: boolean, last?: ActiveWord | null): ClipProps {
+  const isKnown = last?.times?.length === wordsOf(clip)
+  const spoken = isKnown ? last : { color: SPOKEN_COLOR, times: spokenTimes(clip) }
+  return { wordActive: isOn ? spoken : null }
+}
 
 /** Moves one end of a range; the other end gives way, so that the range never turns round. */
 export function rangeMoved(range: WordRangeStyle, end: 'from' | 'to', word: number): WordRangeStyle {
