@@ -1,7 +1,9 @@
 import { clipAudioOf, withAudioEffect } from '@/common/audio'
 import { generateId } from '@/common/basics'
-import { frameAspectAnew } from '@/common/layout'
+import type { Size } from '@/common/geometry'
+import { frameAspectAnew, splitAnew } from '@/common/layout'
 import {
+  canvasOf,
   clipKind,
   type EditorState,
   emptyTrack,
@@ -21,6 +23,7 @@ import { playingInstead } from '../newSource'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack, withPart } from '../ops/find'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { sceneClip, wouldShowItself } from '../ops/nesting'
+import { heldAnew } from '../ops/onItsSide'
 import { placeClip } from '../ops/place'
 import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
 import { withSyncLock } from '../ops/syncLock'
@@ -173,7 +176,7 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
       still !== undefined && { isFreezeFrame: true, freezeSourceTime: still - from }
     if (sameTakeFrom === undefined) {
       const old = findMedium(state, clip.mediaId ?? '')
-      const other = forOtherFile(ofOtherMedium(clip, medium), medium, old)
+      const other = forOtherFile(ofOtherMedium(clip, medium), canvasOf(state), medium, old)
       return { ...other, ...(isSameShot && standing(0)), takeOf: undefined, takeFrom: undefined, ...set }
     }
     return {
@@ -186,12 +189,14 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
 }
 
 /** A clip as another file needs it: nothing measured of the old one, and laid and heard as that was. */
-export const forOtherFile = (clip: TimelineClip, medium?: MediaItem, old?: MediaItem) =>
-  withPart(
-    mixedAs(withoutMeasured(clip), medium, old),
-    'props',
-    frameAspectAnew(clip, old ?? {}, medium ?? {}),
-  )
+export function forOtherFile(clip: TimelineClip, frame: Size, medium?: MediaItem, old?: MediaItem) {
+  const laid = {
+    ...splitAnew(clip, { frame, medium: old }, { frame, medium }),
+    ...frameAspectAnew(clip, old ?? {}, medium ?? {}),
+    ...heldAnew([clip, old], [clip, medium], frame),
+  }
+  return withPart(mixedAs(withoutMeasured(clip), medium, old), 'props', laid)
+}
 
 const mixOf = ({ audio }: Pick<TimelineClip, 'audio'>) => audio?.effects?.channelFill?.mode ?? 'stereo'
 

@@ -2,6 +2,7 @@ import { generateId } from '@/common/basics'
 import { toLocalMediaUrl, withTexts } from '@/common/media'
 import {
   type ConformStatus,
+  canvasOf,
   type EditorState,
   type EssentialGraphic,
   isMediumNeeded,
@@ -66,7 +67,7 @@ function relink(state: EditorState, { mediaId, newPath, pace, other }: Relink): 
     mapAllClips(open, (shown) => {
       // Its film would go on showing the old file.
       const clip = (other && shown.renderedFrom?.mediaId === mediaId && originalOf(shown)) || shown
-      if (other && clip.mediaId === mediaId) return forOtherFile(clip, other, before)
+      if (other && clip.mediaId === mediaId) return forOtherFile(clip, canvasOf(open), other, before)
       return clip.graphicDocument ? point(clip) : clip
     })
   const media = mapKeeping(followed.media, (item) => (other ? withoutOrigins(item, mediaId) : item))
