@@ -249,6 +249,8 @@ export interface TimelineClip {
   /** Seconds at its edges that went with the trimmed edges of its picture, and come back with these. */
   hiddenHead?: number
   hiddenTail?: number
+  /** Seconds that it begins before the moment of its picture to which it belongs: that has ended too soon for it. */
+  early?: number
   /** Of the held last picture that a film goes out with, or over it. */
   isEnding?: boolean
   compositionId?: string

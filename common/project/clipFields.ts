@@ -106,6 +106,7 @@ export const CLIP_FIELDS = {
 
   hiddenHead: { of: 'start' },
   hiddenTail: { of: 'end' },
+  early: { of: 'end' },
   transitionIn: { of: 'start', changes: 'picture' },
   transition: { of: 'start', changes: 'picture' },
   crossfadeIn: { of: 'start', names: 'clips', ties: 'neighbour', changes: 'sound' },

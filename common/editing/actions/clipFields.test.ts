@@ -75,6 +75,7 @@ const full: Required<TimelineClip> = {
   transition,
   hiddenHead: 1,
   hiddenTail: 1,
+  early: 1,
   transitionIn: transition,
   transitionOut: transition,
   markers: [{ id: 'mark', time: 1 }],

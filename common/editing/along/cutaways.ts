@@ -35,7 +35,8 @@ export const cutaways: Rule = {
     const below = picturesUnder(clip, film.picturesAt(clip), isHeldOnFilm(clip))
     const { own } = below
     // Somebody who was filmed at the same time goes on saying what the picture shows.
-    const isBoth = own && clip.type === 'video' && (clip.duration > TAKE_S || coversAll(clip, own))
+    const isBoth =
+      own && clip.type === 'video' && (clip.duration > TAKE_S || (coversAll(clip, own) && !clip.early))
     if (!isBoth && isOfFilm(clip, below, film)) return throughFilm(clip, film)
     const moved = movedWith(clip, below, film)
     if (moved || !own) return moved ?? throughFilm(clip, film, beginningOf(clip, film)?.by) ?? clip

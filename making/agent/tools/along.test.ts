@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
-import { clipEnd, type EditorState, type MediaItem, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  type MediaItem,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { callTool } from '../testing'
 import type { ToolInput } from '../types'
@@ -406,14 +412,14 @@ test('a short picture that lies over a shot which goes stays, also beside a long
   expect(layout(after, 'over')).toContain('short')
 })
 
-test.each<[string, Partial<TimelineClip>]>([
-  ['a title', { type: 'text', props: { text: 'Am See' } }],
-  ['a cutaway', { type: 'video', mediaId: 'm_p9', inPoint: 3, outPoint: 6 }],
-])('%s is at its place again once a clip is no longer twice as fast', async (_, more) => {
+test.each<[string, Partial<TimelineClip>, number]>([
+  ['a title', { type: 'text', props: { text: 'Am See' } }, 7],
+  ['a cutaway', { type: 'video', mediaId: 'm_p9', inPoint: 3, outPoint: 6 }, 6],
+])('%s is at its place again once a clip is no longer twice as fast', async (_, more, start) => {
   const row = PEOPLE.slice(0, 3).map((id, i) => clip(id, i * CLIP_S, CLIP_S, { mediaId: `m_${id}` }))
   const film = project([track('over', [clip('one', 8, 3, more)]), track('t1', row)], { media })
   const fast = await callTool('set_speed', { clip_id: 'p2', rate: 2 }, film)
-  expect(layout(fast.after, 'over')).toBe('one 6–9')
+  expect(layout(fast.after, 'over')).toBe(`one ${start}–9`)
   const { after } = await callTool('set_speed', { clip_id: 'p2', rate: 1 }, fast.after)
   expect(layout(after, 'over')).toBe('one 8–11')
 })

@@ -135,7 +135,10 @@ export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
   const { now, place } = still ?? left.find(({ to }) => clip.start < to - CUT_TOLERANCE_S) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now))) + Math.max(0, beyond)
   const length = isEndless(clip) ? Math.min(clip.duration, SEEN_S) : clip.duration
-  const start = tidy(Math.max(now.start, Math.min(end - length, place(clip.start))))
+  const isEarly = clip.early && isSameTime(clipEnd(clip), picture.to)
+  const begins = place(isEarly ? clip.start + clip.early! : clip.start)
+  const start = tidy(Math.max(now.start, Math.min(end - length, begins)))
+  const early = tidy(begins - start) || undefined
   const isLonger = clip.type !== 'audio' && start + clip.duration > end + CUT_TOLERANCE_S
-  return { ...(isLonger ? hiding(clip, 0, tidy(start + clip.duration - end)) : clip), start }
+  return { ...(isLonger ? hiding(clip, 0, tidy(start + clip.duration - end)) : clip), start, early }
 }
