@@ -221,27 +221,32 @@ test('what is changed at the moment when the connection comes back does not over
 })
 
 test.each([
-  ['others give the film', 0],
-  ['one gives it there', 1],
-])('a title that was laid while %s another format has its place in that for everybody', async (_, by) => {
-  const people = [await join('ada', 'owner'), await join('ben', 'owner')] as const
-  const title = (id: string) => clip(id, 0, 2, { type: 'text', props: { text: id, posX: 600, posY: 300 } })
-  const names = track('names', [title('old')], { type: 'text' })
-  people[0].editor.dispatch({ type: 'ADD_TRACK', payload: { track: names } })
-  await agree(...people)
-  await leaveNetwork(people[1])
-  changeFormat(people[by]!.editor, { id: '9:16', width: 1080, height: 1920 })
-  const payload = { trackId: 'names', clip: { ...title('new'), start: 4 } }
-  people[1 - by]!.editor.dispatch({ type: 'ADD_CLIP_TO_TRACK', payload })
-  await wait(60)
-  vi.stubGlobal('WebSocket', Socket)
-  const places = ({ editor }: Person) =>
-    editor.getState().tracks.flatMap(({ clips }) => clips.flatMap(({ props }) => props?.posX ?? []))
-  await vi.waitFor(() => expect(people.map(places)).toEqual(Array(2).fill([337.5, 337.5])), {
-    timeout: 60_000,
-  })
-  await agree(...people)
-})
+  ['others give the film', 0, true],
+  ['one gives it there', 1, true],
+  ['somebody gives the film at the same moment', 0, false],
+  ['somebody else gives it at the same moment', 1, false],
+])(
+  'a title that was laid while %s another format has its place in that for everybody',
+  async (_, by, isAway) => {
+    const people = [await join('ada', 'owner'), await join('ben', 'owner')] as const
+    const title = (id: string) => clip(id, 0, 2, { type: 'text', props: { text: id, posX: 600, posY: 300 } })
+    const names = track('names', [title('old')], { type: 'text' })
+    people[0].editor.dispatch({ type: 'ADD_TRACK', payload: { track: names } })
+    await agree(...people)
+    if (isAway) await leaveNetwork(people[1])
+    changeFormat(people[by]!.editor, { id: '9:16', width: 1080, height: 1920 })
+    const payload = { trackId: 'names', clip: { ...title('new'), start: 4 } }
+    people[1 - by]!.editor.dispatch({ type: 'ADD_CLIP_TO_TRACK', payload })
+    await wait(60)
+    vi.stubGlobal('WebSocket', Socket)
+    const places = ({ editor }: Person) =>
+      editor.getState().tracks.flatMap(({ clips }) => clips.flatMap(({ props }) => props?.posX ?? []))
+    await vi.waitFor(() => expect(people.map(places)).toEqual(Array(2).fill([337.5, 337.5])), {
+      timeout: 60_000,
+    })
+    await agree(...people)
+  },
+)
 
 const addTrack: EditorAction = { type: 'ADD_TRACK', payload: { track: track('w', []) } } as never
 const removeTrack = (trackId: string): EditorAction => ({ type: 'DELETE_TRACK', payload: { trackId } })

@@ -8,6 +8,7 @@ import {
   collide,
   disputedClip,
   disputedInPlace,
+  idsOf,
   inPlace,
   isIntact,
   keptVersion,
@@ -24,6 +25,7 @@ import {
   withTracksApart,
 } from '@/common/collaboration'
 import type { Size } from '@/common/geometry'
+import { valuesEqual } from '@/common/graphics'
 import { withSlashes } from '@/common/media'
 import {
   type Composition,
@@ -119,6 +121,7 @@ export class CollaborationSession {
       }
       this.#confirmed = next
       this.#show()
+      this.#layInFormat(before, own)
       // Else the user is asked first.
       if (!this.#pending.some(({ change }) => disputedClip(change, payload))) this.#makeRoom(before, own)
     })
@@ -361,6 +364,20 @@ export class CollaborationSession {
     const state = this.#editor.getState()
     const laid = withTracksApart(state, [this.#seen, ...versions])
     return this.#absorb(changeBetween(sharedContent(state), sharedContent(laid))) || hasMoved
+  }
+
+  /** What is new in a film that somebody else gave another format at that moment has its place in the former one. */
+  #layInFormat(before: SharedContent, own: SharedContent) {
+    const state = this.#editor.getState()
+    const size = canvasOf(state)
+    const former = [own, this.#confirmed].find((version) => !valuesEqual(canvasOf(version), size))
+    if (this.#pending.length === 0 || !former) return
+    const [known, there] = [before, former].map(({ compositions = [] }) => idsOf(compositions))
+    const { width: canvasWidth, height: canvasHeight } = canvasOf(former)
+    const isNew = (id: string) => there!.has(id) && !known!.has(id)
+    const laid = inFormat({ ...state, canvasWidth, canvasHeight }, size, isNew)
+    const compositions = changeBetween(wholeCompositions(state), wholeCompositions(laid))
+    if (this.#absorb(compositions && { inside: { compositions } })) this.#collect()
   }
 
   /** Own edits that others had not seen can lie in the same place as theirs. */
