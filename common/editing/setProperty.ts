@@ -114,12 +114,10 @@ export function propertyActions(
   }
   if (home === 'captionData') {
     const style = { [path[1]!]: value }
-    const lit = () => ({
-      style: { ...style, isLit: true },
-      words: litWords(clip.captionData!, clip.duration),
-    })
-    const isOff = name === 'highlightColor' && value === 'transparent'
-    const caption = isOff ? { style: { isLit: false } } : name === 'highlightColor' ? lit() : { style }
+    const words = litWords(clip.captionData!, clip.duration)
+    const lit =
+      value === 'transparent' ? { style: { isLit: false } } : { style: { ...style, isLit: true }, words }
+    const caption = name === 'highlightColor' ? lit : { style }
     return [{ type: 'UPDATE_CAPTION', payload: { clipId: clip.id, caption } }]
   }
   if (name === 'text')

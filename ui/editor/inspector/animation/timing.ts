@@ -1,8 +1,7 @@
 import { clamp } from '@/common/basics'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 
-const MIN_ANIMATION_MS = 100
-const MIN_LOOP_SPAN_MS = 100
+const SHORTEST_MS = 100
 
 /** How long a clip's ways in and out last, in milliseconds. */
 export function lengthsOf(animation: ClipAnimation | undefined) {
@@ -20,7 +19,7 @@ export function clampAnimationDuration(
 ): number {
   const lengths = lengthsOf(animation)
   const limit = lengths.isCombo ? total : total - lengths[side === 'in' ? 'out' : 'in']
-  return Math.max(MIN_ANIMATION_MS, Math.min(Math.round(wanted), Math.max(MIN_ANIMATION_MS, limit)))
+  return Math.max(SHORTEST_MS, Math.min(Math.round(wanted), Math.max(SHORTEST_MS, limit)))
 }
 
 /** As far as it lies in the clip: what was cut off since may hold its ends. */
@@ -37,13 +36,17 @@ export function withLoopEdge(
 ): ClipLoopAnimation {
   const { start, end } = loopRangeOf(loop, total)
   if (edge === 'start')
-    return { ...loop, startMs: Math.max(0, Math.min(Math.round(wanted), end - MIN_LOOP_SPAN_MS)) }
-  const endMs = Math.max(Math.round(wanted), start + MIN_LOOP_SPAN_MS)
+    return { ...loop, startMs: Math.max(0, Math.min(Math.round(wanted), end - SHORTEST_MS)) }
+  const endMs = Math.max(Math.round(wanted), start + SHORTEST_MS)
   return { ...loop, endMs: endMs < total ? endMs : undefined }
 }
 
-export function formatLength(ms: number): string {
-  if (ms < 1000) return `${Math.round(ms)}ms`
-  if (ms < 60_000) return `${(ms / 1000).toFixed(1)}s`
-  return `${Math.floor(ms / 60_000)}:${((ms % 60_000) / 1000).toFixed(1).padStart(4, '0')}`
+export function formatSecondsShort(seconds: number): string {
+  if (!Number.isFinite(seconds)) return '0s'
+  const tenths = Math.round(seconds * 10)
+  if (tenths < 600) return `${(tenths / 10).toFixed(1)}s`
+  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`
 }
+
+export const formatLength = (ms: number) =>
+  ms < 1000 ? `${Math.round(ms)}ms` : formatSecondsShort(ms / 1000)

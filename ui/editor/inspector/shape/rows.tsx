@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { CLIP_PROPERTIES, type ClipProperty, type ClipPropertyName } from '@/common/project'
 import { type BarProps, ColorRow, isKeyedAt, KeyframeDiamond } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -65,14 +65,10 @@ export function SelectRow(props: SelectRowProps) {
   )
 }
 
-interface ColorPropertyRowProps {
-  label: string
-  color: string | undefined
-  onChange: (color: string) => void
-}
+type ColorPropertyRowProps = Omit<ComponentProps<typeof ColorRow>, 'color'> & { color: string | undefined }
 
-export const ColorPropertyRow = ({ label, color, onChange }: ColorPropertyRowProps) => (
-  <ColorRow label={label} color={color || '#ffffff'} onChange={onChange} />
+export const ColorPropertyRow = ({ color, ...row }: ColorPropertyRowProps) => (
+  <ColorRow {...row} color={color || '#ffffff'} />
 )
 
 interface ShapeNumberRowProps extends Omit<PropertySliderRowProps, 'value' | 'onChange' | 'after'> {

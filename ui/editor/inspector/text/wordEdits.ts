@@ -7,30 +7,19 @@ import {
   type WordRangeStyle,
 } from '@/ui/render/text'
 
+type Said = Pick<TimelineClip, 'props' | 'duration'>
+
 export const wordsOf = (clip: Pick<TimelineClip, 'props'>) => Math.max(1, countWords(textOf(clip)))
 
-/** Words that appear one after another, or all at once again. The animation stays for the next time. */
-export const revealSwitched = (
-  clip: Pick<TimelineClip, 'props' | 'duration'>,
-  isOn: boolean,
-  last?: number[],
-): ClipProps =>
-  isOn
-    ? {
-        wordTimes:
-          last?.length === wordsOf(clip)
-            ? last
-            : // All of them come, however short the clip is.
-              evenWordTimes(wordsOf(clip), Math.min(0.3, clip.duration / wordsOf(clip))),
-        wordAnim: clip.props?.wordAnim ?? {
-          type: 'fade-slide',
-          durationS: 0.15,
-          dx: 30,
-          dy: 0,
-          easing: 'ease-out',
-        },
-      }
-    : { wordTimes: null }
+/** Words that appear one after another, or all at once again. What was set of them stays for the next time. */
+export function revealSwitched(clip: Said, isOn: boolean, last: number[] = []): ClipProps {
+  if (!isOn) return { wordTimes: null }
+  const count = wordsOf(clip)
+  // All of them come, however short the clip is.
+  const even = evenWordTimes(count, Math.min(0.3, clip.duration / count))
+  const usual = { type: 'fade-slide', durationS: 0.15, dx: 30, dy: 0, easing: 'ease-out' }
+  return { wordTimes: last.length === count ? last : even, wordAnim: clip.props?.wordAnim ?? usual }
+}
 
 /** Another way in keeps the duration; its distances are its own. */
 export const wayInOf = (animation: WordAnimation | undefined, type: string) => {
@@ -39,7 +28,7 @@ export const wayInOf = (animation: WordAnimation | undefined, type: string) => {
 }
 
 /** When each word is spoken, as long as nobody has said. */
-export function spokenTimes(clip: Pick<TimelineClip, 'props' | 'duration'>): number[] {
+export function spokenTimes(clip: Said): number[] {
   const times = clip.props?.wordTimes as number[] | undefined
   if (times?.length) return times
   const count = wordsOf(clip)

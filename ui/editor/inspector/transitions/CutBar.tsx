@@ -3,13 +3,7 @@ import { counted } from '@/common/basics'
 import { percentOf } from '@/common/editing/effects'
 import type { CutPoint } from '@/common/project'
 import { cx } from '@/ui/shell/kit'
-
-function formatSecondsShort(seconds: number): string {
-  if (!Number.isFinite(seconds)) return '0s'
-  const tenths = Math.round(seconds * 10)
-  if (tenths < 600) return `${(tenths / 10).toFixed(1)}s`
-  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`
-}
+import { formatSecondsShort } from '../animation/timing'
 
 interface TransitionCutBarProps {
   cuts?: readonly CutPoint[]

@@ -79,7 +79,7 @@ export function TimelinePanel({
   useWheelAndZoom(panel, stage)
   useNewInSight(stage, rows)
   /** Who asks for a track sees it, whatever the list is filtered by. */
-  const createTrack = (type: TrackType, dropped?: DataTransfer) => {
+  const onCreateTrack = (type: TrackType, dropped?: DataTransfer) => {
     setFilter(({ types }) => (types.has(type) ? { ...NO_FILTER, types } : NO_FILTER))
     stage.operations.onCreateTrack(type, dropped)
   }
@@ -91,12 +91,7 @@ export function TimelinePanel({
           {!isPancakeSecondary && <CompositionTabs />}
           {!isPancakeSecondary && <PrecompBreadcrumbs />}
           {!isPancakeSecondary && (
-            <TrackListHeaderBar
-              tracks={tracks}
-              filter={filter}
-              onFilter={setFilter}
-              onCreateTrack={createTrack}
-            />
+            <TrackListHeaderBar {...{ tracks, filter, onCreateTrack }} onFilter={setFilter} />
           )}
           {searchOpen && !isPancakeSecondary && (
             <TimelineSearchBar
@@ -112,7 +107,7 @@ export function TimelinePanel({
           <FileDropZone>
             <TimelineBody rows={rows} tracks={tracks} />
           </FileDropZone>
-          {!isPancakeSecondary && !isBelowSource && <NewTrackZones onCreateTrack={createTrack} />}
+          {!isPancakeSecondary && !isBelowSource && <NewTrackZones onCreateTrack={onCreateTrack} />}
           <DragOverlay />
           <HoverCard />
           <OpenOverlay />
