@@ -20,7 +20,10 @@ export const captionsFeature: EditorFeature = {
       const actions = captionClipActions(getState(), captions, languageOfFile(name, text))
       if (actions.length === 0) throw new Error('Diese Untertitel liegen schon auf der Timeline.')
       apply(actions, { label: 'Untertitel importiert' })
-      globalToast.success(`${captions.length} Untertitel eingefügt`)
+      const isCorrected = actions.some(({ type }) => type === 'UPDATE_TRACK')
+      globalToast.success(
+        `${captions.length} Untertitel eingefügt${isCorrected ? ', die früheren sind ausgeblendet' : ''}`,
+      )
       if (captions.some((caption) => UNREADABLE.test(caption.text)))
         globalToast.warning(
           `In ${name} sind Buchstaben nicht lesbar und fehlen. Speichere die Datei als UTF-8 und füge sie noch einmal ein.`,

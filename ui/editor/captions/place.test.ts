@@ -15,12 +15,24 @@ test.each<[string, number, number, number[], number?]>([
   expect(after.tracks[0]!.clips.map((one) => one.start)).toEqual(expected)
 })
 
-test('captions of a file that is taken in twice are there once, and those of a corrected one beside them', () => {
-  const text = 'Guten Abend und herzlich willkommen'
-  const captions = [1, 3].map((start) => ({ start, end: start + 1, text }))
+test('captions of a file that is taken in twice are there once, and those of a corrected one in their place', () => {
+  const captions = ['Guten Abend', 'und herzlich', 'willkommen'].map((text, i) => ({
+    start: 2 * i,
+    end: 2 * i + 1,
+    text,
+  }))
   const film = project([track('v', [clip('film', 0, 9)])])
   const after = run(film, ...captionClipActions(film, captions))
+  const seenWith = (more: typeof captions) =>
+    run(after, ...captionClipActions(after, more))
+      .tracks.filter(({ id, hidden }) => id !== 'v' && !hidden)
+      .map(({ clips }) => clips.map(({ captionData }) => captionData!.text).join(' '))
   expect(captionClipActions(after, captions)).toEqual([])
-  for (const change of [{ text: `${text}!` }, { end: 4.5 }])
-    expect(captionClipActions(after, [captions[0]!, { ...captions[1]!, ...change }])).not.toEqual([])
+  for (const change of [{ text: 'willkommen!' }, { end: 5.5 }]) {
+    const corrected = captions.with(2, { ...captions[2]!, ...change })
+    expect(seenWith(corrected)).toEqual([corrected.map(({ text }) => text).join(' ')])
+  }
+  // A second language is no correction.
+  const english = captions.map((one, i) => ({ ...one, text: `${i}` }))
+  expect(seenWith(english)).toHaveLength(2)
 })

@@ -7,7 +7,7 @@ import {
   oneAtATime,
   type ReadCaption,
 } from '@/common/captions'
-import { type EditorAction, endOfPictures } from '@/common/editing'
+import { actionWith, type EditorAction, endOfPictures } from '@/common/editing'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 
 const HOUR_S = 3600
@@ -21,19 +21,33 @@ function fromFilmStart(film: Pick<EditorState, 'tracks'>, captions: readonly Rea
   return captions.map((caption) => ({ ...caption, start: caption.start - early, end: caption.end - early }))
 }
 
-/** Lays captions on a track of their own, in front of everything else, each at its time; none that are there. Beside others they stand at the top, if nothing does. */
+/** The captions of a file before somebody corrected a few words or times in it. */
+const uncorrected = (tracks: readonly TimelineTrack[], captions: readonly ReadCaption[]) =>
+  tracks.find((track) => {
+    const texts = new Set(captionsOn(track).map(({ captionData }) => captionData?.text))
+    return captions.filter(({ text }) => texts.has(text)).length > captions.length / 2
+  })
+
+/**
+ * Lays captions on a track of their own, in front of everything else, each at its time; none that are there. Beside others
+ * they stand at the top, if nothing does; those of a corrected file take the place and the look of the old ones, which are
+ * hidden.
+ */
 export function captionClipActions(
   film: Pick<EditorState, 'tracks'>,
   captions: readonly ReadCaption[],
   language?: string,
 ): EditorAction[] {
-  const others = film.tracks.filter(({ hidden }) => !hidden).flatMap(captionsOn)
+  const seen = film.tracks.filter(({ hidden }) => !hidden)
+  const old = uncorrected(seen, captions)
+  const style = old && captionsOn(old)[0]?.captionData?.style
+  const others = seen.filter((one) => one !== old).flatMap(captionsOn)
   // Those of files stand below each other, those of the program where they were put.
   const beside = others.some((one) => isAtTop(one) && !one.captionData) ? 'center' : 'top'
   const track = newCaptionTrack(film.tracks)
   const clips = oneAtATime(fromFilmStart(film, captions)).map(
     (
-      { start, end, text, words, position = others.length > 0 ? beside : undefined },
+      { start, end, text, words, position = !old && others.length > 0 ? beside : undefined },
       index,
     ): TimelineClip => ({
       id: generateId(`caption_${index}`),
@@ -44,7 +58,7 @@ export function captionClipActions(
       captionData: {
         text,
         ...(words && { words }),
-        ...(position && { style: { position } }),
+        ...((style || position) && { style: { ...style, ...(position && { position }) } }),
         ...(language && { language }),
       },
       props: { opacity: 100 },
@@ -54,10 +68,14 @@ export function captionClipActions(
     one.start === other.start &&
     one.duration === other.duration &&
     one.captionData?.text === other.captionData?.text
-  const isThere = ({ clips: old }: TimelineTrack) => clips.every((one) => old.some(isSame(one)))
+  const isThere = (one: TimelineTrack) => clips.every((clip) => one.clips.some(isSame(clip)))
   if (film.tracks.some(isThere)) return []
   const last = clips.pop()
-  const place: EditorAction = { type: 'ADD_TRACK', payload: { track: { ...track, clips }, position: 0 } }
-  // Adding a clip makes the film long enough for it; adding a track doesn't.
-  return last ? [place, { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: last } }] : []
+  if (!last) return []
+  return [
+    ...(old ? [actionWith('UPDATE_TRACK', { trackId: old.id, updates: { hidden: true } })] : []),
+    actionWith('ADD_TRACK', { track: { ...track, clips }, position: 0 }),
+    // Adding a clip makes the film long enough for it; adding a track doesn't.
+    actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: last }),
+  ]
 }
