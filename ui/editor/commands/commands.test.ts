@@ -531,12 +531,19 @@ test.each([
   ])
 })
 
-test('who deletes all while the timeline lists some of the tracks takes what is on these', () => {
-  onTestFinished(offerTrackFilter((tracks) => tracks.filter(({ type }) => type === 'audio')))
-  const chosen = [{ type: 'SELECT_CLIPS', payload: ['S'] }]
-  expect(planCommand('edit.selectAll', sample())).toEqual(chosen)
-  expect(planCommand('timeline.selectAtPlayhead', sample(), { time: 5 })).toEqual(chosen)
-})
+test.each([
+  ['audio', ['S'], ['S']],
+  ['video', ['A', 'B', 'S'], ['B', 'S']],
+])(
+  'who takes all while the timeline lists its %s tracks means what is on these, and the sounds of pictures',
+  (listed, all, atPlayhead) => {
+    onTestFinished(offerTrackFilter((tracks) => tracks.filter(({ type }) => type === listed)))
+    const state = sample({ linkedPairs: [linkPair('B', 'S')] })
+    const chosen = (payload: string[]) => [{ type: 'SELECT_CLIPS', payload }]
+    expect(planCommand('edit.selectAll', state)).toEqual(chosen(all))
+    expect(planCommand('timeline.selectAtPlayhead', state, { time: 5 })).toEqual(chosen(atPlayhead))
+  },
+)
 
 test.each(['tool.pen', 'tool.select'])('%s puts away a tool that has a switch of its own', (id) => {
   const history = createEditorHistory(sample())

@@ -8,6 +8,7 @@ import {
   resolveSourceEdit,
   soundsOf,
   syncedReducer,
+  withLinkedSounds,
 } from '@/common/editing'
 import {
   canCutAt,
@@ -153,7 +154,7 @@ function planSelectAt(state: EditorState, args: CommandArgs): Plan {
   const { video, audio } = state.trackTargets
   const patched = found.filter(({ trackId }) => trackId === video || trackId === audio)
   const ids = (patched.length ? patched : found).map(({ id }) => id)
-  return ids.length ? { type: 'SELECT_CLIPS', payload: ids } : null
+  return ids.length ? { type: 'SELECT_CLIPS', payload: withLinkedSounds(state, ids) } : null
 }
 
 function planTrimMode(state: EditorState, args: CommandArgs): EditorAction | null {
@@ -263,7 +264,7 @@ const EDITING = inCategory('Bearbeiten', [
   command('edit.selectAll', 'Ctrl+A', 'Alles auswählen', {
     plan(state) {
       const ids = clipIdsFrom({ ...state, tracks: listedTracks(state.tracks) })
-      return ids.length ? { type: 'SELECT_CLIPS', payload: ids } : null
+      return ids.length ? { type: 'SELECT_CLIPS', payload: withLinkedSounds(state, ids) } : null
     },
   }),
   command('edit.deselectAll', 'Ctrl+Shift+A', 'Auswahl aufheben', {
