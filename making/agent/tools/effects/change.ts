@@ -40,7 +40,7 @@ function paramsFor(definition: EffectDefinition, state: EditorState, given: unkn
 const applyEffect: AgentTool = {
   name: 'apply_effect',
   description:
-    'Put an effect on the picture of a clip, on all of it. Ids, parameters and ranges come from list_effects; parameters not given keep their defaults. One that the clip has is made stronger or weaker by update_effect.',
+    'Put an effect on the picture of a clip, on all of it. Ids, parameters and ranges come from list_effects; parameters not given keep their defaults. A center of 0.5 (or 50) is the middle of the clip itself, wherever that stands. One that the clip has is made stronger or weaker by update_effect.',
   input: { clip_id: { type: 'string' }, effect_id: { type: 'string' }, params: { type: 'object' } },
   required: ['clip_id', 'effect_id'],
   changes: true,
