@@ -376,8 +376,7 @@ export class CollaborationSession {
     const { width: canvasWidth, height: canvasHeight } = canvasOf(former)
     const isNew = (id: string) => there!.has(id) && !known!.has(id)
     const laid = inFormat({ ...state, canvasWidth, canvasHeight }, size, isNew)
-    const compositions = changeBetween(wholeCompositions(state), wholeCompositions(laid))
-    if (this.#absorb(compositions && { inside: { compositions } })) this.#collect()
+    if (this.#arrange(() => wholeCompositions(laid))) this.#collect()
   }
 
   /** Own edits that others had not seen can lie in the same place as theirs. */
