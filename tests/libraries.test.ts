@@ -89,6 +89,13 @@ test("one of the editor's own sounds begins at the playhead and is loudest where
   const peak = loudness.reduce((best, value, i) => (value > loudness[best]! ? i : best), 0)
   expect(Math.abs(peak / 48_000 - 4.31)).toBeLessThan(0.02)
   await page.keyboard.press('Escape')
+
+  // Its file is there already, so that nothing holds up a second click.
+  await page.locator('[aria-label="Whoosh zur Timeline hinzufügen"]').click({ count: 2 })
+  const sounds = async () => (await saved()).tracks.flatMap(({ clips }) => clips.filter(({ sfxId }) => sfxId))
+  await expect.poll(async () => (await sounds()).length, { interval: 500 }).toBeGreaterThan(1)
+  expect(await sounds()).toHaveLength(2)
+  await pressKeys(page, 'Control+KeyZ')
 })
 
 const tile = (title: string) => `button[title^="${title}"]`

@@ -48,7 +48,7 @@ function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof use
         className={isBusy ? 'animate-spin' : undefined}
         title="An der Abspielposition einfügen"
         aria-label={`${nameDe} zur Timeline hinzufügen`}
-        onClick={() => void add()}
+        onClick={({ detail }) => detail < 2 && void add()}
       />
     </li>
   )

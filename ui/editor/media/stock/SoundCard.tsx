@@ -46,7 +46,7 @@ export function SoundCard({ item, isBusy, isFavorite, onStar, onDownload, onTime
           title="Zur Timeline hinzufügen"
           disabled={isBusy}
           className="ml-auto h-6! px-2.5! text-[11px]!"
-          onClick={onTimeline}
+          onClick={({ detail }) => detail < 2 && onTimeline()}
         >
           Timeline
         </SmallButton>

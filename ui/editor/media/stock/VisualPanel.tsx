@@ -31,7 +31,7 @@ function Tile({ item, isBusy, isFavorite, onAdd, onStar }: TileProps) {
         type="button"
         title={`${item.title} – zum Projekt hinzufügen`}
         aria-busy={isBusy}
-        onClick={onAdd}
+        onClick={({ detail }) => detail < 2 && onAdd()}
         onPointerEnter={() => setOver(true)}
         onPointerLeave={() => setOver(false)}
         // A press on a picture that the film replaces would be no click.
