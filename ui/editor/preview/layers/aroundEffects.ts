@@ -63,7 +63,7 @@ const withValues = (effect: EffectInstance, change: (value: unknown, name: strin
 export function withSeenMiddle(effects: Effects, by: Point): Effects {
   const seen = (value: unknown, name: string) =>
     movedMiddle(name, value, ({ x, y }) => ({ x: x + by.x, y: y + by.y })) ?? value
-  return effects.map((effect) => (effect.params.isMiddleOnClip ? withValues(effect, seen) : effect))
+  return effects.map((effect) => (effect.params?.isMiddleOnClip ? withValues(effect, seen) : effect))
 }
 
 /** A picture's outline becomes larger and smaller with it, as people have set it. */
