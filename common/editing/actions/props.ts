@@ -35,7 +35,8 @@ import { withoutHidden } from './selection'
 export function withProps(clip: TimelineClip, { text, ...given }: PropsPatch, time?: number): TimelineClip {
   // What no longer gives way is as loud as ever, and music hears who speaks once nothing is drawn for it.
   const isUndrawn = clip.props?.duckAmount === 0 && !clip.keyframes?.volume?.length
-  const isOver = given.isDuckable ? isUndrawn : given.isDuckable === false && isDuckedOnly(clip)
+  const isLeft = given.isDuckable === false && isDuckedOnly(clip)
+  const isOver = isUndrawn ? given.isDuckable !== undefined : isLeft
   const others = isOver ? { duckAmount: undefined, ...given } : given
   const isWritten = clip.type === 'text' && typeof text === 'string'
   // What hears by itself who speaks would go down twice.

@@ -259,6 +259,22 @@ describe('sound', () => {
     expect(keyframes!.volume!.map(({ time, value }) => `${time}:${value}`).join(' ')).toBe(levels)
   })
 
+  test('music that no longer gives way stays loud, also when its speech comes back', () => {
+    const film = project([
+      track('a1', [clip('b', 4, 4)]),
+      track('a2', [clip('music', 0, 10, { type: 'audio' })]),
+    ])
+    const away: EditorAction = { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 12 } }
+    const back: EditorAction = { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 4 } }
+    const free: EditorAction = {
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId: 'music', props: { isDuckable: false } },
+    }
+    const levelsAfter = (...edits: EditorAction[]) =>
+      clipOf(run(film, LOWERED, ...edits), 'music').keyframes!.volume!.length
+    expect([levelsAfter(away, back), levelsAfter(away, free, back)]).toEqual([6, 0])
+  })
+
   test.each([
     [{}, 0.3],
     [{ duckAmount: 50 }, 0.5],
