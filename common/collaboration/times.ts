@@ -102,9 +102,11 @@ export function timesInPlace(
     return { ...change, inside: { ...change.inside, time: { to: time + is - was } } }
   })
   if (!marked) return marked
-  const curves = byId(curvesWithDrawn(now, changed(now, marked), then, changed(then, edit)))
+  let curves: ReturnType<typeof curvesWithDrawn> | undefined
   return mapParts(marked, ['tracks', '*'], (change, id) => {
-    const drawn = change.inside?.automationKeyframes && curves.get(id)?.automationKeyframes
+    if (!change.inside?.automationKeyframes) return change
+    curves ??= curvesWithDrawn(now, changed(now, marked), then, changed(then, edit))
+    const drawn = curves.find((track) => track.id === id)?.automationKeyframes
     return drawn ? { ...change, inside: { ...change.inside, automationKeyframes: { to: drawn } } } : change
   })
 }

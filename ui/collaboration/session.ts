@@ -250,10 +250,10 @@ export class CollaborationSession {
     for (const edit of edits) {
       // The film, or the edit, can have another format than it was made in.
       const size = canvasOf(withEdit(content, edit.change))
-      const versions = [edit.before, withEdit(edit.before, edit.change), content]
-      const [before, own, common] = versions.map((version) => contentInFormat(version, size))
+      const [before, common] = [edit.before, content].map((version) => contentInFormat(version, size))
       const isLaid = before !== edit.before || common !== content
-      const change = (isLaid && changeBetween(before, own)) || edit.change
+      const own = isLaid && contentInFormat(withEdit(edit.before, edit.change), size)
+      const change = (own && changeBetween(before, own)) || edit.change
       const inFilm = placed(change, before!, common!) ?? change
       edit.change = (isLaid && changeBetween(content, withEdit(common!, inFilm))) || inFilm
       edit.before = content
