@@ -13,8 +13,10 @@ import { changedShape, movedShape, movesOfShape, numberAt, placeOf, restingAt, v
 import { roundnessIn, validateShapeSpec, withLineColor, withRadius } from './spec'
 import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS, SHAPE_KINDS, type ShapeKind } from './tables'
 
-const kindOf = (clip: TimelineClip): ShapeKind =>
-  SHAPE_KINDS.find((kind) => kind === shapePropsOf(clip).shape?.shapeType) ?? 'path'
+const kindOf = (clip: TimelineClip): ShapeKind => {
+  const { shapeType = 'rectangle' } = shapePropsOf(clip).shape ?? {}
+  return SHAPE_KINDS.find((kind) => kind === shapeType) ?? 'path'
+}
 
 /** What is seen of a shape's paints: of several, the uppermost. */
 function paintsOf(clip: TimelineClip) {

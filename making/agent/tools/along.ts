@@ -17,9 +17,7 @@ export function named(clips: readonly TimelineClip[]): string {
 const isAt = (one: TimelineClip, other: TimelineClip) =>
   one.start === other.start && one.duration === other.duration
 
-/**
- * What a change of a clip took along by itself, and what it had to leave: `alone` is what it would have done without.
- */
+/** What a change of a clip took along, and what it had to leave: `alone` is what it would have done without. */
 export function alongWith(before: EditorState, alone: EditorState, now: EditorState, clipId?: unknown) {
   const [own, all] = [clipsById(alone.tracks), clipsById(now.tracks)]
   const known = [...clipsById(before.tracks).values()].filter(({ id }) => own.has(id))

@@ -1184,6 +1184,17 @@ test.each([
   expect(drawn.tracks.map(({ id }) => (id in all ? id : 'NEW')).join(' ')).toBe(after)
 })
 
+test('a bar that was put on the timeline as a clip gets another colour and size like one that was drawn', async () => {
+  const bar = { type: 'shape', width: 300, height: 100, color: 'red', start: 20, duration: 3 }
+  const made = await callTool('add_clip', { clip: bar }, film())
+  const id = made.result.clipId as string
+  const { after } = await callTool('update_shape', { id, w: 600, fill: 'blue' }, made.after)
+  expect(clipOf(after, id).props).toMatchObject({
+    shape: { width: 600, height: 100 },
+    fill: { color: '#0000ff' },
+  })
+})
+
 test('a circle is as large as its radius says, and a star keeps its size', async () => {
   const shapes = [
     { type: 'circle', radius: 50 },
