@@ -247,6 +247,18 @@ test('a composition is never laid into itself', () => {
   expect(copiesOf(before, history.getState())).toEqual(['text 8–14'])
 })
 
+test('a clip that is chosen in the source above the timeline is copied from there', () => {
+  const history = createEditorHistory(film())
+  const payload = { clipIds: ['B'], name: 'Innen', compositionId: 'inner' }
+  history.dispatch({ type: 'PRECOMPOSE_CLIPS', payload })
+  const before = history.getState()
+  history.dispatch({ type: 'SELECT_CLIPS', payload: ['B'] })
+  history.dispatch({ type: 'COPY_CLIPS' })
+  expect(history.getState()).toMatchObject({ tracks: before.tracks, compositions: before.compositions })
+  history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 40 } })
+  expect(copiesOf(before, history.getState())).toEqual(['video 40–44'])
+})
+
 test('copies keep the transitions among them, and none to who stayed', () => {
   const history = createEditorHistory(film())
   const transition = { type: 'crossfade', duration: 1 }

@@ -15,6 +15,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
   wholesOf,
+  withOpen,
 } from '@/common/project'
 import { hidingNone } from '../along/lay'
 import { muteAs } from '../ops/asLoud'
@@ -213,11 +214,18 @@ function duplicate(
   return addCopies(rippleTrack(before, main.id, end, length), behind, shiftOf)
 }
 
-export const copySelection = (state: EditorState): EditorState => {
-  const ids = new Set(selectedClipIdsOf(state))
+export const copySelection = (before: EditorState): EditorState => {
+  const ids = new Set(selectedClipIdsOf(before))
+  const holdsChosen = ({ tracks }: Pick<EditorState, 'tracks'>) =>
+    allClips(tracks).some(({ id }) => ids.has(id))
+  // They may have been chosen in the source above the timeline.
+  const other = holdsChosen(before) ? undefined : before.compositions.find(holdsChosen)
+  const state = other ? withOpen(before, other.id) : before
   const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
-  if (!clips.length) return state
+  if (!clips.length) return before
   const main = state.tracks.find(leadsFilm)
+  const led = clips.filter((clip) => main?.clips.includes(clip))
+  const isLed = (time: number) => led.some((clip) => clip.start < time + SAME_TIME_S && time < clipEnd(clip))
   const clipboardOrigin = {
     trackIds: trackIdsOf(state),
     linkedPairs: state.linkedPairs,
@@ -225,16 +233,9 @@ export const copySelection = (state: EditorState): EditorState => {
     compositionId: state.activeCompositionId,
     canvasWidth: state.canvasWidth,
     canvasHeight: state.canvasHeight,
-    chapters: state.markers.filter(
-      ({ isChapter, clipId, time }) =>
-        isChapter &&
-        !clipId &&
-        main?.clips.some(
-          (clip) => ids.has(clip.id) && clip.start < time + SAME_TIME_S && time < clipEnd(clip),
-        ),
-    ),
+    chapters: state.markers.filter(({ isChapter, clipId, time }) => isChapter && !clipId && isLed(time)),
   }
-  return { ...state, clipboard: partedFromOthers(state.tracks, clips), clipboardOrigin }
+  return { ...before, clipboard: partedFromOthers(state.tracks, clips), clipboardOrigin }
 }
 
 /** The empty stretches that clips left when they were cut out. */

@@ -44,19 +44,18 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
       historyMark() {
         const { currentHistoryIndex: index } = editor.view.get()
         const before = editor.getState()
-        const { toolMode, timelineInPoint, timelineOutPoint, sourceMediaId } = before
         const { playhead } = editor
         const [wasPlaying, time] = [playhead.playing, playhead.getTime()]
         return () => {
           // The last step may still be open.
           if (!isSameWork(before, editor.getState())) editor.jumpToHistory(index)
           // What follows are no steps of the history.
-          editor.dispatch({ type: 'SET_TOOL_MODE', payload: { mode: toolMode } })
+          editor.dispatch({ type: 'SET_TOOL_MODE', payload: { mode: before.toolMode } })
           editor.dispatch({ type: 'EXIT_TRIM_MODE' })
-          editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: sourceMediaId ?? null })
+          editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: before.sourceMediaId ?? null })
           if (editor.getState().snapping !== before.snapping) editor.dispatch({ type: 'TOGGLE_SNAP' })
-          editor.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: timelineInPoint } })
-          editor.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: timelineOutPoint } })
+          editor.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: before.timelineInPoint } })
+          editor.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: before.timelineOutPoint } })
           if (wasPlaying) return
           playhead.pause()
           playhead.seek(time)
