@@ -25,7 +25,16 @@ test('a ready-made shape is put in, bent, trimmed, coloured and moved', async ()
   const { page } = app
   await page.locator('[title="Form einfügen"]').click()
   await page.locator('[role^=menuitem]::-p-text(Fertige Formen)').click()
-  await page.locator('[role=dialog] button::-p-text(Gear)').click()
+  // Of somebody who clicks twice the second click isn't meant for what lies below.
+  const pressed = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const press = ({ target }: Event) => resolve((target as Element).closest('#root')?.id)
+        addEventListener('dblclick', press, { once: true })
+      }),
+  )
+  await page.locator('[role=dialog] button::-p-text(Gear)').click({ count: 2 })
+  expect(await pressed).toBeUndefined()
   await page.waitForSelector('svg[aria-label=Gear]')
 
   await choose('Füllung', 'Linearer Verlauf')

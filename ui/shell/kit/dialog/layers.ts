@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
-import { isPointerHeld } from '../events'
+import { endingAll } from '@/common/store'
+import { isPointerHeld, listen } from '../events'
 import { keepTabInside } from './focus'
 
 type LayerKind = 'modal' | 'popover'
@@ -55,17 +56,34 @@ function onKey(event: KeyboardEvent) {
   else if ((event.ctrlKey || event.metaKey) && event.key === 'a') markInside(layer.element(), event)
 }
 
+const DOUBLE_CLICK_MS = 400
+
+/** The second of a double click is meant for what the first one closed, and not for what lies below. */
+function coverPlace({ clientX, clientY }: MouseEvent) {
+  const cover = document.createElement('div')
+  cover.style = `position:fixed;left:${clientX - 5}px;top:${clientY - 5}px;padding:5px;z-index:${LAYER_ORDER.modal - 1}`
+  cover.onmousedown = (event) => event.preventDefault()
+  document.body.append(cover)
+  setTimeout(() => cover.remove(), DOUBLE_CLICK_MS)
+}
+
+let endKeys = () => {}
+
 function push(layer: Layer): () => void {
   if (layers.length === 0) {
-    addEventListener('keydown', escapePopover, true)
-    addEventListener('keydown', onKey)
+    endKeys = endingAll(listen(window, { keydown: escapePopover }, true), listen(window, { keydown: onKey }))
   }
   layers.push(layer)
+  let clicked: MouseEvent | null = null
+  const click = (event: MouseEvent) => {
+    clicked = event.detail === 1 && layer.element()?.contains(event.target as Node) ? event : null
+  }
+  const endClicks = listen(window, { click }, true)
   return () => {
+    endClicks()
     layers.splice(layers.indexOf(layer), 1)
-    if (layers.length > 0) return
-    removeEventListener('keydown', escapePopover, true)
-    removeEventListener('keydown', onKey)
+    if (clicked && performance.now() - clicked.timeStamp < DOUBLE_CLICK_MS) coverPlace(clicked)
+    if (layers.length === 0) endKeys()
   }
 }
 
