@@ -84,6 +84,8 @@ const EFFECTS = [
 /** Lists, searches and tabs show effects in this order. */
 export const EFFECT_CATALOG: readonly EffectDefinition[] = EFFECTS
 
+export const EFFECT_THUMBNAILS = Object.fromEntries(EFFECTS.map(({ id, thumbnail }) => [id, thumbnail]))
+
 type ValueOf<Parameter extends EffectParameter> = Parameter extends { hasPast: true }
   ? Course
   : Parameter extends { type: 'clip-reference' }

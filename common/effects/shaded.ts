@@ -1,15 +1,12 @@
 import { slider } from './parameters'
-import { EFFECT_THUMBNAILS, thumbnailGradient } from './swatches'
+import { thumbnailGradient } from './swatches'
 import type { EffectDefinition, EffectParameter } from './types'
 
 type Written<Parameter extends EffectParameter> = Omit<
   EffectDefinition<string, Parameter>,
   'id' | 'displayName' | 'category' | 'gpuAccelerated' | 'renderFn' | 'thumbnail'
 > &
-  Partial<Pick<EffectDefinition, 'category' | 'renderFn'>> & {
-    /** Needed where the table of swatches lacks the effect. */
-    swatch?: [first: string, second: string]
-  }
+  Partial<Pick<EffectDefinition, 'category' | 'renderFn'>>
 
 /** "applyZoomBlur" draws "zoom-blur". */
 const routineOf = (id: string) =>
@@ -22,14 +19,15 @@ export function effectsOf(category: EffectDefinition['category']) {
     <Id extends string, Parameter extends EffectParameter>(
       id: Id,
       displayName: string,
-      { swatch, ...own }: Written<Parameter>,
+      swatch: [first: string, second: string],
+      own: Written<Parameter>,
     ): EffectDefinition<Id, Parameter> => ({
       id,
       displayName,
       category,
       gpuAccelerated,
       renderFn: hasRoutine ? routineOf(id) : '',
-      thumbnail: swatch ? thumbnailGradient(...swatch) : EFFECT_THUMBNAILS[id]!,
+      thumbnail: thumbnailGradient(...swatch),
       ...own,
     })
   return {

@@ -38,7 +38,7 @@ const masterHsl = [
 ]
 
 export const basicColorEffects = [
-  drawn('brightnessContrast', 'Helligkeit/Kontrast', {
+  drawn('brightnessContrast', 'Helligkeit/Kontrast', ['#fbbf24', '#f59e0b'], {
     description: 'Macht das Bild heller oder dunkler, kräftiger oder flauer',
     tags: ['brightness', 'contrast', 'helligkeit', 'kontrast', 'hell', 'dunkel'],
     parameters: [
@@ -46,30 +46,27 @@ export const basicColorEffects = [
       signed('contrast', 'Kontrast', 'Stärkerer oder schwächerer Kontrast'),
     ],
   }),
-  shaded('brightness', 'Helligkeit', {
+  shaded('brightness', 'Helligkeit', ['#78716c', '#fef9c3'], {
     description: 'Macht das Bild heller oder dunkler',
-    swatch: ['#78716c', '#fef9c3'],
     tags: ['brightness', 'helligkeit', 'hell', 'dunkel'],
     parameters: [signed('amount', 'Stärke', 'Heller oder dunkler')],
   }),
-  shaded('contrast', 'Kontrast', {
+  shaded('contrast', 'Kontrast', ['#0a0a0a', '#fafafa'], {
     description: 'Verstärkt oder mildert die Unterschiede zwischen Hell und Dunkel',
-    swatch: ['#0a0a0a', '#fafafa'],
     tags: ['contrast', 'kontrast'],
     parameters: [signed('amount', 'Stärke', 'Stärkerer oder schwächerer Kontrast')],
   }),
-  drawn('saturation', 'Sättigung', {
+  drawn('saturation', 'Sättigung', ['#ec4899', '#f472b6'], {
     description: 'Macht Farben kräftiger oder blasser',
     tags: ['saturation', 'sättigung', 'farbe', 'bunt'],
     parameters: [signed('saturation', 'Sättigung', 'Kräftigere oder blassere Farben')],
   }),
-  shaded('grayscale', 'Graustufen', {
+  shaded('grayscale', 'Graustufen', ['#404040', '#d4d4d4'], {
     description: 'Nimmt dem Bild die Farben',
-    swatch: ['#404040', '#d4d4d4'],
     tags: ['grayscale', 'graustufen', 'schwarzweiß', 'monochrom'],
     parameters: [slider('amount', 'Sättigung', -100, [-100, 0, 1], 'Bei -100 bleibt keine Farbe', '%')],
   }),
-  drawn('exposure', 'Belichtung', {
+  drawn('exposure', 'Belichtung', ['#fef3c7', '#fde68a'], {
     description: 'Belichtet das Bild wie an der Kamera nach',
     tags: ['exposure', 'belichtung', 'blende', 'gamma'],
     parameters: [
@@ -77,10 +74,9 @@ export const basicColorEffects = [
       slider('gamma', 'Gamma', 1, [0.1, 4, 0.01], 'Hellt die Mitten auf oder dunkelt sie ab'),
     ],
   }),
-  drawn('levels', 'Tonwertkorrektur', {
+  drawn('levels', 'Tonwertkorrektur', ['#111827', '#f3f4f6'], {
     category: 'color-correction',
     description: 'Setzt den schwärzesten und den weißesten Punkt und die Mitten',
-    swatch: ['#111827', '#f3f4f6'],
     tags: ['levels', 'tonwert', 'schwarzpunkt', 'weißpunkt', 'gamma'],
     parameters: [
       slider('inputBlack', 'Eingang Schwarz', 0, [0, 255, 1], 'Was dunkler ist, wird schwarz'),
@@ -90,31 +86,27 @@ export const basicColorEffects = [
       slider('outputWhite', 'Ausgang Weiß', 255, [0, 255, 1], 'Hellster Wert im Bild'),
     ],
   }),
-  drawn('hue-saturation', 'Farbton/Sättigung', {
+  drawn('hue-saturation', 'Farbton/Sättigung', ['#ef4444', '#3b82f6'], {
     category: 'color-correction',
     description: 'Verschiebt Farbton, Sättigung und Helligkeit aller Farben',
-    swatch: ['#ef4444', '#3b82f6'],
     tags: ['hue', 'saturation', 'farbton', 'sättigung', 'hsl'],
     parameters: masterHsl,
   }),
-  drawn('hueSaturation', 'Farbton, Sättigung, Helligkeit', {
+  drawn('hueSaturation', 'Farbton, Sättigung, Helligkeit', ['#f59e0b', '#8b5cf6'], {
     category: 'color',
     description: 'Verschiebt Farbton, Sättigung und Helligkeit aller Farben',
-    swatch: ['#f59e0b', '#8b5cf6'],
     tags: ['hue', 'saturation', 'lightness', 'farbton', 'sättigung', 'hsl'],
     parameters: masterHsl,
   }),
-  shaded('hueRotate', 'Farbton drehen', {
+  shaded('hueRotate', 'Farbton drehen', ['#22c55e', '#d946ef'], {
     category: 'color',
     description: 'Dreht alle Farben im Farbkreis',
-    swatch: ['#22c55e', '#d946ef'],
     tags: ['hue', 'rotate', 'farbton', 'drehen', 'farbkreis'],
     parameters: [degrees('angle', 'Winkel', 60, 'Drehung im Farbkreis')],
   }),
-  shaded('selectiveHsl', 'Selektives HSL', {
+  shaded('selectiveHsl', 'Selektives HSL', ['#f97316', '#0ea5e9'], {
     category: 'color-correction',
     description: 'Ändert einzelne Farbbereiche: Farbton, Sättigung und Luminanz',
-    swatch: ['#f97316', '#0ea5e9'],
     tags: ['hsl', 'selective', 'selektiv', 'farbbereich'],
     parameters: [
       ...Object.entries(HUES).map(([name, label]) => ({
@@ -124,28 +116,24 @@ export const basicColorEffects = [
       slider('customHueCenter', 'Mitte des eigenen Farbtons', 0, [0, 1, 0.001], 'Stelle im Farbkreis'),
     ],
   }),
-  drawn('channel-mixer', 'Kanalmixer', {
+  drawn('channel-mixer', 'Kanalmixer', ['#ef4444', '#22c55e'], {
     category: 'channel',
     description: 'Mischt Rot, Grün und Blau neu',
-    swatch: ['#ef4444', '#22c55e'],
     tags: ['channel', 'mixer', 'kanal', 'mischen', 'rgb'],
     parameters: MIX,
   }),
-  drawn('invert', 'Invertieren', {
+  drawn('invert', 'Invertieren', ['#f8fafc', '#0f172a'], {
     description: 'Kehrt alle Farben um wie ein Negativ',
-    swatch: ['#f8fafc', '#0f172a'],
     tags: ['invert', 'negativ', 'umkehren'],
     parameters: [percent('amount', 'Stärke', 100, 'Anteil des Negativs')],
   }),
-  drawn('sepia', 'Sepia', {
+  drawn('sepia', 'Sepia', ['#78350f', '#fde68a'], {
     description: 'Färbt das Bild braun wie eine alte Fotografie',
-    swatch: ['#78350f', '#fde68a'],
     tags: ['sepia', 'alt', 'vintage', 'braun'],
     parameters: [percent('intensity', 'Intensität', 100, 'Anteil der Färbung')],
   }),
-  shaded('fade', 'Verblassen', {
+  shaded('fade', 'Verblassen', ['#94a3b8', '#ffffff'], {
     description: 'Bleicht das Bild aus wie ein altes Foto',
-    swatch: ['#94a3b8', '#ffffff'],
     tags: ['fade', 'verblassen', 'bleich', 'weiß'],
     parameters: [percent('amount', 'Stärke', 30, 'Wie blass das Bild wird')],
   }),

@@ -8,9 +8,8 @@ const radius = (value: number) => pixels('radius', 'Radius', value, [0, 2000], '
 const phase = degrees('phase', 'Phase', 0, 'Schiebt die Wellen weiter')
 
 export const bendEffects = [
-  drawn('turbulentDisplace', 'Turbulenz', {
+  drawn('turbulentDisplace', 'Turbulenz', ['#0e7490', '#a5f3fc'], {
     description: 'Verwirbelt das Bild unregelmäßig wie Hitze oder Wasser',
-    swatch: ['#0e7490', '#a5f3fc'],
     tags: ['turbulent', 'displace', 'turbulenz', 'hitze', 'wasser', 'flimmern'],
     parameters: [
       pixels('amount', 'Stärke', 40, [0, 200], 'Wie weit Bildpunkte wandern'),
@@ -19,9 +18,8 @@ export const bendEffects = [
       slider('evolution', 'Entwicklung', 0, [0, 1, 0.0001], 'Mit Keyframes bewegen sich die Wirbel'),
     ],
   }),
-  drawn('bulge', 'Wölben', {
+  drawn('bulge', 'Wölben', ['#7c3aed', '#ddd6fe'], {
     description: 'Bläst einen Kreis im Bild auf oder zieht ihn zusammen',
-    swatch: ['#7c3aed', '#ddd6fe'],
     tags: ['bulge', 'pinch', 'wölben', 'aufblasen', 'lupe'],
     parameters: [
       radius(200),
@@ -30,9 +28,8 @@ export const bendEffects = [
       slider('taper', 'Verlauf', 1, [0.1, 4, 0.1], 'Größere Werte verformen nur die Mitte'),
     ],
   }),
-  drawn('twist', 'Verdrehen', {
+  drawn('twist', 'Verdrehen', ['#4338ca', '#f0abfc'], {
     description: 'Dreht das Bild zu einem Strudel',
-    swatch: ['#4338ca', '#f0abfc'],
     tags: ['twist', 'twirl', 'verdrehen', 'strudel', 'wirbel'],
     parameters: [
       slider('angle', 'Winkel', 90, [-720, 720, 1], 'Drehung in der Mitte', '°'),
@@ -40,15 +37,13 @@ export const bendEffects = [
       center,
     ],
   }),
-  drawn('spherize', 'Glaskugel', {
+  drawn('spherize', 'Glaskugel', ['#0f766e', '#ccfbf1'], {
     description: 'Vergrößert einen Kreis wie eine Glaskugel',
-    swatch: ['#0f766e', '#ccfbf1'],
     tags: ['spherize', 'kugel', 'glas', 'lupe'],
     parameters: [radius(250), center],
   }),
-  drawn('ripple', 'Wellenringe', {
+  drawn('ripple', 'Wellenringe', ['#0284c7', '#e0f2fe'], {
     description: 'Ringe wie von einem Stein im Wasser',
-    swatch: ['#0284c7', '#e0f2fe'],
     tags: ['ripple', 'wellen', 'ringe', 'wasser', 'tropfen'],
     parameters: [
       pixels('wavelength', 'Wellenlänge', 100, [2, 1000], 'Abstand der Ringe'),
@@ -57,7 +52,7 @@ export const bendEffects = [
       center,
     ],
   }),
-  drawn('wave', 'Wellen', {
+  drawn('wave', 'Wellen', ['#14b8a6', '#06b6d4'], {
     description: 'Lässt das Bild in beide Richtungen schlängeln',
     tags: ['wave', 'wellen', 'schlängeln', 'wasser'],
     parameters: [
@@ -67,14 +62,13 @@ export const bendEffects = [
       phase,
     ],
   }),
-  drawn('fisheye', 'Fischauge', {
+  drawn('fisheye', 'Fischauge', ['#7c3aed', '#4f46e5'], {
     description: 'Krümmt das Bild wie ein extremes Weitwinkelobjektiv',
     tags: ['fisheye', 'fischauge', 'weitwinkel', 'linse'],
     parameters: [percent('amount', 'Stärke', 50, 'Negativ krümmt nach innen', -100), ...middle],
   }),
-  shaded('polarCoordinates', 'Polarkoordinaten', {
+  shaded('polarCoordinates', 'Polarkoordinaten', ['#1d4ed8', '#fde68a'], {
     description: 'Rollt das Bild zu einem Kreis auf oder einen Kreis zu einem Band ab',
-    swatch: ['#1d4ed8', '#fde68a'],
     tags: ['polar', 'kreis', 'planet', 'tunnel', 'aufrollen'],
     parameters: [
       select('type', 'Richtung', 'rect-to-polar', 'Was aus dem Bild wird', {
@@ -83,9 +77,8 @@ export const bendEffects = [
       }),
     ],
   }),
-  shaded('ccSphere', 'Kugel', {
+  shaded('ccSphere', 'Kugel', ['#1e3a8a', '#93c5fd'], {
     description: 'Legt das Bild um eine beleuchtete Kugel',
-    swatch: ['#1e3a8a', '#93c5fd'],
     tags: ['sphere', 'kugel', 'globus', 'planet', '3d'],
     renderFn: 'applyCCSphere',
     parameters: [
@@ -95,9 +88,8 @@ export const bendEffects = [
       percent('lightIntensity', 'Lichtstärke', 100, 'Helligkeit der beleuchteten Seite'),
     ],
   }),
-  shaded('ccCylinder', 'Zylinder', {
+  shaded('ccCylinder', 'Zylinder', ['#334155', '#e2e8f0'], {
     description: 'Legt das Bild um eine beleuchtete Säule',
-    swatch: ['#334155', '#e2e8f0'],
     tags: ['cylinder', 'zylinder', 'säule', 'rolle', '3d'],
     renderFn: 'applyCCCylinder',
     parameters: [

@@ -4,18 +4,16 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('basic')
 
 export const blurEffects = [
-  painted('directional-blur', 'Richtungsunschärfe', {
+  painted('directional-blur', 'Richtungsunschärfe', ['#6366f1', '#a78bfa'], {
     description: 'Erzeugt Unschärfe entlang einer bestimmten Richtung',
-    swatch: ['#6366f1', '#a78bfa'],
     tags: ['blur', 'directional', 'richtung', 'unschärfe', 'motion'],
     parameters: [
       degrees('angle', 'Winkel', 0, 'Richtung der Unschärfe'),
       pixels('distance', 'Distanz', 30, [0, 100], 'Stärke der Unschärfe'),
     ],
   }),
-  painted('radial-blur', 'Radiale Unschärfe', {
+  painted('radial-blur', 'Radiale Unschärfe', ['#818cf8', '#6366f1'], {
     description: 'Erzeugt kreisförmige Unschärfe um einen Mittelpunkt',
-    swatch: ['#818cf8', '#6366f1'],
     tags: ['blur', 'radial', 'spin', 'unschärfe', 'kreis'],
     parameters: [
       slider('amount', 'Stärke', 40, [0, 100, 1], 'Unschärfe-Stärke'),
@@ -23,9 +21,8 @@ export const blurEffects = [
       percent('centerY', 'Mitte Y', 50, 'Vertikale Mitte'),
     ],
   }),
-  painted('zoom-blur', 'Zoom-Unschärfe', {
+  painted('zoom-blur', 'Zoom-Unschärfe', ['#a78bfa', '#7c3aed'], {
     description: 'Erzeugt Zoom-Effekt-Unschärfe vom Mittelpunkt nach außen',
-    swatch: ['#a78bfa', '#7c3aed'],
     tags: ['blur', 'zoom', 'unschärfe', 'radial', 'speed'],
     parameters: [
       slider('amount', 'Stärke', 20, [0, 100, 1], 'Zoom-Stärke'),
@@ -33,24 +30,21 @@ export const blurEffects = [
       percent('centerY', 'Mitte Y', 50, 'Vertikale Mitte'),
     ],
   }),
-  painted('compound-blur', 'Zusammengesetzte Unschärfe', {
+  painted('compound-blur', 'Zusammengesetzte Unschärfe', ['#c4b5fd', '#8b5cf6'], {
     description: 'Weichzeichner mit variabler Stärke basierend auf Luminanz',
-    swatch: ['#c4b5fd', '#8b5cf6'],
     tags: ['blur', 'compound', 'zusammengesetzt', 'unschärfe', 'variable'],
     parameters: [pixels('maxBlur', 'Max. Unschärfe', 20, [0, 50], 'Maximale Unschärfe-Stärke')],
   }),
-  painted('fast-box-blur', 'Schnelle Box-Unschärfe', {
+  painted('fast-box-blur', 'Schnelle Box-Unschärfe', ['#7c3aed', '#6d28d9'], {
     description: 'Schneller Box-Weichzeichner mit mehreren Iterationen',
-    swatch: ['#7c3aed', '#6d28d9'],
     tags: ['blur', 'box', 'fast', 'schnell', 'unschärfe'],
     parameters: [
       pixels('radius', 'Radius', 10, [0, 50], 'Unschärfe-Radius'),
       still(slider('iterations', 'Iterationen', 3, [1, 5, 1], 'Anzahl der Durchläufe')),
     ],
   }),
-  drawn('camera-lens-blur', 'Kamera-Objektiv-Unschärfe', {
+  drawn('camera-lens-blur', 'Kamera-Objektiv-Unschärfe', ['#4f46e5', '#3730a3'], {
     description: 'Realistischer Objektiv-Weichzeichner mit Blendenform und Tiefenkarte',
-    swatch: ['#4f46e5', '#3730a3'],
     tags: ['blur', 'camera', 'lens', 'objektiv', 'bokeh', 'depth', 'kamera'],
     parameters: [
       pixels('radius', 'Radius', 12, [0, 30], 'Unschärfe-Radius'),
@@ -61,9 +55,8 @@ export const blurEffects = [
       clipReference('blurMap', 'Blur Map', 'Depth/blur map layer (grayscale controls blur radius)'),
     ],
   }),
-  drawn('tilt-shift', 'Tilt-Shift / Miniatur', {
+  drawn('tilt-shift', 'Tilt-Shift / Miniatur', ['#7c3aed', '#6d28d9'], {
     description: 'Gradueller Fokus-Effekt für Miniatur-Ästhetik',
-    swatch: ['#7c3aed', '#6d28d9'],
     tags: ['blur', 'tilt', 'shift', 'miniature', 'miniatur', 'focus', 'selective', 'gradient'],
     parameters: [
       pixels('blurAmount', 'Unschärfe', 30, [0, 100], 'Maximum blur in outer zone'),
@@ -74,9 +67,8 @@ export const blurEffects = [
       percent('highlight', 'Highlight', 0, 'Bokeh highlight boost in blurred areas'),
     ],
   }),
-  painted('vector-blur', 'Vektor-Unschärfe', {
+  painted('vector-blur', 'Vektor-Unschärfe', ['#5b21b6', '#4c1d95'], {
     description: 'CC Vector Blur – Unschärfe entlang berechneter Vektoren',
-    swatch: ['#5b21b6', '#4c1d95'],
     tags: ['blur', 'vector', 'vektor', 'unschärfe', 'cc', 'motion'],
     parameters: [
       slider('amount', 'Stärke', 30, [0, 100, 1], 'Unschärfe-Stärke'),

@@ -12,9 +12,8 @@ const CHANNEL_SOURCES = {
 }
 
 export const colorEffects = [
-  painted('colorama', 'Colorama', {
+  painted('colorama', 'Colorama', ['#ff6b6b', '#48dbfb'], {
     description: 'Maps luminance values through a color cycle palette',
-    swatch: ['#ff6b6b', '#48dbfb'],
     tags: ['colorama', 'color', 'cycle', 'rainbow', 'palette', 'hue'],
     parameters: [
       degrees('inputPhase', 'Input Phase', 0, 'Phase rotation of input luminance'),
@@ -22,9 +21,8 @@ export const colorEffects = [
       slider('saturation', 'Sättigung', 100, [0, 200, 1], 'Output saturation', '%'),
     ],
   }),
-  painted('channelShift', 'Channel Shift', {
+  painted('channelShift', 'Channel Shift', ['#ef4444', '#22c55e'], {
     description: 'Offset R/G/B channels independently for split-color effects',
-    swatch: ['#ef4444', '#22c55e'],
     tags: ['channel', 'shift', 'rgb', 'split', 'offset'],
     parameters: [
       pixels('redShiftX', 'Red Shift X', 0, [-50, 50], 'Horizontal red channel offset'),
@@ -35,9 +33,8 @@ export const colorEffects = [
       pixels('blueShiftY', 'Blue Shift Y', 0, [-50, 50], 'Vertical blue channel offset'),
     ],
   }),
-  painted('minimax', 'Minimax', {
+  painted('minimax', 'Minimax', ['#f97316', '#fbbf24'], {
     description: 'Morphological erode/dilate operation per channel',
-    swatch: ['#f97316', '#fbbf24'],
     tags: ['minimax', 'erode', 'dilate', 'morphological', 'min', 'max'],
     parameters: [
       select('operation', 'Operation', 'max', 'Erode or dilate', {
@@ -56,9 +53,8 @@ export const colorEffects = [
       }),
     ],
   }),
-  painted('shiftChannels', 'Shift Channels', {
+  painted('shiftChannels', 'Shift Channels', ['#3b82f6', '#ec4899'], {
     description: 'Route input channels to different output channels',
-    swatch: ['#3b82f6', '#ec4899'],
     tags: ['shift', 'channels', 'swap', 'route', 'rgba'],
     parameters: [
       select('redFrom', 'Red From', 'red', 'Source for red output', CHANNEL_SOURCES),

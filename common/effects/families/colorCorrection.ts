@@ -8,9 +8,8 @@ const hueCurve = <Name extends string>(name: Name, label: string, description: s
   curve(name, label, Array<number>(12).fill(0), description)
 
 export const colorCorrectionEffects = [
-  drawn('colorBalance', 'Farbbalance', {
+  drawn('colorBalance', 'Farbbalance', ['#ec4899', '#8b5cf6'], {
     description: 'Farbverschiebung für Schatten, Mitteltöne und Lichter',
-    swatch: ['#ec4899', '#8b5cf6'],
     tags: ['color', 'balance', 'farbbalance', 'shadows', 'midtones', 'highlights'],
     parameters: [
       slider('shadowR', 'Schatten R', 0, [-100, 100, 1], 'Shadow red shift'),
@@ -24,9 +23,8 @@ export const colorCorrectionEffects = [
       slider('highlightB', 'Lichter B', 0, [-100, 100, 1], 'Highlight blue shift'),
     ],
   }),
-  drawn('liftGammaGain', 'Farbräder', {
+  drawn('liftGammaGain', 'Farbräder', ['#0e7490', '#f97316'], {
     description: 'Lift/Gamma/Gain — Farbräder für Tiefen, Mitten und Lichter',
-    swatch: ['#0e7490', '#f97316'],
     tags: ['lift', 'gamma', 'gain', 'farbräder', 'color wheels', 'tiefen', 'mitten', 'lichter', 'grading'],
     parameters: [
       curve('lift', 'Tiefen', [0, 0, 0], 'RGB-Versatz der Tiefen (-1 bis 1)'),
@@ -38,9 +36,8 @@ export const colorCorrectionEffects = [
       ),
     ],
   }),
-  drawn('hueCurves', 'Farbtonkurven', {
+  drawn('hueCurves', 'Farbtonkurven', ['#ef4444', '#06b6d4'], {
     description: 'Farbton vs. Sättigung, Farbton vs. Farbton, Farbton vs. Luma und Luma vs. Sättigung',
-    swatch: ['#ef4444', '#06b6d4'],
     tags: ['hue', 'curves', 'farbton', 'kurven', 'hue vs sat', 'luma vs sat', 'grading'],
     parameters: [
       hueCurve('hueVsSat', 'Farbton vs. Sättigung', '12 Knoten (alle 30°), -1 bis 1: Sättigung × (1 + Wert)'),
@@ -49,9 +46,8 @@ export const colorCorrectionEffects = [
       hueCurve('lumaVsSat', 'Luma vs. Sättigung', '12 Knoten über Luma 0–1: Sättigung × (1 + Wert)'),
     ],
   }),
-  drawn('hslSecondary', 'HSL-Sekundär', {
+  drawn('hslSecondary', 'HSL-Sekundär', ['#22c55e', '#a855f7'], {
     description: 'Farbbereich nach Farbton/Sättigung/Luma eingrenzen und nur dort korrigieren',
-    swatch: ['#22c55e', '#a855f7'],
     tags: ['hsl', 'secondary', 'sekundär', 'qualifier', 'key', 'selective', 'grading'],
     parameters: [
       degrees('centerHue', 'Farbton', 0, 'Mitte des Farbtonbereichs'),
@@ -68,9 +64,8 @@ export const colorCorrectionEffects = [
       slider('lightness', 'Helligkeit (Korrektur)', 0, [-100, 100, 1], 'Helligkeit in der Auswahl'),
     ],
   }),
-  painted('tintMap', 'Zweifarbton', {
+  painted('tintMap', 'Zweifarbton', ['#1e293b', '#fef3c7'], {
     description: 'Bildet Luminanz auf einen Zweifarbverlauf ab',
-    swatch: ['#1e293b', '#fef3c7'],
     tags: ['tint', 'map', 'zweifarbton', 'duotone', 'luminance'],
     parameters: [
       color('mapBlack', 'Dunkle Töne', '#000000', 'Color for dark values'),
@@ -78,9 +73,8 @@ export const colorCorrectionEffects = [
       percent('amount', 'Stärke', 100, 'Blend amount'),
     ],
   }),
-  painted('tritone', 'Dreifarbton', {
+  painted('tritone', 'Dreifarbton', ['#be185d', '#7c3aed'], {
     description: 'Drei-Zonen-Tonwertabbildung (Schatten, Mitten, Lichter)',
-    swatch: ['#be185d', '#7c3aed'],
     tags: ['tritone', 'dreifarbton', 'three', 'tone', 'shadows', 'highlights'],
     parameters: [
       color('shadows', 'Schatten', '#000000', 'Shadow color'),
@@ -89,9 +83,8 @@ export const colorCorrectionEffects = [
       percent('blend', 'Mischung', 100, 'Blend with original'),
     ],
   }),
-  painted('leaveColor', 'Farbe belassen', {
+  painted('leaveColor', 'Farbe belassen', ['#dc2626', '#6b7280'], {
     description: 'Entsättigt alles außer der Zielfarbe',
-    swatch: ['#dc2626', '#6b7280'],
     tags: ['leave', 'color', 'farbe', 'selective', 'desaturate', 'isolate'],
     parameters: [
       color('targetColor', 'Zielfarbe', '#ff0000', 'Color to keep'),

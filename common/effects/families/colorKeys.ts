@@ -6,9 +6,8 @@ const { drawn, shaded } = effectsOf('keying')
 const keyColor = (value: string) => color('keyColor', 'Key-Farbe', value, 'Farbe, die durchsichtig wird')
 
 export const colorKeyEffects = [
-  shaded('ultraKey', 'Chroma-Key', {
+  shaded('ultraKey', 'Chroma-Key', ['#16a34a', '#bbf7d0'], {
     description: 'Stellt Personen vor Greenscreen frei, mit feinen Kanten',
-    swatch: ['#16a34a', '#bbf7d0'],
     tags: ['chroma', 'key', 'greenscreen', 'bluescreen', 'freistellen', 'hintergrund'],
     parameters: [
       // Between painted screens and pure green, so that it keys both.
@@ -26,9 +25,8 @@ export const colorKeyEffects = [
       }),
     ],
   }),
-  drawn('keylight', 'Farbton-Key', {
+  drawn('keylight', 'Farbton-Key', ['#22c55e', '#14532d'], {
     description: 'Macht einen Farbton durchsichtig, gleich wie hell er ist',
-    swatch: ['#22c55e', '#14532d'],
     tags: ['key', 'greenscreen', 'farbton', 'freistellen', 'ausleuchtung'],
     parameters: [
       keyColor('#0ad020'),
@@ -38,9 +36,8 @@ export const colorKeyEffects = [
       pixels('edgeFeather', 'Kante weichzeichnen', 1, [0, 20, 1], 'Glättet den Rand der Maske'),
     ],
   }),
-  drawn('colorKey', 'Farb-Key', {
+  drawn('colorKey', 'Farb-Key', ['#4ade80', '#fde047'], {
     description: 'Macht eine einzelne Farbe durchsichtig',
-    swatch: ['#4ade80', '#fde047'],
     tags: ['color', 'key', 'farbe', 'freistellen', 'transparent'],
     parameters: [
       keyColor('#0ad020'),
@@ -49,9 +46,8 @@ export const colorKeyEffects = [
       slider('edgeThin', 'Kante ausdünnen', 0, [0, 10, 0.1], 'Nimmt halb durchsichtige Ränder weg'),
     ],
   }),
-  drawn('lumaKey', 'Luma-Key', {
+  drawn('lumaKey', 'Luma-Key', ['#f8fafc', '#334155'], {
     description: 'Macht helle oder dunkle Stellen durchsichtig',
-    swatch: ['#f8fafc', '#334155'],
     tags: ['luma', 'key', 'helligkeit', 'freistellen', 'schwarz', 'weiß'],
     parameters: [
       select('keyType', 'Durchsichtig wird', 'key-out-brighter', 'Welche Seite der Schwelle verschwindet', {
@@ -63,9 +59,8 @@ export const colorKeyEffects = [
       pixels('edgeFeather', 'Kante weichzeichnen', 2, [0, 20, 1], 'Glättet den Rand der Maske'),
     ],
   }),
-  drawn('spill-suppressor', 'Farbstich entfernen', {
+  drawn('spill-suppressor', 'Farbstich entfernen', ['#86efac', '#d6d3d1'], {
     description: 'Nimmt den Widerschein des Greenscreens von Haut und Haaren',
-    swatch: ['#86efac', '#d6d3d1'],
     tags: ['spill', 'suppressor', 'farbstich', 'widerschein', 'greenscreen'],
     parameters: [
       color('keyColor', 'Key-Farbe', '#00ff00', 'Farbe des Widerscheins'),

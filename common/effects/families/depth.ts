@@ -8,9 +8,8 @@ const layerDepth = (value: number) =>
 
 /** What happens to a picture by its distance. */
 export const depthEffects = [
-  painted('fog-3d', 'Tiefennebel', {
+  painted('fog-3d', 'Tiefennebel', ['#334155', '#e2e8f0'], {
     description: 'Lässt die Ferne im Nebel verschwinden',
-    swatch: ['#334155', '#e2e8f0'],
     tags: ['fog', 'nebel', 'dunst', 'tiefe', 'ferne', '3d'],
     renderFn: 'applyFog3D',
     readsDepth: true,
@@ -22,10 +21,9 @@ export const depthEffects = [
       layerDepth(1100),
     ],
   }),
-  painted('dof-3d', 'Schärfentiefe', {
+  painted('dof-3d', 'Schärfentiefe', ['#0f172a', '#7dd3fc'], {
     category: 'basic',
     description: 'Zeichnet weich, was vor oder hinter dem Fokus liegt',
-    swatch: ['#0f172a', '#7dd3fc'],
     tags: ['depth of field', 'schärfentiefe', 'fokus', 'unschärfe', 'bokeh', 'tiefe', '3d'],
     renderFn: 'applyDOF3D',
     readsDepth: true,

@@ -4,9 +4,8 @@ import { effectsOf, pixels } from '../shaded'
 const { painted } = effectsOf('distort')
 
 export const displaceEffects = [
-  painted('displacementMap', 'Versetzen nach Karte', {
+  painted('displacementMap', 'Versetzen nach Karte', ['#7f1d1d', '#16a34a'], {
     description: 'Versetzt Pixel nach den Farben einer anderen Ebene',
-    swatch: ['#7f1d1d', '#16a34a'],
     tags: ['displacement', 'map', 'versetzen', 'verschiebung', 'karte', 'verzerren'],
     parameters: [
       clipReference('mapLayer', 'Karte', 'Ebene, deren Farben versetzen; ohne Auswahl der Clip selbst'),
@@ -18,9 +17,8 @@ export const displaceEffects = [
       }),
     ],
   }),
-  painted('cc-glass', 'Glas', {
+  painted('cc-glass', 'Glas', ['#a5f3fc', '#0e7490'], {
     description: 'Sieht das Bild durch Glas mit dem Relief seiner Helligkeit',
-    swatch: ['#a5f3fc', '#0e7490'],
     tags: ['glass', 'glas', 'relief', 'brechung'],
     renderFn: 'applyCCGlass',
     parameters: [
@@ -29,9 +27,8 @@ export const displaceEffects = [
       slider('displacement', 'Brechung', 50, [0, 200, 1], 'Wie stark das Glas bricht', '%'),
     ],
   }),
-  painted('motion-tile', 'Kacheln', {
+  painted('motion-tile', 'Kacheln', ['#0369a1', '#7dd3fc'], {
     description: 'Füllt das Bild mit Kopien seiner selbst',
-    swatch: ['#0369a1', '#7dd3fc'],
     tags: ['tile', 'kacheln', 'wiederholen', 'spiegeln', 'mirror', 'repeat'],
     parameters: [
       slider('tileWidth', 'Kachelbreite', 50, [5, 200, 1], 'Breite einer Kachel', '%'),
@@ -41,9 +38,8 @@ export const displaceEffects = [
       toggle('mirror', 'Spiegeln', true, 'Spiegelt jede zweite Kachel, damit Ränder zusammenpassen'),
     ],
   }),
-  painted('warpStabilizer', 'Stabilisierung', {
+  painted('warpStabilizer', 'Stabilisierung', ['#334155', '#38bdf8'], {
     description: 'Gleicht Verwacklungen aus, die die Analyse in den Clip-Einstellungen gefunden hat',
-    swatch: ['#334155', '#38bdf8'],
     tags: ['stabilizer', 'stabilisieren', 'verwackelt', 'ruhig', 'warp'],
     parameters: [
       select(

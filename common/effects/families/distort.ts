@@ -4,9 +4,8 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('distort')
 
 export const distortEffects = [
-  drawn('shatter', 'Shatter', {
+  drawn('shatter', 'Shatter', ['#dc2626', '#991b1b'], {
     description: 'Explodes the layer into tessellated 3D pieces',
-    swatch: ['#dc2626', '#991b1b'],
     tags: ['shatter', 'explode', 'break', '3d', 'pieces', 'fragment'],
     parameters: [
       withPast(slider('force', 'Force', 2, [0, 10, 0.1], 'Explosion force')),
@@ -16,9 +15,8 @@ export const distortEffects = [
       still(pixels('extrusion', 'Extrusion Depth', 10, [0, 50], '3D depth of each piece')),
     ],
   }),
-  drawn('cardDance', 'Card Dance', {
+  drawn('cardDance', 'Card Dance', ['#7c3aed', '#5b21b6'], {
     description: 'Subdivides layer into grid of 3D cards with individual transforms',
-    swatch: ['#7c3aed', '#5b21b6'],
     tags: ['card', 'dance', 'grid', '3d', 'tile'],
     parameters: [
       still(slider('rows', 'Rows', 8, [2, 30, 1], 'Grid rows')),
@@ -27,9 +25,8 @@ export const distortEffects = [
       pixels('positionScale', 'Position Scale', 50, [0, 200], 'Max card displacement'),
     ],
   }),
-  painted('reshape', 'Reshape', {
+  painted('reshape', 'Reshape', ['#8b5cf6', '#6d28d9'], {
     description: 'Morphs between two shapes by interpolating their paths',
-    swatch: ['#8b5cf6', '#6d28d9'],
     tags: ['reshape', 'morph', 'transform', 'shape', 'path', 'interpolate'],
     parameters: [
       slider('progress', 'Progress', 50, [0, 100, 0.5], 'Morph completion', '%'),

@@ -4,7 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, shaded } = effectsOf('stylize')
 
 export const drawnLookEffects = [
-  drawn('halftone', 'Halbton', {
+  drawn('halftone', 'Halbton', ['#171717', '#525252'], {
     description: 'Schwarze Punkte auf Weiß wie im Zeitungsdruck',
     tags: ['halftone', 'halbton', 'raster', 'druck', 'zeitung', 'comic'],
     parameters: [
@@ -12,7 +12,7 @@ export const drawnLookEffects = [
       degrees('angle', 'Winkel', 45, 'Drehung des Rasters'),
     ],
   }),
-  drawn('edgeDetect', 'Kanten finden', {
+  drawn('edgeDetect', 'Kanten finden', ['#ffffff', '#000000'], {
     description: 'Zeigt nur die Umrisse im Bild',
     tags: ['edge', 'detect', 'kanten', 'umriss', 'kontur', 'zeichnung'],
     parameters: [
@@ -20,12 +20,12 @@ export const drawnLookEffects = [
       toggle('invert', 'Umkehren', false, 'Schwarze Linien auf Weiß'),
     ],
   }),
-  shaded('posterize', 'Tontrennung', {
+  shaded('posterize', 'Tontrennung', ['#8b5cf6', '#a78bfa'], {
     description: 'Verringert die Zahl der Farbstufen wie auf einem Plakat',
     tags: ['posterize', 'tontrennung', 'plakat', 'stufen', 'popart'],
     parameters: [slider('levels', 'Stufen', 6, [2, 32, 1], 'Farbstufen in jedem Kanal')],
   }),
-  drawn('dropShadow', 'Schlagschatten', {
+  drawn('dropShadow', 'Schlagschatten', ['#1e293b', '#334155'], {
     description: 'Wirft einen weichen Schatten hinter Titel, Bilder im Bild und Freigestelltes',
     tags: ['drop', 'shadow', 'schatten', 'schlagschatten', 'tiefe'],
     isAround: true,

@@ -18,9 +18,8 @@ const flight = (velocity: number, gravity: number, direction: number, from: stri
 ]
 
 export const emitterEffects = [
-  painted('cc-particle-world', 'Lichtfontäne', {
+  painted('cc-particle-world', 'Lichtfontäne', ['#fef08a', '#c2410c'], {
     description: 'Weiche Lichter, die aus der Mitte sprühen und auf einen Boden fallen können',
-    swatch: ['#fef08a', '#c2410c'],
     tags: ['particle', 'partikel', 'fontäne', 'funken', 'feuerwerk', 'licht', 'sprühen'],
     renderFn: 'applyCCParticleWorld',
     parameters: [
@@ -35,9 +34,8 @@ export const emitterEffects = [
       color('deathColor', 'Farbe am Ende', '#ff4400', 'Farbe alter Lichter'),
     ],
   }),
-  painted('particle-systems', 'Partikelsystem', {
+  painted('particle-systems', 'Partikelsystem', ['#f0abfc', '#3730a3'], {
     description: 'Partikel von einem Punkt aus, die Größe, Farbe und Deckkraft ändern',
-    swatch: ['#f0abfc', '#3730a3'],
     tags: ['particle', 'system', 'partikel', 'konfetti', 'blasen', 'rauch', 'emitter'],
     renderFn: 'applyCCParticleSystemsII',
     parameters: [

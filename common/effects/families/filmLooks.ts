@@ -4,7 +4,7 @@ import { effectsOf, middle, percent, pixels } from '../shaded'
 const { drawn, shaded } = effectsOf('atmosphere')
 
 export const filmLookEffects = [
-  drawn('vignette', 'Vignette', {
+  drawn('vignette', 'Vignette', ['#1f2937', '#374151'], {
     category: 'basic',
     description: 'Dunkelt das Bild zum Rand hin ab',
     tags: ['vignette', 'rand', 'abdunkeln', 'ecken'],
@@ -15,7 +15,7 @@ export const filmLookEffects = [
       percent('feather', 'Weichheit', 100, 'Breite des Übergangs'),
     ],
   }),
-  drawn('grain', 'Filmkorn', {
+  drawn('grain', 'Filmkorn', ['#78716c', '#57534e'], {
     category: 'stylize',
     description: 'Legt bewegtes Korn wie von altem Film über das Bild',
     tags: ['grain', 'korn', 'rauschen', 'film', 'analog'],
@@ -24,7 +24,7 @@ export const filmLookEffects = [
       slider('size', 'Feinheit', 50, [0, 100, 1], 'Größere Werte machen das Korn feiner'),
     ],
   }),
-  drawn('glow', 'Leuchten', {
+  drawn('glow', 'Leuchten', ['#fcd34d', '#fbbf24'], {
     description: 'Lässt helle Stellen in ihre Umgebung strahlen',
     tags: ['glow', 'leuchten', 'schein', 'bloom', 'licht'],
     isAround: true,
@@ -34,9 +34,8 @@ export const filmLookEffects = [
       percent('threshold', 'Schwelle', 60, 'Ab welcher Helligkeit Stellen leuchten'),
     ],
   }),
-  shaded('cc-light-rays', 'Lichtstrahlen', {
+  shaded('cc-light-rays', 'Lichtstrahlen', ['#fef9c3', '#ca8a04'], {
     description: 'Zieht helle Stellen zu Strahlen um einen Punkt',
-    swatch: ['#fef9c3', '#ca8a04'],
     tags: ['light', 'rays', 'strahlen', 'licht', 'sonne'],
     renderFn: 'applyCCLightRays',
     parameters: [
@@ -45,7 +44,7 @@ export const filmLookEffects = [
       percent('radius', 'Radius', 50, 'Wie weit die Strahlen reichen'),
     ],
   }),
-  drawn('bokeh', 'Bokeh-Lichter', {
+  drawn('bokeh', 'Bokeh-Lichter', ['#818cf8', '#c084fc'], {
     description: 'Legt weiche, farbige Lichtscheiben über das Bild',
     tags: ['bokeh', 'lichter', 'scheiben', 'romantisch', 'unschärfe'],
     parameters: [
@@ -55,7 +54,7 @@ export const filmLookEffects = [
       pixels('maxSize', 'Größte Größe', 80, [1, 300], 'Radius der größten Lichter'),
     ],
   }),
-  drawn('lightLeak', 'Lichteinfall', {
+  drawn('lightLeak', 'Lichteinfall', ['#fef08a', '#fde047'], {
     description: 'Warmes Licht aus einer Ecke, wie in einer undichten Kamera',
     tags: ['light', 'leak', 'lichteinfall', 'warm', 'analog', 'vintage'],
     parameters: [
@@ -64,7 +63,7 @@ export const filmLookEffects = [
       select('position', 'Ecke', 'top-right', 'Woher das Licht kommt', CORNERS),
     ],
   }),
-  drawn('filmBurn', 'Filmbrand', {
+  drawn('filmBurn', 'Filmbrand', ['#dc2626', '#f97316'], {
     description: 'Wandernde überbelichtete Flecken wie am Ende einer Filmrolle',
     tags: ['film', 'burn', 'filmbrand', 'überbelichtet', 'analog', 'vintage'],
     parameters: [

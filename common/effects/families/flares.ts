@@ -4,9 +4,8 @@ import { effectsOf, middle, percent } from '../shaded'
 const { painted } = effectsOf('atmosphere')
 
 export const flareEffects = [
-  painted('light-burst', 'Lichtausbruch', {
+  painted('light-burst', 'Lichtausbruch', ['#fffbeb', '#f59e0b'], {
     description: 'Lässt das ganze Bild aus einem Punkt heraus strahlen',
-    swatch: ['#fffbeb', '#f59e0b'],
     tags: ['light', 'burst', 'licht', 'strahlen', 'explosion', 'zoom'],
     renderFn: 'applyCCLightBurst',
     parameters: [
@@ -16,9 +15,8 @@ export const flareEffects = [
       still(slider('rayCount', 'Feinheit', 32, [2, 64, 1], 'Größere Werte machen die Strahlen weicher')),
     ],
   }),
-  painted('lensFlare', 'Blendenflecke', {
+  painted('lensFlare', 'Blendenflecke', ['#fff4e0', '#1d4ed8'], {
     description: 'Eine Lichtquelle, die ins Objektiv scheint, mit ihren Spiegelungen',
-    swatch: ['#fff4e0', '#1d4ed8'],
     tags: ['lens', 'flare', 'blendenfleck', 'sonne', 'gegenlicht', 'objektiv', 'reflexion'],
     parameters: [
       percent('centerX', 'Licht X', 25, 'Waagerechte Lage der Lichtquelle'),

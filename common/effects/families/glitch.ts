@@ -4,7 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, shaded } = effectsOf('glitch')
 
 export const glitchEffects = [
-  drawn('chromaticAberration', 'Chromatische Aberration', {
+  drawn('chromaticAberration', 'Chromatische Aberration', ['#ef4444', '#3b82f6'], {
     description: 'Farbsäume wie von einem einfachen Objektiv',
     tags: ['chromatic', 'aberration', 'farbsaum', 'rgb', 'linse'],
     parameters: [
@@ -13,7 +13,7 @@ export const glitchEffects = [
       percent('intensity', 'Intensität', 100, 'Anteil des Versatzes'),
     ],
   }),
-  shaded('rgbSplit', 'RGB-Versatz', {
+  shaded('rgbSplit', 'RGB-Versatz', ['#ef4444', '#22c55e'], {
     description: 'Schiebt Rot und Blau in entgegengesetzte Richtungen',
     tags: ['rgb', 'split', 'versatz', 'kanal', 'glitch'],
     renderFn: 'applyRGBSplit',
@@ -22,7 +22,7 @@ export const glitchEffects = [
       degrees('angle', 'Winkel', 0, 'Richtung des Versatzes'),
     ],
   }),
-  drawn('glitchScanlines', 'Glitch-Zeilen', {
+  drawn('glitchScanlines', 'Glitch-Zeilen', ['#10b981', '#059669'], {
     description: 'Zitternde, versetzte Bildzeilen mit Farbfehlern',
     tags: ['glitch', 'scanlines', 'zeilen', 'störung', 'digital'],
     parameters: [
@@ -33,7 +33,7 @@ export const glitchEffects = [
       pixels('rgbSplit', 'RGB-Versatz', 12, [0, 50], 'Wie weit die Farben auseinanderliegen'),
     ],
   }),
-  shaded('vhs', 'VHS', {
+  shaded('vhs', 'VHS', ['#7c2d12', '#92400e'], {
     description: 'Bild von einer alten Videokassette, mit Rauschen und verlaufenen Farben',
     tags: ['vhs', 'video', 'kassette', 'retro', 'analog', 'achtziger'],
     renderFn: 'applyVHS',
@@ -44,7 +44,7 @@ export const glitchEffects = [
       percent('trackingError', 'Spurfehler', 20, 'Wie oft Streifen zur Seite springen'),
     ],
   }),
-  drawn('pixelate', 'Verpixeln', {
+  drawn('pixelate', 'Verpixeln', ['#f43f5e', '#fb7185'], {
     category: 'stylize',
     description: 'Löst das Bild in große Quadrate auf',
     tags: ['pixelate', 'pixel', 'mosaik', 'zensur', 'unkenntlich'],

@@ -28,18 +28,16 @@ const COLOUR_SPACES = {
 }
 
 export const gradingEffects = [
-  shaded('temperature', 'Weißabgleich', {
+  shaded('temperature', 'Weißabgleich', ['#3b82f6', '#f59e0b'], {
     description: 'Macht das Bild wärmer oder kühler, grüner oder rötlicher',
-    swatch: ['#3b82f6', '#f59e0b'],
     tags: ['temperature', 'white balance', 'weißabgleich', 'farbtemperatur', 'warm', 'kühl'],
     parameters: [
       signed('temperature', 'Temperatur', 'Negativ kühler, positiv wärmer'),
       signed('tint', 'Tönung', 'Negativ rötlicher, positiv grüner'),
     ],
   }),
-  shaded('curves', 'Gradationskurven', {
+  shaded('curves', 'Gradationskurven', ['#0f172a', '#e2e8f0'], {
     description: 'Ordnet jeder Helligkeit eine neue zu, zusammen oder für jede Farbe',
-    swatch: ['#0f172a', '#e2e8f0'],
     tags: ['curves', 'kurven', 'gradation', 'tonwert', 'kontrast'],
     parameters: [
       curve('masterPoints', 'Alle Farben', STRAIGHT, 'Kurve für das ganze Bild'),
@@ -48,9 +46,8 @@ export const gradingEffects = [
       curve('bluePoints', 'Blau', STRAIGHT, 'Kurve des blauen Kanals'),
     ],
   }),
-  drawn('highlightsShadows', 'Lichter/Schatten', {
+  drawn('highlightsShadows', 'Lichter/Schatten', ['#1f2937', '#fde68a'], {
     description: 'Hellt dunkle und helle Bildteile getrennt auf oder ab',
-    swatch: ['#1f2937', '#fde68a'],
     tags: ['highlights', 'shadows', 'lichter', 'schatten', 'aufhellen'],
     parameters: [
       signed('highlights', 'Lichter', 'Helle Stellen heller oder dunkler'),
@@ -59,27 +56,24 @@ export const gradingEffects = [
       silent('whites', 0),
     ],
   }),
-  shaded('whitesBlacks', 'Weiß/Schwarz', {
+  shaded('whitesBlacks', 'Weiß/Schwarz', ['#000000', '#f8fafc'], {
     description: 'Verschiebt den weißesten und den schwärzesten Punkt',
-    swatch: ['#000000', '#f8fafc'],
     tags: ['whites', 'blacks', 'weiß', 'schwarz', 'weißpunkt', 'schwarzpunkt'],
     parameters: [
       signed('white', 'Weiß', 'Positiv hellt bis zum Weiß auf, negativ dunkelt ab'),
       signed('blacks', 'Schwarz', 'Positiv hellt die dunkelsten Stellen auf'),
     ],
   }),
-  shaded('contrastPivot', 'Kontrast um Drehpunkt', {
+  shaded('contrastPivot', 'Kontrast um Drehpunkt', ['#111827', '#9ca3af'], {
     description: 'Kontrast, bei dem eine gewählte Helligkeit gleich bleibt',
-    swatch: ['#111827', '#9ca3af'],
     tags: ['contrast', 'pivot', 'kontrast', 'drehpunkt'],
     parameters: [
       signed('contrast', 'Kontrast', 'Stärkerer oder schwächerer Kontrast'),
       slider('pivot', 'Drehpunkt', 0.5, [0, 1, 0.01], 'Helligkeit, die gleich bleibt'),
     ],
   }),
-  shaded('hslQualifier', 'HSL-Qualifier', {
+  shaded('hslQualifier', 'HSL-Qualifier', ['#16a34a', '#f43f5e'], {
     description: 'Grenzt eine Farbe genau ein und ändert nur sie',
-    swatch: ['#16a34a', '#f43f5e'],
     tags: ['hsl', 'qualifier', 'auswahl', 'farbbereich', 'selektiv'],
     parameters: [
       ...range('Hue', 'Farbton', [0, 360, '°']),
@@ -93,18 +87,16 @@ export const gradingEffects = [
       signed('corrLum', 'Neue Helligkeit', 'Hellere oder dunklere Farben in der Auswahl'),
     ],
   }),
-  shaded('skinToneProtect', 'Hauttöne schützen', {
+  shaded('skinToneProtect', 'Hauttöne schützen', ['#f3c9a5', '#0f766e'], {
     description: 'Nimmt Hauttöne von den Farbeffekten aus, die vor ihm stehen',
-    swatch: ['#f3c9a5', '#0f766e'],
     tags: ['skin', 'haut', 'hautton', 'schutz', 'gesicht'],
     parameters: [
       slider('protection', 'Schutz', 0.7, [0, 1, 0.01], 'Anteil der ursprünglichen Hauttöne'),
       slider('softness', 'Weichheit', 0.5, [0, 1, 0.01], 'Wie weit der Schutz über Hauttöne hinausreicht'),
     ],
   }),
-  shaded('hdrTonemap', 'HDR zu SDR', {
+  shaded('hdrTonemap', 'HDR zu SDR', ['#7c2d12', '#fef3c7'], {
     description: 'Holt HDR-Aufnahmen in den Helligkeitsumfang üblicher Bildschirme',
-    swatch: ['#7c2d12', '#fef3c7'],
     tags: ['hdr', 'sdr', 'tonemap', 'pq', 'hlg', 'dynamikumfang'],
     parameters: [
       select('toneMapMode', 'Verfahren', 'filmic', 'Wie die Aufnahme umgerechnet wird', {
@@ -118,9 +110,8 @@ export const gradingEffects = [
       slider('paperWhite', 'Papierweiß', 203, [80, 480, 1], 'Helligkeit von normalem Weiß', 'nits'),
     ],
   }),
-  shaded('colorSpace', 'Farbraum umwandeln', {
+  shaded('colorSpace', 'Farbraum umwandeln', ['#0ea5e9', '#22c55e'], {
     description: 'Bringt Aufnahmen mit anderem Farbraum in den des Films',
-    swatch: ['#0ea5e9', '#22c55e'],
     tags: ['color space', 'farbraum', 'rec2020', 'p3', 'acescg', 'linear', 'tone mapping'],
     parameters: [
       select('from', 'Von', 'rec2020', 'Farbraum der Aufnahme', COLOUR_SPACES),

@@ -4,9 +4,8 @@ import { effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('generate')
 
 export const lightAndParticleEffects = [
-  painted('beam', 'Beam', {
+  painted('beam', 'Beam', ['#fbbf24', '#f97316'], {
     description: 'Procedural animated beam/ray generator with taper and dual color',
-    swatch: ['#fbbf24', '#f97316'],
     tags: ['beam', 'ray', 'laser', 'light', 'generate'],
     parameters: [
       percent('startX', 'Start X', 20, 'Beam start X position'),
@@ -20,9 +19,8 @@ export const lightAndParticleEffects = [
       color('outsideColor', 'Outside Color', '#fbbf24', 'Edge glow color'),
     ],
   }),
-  painted('lightning', 'Lightning', {
+  painted('lightning', 'Lightning', ['#818cf8', '#6366f1'], {
     description: 'Procedural animated lightning/electrical arc with forking',
-    swatch: ['#818cf8', '#6366f1'],
     tags: ['lightning', 'electric', 'bolt', 'arc', 'generate'],
     parameters: [
       percent('startX', 'Start X', 50, 'Arc start X'),
@@ -40,9 +38,8 @@ export const lightAndParticleEffects = [
       color('glowColor', 'Glow Color', '#6366f1', 'Glow color'),
     ],
   }),
-  painted('caustics', 'Caustics', {
+  painted('caustics', 'Caustics', ['#22d3ee', '#06b6d4'], {
     description: 'Underwater-style caustic light patterns',
-    swatch: ['#22d3ee', '#06b6d4'],
     tags: ['caustics', 'water', 'light', 'refraction', 'underwater'],
     parameters: [
       withPast(slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed')),
@@ -51,9 +48,8 @@ export const lightAndParticleEffects = [
       color('color', 'Color', '#00e5ff', 'Caustic tint'),
     ],
   }),
-  painted('drizzle', 'CC Drizzle', {
+  painted('drizzle', 'CC Drizzle', ['#0ea5e9', '#38bdf8'], {
     description: 'Concentric ripple displacement from rain drops',
-    swatch: ['#0ea5e9', '#38bdf8'],
     tags: ['drizzle', 'rain', 'ripple', 'water', 'drop'],
     parameters: [
       slider('drops', 'Drops', 12, [1, 20, 1], 'Number of simultaneous drops'),
@@ -62,9 +58,8 @@ export const lightAndParticleEffects = [
       still(slider('lifespan', 'Lifespan', 2, [0.5, 5, 0.1], 'Ripple lifespan', 's')),
     ],
   }),
-  painted('particleWorld', 'CC Particle World', {
+  painted('particleWorld', 'CC Particle World', ['#f472b6', '#ec4899'], {
     description: '3D particle system with depth, gravity, and floor collision',
-    swatch: ['#f472b6', '#ec4899'],
     tags: ['particle', 'world', '3d', 'emitter', 'snow', 'fire', 'sparkle'],
     parameters: [
       withPast(slider('birthRate', 'Birth Rate', 40, [0.1, 50, 0.1], 'Particles per second', '/s')),

@@ -7,9 +7,8 @@ const OVER = { over: 'Über dem Bild' }
 const REVEAL = { reveal: 'Bild im Strich zeigen' }
 
 export const markEffects = [
-  painted('fill', 'Farbfüllung', {
+  painted('fill', 'Farbfüllung', ['#ef4444', '#b91c1c'], {
     description: 'Füllt alles, was nicht durchsichtig ist, mit einer Farbe',
-    swatch: ['#ef4444', '#b91c1c'],
     tags: ['fill', 'füllen', 'farbe', 'fläche', 'einfärben', 'silhouette'],
     renderFn: 'applyFillEffect',
     parameters: [
@@ -17,9 +16,8 @@ export const markEffects = [
       percent('opacity', 'Deckkraft', 50, 'Wie dicht die Farbe ist'),
     ],
   }),
-  painted('stroke', 'Kontur', {
+  painted('stroke', 'Kontur', ['#ffffff', '#1e293b'], {
     description: 'Umrandet das Bild oder das, was von ihm freigestellt ist',
-    swatch: ['#ffffff', '#1e293b'],
     tags: ['stroke', 'kontur', 'rahmen', 'rand', 'umriss', 'linie', 'sticker'],
     renderFn: 'applyStrokeEffect',
     isAround: true,
@@ -33,9 +31,8 @@ export const markEffects = [
       }),
     ],
   }),
-  painted('write-on', 'Strich zeichnen', {
+  painted('write-on', 'Strich zeichnen', ['#f8fafc', '#0ea5e9'], {
     description: 'Zieht einen Strich von einem Punkt zu einem anderen',
-    swatch: ['#f8fafc', '#0ea5e9'],
     tags: ['write', 'strich', 'zeichnen', 'schreiben', 'linie', 'pinsel', 'animiert'],
     renderFn: 'applyStrokeWriteOn',
     parameters: [
@@ -66,9 +63,8 @@ export const markEffects = [
       ),
     ],
   }),
-  painted('stroke-reveal', 'Maskenpfad nachzeichnen', {
+  painted('stroke-reveal', 'Maskenpfad nachzeichnen', ['#fde047', '#0f172a'], {
     description: 'Zieht einen Strich an einer Maske des Clips entlang',
-    swatch: ['#fde047', '#0f172a'],
     tags: ['stroke', 'reveal', 'maske', 'pfad', 'strich', 'nachzeichnen', 'umriss'],
     parameters: [
       still(
@@ -93,9 +89,8 @@ export const markEffects = [
       }),
     ],
   }),
-  painted('timecode', 'Timecode', {
+  painted('timecode', 'Timecode', ['#111827', '#e5e7eb'], {
     description: 'Schreibt die Zeit ins Bild',
-    swatch: ['#111827', '#e5e7eb'],
     tags: ['timecode', 'zeit', 'uhr', 'einblenden', 'einbrennen', 'smpte', 'bildnummer'],
     renderFn: 'applyTimecodeBurnIn',
     parameters: [
@@ -116,9 +111,8 @@ export const markEffects = [
       still(slider('frameRate', 'Bildrate', 0, [0, 120, 1], 'Bilder pro Sekunde; 0 nimmt die des Projekts')),
     ],
   }),
-  painted('audioWaveform', 'Klangwelle', {
+  painted('audioWaveform', 'Klangwelle', ['#22d3ee', '#1e1b4b'], {
     description: 'Eine Linie, die zum Ton schwingt',
-    swatch: ['#22d3ee', '#1e1b4b'],
     tags: ['audio', 'waveform', 'klang', 'welle', 'ton', 'musik', 'visualizer'],
     parameters: [
       percent('height', 'Höhe', 40, 'Wie weit die Linie schwingt'),
@@ -128,9 +122,8 @@ export const markEffects = [
       percent('opacity', 'Deckkraft', 100, 'Wie dicht die Linie ist'),
     ],
   }),
-  painted('audioSpectrum', 'Klangspektrum', {
+  painted('audioSpectrum', 'Klangspektrum', ['#a3e635', '#14532d'], {
     description: 'Balken, die zum Ton tanzen, von tiefen zu hohen Tönen',
-    swatch: ['#a3e635', '#14532d'],
     tags: ['audio', 'spectrum', 'spektrum', 'equalizer', 'balken', 'ton', 'musik', 'visualizer'],
     parameters: [
       still(slider('bars', 'Balken', 48, [4, 128, 1], 'Anzahl der Balken')),

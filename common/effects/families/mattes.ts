@@ -11,9 +11,8 @@ const COLOUR_CHANNELS = {
 }
 
 export const matteKeyEffects = [
-  painted('extract', 'Extrahieren', {
+  painted('extract', 'Extrahieren', ['#0f172a', '#cbd5e1'], {
     description: 'Macht die dunklen Werte eines Kanals durchsichtig',
-    swatch: ['#0f172a', '#cbd5e1'],
     tags: ['extract', 'extrahieren', 'kanal', 'freistellen', 'key'],
     parameters: [
       select('channel', 'Kanal', 'luminance', 'Kanal, der entscheidet', COLOUR_CHANNELS),
@@ -22,9 +21,8 @@ export const matteKeyEffects = [
       slider('softness', 'Weichheit', 0, [0, 100, 1], 'Verbreitert den Übergang'),
     ],
   }),
-  painted('differenceMatte', 'Differenz-Matte', {
+  painted('differenceMatte', 'Differenz-Matte', ['#0c4a6e', '#f59e0b'], {
     description: 'Stellt frei, was sich von einem Bild der leeren Szene unterscheidet',
-    swatch: ['#0c4a6e', '#f59e0b'],
     tags: ['difference', 'differenz', 'matte', 'hintergrund', 'freistellen', 'key'],
     parameters: [
       clipReference('referenceLayer', 'Leere Szene', 'Ebene mit dem Hintergrund allein'),
@@ -32,10 +30,9 @@ export const matteKeyEffects = [
       percent('softness', 'Weichheit', 10, 'Weiche Kante der Auswahl'),
     ],
   }),
-  painted('setMatte', 'Matte festlegen', {
+  painted('setMatte', 'Matte festlegen', ['#111827', '#e5e7eb'], {
     category: 'matte',
     description: 'Nimmt die Deckkraft aus der Helligkeit oder einem Kanal einer Ebene',
-    swatch: ['#111827', '#e5e7eb'],
     tags: ['set', 'matte', 'maske', 'alpha', 'ebene', 'luma'],
     parameters: [
       clipReference('matteLayer', 'Ebene', 'Ebene, die als Maske dient; ohne Auswahl der Clip selbst'),
@@ -48,10 +45,9 @@ export const matteKeyEffects = [
       pixels('offsetY', 'Versatz Y', 0, [-500, 500], 'Senkrechte Lage der Maske'),
     ],
   }),
-  painted('depth-matte', 'Tiefen-Matte', {
+  painted('depth-matte', 'Tiefen-Matte', ['#020617', '#94a3b8'], {
     category: 'matte',
     description: 'Blendet die Nähe aus, nach der Tiefe des Clips im Raum',
-    swatch: ['#020617', '#94a3b8'],
     tags: ['depth', 'tiefe', 'matte', 'entfernung', '3d'],
     readsDepth: true,
     parameters: [
@@ -62,7 +58,7 @@ export const matteKeyEffects = [
       toggle('invert', 'Umkehren', false, 'Blendet die Ferne aus statt der Nähe'),
     ],
   }),
-  painted('innerKey', 'Innere Kante', {
+  painted('innerKey', 'Innere Kante', ['#335566', '#558899'], {
     description: 'Trägt den Rand einer Freistellung weich ab',
     tags: ['inner', 'key', 'kante', 'rand', 'schrumpfen', 'matte'],
     parameters: [
@@ -70,7 +66,7 @@ export const matteKeyEffects = [
       percent('softness', 'Weichheit', 50, 'Anteil, der weich ausläuft'),
     ],
   }),
-  painted('outerKey', 'Äußere Kante', {
+  painted('outerKey', 'Äußere Kante', ['#336655', '#559988'], {
     description: 'Ersetzt durchscheinenden Hintergrund am Rand einer Freistellung',
     tags: ['outer', 'key', 'kante', 'rand', 'spill', 'matte'],
     parameters: [

@@ -15,9 +15,8 @@ const count = <Name extends string>(name: Name, label: string, value: number, ma
   still(slider(name, label, value, [1, max, 1], text))
 
 export const natureEffects = [
-  painted('snowfall', 'Schneefall', {
+  painted('snowfall', 'Schneefall', ['#e0f2fe', '#64748b'], {
     description: 'Lässt es im Bild schneien',
-    swatch: ['#e0f2fe', '#64748b'],
     tags: ['snow', 'schnee', 'schneefall', 'winter', 'flocken', 'weihnachten'],
     renderFn: 'applyCCSnowfall',
     parameters: [
@@ -28,9 +27,8 @@ export const natureEffects = [
       perSecond('wind', 'Wind', 20, [-500, 500], 'Wie schnell die Flocken zur Seite treiben'),
     ],
   }),
-  painted('rainfall', 'Regen', {
+  painted('rainfall', 'Regen', ['#94a3b8', '#1e3a5f'], {
     description: 'Lässt es im Bild regnen',
-    swatch: ['#94a3b8', '#1e3a5f'],
     tags: ['rain', 'regen', 'tropfen', 'wetter', 'sturm'],
     renderFn: 'applyCCRainfall',
     parameters: [
@@ -44,9 +42,8 @@ export const natureEffects = [
       color('color', 'Farbe', '#c8d8f0', 'Farbe der Tropfen'),
     ],
   }),
-  painted('puddle-rain', 'Regen auf Wasser', {
+  painted('puddle-rain', 'Regen auf Wasser', ['#b0c4de', '#0c4a6e'], {
     description: 'Tropfen, die unten im Bild aufschlagen und Ringe ziehen',
-    swatch: ['#b0c4de', '#0c4a6e'],
     tags: ['drizzle', 'regen', 'pfütze', 'wasser', 'ringe', 'tropfen'],
     renderFn: 'applyCCDrizzle',
     parameters: [
@@ -56,9 +53,8 @@ export const natureEffects = [
       color('color', 'Farbe', '#b0c4de', 'Farbe von Tropfen und Ringen'),
     ],
   }),
-  painted('wave-world', 'Wasseroberfläche', {
+  painted('wave-world', 'Wasseroberfläche', ['#67e8f9', '#155e75'], {
     description: 'Das Bild durch sanft bewegtes Wasser',
-    swatch: ['#67e8f9', '#155e75'],
     tags: ['wave', 'wellen', 'wasser', 'oberfläche', 'unterwasser', 'spiegelung'],
     parameters: [
       percent('height', 'Wellenhöhe', 60, 'Höhe der Wellen'),
@@ -68,9 +64,8 @@ export const natureEffects = [
       percent('damping', 'Dämpfung', 10, 'Beruhigt das Wasser'),
     ],
   }),
-  painted('foam', 'Schaum', {
+  painted('foam', 'Schaum', ['#ffffff', '#7dd3fc'], {
     description: 'Treibende Blasen, die platzen und neu entstehen',
-    swatch: ['#ffffff', '#7dd3fc'],
     tags: ['foam', 'schaum', 'blasen', 'seife', 'wasser', 'bad'],
     parameters: [
       pixels('bubbleSize', 'Blasengröße', 40, [5, 200], 'Größe der Blasen'),
@@ -83,9 +78,8 @@ export const natureEffects = [
       color('color', 'Farbe', '#ffffff', 'Farbe des Schaums'),
     ],
   }),
-  painted('ball-action', 'Kugelbild', {
+  painted('ball-action', 'Kugelbild', ['#fb923c', '#4c1d95'], {
     description: 'Setzt das Bild aus Kugeln zusammen',
-    swatch: ['#fb923c', '#4c1d95'],
     tags: ['ball', 'kugeln', 'perlen', 'mosaik', 'punkte'],
     renderFn: 'applyCCBallAction',
     parameters: [
@@ -93,9 +87,8 @@ export const natureEffects = [
       slider('scatter', 'Streuung', 0, [0, 1000, 1], 'Wie weit die Kugeln wegrollen', '%'),
     ],
   }),
-  painted('star-burst', 'Sternenflug', {
+  painted('star-burst', 'Sternenflug', ['#fde68a', '#0f172a'], {
     description: 'Sterne, die aus der Mitte des Bildes entgegenfliegen',
-    swatch: ['#fde68a', '#0f172a'],
     tags: ['star', 'burst', 'sterne', 'weltall', 'flug', 'funkeln'],
     renderFn: 'applyCCStarBurst',
     parameters: [
@@ -105,9 +98,8 @@ export const natureEffects = [
       pixels('size', 'Größe', 8, [1, 20], 'Radius der Sterne'),
     ],
   }),
-  painted('mercury', 'Flüssigmetall', {
+  painted('mercury', 'Flüssigmetall', ['#f1f5f9', '#475569'], {
     description: 'Tropfen aus flüssigem Metall, die ineinanderlaufen',
-    swatch: ['#f1f5f9', '#475569'],
     tags: ['mercury', 'quecksilber', 'metall', 'flüssig', 'tropfen', 'blob'],
     renderFn: 'applyCCMrMercury',
     parameters: [

@@ -4,7 +4,7 @@ import { effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('basic')
 
 export const noiseReductionEffects = [
-  painted('reduceNoise', 'Rauschen reduzieren', {
+  painted('reduceNoise', 'Rauschen reduzieren', ['#445566', '#778899'], {
     description: 'Beruhigt Helligkeits- und Farbrauschen, ohne Kanten zu verwischen',
     tags: ['noise', 'denoise', 'rauschen', 'entrauschen', 'iso'],
     parameters: [
@@ -13,7 +13,7 @@ export const noiseReductionEffects = [
       pixels('radius', 'Radius', 2, [1, 5], 'Größe der Flecken, die verschwinden'),
     ],
   }),
-  painted('removeGrain', 'Korn entfernen', {
+  painted('removeGrain', 'Korn entfernen', ['#556677', '#889aab'], {
     description: 'Entfernt Filmkorn gründlich und bewahrt Strukturen; braucht mehr Zeit',
     tags: ['grain', 'korn', 'filmkorn', 'denoise', 'rauschen', 'entrauschen'],
     parameters: [
@@ -22,7 +22,7 @@ export const noiseReductionEffects = [
       still(pixels('searchSize', 'Suchbereich', 11, [5, 15, 2], 'Umkreis, in dem Ähnliches gesucht wird')),
     ],
   }),
-  painted('median', 'Median', {
+  painted('median', 'Median', ['#667788', '#99aabb'], {
     description: 'Entfernt einzelne Störpunkte und vereinfacht Flächen',
     tags: ['median', 'noise', 'störung', 'flecken', 'staub', 'glätten'],
     parameters: [
@@ -36,7 +36,7 @@ export const noiseReductionEffects = [
       }),
     ],
   }),
-  painted('detailPreservingUpscale', 'Vergrößern mit Details', {
+  painted('detailPreservingUpscale', 'Vergrößern mit Details', ['#448866', '#66bbaa'], {
     description: 'Vergrößert die Bildmitte und hält Kanten scharf',
     tags: ['upscale', 'vergrößern', 'hochskalieren', 'zoom', 'detail', 'schärfe'],
     parameters: [

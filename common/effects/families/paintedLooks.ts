@@ -4,7 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('stylize')
 
 export const paintedLookEffects = [
-  painted('brushStrokes', 'Pinselstriche', {
+  painted('brushStrokes', 'Pinselstriche', ['#996644', '#cc9966'], {
     description: 'Malt das Bild mit Pinselstrichen, die seinen Formen folgen',
     tags: ['brush', 'strokes', 'pinsel', 'striche', 'gemälde', 'malen', 'öl'],
     parameters: [
@@ -14,7 +14,7 @@ export const paintedLookEffects = [
       degrees('angle', 'Drehung', 0, 'Dreht alle Striche gegen die Formen des Bildes'),
     ],
   }),
-  painted('scatter', 'Streuen', {
+  painted('scatter', 'Streuen', ['#886644', '#bbaa88'], {
     description: 'Streut die Körner des Bildes wie Sand',
     tags: ['scatter', 'streuen', 'körner', 'sand', 'milchglas'],
     parameters: [
@@ -23,9 +23,8 @@ export const paintedLookEffects = [
       pixels('grain', 'Korngröße', 5, [1, 50], 'Breite eines Korns'),
     ],
   }),
-  painted('find-edges', 'Farbstiftzeichnung', {
+  painted('find-edges', 'Farbstiftzeichnung', ['#f8fafc', '#475569'], {
     description: 'Zeichnet die Kanten in den Farben des Bildes nach',
-    swatch: ['#f8fafc', '#475569'],
     tags: ['find', 'edges', 'kanten', 'zeichnung', 'stift', 'skizze', 'kontur'],
     parameters: [
       percent('strength', 'Stärke', 100, 'Wie deutlich die Linien sind'),
@@ -33,9 +32,8 @@ export const paintedLookEffects = [
       toggle('invert', 'Auf Schwarz', false, 'Leuchtende Linien auf schwarzem Grund'),
     ],
   }),
-  painted('cc-plastic', 'Plastik', {
+  painted('cc-plastic', 'Plastik', ['#fda4af', '#9f1239'], {
     description: 'Macht aus dem Bild ein Relief aus glänzendem Kunststoff',
-    swatch: ['#fda4af', '#9f1239'],
     tags: ['plastic', 'plastik', 'relief', 'glanz', 'kunststoff', 'prägen'],
     renderFn: 'applyCCPlastic',
     parameters: [
@@ -45,10 +43,9 @@ export const paintedLookEffects = [
       percent('lightIntensity', 'Licht', 60, 'Stärke von Licht und Glanz'),
     ],
   }),
-  painted('vr-chromatic-aberration', '360°-Farbsäume', {
+  painted('vr-chromatic-aberration', '360°-Farbsäume', ['#ef4444', '#22d3ee'], {
     category: 'immersive',
     description: 'Farbsäume für Rundumbilder, ohne Naht',
-    swatch: ['#ef4444', '#22d3ee'],
     tags: ['vr', '360', 'chromatic', 'aberration', 'farbsaum', 'panorama', 'rundum'],
     renderFn: 'applyVRChromaticAberration',
     parameters: [
@@ -56,10 +53,9 @@ export const paintedLookEffects = [
       percent('radialFalloff', 'Stärke', 100, 'Anteil des Versatzes'),
     ],
   }),
-  painted('vr-digital-glitch', '360°-Bildstörung', {
+  painted('vr-digital-glitch', '360°-Bildstörung', ['#14b8a6', '#be123c'], {
     category: 'immersive',
     description: 'Springende Streifen und Farbfehler für Rundumbilder, ohne Naht',
-    swatch: ['#14b8a6', '#be123c'],
     tags: ['vr', '360', 'glitch', 'digital', 'störung', 'panorama', 'rundum'],
     renderFn: 'applyVRDigitalGlitch',
     parameters: [

@@ -4,16 +4,14 @@ import { effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('immersive')
 
 export const panoramaEffects = [
-  painted('vr-denoise', '360°-Rauschminderung', {
+  painted('vr-denoise', '360°-Rauschminderung', ['#0f766e', '#5eead4'], {
     description: 'Entrauscht Rundumbilder ohne sichtbare Naht',
-    swatch: ['#0f766e', '#5eead4'],
     tags: ['vr', '360', 'denoise', 'rauschen', 'panorama', 'rundum'],
     renderFn: 'applyVRDeNoise',
     parameters: [percent('strength', 'Stärke', 50, 'Stärke der Glättung')],
   }),
-  painted('vr-sharpen', '360°-Schärfen', {
+  painted('vr-sharpen', '360°-Schärfen', ['#155e75', '#67e8f9'], {
     description: 'Schärft Rundumbilder',
-    swatch: ['#155e75', '#67e8f9'],
     tags: ['vr', '360', 'sharpen', 'schärfen', 'panorama', 'rundum'],
     renderFn: 'applyVRSharpen',
     parameters: [
@@ -21,9 +19,8 @@ export const panoramaEffects = [
       pixels('radius', 'Radius', 1, [1, 10], 'Breite der Kanten, die schärfer werden'),
     ],
   }),
-  painted('vr-rotate-sphere', '360°-Drehung', {
+  painted('vr-rotate-sphere', '360°-Drehung', ['#134e4a', '#2dd4bf'], {
     description: 'Dreht die Blickrichtung eines Rundumbilds',
-    swatch: ['#134e4a', '#2dd4bf'],
     tags: ['vr', '360', 'rotate', 'drehen', 'schwenken', 'neigen', 'panorama', 'rundum'],
     renderFn: 'applyVRRotateSphere',
     parameters: [

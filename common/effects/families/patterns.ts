@@ -4,9 +4,8 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('generate')
 
 export const patternEffects = [
-  drawn('fractalNoise', 'Fraktales Rauschen', {
+  drawn('fractalNoise', 'Fraktales Rauschen', ['#374151', '#6b7280'], {
     description: 'Prozedurales Rauschen für Wolken, Texturen und Hintergründe',
-    swatch: ['#374151', '#6b7280'],
     tags: ['fractal', 'noise', 'rauschen', 'clouds', 'texture', 'procedural'],
     parameters: [
       select('fractalType', 'Fraktal-Typ', 'basic', 'Fractal type', {
@@ -52,9 +51,8 @@ export const patternEffects = [
       }),
     ],
   }),
-  painted('checkerboard', 'Schachbrett', {
+  painted('checkerboard', 'Schachbrett', ['#000000', '#ffffff'], {
     description: 'Prozedurales Schachbrettmuster',
-    swatch: ['#000000', '#ffffff'],
     tags: ['checkerboard', 'schachbrett', 'pattern', 'grid', 'procedural'],
     isOverlay: true,
     parameters: [
@@ -65,9 +63,8 @@ export const patternEffects = [
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Pattern offset', 'px'),
     ],
   }),
-  painted('gridPattern', 'Raster', {
+  painted('gridPattern', 'Raster', ['#1e293b', '#475569'], {
     description: 'Linienraster-Muster',
-    swatch: ['#1e293b', '#475569'],
     tags: ['grid', 'raster', 'lines', 'pattern', 'procedural'],
     renderFn: 'applyGrid',
     parameters: [
@@ -78,9 +75,8 @@ export const patternEffects = [
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Grid offset', 'px'),
     ],
   }),
-  painted('cellPattern', 'Zellmuster', {
+  painted('cellPattern', 'Zellmuster', ['#1e3a5f', '#0ea5e9'], {
     description: 'Voronoi-basiertes Zellmuster (8 Varianten)',
-    swatch: ['#1e3a5f', '#0ea5e9'],
     tags: ['cell', 'voronoi', 'zelle', 'crystal', 'pattern', 'procedural', 'bubbles', 'tubular'],
     isOverlay: true,
     parameters: [
@@ -102,9 +98,8 @@ export const patternEffects = [
       still(slider('randomSeed', 'Zufallswert', 42, [0, 9999, 1], 'Random seed')),
     ],
   }),
-  drawn('gradientRamp', 'Farbverlauf', {
+  drawn('gradientRamp', 'Farbverlauf', ['#3b82f6', '#f97316'], {
     description: 'Zwei-Punkt-Farbverlauf (linear oder radial)',
-    swatch: ['#3b82f6', '#f97316'],
     tags: ['gradient', 'ramp', 'verlauf', 'linear', 'radial'],
     isOverlay: true,
     parameters: [

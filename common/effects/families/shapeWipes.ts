@@ -4,9 +4,8 @@ import { degrees, effectsOf, percent } from '../shaded'
 const { painted } = effectsOf('transition')
 
 export const shapeWipeEffects = [
-  painted('irisWipe', 'Irisblende', {
+  painted('irisWipe', 'Irisblende', ['#020617', '#fef3c7'], {
     description: 'Zeigt den Clip durch eine Öffnung, die wächst oder sich schließt',
-    swatch: ['#020617', '#fef3c7'],
     tags: ['iris', 'wipe', 'blende', 'kreis', 'stern', 'raute', 'übergang'],
     parameters: [
       slider('radius', 'Öffnung', 50, [0, 200, 0.5], 'Größe der Öffnung', '%'),
@@ -19,9 +18,8 @@ export const shapeWipeEffects = [
       }),
     ],
   }),
-  painted('gradientWipe', 'Verlaufswischer', {
+  painted('gradientWipe', 'Verlaufswischer', ['#000000', '#f1f5f9'], {
     description: 'Lässt den Clip entlang eines Verlaufs verschwinden oder erscheinen',
-    swatch: ['#000000', '#f1f5f9'],
     tags: ['gradient', 'wipe', 'verlauf', 'wischer', 'spirale', 'übergang'],
     parameters: [
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', '%'),
@@ -36,9 +34,8 @@ export const shapeWipeEffects = [
       toggle('invert', 'Einblenden', false, 'Lässt den Clip erscheinen statt verschwinden'),
     ],
   }),
-  painted('cardWipe', 'Kartenwischer', {
+  painted('cardWipe', 'Kartenwischer', ['#312e81', '#c7d2fe'], {
     description: 'Teilt den Clip in Karten, die sich nacheinander wegdrehen',
-    swatch: ['#312e81', '#c7d2fe'],
     tags: ['card', 'wipe', 'karten', 'drehen', 'übergang', '3d'],
     parameters: [
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', '%'),

@@ -23,9 +23,8 @@ const corner = <Name extends string>(
 }
 
 export const shapeEffects = [
-  painted('corner-pin', 'Eckpunkte setzen', {
+  painted('corner-pin', 'Eckpunkte setzen', ['#0f766e', '#99f6e4'], {
     description: 'Setzt die Ecken des Bildes an vier Punkte, etwa auf einen Bildschirm im Raum',
-    swatch: ['#0f766e', '#99f6e4'],
     tags: ['corner', 'pin', 'ecken', 'perspektive', 'bildschirm', 'einpassen'],
     parameters: [
       ...corner('topLeft', 'Oben links', 10, 10, [-100, 200]),
@@ -34,9 +33,8 @@ export const shapeEffects = [
       ...corner('bottomLeft', 'Unten links', 10, 90, [-100, 200]),
     ],
   }),
-  painted('power-pin', 'Viereck aufziehen', {
+  painted('power-pin', 'Viereck aufziehen', ['#115e59', '#5eead4'], {
     description: 'Zieht ein Viereck des Bildes, etwa ein abgefilmtes Blatt, über die ganze Fläche',
-    swatch: ['#115e59', '#5eead4'],
     tags: ['pin', 'viereck', 'entzerren', 'begradigen', 'ausschnitt', 'perspektive'],
     renderFn: 'applyCCPowerPin',
     parameters: [
@@ -46,10 +44,9 @@ export const shapeEffects = [
       ...corner('botLeft', 'Unten links', 10, 90, [0, 100]),
     ],
   }),
-  painted('ripple-pulse', 'Wellenimpuls', {
+  painted('ripple-pulse', 'Wellenimpuls', ['#0284c7', '#bae6fd'], {
     category: 'distort',
     description: 'Kreiswellen, die von einem Punkt ausgehen und verebben',
-    swatch: ['#0284c7', '#bae6fd'],
     tags: ['ripple', 'pulse', 'wellen', 'impuls', 'wasser', 'tropfen'],
     renderFn: 'applyCCRipplePulse',
     parameters: [
@@ -61,24 +58,21 @@ export const shapeEffects = [
       percent('decay', 'Abklingen', 50, 'Wie schnell die Wellen verebben'),
     ],
   }),
-  painted('rise', 'Aufsteigende Wellen', {
+  painted('rise', 'Aufsteigende Wellen', ['#ea580c', '#fde68a'], {
     description: 'Unruhige Wellen, die nach unten stärker werden',
-    swatch: ['#ea580c', '#fde68a'],
     tags: ['rise', 'wellen', 'hitze', 'heat', 'unruhig', 'warp'],
     parameters: [
       slider('amount', 'Stärke', 50, [0, 200, 1], 'Höhe der Wellen', '%'),
       slider('turbulence', 'Unruhe', 5, [0, 10, 0.1], 'Wie dicht die Wellen liegen'),
     ],
   }),
-  painted('inflate', 'Aufblasen', {
+  painted('inflate', 'Aufblasen', ['#be185d', '#fbcfe8'], {
     description: 'Wölbt das ganze Bild nach vorn oder nach hinten',
-    swatch: ['#be185d', '#fbcfe8'],
     tags: ['inflate', 'aufblasen', 'wölben', 'bulge', 'warp'],
     parameters: [percent('amount', 'Stärke', 50, 'Stärke der Wölbung', -100)],
   }),
-  painted('squeeze', 'Quetschen', {
+  painted('squeeze', 'Quetschen', ['#7e22ce', '#e9d5ff'], {
     description: 'Dehnt oder staucht die Mitte des Bildes',
-    swatch: ['#7e22ce', '#e9d5ff'],
     tags: ['squeeze', 'quetschen', 'stauchen', 'dehnen', 'warp'],
     parameters: [
       percent('amount', 'Stärke', 50, 'Positive Werte dehnen, negative stauchen', -90),

@@ -5,20 +5,19 @@ const { drawn, shaded } = effectsOf('basic')
 const radius = pixels('radius', 'Radius', 15, [0, 100], 'Wie weit die Farben ineinanderlaufen')
 
 export const sharpnessEffects = [
-  drawn('blur', 'Weichzeichnen', {
+  drawn('blur', 'Weichzeichnen', ['#6366f1', '#8b5cf6'], {
     description: 'Macht das Bild unscharf',
     tags: ['blur', 'unschärfe', 'weich', 'verwischen'],
     parameters: [radius],
   }),
-  shaded('gaussianBlur', 'Gaußscher Weichzeichner', {
+  shaded('gaussianBlur', 'Gaußscher Weichzeichner', ['#6366f1', '#c7d2fe'], {
     category: 'stylize',
     description: 'Gleichmäßige, weiche Unschärfe',
-    swatch: ['#6366f1', '#c7d2fe'],
     tags: ['gaussian', 'blur', 'gauß', 'unschärfe', 'weich'],
     renderFn: 'applyBlur',
     parameters: [radius],
   }),
-  drawn('sharpen', 'Schärfen', {
+  drawn('sharpen', 'Schärfen', ['#06b6d4', '#0891b2'], {
     description: 'Hebt Kanten und feine Strukturen hervor',
     tags: ['sharpen', 'schärfe', 'scharf', 'details'],
     parameters: [

@@ -4,9 +4,8 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('basic')
 
 export const smearEffects = [
-  painted('cc-radial-blur', 'Strahl- und Drehunschärfe', {
+  painted('cc-radial-blur', 'Strahl- und Drehunschärfe', ['#818cf8', '#4338ca'], {
     description: 'Verwischt das Bild auf einen Punkt zu oder um ihn herum',
-    swatch: ['#818cf8', '#4338ca'],
     tags: ['blur', 'radial', 'unschärfe', 'zoom', 'spin', 'drehung', 'strahlen'],
     renderFn: 'applyCCRadialBlur',
     parameters: [
@@ -19,9 +18,8 @@ export const smearEffects = [
       percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage des Punkts'),
     ],
   }),
-  painted('cc-vector-blur', 'Konturunschärfe', {
+  painted('cc-vector-blur', 'Konturunschärfe', ['#6d28d9', '#a78bfa'], {
     description: 'Verwischt entlang der Konturen, wie mit dem Pinsel gemalt',
-    swatch: ['#6d28d9', '#a78bfa'],
     tags: ['blur', 'vector', 'unschärfe', 'kontur', 'gemälde', 'pinsel'],
     renderFn: 'applyCCVectorBlur',
     parameters: [

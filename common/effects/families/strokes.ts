@@ -4,9 +4,8 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('stylize')
 
 export const strokeEffects = [
-  drawn('vegas', 'Vegas', {
+  drawn('vegas', 'Vegas', ['#fbbf24', '#f59e0b'], {
     description: 'Animated strokes that trace along detected edges',
-    swatch: ['#fbbf24', '#f59e0b'],
     tags: ['vegas', 'stroke', 'trace', 'edge', 'neon', 'animate'],
     parameters: [
       slider('segments', 'Segments', 20, [1, 50, 1], 'Number of stroke segments'),
@@ -16,9 +15,8 @@ export const strokeEffects = [
       slider('length', 'Segment Length', 0.3, [0.05, 1, 0.05], 'Length of each segment'),
     ],
   }),
-  painted('roughenEdges', 'Roughen Edges', {
+  painted('roughenEdges', 'Roughen Edges', ['#92400e', '#b45309'], {
     description: 'Fractal noise erosion of alpha edges',
-    swatch: ['#92400e', '#b45309'],
     tags: ['roughen', 'edges', 'fractal', 'erode', 'jagged'],
     parameters: [
       pixels('border', 'Border', 10, [1, 50], 'Edge border width'),
@@ -27,9 +25,8 @@ export const strokeEffects = [
       degrees('evolution', 'Evolution', 0, 'Noise evolution (animate for motion)'),
     ],
   }),
-  painted('scribble', 'Scribble', {
+  painted('scribble', 'Scribble', ['#4b5563', '#6b7280'], {
     description: 'Procedural scribble fill within non-transparent regions',
-    swatch: ['#4b5563', '#6b7280'],
     tags: ['scribble', 'sketch', 'hand-drawn', 'line', 'fill'],
     parameters: [
       slider('angle', 'Angle', 45, [0, 180, 1], 'Scribble line angle', '°'),

@@ -4,9 +4,8 @@ import { effectsOf, percent } from '../shaded'
 const { drawn } = effectsOf('time')
 
 export const timeEffects = [
-  drawn('echo', 'Echo', {
+  drawn('echo', 'Echo', ['#0891b2', '#06b6d4'], {
     description: 'Nachlauf/Geistereffekt aus vorherigen Frames',
-    swatch: ['#0891b2', '#06b6d4'],
     tags: ['echo', 'trail', 'ghost', 'nachlauf', 'time', 'motion'],
     earlierFrames: 10,
     parameters: [

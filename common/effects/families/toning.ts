@@ -19,18 +19,16 @@ const strength = <Name extends string>(name: Name, label: string, value: number)
 
 /** Colour effects that only the CPU draws. */
 export const toningEffects = [
-  painted('tint', 'Einfärben', {
+  painted('tint', 'Einfärben', ['#0c4a6e', '#7dd3fc'], {
     category: 'color',
     description: 'Gibt dem ganzen Bild einen einzigen Farbton',
-    swatch: ['#0c4a6e', '#7dd3fc'],
     tags: ['tint', 'einfärben', 'tönen', 'monochrom'],
     renderFn: 'applyTintEffect',
     parameters: [color('color', 'Farbe', '#4f8fd8', 'Farbton des Bildes'), strength('amount', 'Stärke', 60)],
   }),
-  painted('duotone', 'Duplex', {
+  painted('duotone', 'Duplex', ['#312e81', '#fb7185'], {
     category: 'color',
     description: 'Druckt das Bild in zwei Farben',
-    swatch: ['#312e81', '#fb7185'],
     tags: ['duotone', 'duplex', 'zweifarbig'],
     parameters: [
       color('shadowColor', 'Schatten', '#1e1b4b', 'Farbe der dunklen Stellen'),
@@ -38,10 +36,9 @@ export const toningEffects = [
       strength('intensity', 'Intensität', 100),
     ],
   }),
-  painted('toner', 'Fünffarbton', {
+  painted('toner', 'Fünffarbton', ['#134e4a', '#fdba74'], {
     category: 'color',
     description: 'Ersetzt die Helligkeitsstufen durch fünf Farben',
-    swatch: ['#134e4a', '#fdba74'],
     tags: ['toner', 'fünf', 'tonwert', 'verlaufsumsetzung'],
     renderFn: 'applyCCToner',
     parameters: [
@@ -52,9 +49,8 @@ export const toningEffects = [
       color('brightest', 'Weiß', '#fff6e5', 'Farbe der hellsten Stellen'),
     ],
   }),
-  painted('photoFilter', 'Fotofilter', {
+  painted('photoFilter', 'Fotofilter', ['#ea580c', '#fed7aa'], {
     description: 'Wirkt wie farbiges Glas vor dem Objektiv',
-    swatch: ['#ea580c', '#fed7aa'],
     tags: ['photo', 'filter', 'fotofilter', 'warm', 'kalt'],
     parameters: [
       color('color', 'Farbe', '#ec8a00', 'Farbe des Glases'),
@@ -62,9 +58,8 @@ export const toningEffects = [
       toggle('preserveLuminosity', 'Luminanz erhalten', true, 'Das Bild wird nicht dunkler'),
     ],
   }),
-  painted('lookTable', 'Look', {
+  painted('lookTable', 'Look', ['#0f766e', '#f59e0b'], {
     description: 'Gibt dem Bild einen fertigen Farblook',
-    swatch: ['#0f766e', '#f59e0b'],
     tags: ['look', 'lut', 'farblook', 'kino', 'vintage'],
     renderFn: 'applyLUT',
     parameters: [
@@ -72,9 +67,8 @@ export const toningEffects = [
       strength('intensity', 'Intensität', 100),
     ],
   }),
-  painted('colorFinesse', 'Schnelle Farbkorrektur', {
+  painted('colorFinesse', 'Schnelle Farbkorrektur', ['#1d4ed8', '#fbbf24'], {
     description: 'Weißabgleich, Kontrast, Schatten, Lichter und Dynamik in einem Schritt',
-    swatch: ['#1d4ed8', '#fbbf24'],
     tags: ['finesse', 'weißabgleich', 'temperatur', 'kontrast', 'dynamik'],
     parameters: [
       signed('temperature', 'Temperatur', 'Kälter oder wärmer'),
@@ -85,9 +79,8 @@ export const toningEffects = [
       signed('vibrance', 'Dynamik', 'Kräftigt vor allem blasse Farben'),
     ],
   }),
-  painted('selectiveColor', 'Selektive Farbkorrektur', {
+  painted('selectiveColor', 'Selektive Farbkorrektur', ['#06b6d4', '#ec4899'], {
     description: 'Gibt einem Farbbereich mehr oder weniger Druckfarbe',
-    swatch: ['#06b6d4', '#ec4899'],
     tags: ['selective', 'color', 'selektiv', 'cyan', 'magenta', 'gelb'],
     parameters: [
       select('range', 'Farbbereich', 'reds', 'Welche Farben sich ändern', {
@@ -107,10 +100,9 @@ export const toningEffects = [
       signed('black', 'Schwarz', 'Dunkler oder heller'),
     ],
   }),
-  painted('threshold', 'Schwellenwert', {
+  painted('threshold', 'Schwellenwert', ['#000000', '#ffffff'], {
     category: 'stylize',
     description: 'Macht aus dem Bild reines Schwarz und Weiß',
-    swatch: ['#000000', '#ffffff'],
     tags: ['threshold', 'schwellenwert', 'schwarzweiß'],
     renderFn: 'applyCCThreshold',
     parameters: [
@@ -118,10 +110,9 @@ export const toningEffects = [
       slider('softness', 'Weichheit', 0, [0, 127, 1], 'Breite des Übergangs'),
     ],
   }),
-  painted('setChannels', 'Kanäle festlegen', {
+  painted('setChannels', 'Kanäle festlegen', ['#22c55e', '#3b82f6'], {
     category: 'channel',
     description: 'Wählt für jeden Kanal, woher seine Werte kommen',
-    swatch: ['#22c55e', '#3b82f6'],
     tags: ['set', 'channels', 'kanäle', 'alpha'],
     parameters: [
       select('redSource', 'Rot aus', 'red', 'Quelle des roten Kanals', SOURCES),
@@ -130,10 +121,9 @@ export const toningEffects = [
       select('alphaSource', 'Alpha aus', 'alpha', 'Quelle der Deckkraft', SOURCES),
     ],
   }),
-  painted('channelCombiner', 'Kanäle kombinieren', {
+  painted('channelCombiner', 'Kanäle kombinieren', ['#dc2626', '#2563eb'], {
     category: 'channel',
     description: 'Verrechnet einen Farbkanal mit einem anderen',
-    swatch: ['#dc2626', '#2563eb'],
     tags: ['channel', 'combiner', 'kanäle', 'kombinieren'],
     parameters: [
       select('fromChannel', 'Von', 'red', 'Kanal, der gelesen wird', CHANNELS),
@@ -146,10 +136,9 @@ export const toningEffects = [
       }),
     ],
   }),
-  painted('compoundArithmetic', 'Clips verrechnen', {
+  painted('compoundArithmetic', 'Clips verrechnen', ['#7c3aed', '#f472b6'], {
     category: 'channel',
     description: 'Rechnet mit den Farben eines anderen Clips',
-    swatch: ['#7c3aed', '#f472b6'],
     tags: ['compound', 'arithmetic', 'verrechnen', 'mischen'],
     parameters: [
       clipReference('secondSource', 'Zweiter Clip', 'Ohne ihn rechnet der Clip mit sich selbst'),

@@ -4,9 +4,8 @@ import { effectsOf, pixels } from '../shaded'
 const { drawn } = effectsOf('stylize')
 
 export const waveEffects = [
-  drawn('radioWaves', 'Radiowellen', {
+  drawn('radioWaves', 'Radiowellen', ['#6366f1', '#a855f7'], {
     description: 'Expandierende konzentrische Ringe vom Mittelpunkt',
-    swatch: ['#6366f1', '#a855f7'],
     tags: ['radio', 'waves', 'wellen', 'concentric', 'rings', 'audio'],
     parameters: [
       withPast(slider('frequency', 'Frequenz', 2, [0.1, 10, 0.1], 'Waves per second')),

@@ -4,9 +4,8 @@ import { degrees, effectsOf, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('transition')
 
 export const wipeEffects = [
-  drawn('linearWipe', 'Linearer Wischer', {
+  drawn('linearWipe', 'Linearer Wischer', ['#1e293b', '#f8fafc'], {
     description: 'Richtungsabhängiges Alpha-Wischen',
-    swatch: ['#1e293b', '#f8fafc'],
     tags: ['linear', 'wipe', 'wischer', 'transition', 'reveal'],
     parameters: [
       degrees('angle', 'Winkel', 0, 'Wipe angle'),
@@ -14,9 +13,8 @@ export const wipeEffects = [
       pixels('feather', 'Weichheit', 10, [0, 200], 'Edge feather'),
     ],
   }),
-  drawn('radialWipe', 'Radialer Wischer', {
+  drawn('radialWipe', 'Radialer Wischer', ['#334155', '#94a3b8'], {
     description: 'Uhrzeiger-Wischen um einen Mittelpunkt',
-    swatch: ['#334155', '#94a3b8'],
     tags: ['radial', 'wipe', 'clock', 'uhrzeiger', 'transition', 'reveal'],
     parameters: [
       degrees('startAngle', 'Startwinkel', 0, 'Start angle'),
@@ -25,9 +23,8 @@ export const wipeEffects = [
       point('center', 'Zentrum', { x: 0.5, y: 0.5 }, 'Wipe center'),
     ],
   }),
-  painted('blockDissolve', 'Blockauflösung', {
+  painted('blockDissolve', 'Blockauflösung', ['#4b5563', '#d1d5db'], {
     description: 'Pixelierte Auflösung mit zufälligen Blöcken',
-    swatch: ['#4b5563', '#d1d5db'],
     tags: ['block', 'dissolve', 'auflösung', 'pixel', 'transition'],
     parameters: [
       pixels('blockWidth', 'Blockbreite', 20, [2, 200], 'Block width'),
@@ -36,9 +33,8 @@ export const wipeEffects = [
       pixels('feather', 'Weichheit', 0, [0, 20, 0.5], 'Edge feather'),
     ],
   }),
-  painted('venetianBlinds', 'Jalousie', {
+  painted('venetianBlinds', 'Jalousie', ['#0f172a', '#e2e8f0'], {
     description: 'Streifenförmige Einblendung (horizontal oder vertikal)',
-    swatch: ['#0f172a', '#e2e8f0'],
     tags: ['venetian', 'blinds', 'jalousie', 'strips', 'transition'],
     parameters: [
       select('direction', 'Richtung', 'horizontal', 'Blind direction', DIRECTIONS),
