@@ -1,4 +1,5 @@
 import type { KeyboardEvent as KeyPress, PointerEvent as Press, SyntheticEvent } from 'react'
+import type { Point } from '@/common/project'
 import { endingAll } from '@/common/store'
 
 /** Keeps an event from what lies around, and a right click also from the page's own menu. */
@@ -17,6 +18,14 @@ export const goesByKey = (remove: () => unknown) => ({
     if (event.key === 'Delete' || event.key === 'Backspace') alone(remove)(event)
   },
 })
+
+/** Where the arrow keys lead on the screen. */
+export const ARROWS: Readonly<Record<string, Point>> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+}
 
 type Events = Omit<DocumentEventMap & HTMLElementEventMap, keyof WindowEventMap> & WindowEventMap
 

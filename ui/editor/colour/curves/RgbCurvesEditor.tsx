@@ -1,7 +1,7 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import type { Point } from '@/common/project'
 import { focusPoint, useHeldStep } from '@/ui/editor/kit'
-import { cx, Dropdown, IconButton, type Spot } from '@/ui/shell/kit'
+import { ARROWS, cx, Dropdown, IconButton, type Spot } from '@/ui/shell/kit'
 import {
   CURVE_VIEW_SIZE,
   IDENTITY_CURVE,
@@ -29,12 +29,6 @@ interface RgbCurvesEditorProps {
 const GRID = [1, 2, 3].map((quarter) => (quarter * CURVE_VIEW_SIZE) / 4)
 const HIT_RADIUS = 24
 const STEP = 0.01
-const ARROWS: Record<string, [number, number]> = {
-  ArrowLeft: [-STEP, 0],
-  ArrowRight: [STEP, 0],
-  ArrowUp: [0, STEP],
-  ArrowDown: [0, -STEP],
-}
 
 /** Tone curves of a picture: a press on the graph sets a point, a double click takes it away. */
 export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }: RgbCurvesEditorProps) {
@@ -170,7 +164,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
                 onKeyDown={(event) => {
                   const arrow = ARROWS[event.key]
                   if (event.key === 'Delete' || event.key === 'Backspace') remove(index)
-                  else if (arrow) movePoint(index, innerPoint(x + arrow[0], y + arrow[1]))
+                  else if (arrow) movePoint(index, innerPoint(x + arrow.x * STEP, y - arrow.y * STEP))
                   else return
                   event.preventDefault()
                 }}

@@ -2,16 +2,10 @@ import type { KeyboardEvent, PointerEvent } from 'react'
 import { clamp } from '@/common/basics'
 import type { Point } from '@/common/project'
 import { useHeldStep } from '@/ui/editor/kit'
-import type { Spot } from '@/ui/shell/kit'
+import { ARROWS, type Spot } from '@/ui/shell/kit'
 
 const PUCK = 10
 const EDGE = 9
-const ARROWS: Record<string, readonly [x: number, y: number]> = {
-  ArrowUp: [0, 1],
-  ArrowDown: [0, -1],
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-}
 
 const HUES = Array.from({ length: 13 }, (_, i) => `hsl(${i * 30} 55% 35%)`).join(', ')
 
@@ -52,7 +46,7 @@ export function ColorWheel({ label, value, onChange, onReset, size = 130 }: Colo
     const arrow = ARROWS[event.key]
     const length = event.shiftKey ? 0.06 : 0.02
     if (arrow) {
-      const [x, y] = [value.x + arrow[0] * length, value.y + arrow[1] * length]
+      const [x, y] = [value.x + arrow.x * length, value.y - arrow.y * length]
       onChange(onDisc(clamp(x, -1, 1), clamp(y, -1, 1)))
     } else if (event.key === 'Escape') onReset()
     else return

@@ -4,18 +4,12 @@ import { fontFamilyStack } from '@/common/fonts'
 import type { Point } from '@/common/project'
 import { snappedPlace } from '@/making/chat/pieces'
 import type { CraftQuestion } from '@/making/runs'
-import { cx, holdPointer, type Spot } from '@/ui/shell/kit'
+import { ARROWS, cx, holdPointer, type Spot } from '@/ui/shell/kit'
 import type { ControlValues } from './Controls'
 
 const USUAL_SIZE = 5
 const STEP = 0.01
 const LARGE_STEP = 0.05
-const MOVES: Readonly<Record<string, Point>> = {
-  ArrowLeft: { x: -1, y: 0 },
-  ArrowRight: { x: 1, y: 0 },
-  ArrowUp: { x: 0, y: -1 },
-  ArrowDown: { x: 0, y: 1 },
-}
 
 /** The text by its controls; sizes are percent of the picture's height. */
 function textStyle({ size, bold, outline }: ControlValues, fontFamily: string | undefined, text: string) {
@@ -67,7 +61,7 @@ export function TextStage({ preview, aspect, fontFamily, controls, position, onM
     holdPointer(event, follow, () => setDragged(false))
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    const move = MOVES[event.key]
+    const move = ARROWS[event.key]
     if (!move) return
     event.preventDefault()
     event.stopPropagation()

@@ -3,7 +3,7 @@ import type { Gesture } from '@/common/editing'
 import { findClip, type Point, type PuppetPin } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { FEWEST_PINS, puppetMesh, puppetPinsAtTime, restPlaceAt } from '@/ui/render/geometry'
-import { cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
+import { ARROWS, cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
 import { useEditDrag } from '../useEditDrag'
 import { isRemoving } from '../useToolKeys'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
@@ -18,12 +18,7 @@ const TYPES = [
 /** Percent of the picture; a press so near to a pin takes it. */
 const REACH = 3
 /** Percent of the picture for each arrow key. */
-const STEPS: Readonly<Record<string, Point>> = {
-  ArrowLeft: { x: -0.5, y: 0 },
-  ArrowRight: { x: 0.5, y: 0 },
-  ArrowUp: { x: 0, y: -0.5 },
-  ArrowDown: { x: 0, y: 0.5 },
-}
+const STEP = 0.5
 
 /** Bends a picture by pins that hold its places. */
 export function PuppetTool(props: HandToolProps) {
@@ -84,9 +79,10 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
     change(selected.id, { x, y, keyframes: keyNow ? others : [...others, { time, x, y }] })
   }
   function onKey(event: KeyboardEvent) {
-    const step = STEPS[event.key]
+    const arrow = ARROWS[event.key]
     if (isRemoving(event)) remove()
-    else if (selected && step) place(selected.id, { x: selected.x + step.x, y: selected.y + step.y })
+    else if (selected && arrow)
+      place(selected.id, { x: selected.x + arrow.x * STEP, y: selected.y + arrow.y * STEP })
     else return false
     return true
   }
