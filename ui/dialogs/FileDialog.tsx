@@ -7,6 +7,7 @@ import {
   Icon,
   inputClass,
   listen,
+  PlainButton,
   SearchField,
   SelectField,
   Spinner,
@@ -178,9 +179,8 @@ export function FileDialog(props: Props) {
       <div className="flex min-h-0 flex-1">
         <nav aria-label="Orte" className="w-48 shrink-0 overflow-y-auto border-line border-r p-2">
           {places.map((place) => (
-            <button
+            <PlainButton
               key={place.path}
-              type="button"
               title={place.path}
               onClick={() => openFolder(place.path)}
               className={cx(
@@ -190,7 +190,7 @@ export function FileDialog(props: Props) {
             >
               <Icon name={place.icon} size={16} />
               <span className="truncate">{place.name}</span>
-            </button>
+            </PlainButton>
           ))}
         </nav>
         <div className="flex min-w-0 flex-1 flex-col">
@@ -275,8 +275,7 @@ export function FileDialog(props: Props) {
             className="min-w-0 flex-1"
           />
         )}
-        <button
-          type="button"
+        <PlainButton
           role="switch"
           aria-checked={showHidden}
           title="Versteckte Dateien zeigen"
@@ -288,7 +287,7 @@ export function FileDialog(props: Props) {
           )}
         >
           <Icon name={showHidden ? 'visibility' : 'visibility_off'} />
-        </button>
+        </PlainButton>
         {filters.length > 0 && (
           <SelectField
             value={filterIndex}

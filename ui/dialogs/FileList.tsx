@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from
 import { formatBytes } from '@/common/basics'
 import type { FolderEntry } from '@/common/dialogs'
 import { mediaKindOf } from '@/common/media'
-import { cx, Icon, toggled, typedIndex, whenResized } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, toggled, typedIndex, whenResized } from '@/ui/shell/kit'
 import type { SortKey } from './entries'
 
 const ROW = 28
@@ -124,15 +124,14 @@ export function FileList(props: Props) {
     <div className="flex min-h-0 flex-1 flex-col">
       <div className={cx(COLUMNS, 'h-7 border-line border-b text-[11px] text-muted')}>
         {HEADS.map(({ key, label, className }) => (
-          <button
+          <PlainButton
             key={key}
-            type="button"
             onClick={() => onSort(key)}
             className={cx('flex items-center gap-1 hover:text-text', className)}
           >
             {label}
             {sortBy === key && <Icon name={descending ? 'arrow_downward' : 'arrow_upward'} size={12} />}
-          </button>
+          </PlainButton>
         ))}
       </div>
       <div

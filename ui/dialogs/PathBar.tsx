@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react'
-import { IconButton, inputClass } from '@/ui/shell/kit'
+import { IconButton, inputClass, PlainButton } from '@/ui/shell/kit'
 import { createFolder } from './client'
 import { pathSteps } from './entries'
 
@@ -50,13 +50,12 @@ export function PathBar({ path, parent, canCreate, onOpen }: Props) {
           {pathSteps(path).map((step, index) => (
             <span key={step.path} className="flex shrink-0 items-center text-[12px]">
               {index > 1 && <span className="text-muted">/</span>}
-              <button
-                type="button"
+              <PlainButton
                 onClick={() => onOpen(step.path)}
                 className="rounded px-1.5 py-1 text-muted last:text-text hover:bg-text/8 hover:text-text"
               >
                 {step.name}
-              </button>
+              </PlainButton>
             </span>
           ))}
         </nav>

@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import type { HomeProjectEntry } from '@/ui/projects'
-import { Icon } from '@/ui/shell/kit'
+import { Icon, PlainButton } from '@/ui/shell/kit'
 
 /** The one thing that is worth saying of all renders; null when there is none. */
 function renderStatus(entries: readonly HomeProjectEntry[]) {
@@ -31,8 +31,7 @@ export function RenderStatusPill({ placeholders, onOpen }: RenderStatusPillProps
   if (!status) return null
   const { icon, text, title, percent } = status
   return (
-    <button
-      type="button"
+    <PlainButton
       title={title}
       aria-live="polite"
       onClick={onOpen}
@@ -46,6 +45,6 @@ export function RenderStatusPill({ placeholders, onOpen }: RenderStatusPillProps
           style={{ width: `${Math.min(100, Math.max(2, percent))}%` }}
         />
       )}
-    </button>
+    </PlainButton>
   )
 }

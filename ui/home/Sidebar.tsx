@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { SettingsDialog } from '@/ui/settings/dialog'
 import { useAuth } from '@/ui/shell/account'
-import { cx, Icon, IconButton } from '@/ui/shell/kit'
+import { cx, Icon, IconButton, PlainButton } from '@/ui/shell/kit'
 import { HOME_SECTIONS } from './sections'
 
 const GAP = 4
@@ -38,9 +38,8 @@ export function HomeSidebar({ activeItem, onActiveItemChange, mini = false }: Ho
         {HOME_SECTIONS.map(({ id, label, icon }) => {
           const isActive = id === activeItem
           return (
-            <button
+            <PlainButton
               key={id}
-              type="button"
               aria-current={isActive ? 'page' : undefined}
               title={mini ? label : undefined}
               onClick={() => onActiveItemChange(id)}
@@ -49,14 +48,13 @@ export function HomeSidebar({ activeItem, onActiveItemChange, mini = false }: Ho
             >
               <Icon name={icon} size={20} filled={isActive} className={isActive ? 'text-accent' : ''} />
               {label}
-            </button>
+            </PlainButton>
           )
         })}
       </nav>
       <div className="mt-auto flex flex-col gap-1">
         <AccountRow mini={mini} />
-        <button
-          type="button"
+        <PlainButton
           data-testid="settings-gear-button"
           title={mini ? 'Einstellungen' : undefined}
           onClick={() => setShowSettings(true)}
@@ -65,7 +63,7 @@ export function HomeSidebar({ activeItem, onActiveItemChange, mini = false }: Ho
         >
           <Icon name="settings" size={20} />
           Einstellungen
-        </button>
+        </PlainButton>
       </div>
       {showSettings && <SettingsDialog onClose={() => setShowSettings(false)} />}
     </aside>

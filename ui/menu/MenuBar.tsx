@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { APP_MENUS } from '@/common/menu'
 import { matchesShortcut } from '@/ui/settings'
-import { cx, isModalOpen, listen, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
+import { cx, isModalOpen, listen, MenuPopover, PlainButton, usePopoverPosition } from '@/ui/shell/kit'
 import { barMenus, choose } from './bar'
 import { type ScreenMenu, useMenusOfScreen, useOffered } from './offered'
 
@@ -41,9 +41,8 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
   const opensByHover = useRef(false)
   return (
     <>
-      <button
+      <PlainButton
         ref={popover.triggerRef}
-        type="button"
         role="menuitem"
         aria-haspopup="menu"
         aria-expanded={isOpen}
@@ -62,7 +61,7 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
         )}
       >
         {menu.label}
-      </button>
+      </PlainButton>
       <MenuPopover
         popover={popover}
         open={isOpen}

@@ -1,5 +1,5 @@
 import { SOCIAL_PLATFORMS, type SocialPlatform } from '@/host/bridge'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 import type { Accounts } from './useAccounts'
 
 interface PlatformPickerProps {
@@ -16,9 +16,8 @@ export const PlatformPicker = ({ accounts, chosen, disabled, onChoose }: Platfor
     {SOCIAL_PLATFORMS.map((platform) => {
       const state = accounts.platforms?.[platform]
       return (
-        <button
+        <PlainButton
           key={platform}
-          type="button"
           aria-pressed={platform === chosen}
           disabled={disabled}
           onClick={() => onChoose(platform)}
@@ -33,7 +32,7 @@ export const PlatformPicker = ({ accounts, chosen, disabled, onChoose }: Platfor
             className={cx('size-2 rounded-full', state?.connected ? 'bg-success' : 'bg-text/25')}
           />
           {state?.label ?? platform}
-        </button>
+        </PlainButton>
       )
     })}
   </fieldset>

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { SearchableSection } from '@/ui/editor/kit'
-import { IconButton, SmallButton, Spinner } from '@/ui/shell/kit'
+import { IconButton, PlainButton, SmallButton, Spinner } from '@/ui/shell/kit'
 import type { AiJob } from './job'
 
 interface AiToolSectionProps {
@@ -82,9 +82,9 @@ export function ResultNote({ children, onRedo }: { children: ReactNode; onRedo?:
     <div className="rounded-lg bg-surface-3 p-2 text-xs">
       {children}
       {onRedo && (
-        <button type="button" onClick={onRedo} className="mt-1 block text-accent hover:underline">
+        <PlainButton onClick={onRedo} className="mt-1 block text-accent hover:underline">
           Neu generieren
-        </button>
+        </PlainButton>
       )}
     </div>
   )

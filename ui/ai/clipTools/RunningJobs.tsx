@@ -1,5 +1,12 @@
 import { useState } from 'react'
-import { IconButton, PopoverSurface, ProgressBar, Spinner, usePopoverPosition } from '@/ui/shell/kit'
+import {
+  IconButton,
+  PlainButton,
+  PopoverSurface,
+  ProgressBar,
+  Spinner,
+  usePopoverPosition,
+} from '@/ui/shell/kit'
 import { cancelJob, type RunningJob, useRunningJobs } from './job'
 
 function JobRow({ tool, title, phase, progress }: RunningJob) {
@@ -26,16 +33,15 @@ export function RunningJobs() {
   const label = jobs.length === 1 ? `${jobs[0]!.title} läuft` : `${jobs.length} KI-Werkzeuge laufen`
   return (
     <>
-      <button
+      <PlainButton
         ref={popover.triggerRef}
-        type="button"
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
         className="flex h-8 items-center gap-2 rounded-full px-3 text-muted text-xs hover:bg-text/8 hover:text-text"
       >
         <Spinner inline size={13} />
         {label}
-      </button>
+      </PlainButton>
       <PopoverSurface popover={popover} width={320} label="KI-Werkzeuge" className="p-3">
         <ul className="flex flex-col gap-3">
           {jobs.map((job) => (

@@ -7,7 +7,7 @@ import type { DialogProps } from '@/ui/editor/features'
 import { TextEntry } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { dissolveCompositions } from '@/ui/editor/timeline'
-import { cx, DialogFooter, Icon, IconButton, Modal, TextInput } from '@/ui/shell/kit'
+import { cx, DialogFooter, Icon, IconButton, Modal, PlainButton, TextInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 /** After a click so much time is left for a second one, which renames. */
@@ -60,8 +60,7 @@ function CompositionRow(props: RowProps) {
           className="mx-1 h-6 min-w-0 flex-1 px-1.5"
         />
       ) : (
-        <button
-          type="button"
+        <PlainButton
           title={describe(composition)}
           aria-current={isActive || undefined}
           onClick={(event) => {
@@ -80,7 +79,7 @@ function CompositionRow(props: RowProps) {
           <span className="text-muted text-xs tabular-nums">
             {withComma(timelineEnd(composition.tracks), 1)} s
           </span>
-        </button>
+        </PlainButton>
       )}
       <span className={actionClass}>
         {!isActive &&

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { clamp } from '@/common/basics'
 import { type BezierHandles, type EasingName, findClip, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { cx, isModalOpen, isTypingTarget, listen, toggled } from '@/ui/shell/kit'
+import { cx, isModalOpen, isTypingTarget, listen, PlainButton, toggled } from '@/ui/shell/kit'
 import { type CopiedKeyframe, pastedPlaces, pasteKeyframes, removeKeyframes, setEasing } from './edits'
 import { colourOf, curvesOf, type KeyframeRef, keyOf, nameOf, refOf } from './graph/curves'
 import { GraphCanvas } from './graph/GraphCanvas'
@@ -139,9 +139,8 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
         <div className="w-28 shrink-0 overflow-y-auto border-r border-line p-1 text-[11px]">
           {properties.length === 0 && <p className="p-1 text-muted">Keine Keyframes</p>}
           {properties.map((property) => (
-            <button
+            <PlainButton
               key={property}
-              type="button"
               aria-pressed={!hidden.has(property)}
               title={nameOf(property)}
               onClick={() => toggle(property)}
@@ -156,7 +155,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
               />
               <span className="min-w-0 flex-1 truncate">{nameOf(property)}</span>
               <span className="tabular-nums">{curves[property]!.length}</span>
-            </button>
+            </PlainButton>
           ))}
         </div>
         <div className="min-w-0 flex-1">

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react'
-import { InlineNumberField, leaveBeforePress } from '@/ui/shell/kit'
+import { InlineNumberField, leaveBeforePress, PlainButton } from '@/ui/shell/kit'
 import { parseHexColor, showHexColor } from './hexColor'
 
 export const CHECKERBOARD =
@@ -66,8 +66,7 @@ export function ColorSwatchRow({
         <span title={label} className="min-w-0 flex-1 truncate text-muted text-xs">
           {label}
         </span>
-        <button
-          type="button"
+        <PlainButton
           title={label}
           aria-label={label}
           onClick={onSwatchClick}
@@ -75,7 +74,7 @@ export function ColorSwatchRow({
           className="size-6 shrink-0 overflow-hidden rounded-md border border-line"
         >
           <span className="block size-full" style={{ background: color, opacity: (opacity ?? 100) / 100 }} />
-        </button>
+        </PlainButton>
         <HexField color={color} onChange={onColorChange} label={`${label}: Farbwert`} />
         {opacity !== undefined && (
           <InlineNumberField

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { alone, Icon, IconButton, useOneStop } from '@/ui/shell/kit'
+import { alone, Icon, IconButton, PlainButton, useOneStop } from '@/ui/shell/kit'
 
 interface SectionHeaderProps {
   title: ReactNode
@@ -45,9 +45,9 @@ export function SectionHeader({
     // Actions that would cut the title off get a line of their own.
     <div className={`flex min-h-7 flex-wrap items-center gap-x-1 ${className}`}>
       {collapsible ? (
-        <button type="button" aria-expanded={isOpen} onClick={onToggle} className={`${captionClass} h-7`}>
+        <PlainButton aria-expanded={isOpen} onClick={onToggle} className={`${captionClass} h-7`}>
           {caption}
-        </button>
+        </PlainButton>
       ) : (
         <div className={captionClass}>{caption}</div>
       )}

@@ -1,7 +1,7 @@
 import { Fragment, Suspense, useEffect, useState } from 'react'
 import { contributed, type MediaPanelTab } from '@/ui/editor/features'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx, Icon, Spinner, useOneStop } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, Spinner, useOneStop } from '@/ui/shell/kit'
 import { stopSound } from './cards/audioPlayer'
 import { EffectsTab } from './effects/EffectsTab'
 import { useHostEvents, useMenuImport } from './hostEvents'
@@ -45,9 +45,8 @@ export function MediaInputPanel() {
               {tabs
                 .filter((tab) => tab.group === group.id)
                 .map(({ id, label, icon }) => (
-                  <button
+                  <PlainButton
                     key={id}
-                    type="button"
                     title={label}
                     aria-current={id === activeId}
                     onClick={() => {
@@ -63,7 +62,7 @@ export function MediaInputPanel() {
                   >
                     <Icon name={icon} size={16} />
                     <span className="truncate @max-[23.5rem]:sr-only">{label}</span>
-                  </button>
+                  </PlainButton>
                 ))}
             </Fragment>
           ))}

@@ -1,5 +1,5 @@
 import { clamp } from '@/common/basics'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 import { FLOOR_DB, useTrackLevel } from './useTrackLevel'
 import { VolumeFader } from './VolumeFader'
 
@@ -67,8 +67,7 @@ export function ChannelStrip(props: ChannelStripProps) {
     />
   )
   const button = (label: string, title: string, isOn: boolean, tone: string, onClick?: () => void) => (
-    <button
-      type="button"
+    <PlainButton
       title={title}
       aria-label={`${name}: ${title}`}
       aria-pressed={isOn}
@@ -76,7 +75,7 @@ export function ChannelStrip(props: ChannelStripProps) {
       className={cx('size-6 rounded font-semibold text-[11px]', isOn ? tone : 'bg-text/8 text-muted')}
     >
       {label}
-    </button>
+    </PlainButton>
   )
   return (
     <section

@@ -1,6 +1,6 @@
 import { type ChangeEvent, type MouseEvent, memo, type ReactNode, useRef, useState } from 'react'
 import { type HomeProjectEntry, placeholderText } from '@/ui/projects'
-import { alone, cx, Icon, IconButton, MenuButton, useContextMenu } from '@/ui/shell/kit'
+import { alone, cx, Icon, IconButton, MenuButton, PlainButton, useContextMenu } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from './actions'
 import { Cover } from './Cover'
@@ -100,8 +100,7 @@ function GridCard({ entry, selected, name, actions, open, openMenu }: CardParts)
       onContextMenu={openMenu}
       className="group flex min-w-0 flex-col gap-2 [contain-intrinsic-size:auto_220px] [content-visibility:auto]"
     >
-      <button
-        type="button"
+      <PlainButton
         aria-label={`${entry.name} öffnen`}
         aria-pressed={selected}
         onClick={open}
@@ -126,7 +125,7 @@ function GridCard({ entry, selected, name, actions, open, openMenu }: CardParts)
         )}
         {entry.ai && <AiState ai={entry.ai} />}
         {entry.duration && <Badge className="right-2 bottom-2 tabular-nums">{entry.duration}</Badge>}
-      </button>
+      </PlainButton>
       <div className="flex min-h-10 items-start gap-1 pl-0.5">
         <div className="flex min-w-0 flex-1 flex-col">
           {name}
@@ -189,15 +188,14 @@ function ListRow({ entry, selected, name, actions, open, openMenu }: CardParts) 
         selected && 'bg-accent/12',
       )}
     >
-      <button
-        type="button"
+      <PlainButton
         aria-label={`${entry.name} öffnen`}
         aria-pressed={selected}
         onClick={open}
         className="relative aspect-video w-30 shrink-0 overflow-hidden rounded-md bg-surface-2"
       >
         <Cover entry={entry} iconSize={22} />
-      </button>
+      </PlainButton>
       <div className="flex min-w-0 flex-1 flex-col gap-0.5">
         <span className="flex min-w-0 items-center gap-1.5">
           <AiBadge entry={entry} />

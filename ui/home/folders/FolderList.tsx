@@ -1,7 +1,15 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
-import { Button, choicesOf, ErrorBanner, Icon, IconButton, SegmentedControl } from '@/ui/shell/kit'
+import {
+  Button,
+  choicesOf,
+  ErrorBanner,
+  Icon,
+  IconButton,
+  PlainButton,
+  SegmentedControl,
+} from '@/ui/shell/kit'
 import { InlineNameForm } from './InlineNameForm'
 import { KINDS, kindLabel } from './kinds'
 import { TrashDialog } from './TrashDialog'
@@ -76,8 +84,7 @@ function FolderTile({ folder, onOpen }: { folder: ListedProjectFolder; onOpen: (
   const { name, projectCount, hasDetails } = folder
   const count = counted(projectCount, 'Projekt', 'Projekte')
   return (
-    <button
-      type="button"
+    <PlainButton
       title={`${name} öffnen`}
       onClick={onOpen}
       className="flex h-14 min-w-0 items-center gap-3 rounded-xl border border-line px-3.5 text-left transition-colors hover:bg-text/5"
@@ -89,6 +96,6 @@ function FolderTile({ folder, onOpen }: { folder: ListedProjectFolder; onOpen: (
           {[kindLabel(folder) || 'Ordner', count, hasDetails && 'Details'].filter(Boolean).join(' · ')}
         </span>
       </span>
-    </button>
+    </PlainButton>
   )
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ListedProjectFolder } from '@/common/project'
 import type { HomeProjectEntry } from '@/ui/projects'
-import { cx, ErrorBanner, Icon, Modal, useTask } from '@/ui/shell/kit'
+import { cx, ErrorBanner, Icon, Modal, PlainButton, useTask } from '@/ui/shell/kit'
 import { kindLabel } from './kinds'
 
 interface MoveToFolderDialogProps {
@@ -44,10 +44,8 @@ export function MoveToFolderDialog({ projects, folders, onMove, onClose }: MoveT
       <ErrorBanner error={error} />
       <div role="radiogroup" aria-label="Ordner" className="flex flex-col gap-0.5">
         {choices.map(({ path, name, kind, icon }) => (
-          // biome-ignore lint/a11y/useSemanticElements: a button takes any content and look
-          <button
+          <PlainButton
             key={path ?? ''}
-            type="button"
             role="radio"
             aria-checked={path === chosen}
             disabled={busy}
@@ -60,7 +58,7 @@ export function MoveToFolderDialog({ projects, folders, onMove, onClose }: MoveT
             <Icon name={icon} />
             <span className="min-w-0 flex-1 truncate">{name}</span>
             <span className="text-[11px] text-muted">{kind}</span>
-          </button>
+          </PlainButton>
         ))}
       </div>
       {folders.length === 0 && (

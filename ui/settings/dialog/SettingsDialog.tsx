@@ -1,5 +1,5 @@
 import { Suspense, useState } from 'react'
-import { cx, Icon, Modal, PanelHeader } from '@/ui/shell/kit'
+import { cx, Icon, Modal, PanelHeader, PlainButton } from '@/ui/shell/kit'
 import { SETTINGS_CATEGORIES } from './categories'
 import { StoreSection } from './StoreSection'
 
@@ -40,9 +40,8 @@ export function SettingsDialog({ onClose, withoutAccount, startsAt = 'general' }
           >
             {SETTINGS_CATEGORIES.filter(({ id }) => !withoutAccount || id !== 'account').map(
               ({ id, name, icon }) => (
-                <button
+                <PlainButton
                   key={id}
-                  type="button"
                   data-autofocus={id === activeId ? '' : undefined}
                   aria-current={id === activeId ? 'page' : undefined}
                   onClick={() => setActiveId(id)}
@@ -53,7 +52,7 @@ export function SettingsDialog({ onClose, withoutAccount, startsAt = 'general' }
                 >
                   <Icon name={icon} />
                   {name}
-                </button>
+                </PlainButton>
               ),
             )}
           </nav>

@@ -12,7 +12,7 @@ import {
   sameShortcut,
   shortcutLabel,
 } from '@/ui/settings'
-import { cx, listen, SmallButton } from '@/ui/shell/kit'
+import { cx, listen, PlainButton, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 /** Keys that another command has: people decide who gets them. */
@@ -113,8 +113,7 @@ export function ShortcutsSection() {
               {id === recording ? (
                 <span className="text-xs text-accent">Taste drücken... (Esc = Abbrechen)</span>
               ) : (
-                <button
-                  type="button"
+                <PlainButton
                   aria-label={`${label}: ${key || 'keine Taste'}`}
                   onClick={() => {
                     setTaken(null)
@@ -126,7 +125,7 @@ export function ShortcutsSection() {
                   )}
                 >
                   {key || 'keine'}
-                </button>
+                </PlainButton>
               )}
             </div>
             {id === taken?.id && <TakenKeys taken={taken} onClose={() => setTaken(null)} />}

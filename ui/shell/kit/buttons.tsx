@@ -13,6 +13,9 @@ import { Icon } from './icons/Icon'
 
 type NativeButton = ButtonHTMLAttributes<HTMLButtonElement> & { ref?: Ref<HTMLButtonElement> }
 
+/** Looks as its classes say, and sends no form. */
+export const PlainButton = (props: NativeButton) => <button type="button" {...props} />
+
 interface ButtonProps extends NativeButton {
   variant?: ButtonVariant
   size?: ButtonSize
@@ -29,8 +32,7 @@ export function Button({
   ...rest
 }: ButtonProps) {
   return (
-    <button
-      type="button"
+    <PlainButton
       {...rest}
       disabled={disabled || loading}
       aria-busy={loading || undefined}
@@ -45,7 +47,7 @@ export function Button({
     >
       {loading && <Icon name="progress_activity" size={14} className="animate-spin" />}
       {children}
-    </button>
+    </PlainButton>
   )
 }
 
@@ -82,8 +84,7 @@ export function IconButton({
   ...rest
 }: IconButtonProps) {
   return (
-    <button
-      type="button"
+    <PlainButton
       title={title ?? rest['aria-label']}
       aria-label={title}
       {...rest}
@@ -96,7 +97,7 @@ export function IconButton({
       )}
     >
       {icon ? <Icon name={icon} size={iconSize} filled={filled} /> : children}
-    </button>
+    </PlainButton>
   )
 }
 
@@ -165,8 +166,7 @@ export function MenuRow({
       ? 'bg-accent/15 text-accent'
       : 'text-text not-disabled:hover:bg-text/8'
   return (
-    <button
-      type="button"
+    <PlainButton
       {...rest}
       className={cx(
         'flex h-9 w-full shrink-0 items-center gap-3 rounded-md px-3 text-left text-[13px] transition-colors',
@@ -177,6 +177,6 @@ export function MenuRow({
     >
       {icon && <Icon name={icon} />}
       {typeof children === 'string' ? <span className="min-w-0 truncate">{children}</span> : children}
-    </button>
+    </PlainButton>
   )
 }

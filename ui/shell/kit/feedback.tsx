@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { inWords } from '@/common/reasons'
-import { IconButton } from './buttons'
+import { IconButton, PlainButton } from './buttons'
 import { cx } from './classes'
 import { copyToClipboard } from './clipboard'
 import { Icon } from './icons/Icon'
@@ -23,13 +23,12 @@ export function ErrorBanner({ error, onDismiss, className }: ErrorBannerProps) {
       )}
     >
       <span className="min-w-0 flex-[1_1_200px] py-0.5 select-text wrap-anywhere">{inWords(error)}</span>
-      <button
-        type="button"
+      <PlainButton
         className="h-6 shrink-0 rounded-full px-2 text-xs font-medium hover:bg-error/15"
         onClick={() => void copyToClipboard(error)}
       >
         Kopieren
-      </button>
+      </PlainButton>
       {onDismiss && (
         <IconButton
           icon="close"

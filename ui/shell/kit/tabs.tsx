@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { PlainButton } from './buttons'
 import { cx } from './classes'
 import { whenResized } from './events'
 import { drawIcon, type IconLike } from './form/Dropdown'
@@ -23,9 +24,8 @@ export function CategoryTabs({
     <div className={cx('flex items-center gap-2', className)}>
       <ScrollRow className="gap-1">
         {categories.map(({ id, label }) => (
-          <button
+          <PlainButton
             key={id}
-            type="button"
             aria-pressed={id === activeId}
             onClick={() => onSelect(id)}
             className={cx(
@@ -36,7 +36,7 @@ export function CategoryTabs({
             )}
           >
             {label}
-          </button>
+          </PlainButton>
         ))}
       </ScrollRow>
       {trailing}
@@ -128,8 +128,7 @@ const Tab = ({
   isIconOnly,
   children,
 }: TabProps) => (
-  <button
-    type="button"
+  <PlainButton
     role="tab"
     aria-selected={isActive}
     tabIndex={isReachable ? 0 : -1}
@@ -146,7 +145,7 @@ const Tab = ({
       tab.label
     )}
     {children}
-  </button>
+  </PlainButton>
 )
 
 interface UnderlineTabsProps extends ChipTabsProps {

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { MessageOf } from '@/making/chat/messages'
 import type { SavedItem, StyleRef } from '@/making/chat/saved'
-import { Icon, SmallButton, useTask } from '@/ui/shell/kit'
+import { Icon, PlainButton, SmallButton, useTask } from '@/ui/shell/kit'
 import { SavedItemDialog } from './SavedItemDialog'
 import { failedToSave, saveNow } from './saveNow'
 import { useSavedFor } from './useSaved'
@@ -53,9 +53,9 @@ export function SavedStyleNotice({ item }: { item: SavedItem | null }) {
       <Icon name="palette" size={16} />
       <span>
         Stil gespeichert:{' '}
-        <button type="button" className="text-accent hover:underline" onClick={() => setOpen(true)}>
+        <PlainButton className="text-accent hover:underline" onClick={() => setOpen(true)}>
           {item.name}
-        </button>
+        </PlainButton>
       </span>
       {isOpen && <SavedItemDialog item={item} onClose={() => setOpen(false)} />}
     </p>

@@ -3,7 +3,7 @@ import { isRecord } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { SavedFile, SavedItem } from '@/making/chat/saved'
-import { cx, ExpandButton, Modal, SmallButton, useLoaded, VideoLightbox } from '@/ui/shell/kit'
+import { cx, ExpandButton, Modal, PlainButton, SmallButton, useLoaded, VideoLightbox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { dataSections, readContents, type SavedContents, textTabs } from './contents'
 
@@ -90,9 +90,8 @@ function Contents({ item, contents }: { item: SavedItem; contents: SavedContents
     <>
       <div role="tablist" className="flex flex-wrap gap-1.5 pb-3">
         {tabs.map((label) => (
-          <button
+          <PlainButton
             key={label}
-            type="button"
             role="tab"
             aria-selected={label === active}
             onClick={() => setTab(label)}
@@ -102,7 +101,7 @@ function Contents({ item, contents }: { item: SavedItem; contents: SavedContents
             )}
           >
             {label}
-          </button>
+          </PlainButton>
         ))}
       </div>
       {active === VIDEOS && <Videos files={item.files} />}

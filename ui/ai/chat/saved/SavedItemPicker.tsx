@@ -1,6 +1,13 @@
 import { useCallback, useEffect, useState } from 'react'
 import { KIND_LABEL, listSaved, SAVED_ITEM_KINDS, type SavedItem, type SavedKind } from '@/making/chat/saved'
-import { Icon, MenuHeading, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
+import {
+  Icon,
+  MenuHeading,
+  PlainButton,
+  PopoverSurface,
+  SmallButton,
+  usePopoverPosition,
+} from '@/ui/shell/kit'
 
 const NOTHING =
   'Noch nichts gespeichert. Im Pro-Chat steht unter jeder Analyse und jedem Schnittplan „speichern“.'
@@ -66,9 +73,8 @@ export function SavedItemPicker(props: SavedItemPickerProps) {
           <div key={kind}>
             <MenuHeading>{KIND_LABEL[kind]}</MenuHeading>
             {own.map((item) => (
-              <button
+              <PlainButton
                 key={item.id}
-                type="button"
                 onClick={() => pick(item)}
                 className="flex h-11 w-full items-center gap-2 rounded-md px-2 text-left hover:bg-text/8"
               >
@@ -83,7 +89,7 @@ export function SavedItemPicker(props: SavedItemPickerProps) {
                 <span className="shrink-0 text-[11px] text-muted">
                   {DAY.format(new Date(item.createdAt))}
                 </span>
-              </button>
+              </PlainButton>
             ))}
           </div>
         ))}

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
 import { isActiveRunStatus, type RunJob, runRegistry } from '@/making/runs'
-import { cx, IconButton, Modal, SmallButton } from '@/ui/shell/kit'
+import { cx, IconButton, Modal, PlainButton, SmallButton } from '@/ui/shell/kit'
 import { RunProgressBar, RunStatusIcon } from './pieces'
 import { runCount, runDisplayStatus, runStatusLabel } from './status'
 
@@ -62,8 +62,7 @@ export function RunToast({ job, onOpen }: { job: RunJob; onOpen: (job: RunJob) =
       className="pointer-events-auto relative flex animate-pop-in gap-3 rounded-xl border border-line bg-surface-2 p-3 shadow-float hover:border-text/25"
     >
       {/* Under the card's own buttons: everywhere else a press opens the run. */}
-      <button
-        type="button"
+      <PlainButton
         title="Zum Chat dieses Laufs"
         aria-label={`${name}: Zum Chat dieses Laufs`}
         className="absolute inset-0 rounded-xl"

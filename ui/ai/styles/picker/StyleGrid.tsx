@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef } from 'react'
 import type { VideoStyle } from '@/common/generation'
-import { cx, Icon, listen } from '@/ui/shell/kit'
+import { cx, Icon, listen, PlainButton } from '@/ui/shell/kit'
 import { StylePreview } from './StylePreview'
 
 interface StyleTileProps {
@@ -13,8 +13,7 @@ interface StyleTileProps {
 const StyleTile = memo(function StyleTile({ style, selected, onHover, onPick }: StyleTileProps) {
   const { id, label } = style
   return (
-    <button
-      type="button"
+    <PlainButton
       role="option"
       aria-selected={selected}
       title={label}
@@ -33,7 +32,7 @@ const StyleTile = memo(function StyleTile({ style, selected, onHover, onPick }: 
         {label}
       </span>
       {selected && <Icon name="check_circle" filled className="absolute top-1.5 right-1.5 text-accent" />}
-    </button>
+    </PlainButton>
   )
 })
 

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { STYLE_CATEGORIES, styleById, VIDEO_STYLES } from '@/common/generation'
-import { Icon, SearchablePicker } from '@/ui/shell/kit'
+import { Icon, PlainButton, SearchablePicker } from '@/ui/shell/kit'
 import { StyleGrid } from './StyleGrid'
 import { StylePreview } from './StylePreview'
 import { ALL_STYLES, findStyles } from './search'
@@ -45,8 +45,7 @@ export function StylePicker({ value, onChange, disabled = false }: StylePickerPr
         setHovered(null)
       }}
       renderTrigger={({ open, toggle }) => (
-        <button
-          type="button"
+        <PlainButton
           disabled={disabled}
           title={HINT}
           aria-haspopup="dialog"
@@ -61,7 +60,7 @@ export function StylePicker({ value, onChange, disabled = false }: StylePickerPr
           )}
           <span className="truncate">{current?.label ?? 'Stil'}</span>
           <Icon name={open ? 'expand_less' : 'expand_more'} size={14} />
-        </button>
+        </PlainButton>
       )}
     >
       {({ close }) => (

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { alone } from '@/ui/shell/kit'
+import { alone, PlainButton } from '@/ui/shell/kit'
 
 interface InlineTextProps {
   value: string
@@ -13,15 +13,14 @@ export function InlineText({ value, placeholder, label, onCommit }: InlineTextPr
   const [text, setText] = useState<string | null>(null)
   if (text === null)
     return (
-      <button
-        type="button"
+      <PlainButton
         title="Klicken zum Bearbeiten"
         aria-label={`${label}: ${value || placeholder}`}
         onClick={alone(() => setText(value))}
         className={`block max-w-full truncate text-left ${value ? '' : 'text-muted italic'}`}
       >
         {value || placeholder}
-      </button>
+      </PlainButton>
     )
   return (
     <input

@@ -11,7 +11,16 @@ import {
 } from '@/common/markers'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { downloadText } from '@/ui/shell/bridge'
-import { alone, CategoryTabs, cx, EmptyState, IconButton, SearchField, SmallButton } from '@/ui/shell/kit'
+import {
+  alone,
+  CategoryTabs,
+  cx,
+  EmptyState,
+  IconButton,
+  PlainButton,
+  SearchField,
+  SmallButton,
+} from '@/ui/shell/kit'
 import { InlineText } from './InlineText'
 
 function Row({ row, fps }: { row: MarkerRow; fps: number }) {
@@ -121,9 +130,8 @@ export function MarkersSection() {
             Alle Farben
           </SmallButton>
           {colors.map((entry) => (
-            <button
+            <PlainButton
               key={entry}
-              type="button"
               title={entry}
               aria-label={`Farbe ${entry}`}
               aria-pressed={entry === color}

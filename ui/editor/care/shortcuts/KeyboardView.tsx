@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { commandLabel, onKeyCap, parseShortcut, printedOn, type ShortcutMap } from '@/ui/settings'
-import { cx, SmallButton } from '@/ui/shell/kit'
+import { cx, PlainButton, SmallButton } from '@/ui/shell/kit'
 import { CATEGORY_LOOKS, KEYBOARD_LAYOUT } from './keyboard'
 
 const UNIT = 42
@@ -62,9 +62,8 @@ export function KeyboardView({
               onKeys.get(said.toLowerCase()) ?? (isLetter ? undefined : onKeys.get(key.toLowerCase()))
             const color = id && colorOf(id)
             return (
-              <button
+              <PlainButton
                 key={key}
-                type="button"
                 onMouseEnter={() => setHovered(id ?? null)}
                 onMouseLeave={() => setHovered(null)}
                 onClick={() => (own ? setModifier(own === modifier ? null : own) : id && onPick(id))}
@@ -80,7 +79,7 @@ export function KeyboardView({
               >
                 {said === key ? label : onKeyCap(said)}
                 {id && <span className="block truncate text-[9px] leading-3">{commandLabel(id)}</span>}
-              </button>
+              </PlainButton>
             )
           })}
         </div>

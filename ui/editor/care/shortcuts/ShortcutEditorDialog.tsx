@@ -19,6 +19,7 @@ import {
   EmptyState,
   Icon,
   Modal,
+  PlainButton,
   SearchField,
   SegmentedControl,
   SmallButton,
@@ -134,8 +135,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
             <ul className="w-44 shrink-0">
               {Object.entries(categories).map(([id, { name, actions }]) => (
                 <li key={id}>
-                  <button
-                    type="button"
+                  <PlainButton
                     aria-pressed={id === category}
                     onClick={() => setCategory(id as keyof ShortcutCategories)}
                     className={cx(
@@ -146,7 +146,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
                     <Icon name={CATEGORY_LOOKS[id]?.icon ?? 'folder'} size={16} />
                     {name}
                     <span className="ml-auto text-[11px] text-muted">{actions.length}</span>
-                  </button>
+                  </PlainButton>
                 </li>
               ))}
             </ul>

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { recordedShortcut, type ShortcutValue, sameShortcut, shortcutLabel } from '@/ui/settings'
-import { cx, IconButton, SmallButton } from '@/ui/shell/kit'
+import { cx, IconButton, PlainButton, SmallButton } from '@/ui/shell/kit'
 
 function ShortcutCaptureField({
   onConfirm,
@@ -68,8 +68,7 @@ export function ShortcutRow(props: ShortcutRowProps) {
         <ShortcutCaptureField onConfirm={onConfirm} onCancel={() => onRecord(false)} />
       ) : (
         <>
-          <button
-            type="button"
+          <PlainButton
             aria-label={`${label}: ${shortcutLabel(shortcut) || 'keine Taste'}`}
             onClick={() => onRecord(true)}
             className={cx(
@@ -79,7 +78,7 @@ export function ShortcutRow(props: ShortcutRowProps) {
             )}
           >
             {shortcutLabel(shortcut) || 'keine'}
-          </button>
+          </PlainButton>
           {isChanged && <IconButton icon="undo" size="xs" title="Zurücksetzen" onClick={onReset} />}
         </>
       )}

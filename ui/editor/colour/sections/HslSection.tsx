@@ -1,6 +1,7 @@
 import { DEFAULT_SIMPLE_COLOR, type SimpleColor } from '@/common/effects'
 import { HSL_COLOR_RANGES, HSL_HUE_RANGES } from '@/common/panels'
 import { FixedSection, HexField, hexToHsv, hsvToHex, ResettableSlider } from '@/ui/editor/kit'
+import { PlainButton } from '@/ui/shell/kit'
 import type { GradingProps } from '../useGrading'
 
 type Hsl = NonNullable<SimpleColor['hsl']>
@@ -50,9 +51,8 @@ export function HslSection({ grading }: GradingProps) {
     >
       <fieldset aria-label="Farbbereich" className="flex flex-wrap gap-1">
         {ranges.map(({ id, name, color }) => (
-          <button
+          <PlainButton
             key={id}
-            type="button"
             aria-pressed={id === active}
             aria-label={name}
             title={name}
@@ -66,7 +66,7 @@ export function HslSection({ grading }: GradingProps) {
               style={{ background: color }}
             />
             {isChanged(id) && <span className="absolute -bottom-0.5 size-1.5 rounded-full bg-accent" />}
-          </button>
+          </PlainButton>
         ))}
       </fieldset>
       {isCustom && (

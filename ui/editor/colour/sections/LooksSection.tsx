@@ -1,6 +1,7 @@
 import { COLOR_LOOKS, matchingLookId, planLook } from '@/common/editing/effects'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
+import { PlainButton } from '@/ui/shell/kit'
 import type { GradingProps } from '../useGrading'
 
 export function LooksSection({ grading: { clip, settings } }: GradingProps) {
@@ -13,9 +14,8 @@ export function LooksSection({ grading: { clip, settings } }: GradingProps) {
         {COLOR_LOOKS.map(({ id, label }) => {
           const isActive = id === active
           return (
-            <button
+            <PlainButton
               key={id}
-              type="button"
               aria-pressed={isActive}
               title={isActive ? 'Look entfernen' : `Look „${label}“ anwenden`}
               onClick={() => set(isActive ? null : id)}
@@ -24,7 +24,7 @@ export function LooksSection({ grading: { clip, settings } }: GradingProps) {
               }`}
             >
               {label}
-            </button>
+            </PlainButton>
           )
         })}
       </div>

@@ -1,7 +1,14 @@
 import { useState } from 'react'
 import type { BezierHandles } from '@/common/project'
 import { askDelete, askText } from '@/ui/editor/kit'
-import { CategoryTabs, IconButton, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
+import {
+  CategoryTabs,
+  IconButton,
+  PlainButton,
+  PopoverSurface,
+  SmallButton,
+  usePopoverPosition,
+} from '@/ui/shell/kit'
 import {
   deleteCustomEasePreset,
   EASE_PRESET_CATEGORIES,
@@ -95,8 +102,7 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
               const { name, outX, outY, inX, inY } = preset
               return (
                 <div key={`${name}${index}`} className="group relative">
-                  <button
-                    type="button"
+                  <PlainButton
                     title={`${name} (${[outX, outY, inX, inY].join(', ')})`}
                     onClick={() => {
                       onSelect(preset)
@@ -106,7 +112,7 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
                   >
                     <EasePresetThumbnail {...preset} />
                     <span className="w-full truncate text-center">{name}</span>
-                  </button>
+                  </PlainButton>
                   {preset.category === 'Custom' && (
                     <IconButton
                       icon="close"

@@ -1,7 +1,7 @@
 import { memo, useEffect, useRef } from 'react'
 import type { HistoryEntry } from '@/common/editing'
 import { useEditor, useEditorView } from '@/ui/editor/state'
-import { cx, EmptyState } from '@/ui/shell/kit'
+import { cx, EmptyState, PlainButton } from '@/ui/shell/kit'
 import { HistoryButtons } from '../topbar/HistoryButtons'
 
 const MINUTE = 60
@@ -32,9 +32,8 @@ const Step = memo(function Step({ entry, onJump }: { entry: HistoryEntry; onJump
     <li className="group/step relative [contain-intrinsic-size:auto_40px] [content-visibility:auto]">
       <span className="absolute top-5 bottom-[-12px] left-[15px] w-px bg-line group-last/step:hidden" />
       <span className={cx('absolute top-3.5 left-3 size-[7px] rounded-full border', dotClass(entry))} />
-      <button
+      <PlainButton
         ref={row}
-        type="button"
         title={entry.actionLabel}
         aria-current={entry.isCurrent ? 'step' : undefined}
         onClick={onJump}
@@ -46,7 +45,7 @@ const Step = memo(function Step({ entry, onJump }: { entry: HistoryEntry; onJump
       >
         <span className="block break-words">{entry.actionLabel}</span>
         <span className="text-[11px] text-muted">{formatRelativeTime(entry.timestamp)}</span>
-      </button>
+      </PlainButton>
     </li>
   )
 })

@@ -1,7 +1,15 @@
 import { useState } from 'react'
 import type { BackgroundLayer } from '@/common/project'
 import { HexField, StaticSection } from '@/ui/editor/kit'
-import { ChoiceRow, IconButton, InlineNumberField, LabeledRow, Modal, TextInput } from '@/ui/shell/kit'
+import {
+  ChoiceRow,
+  IconButton,
+  InlineNumberField,
+  LabeledRow,
+  Modal,
+  PlainButton,
+  TextInput,
+} from '@/ui/shell/kit'
 
 const SOLID_LAYER_SWATCHES = [
   '#cc3333',
@@ -108,9 +116,8 @@ export function SolidLayerDialog({
         </LabeledRow>
         <div className="flex gap-1.5">
           {SOLID_LAYER_SWATCHES.map((swatch) => (
-            <button
+            <PlainButton
               key={swatch}
-              type="button"
               title={swatch}
               aria-label={`Farbe ${swatch}`}
               aria-pressed={swatch === color.toLowerCase()}

@@ -2,7 +2,7 @@ import { memo, type ReactNode, useState } from 'react'
 import { editorDialogs, featuresWith } from '@/ui/editor/features'
 import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { Button, Icon, IconButton, TextInput, useOneStop } from '@/ui/shell/kit'
+import { Button, Icon, IconButton, PlainButton, TextInput, useOneStop } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from '../monitor/fullscreen'
 import { DashboardButton } from './DashboardButton'
 import { GuideOverlayMenu } from './GuideOverlayMenu'
@@ -72,14 +72,13 @@ function ProjectName() {
   }
   if (text === null)
     return (
-      <button
-        type="button"
+      <PlainButton
         title="Projektname bearbeiten"
         onClick={() => setText(name ?? '')}
         className="h-8 max-w-72 min-w-0 truncate rounded-full px-3 font-medium text-[13px] hover:bg-text/8"
       >
         {name || 'Untitled'}
-      </button>
+      </PlainButton>
     )
   return (
     <TextInput

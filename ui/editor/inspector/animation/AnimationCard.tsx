@@ -6,7 +6,7 @@ import {
   findComboPreset,
 } from '@/common/animations'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import type { CatalogPreset } from './slots'
 import { useElapsed } from './useElapsed'
 
@@ -46,8 +46,7 @@ interface CardFrameProps {
 
 /** A square choice with its name below. */
 export const CardFrame = ({ label, isSelected, disabled, onClick, onHover, children }: CardFrameProps) => (
-  <button
-    type="button"
+  <PlainButton
     title={label}
     aria-pressed={isSelected}
     disabled={disabled}
@@ -73,7 +72,7 @@ export const CardFrame = ({ label, isSelected, disabled, onClick, onHover, child
       )}
     </span>
     <span className={cx('truncate text-[11px]', isSelected ? 'text-text' : 'text-muted')}>{label}</span>
-  </button>
+  </PlainButton>
 )
 
 interface AnimationCardProps {

@@ -1,7 +1,7 @@
 import { withComma } from '@/common/basics'
 import { keyframeNear, percentOf, sortKeyframes } from '@/common/editing/effects'
 import type { Keyframe } from '@/common/project'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 
 export const KeyframeGlyph = ({ filled }: { filled: boolean }) => (
   <span className={cx('block size-2 rotate-45 border border-current', filled && 'bg-current')} />
@@ -25,9 +25,8 @@ export function KeyframeStrip({ keyframes, time, duration, fps, onSeek, label }:
       {sortKeyframes(keyframes).map((keyframe, index) => {
         const title = `Keyframe bei ${withComma(keyframe.time, 2)} s`
         return (
-          <button
+          <PlainButton
             key={index}
-            type="button"
             title={title}
             aria-label={title}
             onClick={() => onSeek(keyframe.time)}
@@ -35,7 +34,7 @@ export function KeyframeStrip({ keyframes, time, duration, fps, onSeek, label }:
             className="absolute top-1/2 flex size-4 -translate-x-1/2 -translate-y-1/2 items-center justify-center text-warning"
           >
             <KeyframeGlyph filled={keyframe.time === near?.time} />
-          </button>
+          </PlainButton>
         )
       })}
     </fieldset>

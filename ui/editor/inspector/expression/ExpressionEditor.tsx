@@ -9,7 +9,7 @@ import {
   loadExpressions,
   onExpressionsReady,
 } from '@/ui/render/expressions'
-import { Button, cx, Modal, SelectField, SmallButton } from '@/ui/shell/kit'
+import { Button, cx, Modal, PlainButton, SelectField, SmallButton } from '@/ui/shell/kit'
 import { curvePoints, failureOf, sampleExpression } from './preview'
 import { REFERENCE, STARTING_TEXTS } from './startingTexts'
 
@@ -76,15 +76,14 @@ function Reference({ onInsert }: { onInsert: (name: string) => void }) {
         <section key={name} className="mb-2">
           <h4 className="text-[11px] text-muted">{name}</h4>
           {Object.entries(entries).map(([text, description]) => (
-            <button
+            <PlainButton
               key={text}
-              type="button"
               title={description}
               onClick={() => onInsert(text)}
               className="block w-full truncate rounded px-1 text-left font-mono text-[11px] leading-5 hover:bg-text/8"
             >
               {text}
-            </button>
+            </PlainButton>
           ))}
         </section>
       ))}

@@ -3,7 +3,7 @@ import { FixedSection } from '@/ui/editor/kit'
 import { editMask, maskEditing, newMask } from '@/ui/editor/preview'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { defaultEllipseMaskVertices, defaultRectangleMaskVertices } from '@/ui/render/geometry'
-import { cx, IconButton } from '@/ui/shell/kit'
+import { cx, IconButton, PlainButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { drawMask } from './drawMask'
 import { MaskFields } from './MaskFields'
@@ -50,15 +50,14 @@ export function BezierMasksSection() {
             className={cx('rounded-md border', isActive ? 'border-accent bg-surface-2' : 'border-line')}
           >
             <div className="flex items-center gap-1 pr-1">
-              <button
-                type="button"
+              <PlainButton
                 aria-expanded={isActive}
                 className="flex min-w-0 flex-1 items-baseline gap-1.5 px-2 py-1.5 text-left text-xs"
                 onClick={() => editMask(clip.id, isActive ? null : mask.id)}
               >
                 <span className="truncate">{mask.name}</span>
                 <span className="text-[11px] text-muted">({mask.vertices.length} pts)</span>
-              </button>
+              </PlainButton>
               <IconButton
                 icon={mask.locked ? 'lock' : 'unlock'}
                 size="xs"

@@ -1,12 +1,11 @@
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 
 export function AutoKeyframeButton() {
   const dispatch = useDispatch()
   const isOn = useEditorSelector((state) => state.autoKeyframe)
   return (
-    <button
-      type="button"
+    <PlainButton
       aria-pressed={isOn}
       title={
         isOn
@@ -21,6 +20,6 @@ export function AutoKeyframeButton() {
     >
       <span className="size-2 rotate-45 border border-current" />
       Auto
-    </button>
+    </PlainButton>
   )
 }

@@ -2,7 +2,7 @@ import type { ResponsivePlacement } from '@/common/frame'
 import { DEFAULT_PLACEMENT, FixedSection, RESPONSIVE_PINS, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { planPins } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
-import { choicesOf, cx } from '@/ui/shell/kit'
+import { choicesOf, cx, PlainButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 const FRAMES = choicesOf({ canvas: 'Ganzes Bild', clip: 'Sichtbarer Teil des Films' })
@@ -40,10 +40,8 @@ export function AnchorSection() {
           const { anchorX, anchorY, pin, label } = place
           const isChosen = placement.anchorX === anchorX && placement.anchorY === anchorY
           return (
-            // biome-ignore lint/a11y/useSemanticElements: a place in a picture, not a row of a form
-            <button
+            <PlainButton
               key={pin}
-              type="button"
               role="radio"
               aria-checked={isChosen}
               title={label}
@@ -52,7 +50,7 @@ export function AnchorSection() {
               className="flex h-7 items-center justify-center rounded bg-text/6 hover:bg-text/12"
             >
               <span className={cx('rounded-full', isChosen ? 'size-2.5 bg-accent' : 'size-1.5 bg-muted')} />
-            </button>
+            </PlainButton>
           )
         })}
       </div>

@@ -2,7 +2,7 @@ import { SPLIT_LAYOUTS, type SplitLayout } from '@/common/layout'
 import { canvasOf, MEDIUM_PICTURES, type TimelineClip } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
 import { layoutProps, standingActions } from './frameRules'
@@ -40,9 +40,8 @@ export function SplitSection() {
     >
       <div className="grid grid-cols-4 gap-1">
         {SPLIT_LAYOUTS.map((layout) => (
-          <button
+          <PlainButton
             key={layout.id}
-            type="button"
             title={layout.label}
             aria-label={layout.label}
             aria-pressed={layout.id === current}
@@ -55,7 +54,7 @@ export function SplitSection() {
             )}
           >
             <SplitGlyph {...layout} />
-          </button>
+          </PlainButton>
         ))}
       </div>
     </FixedSection>

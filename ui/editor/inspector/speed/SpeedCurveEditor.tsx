@@ -2,7 +2,7 @@ import { type PointerEvent, useState } from 'react'
 import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { formatSpeedRate } from '@/common/speed'
 import { FixedSection } from '@/ui/editor/kit'
-import { cx, Dropdown, holdPointer, IconButton, type Spot } from '@/ui/shell/kit'
+import { cx, Dropdown, holdPointer, IconButton, PlainButton, type Spot } from '@/ui/shell/kit'
 import { ArmedButton } from './ArmedButton'
 import { SpeedGraph } from './SpeedGraph'
 import {
@@ -139,9 +139,8 @@ export function SpeedCurveSection() {
           <span className="text-[11px] text-muted">Kontrollpunkte ({curve.points.length})</span>
           <div className="flex flex-wrap gap-1">
             {curve.points.map((point, index) => (
-              <button
+              <PlainButton
                 key={index}
-                type="button"
                 aria-pressed={index === selected}
                 onClick={() => setSelected(index)}
                 className={cx(
@@ -150,7 +149,7 @@ export function SpeedCurveSection() {
                 )}
               >
                 {chipOf(point)}
-              </button>
+              </PlainButton>
             ))}
           </div>
         </div>

@@ -1,7 +1,7 @@
 import type { TimelineClip } from '@/common/project'
 import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
-import { ChoiceRow, choicesOf, SmallIconButton, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf, PlainButton, SmallIconButton, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import {
   animatorOf,
@@ -113,15 +113,14 @@ export function AnimatorsSection() {
     })
   }
   const choice = (name: string, description: string, added: ListedAnimator) => (
-    <button
+    <PlainButton
       key={name}
-      type="button"
       onClick={() => editClipProperties((one) => ({ textAnimators: [...animatorsOf(one), added] }))}
       className="min-h-11 rounded-lg bg-text/5 px-2.5 py-1.5 text-left hover:bg-text/10"
     >
       <span className="block text-xs">{name}</span>
       <span className="block text-[11px] text-muted leading-4">{description}</span>
-    </button>
+    </PlainButton>
   )
   return (
     <FixedSection title="Animator" icon="animation" badge={animators.length || undefined}>

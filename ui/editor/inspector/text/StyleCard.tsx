@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { hexToRgba } from '@/common/text'
 import { TextSample } from '@/ui/editor/preview'
 import { ensureFontsReady } from '@/ui/shell/fonts'
-import { cx, Icon, SmallIconButton } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, SmallIconButton } from '@/ui/shell/kit'
 import { type TextStyleConfig, type TextStylePreset, textStyleToStyleProps } from './styles'
 
 const SAMPLE_WIDTH = 118
@@ -27,8 +27,7 @@ export function TextStyleCard({ style, isApplied, onApply, onDelete }: TextStyle
   const tint = hexToRgba((config.glowEnabled && config.glowColor) || config.color || '#ffffff', 0.16)
   return (
     <div className="group/card relative transition-transform hover:scale-105">
-      <button
-        type="button"
+      <PlainButton
         title={name}
         aria-pressed={isApplied}
         onClick={onApply}
@@ -49,7 +48,7 @@ export function TextStyleCard({ style, isApplied, onApply, onDelete }: TextStyle
             <Icon name="check" size={12} />
           </span>
         )}
-      </button>
+      </PlainButton>
       {onDelete && (
         <SmallIconButton
           icon="delete"

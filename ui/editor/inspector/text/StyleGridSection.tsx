@@ -5,7 +5,7 @@ import { shallowEqual } from '@/common/store'
 import { lineBreaksOf } from '@/common/titles'
 import { askDelete, askText, SearchableSection } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
-import { EmptyState, SearchField, SmallButton } from '@/ui/shell/kit'
+import { EmptyState, PlainButton, SearchField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
@@ -94,9 +94,8 @@ export function TextStyleSection() {
       <div className="flex flex-wrap gap-1">
         {CATEGORIES.filter(([id]) => id !== 'custom' || own.length > 0 || category === 'custom').map(
           ([id, name]) => (
-            <button
+            <PlainButton
               key={id}
-              type="button"
               aria-pressed={id === category}
               onClick={() => setCategory(id)}
               className={`h-6 rounded-full px-2 text-[11px] ${
@@ -106,7 +105,7 @@ export function TextStyleSection() {
               }`}
             >
               {name}
-            </button>
+            </PlainButton>
           ),
         )}
       </div>

@@ -5,6 +5,7 @@ import {
   cx,
   InlineNumberField,
   LabeledRow,
+  PlainButton,
   SmallButton,
   SmallIconButton,
   Toggle,
@@ -90,8 +91,7 @@ function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
     return rest as WordRangeStyle
   }
   const letter = (text: string, title: string, isOn: boolean, next: () => WordRangeStyle) => (
-    <button
-      type="button"
+    <PlainButton
       title={title}
       aria-label={title}
       aria-pressed={isOn}
@@ -99,7 +99,7 @@ function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
       className={cx('size-6 rounded text-xs', isOn ? 'bg-accent/18 text-accent' : 'hover:bg-text/8')}
     >
       {text}
-    </button>
+    </PlainButton>
   )
   return (
     <div className="flex h-8 items-center gap-1 text-muted text-xs">

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { counted } from '@/common/basics'
 import { percentOf } from '@/common/editing/effects'
 import type { CutPoint } from '@/common/project'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 import { formatSecondsShort } from '../animation/timing'
 
 interface TransitionCutBarProps {
@@ -36,9 +36,8 @@ export const TransitionCutBar = memo(function TransitionCutBar({
         {cuts.map((cut) => {
           const isSelected = cut.id === selectedCutId
           return (
-            <button
+            <PlainButton
               key={cut.id}
-              type="button"
               title={nameOf(cut)}
               aria-label={`Schnitt bei ${formatSecondsShort(cut.time)}`}
               aria-pressed={isSelected}
@@ -52,7 +51,7 @@ export const TransitionCutBar = memo(function TransitionCutBar({
               <span
                 className={cx('block size-full rounded-[1px]', hasTransition(cut) ? 'bg-accent' : 'bg-text')}
               />
-            </button>
+            </PlainButton>
           )
         })}
       </div>

@@ -9,7 +9,7 @@ import {
   removeGradientStop,
   serializeGradientStops,
 } from '@/common/graphics'
-import { InlineNumberField, LabeledRow, SmallIconButton } from '@/ui/shell/kit'
+import { InlineNumberField, LabeledRow, PlainButton, SmallIconButton } from '@/ui/shell/kit'
 import { ColorRow } from '../ColorRow'
 import { CHECKERBOARD } from '../ColorSwatchRow'
 import { type GradientGesture, useStopDrag } from './useStopDrag'
@@ -119,9 +119,8 @@ export function GradientEditor(props: GradientEditorProps) {
           <div className="size-full" style={{ background: gradientCss(bared) }} />
         </div>
         {stops.map(({ offset, color }, at) => (
-          <button
+          <PlainButton
             key={at}
-            type="button"
             role="slider"
             data-owns-keys="Delete Backspace"
             aria-label="Farbunterbrechung"
@@ -144,7 +143,7 @@ export function GradientEditor(props: GradientEditorProps) {
                 strokeWidth={at === index ? 2 : 1}
               />
             </svg>
-          </button>
+          </PlainButton>
         ))}
       </div>
       {stop && (

@@ -10,7 +10,7 @@ import {
   searchFonts,
 } from '@/common/fonts'
 import { useFontLoader, useMissingFont } from '@/ui/shell/fonts'
-import { cx, Icon, SearchablePicker } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, SearchablePicker } from '@/ui/shell/kit'
 
 interface FontPickerProps {
   value?: string | null
@@ -56,9 +56,8 @@ const FontRow = memo(function FontRow({ font, isActive, loader, onPick }: FontRo
     return () => observer.disconnect()
   }, [name, loader])
   return (
-    <button
+    <PlainButton
       ref={row}
-      type="button"
       aria-pressed={isActive}
       title={name}
       onClick={() => onPick(name)}
@@ -73,7 +72,7 @@ const FontRow = memo(function FontRow({ font, isActive, loader, onPick }: FontRo
         {name}
       </span>
       {isActive && <Icon name="check" size={14} />}
-    </button>
+    </PlainButton>
   )
 })
 
@@ -112,8 +111,7 @@ function FontMenu({ value, mixed = false, locked = false, compact = false, onPic
   if (locked) return <span className="truncate text-xs">{mixed ? '—' : current}</span>
   const style = mixed ? undefined : { fontFamily: fontFamilyStack(value) }
   const small = ({ open, toggle }: { open: boolean; toggle: () => void }) => (
-    <button
-      type="button"
+    <PlainButton
       title={mixed ? undefined : current}
       aria-label="Schrift"
       aria-haspopup="dialog"
@@ -125,7 +123,7 @@ function FontMenu({ value, mixed = false, locked = false, compact = false, onPic
         {mixed ? '—' : current}
       </span>
       <Icon name="expand_more" size={14} className="text-muted" />
-    </button>
+    </PlainButton>
   )
   return (
     <SearchablePicker

@@ -1,5 +1,5 @@
 import { listedMedia, type MediaItem, type MediaKind } from '@/common/project'
-import { Icon, Modal } from '@/ui/shell/kit'
+import { Icon, Modal, PlainButton } from '@/ui/shell/kit'
 import { useThumbnail } from './thumbnails'
 
 const MEDIA_TYPE_LABELS: Record<MediaKind, { label: string; color: string }> = {
@@ -48,9 +48,8 @@ export function MediaPickerDialog({
             ) : (
               <div className="grid grid-cols-[repeat(auto-fill,minmax(80px,1fr))] gap-2">
                 {items.map((item) => (
-                  <button
+                  <PlainButton
                     key={item.id}
-                    type="button"
                     title={item.name}
                     onClick={() => {
                       onSelect(item)
@@ -65,7 +64,7 @@ export function MediaPickerDialog({
                     <span className="absolute inset-0 flex items-center justify-center bg-scrim opacity-0 transition-opacity group-hover/tile:opacity-100 group-focus-visible/tile:opacity-100">
                       <Icon name="check" size={24} />
                     </span>
-                  </button>
+                  </PlainButton>
                 ))}
               </div>
             )}

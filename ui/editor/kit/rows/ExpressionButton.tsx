@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import type { ClipExpression } from '@/common/project'
 import { expressionErrorOf, onExpressionErrors } from '@/ui/render/expressions'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 
 interface ExpressionButtonProps {
   expression: ClipExpression | null
@@ -24,8 +24,7 @@ export function ExpressionButton({ expression, onClick, label, clipId, propName 
   const found = useExpressionError(clipId, propName)
   const error = expression && found
   return (
-    <button
-      type="button"
+    <PlainButton
       title={error ? `Die Expression schlägt fehl: ${error}` : describe(expression)}
       aria-label={label ? `Expression: ${label}` : undefined}
       onClick={onClick}
@@ -40,6 +39,6 @@ export function ExpressionButton({ expression, onClick, label, clipId, propName 
     >
       {error && <Icon name="warning" size={12} />}
       fx
-    </button>
+    </PlainButton>
   )
 }

@@ -2,7 +2,7 @@ import { type DragEvent, useState } from 'react'
 import { jsonOrNull } from '@/common/basics'
 import { findClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { Icon, whileHeld } from '@/ui/shell/kit'
+import { Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { LinkDialog } from './LinkDialog'
 import { linkExpression, type PickedProperty } from './links'
 
@@ -30,8 +30,7 @@ export function PickWhip(own: PickedProperty) {
   }
   return (
     <>
-      <button
-        type="button"
+      <PlainButton
         draggable
         title="Pick whip — drag to another property to link via expression"
         aria-label={`Pick whip: ${own.label ?? own.propName}`}
@@ -50,7 +49,7 @@ export function PickWhip(own: PickedProperty) {
         className="flex size-5 cursor-grab items-center justify-center rounded text-muted opacity-0 transition-opacity hover:text-text focus-visible:opacity-100 group-hover/row:opacity-100"
       >
         <Icon name="link" size={12} />
-      </button>
+      </PlainButton>
       {isOpen && (
         <LinkDialog
           own={own}

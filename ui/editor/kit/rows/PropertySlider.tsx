@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { keyframeNear } from '@/common/editing/effects'
 import { type ClipExpression, clipPropertiesOf, type KeyframeMap } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { cx, SliderTrack, SmallIconButton, useSliderValue } from '@/ui/shell/kit'
+import { cx, PlainButton, SliderTrack, SmallIconButton, useSliderValue } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ResetButton, ValueField } from './fields'
 import { isKeyedAt, neighbourKeyframes } from './keyframes'
@@ -135,9 +135,8 @@ function KeyframeChips({ propertyId = '', keyframes, currentTime = 0, onGoToKeyf
   return (
     <div className="mt-1 flex flex-wrap items-center gap-1">
       {list.slice(0, CHIPS_SHOWN).map((keyframe, index) => (
-        <button
+        <PlainButton
           key={index}
-          type="button"
           title={`Keyframe bei ${keyframe.time.toFixed(2)}s`}
           onClick={() => onGoToKeyframe?.(keyframe.time)}
           className={cx(
@@ -147,7 +146,7 @@ function KeyframeChips({ propertyId = '', keyframes, currentTime = 0, onGoToKeyf
         >
           <span className="size-1.5 rotate-45 bg-current" />
           {keyframe.time.toFixed(1)}s
-        </button>
+        </PlainButton>
       ))}
       {list.length > CHIPS_SHOWN && (
         <span className="text-[11px] text-muted">+{list.length - CHIPS_SHOWN}</span>

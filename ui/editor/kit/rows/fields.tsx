@@ -1,5 +1,13 @@
 import type { ComponentProps } from 'react'
-import { cx, InlineNumberField, LabeledRow, NumberInput, SmallIconButton, Toggle } from '@/ui/shell/kit'
+import {
+  cx,
+  InlineNumberField,
+  LabeledRow,
+  NumberInput,
+  PlainButton,
+  SmallIconButton,
+  Toggle,
+} from '@/ui/shell/kit'
 
 interface KeyframeDiamondProps {
   hasKeyframes: boolean
@@ -9,8 +17,7 @@ interface KeyframeDiamondProps {
 }
 
 export const KeyframeDiamond = ({ hasKeyframes, onClick, title, size = 14 }: KeyframeDiamondProps) => (
-  <button
-    type="button"
+  <PlainButton
     title={title}
     aria-label={title}
     aria-pressed={hasKeyframes}
@@ -27,7 +34,7 @@ export const KeyframeDiamond = ({ hasKeyframes, onClick, title, size = 14 }: Key
         }
       />
     </svg>
-  </button>
+  </PlainButton>
 )
 
 interface ValueFieldProps

@@ -1,6 +1,6 @@
 import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { TextEntry } from '@/ui/editor/kit'
-import { cx, Icon, whileHeld } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { hasDraggedMedium, readDraggedMedia } from '../cards/drag'
 
 interface BinTabProps {
@@ -95,8 +95,7 @@ export function BinTab({
           />
         </span>
       ) : (
-        <button
-          type="button"
+        <PlainButton
           title={title}
           aria-pressed={active}
           onClick={() => onSelect(id)}
@@ -109,18 +108,17 @@ export function BinTab({
           <Icon name={icon} size={14} style={{ color }} />
           <span className="max-w-30 truncate">{label}</span>
           {count !== undefined && <span className="font-mono text-[11px] opacity-90">{count}</span>}
-        </button>
+        </PlainButton>
       )}
       {onDelete && !renaming && (
-        <button
-          type="button"
+        <PlainButton
           title={smart ? 'Smart-Bin löschen' : 'Bin löschen'}
           aria-label={`${smart ? 'Smart-Bin' : 'Bin'} ${label} löschen`}
           onClick={onDelete}
           className="-ml-1.5 hidden size-6 items-center justify-center rounded-full hover:text-error focus-visible:flex group-focus-within/bin:flex group-hover/bin:flex"
         >
           <Icon name="close" size={12} />
-        </button>
+        </PlainButton>
       )}
     </div>
   )

@@ -1,7 +1,15 @@
 import { useState } from 'react'
 import type { DialogProps } from '@/ui/editor/features'
 import { useDispatch, useEditorView } from '@/ui/editor/state'
-import { ChoiceField, FIELD_LABEL_CLASS, inputClass, Modal, NumberInput, TextInput } from '@/ui/shell/kit'
+import {
+  ChoiceField,
+  FIELD_LABEL_CLASS,
+  inputClass,
+  Modal,
+  NumberInput,
+  PlainButton,
+  TextInput,
+} from '@/ui/shell/kit'
 import {
   SMART_BIN_COLORS,
   SMART_BIN_MEDIA_TYPES,
@@ -57,9 +65,8 @@ export function SmartBinDialog({ onClose }: DialogProps) {
         <span className={FIELD_LABEL_CLASS}>Farbe</span>
         <div className="flex gap-3 py-1">
           {SMART_BIN_COLORS.map((swatch, index) => (
-            <button
+            <PlainButton
               key={swatch}
-              type="button"
               title={COLOR_NAMES[index]}
               aria-label={COLOR_NAMES[index]}
               aria-pressed={swatch === color}

@@ -4,7 +4,7 @@ import type { MediaItem } from '@/common/project'
 import { stretchOfMedium } from '@/common/timeline'
 import { useThumbnail } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { cx, Icon, Spinner } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, Spinner } from '@/ui/shell/kit'
 import { deleteMedia } from './actions'
 import { MediaBadges, UsageBadge } from './badges'
 import { type MediaClicks, useMediaClicks } from './clicks'
@@ -64,8 +64,7 @@ export const MediaCard = memo(function MediaCard({
       {...keysOfChosen(selected)}
       className="group/card relative min-w-0 [contain-intrinsic-size:auto_120px] [content-visibility:auto]"
     >
-      <button
-        type="button"
+      <PlainButton
         draggable
         title={`${item.name} — Klick: zur Timeline, Doppelklick: Quellmonitor`}
         aria-label={`${item.name} zur Timeline hinzufügen`}
@@ -102,16 +101,15 @@ export const MediaCard = memo(function MediaCard({
             selected && 'ring-2',
           )}
         />
-      </button>
-      <button
-        type="button"
+      </PlainButton>
+      <PlainButton
         title="Löschen"
         aria-label={`${item.name} löschen`}
         onClick={() => void deleteMedia(editor, [item.id])}
         className="absolute top-1 right-1 flex size-6 items-center justify-center rounded-full bg-scrim text-text opacity-0 transition-opacity hover:text-error focus-visible:opacity-100 group-hover/card:opacity-100"
       >
         <Icon name="delete" size={14} />
-      </button>
+      </PlainButton>
     </div>
   )
 })

@@ -1,6 +1,6 @@
 import type { MediaItem } from '@/common/project'
 import { stretchOfMedium } from '@/common/timeline'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { FileBadge } from './badges'
 import { useMediaClicks } from './clicks'
 import { startMediaDrag } from './drag'
@@ -28,8 +28,7 @@ const besideName = (text: (...column: (typeof COLUMNS)[number]) => string) =>
 
 function MediaRow({ item, selected, usage, onContextMenu, ...clicks }: MediaCardProps) {
   return (
-    <button
-      type="button"
+    <PlainButton
       data-media-id={item.id}
       {...keysOfChosen(selected)}
       draggable
@@ -51,7 +50,7 @@ function MediaRow({ item, selected, usage, onContextMenu, ...clicks }: MediaCard
         {usage > 0 && <span className="text-[11px] text-muted">×{usage}</span>}
       </span>
       {besideName((_head, _look, cell) => cell(item))}
-    </button>
+    </PlainButton>
   )
 }
 

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { counted } from '@/common/basics'
 import { builtInEffectPresets, type EffectDefinition } from '@/common/effects'
 import { EFFECT_DRAG_KEY } from '@/ui/editor/effects'
-import { IconButton, StarButton } from '@/ui/shell/kit'
+import { IconButton, PlainButton, StarButton } from '@/ui/shell/kit'
 import { EFFECT_CATEGORY_LABELS } from './filters'
 
 interface FilterEffectRowProps {
@@ -27,8 +27,7 @@ export const FilterEffectRow = memo(function FilterEffectRow({
   return (
     <li className="[contain-intrinsic-size:auto_36px] [content-visibility:auto]">
       <div className="group/tile flex h-9 items-center rounded-md pr-1 hover:bg-text/5">
-        <button
-          type="button"
+        <PlainButton
           draggable
           title={`${description}\nKlicken: auf ausgewählten Clip anwenden`}
           onClick={({ detail }) => detail < 2 && onApply(effect)}
@@ -46,7 +45,7 @@ export const FilterEffectRow = memo(function FilterEffectRow({
               {gpuAccelerated && ' · GPU'}
             </span>
           </span>
-        </button>
+        </PlainButton>
         {presets.length > 0 && (
           <IconButton
             icon={expanded ? 'expand_less' : 'expand_more'}
@@ -61,15 +60,14 @@ export const FilterEffectRow = memo(function FilterEffectRow({
       {expanded && (
         <div className="flex flex-wrap gap-1 py-1 pl-9.5">
           {presets.map((preset) => (
-            <button
+            <PlainButton
               key={preset.id}
-              type="button"
               title="Preset auf ausgewählten Clip anwenden"
               onClick={({ detail }) => detail < 2 && onApply(effect, preset.params)}
               className="h-7 rounded-full bg-text/6 px-2.5 text-[11px] text-muted hover:bg-text/10 hover:text-text"
             >
               {preset.name}
-            </button>
+            </PlainButton>
           ))}
         </div>
       )}

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { type Look, type LookCategory, OVERLAY_CATEGORIES } from '@/ui/render/overlays'
-import { StarButton } from '@/ui/shell/kit'
+import { PlainButton, StarButton } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
 import { Browser } from '../library/Browser'
 import { LookSample } from './LookSample'
@@ -13,8 +13,7 @@ function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
   const [isFavorite, setFavorite] = useState(() => FavoritesManager.isFavorite(look.id, 'effects'))
   return (
     <li className="group/tile relative min-w-0">
-      <button
-        type="button"
+      <PlainButton
         data-overlay={look.id}
         title={`${look.name} an der Abspielposition über den Film legen`}
         onClick={({ detail }) => detail < 2 && onClick()}
@@ -39,7 +38,7 @@ function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
           )}
         </span>
         <span className="line-clamp-2 text-[11px] text-muted group-hover/tile:text-text">{look.name}</span>
-      </button>
+      </PlainButton>
       <StarButton
         isOn={isFavorite}
         onToggle={() => setFavorite(FavoritesManager.toggleFavorite(look.id, 'effects'))}

@@ -3,7 +3,7 @@ import { counted } from '@/common/basics'
 import { FONT_CATEGORIES, FONT_LIBRARY, type FontLibraryEntry, fontFamilyStack } from '@/common/fonts'
 import { useEditor } from '@/ui/editor/state'
 import { useFontLoader } from '@/ui/shell/fonts'
-import { cx, Spinner, StarButton } from '@/ui/shell/kit'
+import { cx, PlainButton, Spinner, StarButton } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
 import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
@@ -34,8 +34,7 @@ const FontCard = memo(function FontCard({
 }: FontCardProps) {
   return (
     <li className="group/tile relative min-w-0">
-      <button
-        type="button"
+      <PlainButton
         title={`Titel in ${font.name} einfügen`}
         onClick={({ detail }) => detail < 2 && onAdd(font)}
         onPointerEnter={() => onHover(font)}
@@ -55,7 +54,7 @@ const FontCard = memo(function FontCard({
           {font.preview}
         </span>
         <span className="w-full truncate text-center text-[11px] text-muted">{font.name}</span>
-      </button>
+      </PlainButton>
       <StarButton isOn={isFavorite} onToggle={() => onStar(font)} on="picture" />
     </li>
   )

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { emojiSvgUrl } from '@/ui/shell/fonts'
-import { StarButton } from '@/ui/shell/kit'
+import { PlainButton, StarButton } from '@/ui/shell/kit'
 import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
 import { useStoredList } from '../library/storedList'
@@ -46,8 +46,7 @@ export function EmojiPicker() {
       <ul aria-label="Emoji" className="grid grid-cols-[repeat(auto-fill,minmax(44px,1fr))] gap-1">
         {[...new Set(shown)].map((emoji) => (
           <li key={emoji} className="group/tile relative">
-            <button
-              type="button"
+            <PlainButton
               title={ALL.find((entry) => entry.emoji === emoji)?.words ?? emoji}
               aria-label={emoji}
               onClick={({ detail }) => {
@@ -65,7 +64,7 @@ export function EmojiPicker() {
                 draggable={false}
                 className="size-full object-contain"
               />
-            </button>
+            </PlainButton>
             <StarButton
               isOn={favorites.has(emoji)}
               onToggle={() => favorites.toggle(emoji)}

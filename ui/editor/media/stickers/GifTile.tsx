@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { Gif } from '@/making/stock'
-import { Spinner, StarButton } from '@/ui/shell/kit'
+import { PlainButton, Spinner, StarButton } from '@/ui/shell/kit'
 import type { useGiphy } from './useGiphy'
 
 export const STICKER_GRID = 'grid grid-cols-4 gap-2 @max-md:grid-cols-3 @max-2xs:grid-cols-2'
@@ -11,8 +11,7 @@ export function GifTile({ gif, giphy }: { gif: Gif; giphy: ReturnType<typeof use
   const { fixed_width_small: small, fixed_width: wide } = gif.images
   return (
     <li className="group/tile relative min-w-0">
-      <button
-        type="button"
+      <PlainButton
         title={gif.title || 'GIF'}
         onClick={({ detail }) => detail < 2 && add(gif)}
         className="block w-full text-left"
@@ -33,7 +32,7 @@ export function GifTile({ gif, giphy }: { gif: Gif; giphy: ReturnType<typeof use
           )}
         </span>
         <span className="block truncate pt-0.5 text-[11px] text-muted">{gif.title || 'GIF'}</span>
-      </button>
+      </PlainButton>
       <StarButton isOn={favorites.has(gif)} onToggle={() => favorites.toggle(gif)} on="picture" />
     </li>
   )

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
-import { StarButton } from '@/ui/shell/kit'
+import { PlainButton, StarButton } from '@/ui/shell/kit'
 import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
 import { useRestedText } from '../library/pages'
@@ -69,8 +69,7 @@ export function StickerLibrary() {
           const { id, name, src } = sticker
           return (
             <li key={id} className="group/tile relative">
-              <button
-                type="button"
+              <PlainButton
                 draggable
                 title={name}
                 onClick={({ detail }) => {
@@ -90,7 +89,7 @@ export function StickerLibrary() {
                 className="block aspect-square w-full rounded-lg bg-surface-2 p-2 hover:ring-2 hover:ring-accent/60"
               >
                 <img src={src} alt={name} draggable={false} className="size-full object-contain" />
-              </button>
+              </PlainButton>
               <StarButton isOn={ownFavorites.has(id)} onToggle={() => ownFavorites.toggle(id)} on="picture" />
             </li>
           )

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { StockItem } from '@/making/stock'
 import { formatDuration } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
-import { Spinner, StarButton } from '@/ui/shell/kit'
+import { PlainButton, Spinner, StarButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { Browser, KeyNotice, SiteLink } from '../library/Browser'
 import { usePages, useRestedText } from '../library/pages'
@@ -27,8 +27,7 @@ function Tile({ item, isBusy, isFavorite, onAdd, onStar }: TileProps) {
   const badge = item.type === 'video' ? formatDuration(item.duration ?? 0) : `${item.width}x${item.height}`
   return (
     <li className="group/tile relative min-w-0">
-      <button
-        type="button"
+      <PlainButton
         title={`${item.title} – zum Projekt hinzufügen`}
         aria-busy={isBusy}
         onClick={({ detail }) => detail < 2 && onAdd()}
@@ -64,7 +63,7 @@ function Tile({ item, isBusy, isFavorite, onAdd, onStar }: TileProps) {
             <Spinner size={20} inline />
           </span>
         )}
-      </button>
+      </PlainButton>
       <StarButton isOn={isFavorite} onToggle={onStar} on="picture" />
     </li>
   )

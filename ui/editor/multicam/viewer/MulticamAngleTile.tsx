@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import type { TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 import { addressOf, type MulticamAngle } from './angles'
 import { useAngleVideo } from './useAngleVideo'
 
@@ -31,8 +31,7 @@ export function MulticamAngleTile({
   const url = useEditorSelector((state) => addressOf(state, clip))
   useAngleVideo(video, angle)
   return (
-    <button
-      type="button"
+    <PlainButton
       aria-pressed={isActive}
       title={isRecording ? `Auf Winkel ${number} schneiden (${number})` : `Winkel ${number}`}
       onClick={onChoose}
@@ -75,6 +74,6 @@ export function MulticamAngleTile({
           )}
         />
       )}
-    </button>
+    </PlainButton>
   )
 }

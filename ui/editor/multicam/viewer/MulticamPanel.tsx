@@ -9,6 +9,7 @@ import { hushFilm } from '@/ui/editor/preview'
 import { useDispatch, useEditor, useEditorSelector, useEditorView, usePlayheadTime } from '@/ui/editor/state'
 import {
   InlineNumberField,
+  PlainButton,
   PopoverSurface,
   Slider,
   SmallButton,
@@ -30,16 +31,15 @@ function CrossfadeButton() {
     dispatch({ type: 'SET_MULTICAM_CROSSFADE_SETTINGS', payload: { frames } })
   return (
     <>
-      <button
+      <PlainButton
         ref={popover.triggerRef}
-        type="button"
         title="Audio-Crossfade-Einstellungen für Multicam-Schnitte"
         aria-expanded={open}
         onClick={() => setOpen(!open)}
         className="h-7 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
       >
         XF
-      </button>
+      </PlainButton>
       {open && (
         <PopoverSurface popover={popover} className="w-52 p-3 text-xs">
           <Slider label="Crossfade (frames)" max={MOST_FRAMES} value={frames} onChange={change} />

@@ -5,6 +5,7 @@ import { clipById, planEffectParams, takesGrade } from '@/common/editing/effects
 import { meantWith } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { renderClipEffects } from '@/ui/render/effects'
+import { PlainButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { effectsBefore } from '../layers/clipEffects'
 import { useEscape } from '../tools/useToolKeys'
@@ -54,8 +55,7 @@ export function HslPickerSurface({ scale }: { scale: number }) {
     else if (!own) globalToast.error('Die Farbe konnte nicht aufgenommen werden. Versuche es noch einmal.')
   }
   return (
-    <button
-      type="button"
+    <PlainButton
       aria-label="Farbe im Bild aufnehmen"
       className="absolute inset-0 z-[99990] cursor-crosshair"
       onClick={(event) => void pick(event)}

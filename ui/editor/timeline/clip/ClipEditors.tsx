@@ -1,7 +1,7 @@
 import { volumeKeyframesOf } from '@/common/audio'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { TimelineClip } from '@/common/project'
-import { alone, goesByKey } from '@/ui/shell/kit'
+import { alone, goesByKey, PlainButton } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 import { GainLine } from './GainLine'
 import { ClipKeyframeMarkers, type ShownPart } from './KeyframeMarkers'
@@ -17,9 +17,8 @@ function ClipMarkers({ clip }: { clip: TimelineClip }) {
     const remove = () =>
       editor.dispatch({ type: 'REMOVE_CLIP_MARKER', payload: { clipId: clip.id, markerId: id } })
     return (
-      <button
+      <PlainButton
         key={id}
-        type="button"
         title={title}
         aria-label={title}
         onPointerDown={alone((event) => {

@@ -4,7 +4,7 @@ import { volumeKeyframesOf } from '@/common/audio'
 import type { ActionType } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { alone, cx, Icon } from '@/ui/shell/kit'
+import { alone, cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { findClip } from '../selection'
 import { clipElement, panelTracks, type Stage, useStage } from '../stage'
 import { editMeant } from './clipMenu'
@@ -85,8 +85,7 @@ function Switches({ clip }: { clip: TimelineClip }) {
   const title = `${clip.disabled ? 'Show' : 'Hide'} clip (right-click for more)`
   return (
     <>
-      <button
-        type="button"
+      <PlainButton
         tabIndex={-1}
         title={title}
         aria-label={title}
@@ -102,7 +101,7 @@ function Switches({ clip }: { clip: TimelineClip }) {
         )}
       >
         <Icon name={clip.disabled ? 'eye-off' : 'eye'} size={12} />
-      </button>
+      </PlainButton>
       {clip.type !== 'audio' && (
         <div
           className={cx(
@@ -111,9 +110,8 @@ function Switches({ clip }: { clip: TimelineClip }) {
           )}
         >
           {clipSwitches(stage, clip).map(({ glyph, title: name, on, toggle }) => (
-            <button
+            <PlainButton
               key={glyph}
-              type="button"
               tabIndex={-1}
               title={name}
               aria-label={name}
@@ -127,7 +125,7 @@ function Switches({ clip }: { clip: TimelineClip }) {
               )}
             >
               {glyph}
-            </button>
+            </PlainButton>
           ))}
         </div>
       )}

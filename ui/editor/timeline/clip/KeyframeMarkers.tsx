@@ -1,7 +1,7 @@
 import { clipPropertyLabel, type EasingName, isInClip, type TimelineClip } from '@/common/project'
 import { removeKeyframesAt } from '@/ui/editor/commands'
 import { useEditorSelector } from '@/ui/editor/state'
-import { alone, cx, goesByKey, useContextMenu } from '@/ui/shell/kit'
+import { alone, cx, goesByKey, PlainButton, useContextMenu } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 interface KeyframeMark {
@@ -73,9 +73,8 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
           Math.abs(selected.time - mark.time) < 0.001
         const title = `${clipPropertyLabel(mark.properties[0]!)}: ${valueText(mark.value)} @ ${mark.time.toFixed(2)}s`
         return (
-          <button
+          <PlainButton
             key={mark.time}
-            type="button"
             data-keyframe-mark
             {...goesByKey(() => remove(mark))}
             title={title}

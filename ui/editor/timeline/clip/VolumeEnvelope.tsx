@@ -3,7 +3,7 @@ import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { clamp, withComma } from '@/common/basics'
 import { actionWith } from '@/common/editing'
 import { isInClip, type Keyframe, type TimelineClip } from '@/common/project'
-import { alone, goesByKey } from '@/ui/shell/kit'
+import { alone, goesByKey, PlainButton } from '@/ui/shell/kit'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
@@ -84,9 +84,8 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
       {keyframes.map(
         ({ time, value }, index) =>
           isInClip(clip, { time }) && (
-            <button
+            <PlainButton
               key={index}
-              type="button"
               data-clip-mark
               aria-label={`Lautstärke ${value} % bei ${withComma(time, 2)} s`}
               title={`${value} %`}

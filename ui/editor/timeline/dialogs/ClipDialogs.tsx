@@ -5,7 +5,7 @@ import { textWithBoth } from '@/common/text'
 import { stretchOfMedium } from '@/common/timeline'
 import { MediumPicture, takeFormat } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx, EmptyState, inputClass, Modal, SearchField } from '@/ui/shell/kit'
+import { cx, EmptyState, inputClass, Modal, PlainButton, SearchField } from '@/ui/shell/kit'
 import type { ProjectFormat } from '../drops/formatCheck'
 import { sourceStretch } from '../gestures/source'
 import { useStage } from '../stage'
@@ -121,9 +121,8 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
       ) : (
         <div className="flex max-h-[50vh] flex-col overflow-y-auto">
           {fitting.map((item) => (
-            <button
+            <PlainButton
               key={item.id}
-              type="button"
               onClick={() => replace(item)}
               className="flex h-11 shrink-0 items-center gap-3 rounded-lg px-2 text-left text-[13px] hover:bg-text/8"
             >
@@ -136,7 +135,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
                   {withComma(stretchOfMedium(item).length!, 1)} s
                 </span>
               ) : null}
-            </button>
+            </PlainButton>
           ))}
         </div>
       )}

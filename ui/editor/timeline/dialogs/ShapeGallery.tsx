@@ -7,7 +7,7 @@ import {
   searchShapePresets,
   shapePresetProps,
 } from '@/ui/render/shapes'
-import { ChipTabs, EmptyState, Modal, SearchField, Toggle } from '@/ui/shell/kit'
+import { ChipTabs, EmptyState, Modal, PlainButton, SearchField, Toggle } from '@/ui/shell/kit'
 import { presetActions } from '../drops/shapeClip'
 
 const CATEGORIES: readonly { key: ShapeCategory | ''; label: string }[] = [
@@ -79,9 +79,8 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
         className="grid h-[min(42rem,calc(100vh-15rem))] grid-cols-5 content-start gap-2 overflow-y-auto"
       >
         {shown.map((preset) => (
-          <button
+          <PlainButton
             key={preset.id}
-            type="button"
             title={preset.description}
             onClick={() => insert(preset)}
             className="flex h-26 flex-col items-center gap-1 rounded-lg border border-transparent bg-text/5 p-2 hover:border-accent/60 hover:bg-text/8"
@@ -93,7 +92,7 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
                 <span className="size-1.5 shrink-0 rounded-full bg-accent" title="Bewegt sich" />
               )}
             </span>
-          </button>
+          </PlainButton>
         ))}
         {shown.length === 0 && (
           <EmptyState icon="search" message="Keine Form gefunden" className="col-span-5" />

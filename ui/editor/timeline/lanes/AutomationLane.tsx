@@ -1,7 +1,7 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import { clamp, withComma } from '@/common/basics'
 import { type ActionType, actionWith } from '@/common/editing'
-import { goesByKey } from '@/ui/shell/kit'
+import { goesByKey, PlainButton } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { type DragTooltip, tooltipAt } from '../gestures/drag'
 import { followPointer } from '../pointerDrag'
@@ -143,9 +143,8 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
       {sorted.map(({ time, value }, index) => {
         const text = `${label} ${valueText(value)} bei ${withComma(time, 2)} s`
         return (
-          <button
+          <PlainButton
             key={index}
-            type="button"
             title={text}
             aria-label={text}
             {...goesByKey(() => dispatch('DELETE_AUTOMATION_KEYFRAME', { index }))}
@@ -161,7 +160,7 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
             <span
               className={`size-2 rotate-45 ring-1 ring-surface ${dragged === index ? 'bg-text' : 'bg-(--param)'}`}
             />
-          </button>
+          </PlainButton>
         )
       })}
     </div>

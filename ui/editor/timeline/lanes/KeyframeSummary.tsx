@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { clipPropertyLabel, type EasingName, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { keyframeMarks } from '../clip/KeyframeMarkers'
 import { HEADER_WIDTH, type ViewWindow } from '../geometry'
 import { useStage } from '../stage'
@@ -47,9 +47,8 @@ function Lane({ tracks, pxPerSec, view }: Props) {
           const names = properties.map(clipPropertyLabel).join(', ')
           const title = `${clip.title || 'Clip'} — ${names} @ ${moment.toFixed(2)}s`
           return (
-            <button
+            <PlainButton
               key={`${clip.id}@${time}`}
-              type="button"
               title={title}
               aria-label={title}
               onClick={() => {
@@ -64,7 +63,7 @@ function Lane({ tracks, pxPerSec, view }: Props) {
               className="absolute top-1/2 flex size-3.5 -translate-1/2 items-center justify-center"
             >
               <span className={cx('size-2.5 rotate-45', GLYPHS[easing] ?? GLYPHS['ease-in-out'])} />
-            </button>
+            </PlainButton>
           )
         })}
       </div>

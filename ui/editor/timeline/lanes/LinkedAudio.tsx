@@ -2,7 +2,7 @@ import { memo, useMemo } from 'react'
 import { clipAudioOf } from '@/common/audio'
 import { clipEnd, inSight, type MediaItem, type TimelineTrack } from '@/common/project'
 import { useWaveform } from '@/ui/editor/waveforms'
-import { alone, cx, Icon } from '@/ui/shell/kit'
+import { alone, cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClipFacts } from '../clip/clipFacts'
 import { placeOnAxis, type ViewWindow } from '../geometry'
@@ -134,8 +134,7 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
   const { operations } = stage
   const title = clip.title || clip.id
   return (
-    <button
-      type="button"
+    <PlainButton
       title={`${title} - Audio (Click to select)`}
       aria-pressed={selected}
       data-missing={props.media?.status === 'offline' || undefined}
@@ -164,7 +163,7 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
       )}
     >
       {pxPerSec !== null && <Inside {...props} pxPerSec={pxPerSec} title={title} />}
-    </button>
+    </PlainButton>
   )
 })
 

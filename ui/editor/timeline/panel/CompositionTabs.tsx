@@ -1,7 +1,7 @@
 import { MAIN_COMPOSITION_ID } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 
 /** One tab for each open composition; nothing while only one is open. */
 export function CompositionTabs() {
@@ -33,25 +33,23 @@ export function CompositionTabs() {
               id === active ? 'bg-surface-3 text-text' : 'text-muted hover:text-text',
             )}
           >
-            <button
-              type="button"
+            <PlainButton
               role="tab"
               aria-selected={id === active}
               onClick={() => dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload })}
               className="h-full max-w-[120px] truncate"
             >
               {name}
-            </button>
+            </PlainButton>
             {id !== MAIN_COMPOSITION_ID && (
-              <button
-                type="button"
+              <PlainButton
                 title="Tab schließen"
                 aria-label={`${name} schließen`}
                 onClick={() => dispatch({ type: 'CLOSE_COMPOSITION_TAB', payload })}
                 className="flex rounded opacity-0 group-hover/tab:opacity-100 hover:bg-text/10 focus-visible:opacity-100"
               >
                 <Icon name="close" size={13} />
-              </button>
+              </PlainButton>
             )}
           </div>
         )

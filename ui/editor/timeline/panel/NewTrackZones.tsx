@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react'
 import type { TrackType } from '@/common/project'
-import { cx, useOneStop, whileHeld } from '@/ui/shell/kit'
+import { cx, PlainButton, useOneStop, whileHeld } from '@/ui/shell/kit'
 
 const ZONES: { type: TrackType; label: string }[] = [
   { type: 'video', label: '+Video' },
@@ -21,8 +21,7 @@ function NewTrackDropZone({ type, label, onCreateTrack }: ZoneProps) {
     setOver(true)
   }
   return (
-    <button
-      type="button"
+    <PlainButton
       onClick={() => onCreateTrack(type)}
       {...whileHeld(hold)}
       onDragLeave={(event) => {
@@ -41,7 +40,7 @@ function NewTrackDropZone({ type, label, onCreateTrack }: ZoneProps) {
       )}
     >
       {label}
-    </button>
+    </PlainButton>
   )
 }
 

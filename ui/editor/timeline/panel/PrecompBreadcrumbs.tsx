@@ -1,6 +1,6 @@
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Icon } from '@/ui/shell/kit'
+import { Icon, PlainButton } from '@/ui/shell/kit'
 
 /** The way down to the open composition; nothing while it is not a nested one. */
 export function PrecompBreadcrumbs() {
@@ -24,14 +24,13 @@ export function PrecompBreadcrumbs() {
       {names.map((name, index) => (
         <span key={index} className="flex items-center gap-1">
           {index > 0 && <Icon name="chevron_right" size={14} className="text-muted" />}
-          <button
-            type="button"
+          <PlainButton
             disabled={index === names.length - 1}
             onClick={() => closeTo(index)}
             className="max-w-40 truncate rounded px-1 text-muted not-disabled:hover:bg-text/8 not-disabled:hover:text-text disabled:text-accent"
           >
             {name}
-          </button>
+          </PlainButton>
         </span>
       ))}
     </nav>

@@ -4,7 +4,15 @@ import { type TimelineTrack, type TrackType, trackKind } from '@/common/project'
 import { offerTrackFilter, useRunCommand } from '@/ui/editor/commands'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { cx, IconButton, type IconButtonProps, MenuButton, toggled, useOneStop } from '@/ui/shell/kit'
+import {
+  cx,
+  IconButton,
+  type IconButtonProps,
+  MenuButton,
+  PlainButton,
+  toggled,
+  useOneStop,
+} from '@/ui/shell/kit'
 import { Separator } from '../separator'
 import { useStage } from '../stage'
 import { SourcePatchButton } from '../track/SourcePatchButton'
@@ -112,9 +120,8 @@ export function TrackListHeaderBar({ tracks, filter, onFilter, onCreateTrack }: 
         // Few films have the others.
         if (index >= ALWAYS_SHOWN && count === 0 && !isActive) return null
         return (
-          <button
+          <PlainButton
             key={key}
-            type="button"
             title={`${title} (${count})`}
             aria-label={title}
             aria-pressed={isActive}
@@ -127,7 +134,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter, onCreateTrack }: 
           >
             {label}
             {count > 0 && ` ${count}`}
-          </button>
+          </PlainButton>
         )
       })}
       {filter.types.size > 0 && (

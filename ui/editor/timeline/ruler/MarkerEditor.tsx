@@ -1,7 +1,15 @@
 import { actionWith } from '@/common/editing'
 import { MARKER_CATEGORY_COLORS, markerColor } from '@/common/markers'
 import type { Marker, MarkerCategory } from '@/common/project'
-import { alone, cx, PopoverSurface, SmallButton, TextInput, usePopoverPosition } from '@/ui/shell/kit'
+import {
+  alone,
+  cx,
+  PlainButton,
+  PopoverSurface,
+  SmallButton,
+  TextInput,
+  usePopoverPosition,
+} from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 /** A small box under a marker's pin, whole wherever that lies in the window. Its edits show at once. */
@@ -40,9 +48,8 @@ export function MarkerEditor({ marker, x, onClose }: { marker: Marker; x: number
           {Object.entries(MARKER_CATEGORY_COLORS).map(([id, color]) => {
             const current = (marker.category ?? 'default') === id
             return (
-              <button
+              <PlainButton
                 key={id}
-                type="button"
                 aria-pressed={current}
                 onClick={() =>
                   dispatch(actionWith('SET_MARKER_CATEGORY', { markerId, category: id as MarkerCategory }))
@@ -54,7 +61,7 @@ export function MarkerEditor({ marker, x, onClose }: { marker: Marker; x: number
                 )}
               >
                 {id}
-              </button>
+              </PlainButton>
             )
           })}
         </div>

@@ -3,7 +3,7 @@ import { markerColor } from '@/common/markers'
 import type { Marker } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Emoji } from '@/ui/shell/fonts'
-import { alone, cx } from '@/ui/shell/kit'
+import { alone, cx, PlainButton } from '@/ui/shell/kit'
 import { HEADER_WIDTH, type ViewWindow } from '../geometry'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
@@ -98,8 +98,7 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
       style={{ left: x, '--pin': color } as React.CSSProperties}
       className="group/pin absolute inset-y-0 z-[21]"
     >
-      <button
-        type="button"
+      <PlainButton
         title={title}
         aria-label={title}
         // The selected clips would go with it.

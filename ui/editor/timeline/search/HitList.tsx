@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 import { searchTime, type TimelineSearchResult } from './search'
 
 const ROW = 28
@@ -40,9 +40,8 @@ export function HitList({ hits, current, onChoose }: Props) {
         {hits.slice(first, first + DRAWN_ROWS).map((hit, offset) => {
           const isCurrent = first + offset === current
           return (
-            <button
+            <PlainButton
               key={hit.clipId}
-              type="button"
               role="option"
               aria-selected={isCurrent}
               onClick={() => onChoose(first + offset)}
@@ -59,7 +58,7 @@ export function HitList({ hits, current, onChoose }: Props) {
               <span className="w-14 text-right font-mono text-[11px] text-muted">
                 {searchTime(hit.startTime)}
               </span>
-            </button>
+            </PlainButton>
           )
         })}
       </div>

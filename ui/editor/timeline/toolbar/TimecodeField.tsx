@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { formatSamples, formatTimecode, frameNumber, parseTimeInput } from '@/common/time'
 import { TextEntry } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, usePlayheadText } from '@/ui/editor/state'
+import { PlainButton } from '@/ui/shell/kit'
 
 const DIGITS = '0 1 2 3 4 5 6 7 8 9'
 
@@ -24,9 +25,8 @@ function TimecodeField({ label, format, fps, onCycleMode }: FieldProps) {
   }
   if (!isEditing) {
     return (
-      <button
+      <PlainButton
         ref={text}
-        type="button"
         title={`${label} — Click to cycle (TC / samples / frames). Double-click to edit.`}
         onClick={(event) => {
           if (event.detail > 1) return

@@ -3,7 +3,7 @@ import type { CommandId } from '@/common/menu'
 import { useRunCommand } from '@/ui/editor/commands'
 import { useEditor, usePlayheadStatus } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { cx, Icon, MenuButton, tickItem } from '@/ui/shell/kit'
+import { cx, Icon, MenuButton, PlainButton, tickItem } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
 import { ROOMY } from './fitting'
 import { PLAYBACK_RATES } from './rates'
@@ -66,15 +66,14 @@ export function TransportGroup({ facts, width }: Props) {
       {command('backspace', 'In/Out zurücksetzen', 'playback.clearInOut', {
         disabled: inPoint === null && outPoint === null,
       })}
-      <button
-        type="button"
+      <PlainButton
         title={playTitle}
         aria-label={playTitle}
         onClick={() => run('playback.play')}
         className="mx-1 flex size-9 shrink-0 items-center justify-center rounded-full bg-accent text-on-accent hover:opacity-90"
       >
         <Icon name={playing ? 'pause' : 'play'} size={22} filled />
-      </button>
+      </PlainButton>
       {fits(ROOMY) && button('stop', 'Stopp', playhead.stop)}
       {command('chevron_right', 'Step forward 1 frame', 'playback.nextFrame')}
       {command('skip_next', 'Go to end', 'playback.end')}

@@ -9,7 +9,7 @@ import {
 } from '@/common/project'
 import { removeTransitionActions } from '@/common/sfx'
 import { keyOf } from '@/ui/settings'
-import { alone, cx, goesByKey, Icon, menuItem, STILL_PX, useContextMenu } from '@/ui/shell/kit'
+import { alone, cx, goesByKey, Icon, menuItem, PlainButton, STILL_PX, useContextMenu } from '@/ui/shell/kit'
 import { pressEdgeUnder } from '../clipPress'
 import type { ViewWindow } from '../geometry'
 import { useStage } from '../stage'
@@ -123,9 +123,8 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
       const transition = transitionAtCut([track], cut)
       const name = transition && (transition.name || transition.type)
       return (
-        <button
+        <PlainButton
           key={cut.id}
-          type="button"
           data-cut-mark=""
           title={name ? `Übergang: ${name}` : 'Übergang hinzufügen'}
           aria-label={name ? `Übergang ${name} bearbeiten` : 'Übergang hinzufügen'}
@@ -150,7 +149,7 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
           )}
         >
           <Icon name="transitions" size={11} />
-        </button>
+        </PlainButton>
       )
     })
   return (

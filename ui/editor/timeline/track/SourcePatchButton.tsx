@@ -1,6 +1,6 @@
 import type { TimelineTrack } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 import { sourcePatchOf, togglePatch } from '../sourcePatch'
 
 interface Props {
@@ -18,8 +18,7 @@ export function SourcePatchButton({ track, allTracks, titles, className }: Props
   if (!patch) return null
   const title = (patched ? titles.patched : titles.free)(patch.label)
   return (
-    <button
-      type="button"
+    <PlainButton
       title={title}
       aria-label={title}
       aria-pressed={patched}
@@ -32,6 +31,6 @@ export function SourcePatchButton({ track, allTracks, titles, className }: Props
       )}
     >
       {patch.label}
-    </button>
+    </PlainButton>
   )
 }

@@ -1,6 +1,6 @@
 import { type DragEvent, memo, type ReactNode, useState } from 'react'
 import { holdsSounds, isMainTrack, type TimelineTrack, trackKind } from '@/common/project'
-import { cx, Icon, MenuButton, useContextMenu, useOneStop, whileHeld } from '@/ui/shell/kit'
+import { cx, Icon, MenuButton, PlainButton, useContextMenu, useOneStop, whileHeld } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { useStage } from '../stage'
 import { TrackLevelMeter } from './LevelMeter'
@@ -60,8 +60,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
     const on = track[name] === true
     const title = on ? take : set
     return (
-      <button
-        type="button"
+      <PlainButton
         title={title}
         aria-label={`${title}: ${track.name}`}
         aria-pressed={on}
@@ -72,7 +71,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
         )}
       >
         {letter}
-      </button>
+      </PlainButton>
     )
   }
   const layout = AUDIO_LAYOUTS.find(({ value }) => value === (track.audioTrackType ?? 'stereo'))
@@ -187,15 +186,14 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
           </label>
           <span className="flex-1" />
           {!isMainTrack(track) && !track.isMainAudioTrack && (
-            <button
-              type="button"
+            <PlainButton
               title="Spur löschen"
               aria-label={`Spur löschen: ${track.name}`}
               onClick={() => operations.onTrackDelete(track.id)}
               className="flex size-[18px] items-center justify-center rounded text-muted hover:bg-error-container hover:text-on-error-container"
             >
               <Icon name="delete" size={13} />
-            </button>
+            </PlainButton>
           )}
           <MenuButton
             title="Weitere Spur-Optionen"

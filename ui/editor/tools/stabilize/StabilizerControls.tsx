@@ -1,6 +1,16 @@
 import type { SteadySettings } from '@/common/motion'
 import type { TimelineClip } from '@/common/project'
-import { Button, cx, Icon, NumberSlider, ProgressBar, SelectField, SmallButton, Toggle } from '@/ui/shell/kit'
+import {
+  Button,
+  cx,
+  Icon,
+  NumberSlider,
+  PlainButton,
+  ProgressBar,
+  SelectField,
+  SmallButton,
+  Toggle,
+} from '@/ui/shell/kit'
 import { useStabilizer } from './useStabilizer'
 
 const MODES = [
@@ -22,10 +32,8 @@ function Modes({ settings, change }: Pick<Stabilizer, 'settings' | 'change'>) {
   return (
     <div role="radiogroup" aria-label="Stabilisierungsmodus" className="grid grid-cols-2 gap-2">
       {MODES.map(({ id, name, description }) => (
-        // biome-ignore lint/a11y/useSemanticElements: a card holds more than a radio button's text
-        <button
+        <PlainButton
           key={id}
-          type="button"
           role="radio"
           aria-checked={settings.mode === id}
           onClick={() => change({ mode: id })}
@@ -36,7 +44,7 @@ function Modes({ settings, change }: Pick<Stabilizer, 'settings' | 'change'>) {
         >
           <span className="block font-medium text-xs">{name}</span>
           <span className="block text-[11px] text-muted leading-4">{description}</span>
-        </button>
+        </PlainButton>
       ))}
     </div>
   )

@@ -1,5 +1,5 @@
 import type { GraphicComp } from '@/common/graphics'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { formatGraphicTimecode } from '../editing'
 import { dragComposition } from '../view'
 
@@ -23,8 +23,7 @@ export function CompositionListItem({
 }: CompositionListItemProps) {
   const { width, height, fps, duration } = item.comp
   return (
-    <button
-      type="button"
+    <PlainButton
       draggable
       aria-current={active || undefined}
       aria-pressed={highlighted}
@@ -50,6 +49,6 @@ export function CompositionListItem({
           {width}×{height} · {rateLabel(fps)} · {formatGraphicTimecode(duration, fps)}
         </span>
       </span>
-    </button>
+    </PlainButton>
   )
 }

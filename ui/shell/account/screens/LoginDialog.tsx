@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { platformBridge } from '@/ui/shell/bridge'
-import { Button, DialogFooter, Icon, useTask } from '@/ui/shell/kit'
+import { Button, DialogFooter, Icon, PlainButton, useTask } from '@/ui/shell/kit'
 import { accountHome } from '../cloud'
 import type { AuthError } from '../errors'
 import { hasGoogleSignIn } from '../google'
@@ -140,15 +140,14 @@ export function LoginDialog(props: LoginDialogProps) {
           <div className="flex items-center gap-3 text-xs text-muted before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
             or
           </div>
-          <button
-            type="button"
+          <PlainButton
             disabled={busy}
             onClick={continueWithGoogle}
             className="flex h-11 w-full items-center justify-center gap-2.5 rounded-full bg-text/8 text-[13px] font-semibold not-disabled:hover:bg-text/12 disabled:opacity-50"
           >
             {google.busy ? <Icon name="progress_activity" className="animate-spin" /> : <GoogleMark />}
             {google.busy ? 'Connecting…' : 'Continue with Google'}
-          </button>
+          </PlainButton>
         </>
       )}
     </AccountScreen>

@@ -1,5 +1,5 @@
 import type { ComponentProps, InputHTMLAttributes, ReactNode } from 'react'
-import { FIELD_LABEL_CLASS, inputClass, Modal } from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, inputClass, Modal, PlainButton } from '@/ui/shell/kit'
 
 /** A dialog in an empty window: nothing lies behind it. */
 export const AccountScreen = (props: ComponentProps<typeof Modal>) => (
@@ -61,8 +61,7 @@ export function Field({
 }
 
 export const LinkButton = (props: { onClick: () => void; disabled?: boolean; children: ReactNode }) => (
-  <button
-    type="button"
+  <PlainButton
     {...props}
     className="rounded text-[13px] font-medium text-accent not-disabled:hover:underline disabled:opacity-50"
   />

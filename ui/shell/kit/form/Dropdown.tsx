@@ -1,5 +1,5 @@
 import { type ButtonHTMLAttributes, isValidElement, type ReactNode, useState } from 'react'
-import { MenuRow } from '../buttons'
+import { MenuRow, PlainButton } from '../buttons'
 import { cx } from '../classes'
 import { Icon } from '../icons/Icon'
 import { MenuHeading } from '../popover/Menu'
@@ -66,8 +66,7 @@ export function Dropdown<Value = string>({
     asText(selected?.title, selected?.selectedLabel, selected?.label, selected ? undefined : placeholder)
   return (
     <>
-      <button
-        type="button"
+      <PlainButton
         {...rest}
         ref={popover.triggerRef}
         disabled={disabled}
@@ -95,7 +94,7 @@ export function Dropdown<Value = string>({
           {selected ? (selected.selectedLabel ?? selected.label) : placeholder}
         </span>
         <Icon name="expand_more" size={16} className="text-muted" />
-      </button>
+      </PlainButton>
       <PopoverSurface
         popover={popover}
         className={cx('max-w-[calc(100vw-16px)] overflow-y-auto p-1', width)}

@@ -1,5 +1,6 @@
 import { createContext, type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
+import { PlainButton } from '../buttons'
 import { cx } from '../classes'
 import { leaveBeforePress } from './leaveBeforePress'
 import { type NumberFormat, shownNumber, typedNumber } from './numberText'
@@ -96,8 +97,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
 
   if (text === null)
     return (
-      <button
-        type="button"
+      <PlainButton
         ref={(button) => {
           if (returnFocus.current) button?.focus()
           returnFocus.current = false
@@ -117,7 +117,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
         )}
       >
         {mixed ? '—' : Number(number) === 0 && props.zeroLabel ? props.zeroLabel : `${shown}${unit}`}
-      </button>
+      </PlainButton>
     )
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { PlainButton } from '../buttons'
 import { cx } from '../classes'
 import { Icon } from '../icons/Icon'
 
@@ -41,8 +42,7 @@ export function SearchField({
         className="h-8 w-full rounded-full border border-transparent bg-text/6 pr-3 pl-8 text-ellipsis not-placeholder-shown:pr-8 text-[13px] outline-none transition-colors placeholder:text-muted hover:bg-text/8 focus:border-accent"
       />
       {value && (
-        <button
-          type="button"
+        <PlainButton
           aria-label="Suche löschen"
           title="Suche löschen"
           className="absolute right-1.5 grid size-5 place-items-center rounded-full text-muted hover:bg-text/10 hover:text-text"
@@ -52,7 +52,7 @@ export function SearchField({
           }}
         >
           ×
-        </button>
+        </PlainButton>
       )}
     </div>
   )

@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useState } from 'react'
+import { PlainButton } from '../buttons'
 import { cx, FIELD_LABEL_CLASS, inputClass } from '../classes'
 import { Icon } from '../icons/Icon'
 import { PopoverSurface } from '../popover/Popover'
@@ -47,8 +48,7 @@ export function SearchablePicker(props: SearchablePickerProps) {
         {props.renderTrigger ? (
           props.renderTrigger({ open, toggle })
         ) : (
-          <button
-            type="button"
+          <PlainButton
             disabled={props.disabled}
             aria-haspopup="dialog"
             aria-expanded={open}
@@ -68,7 +68,7 @@ export function SearchablePicker(props: SearchablePickerProps) {
               </span>
             )}
             <Icon name="expand_more" size={16} className="text-muted" />
-          </button>
+          </PlainButton>
         )}
       </div>
       <PopoverSurface popover={popover} width={width} role="dialog" className="flex flex-col overflow-hidden">
@@ -111,9 +111,8 @@ function PickerHead(props: SearchablePickerProps) {
           )}
         >
           {props.categories.map(({ id, label }) => (
-            <button
+            <PlainButton
               key={id}
-              type="button"
               aria-pressed={id === props.activeCategory}
               onClick={() => props.onCategoryChange?.(id)}
               className={cx(
@@ -124,7 +123,7 @@ function PickerHead(props: SearchablePickerProps) {
               )}
             >
               {label}
-            </button>
+            </PlainButton>
           ))}
         </div>
       )}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useId } from 'react'
+import { PlainButton } from '../buttons'
 import { cx } from '../classes'
 
 /** What can be chosen, from its labels by their values. */
@@ -32,8 +33,7 @@ export function Toggle({
   ariaLabel,
 }: ToggleProps) {
   return (
-    <button
-      type="button"
+    <PlainButton
       role="switch"
       aria-checked={checked}
       aria-label={ariaLabel}
@@ -60,7 +60,7 @@ export function Toggle({
           )}
         />
       </span>
-    </button>
+    </PlainButton>
   )
 }
 
@@ -130,10 +130,8 @@ export function SegmentedControl<Value extends string | number | boolean>({
       className={cx('inline-flex h-8 rounded-lg bg-text/6 p-0.5', disabled && 'opacity-40', className)}
     >
       {options.map((option, index) => (
-        // biome-ignore lint/a11y/useSemanticElements: a button takes any content and look
-        <button
+        <PlainButton
           key={`${group}${index}`}
-          type="button"
           role="radio"
           aria-checked={index === current}
           tabIndex={index === Math.max(current, 0) ? 0 : -1}
@@ -150,7 +148,7 @@ export function SegmentedControl<Value extends string | number | boolean>({
           )}
         >
           {option.label}
-        </button>
+        </PlainButton>
       ))}
     </div>
   )

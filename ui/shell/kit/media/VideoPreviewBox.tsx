@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { IconButton } from '../buttons'
+import { IconButton, PlainButton } from '../buttons'
 import { cx } from '../classes'
 import { Icon } from '../icons/Icon'
 import { cleanupVideoElement } from './cleanupVideoElement'
@@ -98,14 +98,13 @@ export function VideoPreviewBox(props: VideoPreviewBoxProps) {
         }}
       />
       {trouble === 'released' && (
-        <button
-          type="button"
+        <PlainButton
           onClick={reload}
           className="absolute inset-0 flex flex-col items-center justify-center gap-2 bg-surface/80 text-[13px] text-muted hover:text-text"
         >
           <Icon name="refresh" size={24} />
           Wiedergabe wurde angehalten — erneut laden
-        </button>
+        </PlainButton>
       )}
       {trouble === 'failed' && (
         <div className="absolute inset-0 flex flex-col items-center justify-center gap-2 bg-surface px-4 text-center text-[13px] text-muted">

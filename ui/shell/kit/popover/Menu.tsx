@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
-import { IconButton, type IconButtonProps, MenuRow } from '../buttons'
+import { IconButton, type IconButtonProps, MenuRow, PlainButton } from '../buttons'
 import { cx, FLOATING_CLASS } from '../classes'
 import { Icon } from '../icons/Icon'
 import { useMenuKeys } from './menuKeys'
@@ -267,15 +267,14 @@ export function MenuButton({
   return (
     <>
       {children ? (
-        <button
-          type="button"
+        <PlainButton
           title={button.title}
           aria-label={button['aria-label']}
           className={button.className}
           {...trigger}
         >
           {children}
-        </button>
+        </PlainButton>
       ) : (
         <IconButton icon="more_vert" {...button} active={active ?? open} {...trigger} />
       )}

@@ -15,7 +15,7 @@ import {
 import { loadChatList } from '@/making/chat/storage'
 import { whyNotLocal } from '@/making/generation'
 import { useProjectFolders } from '@/ui/projects'
-import { cx, Icon, Toggle, useLoaded } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, Toggle, useLoaded } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { filmOf } from '../../hook'
 import { EngineRows, FilmLookRow, ImageRow } from './EngineRows'
@@ -161,8 +161,7 @@ export default function AutoBriefForm({
       aria-label="Auto-Video"
       className="flex min-h-0 flex-col rounded-xl border border-line bg-surface-2"
     >
-      <button
-        type="button"
+      <PlainButton
         aria-expanded={isOpen}
         title={isOpen ? 'Einstellungen einklappen' : 'Einstellungen einblenden'}
         className="flex h-9 w-full shrink-0 items-center gap-2 px-3 text-left text-[13px]"
@@ -174,7 +173,7 @@ export default function AutoBriefForm({
           {!isOpen && summary(brief, facts, series)}
         </span>
         {facts.problem && <Icon name="warning" size={16} className="text-warning" />}
-      </button>
+      </PlainButton>
       {isOpen && isMaking && (
         <p className="px-3 pb-2 text-warning text-xs">
           Das gilt erst für den nächsten Film. Was am jetzigen anders sein soll, schreib in den Chat.

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { CAPTION_DEFAULTS, CAPTION_POSITIONS, type SubtitleStyle } from '@/common/captions'
 import { ColorRow } from '@/ui/editor/kit'
-import { ChoiceRow, Icon, InlineNumberField, Slider } from '@/ui/shell/kit'
+import { ChoiceRow, Icon, InlineNumberField, PlainButton, Slider } from '@/ui/shell/kit'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
 const POSITIONS = CAPTION_POSITIONS.map(({ id, label }) => ({ value: id as string, label }))
@@ -33,15 +33,14 @@ export function SubtitleStyleRows({ brief, onChange, disabled }: RowProps) {
   const change = (part: SubtitleStyle) => onChange({ subtitleStyle: { ...style, ...part } })
   return (
     <div>
-      <button
-        type="button"
+      <PlainButton
         aria-expanded={isOpen}
         className="flex h-8 items-center gap-1 text-muted text-xs hover:text-text"
         onClick={() => setOpen(!isOpen)}
       >
         <Icon name={isOpen ? 'expand_less' : 'expand_more'} size={16} />
         Untertitel-Stil
-      </button>
+      </PlainButton>
       {isOpen && (
         <div className="pl-5">
           <Amount

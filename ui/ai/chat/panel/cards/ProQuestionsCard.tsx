@@ -1,6 +1,6 @@
 import { type MessageOf, type QuestionsDecision, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
-import { cx, inputClass, SmallButton } from '@/ui/shell/kit'
+import { cx, inputClass, PlainButton, SmallButton } from '@/ui/shell/kit'
 import type { CardProps } from '../useChatActions'
 import { useDraft } from '../useDraft'
 import { CardFrame } from './CardFrame'
@@ -51,9 +51,8 @@ function QuestionsForm({ message, onProQuestionsAnswer }: CardProps<'pro_questio
             {options.map((option) => {
               const isChosen = chosen[id] === option.id && !own[id]?.trim()
               return (
-                <button
+                <PlainButton
                   key={option.id}
-                  type="button"
                   aria-pressed={isChosen}
                   title={option.id === suggested ? 'Das würde Auto wählen' : undefined}
                   onClick={() => choose(id, option.id)}
@@ -64,7 +63,7 @@ function QuestionsForm({ message, onProQuestionsAnswer }: CardProps<'pro_questio
                 >
                   {option.label}
                   {option.id === suggested && ' ·'}
-                </button>
+                </PlainButton>
               )
             })}
           </div>

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { MessageOf, StepStatus, ToolCallLine } from '@/making/chat/messages'
 import { RunProgressBar, RunStatusIcon, runCount } from '@/ui/ai/runs'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { RunElapsedBadge } from './RunElapsedBadge'
 import { isInterruptedByRestart, stepDisplayLabel } from './steps'
@@ -77,9 +77,9 @@ function RunStepCard({ message, status = message.status ?? 'running', children }
       )}
     >
       {canOpen ? (
-        <button type="button" aria-expanded={isOpen} className={row} onClick={() => setOpen(!isOpen)}>
+        <PlainButton aria-expanded={isOpen} className={row} onClick={() => setOpen(!isOpen)}>
           {head}
-        </button>
+        </PlainButton>
       ) : (
         <div className={row}>{head}</div>
       )}

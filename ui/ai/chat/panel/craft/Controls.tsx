@@ -1,5 +1,5 @@
 import type { CraftQuestion } from '@/making/runs'
-import { cx, Slider } from '@/ui/shell/kit'
+import { cx, PlainButton, Slider } from '@/ui/shell/kit'
 
 export type ControlValues = Readonly<Record<string, unknown>>
 
@@ -13,9 +13,8 @@ export const CraftControls = ({ controls, values, onChange }: CraftControlsProps
   <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
     {controls.map(({ id, type, label, min = 0, max = 100, step = 1 }) =>
       type === 'toggle' ? (
-        <button
+        <PlainButton
           key={id}
-          type="button"
           aria-pressed={values[id] === true}
           onClick={() => onChange(id, values[id] !== true)}
           className={cx(
@@ -24,7 +23,7 @@ export const CraftControls = ({ controls, values, onChange }: CraftControlsProps
           )}
         >
           {label}
-        </button>
+        </PlainButton>
       ) : (
         <Slider
           key={id}

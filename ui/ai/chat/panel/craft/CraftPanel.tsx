@@ -1,6 +1,6 @@
 import { QUESTION_KIND_ICONS } from '@/making/chat/pieces'
 import { craftQuestionBroker, type RunJob } from '@/making/runs'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { orderOf, questionInView, turnedTo } from '../../hook'
 import { QuestionForm } from './QuestionForm'
@@ -27,9 +27,8 @@ export function CraftPanel({ run }: { run: RunJob | null }) {
             className="flex"
           >
             {questions.map((other, index) => (
-              <button
+              <PlainButton
                 key={other.id}
-                type="button"
                 role="tab"
                 aria-selected={other === question}
                 aria-label={`Frage ${index + 1}: ${other.question}`}
@@ -40,7 +39,7 @@ export function CraftPanel({ run }: { run: RunJob | null }) {
                 <span
                   className={cx('size-2 rounded-full', other === question ? 'bg-accent' : 'bg-text/25')}
                 />
-              </button>
+              </PlainButton>
             ))}
           </div>
         )}

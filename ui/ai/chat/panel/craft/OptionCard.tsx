@@ -1,7 +1,7 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
 import { fontFamilyStack } from '@/common/fonts'
 import type { CraftOption } from '@/making/runs'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 
 /** Enough to judge a font by. */
 const specimenOf = (text = '') => text.trim().split(/\s+/).slice(0, 2).join(' ') || 'Aa Bb 123'
@@ -41,8 +41,7 @@ interface OptionCardProps {
 export function OptionCard({ option, isWide, specimen, isSelected, isPlaying, ...on }: OptionCardProps) {
   const { label, detail, fontFamily, sample } = option
   return (
-    <button
-      type="button"
+    <PlainButton
       role="option"
       aria-selected={isSelected}
       onClick={on.onPick}
@@ -63,6 +62,6 @@ export function OptionCard({ option, isWide, specimen, isSelected, isPlaying, ..
       <span className="w-full font-medium wrap-anywhere">{label}</span>
       {detail && <span className="w-full text-[11px] text-muted wrap-anywhere">{detail}</span>}
       {sample && <PlayControl isPlaying={isPlaying} onPlay={on.onPlay} />}
-    </button>
+    </PlainButton>
   )
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MessageOf, StoredAttachment } from '@/making/chat/messages'
-import { Icon, VideoLightbox } from '@/ui/shell/kit'
+import { Icon, PlainButton, VideoLightbox } from '@/ui/shell/kit'
 
 const CHIP =
   'flex h-11 max-w-56 items-center gap-2 overflow-hidden rounded-lg border border-line bg-surface-2 pr-3 text-xs'
@@ -25,14 +25,9 @@ function Chip({ attachment, onView }: { attachment: StoredAttachment; onView: (u
   )
   if (!url) return <div className={CHIP}>{content}</div>
   return (
-    <button
-      type="button"
-      title="Ansehen"
-      className={`${CHIP} hover:border-text/30`}
-      onClick={() => onView(url)}
-    >
+    <PlainButton title="Ansehen" className={`${CHIP} hover:border-text/30`} onClick={() => onView(url)}>
       {content}
-    </button>
+    </PlainButton>
   )
 }
 

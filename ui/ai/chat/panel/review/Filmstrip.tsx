@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { type ReviewEntry, VOICE_SAMPLE } from './entries'
 import type { Marking } from './marking'
 
@@ -32,10 +32,9 @@ export function Filmstrip({ entries, index, onIndex, marking }: FilmstripProps) 
           const isDeleted = marking.deleted.includes(entry.itemId)
           const isMarked = Boolean(marking.marks[entry.itemId]) && !isDeleted
           return (
-            <button
+            <PlainButton
               key={`${entry.itemId} ${entry.address}`}
               ref={place === index ? current : undefined}
-              type="button"
               title={[entry.group, entry.label].filter(Boolean).join(' — ')}
               aria-current={place === index}
               onClick={() => onIndex(place)}
@@ -52,7 +51,7 @@ export function Filmstrip({ entries, index, onIndex, marking }: FilmstripProps) 
                 <Icon name={entry.kind === 'audio' ? 'graphic_eq' : 'movie'} size={20} />
               )}
               {isMarked && <Icon name="flag" size={14} className="absolute top-0.5 right-0.5 text-error" />}
-            </button>
+            </PlainButton>
           )
         })}
       </div>

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import type { ReviewItem } from '@/making/chat/messages'
-import { cx, Icon, IconButton, inputClass, SmallButton } from '@/ui/shell/kit'
+import { cx, Icon, IconButton, inputClass, PlainButton, SmallButton } from '@/ui/shell/kit'
 import { addressOf, preciseTime } from './entries'
 import { kindIcon, MarkButtons, type Marking, Tag } from './marking'
 
@@ -20,9 +20,8 @@ function Pictures({ item, onView }: Pick<ReviewItemCardProps, 'item' | 'onView'>
         const address = addressOf(image)
         if (!address) return null
         return (
-          <button
+          <PlainButton
             key={address}
-            type="button"
             title="Im Großformat ansehen"
             className={cx('text-left', image.wide && 'col-span-full')}
             onClick={() => onView(id, address)}
@@ -33,7 +32,7 @@ function Pictures({ item, onView }: Pick<ReviewItemCardProps, 'item' | 'onView'>
               className={cx('w-full rounded-md object-cover', image.wide ? 'aspect-video' : 'aspect-square')}
             />
             {image.label && <span className="text-[11px] text-muted">{image.label}</span>}
-          </button>
+          </PlainButton>
         )
       })}
     </div>

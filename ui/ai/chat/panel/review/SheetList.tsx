@@ -1,5 +1,5 @@
 import type { ReviewAnswer, ReviewItem } from '@/making/chat/messages'
-import { Button, cx, Icon } from '@/ui/shell/kit'
+import { Button, cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { addressOf } from './entries'
 import { kindIcon, type Marking, Tag } from './marking'
 
@@ -24,8 +24,7 @@ export function SheetList({ items, answer, marking: { marks, deleted }, onView }
           const isMarked = Boolean(marks[id]) || answer?.flags.some(({ itemId }) => itemId === id)
           return (
             <li key={id}>
-              <button
-                type="button"
+              <PlainButton
                 title="Im Fenster ansehen, markieren oder löschen"
                 onClick={() => onView(id)}
                 className="flex h-8 w-full items-center gap-2 rounded-md px-2 text-left hover:bg-text/8"
@@ -36,7 +35,7 @@ export function SheetList({ items, answer, marking: { marks, deleted }, onView }
                 {changed && <Tag>neu</Tag>}
                 {isMarked && !isDeleted && <Tag>markiert</Tag>}
                 {isDeleted && <Tag>gelöscht</Tag>}
-              </button>
+              </PlainButton>
             </li>
           )
         })}

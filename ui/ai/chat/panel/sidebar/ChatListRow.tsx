@@ -1,5 +1,5 @@
 import type { ChatListEntry } from '@/making/chat/storage'
-import { cx, Icon, IconButton } from '@/ui/shell/kit'
+import { cx, Icon, IconButton, PlainButton } from '@/ui/shell/kit'
 import { relativeChatTime } from './relativeChatTime'
 
 interface ChatListRowProps {
@@ -15,8 +15,7 @@ export function ChatListRow({ chat, isActive, onOpen, onDelete }: ChatListRowPro
   const more = chat.preview || (chat.title === name ? '' : chat.title)
   return (
     <li className={cx('group relative rounded-lg hover:bg-text/6', isActive && 'bg-accent/12')}>
-      <button
-        type="button"
+      <PlainButton
         title={chat.projectPath || name}
         aria-current={isActive || undefined}
         onClick={onOpen}
@@ -30,7 +29,7 @@ export function ChatListRow({ chat, isActive, onOpen, onDelete }: ChatListRowPro
             <span className="shrink-0">{relativeChatTime(chat.timestamp)}</span>
           </span>
         </span>
-      </button>
+      </PlainButton>
       {onDelete ? (
         <IconButton
           icon="delete"

@@ -1,6 +1,6 @@
 import { type DragEvent, useRef, useState } from 'react'
 import { acceptedMediaKinds } from '@/making/chat/pieces'
-import { cx, Icon, whileHeld } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { FilledSlot } from './FilledSlot'
 import type { AttachmentSlotItem } from './types'
 
@@ -59,8 +59,7 @@ export function AttachmentSlot(props: AttachmentSlotProps) {
           target.value = ''
         }}
       />
-      <button
-        type="button"
+      <PlainButton
         aria-label={`${label} hochladen`}
         title={hint}
         disabled={disabled}
@@ -86,7 +85,7 @@ export function AttachmentSlot(props: AttachmentSlotProps) {
         <Icon name="add" size={16} className={props.accent === 'cyan' ? 'text-accent' : 'text-muted'} />
         {label}
         {hint && <span className="max-w-40 truncate text-muted hidden @xl:inline">{hint}</span>}
-      </button>
+      </PlainButton>
     </>
   )
 }

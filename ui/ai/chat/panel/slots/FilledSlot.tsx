@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
-import { cx, Icon, ImageLightbox, SmallIconButton, Spinner, VideoLightbox } from '@/ui/shell/kit'
+import { cx, Icon, ImageLightbox, PlainButton, SmallIconButton, Spinner, VideoLightbox } from '@/ui/shell/kit'
 import type { AttachmentSlotItem } from './types'
 
 const pathOf = ({ file, sourcePath }: AttachmentSlotItem): string | null =>
@@ -36,8 +36,7 @@ export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: 
   }
   return (
     <div className="flex h-10 max-w-72 items-center gap-2 overflow-hidden rounded-lg border border-line bg-surface-1 pr-1 text-xs">
-      <button
-        type="button"
+      <PlainButton
         title="Ansehen"
         aria-label={`${fileName} ansehen`}
         disabled={!pathOf(item) && !item.file}
@@ -58,7 +57,7 @@ export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: 
             {isWorking ? <Spinner inline size={16} /> : <Icon name="error" className="text-error" />}
           </span>
         )}
-      </button>
+      </PlainButton>
       {saved && (
         <span title={hint} className="grid shrink-0">
           <Icon name="bookmark" size={14} className="text-accent" />
@@ -73,15 +72,14 @@ export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: 
       {isWorking && <span className="shrink-0 text-muted">wird angesehen…</span>}
       {state === 'ready' && <Icon name="check" size={16} className="text-success" />}
       {state === 'error' && onRetry && (
-        <button
-          type="button"
+        <PlainButton
           title={errorMessage || 'Vorbereitung fehlgeschlagen'}
           aria-label={`${fileName} erneut vorbereiten`}
           className="shrink-0 text-error underline"
           onClick={onRetry}
         >
           Wiederholen
-        </button>
+        </PlainButton>
       )}
       <SmallIconButton
         icon="close"

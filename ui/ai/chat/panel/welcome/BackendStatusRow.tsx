@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { copyToClipboard, cx, Icon } from '@/ui/shell/kit'
+import { copyToClipboard, cx, Icon, PlainButton } from '@/ui/shell/kit'
 import {
   BACKEND_LABELS,
   type BackendId,
@@ -44,15 +44,14 @@ function BackendErrorDetails({ label, reason, fields }: BackendErrorDetailsProps
     <div className="flex flex-col gap-2 px-4 pb-3 text-xs">
       <div className="flex items-center justify-between">
         <h4 className="font-medium">Vollständige Meldung</h4>
-        <button
-          type="button"
+        <PlainButton
           title="In Zwischenablage kopieren"
           className="flex items-center gap-1 rounded-full px-2 py-1 text-muted hover:bg-text/8 hover:text-text"
           onClick={() => void copy()}
         >
           <Icon name={isCopied ? 'check' : 'content_copy'} size={14} />
           {isCopied ? 'Kopiert' : 'Kopieren'}
-        </button>
+        </PlainButton>
       </div>
       <pre className="whitespace-pre-wrap select-text wrap-anywhere">{reason || '(keine)'}</pre>
       {fields.map((field) => (
@@ -112,9 +111,9 @@ export function BackendStatusRow({ id, status, loading }: BackendStatusRowProps)
   return (
     <div>
       {canOpen ? (
-        <button type="button" aria-expanded={isOpen} className={row} onClick={() => setOpen(!isOpen)}>
+        <PlainButton aria-expanded={isOpen} className={row} onClick={() => setOpen(!isOpen)}>
           {content}
-        </button>
+        </PlainButton>
       ) : (
         <div className={row}>{content}</div>
       )}

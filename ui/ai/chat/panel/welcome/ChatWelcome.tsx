@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import type { ChatModeId } from '@/making/chat/modes'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { BackendStatusRow } from './BackendStatusRow'
 import { EXAMPLE_PROMPTS, GRAPHIC_PROMPTS, PRO_MODE_STEPS } from './prompts'
 import { BACKEND_IDS, type BackendReport, statusMeta } from './status'
@@ -23,8 +23,7 @@ function CollapsibleRow({
   const [isOpen, setOpen] = useState(defaultOpen)
   return (
     <section className="rounded-xl border border-line">
-      <button
-        type="button"
+      <PlainButton
         aria-expanded={isOpen}
         className="flex h-10 w-full items-center gap-2 px-3 text-left text-[13px]"
         onClick={() => setOpen(!isOpen)}
@@ -32,7 +31,7 @@ function CollapsibleRow({
         <Icon name="chevron_right" className={cx('text-muted transition-transform', isOpen && 'rotate-90')} />
         <span className="flex-1 font-medium">{label}</span>
         <span className={cx('text-xs', isError ? 'text-error' : 'text-muted')}>{meta}</span>
-      </button>
+      </PlainButton>
       {isOpen && <div className="pb-2">{children}</div>}
     </section>
   )
@@ -75,15 +74,14 @@ export function ChatWelcome(props: ChatWelcomeProps) {
         {onUsePrompt && (
           <div className="grid grid-cols-[repeat(auto-fit,minmax(min(300px,100%),1fr))] gap-2">
             {(isGraphic ? GRAPHIC_PROMPTS : EXAMPLE_PROMPTS).map(({ icon, text }) => (
-              <button
+              <PlainButton
                 key={icon}
-                type="button"
                 onClick={() => onUsePrompt(text)}
                 className="flex gap-3 rounded-xl border border-line p-3 text-left text-[13px] text-muted transition-colors hover:border-text/25 hover:text-text"
               >
                 <Icon name={icon} size={20} className="shrink-0 text-accent" />
                 {text}
-              </button>
+              </PlainButton>
             ))}
           </div>
         )}

@@ -6,7 +6,7 @@ import { useRunCommand } from '@/ui/editor/commands'
 import { TextEntry } from '@/ui/editor/kit'
 import { useStoreSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { Icon, SmallButton } from '@/ui/shell/kit'
+import { Icon, PlainButton, SmallButton } from '@/ui/shell/kit'
 import { CommandButton } from '../CommandButton'
 import type { SourceScrubBarProps } from './ScrubBar'
 import type { SourceTransport } from './transport'
@@ -49,8 +49,7 @@ function SourceTime({ transport }: { transport: SourceTransport }) {
       />
     )
   return (
-    <button
-      type="button"
+    <PlainButton
       title="Doppelklick, um eine Zeit einzugeben"
       // The second click, or Enter.
       onClick={({ detail }) => detail !== 1 && setEditing(true)}
@@ -58,7 +57,7 @@ function SourceTime({ transport }: { transport: SourceTransport }) {
       data-testid="source-timecode"
     >
       {text}
-    </button>
+    </PlainButton>
   )
 }
 

@@ -1,4 +1,4 @@
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { CURVE_COLOURS, colourOf } from '../model/colours'
 import type { GraphEntry } from '../model/entries'
 
@@ -22,8 +22,7 @@ export const EntryList = ({ entries, hidden, onToggle }: EntryListProps) => (
               {layerName}
             </h3>
           )}
-          <button
-            type="button"
+          <PlainButton
             aria-pressed={isShown}
             title={isShown ? 'Ausblenden' : 'Einblenden'}
             onClick={() => onToggle(id)}
@@ -41,7 +40,7 @@ export const EntryList = ({ entries, hidden, onToggle }: EntryListProps) => (
             ))}
             <span className="min-w-0 flex-1 truncate">{name}</span>
             <Icon name={isShown ? 'visibility' : 'visibility_off'} size={14} className="text-muted" />
-          </button>
+          </PlainButton>
         </div>
       )
     })}

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { gradientCss, parseGradientStops } from '@/common/graphics'
 import { GradientEditor } from '@/ui/editor/kit'
-import { PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { PlainButton, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
 import { useGestureTransaction } from '../../editing'
 import type { EditorProps } from '../values/types'
 import { useShownValue } from '../values/useShownValue'
@@ -19,9 +19,8 @@ export function GradientStopsField({ property, name, set, locked }: EditorProps)
   return (
     <>
       <ValueLabel name={name} />
-      <button
+      <PlainButton
         ref={popover.triggerRef}
-        type="button"
         title={label}
         aria-label={label}
         aria-haspopup="dialog"

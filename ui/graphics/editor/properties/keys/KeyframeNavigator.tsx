@@ -1,5 +1,5 @@
 import { type FrameRate, type GraphicLeaf, valuesEqual } from '@/common/graphics'
-import { Icon } from '@/ui/shell/kit'
+import { Icon, PlainButton } from '@/ui/shell/kit'
 import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore, useGraphicView } from '../../view'
 import { KeyframeGlyph } from './KeyframeGlyph'
@@ -36,8 +36,7 @@ export function KeyframeNavigator(props: KeyframeNavigatorProps) {
   }
   const label = current ? 'Keyframe entfernen' : 'Keyframe hinzufügen'
   const step = (name: string, icon: string, key: typeof next) => (
-    <button
-      type="button"
+    <PlainButton
       title={name}
       aria-label={name}
       disabled={!key}
@@ -45,21 +44,14 @@ export function KeyframeNavigator(props: KeyframeNavigatorProps) {
       className={BUTTON}
     >
       <Icon name={icon} size={14} />
-    </button>
+    </PlainButton>
   )
   return (
     <span className="flex w-12 shrink-0 items-center">
       {step('Vorheriger Keyframe', 'chevron_left', previous)}
-      <button
-        type="button"
-        title={label}
-        aria-label={label}
-        disabled={disabled}
-        onClick={toggle}
-        className={BUTTON}
-      >
+      <PlainButton title={label} aria-label={label} disabled={disabled} onClick={toggle} className={BUTTON}>
         <KeyframeGlyph kind="linear" hollow={!current} size={10} />
-      </button>
+      </PlainButton>
       {step('Nächster Keyframe', 'chevron_right', next)}
     </span>
   )

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { counted } from '@/common/basics'
-import { inputClass, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
+import { inputClass, PlainButton, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 import { editKey } from './editKey'
 import type { EditorProps } from './types'
 import { useShownValue } from './useShownValue'
@@ -28,9 +28,8 @@ export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
   return (
     <>
       <ValueLabel name={name} />
-      <button
+      <PlainButton
         ref={popover.triggerRef}
-        type="button"
         title={text}
         aria-label={name}
         aria-haspopup="dialog"
@@ -44,7 +43,7 @@ export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
         className="h-6 w-35 shrink-0 truncate rounded-md bg-text/5 px-1.5 text-left text-xs not-disabled:hover:bg-text/10 disabled:opacity-40"
       >
         {sourceTextSummary(text) || ' '}
-      </button>
+      </PlainButton>
       <PopoverSurface
         popover={popover}
         role="dialog"

@@ -2,6 +2,7 @@ import { memo, type PointerEvent } from 'react'
 import { type GraphicKey, type KeyRef, keyRefsOf, keysForEditing } from '@/common/graphics'
 import { shallowEqual } from '@/common/store'
 import { hasModifier } from '@/ui/editor/curves'
+import { PlainButton } from '@/ui/shell/kit'
 import { KeyframeGlyph, type KeyGlyphKind, type PropertyRow } from '../../properties'
 import { graphicViewStore, useGraphicView } from '../../view'
 import { dragInFrames } from '../axis/dragInFrames'
@@ -70,9 +71,8 @@ export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: K
     if (x < -GLYPH || x > laneWidth + GLYPH) return null
     const isSelected = selected.includes(key.id)
     return (
-      <button
+      <PlainButton
         key={key.id}
-        type="button"
         aria-label="Keyframe"
         aria-pressed={isSelected}
         data-key={key.id}
@@ -98,7 +98,7 @@ export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: K
         style={{ left: x }}
       >
         <KeyframeGlyph kind={glyphKind(row, key)} selected={isSelected} />
-      </button>
+      </PlainButton>
     )
   })
 })

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { GraphicLayer } from '@/common/graphics'
 import { TextEntry } from '@/ui/editor/kit'
+import { PlainButton } from '@/ui/shell/kit'
 import { useDesk } from '../desk'
 
 export function LayerNameField({ layer }: { layer: GraphicLayer }) {
@@ -9,8 +10,7 @@ export function LayerNameField({ layer }: { layer: GraphicLayer }) {
   const { id, name, switches } = layer
   if (!isTyping)
     return (
-      <button
-        type="button"
+      <PlainButton
         data-grabs=""
         title={`${name} — Doppelklick zum Umbenennen`}
         disabled={switches.locked}
@@ -19,7 +19,7 @@ export function LayerNameField({ layer }: { layer: GraphicLayer }) {
         className="min-w-0 flex-1 truncate text-left text-xs"
       >
         {name}
-      </button>
+      </PlainButton>
     )
   return (
     <TextEntry

@@ -1,6 +1,6 @@
 import { type DragEvent, memo, type PointerEvent, useState } from 'react'
 import { type GraphicCompBody, type GraphicLayer, takesEffects } from '@/common/graphics'
-import { cx, Icon, whileHeld } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { graphicViewStore, hasEffect } from '../../view'
 import { dropEffect } from '../addEffect'
 import { useDesk } from '../desk'
@@ -92,8 +92,7 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
       )}
     >
       <div className={LEAD_CLASS}>
-        <button
-          type="button"
+        <PlainButton
           title={label}
           aria-label={label}
           aria-expanded={expanded}
@@ -101,7 +100,7 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
           className="grid size-6 shrink-0 place-items-center rounded text-muted hover:bg-text/10"
         >
           <Icon name={expanded ? 'expand_more' : 'chevron_right'} size={16} />
-        </button>
+        </PlainButton>
         <span className="mx-1 size-3 shrink-0 rounded-sm" style={{ background: labelColor(layer.label) }} />
         <LayerSwitches layer={layer} />
       </div>

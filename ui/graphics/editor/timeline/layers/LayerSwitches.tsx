@@ -1,5 +1,5 @@
 import { findEffectsGroup, type GraphicLayer, type LayerSwitches as Switches } from '@/common/graphics'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { useDesk } from '../desk'
 import { changeWith } from '../keys/selection'
 
@@ -41,9 +41,8 @@ export function LayerSwitches({ layer }: { layer: GraphicLayer }) {
     if (isFor && !isFor(layer)) return <span key={name} className="size-6 shrink-0" />
     const isOn = layer.switches[name] ?? initial
     return (
-      <button
+      <PlainButton
         key={name}
-        type="button"
         title={title}
         aria-label={title}
         aria-pressed={isOn}
@@ -54,7 +53,7 @@ export function LayerSwitches({ layer }: { layer: GraphicLayer }) {
         )}
       >
         <Icon name={isOn ? icon : (offIcon ?? icon)} size={15} />
-      </button>
+      </PlainButton>
     )
   })
 }

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, memo, type PointerEvent } from 'react'
 import { type GraphicLayer, layerStretch } from '@/common/graphics'
 import { frameToTicks } from '@/common/time'
-import { cx } from '@/ui/shell/kit'
+import { cx, PlainButton } from '@/ui/shell/kit'
 import { graphicViewStore } from '../../view'
 import { dragInFrames } from '../axis/dragInFrames'
 import { type TimeView, xOfTicks } from '../axis/timeView'
@@ -83,8 +83,7 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
     />
   )
   return (
-    <button
-      type="button"
+    <PlainButton
       title={name}
       aria-label={`Zeitbalken ${name}`}
       aria-pressed={selected}
@@ -107,6 +106,6 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
           {edge('out')}
         </>
       )}
-    </button>
+    </PlainButton>
   )
 })

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import { cx, Icon, type MenuEntry, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
+import { cx, Icon, type MenuEntry, MenuPopover, PlainButton, usePopoverPosition } from '@/ui/shell/kit'
 
 interface LazySelectProps {
   label: string
@@ -16,9 +16,8 @@ export function LazySelect({ label, shown, disabled, isPlain = false, entries }:
   const trigger = useRef<HTMLButtonElement>(null)
   return (
     <>
-      <button
+      <PlainButton
         ref={trigger}
-        type="button"
         aria-label={label}
         aria-haspopup="menu"
         aria-expanded={list !== null}
@@ -33,7 +32,7 @@ export function LazySelect({ label, shown, disabled, isPlain = false, entries }:
       >
         <span className="min-w-0 flex-1 truncate">{shown}</span>
         <Icon name="expand_more" size={14} className="text-muted" />
-      </button>
+      </PlainButton>
       {list && (
         <OpenList label={label} entries={list} trigger={trigger.current} onClose={() => setList(null)} />
       )}

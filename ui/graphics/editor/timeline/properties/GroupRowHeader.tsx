@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { ENABLED_LEAF, findLayer, type GraphicLayer } from '@/common/graphics'
-import { cx, Icon, IconButton, MenuButton, type MenuEntry } from '@/ui/shell/kit'
+import { cx, Icon, IconButton, MenuButton, type MenuEntry, PlainButton } from '@/ui/shell/kit'
 import {
   type GroupRow,
   type RowMenuItem,
@@ -125,8 +125,7 @@ export const GroupRowHeader = memo(function GroupRowHeader({ row, layer, isOpen 
     <div className={ROW_CLASS} data-path={row.path}>
       <span className="grid w-12 shrink-0 place-items-center">
         {item && (
-          <button
-            type="button"
+          <PlainButton
             title={label}
             aria-label={label}
             aria-pressed={item.enabled}
@@ -142,12 +141,11 @@ export const GroupRowHeader = memo(function GroupRowHeader({ row, layer, isOpen 
             className="grid size-5 place-items-center rounded text-muted not-disabled:hover:bg-text/10 disabled:opacity-40"
           >
             <Icon name={item.enabled ? 'visibility' : 'visibility_off'} size={14} />
-          </button>
+          </PlainButton>
         )}
       </span>
       <Indent depth={depth} />
-      <button
-        type="button"
+      <PlainButton
         aria-expanded={isOpen}
         aria-label={isOpen ? 'Gruppe schließen' : 'Gruppe öffnen'}
         title={isOpen ? 'Gruppe schließen' : 'Gruppe öffnen'}
@@ -155,7 +153,7 @@ export const GroupRowHeader = memo(function GroupRowHeader({ row, layer, isOpen 
         className="mr-1 grid size-5 shrink-0 place-items-center rounded text-muted hover:bg-text/10"
       >
         <Icon name={isOpen ? 'expand_more' : 'chevron_right'} size={14} />
-      </button>
+      </PlainButton>
       <span
         title={name}
         className={cx('min-w-0 flex-1 truncate font-medium text-xs', item && !item.enabled && 'line-through')}

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react'
 import type { MessageOf } from '@/making/chat/messages'
-import { cx, Icon, IconButton } from '@/ui/shell/kit'
+import { cx, Icon, IconButton, PlainButton } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { SavePlanButton } from '../../../saved'
 import { RunElapsedBadge } from '../RunElapsedBadge'
@@ -24,13 +24,13 @@ export function ProStepCard({ message }: { message: MessageOf<'pro_step'> }) {
       className="flex flex-col gap-2 rounded-xl border border-line bg-surface-2 p-2 text-[13px]"
     >
       <div className="flex items-center gap-1">
-        <button type="button" className="flex h-7 min-w-0 flex-1 items-center gap-2 text-left" {...opens}>
+        <PlainButton className="flex h-7 min-w-0 flex-1 items-center gap-2 text-left" {...opens}>
           <Icon name={PRO_STEP_ICONS[eventName] ?? 'auto_awesome'} className="text-accent" />
           <span className="min-w-0 flex-1 truncate font-medium" title={label}>
             {label}
           </span>
           <RunElapsedBadge message={message} running={false} />
-        </button>
+        </PlainButton>
         {saveRef && <SavePlanButton saveRef={saveRef} />}
         <IconButton size="xs" title={isOpen ? 'Zuklappen' : 'Aufklappen'} {...opens}>
           <Icon
