@@ -278,8 +278,7 @@ export function FileDialog(props: Props) {
         <PlainButton
           role="switch"
           aria-checked={showHidden}
-          title="Versteckte Dateien zeigen"
-          aria-label="Versteckte Dateien zeigen"
+          label="Versteckte Dateien zeigen"
           onClick={() => setShowHidden((shown) => !shown)}
           className={cx(
             'flex size-8 items-center justify-center rounded-full hover:bg-text/8',

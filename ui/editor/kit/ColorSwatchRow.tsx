@@ -67,8 +67,7 @@ export function ColorSwatchRow({
           {label}
         </span>
         <PlainButton
-          title={label}
-          aria-label={label}
+          label={label}
           onClick={onSwatchClick}
           style={{ background: CHECKERBOARD }}
           className="size-6 shrink-0 overflow-hidden rounded-md border border-line"

@@ -13,8 +13,10 @@ import { Icon } from './icons/Icon'
 
 type NativeButton = ButtonHTMLAttributes<HTMLButtonElement> & { ref?: Ref<HTMLButtonElement> }
 
-/** Looks as its classes say, and sends no form. */
-export const PlainButton = (props: NativeButton) => <button type="button" {...props} />
+/** Looks as its classes say, and sends no form. Its `label` is its tooltip and its accessible name. */
+export const PlainButton = ({ label, ...props }: NativeButton & { label?: string }) => (
+  <button type="button" title={label} aria-label={label} {...props} />
+)
 
 interface ButtonProps extends NativeButton {
   variant?: ButtonVariant

@@ -54,8 +54,7 @@ export function HslSection({ grading }: GradingProps) {
           <PlainButton
             key={id}
             aria-pressed={id === active}
-            aria-label={name}
-            title={name}
+            label={name}
             onClick={() => change('active', () => ({ active: id }))}
             className={`relative flex size-7 items-center justify-center rounded-full border-2 ${
               id === active ? 'border-text' : 'border-transparent hover:border-text/30'

@@ -27,8 +27,7 @@ export function KeyframeStrip({ keyframes, time, duration, fps, onSeek, label }:
         return (
           <PlainButton
             key={index}
-            title={title}
-            aria-label={title}
+            label={title}
             onClick={() => onSeek(keyframe.time)}
             style={{ left: `${percentOf(keyframe.time, duration)}%` }}
             className="absolute top-1/2 flex size-4 -translate-x-1/2 -translate-y-1/2 items-center justify-center text-warning"

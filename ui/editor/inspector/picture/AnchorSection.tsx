@@ -44,8 +44,7 @@ export function AnchorSection() {
               key={pin}
               role="radio"
               aria-checked={isChosen}
-              title={label}
-              aria-label={label}
+              label={label}
               onClick={() => applyEach(planPins(getState(), clip, place, playhead.getTime()))}
               className="flex h-7 items-center justify-center rounded bg-text/6 hover:bg-text/12"
             >

@@ -42,8 +42,7 @@ export function SplitSection() {
         {SPLIT_LAYOUTS.map((layout) => (
           <PlainButton
             key={layout.id}
-            title={layout.label}
-            aria-label={layout.label}
+            label={layout.label}
             aria-pressed={layout.id === current}
             onClick={() => apply(layout)}
             className={cx(

@@ -92,8 +92,7 @@ function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
   }
   const letter = (text: string, title: string, isOn: boolean, next: () => WordRangeStyle) => (
     <PlainButton
-      title={title}
-      aria-label={title}
+      label={title}
       aria-pressed={isOn}
       onClick={() => onChange(next())}
       className={cx('size-6 rounded text-xs', isOn ? 'bg-accent/18 text-accent' : 'hover:bg-text/8')}

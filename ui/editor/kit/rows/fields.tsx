@@ -18,8 +18,7 @@ interface KeyframeDiamondProps {
 
 export const KeyframeDiamond = ({ hasKeyframes, onClick, title, size = 14 }: KeyframeDiamondProps) => (
   <PlainButton
-    title={title}
-    aria-label={title}
+    label={title}
     aria-pressed={hasKeyframes}
     onClick={onClick}
     className="flex size-6 shrink-0 items-center justify-center rounded hover:bg-text/8"

@@ -67,8 +67,7 @@ export function SmartBinDialog({ onClose }: DialogProps) {
           {SMART_BIN_COLORS.map((swatch, index) => (
             <PlainButton
               key={swatch}
-              title={COLOR_NAMES[index]}
-              aria-label={COLOR_NAMES[index]}
+              label={COLOR_NAMES[index]}
               aria-pressed={swatch === color}
               onClick={() => setColor(swatch)}
               style={{ background: swatch }}

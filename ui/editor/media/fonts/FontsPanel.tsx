@@ -111,7 +111,6 @@ export function FontsPanel() {
         setSearch(text)
         setCount(FONTS_PAGE_SIZE)
       }}
-      placeholder="Schriften suchen..."
       categories={FONT_CATEGORIES.map(({ id, name }) => ({ id, label: name }))}
       activeId={category}
       onCategory={(id) => {

@@ -5,7 +5,7 @@ interface BrowserProps {
   label: string
   search: string
   onSearch: (text: string) => void
-  placeholder: string
+  placeholder?: string
   categories: readonly { id: string; label: string }[]
   activeId: string
   onCategory: (id: string) => void
@@ -34,7 +34,7 @@ export function Browser(props: BrowserProps) {
         <SearchField
           value={props.search}
           onChange={props.onSearch}
-          placeholder={props.placeholder}
+          placeholder={props.placeholder ?? `${props.label} suchen...`}
           wrapper={false}
         />
         {props.tools}

@@ -95,7 +95,6 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
       label="Musik"
       search={search}
       onSearch={onSearch}
-      placeholder="Musik suchen..."
       tools={<ToneButton />}
       categories={MUSIC_CATEGORIES}
       activeId={category}

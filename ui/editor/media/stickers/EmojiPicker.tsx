@@ -34,7 +34,6 @@ export function EmojiPicker() {
       label="Emoji"
       search={search}
       onSearch={setSearch}
-      placeholder="Emoji suchen..."
       categories={CATEGORIES}
       activeId={category}
       onCategory={(id) => {

@@ -54,7 +54,6 @@ export function GiphyPicker() {
       label="GIFs"
       search={search}
       onSearch={setSearch}
-      placeholder="GIFs suchen..."
       categories={GIF_CATEGORIES}
       activeId={category}
       onCategory={(id) => {

@@ -51,7 +51,6 @@ export function StickerLibrary() {
       label="Sticker"
       search={search}
       onSearch={setSearch}
-      placeholder="Sticker suchen..."
       categories={CATEGORIES}
       activeId={category}
       onCategory={setCategory}

@@ -68,7 +68,6 @@ export function StockAudioPanel() {
       label="Sounds"
       search={search}
       onSearch={setSearch}
-      placeholder="Sounds suchen..."
       categories={STOCK_AUDIO_CATEGORIES}
       activeId={category}
       onCategory={choose}

@@ -19,8 +19,7 @@ function ClipMarkers({ clip }: { clip: TimelineClip }) {
     return (
       <PlainButton
         key={id}
-        title={title}
-        aria-label={title}
+        label={title}
         onPointerDown={alone((event) => {
           if (event.button === 0) editor.playhead.seek(clip.start + time)
         })}

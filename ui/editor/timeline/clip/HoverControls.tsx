@@ -87,8 +87,7 @@ function Switches({ clip }: { clip: TimelineClip }) {
     <>
       <PlainButton
         tabIndex={-1}
-        title={title}
-        aria-label={title}
+        label={title}
         onDoubleClick={stop}
         onPointerDown={alone((event) => {
           // The right one opens the clip's menu.
@@ -113,8 +112,7 @@ function Switches({ clip }: { clip: TimelineClip }) {
             <PlainButton
               key={glyph}
               tabIndex={-1}
-              title={name}
-              aria-label={name}
+              label={name}
               aria-pressed={on}
               onPointerDown={stop}
               onDoubleClick={stop}

@@ -77,8 +77,7 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
             key={mark.time}
             data-keyframe-mark
             {...goesByKey(() => remove(mark))}
-            title={title}
-            aria-label={title}
+            label={title}
             aria-pressed={isSelected}
             onPointerDown={(event) => event.stopPropagation()}
             onDoubleClick={(event) => event.stopPropagation()}

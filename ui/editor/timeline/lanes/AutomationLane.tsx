@@ -145,8 +145,7 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
         return (
           <PlainButton
             key={index}
-            title={text}
-            aria-label={text}
+            label={text}
             {...goesByKey(() => dispatch('DELETE_AUTOMATION_KEYFRAME', { index }))}
             onPointerDown={(event) => press(event, index)}
             onDoubleClick={(event) => {

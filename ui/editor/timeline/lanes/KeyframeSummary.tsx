@@ -49,8 +49,7 @@ function Lane({ tracks, pxPerSec, view }: Props) {
           return (
             <PlainButton
               key={`${clip.id}@${time}`}
-              title={title}
-              aria-label={title}
+              label={title}
               onClick={() => {
                 editor.playhead.seek(moment)
                 editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })

@@ -99,8 +99,7 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
       className="group/pin absolute inset-y-0 z-[21]"
     >
       <PlainButton
-        title={title}
-        aria-label={title}
+        label={title}
         // The selected clips would go with it.
         data-owns-keys="Enter F2 Delete Backspace"
         onPointerDown={press}

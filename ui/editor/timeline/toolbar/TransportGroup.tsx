@@ -67,8 +67,7 @@ export function TransportGroup({ facts, width }: Props) {
         disabled: inPoint === null && outPoint === null,
       })}
       <PlainButton
-        title={playTitle}
-        aria-label={playTitle}
+        label={playTitle}
         onClick={() => run('playback.play')}
         className="mx-1 flex size-9 shrink-0 items-center justify-center rounded-full bg-accent text-on-accent hover:opacity-90"
       >

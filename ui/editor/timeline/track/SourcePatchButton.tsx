@@ -19,8 +19,7 @@ export function SourcePatchButton({ track, allTracks, titles, className }: Props
   const title = (patched ? titles.patched : titles.free)(patch.label)
   return (
     <PlainButton
-      title={title}
-      aria-label={title}
+      label={title}
       aria-pressed={patched}
       disabled={track.locked}
       onClick={() => editor.apply(togglePatch(editor.getState().trackTargets, track.id, patch))}

@@ -43,8 +43,7 @@ export function SearchField({
       />
       {value && (
         <PlainButton
-          aria-label="Suche löschen"
-          title="Suche löschen"
+          label="Suche löschen"
           className="absolute right-1.5 grid size-5 place-items-center rounded-full text-muted hover:bg-text/10 hover:text-text"
           onClick={() => {
             onChange('')

@@ -21,8 +21,7 @@ export function GradientStopsField({ property, name, set, locked }: EditorProps)
       <ValueLabel name={name} />
       <PlainButton
         ref={popover.triggerRef}
-        title={label}
-        aria-label={label}
+        label={label}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         disabled={locked}

@@ -36,20 +36,14 @@ export function KeyframeNavigator(props: KeyframeNavigatorProps) {
   }
   const label = current ? 'Keyframe entfernen' : 'Keyframe hinzufügen'
   const step = (name: string, icon: string, key: typeof next) => (
-    <PlainButton
-      title={name}
-      aria-label={name}
-      disabled={!key}
-      onClick={() => key && seekTicks(key.t)}
-      className={BUTTON}
-    >
+    <PlainButton label={name} disabled={!key} onClick={() => key && seekTicks(key.t)} className={BUTTON}>
       <Icon name={icon} size={14} />
     </PlainButton>
   )
   return (
     <span className="flex w-12 shrink-0 items-center">
       {step('Vorheriger Keyframe', 'chevron_left', previous)}
-      <PlainButton title={label} aria-label={label} disabled={disabled} onClick={toggle} className={BUTTON}>
+      <PlainButton label={label} disabled={disabled} onClick={toggle} className={BUTTON}>
         <KeyframeGlyph kind="linear" hollow={!current} size={10} />
       </PlainButton>
       {step('Nächster Keyframe', 'chevron_right', next)}

@@ -93,8 +93,7 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
     >
       <div className={LEAD_CLASS}>
         <PlainButton
-          title={label}
-          aria-label={label}
+          label={label}
           aria-expanded={expanded}
           onClick={toggle}
           className="grid size-6 shrink-0 place-items-center rounded text-muted hover:bg-text/10"

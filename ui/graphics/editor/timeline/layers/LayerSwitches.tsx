@@ -43,8 +43,7 @@ export function LayerSwitches({ layer }: { layer: GraphicLayer }) {
     return (
       <PlainButton
         key={name}
-        title={title}
-        aria-label={title}
+        label={title}
         aria-pressed={isOn}
         onClick={() => changeWith(desk, 'layer.switch', layer.id, { switch: name, value: !isOn })}
         className={cx(

@@ -126,8 +126,7 @@ export const GroupRowHeader = memo(function GroupRowHeader({ row, layer, isOpen 
       <span className="grid w-12 shrink-0 place-items-center">
         {item && (
           <PlainButton
-            title={label}
-            aria-label={label}
+            label={label}
             aria-pressed={item.enabled}
             disabled={layer.switches.locked}
             onClick={() =>
@@ -147,8 +146,7 @@ export const GroupRowHeader = memo(function GroupRowHeader({ row, layer, isOpen 
       <Indent depth={depth} />
       <PlainButton
         aria-expanded={isOpen}
-        aria-label={isOpen ? 'Gruppe schließen' : 'Gruppe öffnen'}
-        title={isOpen ? 'Gruppe schließen' : 'Gruppe öffnen'}
+        label={isOpen ? 'Gruppe schließen' : 'Gruppe öffnen'}
         onClick={() => toggleGroup(row.uid)}
         className="mr-1 grid size-5 shrink-0 place-items-center rounded text-muted hover:bg-text/10"
       >
