@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { inWords } from '@/common/reasons'
-import { Icon, IconButton, inputClass } from '@/ui/shell/kit'
+import { Icon, inputClass, SmallIconButton } from '@/ui/shell/kit'
 import type { ServiceKeyRow } from './serviceKeys'
 
 interface KeyFieldProps extends Omit<ServiceKeyRow, 'id' | 'service'> {
@@ -70,9 +70,8 @@ export function KeyField({
         )}
       </div>
       {isSet && (
-        <IconButton
+        <SmallIconButton
           icon="delete"
-          size="xs"
           iconSize={16}
           title="Schlüssel entfernen"
           onClick={() => {

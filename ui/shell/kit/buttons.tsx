@@ -59,6 +59,8 @@ export const SmallButton = (props: ButtonProps) => <Button size="xs" variant="se
 export interface IconButtonProps extends NativeButton {
   icon?: string
   size?: IconButtonSize
+  /** Whether a switch is on. */
+  pressed?: boolean
   active?: boolean
   danger?: boolean
   iconSize?: number
@@ -75,7 +77,8 @@ function iconButtonTone(active: boolean, danger: boolean, disabled: boolean): st
 export function IconButton({
   icon,
   size = 'sm',
-  active = false,
+  pressed,
+  active = pressed === true,
   danger = false,
   disabled = false,
   iconSize = 18,
@@ -89,6 +92,7 @@ export function IconButton({
     <PlainButton
       title={title ?? rest['aria-label']}
       aria-label={title}
+      aria-pressed={pressed}
       {...rest}
       disabled={disabled}
       className={cx(

@@ -15,8 +15,7 @@ function ReviewSwitch() {
   return (
     <IconButton
       icon="rate_review"
-      active={isOn}
-      aria-pressed={isOn}
+      pressed={isOn}
       title={isOn ? 'Änderungen werden vor dem Anwenden gezeigt' : 'Änderungen werden sofort angewendet'}
       onClick={() => {
         setOn(!isOn)

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { KIND_LABEL, type SavedItem } from '@/making/chat/saved'
 import { projectList } from '@/ui/projects'
-import { Icon, IconButton, inputClass, SmallButton, SmallIconButton } from '@/ui/shell/kit'
+import { Icon, inputClass, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { DeleteConfirmDialog } from '../dialogs'
 import { isInUse } from './inUse'
@@ -104,9 +104,8 @@ export function SavedItemCard({ item, onUse, onOpenProject, onChanged }: SavedIt
           <SmallButton variant="ghost" onClick={() => setOpen(true)}>
             Inhalt
           </SmallButton>
-          <IconButton
+          <SmallIconButton
             icon="delete"
-            size="xs"
             iconSize={16}
             title="Löschen"
             className="ml-auto"

@@ -95,8 +95,7 @@ export function HslSecondarySection({ grading }: GradingProps) {
         <IconButton
           icon="colorize"
           size="xs"
-          active={isPicking}
-          aria-pressed={isPicking}
+          pressed={isPicking}
           aria-label="Pipette"
           title={isPicking ? 'Pipette beenden' : 'Farbe im Vorschaubild aufnehmen'}
           onClick={togglePicking}

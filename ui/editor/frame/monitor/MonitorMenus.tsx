@@ -152,9 +152,8 @@ export function ScopesToggle() {
     <IconButton
       icon="monitoring"
       size="xs"
-      active={visible}
       title={visible ? 'Scopes ausblenden' : 'Scopes einblenden (Waveform, Parade, Vektorskop, Histogramm)'}
-      aria-pressed={visible}
+      pressed={visible}
       onClick={() => updateLayout({ scopesVisible: !visible })}
     />
   )

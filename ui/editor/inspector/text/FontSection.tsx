@@ -38,8 +38,7 @@ export function FontSection() {
             key={value}
             icon={icon}
             title={choices[value as keyof typeof choices]}
-            active={props[property] === value}
-            aria-pressed={props[property] === value}
+            pressed={props[property] === value}
             onClick={() => change({ [property]: props[property] === value ? initial : value })}
           />
         ))}

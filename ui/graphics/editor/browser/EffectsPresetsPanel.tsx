@@ -5,7 +5,7 @@ import { snapTicksToFrame } from '@/common/time'
 import { askDelete, askText, CollapsibleSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { loadUserPresets, saveUserPresets, takesPreset } from '@/ui/graphics/presets'
-import { CategoryTabs, cx, EmptyState, IconButton, SearchField } from '@/ui/shell/kit'
+import { CategoryTabs, cx, EmptyState, SearchField, SmallIconButton } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../editing'
 import { useSelectedLayers } from '../inspector'
 import { addEffectParams } from '../timeline'
@@ -117,9 +117,8 @@ export function EffectsPresetsPanel() {
             badge={presets.length || undefined}
             className="px-1"
             actions={
-              <IconButton
+              <SmallIconButton
                 icon="bookmark_add"
-                size="xs"
                 iconSize={16}
                 title={
                   source ? 'Effekte und Stile der Ebene als Vorgabe sichern' : 'Genau eine Ebene auswählen'

@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import type { UserGraphicPreset } from '@/common/graphics'
-import { Icon, IconButton } from '@/ui/shell/kit'
+import { Icon, SmallIconButton } from '@/ui/shell/kit'
 
 const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPreset): string =>
   [
@@ -43,9 +43,8 @@ export function UserPresetRow({ preset, canApply, onApply, onDelete }: UserPrese
         <Icon name="animation" size={14} className="shrink-0 text-muted" />
         <span className="min-w-0 flex-1 truncate">{preset.name}</span>
         <span className="max-w-[45%] truncate text-[11px] text-muted">{presetSummary(preset)}</span>
-        <IconButton
+        <SmallIconButton
           icon="play_arrow"
-          size="xs"
           iconSize={16}
           title={canApply ? 'Auf Auswahl anwenden' : 'Zuerst eine Ebene auswählen'}
           aria-label="Anwenden"
@@ -53,9 +52,8 @@ export function UserPresetRow({ preset, canApply, onApply, onDelete }: UserPrese
           onClick={onApply}
           className="size-6!"
         />
-        <IconButton
+        <SmallIconButton
           icon="delete"
-          size="xs"
           iconSize={15}
           title="Vorgabe löschen"
           onClick={onDelete}

@@ -36,16 +36,14 @@ export function Toolbar({ fits, onZoom, showsSafeAreas, onToggleSafeAreas }: Too
       <IconButton
         icon="crop_free"
         size="xs"
-        active={showsSafeAreas}
-        aria-pressed={showsSafeAreas}
+        pressed={showsSafeAreas}
         title="Sichere Bereiche"
         onClick={onToggleSafeAreas}
       />
       <IconButton
         icon="blur_on"
         size="xs"
-        active={blurs}
-        aria-pressed={blurs}
+        pressed={blurs}
         title="Bewegungsunschärfe in der Vorschau"
         onClick={() => graphicViewStore.set({ previewMotionBlur: !blurs })}
       />

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { LARGEST_SIDE } from '@/common/graphics'
-import { cx, IconButton, InlineNumberField } from '@/ui/shell/kit'
+import { cx, InlineNumberField, SmallIconButton } from '@/ui/shell/kit'
 import type { GraphicEditor } from '../editing'
 import { useVisitKey } from '../properties'
 
@@ -53,12 +53,10 @@ export function CompositionSizeControls({ graphic }: { graphic: GraphicEditor })
           className="absolute inset-0 cursor-pointer opacity-0 disabled:cursor-default"
         />
       </label>
-      <IconButton
+      <SmallIconButton
         icon="grid_4x4"
-        size="xs"
         iconSize={16}
-        active={isTransparent}
-        aria-pressed={isTransparent}
+        pressed={isTransparent}
         disabled={disabled}
         title={isTransparent ? 'Hintergrund wieder füllen' : 'Hintergrund transparent'}
         aria-label="Transparent"

@@ -27,8 +27,7 @@ function ToolButtons({ tools = GRAPHIC_TOOLS, isRow = false, className }: ToolBu
                 key={tool.id}
                 icon={tool.icon}
                 size={isRow ? 'xs' : undefined}
-                active={tool.id === current}
-                aria-pressed={tool.id === current}
+                pressed={tool.id === current}
                 aria-label={tool.label}
                 title={key ? `${tool.label} (${key})` : tool.label}
                 onClick={() => graphicViewStore.set({ tool: tool.id })}

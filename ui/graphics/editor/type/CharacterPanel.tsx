@@ -1,6 +1,6 @@
 import { TEXT_FIELD_LABELS, TEXT_LINE_HEIGHT, type TextStyle, textFieldEditorSpec } from '@/common/graphics'
 import { CollapsibleSection, FontPicker } from '@/ui/editor/kit'
-import { choicesOf, IconButton, LabeledRow, SegmentedControl, SelectField, Toggle } from '@/ui/shell/kit'
+import { choicesOf, LabeledRow, SegmentedControl, SelectField, SmallIconButton, Toggle } from '@/ui/shell/kit'
 import { CAPS_OPTIONS, ColorValueEditor, textFontEdits, WeightSelect } from '../properties'
 import { TextNumberRow } from './TextNumberRow'
 import { TextPanelFrame } from './TextPanelFrame'
@@ -35,9 +35,8 @@ function FontSection({ targets, styles, shared, locked, compId, set, run, getDoc
         />
       </LabeledRow>
       <LabeledRow label={italic} className="min-h-7!">
-        <IconButton
+        <SmallIconButton
           icon="format_italic"
-          size="xs"
           iconSize={16}
           active={shared.italic.value && !shared.italic.mixed}
           aria-pressed={shared.italic.mixed ? 'mixed' : shared.italic.value}

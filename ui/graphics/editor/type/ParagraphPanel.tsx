@@ -55,8 +55,7 @@ export function ParagraphPanel() {
       <IconButton
         key={align}
         size="xs"
-        active={isOn}
-        aria-pressed={isOn}
+        pressed={isOn}
         aria-label={title}
         title={cannot ? `${title} · Nur für Absatztext` : title}
         disabled={locked || cannot}

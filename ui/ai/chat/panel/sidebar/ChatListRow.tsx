@@ -1,5 +1,5 @@
 import type { ChatListEntry } from '@/making/chat/storage'
-import { cx, Icon, IconButton, PlainButton } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, SmallIconButton } from '@/ui/shell/kit'
 import { relativeChatTime } from './relativeChatTime'
 
 interface ChatListRowProps {
@@ -31,9 +31,8 @@ export function ChatListRow({ chat, isActive, onOpen, onDelete }: ChatListRowPro
         </span>
       </PlainButton>
       {onDelete ? (
-        <IconButton
+        <SmallIconButton
           icon="delete"
-          size="xs"
           iconSize={16}
           title="Chat und Projekt löschen"
           className="absolute! top-3 right-1.5 text-error! opacity-0 group-hover:opacity-100 focus-visible:opacity-100"

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { childGroups, findGroup, type GraphicLayer } from '@/common/graphics'
 import { CollapsibleSection } from '@/ui/editor/kit'
-import { Icon, IconButton } from '@/ui/shell/kit'
+import { Icon, SmallIconButton } from '@/ui/shell/kit'
 import {
   FontRow,
   type PropertyRow,
@@ -88,9 +88,8 @@ export function MaskSection({ layer }: { layer: GraphicLayer }) {
         <div key={maskId}>
           <div className="flex items-center justify-between">
             <SubHeading>{name}</SubHeading>
-            <IconButton
+            <SmallIconButton
               icon="delete"
-              size="xs"
               iconSize={16}
               title="Maske löschen"
               aria-label={`${name} löschen`}

@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import type { FrameRate, GraphicCompBody } from '@/common/graphics'
 import { parseTimeInput, secondsToTicks } from '@/common/time'
-import { IconButton, InlineNumberField, Slider } from '@/ui/shell/kit'
+import { InlineNumberField, Slider, SmallIconButton } from '@/ui/shell/kit'
 import { formatGraphicTimecode, GraphicPlayButton } from '../../editing'
 import { CommitTextField } from '../../properties'
 import { graphicViewStore, useGraphicView } from '../../view'
@@ -41,13 +41,11 @@ export function Toolbar({ comp, pxPerSecond, onZoom, onSeek }: ToolbarProps) {
       <TimeField fps={comp.fps} onSeek={onSeek} />
       <GraphicPlayButton comp={comp} />
       <span className="flex-1" />
-      <IconButton
+      <SmallIconButton
         icon={hideShy ? 'person_off' : 'person'}
-        size="xs"
         iconSize={16}
         title="Scheue Ebenen ausblenden"
-        active={hideShy}
-        aria-pressed={hideShy}
+        pressed={hideShy}
         onClick={() => graphicViewStore.set({ hideShy: !hideShy })}
       />
       <Slider
