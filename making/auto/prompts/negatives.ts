@@ -61,9 +61,7 @@ export const walkNegatives = ({ shot: { travel } }: Seen): string =>
 
 /** A cloud of flies, a row of jars. */
 const MANY = wholeWords(
-  'cloud swarm flock herd row rows pile piles heap stack stacks many several countless dozens hundreds thousands'.split(
-    ' ',
-  ),
+  'cloud swarm flock herd row rows pile piles heap stack stacks many several countless dozens hundreds thousands',
 )
 function objectNegatives(seen: Seen): string {
   const { shot } = seen
@@ -82,11 +80,9 @@ export const lastingNegatives = (seen: Seen, chained = false): string =>
   ])
 
 const CLOTHES = wholeWords(
-  'shirt t-shirt blouse jumper sweater pullover jacket coat cloak cape dress skirt trousers suit uniform costume apron'.split(
-    ' ',
-  ),
+  'shirt t-shirt blouse jumper sweater pullover jacket coat cloak cape dress skirt trousers suit uniform costume apron',
 )
-const DRESSES = wholeWords('on off over into out'.split(' '))
+const DRESSES = wholeWords('on off over into out')
 /** Unless somebody dresses; without a record of it, the words tell. */
 export const clothesNegatives = ({ shot }: Seen): string =>
   isDressing(shot) || (!shot.state?.place && CLOTHES.test(actionOf(shot)) && DRESSES.test(actionOf(shot)))

@@ -5,13 +5,11 @@ import { firstParts, joinPresent, labelled, withoutQuotes } from './words'
 const DESCRIPTOR_WORD_LIMIT = 14
 
 const CROWD_WORDS = wholeWords(
-  (
-    'people person persons crowd crowds figure figures man men woman women guest guests audience audiences ' +
+  'people person persons crowd crowds figure figures man men woman women guest guests audience audiences ' +
     'spectator spectators onlooker onlookers courtier courtiers guard guards soldier soldiers attendee attendees ' +
     'delegate delegates worshipper worshippers member members children kid kids visitor visitors servant servants ' +
     'monk monks priest priests official officials dignitaries leute menschen personen zuschauer gäste publikum ' +
-    'figur figuren'
-  ).split(' '),
+    'figur figuren',
 )
 const CLAUSE_JOINERS =
   /\s(?:with|filled|crowded|packed|occupied|lined|full of|where|while|and|in which|mit|voller|wo|und)(?![\p{L}\p{N}])/giu

@@ -28,15 +28,11 @@ Answer with JSON: {"picture": {"change": "…", "descriptor": "…", "atFirst": 
 "voice" is null unless the voice has to change. "words" says in a few English words how it shall sound; of the others, give only those that are asked for.`
 
 const OF_THE_VOICE = wholeWords(
-  'stimme stimmen voice klingt klingen sound sounds spricht sprechen redet nuschelt lispelt versteht akzent accent'.split(
-    ' ',
-  ),
+  'stimme stimmen voice klingt klingen sound sounds spricht sprechen redet nuschelt lispelt versteht akzent accent',
 )
 const GOES_ON = /^(?:zu|too|nicht so|etwas|viel|sie|er|es|she|he)\s/iu
-const PRAISE = wholeWords(
-  'gut passt okay ok schön super prima toll gefällt fine good great nice perfect'.split(' '),
-)
-const REFUSAL = wholeWords('nicht kein keine not no'.split(' '))
+const PRAISE = wholeWords('gut passt okay ok schön super prima toll gefällt fine good great nice perfect')
+const REFUSAL = wholeWords('nicht kein keine not no')
 
 /** Where no model reads it: each part of a sentence speaks of the voice or of the picture. */
 function readPlainly(note: string, { kind, descriptor }: Entity): ReadNote {

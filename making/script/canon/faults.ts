@@ -5,18 +5,14 @@ import { knownOf } from './lookup'
 
 /** As whole words: a photographer and a "Bildhauer" are alive. */
 const REMEMBERED = wholeWords(
-  (
-    'erinnerung erinnerungen rückblende rückblick memory memories flashback flashbacks grab grabstein grave ' +
+  'erinnerung erinnerungen rückblende rückblick memory memories flashback flashbacks grab grabstein grave ' +
     'gravestone tombstone portrait porträt portraits picture pictures photo photos photograph photographs foto ' +
-    'fotos fotografie bild bilder gemälde painting statue ghost geist'
-  ).split(' '),
+    'fotos fotografie bild bilder gemälde painting statue ghost geist',
 )
 const IN_RUINS = wholeWords(
-  (
-    'zerstört zerstörte zerstörter zerstörtes destroyed ruin ruins ruined ruine ruinen trümmer broken kaputt ' +
+  'zerstört zerstörte zerstörter zerstörtes destroyed ruin ruins ruined ruine ruinen trümmer broken kaputt ' +
     'kaputte kaputter kaputtes verloren verlorene lost missing burned burnt burning charred collapsed collapsing ' +
-    'wreck wreckage wrecked verbrannt verbrannte'
-  ).split(' '),
+    'wreck wreckage wrecked verbrannt verbrannte',
 )
 
 /** Who is dead and what is gone, and still turns up in a plan as if nothing had happened. */

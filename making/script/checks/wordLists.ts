@@ -24,20 +24,16 @@ export const ABSTRACT_WORDS = new Set(
 )
 
 export const HAND_VERBS = wholeWords(
-  (
-    'open,opens,opening,pour,pours,pouring,spoon,spoons,scoop,scoops,hold,holds,hold up,holds up,' +
+  'open,opens,opening,pour,pours,pouring,spoon,spoons,scoop,scoops,hold,holds,hold up,holds up,' +
     'holding,grip,grips,lift,lifts,unscrew,unscrews,twist,twists,shake,shakes,squeeze,squeezes,' +
     'taste,tastes,spread,spreads,drizzle,drizzles,dip,dips,bite,bites,sip,sips,drink,drinks,' +
     'applies,spray,sprays,press,presses,tap,taps,unbox,unboxes,unwrap,unwraps,reveal,reveals,' +
     'öffnet,gießt,löffelt,hält,hebt,schraubt,schüttelt,drückt,probiert,kostet,trinkt,beißt,zeigt,' +
-    'packt aus'
-  ).split(','),
+    'packt aus',
 )
 
 /** Somebody is on the way. */
 export const WALKS = wholeWords(
-  (
-    'walk,walks,walking,run,runs,running,rushes,rushing,stride,strides,striding,hurries,hurrying,' +
-    'jog,jogs,crosses the,enters,leaves,geht,läuft,rennt,eilt,betritt,verlässt,überquert'
-  ).split(','),
+  'walk,walks,walking,run,runs,running,rushes,rushing,stride,strides,striding,hurries,hurrying,' +
+    'jog,jogs,crosses the,enters,leaves,geht,läuft,rennt,eilt,betritt,verlässt,überquert',
 )

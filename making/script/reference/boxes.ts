@@ -3,7 +3,7 @@ import { type Loose, listAt, numberAt, numbersAt, rounded, textAt } from './read
 import { sizeClassOf } from './sizes'
 
 const FACE = wholeWords(['face', 'head'])
-const PERSON = wholeWords('person people man men woman women boy girl child lady gentleman human'.split(' '))
+const PERSON = wholeWords('person people man men woman women boy girl child lady gentleman human')
 
 /** A thing in a picture, as parts of the frame. */
 const readBox = (raw: Loose, width: number, height: number) => {

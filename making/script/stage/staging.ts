@@ -10,12 +10,10 @@ const STOPS_BEFORE = 1
 const USUAL_CLIP = 4
 
 const MOVES = wholeWords(
-  (
-    'walk,walks,walking,step,steps,stride,strides,crosses,run,runs,approaches,goes,moves,paces,wanders,enters,' +
-    'leaves,backs away,retreats'
-  ).split(','),
+  'walk,walks,walking,step,steps,stride,strides,crosses,run,runs,approaches,goes,moves,paces,wanders,enters,' +
+    'leaves,backs away,retreats',
 )
-const RUNS = wholeWords('runs run running sprint sprints dash dashes race races rushes'.split(' '))
+const RUNS = wholeWords('runs run running sprint sprints dash dashes race races rushes')
 const STEPS_BACK = wholeWords(['back away', 'backs away', 'retreats', 'steps back'])
 const HEADING =
   /(?<!\p{L})(?:up to|over to|across to|towards|toward|into|to|at)\s+(?:the\s+)?(\p{L}[\p{L} ]{1,38}\p{L})/giu

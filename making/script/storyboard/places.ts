@@ -65,13 +65,11 @@ function anchorPositions(item: Raw): NonNullable<Entity['anchorPositions']> {
 
 // The speech of a video is recorded apart: voices in the background would talk over it.
 const VOICES = wholeWords(
-  (
-    'voice,voices,calling,call,calls,call out,calls out,shout,shouts,shouting,yell,yells,yelling,talk,talks,' +
+  'voice,voices,calling,call,calls,call out,calls out,shout,shouts,shouting,yell,yells,yelling,talk,talks,' +
     'talking,chatter,chattering,conversation,conversations,sing,sings,singing,song,speech,speaking,laughter,' +
     'laugh,laughs,laughing,murmur,murmurs,murmuring,announcement,announcements,vendor calling,vendors calling,' +
     'stimme,stimmen,ruft,rufen,rufe,gerufe,gespräch,gespräche,gemurmel,gesang,singt,singen,redet,reden,spricht,' +
-    'sprechen,lachen,gelächter,durchsage,durchsagen'
-  ).split(','),
+    'sprechen,lachen,gelächter,durchsage,durchsagen',
 )
 
 const ANIMALS = wholeWords(

@@ -62,7 +62,7 @@ function stageOf(item: Raw, { entities, sceneId, warnings }: ShotContext): Stage
 }
 
 const MOVEMENT = ['subject_action', 'subjectAction', 'action', 'description']
-const SOMEBODY = wholeWords('he she they him her his their them er sie ihr ihre sein seine'.split(' '))
+const SOMEBODY = wholeWords('he she they him her his their them er sie ihr ihre sein seine')
 
 function namedIds(
   item: Raw,
@@ -136,11 +136,9 @@ function travelOf(item: Raw, subjectAction: string): Travel {
 const NOT_A_MOVE: readonly string[] = [...FRAMINGS, ...VIEWPOINTS, ...FACINGS]
 
 const BODY_PARTS = wholeWords(
-  (
-    'hand hands arm arms hip hips shoulder shoulders fist fists finger fingers leg legs feet foot knee knees ' +
+  'hand hands arm arms hip hips shoulder shoulders fist fists finger fingers leg legs feet foot knee knees ' +
     'pocket pockets waist torso body elbow elbows palm palms händ hände arme hüfte hüften schulter schultern ' +
-    'fäust fäuste bein beine füße knie tasche taschen körper'
-  ).split(' '),
+    'fäust fäuste bein beine füße knie tasche taschen körper',
 )
 
 /** One picture; null when it shows nothing. */

@@ -61,6 +61,8 @@ export const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\
 export const withName = (text: string, old: string, name: string): string =>
   text.replace(new RegExp(`(?<![\\p{L}\\p{N}])${escaped(old)}(?=s?(?![\\p{L}\\p{N}]))`, 'gu'), () => name)
 
-/** Whether one of these words or phrases stands in a text as a whole. */
-export const wholeWords = (words: readonly string[]): RegExp =>
-  new RegExp(`(?<![\\p{L}\\p{N}_])(?:${words.map(escaped).join('|')})(?![\\p{L}\\p{N}_])`, 'iu')
+/** Whether one of these words or phrases stands in a text as a whole. Lists of phrases have commas between them. */
+export function wholeWords(words: string | readonly string[]): RegExp {
+  const all = typeof words === 'string' ? words.split(words.includes(',') ? ',' : ' ') : words
+  return new RegExp(`(?<![\\p{L}\\p{N}_])(?:${all.map(escaped).join('|')})(?![\\p{L}\\p{N}_])`, 'iu')
+}
