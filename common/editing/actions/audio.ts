@@ -1,6 +1,6 @@
 import { clipAudioOf } from '@/common/audio'
 import type { AudioCrossfade, ClipAudio, EditorState, LoudnessTarget, TimelineClip } from '@/common/project'
-import { type Ducking, loweredUnder, spokenFor } from '../ops/ducking'
+import { type Ducking, loweringUnder, spokenFor } from '../ops/ducking'
 import { findClip, mapTrackClips, updateClipById, updateTrack, withPart } from '../ops/find'
 import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyframes'
 import { merging, step } from '../reducer/definition'
@@ -118,9 +118,10 @@ export const audioActions = {
   APPLY_AUDIO_DUCKING: step((state, { musicTrackId, ...lowUnder }: Ducking & { musicTrackId: string }) => {
     const spoken = spokenFor(state, lowUnder)
     if (!spoken) return state
+    const lower = loweringUnder(spoken, lowUnder)
     return mapTrackClips(state, musicTrackId, (clip) => {
       if (spoken.includes(clip)) return clip
-      const lowered = loweredUnder(clip, spoken, lowUnder)
+      const lowered = lower(clip)
       // As music, which it can also become later, it would give way twice.
       const isLow = lowered.keyframes?.volume?.length
       return isLow ? { ...lowered, props: { ...clip.props, duckAmount: 0, lowUnder } } : lowered

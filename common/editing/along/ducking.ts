@@ -1,24 +1,36 @@
+import { getOrMake } from '@/common/basics'
 import { type EditorState, isOfClip, type TimelineClip } from '@/common/project'
-import { type Ducking, loweredUnder, spokenFor } from '../ops/ducking'
+import { type Ducking, loweringUnder, spokenFor } from '../ops/ducking'
 import { allClips } from '../ops/find'
 import { mapFreeClips } from '../ops/locks'
 
 const levelsOf = ({ keyframes }: TimelineClip) =>
   (keyframes?.volume ?? []).map(({ time, value }) => `${time.toFixed(3)} ${value}`).join()
 
+/** How speech lowers music before an edit and after it, also what of that lies on another track now. */
+function loweringIn(before: EditorState, after: EditorState, ducking: Ducking) {
+  const [was, is] = [spokenFor(before, ducking), spokenFor(after, ducking)]
+  if (!was || !is) return null
+  const [spoken, own] = [was, is].map((clips) => new Set(clips.map(({ id }) => id)))
+  const elsewhere = allClips(after.tracks).filter(({ id }) => spoken!.has(id) && !own!.has(id))
+  return [was, [...is, ...elsewhere]].map((clips) => loweringUnder(clips, ducking))
+}
+
 /** Music that was drawn low under speech is so wherever that lies now, unless somebody has changed its volume. */
 export function duckingAlong(before: EditorState, after: EditorState): EditorState {
   const isLow = ({ props }: TimelineClip) => props?.duckAmount === 0 && props.lowUnder
   const music = before.tracks === after.tracks ? [] : allClips(before.tracks).filter(isLow)
   if (music.length === 0) return after
-  const drawn = music.filter((clip) => {
-    const spoken = spokenFor(before, clip.props!.lowUnder as Ducking)
-    return spoken && levelsOf(loweredUnder(clip, spoken, clip.props!.lowUnder as Ducking)) === levelsOf(clip)
-  })
+  const known = new Map<string, ReturnType<typeof loweringIn>>()
+  const lowered = (clip: TimelineClip, now: 0 | 1) => {
+    const ducking = clip.props!.lowUnder as Ducking
+    const ways = getOrMake(known, JSON.stringify(ducking), () => loweringIn(before, after, ducking))
+    return ways ? ways[now]!(clip) : clip
+  }
+  const drawn = music.filter((clip) => levelsOf(lowered(clip, 0)) === levelsOf(clip))
   return mapFreeClips(after, (clip) => {
     if (!isLow(clip) || !drawn.some(({ id }) => isOfClip(clip.id, id))) return clip
-    const spoken = spokenFor(after, clip.props!.lowUnder as Ducking)
-    const lowered = spoken ? loweredUnder(clip, spoken, clip.props!.lowUnder as Ducking) : clip
-    return levelsOf(lowered) === levelsOf(clip) ? clip : lowered
+    const anew = lowered(clip, 1)
+    return levelsOf(anew) === levelsOf(clip) ? clip : anew
   })
 }

@@ -48,16 +48,10 @@ export const isDuckedOnly = (clip: TimelineClip): boolean =>
   )
 
 /** Volume keyframes that lower a music clip under speech and bring it back after. */
-export function duckingKeyframes(
-  music: TimelineClip,
-  dialogue: TimelineClip[],
-  params: DuckingParams,
-): Keyframe[] {
+function duckingKeyframes(music: TimelineClip, speech: SpeechSpan[], params: DuckingParams): Keyframe[] {
   const low = 10 ** (params.duckAmount / 20)
   const { attack, release } = params
-  const spans = speechSpans(dialogue, params).filter(
-    ({ from, to }) => to + release > music.start && from - attack < clipEnd(music),
-  )
+  const spans = speech.filter(({ from, to }) => to + release > music.start && from - attack < clipEnd(music))
   if (!spans.length) return []
   const leftAt = (time: number) => {
     const span = spans.find(({ from, to }) => time >= from - attack && time <= to + release)
@@ -84,5 +78,7 @@ export function spokenFor(state: EditorState, { dialogTrackId }: Ducking): Timel
   return tracks.length > 0 ? tracks.flatMap((track) => clipsWithSounds(state, track)) : null
 }
 
-export const loweredUnder = (music: TimelineClip, spoken: TimelineClip[], { params }: Ducking) =>
-  withKeyframes(music, 'volume', duckingKeyframes(music, spoken, params))
+export function loweringUnder(spoken: TimelineClip[], { params }: Ducking) {
+  const spans = speechSpans(spoken, params)
+  return (music: TimelineClip) => withKeyframes(music, 'volume', duckingKeyframes(music, spans, params))
+}

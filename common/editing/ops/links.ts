@@ -219,8 +219,9 @@ export function clipsWithSounds(
   state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
   { clips }: TimelineTrack,
 ): TimelineClip[] {
-  const sounds = soundsOfAll(state, new Set(clips.map(({ id }) => id)))
-  return [...clips, ...allClips(state.tracks).filter((clip) => sounds.has(clip.id) && !clips.includes(clip))]
+  const own = new Set(clips.map(({ id }) => id))
+  const sounds = soundsOfAll(state, own)
+  return [...clips, ...allClips(state.tracks).filter(({ id }) => sounds.has(id) && !own.has(id))]
 }
 
 /** Pictures take their sounds along, so that deleting, moving or cutting keeps both together. */
