@@ -1,4 +1,5 @@
 import { loadProjectPayload } from '@/common/project'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { takeTurnSnapshot } from '@/making/chat/turns'
 import { loadProjectMedia } from '@/making/world/projects'
@@ -20,8 +21,7 @@ export const takeNewer = (
   withoutSync(projectId, async () => {
     const { currentProjectPath: projectPath, projectManifest } = view.get()
     if (!projectPath) throw new Error('Das Projekt ist nicht offen.')
-    const found = await cloudApi.getProject(projectId)
-    if (!found.success) throw new Error(found.error)
+    const found = orThrow(await cloudApi.getProject(projectId))
     const { manifest } = found.data
     const replace = async () => {
       let kept = getState()
@@ -33,8 +33,7 @@ export const takeNewer = (
         // The versions of ordinary saves make room for later ones.
         aside = await takeTurnSnapshot({ projectPath })
       })
-      const loaded = await desktop().timelineAPI.load(projectPath)
-      if (!loaded.success) throw new Error(loaded.error)
+      const loaded = orThrow(await desktop().timelineAPI.load(projectPath))
       const { mediaItems } = await loadProjectMedia(desktop(), projectPath, loaded.timeline)
       return { kept, aside, timeline: loaded.timeline, mediaItems }
     }
@@ -52,8 +51,7 @@ export const takeNewer = (
 
 /** Makes a project of its own out of what another computer has saved; the cloud gets the state of this one. */
 export async function keepBoth({ saveProject }: Editor, projectId: string) {
-  const copied = await withoutSync(projectId, () => openCloudProject(projectId, { asCopy: true }))
-  if (!copied.success) throw new Error(copied.error)
+  const copied = orThrow(await withoutSync(projectId, () => openCloudProject(projectId, { asCopy: true })))
   rememberRevision(projectId, copied.revision)
   setCloudCopy(projectId, { kind: 'sending' })
   await Promise.all([saveProject(false), loadProjects()])

@@ -10,7 +10,7 @@ import {
 } from '@/common/editing'
 import { assetNeedsProxy, withSlashes } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, SHORTEST_CLIP_S } from '@/common/project'
-import type { HandlerResult } from '@/common/results'
+import { type HandlerResult, orThrow } from '@/common/results'
 import { playedPiece, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -80,8 +80,7 @@ export const copyEnding = (isTransparent: boolean | undefined) => (isTransparent
  * every file keeps the names of its sounds.
  */
 async function writtenFacts({ traits: before }: MediaItem, path: string): Promise<OtherFile['facts']> {
-  const written = await globalThis.desktopApi!.ffmpeg.getMetadata(path)
-  if (!written.success) throw new Error(written.error)
+  const written = orThrow(await globalThis.desktopApi!.ffmpeg.getMetadata(path))
   const { fps, codec, pixelFormat, traits } = written
   const lightLevels = traits?.hdr ? before?.lightLevels : undefined
   const { soundTracks } = before ?? {}
