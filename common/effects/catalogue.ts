@@ -1,4 +1,5 @@
 import type { Course } from '@/common/easing'
+import type { EffectInstance, Point } from '@/common/project'
 import { adjustmentEffects } from './families/adjustments'
 import { basicColorEffects } from './families/basicColor'
 import { bendEffects } from './families/bends'
@@ -119,6 +120,15 @@ export function indexEffects(catalog: readonly EffectDefinition[]): Map<string, 
 const effectsById = indexEffects([...EFFECT_CATALOG, ...INNER_EFFECTS])
 
 export const getEffectDefinition = (id: string): EffectDefinition | undefined => effectsById.get(id)
+
+/** With the parameters that count for this use: a stroke that was drawn by hand goes where that went. */
+export function definitionOfUse({ effectId, params }: EffectInstance): EffectDefinition | undefined {
+  const definition = getEffectDefinition(effectId)
+  // Older projects have effects without values.
+  const { pathPoints } = (params ?? {}) as { pathPoints?: readonly Point[] }
+  if (!definition || !pathPoints?.length) return definition
+  return { ...definition, parameters: definition.parameters.filter(({ type }) => type !== 'point') }
+}
 
 const clipParameters = new Map(
   EFFECT_CATALOG.map(({ id, parameters }) => [

@@ -98,9 +98,5 @@ export const clipReference = <Name extends string>(name: Name, displayName: stri
 const hidden = fixed<'hidden', SilentParameter['default']>('hidden')
 
 /** Has no control: a clip's own settings or a tool set it. */
-export const silent = <Name extends string>(
-  name: Name,
-  value: SilentParameter['default'],
-  displayName: string = name,
-  description = '',
-) => hidden(name, displayName, value, description)
+export const silent = <Name extends string>(name: Name, value: SilentParameter['default']) =>
+  hidden(name, name, value, '')

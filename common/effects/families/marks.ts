@@ -48,19 +48,10 @@ export const markEffects = [
         behind: 'Hinter dem Bild',
         ...REVEAL,
       }),
-      silent('pathPoints', [], 'Pfad', 'Punkte eines krummen Strichs'),
-      silent(
-        'pathSize',
-        [],
-        'Größe des Bildes',
-        'Breite und Höhe des Bildes, auf dem der Strich gezogen wurde',
-      ),
-      silent(
-        'pathOnClip',
-        false,
-        'Geht mit dem Clip',
-        'Ob die Punkte von der Mitte des Clips aus zählen, wohin der auch kommt',
-      ),
+      // Drawn by hand: its way, on a picture of which size, or from the middle of the clip, wherever that goes.
+      silent('pathPoints', []),
+      silent('pathSize', []),
+      silent('pathOnClip', false),
     ],
   }),
   painted('stroke-reveal', 'Maskenpfad nachzeichnen', ['#fde047', '#0f172a'], {

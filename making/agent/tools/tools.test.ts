@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { clipLevelAt, clipVolumeAt, speechSpansOf } from '@/common/audio'
+import { createEffectInstance } from '@/common/editing/effects'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import type { EditorState, EffectInstance } from '@/common/project'
 import { formatTimecode } from '@/common/time'
@@ -513,6 +514,16 @@ test('the only effect of its kind is found by that', async () => {
   const { after } = await callTool('update_effect', { ...call, params: { radius: 20 } }, film())
   expect(clipOf(after, 'a').effectInstances).toMatchObject([{ instanceId: 'fx1', params: { radius: 20 } }])
   expect(clipOf((await callTool('remove_effect', call, after)).after, 'a').effectInstances).toEqual([])
+})
+
+test('the assistant doesn’t say that it moves the ends of a stroke that was drawn by hand', async () => {
+  const pathPoints = [0, 50, 90].map((x) => ({ x, y: x }))
+  const stroke = { ...createEffectInstance('write-on', { pathPoints })!, instanceId: 's' }
+  const drawn = project([track('t1', [clip('a', 0, 4, { effectInstances: [stroke] })])])
+  const change = async (params: object) =>
+    (await callTool('update_effect', { clip_id: 'a', instance_id: 's', params }, drawn)).result
+  expect((await change({ endPoint: { x: 5, y: 5 } })).error).toContain('no parameter "endPoint"')
+  expect((await change({ strokeWidth: 20 })).ok).toBe(true)
 })
 
 test('an effect that a clip has already is told, as is what still colours one without a look', async () => {

@@ -2,6 +2,7 @@ import { generateId, isRecord } from '@/common/basics'
 import { beginningOn, createEffectInstance, takesEffect } from '@/common/editing/effects'
 import {
   clipParametersOf,
+  definitionOfUse,
   EFFECT_CATALOG,
   type EffectDefinition,
   getEffectDefinition,
@@ -87,7 +88,7 @@ const updateEffect: AgentTool = {
     const { instance } = instanceNamed(project, clipId, wanted)
     const { instanceId } = instance
     const notes: string[] = []
-    const definition = getEffectDefinition(instance.effectId)
+    const definition = definitionOfUse(instance)
     const all = definition
       ? paramsFor(definition, project.state(), given, notes)
       : isRecord(given)

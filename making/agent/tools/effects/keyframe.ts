@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
 import { planSetEffectParam, snapToFrame } from '@/common/editing/effects'
-import { getEffectDefinition } from '@/common/effects'
+import { definitionOfUse } from '@/common/effects'
 import type { AgentTool } from '../../types'
 import { refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'
@@ -30,7 +30,7 @@ export const keyframeEffect: AgentTool = {
     if (time < -CLOSE || time > clip.duration + CLOSE)
       refuse(`time ${time}s is outside the clip (0..${clip.duration}s, clip-relative)`)
     const notes: string[] = []
-    const definition = getEffectDefinition(instance.effectId)
+    const definition = definitionOfUse(instance)
     const parameter = definition && parameterNamed(definition, given)
     const param = parameter?.name ?? given
     if (parameter && !parameter.keyframeable) refuse(`${param} can't change over time: use update_effect`)

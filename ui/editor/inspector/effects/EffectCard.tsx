@@ -1,5 +1,5 @@
 import { type ComponentType, useState } from 'react'
-import { getEffectDefinition } from '@/common/effects'
+import { definitionOfUse } from '@/common/effects'
 import type { EffectInstance, Point } from '@/common/project'
 import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
 import { useDispatch } from '@/ui/editor/state'
@@ -69,7 +69,7 @@ const Note = ({ children }: { children: string }) => <p className="py-1 text-mut
 
 export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }: EffectCardProps) {
   const [isOpen, setOpen] = useState(true)
-  const definition = getEffectDefinition(effect.effectId)
+  const definition = definitionOfUse(effect)
   const name = effect.name || definition?.displayName || effect.effectId
   const CurveEditor = CURVE_EDITORS[effect.effectId]
   const setParam = useSetEffectParam(effect)

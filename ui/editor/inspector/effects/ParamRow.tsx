@@ -1,4 +1,5 @@
 import {
+  clipLocalTime,
   effectParamValueAt,
   isSliderParam,
   planAddEffectKeyframe,
@@ -19,7 +20,8 @@ interface ParamRowProps {
 }
 
 function SliderParamRow({ effect, parameter }: ParamRowProps) {
-  const { apply, getState } = useEditor()
+  const { apply } = useEditor()
+  const setParam = useSetEffectParam(effect, true)
   const { clip, goToClipTime } = useClip()
   const fps = useEditorSelector((state) => state.fps || 30)
   const time = useClipTime()
@@ -27,13 +29,6 @@ function SliderParamRow({ effect, parameter }: ParamRowProps) {
   const target = { clip, instance: effect, paramName: name }
   const keyframes = effect.keyframes?.[name] ?? []
   const value = effectParamValueAt(effect, parameter, time)
-
-  const change = (next: unknown) => {
-    const { autoKeyframe } = getState()
-    apply(planSetEffectParam(target, next, time, { fps, autoKeyframe }), {
-      merge: `${effect.instanceId}|${name}`,
-    })
-  }
 
   return (
     <AnimatedParamRow
@@ -47,19 +42,20 @@ function SliderParamRow({ effect, parameter }: ParamRowProps) {
       onClearAnimation={() => apply(planClearEffectKeyframes(target, value))}
       onToggleKey={() => apply(planToggleEffectKeyframe(target, time, value, fps))}
     >
-      <EffectParamControl parameter={parameter} value={value} onChange={change} />
+      <EffectParamControl parameter={parameter} value={value} onChange={(next) => setParam(name, next)} />
     </AnimatedParamRow>
   )
 }
 
-export function useSetEffectParam(effect: EffectInstance) {
+export function useSetEffectParam(instance: EffectInstance, isSlider = false) {
   const { apply, getState, playhead } = useEditor()
   const { clip } = useClip()
-  return (name: string, value: unknown) => {
-    const time = Math.max(0, playhead.getTime() - clip.start)
-    const fps = getState().fps || 30
-    apply(planSetEffectParam({ clip, instance: effect, paramName: name }, value, time, { fps }), {
-      merge: `${effect.instanceId}|${name}`,
+  return (paramName: string, value: unknown) => {
+    const { fps, autoKeyframe } = getState()
+    const options = { fps: fps || 30, autoKeyframe: isSlider && autoKeyframe }
+    const time = clipLocalTime(clip, playhead.getTime())
+    apply(planSetEffectParam({ clip, instance, paramName }, value, time, options), {
+      merge: `${instance.instanceId}|${paramName}`,
     })
   }
 }
