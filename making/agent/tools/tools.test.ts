@@ -99,6 +99,8 @@ test.each<[string, ToolInput, string]>([
   ['remove_marker', { marker_id: 'x' }, 'call list_markers for the ids'],
   ['apply_effect', { clip_id: 'a', effect_id: 'Gaussian' }, 'did you mean gaussianBlur'],
   ['apply_effect', { clip_id: 'a', effect_id: 'warpStabilizer' }, 'Stabilisierung › Video analysieren'],
+  ['apply_effect', { clip_id: 'a', effect_id: 'stroke-reveal' }, 'no mask to draw along'],
+  ['apply_effect', { clip_id: 'a', effect_id: 'differenceMatte' }, 'as referenceLayer'],
   ['update_effect', { clip_id: 'a', instance_id: 'fx1', params: { wow: 1 } }, 'has no parameter "wow"'],
   [
     'apply_effect',

@@ -54,6 +54,11 @@ const applyEffect: AgentTool = {
         `${definition.id} has no effect on clip ${clipId}, a ${clip.captionData ? 'caption' : `${clip.type} clip`}`,
       )
     const notes: string[] = []
+    const begun = paramsFor(definition, project.state(), given, notes)
+    if (definition.id === 'stroke-reveal' && !clip.bezierMasks?.length)
+      refuse(`clip ${clipId} has no mask to draw along — write-on draws a line of its own`)
+    if (definition.id === 'differenceMatte' && !begun.referenceLayer)
+      refuse('name the clip that shows the scene while it is empty as referenceLayer')
     const same = (clip.effectInstances ?? []).filter((one) => one.effectId === definition.id)
     if (same.length > 0)
       notes.push(
@@ -62,7 +67,7 @@ const applyEffect: AgentTool = {
     const effectInstance: EffectInstance = {
       ...createEffectInstance(definition, {
         ...beginningOn(clip, definition.id, project.state()),
-        ...paramsFor(definition, project.state(), given, notes),
+        ...begun,
       })!,
       instanceId: generateId(`fx_${definition.id}`),
     }
