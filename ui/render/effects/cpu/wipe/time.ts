@@ -18,11 +18,12 @@ function picturesBefore({ earlierFrame }: Moment, { width, height }: Pixels, cou
 }
 
 /** Two codes as one; `share` is how much of the echo is there: a faint one darkens no more than it brightens. */
-const OPERATORS: Record<string, (code: number, echo: number, share: number) => number> = {
+const OPERATORS: Record<string, (code: number, echo: number, share: number, all: number) => number> = {
   maximum: (code, echo, share) => Math.max(code, echo * share),
   minimum: (code, echo, share) => Math.min(code, 255 + (echo - 255) * share),
   screen: (code, echo, share) => code + (echo - (code * echo) / 255) * share,
-  add: (code, echo, share) => code + echo * share,
+  // What stands still must not grow brighter by being added to itself.
+  add: (code, echo, share, all) => code + ((echo - code) * share) / all,
 }
 
 export function applyEcho(
@@ -31,23 +32,23 @@ export function applyEcho(
   frame: Moment,
 ): Pixels {
   const echoes = picturesBefore(frame, image, Math.round(numEchoes))
-  if (!echoes.length) return image
   const weights = echoes.map((_, n) => (startIntensity / 100) * (decay / 100) ** n)
   const combine = OPERATORS[operator] ?? OPERATORS.add!
-  const isSum = combine === OPERATORS.add
   const out = copyPixels(image)
   const { data } = out
   for (let i = 0; i < data.length; i += 4) {
-    // What stands still must not grow brighter by being added to itself.
-    let whole = 1
-    if (isSum) for (let n = 0; n < echoes.length; n++) whole += (weights[n]! * echoes[n]!.data[i + 3]!) / 255
-    for (let c = i; c < i + 3; c++) {
-      let code = data[c]!
-      for (let n = 0; n < echoes.length; n++) {
-        const echo = echoes[n]!.data
-        code = combine(code, echo[c]!, (weights[n]! * echo[i + 3]!) / 255)
-      }
-      data[c] = code / whole
+    let all = data[i + 3]! / 255
+    for (let n = 0; n < echoes.length; n++) {
+      const echo = echoes[n]!.data
+      const share = (weights[n]! * echo[i + 3]!) / 255
+      if (share === 0) continue
+      all += share
+      // Where the picture has moved on, its echo is all there is.
+      const alpha = data[i + 3]! / 255
+      const bare = Math.max(0, share - alpha)
+      for (let c = i; c < i + 3; c++)
+        data[c] = (combine(data[c]!, echo[c]!, share, all) * alpha + echo[c]! * bare) / (alpha + bare)
+      data[i + 3] = (alpha + bare) * 255
     }
   }
   return out

@@ -92,6 +92,15 @@ describe('effects that look back', () => {
     expect(code(draw(name, params, grey(100), at(100)))).toBe(expected)
   })
 
+  it.each(['add', 'maximum', 'minimum', 'screen'])(
+    '%s: a logo leaves a trail where nothing is now',
+    (operator) => {
+      const gone = { ...grey(0), data: new Uint8ClampedArray(24 * 16 * 4) }
+      const params = { numEchoes: 1, startIntensity: 60, decay: 50, operator }
+      expect([...draw('applyEcho', params, gone, at(101)).data.slice(0, 4)]).toEqual([100, 100, 100, 153])
+    },
+  )
+
   it('do so before the clip’s other effects, wherever they stand', () => {
     const effect = (effectId: string, order: number): EffectInstance => ({
       instanceId: effectId,
