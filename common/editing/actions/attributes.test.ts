@@ -120,10 +120,12 @@ test('masks are pasted by themselves, and those that an effect acts in come with
   expect(masked).toMatchObject({ bezierMasks: [cut], props: { mask } })
   const blurred = clipOf(pasted(state, 'A', 'B', { effects: true }), 'B')
   expect(blurred).toMatchObject({ bezierMasks: [forBlur], effectInstances: [{ maskIds: ['forBlur'] }] })
-  // It would cut out a title, which has no earlier pictures.
+  // It would cut out a title or a photo, which have no earlier pictures.
   const echo = { ...createEffectInstance('echo')!, maskIds: ['forBlur'] }
-  const title = film({ bezierMasks: [forBlur!], effectInstances: [echo] }, { type: 'text' })
-  expect(clipOf(pasted(title, 'A', 'B', { effects: true }), 'B').bezierMasks).toBeUndefined()
+  for (const type of ['text', 'image'] as const) {
+    const still = film({ bezierMasks: [forBlur!], effectInstances: [echo] }, { type })
+    expect(clipOf(pasted(still, 'A', 'B', { effects: true }), 'B').bezierMasks).toBeUndefined()
+  }
   // “Auf Auswahl”, and an own preset.
   const stack = { effectInstances: [blur], bezierMasks: [cut!, forBlur!] }
   const stacked = run(state, { type: 'APPLY_EFFECT_STACK', payload: { clipId: 'B', ...stack } })

@@ -1,5 +1,5 @@
 import { type EffectDefinition, getEffectDefinition } from '@/common/effects'
-import { clipIs, type EffectInstance, hasPlace, showsMedium, type TimelineClip } from '@/common/project'
+import { clipIs, type EffectInstance, hasPlace, type TimelineClip } from '@/common/project'
 
 type Taker = Pick<TimelineClip, 'type' | 'captionData'>
 
@@ -11,9 +11,9 @@ const STABILIZER = 'warpStabilizer'
 
 export function takesEffect(clip: Taker, effect: string | EffectDefinition | undefined): boolean {
   const definition = typeof effect === 'string' ? getEffectDefinition(effect) : effect
-  if (!takesEffects(clip)) return false
-  // Only files have earlier pictures to look back at.
-  return showsMedium(clip) || !(definition?.earlierFrames || definition?.id === STABILIZER)
+  // All others have no earlier pictures to look back at.
+  const isOfVideos = definition?.earlierFrames || definition?.id === STABILIZER
+  return isOfVideos ? clip.type === 'video' : takesEffects(clip)
 }
 
 export const takesGrade = (clip: Taker) => takesEffects(clip) && clipIs(clip, 'graded')

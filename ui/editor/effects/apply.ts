@@ -1,9 +1,8 @@
 import type { EditorAction } from '@/common/editing'
 import { beginningOn, clipById, createEffectInstance, takesEffect } from '@/common/editing/effects'
 import type { EffectDefinition } from '@/common/effects'
-import type { EditorState, TimelineClip } from '@/common/project'
+import type { EditorState } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { globalToast } from '@/ui/shell/toast'
 
 /** The name under which a dragged effect travels. */
 export const EFFECT_DRAG_KEY = 'effectId'
@@ -41,9 +40,8 @@ export const isStabilizer = (effectId: string) => effectId === 'warpStabilizer'
 
 export function openStabilizer(
   { dispatch, setShowStabilization }: Pick<EditorContextValue, 'dispatch' | 'setShowStabilization'>,
-  clip: TimelineClip | null,
+  clipId: string,
 ) {
-  if (clip?.type !== 'video') return globalToast.info('Stabilisieren lassen sich nur Videos.')
-  dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+  dispatch({ type: 'SELECT_CLIP', payload: clipId })
   setShowStabilization(true)
 }

@@ -1,4 +1,3 @@
-import { clipById } from '@/common/editing/effects'
 import { EFFECT_CATALOG, EFFECT_CATEGORIES, type EffectDefinition, searchEffects } from '@/common/effects'
 import { type EditorState, selectedClipIdsOf } from '@/common/project'
 import {
@@ -52,7 +51,7 @@ export function applyEffectToSelection(
     globalToast.info(selected.length ? NO_EFFECT_PICTURE : 'Wähle zuerst einen Clip in der Timeline aus.')
     return
   }
-  if (isStabilizer(effect.id)) return openStabilizer(editor, clipById(getState(), clipIds[0]!))
+  if (isStabilizer(effect.id)) return openStabilizer(editor, clipIds[0]!)
   applyEffectToClips(editor, clipIds, effect.id, params)
   // Its settings are what comes next.
   setInspectorRequest({ category: 'video', tab: 'effekte', nonce: Date.now() })

@@ -66,7 +66,7 @@ const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
     ?.clips.find(({ start, duration }) => time >= start && time < start + duration)
   if (!clip) globalToast.info('Zieh den Effekt auf einen Clip.')
   else if (!takesEffect(clip, effectId)) globalToast.info(NO_EFFECT_PICTURE)
-  else if (isStabilizer(effectId)) openStabilizer(stage.editor, clip)
+  else if (isStabilizer(effectId)) openStabilizer(stage.editor, clip.id)
   else {
     const meant = chosenWith(stage.editor.getState(), clip, (one) => takesEffect(one, effectId))
     const clipIds = meant.map((one) => one.clip.id)
