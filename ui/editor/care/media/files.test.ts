@@ -1,12 +1,12 @@
 import { rm } from 'node:fs/promises'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { defer } from '@/common/async'
 import { createEditorHistory, type EditorHistory } from '@/common/editing'
 import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import { givenCards } from '@/tests/fixtures/cards'
-import { endClipsWithFile } from '@/ui/editor/media'
+import { endClipsWithFile, followRecordings } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { checkFiles } from './files'
@@ -232,4 +232,34 @@ test('a medium that was given another file, and its own one back by undo, is wha
   followLinks(editor)
   history.undo()
   expect([now()[0], onDisk.length]).toEqual([old, 5])
+})
+
+test('a recording in whose place another file is linked while it grows doesn’t come back', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const [source, other] = ['/Karte/Rede.mp4', '/Karte/neu.mp4']
+  const film = { ...medium('Rede'), path: '/p/Rede.mp4', original_path: source, isGrowing: true }
+  const history = createEditorHistory(project([], { media: [film] }))
+  const view = { get: () => ({ currentProjectPath: '/p' }) }
+  const editor = { ...history, view } as unknown as EditorContextValue
+  const sizes = [5, 7, 9]
+  const silent = async () => ({ success: false, error: '' })
+  const onDisk = vi.fn(async (_: string, uuid: string, path: string) => ({
+    success: true,
+    metadata: { uuid, type: 'video', original_path: path, duration: 3 },
+  }))
+  vi.stubGlobal('desktopApi', {
+    fs: {
+      stat: async (path: string) => ({ success: true, size: (path === source && sizes.shift()) || 9 }),
+      copyFile: async () => ({ success: true }),
+    },
+    ffmpeg: { getMetadata: async () => ({ success: true, duration: 20 }), missingFrom: silent },
+    assetAPI: { relink: onDisk, look: silent },
+  })
+  followRecordings(editor)
+  await vi.advanceTimersByTimeAsync(2000)
+  await relink(editor, history.getState().media[0]!, other)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(onDisk.mock.calls.map(([, , path]) => path)).toEqual([other])
+  expect(history.getState().media[0]).toMatchObject({ path: other, duration: 3, isGrowing: false })
 })

@@ -74,8 +74,9 @@ function takeFacts(
   mediaId: string,
   record: AssetRecord,
   isSame: boolean,
-  { interpretation, interpretedFrom, originalPath, metadata }: Partial<MediaItem> = {},
+  { interpretation, interpretedFrom, originalPath, metadata, isGrowing = false }: Partial<MediaItem> = {},
 ) {
+  if (!isSame) editor.dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing } })
   const known = editor.getState().media.find(({ id }) => id === mediaId)
   const item = mediaItemOfAsset(mediaId, record, folder, known)
   const { status: _, fileMark: __, ...facts } = item

@@ -32,7 +32,6 @@ function SubclipBadge({ item }: { item: MediaItem }) {
 
 /** What a person should know of a video or picture before using it. */
 export function MediaBadges({ item }: { item: MediaItem }) {
-  const isGrowing = useEditorSelector((state) => state.growingFiles[item.id]?.isGrowing) || item.isGrowing
   const { vfrConformStatus: conforming, masterClipEffects: effects } = item
   const percent = Math.round(conforming?.progress ?? 0)
   return (
@@ -45,7 +44,7 @@ export function MediaBadges({ item }: { item: MediaItem }) {
       ) : (
         item.isVFR && <Badge title="Variable Frame Rate — Rechtsklick zum Konvertieren in CFR">VFR</Badge>
       )}
-      {isGrowing && (
+      {item.isGrowing && (
         <Badge title="Wird noch aufgezeichnet oder kopiert — die Dauer aktualisiert sich">LIVE</Badge>
       )}
       {effects && effects.length > 0 && <Badge title={`${effects.length} Master-Clip-Effekt(e)`}>fx</Badge>}

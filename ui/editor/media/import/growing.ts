@@ -35,7 +35,8 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
   const { absorb, dispatch, getState, view } = editor
   const mediaId = item.id
   const folder = view.get().currentProjectPath
-  const isOpen = () => view.get().currentProjectPath === folder
+  /** Neither is its project closed nor another file linked in its place. */
+  const isOpen = () => view.get().currentProjectPath === folder && getState().growingFiles[mediaId]?.isGrowing
   let [first, known] = await growthOf(api, source)
   // One that was growing when the project was closed may have ended since; its copy is still the short one.
   if (!known || (known <= first && !item.isGrowing)) return
@@ -64,16 +65,14 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     }
     const path = item.path ?? source
     if (path !== source) orThrow(await api.fs.copyFile(source, path))
-    if (!isOpen()) return
-    if (folder) {
-      // Some recorders write how long a film is when they end, and all that was made of it ends too early.
-      const { metadata } = orThrow(await api.assetAPI.relink(folder, mediaId, path, false))
-      const now = getState().media.find(({ id }) => id === mediaId) ?? item
-      const updates = mediaItemOfAsset(mediaId, metadata, folder, now)
-      globalThis.zerquillWindow?.noteChange(updates.path!)
-      use(updates.path!, { ...updates, isGrowing: false })
-      forgetWaveform(mediaId)
-    }
+    if (!folder || !isOpen()) return
+    // Some recorders write how long a film is when they end, and all that was made of it ends too early.
+    const { metadata } = orThrow(await api.assetAPI.relink(folder, mediaId, path, false))
+    const now = getState().media.find(({ id }) => id === mediaId) ?? item
+    const updates = mediaItemOfAsset(mediaId, metadata, folder, now)
+    globalThis.zerquillWindow?.noteChange(updates.path!)
+    use(updates.path!, { ...updates, isGrowing: false })
+    forgetWaveform(mediaId)
     dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: false } })
     console.log(`[MediaInputPanel] File stopped growing: ${item.name}`)
   } catch (error) {
