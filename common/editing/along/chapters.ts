@@ -1,4 +1,4 @@
-import { countPassing } from '@/common/basics'
+import { countPassing, getOrMake } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -34,19 +34,19 @@ function cutNow(film: TimelineTrack, now: TimelineTrack): (time: number) => numb
 function beatsNow(before: EditorState, after: EditorState): (time: number) => number | null {
   const now = new Map(after.tracks.map((track) => [track.id, track]))
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
-  const songs = before.tracks.flatMap((track) => {
-    const isSong = (clip: TimelineClip) => !led.has(clip.id) && isMusic(clip, track)
+  const rows = before.tracks.flatMap((track) => {
     const is = now.get(track.id)
-    const clips = is && is.clips !== track.clips ? track.clips.filter(isSong) : []
-    return clips.length > 0 ? { clips, left: stretchesOf({ clips }, is!) } : []
+    const clips = track.clips.filter(({ id, type }) => type === 'audio' && !led.has(id))
+    return is && is.clips !== track.clips && clips.length > 0 ? { track, clips, is } : []
   })
+  const leftOf = new Map<TimelineTrack, ReturnType<typeof stretchesOf>>()
   return (time) => {
     const isAt = (start: number, end: number) => start < time + SAME_TIME_S && time + SAME_TIME_S < end
     const isUnder = (clip: Pick<TimelineClip, 'start' | 'duration'>) => isAt(clip.start, clipEnd(clip))
-    const song = songs.find(({ clips }) => clips.some(isUnder))
-    const own = song?.left.find(({ from, to }) => isAt(from, to))
-    if (own) return own.place(time)
-    return song?.left.some((stretch) => isUnder(stretch.now)) ? null : time
+    const row = rows.find(({ clips, track }) => clips.some((clip) => isUnder(clip) && isMusic(clip, track)))
+    const left = row ? getOrMake(leftOf, row.track, () => stretchesOf(row, row.is)) : []
+    const own = left.find(({ from, to }) => isAt(from, to))
+    return own ? own.place(time) : left.some((stretch) => isUnder(stretch.now)) ? null : time
   }
 }
 
