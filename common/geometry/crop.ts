@@ -7,6 +7,7 @@ export interface Size {
   width: number
   height: number
 }
+export const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
 
 /** Turns percentages of a picture that is shown whole in a box into those of the box. */
 export function cropInsetsInBox(

@@ -1,5 +1,5 @@
 import { clamp, getOrMake, hundredths, numberOr, thousandths } from '@/common/basics'
-import { fitInto, type Size, shorterSide } from '@/common/geometry'
+import { fitInto, isSameSize, type Size, shorterSide } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   clipAtTime,
@@ -59,8 +59,6 @@ function filmOf(state: EditorState, own: Film['tracks'], before?: Film): Film {
 }
 
 const PLACE = ['posX', 'posY'] as const
-
-const isSameSize = (one: Size, other: Size) => one.width === other.width && one.height === other.height
 
 /** Whether a picture lies in its own frame in another way than before. */
 export function isFittedAnew(before: TimelineClip, after: TimelineClip): boolean {

@@ -1,4 +1,4 @@
-import type { Size } from '@/common/geometry'
+import { isSameSize, type Size } from '@/common/geometry'
 import { ServiceError } from '@/making/world/services'
 
 const MOST_PIXELS = 3072 * 3072
@@ -58,8 +58,6 @@ const redrawn = (picture: ImageBitmap, size: Size, { name, type }: File) =>
     type === 'image/jpeg' ? type : 'image/webp',
   )
 
-const isSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
-
 const TAKEN = /^(image\/(png|jpeg|webp))?$/
 /** The note by which a camera says that it was held on its side, in either order of bytes. */
 const TURNED = [2, 3, 4, 5, 6, 7, 8].flatMap((turn) => [
@@ -82,12 +80,12 @@ export async function fitPicture(image: File, mask?: File | null, largest = 1) {
     height: Math.round(picture.height * largest),
   })
   const scale = size.width / picture.width
-  const isFitting = isSize(size, picture) && image.size <= MOST_BYTES && (await isSeenAsItIs(image))
+  const isFitting = isSameSize(size, picture) && image.size <= MOST_BYTES && (await isSeenAsItIs(image))
   const fitted = isFitting ? image : await redrawn(picture, size, image)
   picture.close()
   if (!mask) return { image: fitted, mask: null, size, scale }
   const drawnMask = await decode(mask)
-  const fittedMask = isFitting && isSize(size, drawnMask) ? mask : await redrawn(drawnMask, size, mask)
+  const fittedMask = isFitting && isSameSize(size, drawnMask) ? mask : await redrawn(drawnMask, size, mask)
   drawnMask.close()
   return { image: fitted, mask: fittedMask, size, scale }
 }

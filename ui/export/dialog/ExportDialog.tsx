@@ -9,6 +9,7 @@ import {
   offeredPresets,
   presetAspectNote,
 } from '@/common/export'
+import { isSameSize } from '@/common/geometry'
 import { exportedState, isGraphicProjectExport } from '@/common/graphics'
 import { canvasOf, DEFAULT_LOUDNESS_TARGET, type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { formatTimecode } from '@/common/time'
@@ -41,7 +42,7 @@ import {
   takesHardware,
   withPreset,
 } from './settings'
-import { frameRates, resolutionOf, resolutionsFor, sameSize } from './sizes'
+import { frameRates, resolutionOf, resolutionsFor } from './sizes'
 import { SuccessView } from './success'
 import { useExport } from './useExport'
 import { useFrameExport } from './useFrameExport'
@@ -112,7 +113,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     }
   })
   // A run may give the project another shape meanwhile.
-  const canvas = useEditorSelector((state) => canvasOf(exportedState(state)), sameSize)
+  const canvas = useEditorSelector((state) => canvasOf(exportedState(state)), isSameSize)
   const choices = useSteadyHeight()
   const [typedName, setTypedName] = useState(project.name)
   const [settings, setSettings] = useState(() => firstSettings({ ...project, canvas }))

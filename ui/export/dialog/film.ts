@@ -9,7 +9,7 @@ import {
   fpsOf,
   type QueuedExport,
 } from '@/common/export'
-import type { Size } from '@/common/geometry'
+import { isSameSize, type Size } from '@/common/geometry'
 import type { EditorState } from '@/common/project'
 import {
   type CaptionFormat,
@@ -26,7 +26,7 @@ import { askSavePath } from '../savePath'
 import { WysiwygExportError } from '../wysiwygClient'
 import { hdrFootageOf } from './hdrFootage'
 import { type ExportSettings, encoderOf } from './settings'
-import { ownSize, sameSize } from './sizes'
+import { ownSize } from './sizes'
 
 export interface FilmOrder {
   state: EditorState
@@ -90,7 +90,7 @@ export function filmRequest(
     fps,
     encoder: { ...encoderOf(settings), lightLevels: hdrFootageOf(state)?.lightLevels, preferHardware },
     shards: settings.codec === 'prores' ? 1 : undefined,
-    scaleTo: sameSize(ownSize(size), ownSize(canvas)) ? undefined : size,
+    scaleTo: isSameSize(ownSize(size), ownSize(canvas)) ? undefined : size,
     transparent: controls.alpha && settings.alpha,
     smartRender: true,
     chapters: chaptersOf(state.markers, payload, baseName),

@@ -1,4 +1,4 @@
-import type { Size } from '@/common/geometry'
+import { isSameSize, type Size } from '@/common/geometry'
 
 interface ExportResolution {
   id: string
@@ -48,15 +48,14 @@ export const ownSize = ({ width, height }: Size): Size => ({
 export function resolutionsFor(canvas: Size) {
   const usual = usualSizes(canvas)
   const own = ownSize(canvas)
-  const isUsual = usual.some((size) => !size.forAnimations && sameSize(size, own))
+  const isUsual = usual.some((size) => !size.forAnimations && isSameSize(size, own))
   return isUsual ? usual : [{ ...OWN_SIZE, ...own, forAnimations: undefined }, ...usual]
 }
 
 /** The choice that leaves the canvas as it is. */
 export const resolutionOf = (canvas: Size): string =>
-  usualSizes(canvas).find((size) => !size.forAnimations && sameSize(size, ownSize(canvas)))?.id ?? OWN_SIZE.id
-
-export const sameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
+  usualSizes(canvas).find((size) => !size.forAnimations && isSameSize(size, ownSize(canvas)))?.id ??
+  OWN_SIZE.id
 
 const FRAME_RATES = [24, 25, 30, 50, 60]
 

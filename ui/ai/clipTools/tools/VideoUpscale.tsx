@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { counted } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
+import { isSameSize } from '@/common/geometry'
 import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { runsForwards } from '@/common/timeline'
@@ -82,10 +83,7 @@ async function cutWorkingFiles(context: TaskContext) {
 
 export function VideoUpscaleSection({ clip, media }: ToolClip) {
   const { job, frame, marker, forget, start } = useClipTool(TOOL, clip)
-  const canvas = useEditorSelector(
-    canvasOf,
-    (one, other) => one.width === other.width && one.height === other.height,
-  )
+  const canvas = useEditorSelector(canvasOf, isSameSize)
   const need = useMemo(() => upscaleNeed(clip, media, canvas), [clip, media, canvas])
   const blocked =
     needsSource(clip, media) ??
