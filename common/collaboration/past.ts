@@ -1,4 +1,5 @@
-import { changeTimed, keyedTimes, type ListChange, pieceOf } from '@/common/editing'
+import { getOrMake } from '@/common/basics'
+import { changeTimed, keyedTimes, type ListChange, pieceOf, sourceWaysOf } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
@@ -11,7 +12,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { clipTimeToSourceTime, playedSourceLength, sourceRangeOf } from '@/common/speed'
+import { playedSourceLength, sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 import { orderOfPast } from './order'
@@ -50,26 +51,27 @@ const LOOKS = clipFieldsWhere('of', 'inside')
 
 /** What somebody has cut from a clip, cut at the same pictures from that one as it was in the past. */
 function pieceOfPast(piece: TimelineClip, was?: TimelineClip, then?: TimelineClip): TimelineClip {
-  if (!was || !then || was === then || was.mediaId !== then.mediaId || !isPieceOf(piece.id, was.id))
-    return piece
-  const from = piece.start - was.start
+  if (!was || !then || was === then || !isPieceOf(piece.id, was.id)) return piece
+  const isSameFile = was.mediaId === then.mediaId
+  const [now, past] = [was, then].map(sourceWaysOf)
+  const begins = sourceRangeOf(piece).in
+  const from = isSameFile || piece.isFreezeFrame ? piece.start - was.start : now!.toClip(begins)
   const to = from + piece.duration
   // What was put in lies elsewhere in the clip than it says, and so does all behind it.
-  if (from < 0 || Math.abs(clipTimeToSourceTime(was, from) - sourceRangeOf(piece).in) > SAME_TIME_S) {
-    const [before, after] = [was, then].map((clip) => pickFields(clip, LOOKS))
-    return was.duration === then.duration ? changed(piece, changeBetween(before, after) ?? {}) : piece
+  if (from < 0 || Math.abs(now!.toSource(from) - begins) > SAME_TIME_S) {
+    const looks = changeBetween(pickFields(was, LOOKS), pickFields(then, LOOKS)) ?? {}
+    return isSameFile && was.duration === then.duration ? changed(piece, looks) : piece
   }
-  const { in: begins, out } = sourceRangeOf(then)
   const timeThen = (time: number) => {
     if (time < SAME_TIME_S) return 0
     if (time > was.duration - SAME_TIME_S) return then.duration
-    return ((clipTimeToSourceTime(was, time) - begins) / (out - begins)) * then.duration
+    return isSameFile ? past!.toClip(now!.toSource(time)) : (time / was.duration) * then.duration
   }
   const [first = 0, last = 0] = [from, to].map(timeThen)
   if (first < 0 || last <= first || last > then.duration) return piece
   const cut = pieceOf(then, first, last, piece.id)
   const further = changeBetween(pieceOf(was, from, to, piece.id), piece) ?? {}
-  return { ...changed(cut, further, piece), start: was.start + first }
+  return { ...changed(cut, further, piece), start: piece.start - from + first }
 }
 
 const TIES = (['leader', 'neighbour', 'matte', 'owner', 'partner'] as const).map((tie) =>
@@ -191,14 +193,12 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
     ![...after.values()].some(({ track }) => films.has(track))
   const edited = new Map<TimelineClip, TimelineClip>()
   /** Steps of the history share most of their clips, and go on doing so. */
-  const withEdit = (clip: TimelineClip, was: TimelineClip, is: TimelineClip) => {
-    const known = edited.get(clip)
-    if (known) return known
-    const next = clip === was ? is : editedThen(clip, was, is, gone)
-    const start = clip.start + is.start - was.start
-    edited.set(clip, isOnlyLaid || next.start === start ? next : { ...next, start })
-    return edited.get(clip)!
-  }
+  const withEdit = (clip: TimelineClip, was: TimelineClip, is: TimelineClip) =>
+    getOrMake(edited, clip, () => {
+      const next = clip === was ? is : editedThen(clip, was, is, gone)
+      const start = clip.start + is.start - was.start
+      return isOnlyLaid || next.start === start ? next : { ...next, start }
+    })
   const orderOn = ({ composition, track }: Place) =>
     now
       .find(({ id }) => id === composition)

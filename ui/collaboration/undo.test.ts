@@ -193,8 +193,56 @@ const keyframe = (time: number): EditorAction => ({
   payload: { clipId: 'a', property: 'opacity', keyframe: { time, value: 50, easing: 'linear' } },
 })
 
-test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, unknown[]]>([
+const speedUp: EditorAction = {
+  type: 'UPDATE_CLIP_SPEED',
+  payload: {
+    clipId: 'a',
+    speed: {
+      mode: 'curve',
+      curve: {
+        points: [
+          { t: 0, v: 0.5 },
+          { t: 1, v: 1.5 },
+        ],
+        easing: 'linear',
+      },
+    },
+  },
+}
+
+type Own = EditorAction | [before: EditorAction, own: EditorAction]
+test.each<[string, Own, EditorAction, (clip: TimelineClip) => unknown, unknown[]]>([
   ['a value', move('a', 40), cut('a', 2), ({ props }) => props?.opacity, [100, 100, 100]],
+  [
+    'a value of a clip that becomes faster and faster',
+    [speedUp, move('a', 40)],
+    cut('a', 2),
+    ({ start }) => start,
+    [0, 2, 4],
+  ],
+  [
+    'the film of a clip with its look',
+    { type: 'REPLACE_WITH_RENDER', payload: { clipId: 'a', mediaId: 'r', format: 'mp4' } },
+    cut('a', 2),
+    ({ start, mediaId }) => [start, mediaId],
+    [
+      [0, 'm'],
+      [2, 'm'],
+      [4, 'm'],
+    ],
+  ],
+  [
+    'another file in a clip that stands still in between',
+    { type: 'REPLACE_CLIP_SOURCE', payload: { clipId: 'a', newMediaId: 'r' } },
+    { type: 'FREEZE_FRAME', payload: { clipId: 'a', freezeTime: 2, duration: 1 } },
+    ({ start, mediaId, inPoint }) => [start, mediaId, inPoint],
+    [
+      [0, 'm', 0],
+      [2, 'r', 0],
+      [3, 'm', 2],
+      [5, 'm', 0],
+    ],
+  ],
   [
     'a value of a clip that stands still in between',
     move('a', 40),
@@ -304,7 +352,7 @@ test.each<[string, EditorAction, EditorAction, (clip: TimelineClip) => unknown, 
   async (_, own, theirs, read, left) => {
     const ada = await join('ada')
     const ben = await join('ben')
-    ada.editor.dispatch(own)
+    for (const action of [own].flat()) ada.editor.dispatch(action)
     await wait(60)
     await agree(ada, ben)
     ben.editor.dispatch(theirs)
