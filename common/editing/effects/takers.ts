@@ -7,12 +7,12 @@ type Taker = Pick<TimelineClip, 'type' | 'captionData'>
 export const takesEffects = (clip: Taker): boolean => hasPlace(clip) && !clip.captionData
 
 /** This one works on what is measured of a video. */
-const STABILIZER = 'warpStabilizer'
+export const isStabilizer = (effectId?: string) => effectId === 'warpStabilizer'
 
 export function takesEffect(clip: Taker, effect: string | EffectDefinition | undefined): boolean {
   const definition = typeof effect === 'string' ? getEffectDefinition(effect) : effect
   // All others have no earlier pictures to look back at.
-  const isOfVideos = definition?.earlierFrames || definition?.id === STABILIZER
+  const isOfVideos = definition?.earlierFrames || isStabilizer(definition?.id)
   return isOfVideos ? clip.type === 'video' : takesEffects(clip)
 }
 

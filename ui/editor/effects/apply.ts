@@ -35,9 +35,7 @@ export function applyEffectToClips(
   apply(actions)
 }
 
-/** This one works on what is measured of a clip, so it has a dialog in place of parameters. */
-export const isStabilizer = (effectId: string) => effectId === 'warpStabilizer'
-
+/** It works on what is measured of a clip, so it has a dialog in place of parameters. */
 export function openStabilizer(
   { dispatch, setShowStabilization }: Pick<EditorContextValue, 'dispatch' | 'setShowStabilization'>,
   clipId: string,

@@ -1,9 +1,9 @@
+import { isStabilizer } from '@/common/editing/effects'
 import { EFFECT_CATALOG, EFFECT_CATEGORIES, type EffectDefinition, searchEffects } from '@/common/effects'
 import { type EditorState, selectedClipIdsOf } from '@/common/project'
 import {
   applyEffectToClips,
   clipsTakingEffects,
-  isStabilizer,
   NO_EFFECT_PICTURE,
   openStabilizer,
 } from '@/ui/editor/effects'

@@ -1,13 +1,7 @@
 import { mayFail } from '@/common/basics'
-import { takesEffect } from '@/common/editing/effects'
+import { isStabilizer, takesEffect } from '@/common/editing/effects'
 import { chosenWith } from '@/ui/editor/commands'
-import {
-  applyEffectToClips,
-  EFFECT_DRAG_KEY,
-  isStabilizer,
-  NO_EFFECT_PICTURE,
-  openStabilizer,
-} from '@/ui/editor/effects'
+import { applyEffectToClips, EFFECT_DRAG_KEY, NO_EFFECT_PICTURE, openStabilizer } from '@/ui/editor/effects'
 import { featuresWith } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
