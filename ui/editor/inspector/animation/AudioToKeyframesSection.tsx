@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type AudioBand, audioKeyframes } from '@/common/audio'
+import { type AudioBand, audioKeyframes, isTrackAudible } from '@/common/audio'
 import { compositionWith } from '@/common/editing'
 import { clipPropertiesOf, clipPropertyLabel } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
@@ -31,7 +31,10 @@ export function AudioToKeyframesSection() {
   const media = useEditorSelector((state) => state.media)
   const fps = useEditorSelector((state) => state.fps || 30)
   const used = useEditorSelector(
-    ({ tracks }) => tracks.flatMap(({ clips }) => clips).find(({ type }) => type === 'audio')?.mediaId,
+    ({ tracks }) =>
+      tracks
+        .flatMap((track) => (isTrackAudible(track, tracks) ? track.clips : []))
+        .find(({ type, audio }) => type === 'audio' && !audio?.muted)?.mediaId,
   )
   const [chosen, setChosen] = useState<string | null>(null)
   const [band, setBand] = useState<AudioBand>('amplitude')

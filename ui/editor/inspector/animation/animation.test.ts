@@ -145,9 +145,20 @@ test('transitions that are tried in quick succession lead back to where the play
 })
 
 test('a clip moves with the music that is heard while it is seen', () => {
-  const music = (id: string, start: number, more = {}) => ({ id, mediaId: 'm', start, duration: 10, ...more })
-  const heard = (clips: object[]) =>
-    heardParts([{ clips }] as never, { id: 'm', duration: 60 }, { start: 12, duration: 6 })
+  const music = (id: string, start: number, more = {}) => ({
+    id,
+    type: 'audio',
+    mediaId: 'm',
+    start,
+    duration: 10,
+    ...more,
+  })
+  const heard = (clips: object[], ...further: object[]) =>
+    heardParts(
+      [{ clips }, ...further] as never,
+      { id: 'm', type: 'audio', duration: 60 },
+      { start: 12, duration: 6 },
+    )
   expect(heard([music('a', 0), music('b', 10, { inPoint: 5 })])).toEqual([
     { from: 0, length: 6, source: 7, rate: 1 },
   ])
@@ -155,6 +166,11 @@ test('a clip moves with the music that is heard while it is seen', () => {
     { from: 2, length: 4, source: 0, rate: 2 },
   ])
   expect(heard([music('elsewhere', 40)])).toEqual([{ from: 0, length: 6, source: 0, rate: 1 }])
+  // An earlier try of the same song lies there still, silenced.
+  const old = music('old', 11)
+  const silenced = [{ clips: [{ ...old, audio: { muted: true } }] }, { clips: [old], muted: true }]
+  expect(heard([music('a', 10)], ...silenced)).toEqual([{ from: 0, length: 6, source: 2, rate: 1 }])
+  expect(heard([], silenced[0]!)).toEqual([{ from: 0, length: 6, source: 1, rate: 1 }])
 })
 
 test('a clip moves with a microphone that is heard on one side alone, also after a minute', async () => {

@@ -1,4 +1,4 @@
-import { type AudioBand, analyzeAudioBands, levelsOf } from '@/common/audio'
+import { type AudioBand, analyzeAudioBands, clipCarriesAudio, isTrackAudible, levelsOf } from '@/common/audio'
 import { type EditorAction, piecesOf } from '@/common/editing'
 import { filePathOf } from '@/common/media/address'
 import {
@@ -23,13 +23,11 @@ interface HeardPart {
 /** What the timeline plays of a medium while a clip is seen; of one that it doesn't play there, the beginning. */
 export function heardParts(
   tracks: readonly TimelineTrack[],
-  media: Pick<MediaItem, 'id' | 'duration'>,
+  media: Pick<MediaItem, 'id' | 'duration' | 'type' | 'hasAudio'>,
   { start, duration }: Pick<TimelineClip, 'start' | 'duration'>,
 ): HeardPart[] {
-  const parts = tracks
-    .flatMap(({ clips }) => clips)
-    .filter(({ mediaId }) => mediaId === media.id)
-    .flatMap((clip): HeardPart[] => {
+  const partsOf = (clips: readonly TimelineClip[]) =>
+    clips.flatMap((clip): HeardPart[] => {
       const from = Math.max(start, clip.start)
       const length = Math.min(start + duration, clipEnd(clip)) - from
       const elapsed = from - clip.start
@@ -38,6 +36,12 @@ export function heardParts(
         ? [{ from: from - start, length, source: sourceTimeAt(clip, elapsed, media.duration), rate }]
         : []
     })
+  const played = (on: readonly TimelineTrack[]) =>
+    on.flatMap(({ clips }) => clips).filter(({ mediaId }) => mediaId === media.id)
+  const audible = played(tracks.filter((track) => isTrackAudible(track, tracks)))
+  const heard = partsOf(audible.filter((clip) => clipCarriesAudio(clip, media)))
+  // One that nobody hears may still set the beat.
+  const parts = heard.length ? heard : partsOf(played(tracks))
   return parts.length ? parts : [{ from: 0, length: duration, source: 0, rate: 1 }]
 }
 
