@@ -528,6 +528,14 @@ test('the assistant doesn’t say that it moves the ends of a stroke that was dr
   expect((await change({ strokeWidth: 20 })).ok).toBe(true)
 })
 
+test.each([
+  [{}, [expect.stringContaining('the picture is as before')]],
+  [{ amount: 30 }, undefined],
+])('contrast with %j tells whether anything is to be seen of it', async (params, warnings) => {
+  const { result } = await callTool('apply_effect', { clip_id: 'a', effect_id: 'Kontrast', params }, film())
+  expect(result.warnings).toEqual(warnings)
+})
+
 test('an effect that a clip has already is told, as is what still colours one without a look', async () => {
   const sepia = { clip_id: 'a', effect_id: 'sepia' }
   const first = await callTool('apply_effect', sepia, film())

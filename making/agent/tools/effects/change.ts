@@ -48,13 +48,14 @@ const applyEffect: AgentTool = {
   run(project, { clip_id: clipId, effect_id: effectId, params: given }) {
     const definition = effectNamed(effectId)
     if (definition.id === STABILIZER) refuse(NOT_MEASURED)
-    const { clip } = clipNamed(project.state(), clipId)
+    const state = project.state()
+    const { clip } = clipNamed(state, clipId)
     if (!takesEffect(clip, definition))
       refuse(
         `${definition.id} has no effect on clip ${clipId}, a ${clip.captionData ? 'caption' : `${clip.type} clip`}`,
       )
     const notes: string[] = []
-    const begun = paramsFor(definition, project.state(), given, notes)
+    const begun = paramsFor(definition, state, given, notes)
     if (definition.id === 'stroke-reveal' && !clip.bezierMasks?.length)
       refuse(`clip ${clipId} has no mask to draw along — write-on draws a line of its own`)
     if (definition.id === 'differenceMatte' && !begun.referenceLayer)
@@ -65,14 +66,13 @@ const applyEffect: AgentTool = {
         `it had this effect before, and both add up now: to change that one take this away again, then call update_effect with ${listed(same.map((one) => one.instanceId))}`,
       )
     const effectInstance: EffectInstance = {
-      ...createEffectInstance(definition, {
-        ...beginningOn(clip, definition.id, project.state()),
-        ...begun,
-      })!,
+      ...createEffectInstance(definition, { ...beginningOn(clip, definition.id, state), ...begun })!,
       instanceId: generateId(`fx_${definition.id}`),
     }
     project.apply([{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }])
     const { instanceId, params } = effectInstance
+    if (Object.values(params).every((value) => value === 0))
+      notes.push('the picture is as before: at 0 it changes nothing — say how much by update_effect')
     return { clipId, instance_id: instanceId, effect_id: effectId, params, ...withWarnings(notes) }
   },
 }
