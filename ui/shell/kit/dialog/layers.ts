@@ -58,7 +58,7 @@ function onKey(event: KeyboardEvent) {
 
 const DOUBLE_CLICK_MS = 400
 
-/** The second of a double click is meant for what the first one closed, and not for what lies below; new menus lie above. */
+/** The second of a double click is meant for what the first one closed, not for what lies below. */
 function coverPlace({ clientX, clientY }: MouseEvent) {
   const cover = document.createElement('div')
   cover.style = `position:fixed;left:${clientX - 5}px;top:${clientY - 5}px;padding:5px;z-index:${LAYER_ORDER.modal - 10}`
