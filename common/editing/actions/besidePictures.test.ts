@@ -270,6 +270,13 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a long title is as long again when the end of the film comes back',
+    [words(text('t', 2, 13)), four(), spoken()],
+    [1, 4].map((newDuration) => ({ type: 'TRIM_CLIP', payload: { clipId: 'D', newDuration, newStart: 12 } })),
+    't 2–15',
+    '',
+  ],
+  [
     'a title over two pictures that part goes with the first one',
     [words(text('t', 6, 5)), four(), spoken()],
     [{ type: 'MOVE_CLIP', payload: { clipId: 'C', newStart: 0, beforeClipId: 'A' } }],

@@ -50,16 +50,20 @@ export const throughFilm = (clip: TimelineClip, { end, behind }: Record<'end' | 
     ? shifted(withEnd(clip, tidy(clip.duration + behind - by)), by)
     : undefined
 
-/** A long mark that was over before the film doesn't go on when that has ended. */
+/** A long mark that was over before the film doesn't go on when that has ended, and does again when that goes on. */
 export function withinFilm(
   clip: TimelineClip,
   place: TimelineClip | null | undefined,
   { end, behind }: Record<'end' | 'behind', number>,
 ) {
   const now = place === undefined ? clip : place
-  if (!now || !isEndless(now) || clip.duration < LONG_S || clipEnd(clip) > end + CUT_TOLERANCE_S) return place
+  const length = clip.duration + (clip.hiddenTail ?? 0)
+  if (!now || !isEndless(now) || length < LONG_S || clipEnd(clip) > end + CUT_TOLERANCE_S) return place
   const left = end + behind - now.start
-  return left > now.duration - CUT_TOLERANCE_S || left < SEEN_S ? place : withEnd(now, tidy(left))
+  const isBack = clip.hiddenTail && clip.hiddenTail === now.hiddenTail && isSameTime(clipEnd(clip), end)
+  const old = isBack ? { ...clip, start: now.start } : now
+  const tail = old.duration - Math.min(left, isBack ? length : now.duration)
+  return Math.abs(tail) < CUT_TOLERANCE_S || left < SEEN_S ? place : hiding(old, 0, tail)
 }
 
 const HIDDEN = ['hiddenHead', 'hiddenTail'] as const
