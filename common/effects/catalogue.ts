@@ -121,6 +121,8 @@ const effectsById = indexEffects([...EFFECT_CATALOG, ...INNER_EFFECTS])
 
 export const getEffectDefinition = (id: string): EffectDefinition | undefined => effectsById.get(id)
 
+export const HIDDEN_PARAM_TYPES: ReadonlySet<string> = new Set(['button', 'hidden'])
+
 /** With the parameters that count for this use: a stroke that was drawn by hand goes where that went. */
 export function definitionOfUse({ effectId, params }: EffectInstance): EffectDefinition | undefined {
   const definition = getEffectDefinition(effectId)

@@ -480,6 +480,10 @@ describe('effects', () => {
     const keying = await callTool('list_effects', { category: 'keying' })
     expect(keying.result.effects).not.toHaveLength(0)
     expect(keying.result).not.toHaveProperty('categories')
+    const focus = await callTool('list_effects', { query: 'Schärfentiefe' })
+    expect(focus.result.effects).toContainEqual(
+      expect.objectContaining({ id: 'dof-3d', note: expect.stringContaining('no depth') }),
+    )
     const storm = await callTool('list_effects', { query: 'Blitz' })
     expect(storm.result.effects).toMatchObject([{ id: 'lightning' }])
     const none = await callTool('list_effects', { query: 'Regenbogenfee' })

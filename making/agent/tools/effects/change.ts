@@ -1,4 +1,4 @@
-import { generateId, isRecord } from '@/common/basics'
+import { generateId } from '@/common/basics'
 import { beginningOn, createEffectInstance, takesEffect } from '@/common/editing/effects'
 import {
   clipParametersOf,
@@ -94,11 +94,7 @@ const updateEffect: AgentTool = {
     const { instanceId } = instance
     const notes: string[] = []
     const definition = definitionOfUse(instance)
-    const all = definition
-      ? paramsFor(definition, project.state(), given, notes)
-      : isRecord(given)
-        ? given
-        : {}
+    const all = definition ? paramsFor(definition, project.state(), given, notes) : { ...given }
     const keysOf = (name: string) => instance.keyframes?.[name] ?? []
     const params = Object.fromEntries(Object.entries(all).filter(([name]) => keysOf(name).length === 0))
     for (const name of Object.keys(all).filter((one) => keysOf(one).length > 0))

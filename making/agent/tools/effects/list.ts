@@ -1,10 +1,10 @@
-import { EFFECT_CATEGORIES, searchEffects } from '@/common/effects'
+import { EFFECT_CATEGORIES, HIDDEN_PARAM_TYPES, searchEffects } from '@/common/effects'
 import type { AgentTool } from '../../types'
 import { describeEffectParam } from './params'
 
 const PAGE = 25
+const EVENLY = 'a flat film has no depth: people in front change as much as the background'
 const CATEGORIES = EFFECT_CATEGORIES.map(({ id }) => id)
-const UNSEEN = new Set(['hidden', 'button'])
 
 export const listEffects: AgentTool = {
   name: 'list_effects',
@@ -20,7 +20,8 @@ export const listEffects: AgentTool = {
       id: effect.id,
       name: effect.displayName,
       category: effect.category,
-      params: effect.parameters.filter(({ type }) => !UNSEEN.has(type)).map(describeEffectParam),
+      ...(effect.readsDepth && { note: EVENLY }),
+      params: effect.parameters.filter(({ type }) => !HIDDEN_PARAM_TYPES.has(type)).map(describeEffectParam),
     }))
     return {
       total: found.length,

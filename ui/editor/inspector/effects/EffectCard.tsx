@@ -1,12 +1,11 @@
 import { type ComponentType, useState } from 'react'
-import { definitionOfUse } from '@/common/effects'
+import { definitionOfUse, HIDDEN_PARAM_TYPES } from '@/common/effects'
 import type { EffectInstance, Point } from '@/common/project'
 import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
 import { useDispatch } from '@/ui/editor/state'
 import { cx, FoldButton, type IconButtonProps, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
 import { EffectMaskRow } from '../masks/EffectMaskRow'
 import { useClip } from '../panel/ClipContext'
-import { HIDDEN_PARAM_TYPES } from './ParamControl'
 import { EffectParamRow, useSetEffectParam } from './ParamRow'
 
 interface CurveEditorProps {

@@ -148,8 +148,6 @@ const CONTROLS: Partial<Record<EffectParameter['type'], (props: ControlProps) =>
   'clip-reference': LayerControl,
 }
 
-export const HIDDEN_PARAM_TYPES: ReadonlySet<string> = new Set(['button', 'hidden'])
-
 export const labelOf = ({ displayName, name }: EffectParameter) => displayName || name
 
 export function EffectParamControl(props: Omit<ControlProps, 'label'>) {
