@@ -158,6 +158,14 @@ test('the frame has a picture behind the clips', async () => {
   app.chooseFiles([picture])
   await page.locator('[title="Bild auswählen"]').click()
   await page.waitForSelector('[role=dialog] img[alt=Hintergrundbild]')
+  await page.focus('[role=dialog] [aria-label=Unschärfe]')
+  await page.keyboard.press('End')
+  await page.waitForSelector('[role=dialog] [style*=blur]')
+  const shown = join(folder, 'Vorschau.png')
+  await (await page.$('[role=dialog] :has(> [style*=blur])'))!.screenshot({ path: shown as `${string}.png` })
+  const edge = ['-vf', 'crop=1:1:iw/2:2', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
+  // As in the film, most of its soft edge lies beside the frame.
+  expect(ffmpeg('-i', shown, ...edge)[2]).toBeGreaterThan(200)
   await page.keyboard.press('Escape')
   await save()
   expect(saved().canvasSettings).toMatchObject({

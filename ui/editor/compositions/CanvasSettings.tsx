@@ -3,12 +3,12 @@ import { type CanvasSettings as Canvas, defaultCanvasSettings } from '@/common/p
 import type { DialogProps } from '@/ui/editor/features'
 import { ColorRow, changeFormat, StaticSection } from '@/ui/editor/kit'
 import { importSources } from '@/ui/editor/media'
+import { GroundPicture } from '@/ui/editor/preview'
 import { type EditorContextValue, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ChoiceRow, IconButton, LabeledRow, Modal, NumberSlider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const PICTURES = ['jpg', 'jpeg', 'png', 'gif', 'webp']
-const MOST_BLUR = 50
 /** Of the format's picture in the dialog. */
 const [MOST_WIDE, MOST_HIGH] = [340, 192]
 
@@ -43,14 +43,7 @@ function Preview({ canvas }: { canvas: Canvas }) {
       className="relative mx-auto flex items-center justify-center overflow-hidden rounded-lg border border-line"
       style={{ background: backgroundColor, width: width * scale, height: height * scale }}
     >
-      {backgroundImage && (
-        <img
-          src={backgroundImage}
-          alt=""
-          className="absolute inset-0 size-full object-cover"
-          style={{ filter: backgroundBlur > 0 ? `blur(${backgroundBlur * scale}px)` : undefined }}
-        />
-      )}
+      {backgroundImage && <GroundPicture src={backgroundImage} blur={backgroundBlur * scale} />}
       <span className="relative rounded bg-scrim px-2 py-0.5 text-xs">{aspectRatio}</span>
     </div>
   )
@@ -117,7 +110,7 @@ export function CanvasSettings({ onClose }: DialogProps) {
         <NumberSlider
           label="Unschärfe"
           unit="px"
-          max={MOST_BLUR}
+          max={50}
           value={backgroundBlur}
           disabled={!backgroundImage}
           onChange={(pixels) => change({ backgroundBlur: Math.round(pixels) })}

@@ -1,6 +1,17 @@
-import { useRef } from 'react'
+import { type ComponentProps, useRef } from 'react'
 import type { BackgroundLayer, CanvasSettings } from '@/common/project'
 import { useLatePicture } from '../layers/useLatePicture'
+
+/** The picture behind the clips; blurred, its soft edges lie beside the frame. */
+export const GroundPicture = ({ blur, ...image }: ComponentProps<'img'> & { blur: number }) => (
+  <img
+    {...image}
+    alt=""
+    draggable={false}
+    className="absolute inset-0 size-full object-cover"
+    style={blur > 0 ? { filter: `blur(${blur}px)`, transform: 'scale(1.1)' } : undefined}
+  />
+)
 
 function BackgroundImage({ address, blur }: { address: string; blur: number }) {
   const image = useRef<HTMLImageElement>(null)
@@ -8,18 +19,10 @@ function BackgroundImage({ address, blur }: { address: string; blur: number }) {
     await image.current?.decode().catch(() => {
       throw new Error('Das Hintergrundbild konnte nicht geladen werden')
     })
-    return undefined
   })
   return (
     <div data-paper="" className="absolute inset-0">
-      <img
-        ref={image}
-        src={address}
-        alt=""
-        draggable={false}
-        className="h-full w-full object-cover"
-        style={blur > 0 ? { filter: `blur(${blur}px)`, transform: 'scale(1.1)' } : undefined}
-      />
+      <GroundPicture ref={image} src={address} blur={blur} />
     </div>
   )
 }
