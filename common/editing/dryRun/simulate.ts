@@ -1,6 +1,7 @@
 import { isRecord, messageOf } from '@/common/basics'
 import { type EditorState, findClip, type TimelineClip } from '@/common/project'
 import { isHeld } from '../ops/locks'
+import { leavesTimes } from '../ops/moments'
 import { newOverlap } from '../ops/overlaps'
 import { settled } from '../ops/settled'
 import { editorReducer, isHeldByLock } from '../reducer/reducer'
@@ -91,7 +92,7 @@ function newClipIds(before: EditorState, after: EditorState, again: () => Editor
 
 function judge(before: EditorState, after: EditorState, action: EditorAction, makesRoom: boolean): Verdict {
   const payload = isRecord(action.payload) ? action.payload : {}
-  if (after === before || after.tracks === before.tracks)
+  if (leavesTimes(before, after))
     return after === before ? unchanged(before, action, payload) : { status: 'ok' }
   const overlap = !makesRoom && newOverlap(before, after)
   if (overlap) {
@@ -116,7 +117,9 @@ export function dryRun(state: EditorState, steps: readonly DryRunStep[]): DryRun
       return { id, type, ...refuse('UNKNOWN_ACTION', `the editor knows no action ${type}`) }
     const action = { type, payload, ...(idSeed && { idSeed }), takesAlong } as EditorAction
     try {
-      const after = settled(now, editorReducer(now, action))
+      const edited = editorReducer(now, action)
+      // Thousands of clips may get another look, each in a step of its own.
+      const after = leavesTimes(now, edited) ? edited : settled(now, edited)
       const verdict = judge(now, after, action, makesRoom)
       if (verdict.status === 'ok') now = after
       return { id, type, ...verdict }
