@@ -303,6 +303,27 @@ describe('a film that is read at another rate', () => {
     ])
   })
 
+  test.each(['conformVFR', 'interpretFootage'] as const)(
+    'stays with another file that was linked in its place during %s',
+    async (name) => {
+      const { history } = open()
+      const { ffmpegEncodeAPI } = globalThis.desktopApi!
+      const write = async (_: string, outputPath: string) => {
+        const payload = { mediaId: 'm', newPath: '/p/neu.mp4', newUrl: '' }
+        history.apply([{ type: 'RELINK_MEDIA', payload }])
+        return { success: true, outputPath, fps: 30, duration: 8 }
+      }
+      const slow = { ffmpegEncodeAPI: { ...ffmpegEncodeAPI, [name]: write } }
+      vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, ...slow })
+      const editor = history as unknown as EditorContextValue
+      await (name === 'conformVFR'
+        ? convertFrameRate(editor, film)
+        : interpretFootage(editor, film, { conformFrameRate: 30 }))
+      const linked = { path: '/p/neu.mp4', vfrConformStatus: null }
+      expect(history.getState().media[0]).toMatchObject(linked)
+    },
+  )
+
   test('gets a new small picture only when the old one is gone', async () => {
     const { history } = open()
     const small = () => history.getState().media[0]!.thumbnail

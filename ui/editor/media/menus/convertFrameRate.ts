@@ -1,3 +1,4 @@
+import { actionWith } from '@/common/editing'
 import { filePathOf, readingPath } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
@@ -36,10 +37,7 @@ async function convert(editor: Editor, item: MediaItem) {
   )
   if (!answer.success) return void globalToast.error(`VFR-Konvertierung fehlgeschlagen: ${answer.error}`)
   const { outputPath: conformedPath, facts } = answer
-  const { traits } = facts
-  await playOtherFile(editor, project, item, {
-    path: conformedPath,
-    facts,
-    action: { type: 'VFR_CONFORM_COMPLETE', payload: { mediaId: item.id, conformedPath, targetFps, traits } },
-  })
+  const made = { mediaId: item.id, conformedPath, targetFps, traits: facts.traits }
+  const action = actionWith('VFR_CONFORM_COMPLETE', made)
+  await playOtherFile(editor, project, item, { path: conformedPath, facts, action })
 }

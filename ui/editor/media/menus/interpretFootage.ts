@@ -1,3 +1,4 @@
+import { actionWith } from '@/common/editing'
 import { filePathOf, readingPath, withSlashes } from '@/common/media'
 import type { MediaInterpretation, MediaItem } from '@/common/project'
 import { exactFrameRate } from '@/common/time'
@@ -80,12 +81,8 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
     const copies = await reversedAnew(stateNow(), item, { path, pace }, project.path)
     if (paceNow() !== pace) return use(path, updates, facts)
     const all = { ...facts, ...updates, interpretation }
-    const payload = { mediaId, path, pace, copies, updates: all }
-    return playOtherFile(editor, project, item, {
-      path,
-      facts,
-      action: { type: 'REPLACE_MEDIA_FILE', payload },
-    })
+    const action = actionWith('REPLACE_MEDIA_FILE', { mediaId, path, pace, copies, updates: all })
+    return playOtherFile(editor, project, item, { path, facts, action })
   }
   if (isSame(readingOf(), wanted)) {
     const { duration, fps, codec, pixelFormat } = own

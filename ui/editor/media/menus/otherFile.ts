@@ -80,8 +80,7 @@ export const copyEnding = (isTransparent: boolean | undefined) => (isTransparent
  * every file keeps the names of its sounds.
  */
 async function writtenFacts({ traits: before }: MediaItem, path: string): Promise<OtherFile['facts']> {
-  const written = orThrow(await globalThis.desktopApi!.ffmpeg.getMetadata(path))
-  const { fps, codec, pixelFormat, traits } = written
+  const { fps, codec, pixelFormat, traits } = orThrow(await globalThis.desktopApi!.ffmpeg.getMetadata(path))
   const lightLevels = traits?.hdr ? before?.lightLevels : undefined
   const { soundTracks } = before ?? {}
   return { fps, codec, pixelFormat, traits: traits && { ...traits, lightLevels, soundTracks } }
@@ -108,6 +107,9 @@ export async function writeCopy<Made extends object>(
   if (!answer.success) dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
   return answer
 }
+
+/** What a medium was before copies were written of it. */
+const ownFile = (item: MediaItem) => item.originalPath ?? item.interpretedFrom ?? item.path
 
 /**
  * Has a medium play another file from now on, also when its project was closed meanwhile. That is no step of work, so
@@ -139,6 +141,9 @@ export async function playOtherFile(
   ]
   const replaced = (state: EditorState) => replace.reduce(syncedReducer, state)
   const isOpen = !project.signal.aborted
+  // Another file was linked in its place meanwhile.
+  if (isOpen && editor.getState().media.some((one) => one.id === mediaId && ownFile(one) !== ownFile(item)))
+    return editor.dispatch(actionWith('UPDATE_MEDIA', { mediaId, updates: { vfrConformStatus: null } }))
   if (isOpen) editor.absorb(replaced)
   await assetAPI.update(folder, mediaId, {
     ...facts,
