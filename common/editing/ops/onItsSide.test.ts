@@ -72,13 +72,16 @@ test('a box with round corners around a photo is around what is left of that, an
   expect(photo.set({ cropRight: 0, cropTop: 0 })!.clipRect).toEqual(clipRect)
 })
 
-test.each<[string, ClipProps, object]>([
+test.each<[string, ClipProps, { marginX: number; marginY: number }]>([
   ['enlarged', { scale: 60 }, { marginX: 27.5, marginY: 35 }],
   ['cropped', { cropRight: 50 }, { marginX: 5, marginY: 25 }],
   ['cropped on the other side', { cropLeft: 50 }, { marginX: 20, marginY: 25 }],
 ])('a photo that is held at a corner and then %s keeps the room that it had there', (_, change, margins) => {
   const responsive = { anchorX: 'right', marginX: 20, anchorY: 'bottom', marginY: 25 } as const
   expect(page({ scale: 40, responsive }).set(change)!.responsive).toMatchObject(margins)
+  const below = { ...responsive, anchorX: 'center', marginX: 0 } as const
+  const held = page({ scale: 40, responsive: below }).set(change)!.responsive
+  expect(held).toEqual({ ...below, marginY: margins.marginY })
 })
 
 test.each([3, 90, 180])('a print out of a page stays in its place when it is turned by %d°', (angle) => {

@@ -60,7 +60,10 @@ export function heldAnew(old: Shown, now: Shown, frame: Size): ClipProps {
   if (!held) return {}
   const [before, after] = [old, now].map((shown) => {
     const { x, y, w, h } = transformToClipRect(...shown, frame)
-    return { x: held.anchorX === 'left' ? -x : x + w, y: held.anchorY === 'top' ? -y : y + h }
+    return {
+      x: held.anchorX === 'left' ? -x : held.anchorX === 'right' ? x + w : 0,
+      y: held.anchorY === 'top' ? -y : held.anchorY === 'bottom' ? y + h : 0,
+    }
   })
   const beside = (side: 'x' | 'y', margin = 0) => hundredths(margin + after![side] - before![side])
   if (before!.x === after!.x && before!.y === after!.y) return {}
