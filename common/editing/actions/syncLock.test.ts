@@ -124,6 +124,17 @@ test.each([
   },
 )
 
+test.each(['A', 'B'])(
+  'a photo that lies over all of %s is cut short with it, however the ends are rounded',
+  (clipId) => {
+    const start = clipId === 'A' ? 0 : 4
+    const over = track('v2', [clip('X', start, 4.0000004)], { syncLock: true })
+    const state = project([over, track('t1', [take('A', 0, 4), take('B', 4, 4), take('C', 8, 4)])])
+    const edited = run(state, { type: 'TRIM_AWAY_BEHIND', payload: { clipId, time: start + 3 } })
+    expect(layout(edited, 'v2')).toBe(`X ${start}–${start + 3}`)
+  },
+)
+
 test('a sound stays with its picture when a track without it ripples', () => {
   expect(layout(run(film(), remove('X')), 'a1')).toBe('b 4–8, c 8–12, music 12–14')
 })

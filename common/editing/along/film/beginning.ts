@@ -1,4 +1,4 @@
-import { CUT_TOLERANCE_S, clipEnd, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import type { Film } from '../rule'
 import { sourceOf } from './changes'
 import type { Leader } from './leaders'
@@ -20,7 +20,7 @@ export const within = (parts: readonly Leader[], from: number, to: number): Lead
 })
 
 /** Whether something belongs to the beginning of the film, with all that is seen there. */
-export const opensFilm = (clip: TimelineClip, { clips }: Film, reach = 0) =>
+export const opensFilm = (clip: TimelineClip, { clips }: Film, reach = SAME_TIME_S) =>
   clip.start < CUT_TOLERANCE_S && clips.some((one) => clipEnd(one) < clipEnd(clip) - reach)
 
 /**
@@ -50,7 +50,7 @@ export function beginningOf(clip: TimelineClip, { piecesAt }: Film): { by: numbe
 }
 
 /** The picture that something lies over, or what is left of a take of which something was cut out. */
-export function takeBelow(clip: TimelineClip, { clips, piecesAt }: Film, reach = 0): Leader | undefined {
+export function takeBelow(clip: TimelineClip, { clips, piecesAt }: Film, reach = SAME_TIME_S) {
   const touched = piecesAt(clip)
   const own = touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
   const isCut = touched.length > (own ? 2 : 1) && touched.some(({ left }) => left.length > 0)
