@@ -9,12 +9,13 @@ import {
   isSameTime,
   pickFields,
   SAME_TIME_S,
+  sourceRange,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { playedSourceLength, sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
-import { clipChanges, clipsInWork } from './clips'
+import { clipChanges, clipsInWork, idsOf } from './clips'
 import { orderOfPast } from './order'
 
 interface Place {
@@ -37,9 +38,8 @@ const isSamePlace = (one: Place, other: Place) =>
 /** The clip that a new one goes with: what it is cut from or joined of, or what it lies over or behind. */
 function leaderOf({ composition, clip }: Place, compositions: readonly Composition[]) {
   const tracks = compositions.find(({ id }) => id === composition)?.tracks ?? []
-  const isPart = ({ id }: TimelineClip) => areOfOneClip(clip.id, id)
   return (
-    tracks.flatMap(({ clips }) => clips).find(isPart) ??
+    tracks.flatMap(({ clips }) => clips).find(({ id }) => areOfOneClip(clip.id, id)) ??
     tracks
       .find(isMainTrack)
       ?.clips.filter(({ id, start }) => id !== clip.id && start <= clip.start)
@@ -91,9 +91,7 @@ function tiesOfPast(then: TimelineClip, was: TimelineClip, gone: readonly string
 function lengthInPast(clip: TimelineClip, then: TimelineClip, was: TimelineClip, is: TimelineClip): number {
   if (then.duration === was.duration || then.mediaId !== was.mediaId) return clip.duration
   const like = clip.speed === then.speed && clip.timeRemap === then.timeRemap ? then : is
-  const [played = 0, known = 0] = [clip, like].map(
-    ({ inPoint, outPoint }) => (outPoint ?? 0) - (inPoint ?? 0),
-  )
+  const [played = 0, known = 0] = [clip, like].map((one) => (one.outPoint ?? 0) - (one.inPoint ?? 0))
   return played > 0 && known > 0 ? (played / known) * like.duration : clip.duration
 }
 
@@ -119,7 +117,12 @@ function editedThen(then: TimelineClip, was: TimelineClip, is: TimelineClip, gon
   const along = withMovedTimes(was, is)
   const next = changed(along(then), changeBetween(along(was), is) ?? {}, is)
   const ties = gone.length > 0 && tiesOfPast(then, was, gone)
-  return { ...next, ...ties, duration: lengthInPast(next, then, was, is) }
+  // What is trimmed of one file is the same stretch of the clip in another.
+  const [now, past] = [was, then].map(sourceWaysOf)
+  const from = now!.toClip(sourceRangeOf(is).in)
+  const to = is.duration === was.duration ? from + then.duration : now!.toClip(sourceRangeOf(is).out)
+  const ofOtherFile = next.mediaId !== is.mediaId && sourceRange(past!.toSource(from), past!.toSource(to))
+  return { ...next, ...ties, ...ofOtherFile, duration: lengthInPast(next, then, was, is) }
 }
 
 type Lists = Record<
@@ -177,10 +180,7 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
       .filter((id) => !before.has(id))
       .map((id) => [id, gone.filter((other) => areOfOneClip(id, other))]),
   )
-  const known = new Set([
-    ...touched.keys(),
-    ...present.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))),
-  ])
+  const known = new Set([...touched.keys(), ...idsOf(present)])
   /** What only the past has of the clips that are new now: as they were before they were cut, or joined again. */
   const otherForms = {
     has: (id: string) => !known.has(id) && [...origins.keys()].some((other) => areOfOneClip(id, other)),

@@ -244,6 +244,32 @@ test.each<[string, Own, EditorAction, (clip: TimelineClip) => unknown, unknown[]
     ],
   ],
   [
+    'another file in a clip whose beginning is trimmed',
+    {
+      type: 'REPLACE_CLIP_SOURCE',
+      payload: { clipId: 'a', newMediaId: 'r', newInPoint: 10, newOutPoint: 14 },
+    },
+    { type: 'RIPPLE_TRIM_START', payload: { clipId: 'a', newDuration: 3, newInPoint: 11, newOutPoint: 14 } },
+    ({ mediaId, inPoint, outPoint }) => [mediaId, inPoint, outPoint],
+    [
+      ['m', 1, 4],
+      ['m', 0, 4],
+    ],
+  ],
+  [
+    'a shorter file in a clip',
+    {
+      type: 'REPLACE_CLIP_SOURCE',
+      payload: { clipId: 'a', newMediaId: 'r', newInPoint: 10, newOutPoint: 12, newDuration: 2 },
+    },
+    light({ contrast: 10 }),
+    ({ duration, inPoint, outPoint }) => [duration, inPoint, outPoint],
+    [
+      [4, 0, 4],
+      [4, 0, 4],
+    ],
+  ],
+  [
     'a value of a clip that stands still in between',
     move('a', 40),
     { type: 'FREEZE_FRAME', payload: { clipId: 'a', freezeTime: 2, duration: 1 } },
