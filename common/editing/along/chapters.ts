@@ -61,14 +61,9 @@ export function chaptersAlong(before: EditorState, after: EditorState, leavesOth
   const where = leavesOthers ? (time: number) => ({ time }) : whereNow(before, after)
   const cut = cutNow(film, now)
   const beat = beatsNow(before, after)
-  const placeOf = (marker: Marker) =>
-    isOfPicture(marker)
-      ? (cut(marker.time) ?? where(marker.time).time)
-      : marker.clipId
-        ? marker.time
-        : beat(marker.time)
+  const placeOf = ({ time, clipId }: Marker) => (clipId ? time : beat(time))
   const markers = after.markers.flatMap((marker) => {
-    const place = placeOf(marker)
+    const place = isOfPicture(marker) ? (cut(marker.time) ?? where(marker.time).time) : placeOf(marker)
     if (place === null) return []
     const time = Math.round(place * 1e6) / 1e6
     return Math.abs(time - marker.time) < 1e-6 ? marker : { ...marker, time }

@@ -11,9 +11,9 @@ const levelsOf = ({ keyframes }: TimelineClip) =>
 function loweringIn(before: EditorState, after: EditorState, ducking: Ducking) {
   const [was, is] = [spokenFor(before, ducking), spokenFor(after, ducking)]
   if (!was || !is) return null
-  const [spoken, own] = [was, is].map((clips) => new Set(clips.map(({ id }) => id)))
-  const elsewhere = allClips(after.tracks).filter(({ id }) => spoken!.has(id) && !own!.has(id))
-  return [was, [...is, ...elsewhere]].map((clips) => loweringUnder(clips, ducking))
+  const spoken = new Set(was.map(({ id }) => id))
+  const there = allClips(after.tracks).filter(({ id }) => spoken.has(id))
+  return [was, [...is, ...there]].map((clips) => loweringUnder(clips, ducking))
 }
 
 /** Music that was drawn low under speech is so wherever that lies now, unless somebody has changed its volume. */
