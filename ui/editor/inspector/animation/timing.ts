@@ -1,7 +1,8 @@
 import { clamp } from '@/common/basics'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 
-const SHORTEST_MS = 100
+const MIN_ANIMATION_MS = 100
+const MIN_LOOP_SPAN_MS = 100
 
 /** How long a clip's ways in and out last, in milliseconds. */
 export function lengthsOf(animation: ClipAnimation | undefined) {
@@ -19,7 +20,7 @@ export function clampAnimationDuration(
 ): number {
   const lengths = lengthsOf(animation)
   const limit = lengths.isCombo ? total : total - lengths[side === 'in' ? 'out' : 'in']
-  return Math.max(SHORTEST_MS, Math.min(Math.round(wanted), Math.max(SHORTEST_MS, limit)))
+  return Math.max(MIN_ANIMATION_MS, Math.min(Math.round(wanted), Math.max(MIN_ANIMATION_MS, limit)))
 }
 
 /** As far as it lies in the clip: what was cut off since may hold its ends. */
@@ -36,8 +37,8 @@ export function withLoopEdge(
 ): ClipLoopAnimation {
   const { start, end } = loopRangeOf(loop, total)
   if (edge === 'start')
-    return { ...loop, startMs: Math.max(0, Math.min(Math.round(wanted), end - SHORTEST_MS)) }
-  const endMs = Math.max(Math.round(wanted), start + SHORTEST_MS)
+    return { ...loop, startMs: Math.max(0, Math.min(Math.round(wanted), end - MIN_LOOP_SPAN_MS)) }
+  const endMs = Math.max(Math.round(wanted), start + MIN_LOOP_SPAN_MS)
   return { ...loop, endMs: endMs < total ? endMs : undefined }
 }
 

@@ -91,7 +91,7 @@ export function TimelinePanel({
           {!isPancakeSecondary && <CompositionTabs />}
           {!isPancakeSecondary && <PrecompBreadcrumbs />}
           {!isPancakeSecondary && (
-            <TrackListHeaderBar {...{ tracks, filter, onCreateTrack }} onFilter={setFilter} />
+            <TrackListHeaderBar {...{ tracks, filter }} onFilter={setFilter} onAddTrack={onCreateTrack} />
           )}
           {searchOpen && !isPancakeSecondary && (
             <TimelineSearchBar

@@ -78,10 +78,10 @@ interface Props {
   tracks: readonly TimelineTrack[]
   filter: TrackFilter
   onFilter(filter: TrackFilter): void
-  onCreateTrack(type: TrackType): void
+  onAddTrack(type: TrackType): void
 }
 
-export function TrackListHeaderBar({ tracks, filter, onFilter, onCreateTrack }: Props) {
+export function TrackListHeaderBar({ tracks, filter, onFilter, onAddTrack }: Props) {
   const { editor } = useStage()
   const bar = useOneStop()
   const run = useRunCommand()
@@ -179,7 +179,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter, onCreateTrack }: 
           leading: (
             <span className="mx-1 size-2 rounded-full" style={{ background: trackLook({ type }).color }} />
           ),
-          onSelect: () => onCreateTrack(type),
+          onSelect: () => onAddTrack(type),
         }))}
       />
     </div>
