@@ -143,15 +143,15 @@ export function correctionAt(
 ): SteadyCorrection | undefined {
   const passed = Math.max(
     1,
-    countPassing(corrections, (one) => one.time <= time + HALF_A_STEP),
+    countPassing(corrections, (one) => one.time <= time + ROUNDED_S),
   )
   const [shown, next] = [corrections[passed - 1], corrections[passed]]
   if (!hasPicturesBetween || !shown || !next || time <= shown.time) return shown
   return correctionBetween(shown, next, (time - shown.time) / (next.time - shown.time))
 }
 
-/** Times are rounded, and players name the start of a picture now and then a little too early. */
-const HALF_A_STEP = 0.002
+/** By which times are rounded; more would take the correction of the next picture. */
+const ROUNDED_S = 2e-5
 
 /** Longer than the last picture of a stretch, which is corrected at its start. */
 const ONE_PICTURE = 0.1

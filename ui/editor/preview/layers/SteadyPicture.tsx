@@ -45,13 +45,13 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
     const move = record && steadyMove(record, pictureTimeOf(clip), scale, hasPicturesBetween)
     moved.current!.style.transform = move ?? ''
   })
-  // A playing element tells which picture it shows; the playhead may be one ahead of it.
+  // A playing element tells which picture it shows, now and then 2 ms too early; the playhead may be one ahead of it.
   useLayoutEffect(() => {
     const video = elements.videoElements.get(clip.layerKey)
     if (!isPlaying || !record || !video) return
     let request = 0
     const follow = (_: number, { mediaTime }: { mediaTime: number }) => {
-      if (moved.current) moved.current.style.transform = steadyMove(record, mediaTime, scale)
+      if (moved.current) moved.current.style.transform = steadyMove(record, mediaTime + 0.002, scale)
       request = video.requestVideoFrameCallback(follow)
     }
     request = video.requestVideoFrameCallback(follow)

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { type CameraMotion, STEADY_DEFAULTS, steadiesAll, steady } from '@/common/motion'
+import { type CameraMotion, correctionAt, STEADY_DEFAULTS, steadiesAll, steady } from '@/common/motion'
+import { frameIndexAt } from '@/common/timeline'
 import { lastingWork, stopLastingWork } from '@/ui/editor/state'
 import { knownMotion, measureMotion, measuringName } from './measure'
 
@@ -43,3 +44,14 @@ test.each([
   const motion: CameraMotion = { fps: 25, start: 4, width: 64, height: 64, moves: Array(100).fill(move) }
   expect(steadiesAll(steady(motion, STEADY_DEFAULTS), { start, end })).toBe(isAll)
 })
+
+test.each([25, 60_000 / 1001])(
+  'each picture at %f a second is held by its own correction, wherever a cut begins',
+  (fps) => {
+    const moves = Array.from({ length: 100 }, (_, x) => ({ x: x % 7, y: 0, turn: 0, zoom: 1 }))
+    const steadied = steady({ fps, start: 0, width: 64, height: 64, moves }, STEADY_DEFAULTS)
+    const times = [30, 30.05, 30.5, 30.96, 31].map((pictures) => pictures / fps)
+    const held = times.map((time) => steadied.corrections.indexOf(correctionAt(steadied, time)!))
+    expect(held).toEqual(times.map((time) => frameIndexAt(time, fps)))
+  },
+)
