@@ -86,7 +86,7 @@ const ANCHOR: Entry = [AnchorSection, 'ankerpunkt']
 const BLENDING: Entry = [BlendSection, 'mischen mischmodus blend ebene multiplizieren aufhellen matte']
 const MASK_SHAPE: Entry = [MaskChoiceSection, 'maskenform']
 const MASKS: Entry = [BezierMasksSection, 'gezeichnete masken']
-const EFFECTS: Entry = [EffectsStackSection, 'effekte filter effect fx preset unschärfe blur']
+const EFFECTS: Entry = [EffectsStackSection, 'effekte filter effect fx preset unschärfe weichzeichnen blur']
 const TIMING: Entry = [AnimationTimingSection, 'zeitverlauf animation']
 const TO_SOUND: Entry = [AudioToKeyframesSection, 'audio to keyframes musik rhythmus']
 
