@@ -4,6 +4,7 @@ import {
   areOfOneClip,
   type Composition,
   clipFieldsWhere,
+  isFreeDurationClip,
   isMainTrack,
   isPieceOf,
   isSameTime,
@@ -32,8 +33,7 @@ function placesOf(compositions: readonly Composition[], ids: { has(id: string): 
   return places
 }
 
-const isSamePlace = (one: Place, other: Place) =>
-  one.composition === other.composition && one.track === other.track
+const isSamePlace = (a: Place, b: Place) => a.composition === b.composition && a.track === b.track
 
 /** The clip that a new one goes with: what it is cut from or joined of, or what it lies over or behind. */
 function leaderOf({ composition, clip }: Place, compositions: readonly Composition[]) {
@@ -55,7 +55,7 @@ function pieceOfPast(piece: TimelineClip, was?: TimelineClip, then?: TimelineCli
   const isSameFile = was.mediaId === then.mediaId
   const [now, past] = [was, then].map(sourceWaysOf)
   const begins = sourceRangeOf(piece).in
-  const from = isSameFile || piece.isFreezeFrame ? piece.start - was.start : now!.toClip(begins)
+  const from = isFreeDurationClip(piece) ? piece.start - was.start : now!.toClip(begins)
   const to = from + piece.duration
   // What was put in lies elsewhere in the clip than it says, and so does all behind it.
   if (from < 0 || Math.abs(now!.toSource(from) - begins) > SAME_TIME_S) {

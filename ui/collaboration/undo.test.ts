@@ -315,6 +315,18 @@ test.each<[string, Own, EditorAction, (clip: TimelineClip) => unknown, unknown[]
     ],
   ],
   [
+    'a pace of a clip that stands still in between',
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'a', speed: { mode: 'standard', rate: 2 } } },
+    { type: 'FREEZE_FRAME', payload: { clipId: 'a', freezeTime: 1, duration: 1 } },
+    ({ start, duration }) => [start, duration],
+    [
+      [0, 2],
+      [2, 1],
+      [3, 2],
+      [5, 4],
+    ],
+  ],
+  [
     'a brightness',
     light({ exposure: 20 }),
     light({ exposure: 20, contrast: 10 }),
