@@ -7,6 +7,7 @@ import {
   isFreeDurationClip,
   isMainTrack,
   isPieceOf,
+  isRemapped,
   isSameTime,
   pickFields,
   SAME_TIME_S,
@@ -55,8 +56,7 @@ function pieceOfPast(piece: TimelineClip, was?: TimelineClip, then?: TimelineCli
   const isSameFile = was.mediaId === then.mediaId
   const [now, past] = [was, then].map(sourceWaysOf)
   const begins = sourceRangeOf(piece).in
-  const from = isFreeDurationClip(piece) ? piece.start - was.start : now!.toClip(begins)
-  const to = from + piece.duration
+  const from = isFreeDurationClip(piece) || isRemapped(piece) ? piece.start - was.start : now!.toClip(begins)
   // What was put in lies elsewhere in the clip than it says, and so does all behind it.
   if (from < 0 || Math.abs(now!.toSource(from) - begins) > SAME_TIME_S) {
     const looks = changeBetween(pickFields(was, LOOKS), pickFields(then, LOOKS)) ?? {}
@@ -67,10 +67,10 @@ function pieceOfPast(piece: TimelineClip, was?: TimelineClip, then?: TimelineCli
     if (time > was.duration - SAME_TIME_S) return then.duration
     return isSameFile ? past!.toClip(now!.toSource(time)) : (time / was.duration) * then.duration
   }
-  const [first = 0, last = 0] = [from, to].map(timeThen)
+  const [first = 0, last = 0] = [from, from + piece.duration].map(timeThen)
   if (first < 0 || last <= first || last > then.duration) return piece
   const cut = pieceOf(then, first, last, piece.id)
-  const further = changeBetween(pieceOf(was, from, to, piece.id), piece) ?? {}
+  const further = changeBetween(pieceOf(was, from, from + piece.duration, piece.id), piece) ?? {}
   return { ...changed(cut, further, piece), start: piece.start - from + first }
 }
 

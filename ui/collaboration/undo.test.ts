@@ -210,6 +210,7 @@ const speedUp: EditorAction = {
   },
 }
 
+const back = [0, 4, 0].map((value, i) => ({ time: 2 * i, value }))
 type Own = EditorAction | [before: EditorAction, own: EditorAction]
 test.each<[string, Own, EditorAction, (clip: TimelineClip) => unknown, unknown[]]>([
   ['a value', move('a', 40), cut('a', 2), ({ props }) => props?.opacity, [100, 100, 100]],
@@ -364,6 +365,13 @@ test.each<[string, Own, EditorAction, (clip: TimelineClip) => unknown, unknown[]
     keyframe(0),
     ({ keyframes }) => keyframes?.opacity?.map(({ time }) => time),
     [[0], undefined],
+  ],
+  [
+    'a keyframe of a clip on its own way through its recording',
+    [{ type: 'SET_TIME_REMAP', payload: { clipId: 'a', enabled: true, keyframes: back } }, keyframe(3)],
+    cut('a', 2),
+    ({ keyframes }) => keyframes?.opacity ?? [],
+    [[], [], []],
   ],
   [
     'a keyframe of a clip that became four times as fast',
