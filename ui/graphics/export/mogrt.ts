@@ -42,11 +42,11 @@ export async function exportLottieBasedMogrt(order: MogrtOrder) {
     duration,
     measurer,
   })
-  const properties = essentialGraphics.map((property) => ({
-    ...property,
-    // The clip's id means nothing in another project.
-    layer: clips.find(({ id }) => id === property.clipId)?.title,
-  }))
+  // The clip's id means nothing in another project; one that is gone by now has nothing to change.
+  const properties = essentialGraphics.flatMap((property) => {
+    const clip = clips.find(({ id }) => id === property.clipId)
+    return clip ? [{ ...property, layer: clip.title }] : []
+  })
   const files: Zippable = {
     'manifest.json': json({ name, version: '1.0', type: 'lottie', ...resolution, fps, duration }),
     'animation.json': json(animation),

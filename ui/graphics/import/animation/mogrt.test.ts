@@ -17,7 +17,9 @@ test('a template brings its animation and what may be changed in it', async () =
   }
   const tracks: TimelineTrack[] = [{ id: 't', name: 'V1', type: 'video', clips: [title] }]
   const property = { id: 'e1', clipId: 'c1', propertyPath: 'text', label: 'Name', type: 'text' }
-  const order = { projectName: 'Bauchbinde: groß', tracks, essentialGraphics: [property], fps: 25 }
+  const ofDeleted = { ...property, id: 'e0', clipId: 'deleted', label: 'Alter Name' }
+  const essentialGraphics = [ofDeleted, property]
+  const order = { projectName: 'Bauchbinde: groß', tracks, essentialGraphics, fps: 25 }
   const { content, fileName } = await exportLottieBasedMogrt(order)
   expect(fileName).toBe('Bauchbinde__gro_.mogrt')
   const { manifest, animation, properties } = await parseMogrt(blobOf(content))
