@@ -162,6 +162,22 @@ test('a slip is pushed back into the source', () => {
   })
 })
 
+test.each<[string, Partial<TimelineClip>, number[]]>([
+  ['', {}, [11, 14.96]],
+  [
+    ' at half its speed by a time remap',
+    { timeRemap: { enabled: true, keyframes: [0, 4].map((time) => ({ time, value: time / 2 })) } },
+    [11, 13],
+  ],
+])('while a clip%s is slipped, its own first and last picture are seen', (_, more, seen) => {
+  const medium = { id: 'm', name: 'm', type: 'video', duration: 60, fps: 25 } as const
+  const piece = clip('a', 0, 4, { inPoint: 10, outPoint: 14, ...more })
+  const history = createEditorHistory(project([track('v', 'video', [piece])], { media: [medium], fps: 25 }))
+  hold(history, 'a', 'slip').to(1)
+  const { timeA, timeB } = history.getState().trimMonitor!
+  expect([timeA, timeB]).toEqual(seen.map((time) => expect.closeTo(time, 2)))
+})
+
 describe('press on a clip', () => {
   const press = (tool: ToolMode, extra: Partial<ClipPress> = {}) =>
     pressResult({ tool, zone: 'body', alt: false, leftHalf: true, canRoll: false, ...extra })

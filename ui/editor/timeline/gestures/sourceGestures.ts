@@ -1,9 +1,10 @@
 import { clipEnd, isMainTrack, mediumOf } from '@/common/project'
 import { clampSpeedRate, DEFAULT_SPEED, formatSpeedRate } from '@/common/speed'
+import { shownFrameTime } from '@/common/timeline'
 import { type ClipGesture, type GestureDefinition, tooltipAt } from './drag'
 import { clipAfter, clipBefore, rollDelta, rollLimits } from './roll'
 import { slippedRange } from './slip'
-import { sourceStretch, stretchIn } from './source'
+import { stretchIn } from './source'
 import { roomAround } from './trim'
 
 const MIN_STRETCHED = 0.1
@@ -14,14 +15,6 @@ const signed = (value: number) => `${value < 0 ? '\u2212' : '+'}${seconds(Math.a
 export const slip: GestureDefinition = {
   start(drag) {
     const { clip, source } = drag
-    // Past a short working file it plays the long one.
-    function monitor() {
-      const clipA = drag.latest() ?? clip
-      const mediaA = mediumOf(clipA, drag.editor.getState().media) ?? null
-      const { in: timeA, out: timeB } = sourceStretch(clipA, mediaA ?? undefined)
-      drag.dispatch({ type: 'SET_TRIM_MONITOR', payload: { mode: 'slip', clipA, mediaA, timeA, timeB } })
-    }
-    monitor()
     let applied = 0
     return {
       step(travel, point) {
@@ -33,7 +26,11 @@ export const slip: GestureDefinition = {
           )
           applied = amount
         }
-        monitor()
+        // Past a short working file it plays the long one.
+        const clipA = drag.latest() ?? clip
+        const mediaA = mediumOf(clipA, drag.editor.getState().media) ?? null
+        const [timeA, timeB] = [0, clipA.duration].map((time) => shownFrameTime(clipA, time, mediaA))
+        drag.dispatch({ type: 'SET_TRIM_MONITOR', payload: { mode: 'slip', clipA, mediaA, timeA, timeB } })
         drag.show({
           tooltip: {
             ...tooltipAt(point),
