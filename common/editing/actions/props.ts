@@ -5,6 +5,7 @@ import {
   canvasOf,
   clipPropertiesOf,
   type EditorState,
+  isInClip,
   isOfClip,
   isOwnField,
   mediumOf,
@@ -113,26 +114,26 @@ function withOthers(state: EditorState, others: PropsChange['others']): EditorSt
 }
 
 /** Whether music was drawn low in the middle of a clip. */
-const isLowUnder = ({ start, keyframes }: TimelineClip, voice: TimelineClip) =>
-  Number(keyframeValueAt(keyframes, 'volume', voice.start + voice.duration / 2 - start)) <=
-  Math.min(...keyframes!.volume!.map(({ value }) => Number(value)))
+function isLowUnder(music: TimelineClip, voice: TimelineClip) {
+  const [time, levels] = [voice.start + voice.duration / 2 - music.start, music.keyframes!.volume!]
+  const lowest = Math.min(...levels.map(({ value }) => Number(value)))
+  return isInClip(music, { time }) && Number(keyframeValueAt(music.keyframes, 'volume', time)) <= lowest
+}
 
 /** Music that was drawn low for all of a film hears by itself who speaks, once that is said of some clips alone. */
 function hearingSpeech(state: EditorState, given: NonNullable<PropsChange['others']>): EditorState {
-  const said = given.flatMap(({ clipId, props }) =>
-    props.isSpeech === true ? (findClip(state.tracks, clipId)?.clip ?? []) : [],
-  )
+  const isSaid = given.some(({ props }) => props.isSpeech === true)
   const music = given.filter(({ props }) => props.isDuckable === true && !('duckAmount' in props))
-  if (said.length === 0 && music.length === 0) return state
-  if (!allClips(state.tracks).some(({ props }) => props?.isSpeech)) return state
+  if (!isSaid && music.length === 0) return state
+  const voices = allClips(state.tracks).filter(({ props }) => props?.isSpeech)
+  if (voices.length === 0) return state
   return mapAllClips(state, (clip) => {
     const isMeant = music.some(({ clipId }) => clipId === clip.id)
-    if (!clip.props?.isDuckable || !isDuckedOnly(clip) || !(isMeant || said.length > 0)) return clip
-    const change = { duckAmount: undefined }
+    if (!clip.props?.isDuckable || !isDuckedOnly(clip) || !(isMeant || isSaid)) return clip
     // It stays low for those of whom nobody has said that they speak.
-    return isMeant || said.some((voice) => isLowUnder(clip, voice))
-      ? withProps(clip, change)
-      : { ...clip, props: { ...clip.props, ...change } }
+    return isMeant || voices.some((voice) => isLowUnder(clip, voice))
+      ? withProps(clip, { duckAmount: undefined })
+      : { ...clip, props: { ...clip.props, duckAmount: undefined } }
   })
 }
 

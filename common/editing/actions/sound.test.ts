@@ -305,12 +305,13 @@ describe('sound', () => {
     },
   )
 
-  test('music that was lowered for a voice is as loud as ever without a role, and gives way again as music', () => {
+  test('music that was lowered for a voice is as loud as ever without a role, and gives way once as music, also when a later clip speaks', () => {
     const voice = track('a1', [clip('voice', 2, 2, { type: 'audio', props: { isSpeech: true } })])
     const music = track('a2', [clip('music', 0, 20, { type: 'audio', props: { isDuckable: true } })])
     const as = (isDuckable: boolean) =>
       ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: { isDuckable } } }) as const
-    const low = run(project([voice, music]), LOWERED)
+    const later = track('a3', [clip('later', 10, 2, { type: 'audio' })])
+    const low = run(project([voice, music, later]), LOWERED)
     const heard = ({ tracks }: EditorState) => {
       const level = trackLevelOf({ id: 'a2' }, null, speechSpansOf(tracks))
       const lowered = tracks[1]!.clips[0]!
@@ -319,8 +320,10 @@ describe('sound', () => {
     const [without, again] = [run(low, as(false)), run(low, as(false), as(true))]
     const undraw = { clipId: 'music', property: 'volume', keyframes: [] }
     const undrawn = run(low, { type: 'SET_KEYFRAMES', payload: undraw }, as(true))
-    const left = [expect.closeTo(0.1), 1, expect.closeTo(0.3), expect.closeTo(0.3)]
-    expect([low, without, again, undrawn].map(heard)).toEqual(left)
+    const spoken = { clipId: 'later', props: { isSpeech: true } }
+    const beside = run(low, { type: 'UPDATE_CLIP_PROPS', payload: spoken })
+    const left = [expect.closeTo(0.1), 1, ...[0.3, 0.3, 0.3].map((level) => expect.closeTo(level))]
+    expect([low, without, again, undrawn, beside].map(heard)).toEqual(left)
   })
 
   test('what somebody has drawn into music of a run stays when that is said to be music', () => {
