@@ -13,11 +13,9 @@ export interface SourcePlayer {
   step(frames: number): void
   shuttle(direction: -1 | 1): void
   stop(): void
-  play(): void
   /** Stands at `restsAt` then. */
   playRange(from: number, to: number, restsAt?: number): void
   pause(): void
-  readonly playing: boolean
 }
 
 /** Setting one answers what takes it away again, unless another one has come since. */

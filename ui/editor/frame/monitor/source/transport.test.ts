@@ -51,6 +51,17 @@ test('it stops where the film has gone on to since the last tick, and has the pi
   expect(film.currentTime).toBeCloseTo(4.101)
 })
 
+test('a light copy that gets ready while its film plays goes on where that was', () => {
+  const { transport, film } = playing(60)
+  film.currentTime = 20
+  vi.advanceTimersByTime(50)
+  const copy = Object.assign(film, { paused: true, currentTime: 0, play: vi.fn(async () => {}) })
+  vi.advanceTimersByTime(50)
+  transport.place()
+  expect([transport.getTime(), film.currentTime]).toEqual([20, 20.001])
+  expect(copy.play).toHaveBeenCalledOnce()
+})
+
 test('a shorter file that takes the place of an open one is shown where it ends', () => {
   const { transport, film } = playing(20)
   transport.seek(15)

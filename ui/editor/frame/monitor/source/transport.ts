@@ -80,6 +80,15 @@ export class SourceTransport implements SourcePlayer {
       globalThis.zerquillWindow?.noteChange(filePathOf(element.src))
     }
     element.currentTime = time && Math.min(time + INTO_FRAME_S, this.duration)
+    // Another file begins paused, such as a light copy that got ready.
+    if (element.paused && this.view.get().rate > 0) this.#start(element)
+  }
+
+  #start(element: HTMLMediaElement) {
+    element.playbackRate = this.view.get().rate
+    // A pause that came before the first frame is no failure.
+    element.play().catch((error: Error) => error.name === 'AbortError' || this.stop())
+    this.#startSound()
   }
 
   seek = (time: number) => {
@@ -145,14 +154,8 @@ export class SourceTransport implements SourcePlayer {
     this.#range = null
     if (rate > 0 && this.getTime() >= this.duration - AT_END_S) this.seek(0)
     this.view.set(({ time }) => ({ time, rate }))
-    if (element && rate > 0) {
-      element.playbackRate = rate
-      element.play().catch((error: Error) => {
-        // A pause that came before the first frame is no failure.
-        if (error.name !== 'AbortError') this.stop()
-      })
-      this.#startSound()
-    } else {
+    if (element && rate > 0) this.#start(element)
+    else {
       element?.pause()
       this.#sound?.pause()
     }
@@ -163,10 +166,11 @@ export class SourceTransport implements SourcePlayer {
     const { time, rate } = this.view.get()
     const element = this.#element
     if (element && rate > 0) {
-      this.#show(element.currentTime)
+      const at = element.paused ? time : element.currentTime
+      this.#show(at)
       const sound = this.#sound
-      if (sound && !sound.seeking && Math.abs(sound.currentTime - element.currentTime) > OUT_OF_STEP_S * rate)
-        sound.currentTime = element.currentTime
+      if (sound && !sound.seeking && Math.abs(sound.currentTime - at) > OUT_OF_STEP_S * rate)
+        sound.currentTime = at
     } else {
       this.#show(time + ((now - last) / 1000) * rate)
       if (!element?.seeking) this.place()
