@@ -522,6 +522,16 @@ test('the only effect of its kind is found by that', async () => {
   expect(clipOf((await callTool('remove_effect', call, after)).after, 'a').effectInstances).toEqual([])
 })
 
+test.each([
+  ['twist', 'center', { x: 25, y: 60 }, { x: 0.25, y: 0.6 }],
+  ['twist', 'center', { x: 0.25, y: 1 }, { x: 0.25, y: 1 }],
+  ['pointControl', 'value', { x: 25, y: 60 }, { x: 25, y: 60 }],
+])('a %s whose %s is told as %o has it at %o', async (effect_id, name, told, place) => {
+  const call = { clip_id: 'a', effect_id, params: { [name]: told } }
+  const { after } = await callTool('apply_effect', call, film())
+  expect(clipOf(after, 'a').effectInstances!.at(-1)!.params).toMatchObject({ [name]: place })
+})
+
 test('the assistant doesn’t say that it moves the ends of a stroke that was drawn by hand', async () => {
   const pathPoints = [0, 50, 90].map((x) => ({ x, y: x }))
   const stroke = { ...createEffectInstance('write-on', { pathPoints })!, instanceId: 's' }

@@ -4,10 +4,6 @@ import { normalizeShapeColor } from '../../shapes/color'
 import { choiceFrom, numberFrom, signedPercentFrom, switchFrom } from '../fields'
 import { clampToRange, listed, refuse } from '../input'
 
-const NUMERIC = new Set(['slider', 'number', 'angle'])
-const CHOICES = new Set(['select', 'dropdown'])
-const SWITCHES = new Set(['checkbox', 'toggle'])
-
 const told = (value: unknown) => JSON.stringify(value)
 
 const optionsOf = (parameter: EffectParameter) => ('options' in parameter ? parameter.options : undefined)
@@ -48,9 +44,8 @@ function numberParam(parameter: EffectParameter, value: unknown, notes: string[]
 /** The value as the parameter takes it; raises what is wrong with it. */
 export function coerceEffectParam(parameter: EffectParameter, value: unknown, notes: string[]): unknown {
   const { name, type } = parameter
-  if (NUMERIC.has(parameter.type) || (isNumber(parameter.default) && !CHOICES.has(parameter.type)))
-    return numberParam(parameter, value, notes)
-  if (SWITCHES.has(type) || typeof parameter.default === 'boolean')
+  if (isNumber(parameter.default)) return numberParam(parameter, value, notes)
+  if (typeof parameter.default === 'boolean')
     return switchFrom(value) ?? refuse(`${name} must be true or false, got ${told(value)}`)
   const options = optionsOf(parameter)
   if (options) {
@@ -65,10 +60,13 @@ export function coerceEffectParam(parameter: EffectParameter, value: unknown, no
     return (
       normalizeShapeColor(value) ?? refuse(`${name} must be a colour string like #ff8800, got ${told(value)}`)
     )
-  if (type === 'point')
-    return isRecord(value) && isNumber(value.x) && isNumber(value.y)
-      ? { x: value.x, y: value.y }
-      : refuse(`${name} must be {x, y}, got ${told(value)}`)
+  if (parameter.type === 'point') {
+    if (!isRecord(value) || !isNumber(value.x) || !isNumber(value.y))
+      return refuse(`${name} must be {x, y}, got ${told(value)}`)
+    // Where a share of the picture is meant, models also say percent; what expressions read begins at 0.
+    const isPercent = !parameter.unit && parameter.default.y > 0 && Math.max(value.x, value.y) > 2
+    return isPercent ? { x: value.x / 100, y: value.y / 100 } : { x: value.x, y: value.y }
+  }
   return value
 }
 
