@@ -84,11 +84,6 @@ function volumeOf(
   return isSilent ? 0 : isUnderSpeech ? 40 : 100
 }
 
-type NewMedium = Pick<
-  MediaItem,
-  'id' | 'name' | 'type' | 'url' | 'path' | 'thumbnail' | 'duration' | 'width' | 'height'
->
-
 /** What puts the material of a run into a project, as ordinary tracks and clips. */
 export function buildAutoCommit(request: CommitRequest) {
   const { runId, baseState, storyboard, layout, assets, captionClips, titleClip } = request
@@ -99,7 +94,7 @@ export function buildAutoCommit(request: CommitRequest) {
   const texts = new Map(allLines(storyboard).map((line) => [line.id, line.text]))
   const actions: EditorAction[] = []
   const known = new Set(baseState.media.map(({ id }) => id))
-  const media = ({ id, ...item }: NewMedium) => {
+  const media = ({ id, ...item }: MediaItem) => {
     const made = { ...item, source: 'ai-generated' }
     // A project that is read from the disk has its new files among its media already.
     const action = known.has(id)
@@ -220,6 +215,11 @@ export function buildAutoCommit(request: CommitRequest) {
     position: end + (audio?.added ? 1 : 0),
     isNew: true,
   })
+  // Whatever is cut later, each of them stays with its picture.
+  for (const [at, { id }] of noises.entries()) {
+    const picture = videoClips[placedShots.findIndex((shot) => shot.id === id)]
+    if (picture) actions.push(actionWith('LINK_CLIPS', { clipId1: picture.id, clipId2: noiseClips[at]!.id }))
+  }
   const inFrame = (clip: TimelineClip) =>
     scaledText(clip, Math.min(width / ratio.width, height / ratio.height))
   const captions = withPictures((brief.subtitles && captionClips) || []).map(inFrame)

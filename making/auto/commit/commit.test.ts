@@ -108,6 +108,21 @@ test('noises take the place of a clip’s own sound, and go down under words', (
   expect(clipsOn(loud.after, 'Geräusche')).toEqual([[0, 2.5, 30]])
 })
 
+test('noises stay with their pictures when one of these is cut shorter', () => {
+  const noise = (id: string) => ({ ...file(id), durationS: 2.5, text: 'Rauschen' })
+  const { after } = commit(
+    { sfx: { [s1]: noise('sea'), [s2]: noise('dog') } },
+    {},
+    project([track('t1', [])]),
+  )
+  const clipId = after.tracks.find(({ id }) => id === 't1')!.clips[0]!.id
+  const cut = run(after, { type: 'TRIM_AWAY_BEHIND', payload: { clipId, time: 2 } })
+  expect(clipsOn(cut, 'Geräusche')).toEqual([
+    [0, 2, 70],
+    [2, 2.5, 70],
+  ])
+})
+
 test('neighbours that rounding has laid onto each other lie side by side; a real overlap ends the run', () => {
   const layout = (start: number) => ({
     layout: { shots: [span(s1, 0, 4), span(s2, start, 4)], lines: [], totalSeconds: 8, warnings: [] },
