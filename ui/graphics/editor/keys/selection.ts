@@ -1,34 +1,21 @@
-import { findComp, findLayer, type GraphicCompBody, type KeyRef, keyRefsOf } from '@/common/graphics'
+import type { KeyRef } from '@/common/graphics'
 import { globalToast } from '@/ui/shell/toast'
 import type { GraphicEditor } from '../editing'
-import { type GraphicViewState, graphicViewStore } from '../view'
+import { graphicMenuContext } from '../menus'
+import { graphicViewStore } from '../view'
 import type { KeyPress } from './shortcut'
-
-export const existingLayerIds = (comp: GraphicCompBody, ids: readonly string[]): string[] =>
-  ids.filter((id) => findLayer(comp, id))
-
-/** Selected keys go before the layers that carry them. */
-function selectionDeleteCommand(
-  comp: GraphicCompBody | null,
-  compId: string | null,
-  { selectedKeyIds, selectedLayerIds }: Pick<GraphicViewState, 'selectedKeyIds' | 'selectedLayerIds'>,
-) {
-  if (!comp || !compId) return null
-  const keyRefs = keyRefsOf(comp, selectedKeyIds)
-  if (keyRefs.length > 0) return { id: 'keys.delete', params: { compId, keyRefs } }
-  const layerIds = existingLayerIds(comp, selectedLayerIds)
-  return layerIds.length > 0 ? { id: 'layer.delete', params: { compId, layerIds } } : null
-}
 
 type Runner = Pick<GraphicEditor, 'getDoc' | 'compId' | 'run' | 'can'>
 
+/** Selected keys go before the layers that carry them. */
 export function deleteSelection({ getDoc, compId, run, can }: Runner) {
-  const command = selectionDeleteCommand(findComp(getDoc(), compId), compId, graphicViewStore.get())
-  if (!command) return
-  const verdict = can(command.id, command.params)
+  const { keyRefs, layerIds } = graphicMenuContext(getDoc(), compId, graphicViewStore.get())
+  if (!keyRefs.length && !layerIds.length) return
+  const [id, what] = keyRefs.length ? ['keys.delete', { keyRefs }] : ['layer.delete', { layerIds }]
+  const verdict = can(id, { compId, ...what })
   if (verdict !== true) return void globalToast.info(verdict)
-  run(command.id, command.params)
-  graphicViewStore.set(command.id === 'keys.delete' ? { selectedKeyIds: [] } : { selectedLayerIds: [] })
+  run(id, { compId, ...what })
+  graphicViewStore.set(keyRefs.length ? { selectedKeyIds: [] } : { selectedLayerIds: [] })
 }
 
 /** What a key does to the selection: Delete, and F9 for soft keyframes. */

@@ -1,11 +1,12 @@
 import { useEffect, useRef } from 'react'
-import { findComp, keyRefsOf } from '@/common/graphics'
+import { findComp } from '@/common/graphics'
 import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
 import { listen } from '@/ui/shell/kit'
 import type { GraphicEditor } from '../editing'
+import { graphicMenuContext } from '../menus'
 import { graphicViewStore } from '../view'
 import { isDuplicateAction, noteAction } from './actions'
-import { deleteSelection, existingLayerIds, scopeKeyCommand } from './selection'
+import { deleteSelection, scopeKeyCommand } from './selection'
 
 /** The menus belong to it: who has chosen there goes on with what that made. */
 const isInScope = (target: EventTarget | null) =>
@@ -30,8 +31,7 @@ export function useKeyScopeShortcuts(graphic: GraphicEditor) {
         return
       if (isDialogOpen() || isKeyOwnedByFocus(event)) return
       if (!pressedInScope.current && !isInScope(document.activeElement)) return
-      const keyRefs = keyRefsOf(comp, view.selectedKeyIds)
-      const layerIds = existingLayerIds(comp, view.selectedLayerIds)
+      const { keyRefs, layerIds } = graphicMenuContext(getDoc(), compId, view)
       const command = scopeKeyCommand(event, { keyIds: keyRefs, layerIds })
       if (!command) return
       event.preventDefault()

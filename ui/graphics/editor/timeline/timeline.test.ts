@@ -10,7 +10,7 @@ import { frameDragStepper } from './axis/frameDrag'
 import { timeRulerTicks } from './axis/rulerTicks'
 import { clampView, ticksOfX, xOfTicks, zoomAt } from './axis/timeView'
 import { keyMoveCheck } from './keys/refs'
-import { pressLayer } from './keys/selection'
+import { hideShyLayers, pressLayer } from './keys/selection'
 import { blendModeEntries, parentEntries } from './layers/choices'
 import { stretchForLength } from './layers/LayerTimeBar'
 import { dropEdgeAt, indexAfterDrop, timelineLines } from './panel/lines'
@@ -50,6 +50,21 @@ test.each([
   window.dispatchEvent(Object.assign(new Event('pointerup'), { clientX: 10 + way, clientY: 10 }))
   expect(graphicViewStore.get().selectedLayerIds).toEqual(chosen)
   vi.unstubAllGlobals()
+})
+
+test('layers that are hidden as shy ones are no longer chosen, and Delete leaves them', () => {
+  const desk = new Desk().run('layer.new.null', { layerId: 'a' }).run('layer.new.null', { layerId: 'b' })
+  const comp = () => findComp(desk.doc, desk.compId)
+  graphicViewStore.set({ selectedLayerIds: ['a', 'b'] })
+  desk.run('layer.switch', { layerId: 'a', switch: 'shy', value: true })
+  hideShyLayers(comp())
+  expect(graphicViewStore.get().selectedLayerIds).toEqual(['a', 'b'])
+  hideShyLayers(comp(), true)
+  expect(graphicViewStore.get().selectedLayerIds).toEqual(['b'])
+  desk.run('layer.switch', { layerId: 'b', switch: 'shy', value: true })
+  hideShyLayers(comp())
+  expect(graphicViewStore.get()).toMatchObject({ hideShy: true, selectedLayerIds: [] })
+  graphicViewStore.set({ hideShy: false })
 })
 
 test('a drag goes in whole frames, and a twitch is none', () => {

@@ -1,7 +1,7 @@
 import { findEffectsGroup, type GraphicLayer, type LayerSwitches as Switches } from '@/common/graphics'
 import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { useDesk } from '../desk'
-import { changeWith } from '../keys/selection'
+import { changeWith, hideShyLayers } from '../keys/selection'
 
 interface SwitchDefinition {
   name: keyof Switches
@@ -45,7 +45,10 @@ export function LayerSwitches({ layer }: { layer: GraphicLayer }) {
         key={name}
         label={title}
         aria-pressed={isOn}
-        onClick={() => changeWith(desk, 'layer.switch', layer.id, { switch: name, value: !isOn })}
+        onClick={() => {
+          changeWith(desk, 'layer.switch', layer.id, { switch: name, value: !isOn })
+          if (name === 'shy') hideShyLayers(desk.getComp())
+        }}
         className={cx(
           'grid size-6 shrink-0 place-items-center rounded hover:bg-text/10',
           isOn ? 'text-text' : 'text-muted opacity-45',

@@ -4,8 +4,9 @@ import { parseTimeInput, secondsToTicks } from '@/common/time'
 import { InlineNumberField, Slider, SmallIconButton } from '@/ui/shell/kit'
 import { formatGraphicTimecode, GraphicPlayButton } from '../../editing'
 import { CommitTextField } from '../../properties'
-import { graphicViewStore, useGraphicView } from '../../view'
+import { useGraphicView } from '../../view'
 import { MAX_PX_PER_SECOND, MIN_PX_PER_SECOND } from '../axis/timeView'
+import { hideShyLayers } from '../keys/selection'
 
 function TimeField({ fps, onSeek }: { fps: FrameRate; onSeek: (ticks: number) => void }) {
   const shown = useGraphicView(({ time }) => formatGraphicTimecode(time, fps))
@@ -46,7 +47,7 @@ export function Toolbar({ comp, pxPerSecond, onZoom, onSeek }: ToolbarProps) {
         iconSize={16}
         title="Scheue Ebenen ausblenden"
         pressed={hideShy}
-        onClick={() => graphicViewStore.set({ hideShy: !hideShy })}
+        onClick={() => hideShyLayers(comp, !hideShy)}
       />
       <Slider
         layout="inline"
