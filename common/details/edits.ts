@@ -28,7 +28,9 @@ export function withNewLooks(base: ProjectDetails, edited: ProjectDetails): Proj
       const old = before.find(({ id }) => id === now.id)
       const names = new Set([...now.formerNames, old?.name ?? ''].filter((name) => name && name !== now.name))
       const entry = { ...now, formerNames: [...names] }
-      if (!old || !same(old.images, entry.images)) return { ...entry, newLook: false }
+      // Whoever takes one away leaves the others as old as they are.
+      const isRest = entry.images.length > 0 && entry.images.every((image) => old?.images.includes(image))
+      if (!old || !(isRest || same(old.images, entry.images))) return { ...entry, newLook: false }
       // First words beside a picture don't belie it.
       const isOther = LOOKS.some((name) => {
         const said = (old as Loose)[name] as string | string[] | undefined

@@ -55,6 +55,22 @@ it('notes that the pictures of somebody are older than their look, until a film 
   expect([told, drawn].map((details) => details.characters[0]!.newLook)).toEqual([true, false])
 })
 
+it.each([
+  [['vorn.png', 'seite.png'], true],
+  [['vorn.png', 'neu.png'], false],
+  [[], false],
+])(
+  'knows whether the pictures that somebody leaves of a person are older than their look: %j',
+  async (images, isOlder) => {
+    const anna = { name: 'Anna', wardrobe: 'blaue Jacke', images: ['vorn.png', 'seite.png', 'hinten.png'] }
+    const base = await updateProjectDetails(folder, { characters: [anna] })
+    const inRed = { ...base, characters: [{ ...base.characters[0]!, wardrobe: 'rote Jacke' }] }
+    const told = await saveDetailsEdits(folder, base, inRed)
+    const left = { ...told, characters: [{ ...told.characters[0]!, images }] }
+    expect((await saveDetailsEdits(folder, told, left)).characters[0]!.newLook).toBe(isOlder)
+  },
+)
+
 it('knows somebody who was renamed by hand when a film still has the old name', async () => {
   const toni = { id: 'id-1', name: 'Toni' }
   const base = await updateProjectDetails(folder, { characters: [toni] })
