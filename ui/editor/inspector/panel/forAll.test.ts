@@ -4,7 +4,9 @@ import {
   COLOR_LOOKS,
   createEffectInstance,
   matchingLookId,
+  planAddEffectKeyframe,
   planLook,
+  planToggleEffectKeyframe,
   simpleColorOf,
 } from '@/common/editing/effects'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
@@ -159,6 +161,11 @@ test('an effect that is switched off for several clips is off for all, also wher
       },
     ])
   expect(of('other').effectInstances).toMatchObject([{ instanceId: 'of other', params: { amount: 7 } }])
+  const target = () => ({ clip: of('film'), instance: of('film').effectInstances![0]!, paramName: 'amount' })
+  forAll.apply(planAddEffectKeyframe(target(), 0, 20))
+  forAll.apply(planToggleEffectKeyframe(target(), 0, 20))
+  const amounts = ['film', 'other'].map((id) => of(id).effectInstances![0]!.params?.amount)
+  expect(amounts).toEqual([20, 7])
 })
 
 test.each<ClipProps>([

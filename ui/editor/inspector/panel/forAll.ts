@@ -206,7 +206,7 @@ export function editorOfAll(
     const state = editor.getState()
     const shown = clipById(state, shownId)
     const meant = shown ? meantWith(state, shown, hasThese) : []
-    if (meant.length < 2) return actions
+    if (meant.length < 2 || actions[0]?.type === 'REMOVE_EFFECT_KEYFRAME') return actions
     const film = new Set(state.tracks.find(isMainTrack)?.clips)
     // From the end, and the film last: what lies over it goes along, and finds its place free.
     if (actions[0]?.type === 'UPDATE_CLIP_SPEED')
