@@ -17,6 +17,7 @@ const HIDING: Readonly<Record<string, (clip: TimelineClip, value?: unknown) => C
     props?.fillGradientEnabled && 'WebkitTextFillColor' in textStyleCss(effect as string | undefined)
       ? { fillGradientEnabled: false }
       : {},
+  'text fontSize': ({ props }) => (props?.textFit?.maxFontSize ? { 'textFit.maxFontSize': null } : {}),
   'shape color': () => ({ 'fill.type': 'solid' }),
   'shape strokeColor': () => ({ 'stroke.gradient': undefined }),
   // Round shapes from the catalogue have radii in place of a size.

@@ -52,11 +52,23 @@ test('pulling a glow open is one step, also where more comes with it', () => {
   expect(clipOf(history.getState(), 'c').props).toEqual(plain.props)
 })
 
-test('a glow that has its reach becomes no stronger when that changes a little', () => {
-  const glowing = anyClip('c', 0, 5, { type: 'text', props: { glowEnabled: true, glowRadius: 20 } })
-  const state = project([track('t', [glowing])])
-  const after = propertyActions(state, glowing, 'glowRadius', 22).reduce(editorReducer, state)
-  expect(clipOf(after, 'c').props).toEqual({ glowEnabled: true, glowRadius: 22 })
+test.each([
+  [
+    'a glow that has its reach becomes no stronger when that changes a little',
+    { glowEnabled: true, glowRadius: 20 },
+    { glowRadius: 22 },
+  ],
+  [
+    'a title that fits itself gets as large as it shall be, whatever its largest size was',
+    { textFit: { autoSize: true, maxFontSize: 60 } },
+    { fontSize: 120, textFit: { autoSize: true, maxFontSize: null } },
+  ],
+])('%s', (_, props, changed) => {
+  const title = anyClip('c', 0, 5, { type: 'text', props })
+  const state = project([track('t', [title])])
+  const [[name, value] = ['']] = Object.entries(changed)
+  const after = propertyActions(state, title, name, value).reduce(editorReducer, state)
+  expect(clipOf(after, 'c').props).toEqual({ ...props, ...changed })
 })
 
 test('a title whose shape is taken away keeps no box of its colour, and a new shape has it again', () => {
