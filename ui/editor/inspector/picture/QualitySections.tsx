@@ -51,7 +51,7 @@ export function LightingSection() {
   const { isOn, rows, reset } = useQuality('lighting')
   return (
     <FixedSection title="Licht" icon="light_mode" {...reset}>
-      {rows.check('enabled', 'Licht ausgleichen')}
+      {rows.check('enabled', 'Licht anpassen')}
       {isOn && rows.slider('exposure', 'Belichtung', AROUND_ZERO)}
       {isOn && rows.slider('highlights', 'Lichter', AROUND_ZERO)}
       {isOn && rows.slider('shadows', 'Schatten', AROUND_ZERO)}
