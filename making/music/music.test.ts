@@ -212,11 +212,12 @@ test.each([
 
 test('a second wave replaces what the first one laid, and nothing else', async () => {
   const { deps } = library(() => [hit('1', 40)])
-  const state = { tracks: [track({}, [0, 20], [30, 9])] }
+  const state = { ...editorInitialState, tracks: [track({}, [0, 20], [30, 9])], rippleMode: true }
   const options = { request: { search: 'a', endS: 20 }, projectPath: '/p', state, deps }
   const { trackId, actions } = await resolveMusicBed({ ...options, isReplaced: ({ id }) => id === 'clip0' })
   expect(trackId).toBe('t2')
-  expect(actions[1]).toEqual({ type: 'DELETE_CLIP', payload: { clipId: 'clip0' } })
+  const [left] = actions.reduce(editorReducer, state).tracks
+  expect(left!.clips.map(({ start }) => start)).toEqual([30, 0])
 })
 
 test('further stretches go on in the track, and from its beginning when it ends', async () => {

@@ -33,7 +33,7 @@ export function musicTrack(
   )
   const old = named.flatMap((track) => track.clips.filter((clip) => isReplaced(clip, track)))
   const gone = new Set(old.map(({ id }) => id))
-  const removing = old.map(({ id }) => actionWith('DELETE_CLIP', { clipId: id }))
+  const removing = old.map(({ id }) => actionWith('DELETE_CLIP', { clipId: id, forceRipple: false }))
   const hasRoom = (track: TimelineTrack) =>
     track.clips.every(
       (there) =>

@@ -238,7 +238,7 @@ test('other words in a clip stand in its subtitles, broken like all others, and 
     caption('after', 8, 2),
   ]
   const clips = [clip('a', 0, 4), clip('b', 4, 4, { mediaId: 'made' }), clip('c', 8, 4)]
-  const film = project([track('t', captions, { type: 'text' }), track('v', clips)])
+  const film = project([track('t', captions, { type: 'text' }), track('v', clips)], { rippleMode: true })
   const entities = [{ ...storyboard.entities[0]!, id: 'lea', name: 'Lea' }]
   const manifest = { brief: DEFAULT_AUTO_BRIEF, storyboard: { ...storyboard, entities } }
   const after = (words: string) => {

@@ -67,9 +67,8 @@ export const rewordCaptions = (
       .flatMap(({ id: trackId, clips }) => clips.map((clip) => ({ trackId, clip })))
       .filter(({ clip }) => clip.isCaption && !held.has(clip.id) && isOver(clip))
       .toSorted((a, b) => a.clip.start - b.clip.start)
-    const [first] = captions
-    if (!first) return []
-    const { trackId, clip: old } = first
+    if (!captions[0]) return []
+    const { trackId, clip: old } = captions[0]
     const end = clipEnd(captions.at(-1)!.clip)
     // Who speaks was named where somebody else had spoken before.
     const speaker = storyboard?.entities.find(({ name }) => textOf(old).startsWith(`${name}: `))
@@ -83,7 +82,7 @@ export const rewordCaptions = (
       style: brief.subtitleStyle,
     })
     return [
-      ...captions.map(({ clip }) => actionWith('DELETE_CLIP', { clipId: clip.id })),
+      ...captions.map(({ clip }) => actionWith('DELETE_CLIP', { clipId: clip.id, forceRipple: false })),
       ...made.map(({ id, title, start, props, ...cue }) => {
         const { text, wordTimes } = props!
         const duration = Math.min(cue.duration, end - start)
