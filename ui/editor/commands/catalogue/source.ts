@@ -65,6 +65,7 @@ const ON_SOURCE = inCategory('Quelle', [
     ],
   }),
   command('source.close', 'Ctrl+W', 'Quelle schließen', {
+    scope: 'source',
     enabled: isOpen,
     plan: () => ({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: null } }),
   }),

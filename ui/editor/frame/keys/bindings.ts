@@ -39,8 +39,7 @@ export function buildShortcutBindings(
   return bindings
 }
 
-export const commandScope = (id: string): string =>
-  getCommand(id)?.scope ?? (id.startsWith('source.') ? 'source' : 'global')
+export const commandScope = (id: string): string => getCommand(id)?.scope ?? 'global'
 
 /** The command of a key press: the focused area's own first, exact keys before lenient ones. */
 export function matchShortcutCommand(

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
-import { defaultShortcut, keyedCommands, parseShortcut, shortcutToString } from '@/ui/settings'
+import {
+  defaultShortcut,
+  editorSettings,
+  keyedCommands,
+  parseShortcut,
+  shortcutToString,
+} from '@/ui/settings'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
 
 registerBuiltInCommands()
@@ -32,6 +38,11 @@ test.each([
 test('a second key gives way to the user', () => {
   const own = buildShortcutBindings({ ...shipped, 'edit.copy': 'Ctrl+Y' }, keyedCommands())
   expect(matchShortcutCommand(press('y', { ctrlKey: true }), own)).toBe('edit.copy')
+})
+
+test('the key that closes the source is taken there, and free everywhere else', () => {
+  const takenFrom = (id: string) => editorSettings.findConflict('Ctrl+W', id)?.action
+  expect(['source.play', 'timeline.split'].map(takenFrom)).toEqual(['source.close', undefined])
 })
 
 test('only editing keys are heard by the page after their command', () => {
