@@ -138,6 +138,10 @@ test('a closing text of their own words stays with the ending, also with that of
     expect(on(state, 'Ende-Text')).toEqual([`Ende-Text: Servus ${place}`])
     expect(faults(state).join()).not.toContain('black')
   }
+  const held = mainOf(ended).clips.at(-1)!
+  const inTwo = byHand(ended, actionWith('SPLIT_CLIP', { clipId: held.id, splitTime: held.start + 0.5 }))
+  const { state } = await carriedOut(inTwo, { plan: 'Musik: keine', runId: 'r2' })
+  expect(on(state, 'Ende-Text')).toEqual(['Ende-Text: Tschüss 18–19.5'])
 })
 
 test('an own song plays out with the ending, as long as there is one', async () => {
