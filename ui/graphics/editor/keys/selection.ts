@@ -5,17 +5,22 @@ import { graphicMenuContext } from '../menus'
 import { graphicViewStore } from '../view'
 import type { KeyPress } from './shortcut'
 
+/** Selected keys go before the layers that carry them. */
+function selectionDeleteCommand(...[doc, compId, view]: Parameters<typeof graphicMenuContext>) {
+  const { keyRefs, layerIds } = graphicMenuContext(doc, compId, view)
+  if (keyRefs.length > 0) return { id: 'keys.delete', params: { compId, keyRefs } }
+  return layerIds.length > 0 ? { id: 'layer.delete', params: { compId, layerIds } } : null
+}
+
 type Runner = Pick<GraphicEditor, 'getDoc' | 'compId' | 'run' | 'can'>
 
-/** Selected keys go before the layers that carry them. */
 export function deleteSelection({ getDoc, compId, run, can }: Runner) {
-  const { keyRefs, layerIds } = graphicMenuContext(getDoc(), compId, graphicViewStore.get())
-  if (!keyRefs.length && !layerIds.length) return
-  const [id, what] = keyRefs.length ? ['keys.delete', { keyRefs }] : ['layer.delete', { layerIds }]
-  const verdict = can(id, { compId, ...what })
+  const command = selectionDeleteCommand(getDoc(), compId, graphicViewStore.get())
+  if (!command) return
+  const verdict = can(command.id, command.params)
   if (verdict !== true) return void globalToast.info(verdict)
-  run(id, { compId, ...what })
-  graphicViewStore.set(keyRefs.length ? { selectedKeyIds: [] } : { selectedLayerIds: [] })
+  run(command.id, command.params)
+  graphicViewStore.set(command.id === 'keys.delete' ? { selectedKeyIds: [] } : { selectedLayerIds: [] })
 }
 
 /** What a key does to the selection: Delete, and F9 for soft keyframes. */
