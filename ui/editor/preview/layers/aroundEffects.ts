@@ -51,11 +51,14 @@ export const hasWipe = has('linearWipe', 'irisWipe', 'gradientWipe', 'cardWipe')
 /** Whether one goes by the middle of a frame, which is that of a title, wherever this stands. */
 export const hasBend = has('ccCylinder', 'ccSphere', 'optics-compensation', 'power-pin')
 
+/** Keyframes that stay the same stay the same list: what was worked out of them is known by it in the next frame. */
 const withValues = (effect: EffectInstance, change: (value: unknown, name: string) => unknown) => ({
   ...effect,
   params: mapValues(effect.params, change),
   keyframes: mapValues(effect.keyframes ?? {}, (keys, name) =>
-    keys.map((key) => ({ ...key, value: change(key.value, name) })),
+    keys.every(({ value }) => change(value, name) === value)
+      ? keys
+      : keys.map((key) => ({ ...key, value: change(key.value, name) })),
   ),
 })
 
