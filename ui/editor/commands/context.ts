@@ -4,7 +4,6 @@ import type { EditorState, TimelineClip } from '@/common/project'
 
 export interface CommandClock {
   readonly playing: boolean
-  readonly currentTime: number
   getTime(): number
   play(duration?: number): void
   pause(): void

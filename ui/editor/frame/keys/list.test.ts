@@ -81,7 +81,6 @@ function doesSomething(id: string, situation: Partial<EditorState>): boolean {
   setSourcePlayer(recorder(onCall))
   const playhead = recorder<NonNullable<CommandContext['playhead']>>(onCall, {
     getTime: () => state.playheadPosition,
-    currentTime: state.playheadPosition,
   })
   const ui = recorder<NonNullable<CommandContext['ui']>>(onCall, {
     zoom: recorder(onCall),
