@@ -24,8 +24,7 @@ import {
   withRoomForAll,
   withTracksApart,
 } from '@/common/collaboration'
-import type { Size } from '@/common/geometry'
-import { valuesEqual } from '@/common/graphics'
+import { isSameSize, type Size } from '@/common/geometry'
 import { withSlashes } from '@/common/media'
 import {
   type Composition,
@@ -56,8 +55,7 @@ const KEPT_ASIDE =
   'Es gilt der gemeinsame Stand; deiner liegt als Sicherung im Projektordner unter „timeline/history“.'
 
 function contentInFormat(content: SharedContent, size: Size): SharedContent {
-  const { width, height } = canvasOf(content)
-  if (width === size.width && height === size.height) return content
+  if (isSameSize(canvasOf(content), size)) return content
   const state = { ...createEditorState(), ...content, activeCompositionId: '' }
   return sharedContent(inFormat(withOpen(state, MAIN_COMPOSITION_ID), size))
 }
@@ -370,7 +368,7 @@ export class CollaborationSession {
   #layInFormat(before: SharedContent, own: SharedContent) {
     const state = this.#editor.getState()
     const size = canvasOf(state)
-    const former = [own, this.#confirmed].find((version) => !valuesEqual(canvasOf(version), size))
+    const former = [own, this.#confirmed].find((version) => !isSameSize(canvasOf(version), size))
     if (this.#pending.length === 0 || !former) return
     const [known, there] = [before, former].map(({ compositions = [] }) => idsOf(compositions))
     const { width: canvasWidth, height: canvasHeight } = canvasOf(former)
