@@ -1,4 +1,5 @@
 import { clipAudioOf, isSilenced, type SpeechSpan } from '@/common/audio'
+import { countPassing } from '@/common/basics'
 import { clipEnd, clipIs, type EditorState, type Keyframe, type TimelineClip } from '@/common/project'
 import { findTrack } from './find'
 import { withKeyframes } from './keyframes'
@@ -54,8 +55,8 @@ function duckingKeyframes(music: TimelineClip, speech: SpeechSpan[], params: Duc
   const spans = speech.filter(({ from, to }) => to + release > music.start && from - attack < clipEnd(music))
   if (!spans.length) return []
   const leftAt = (time: number) => {
-    const span = spans.find(({ from, to }) => time >= from - attack && time <= to + release)
-    if (!span) return 1
+    const span = spans[countPassing(spans, ({ to }) => to + release < time)]
+    if (!span || time < span.from - attack) return 1
     if (time < span.from) return 1 + ((low - 1) * (time - span.from + attack)) / attack
     if (time > span.to) return low + ((1 - low) * (time - span.to)) / release
     return low
