@@ -113,15 +113,19 @@ function withMovedTimes(was: TimelineClip, is: TimelineClip): (clip: TimelineCli
   return (clip) => changeTimed(clip, along)
 }
 
+/** What is trimmed of one file is the same stretch of the clip in another. */
+function stretchInPast(then: TimelineClip, was: TimelineClip, is: TimelineClip) {
+  const [now, past] = [was, then].map(sourceWaysOf)
+  const from = now!.toClip(sourceRangeOf(is).in)
+  const to = is.duration === was.duration ? from + then.duration : now!.toClip(sourceRangeOf(is).out)
+  return sourceRange(past!.toSource(from), past!.toSource(to))
+}
+
 function editedThen(then: TimelineClip, was: TimelineClip, is: TimelineClip, gone: readonly string[]) {
   const along = withMovedTimes(was, is)
   const next = changed(along(then), changeBetween(along(was), is) ?? {}, is)
   const ties = gone.length > 0 && tiesOfPast(then, was, gone)
-  // What is trimmed of one file is the same stretch of the clip in another.
-  const [now, past] = [was, then].map(sourceWaysOf)
-  const from = now!.toClip(sourceRangeOf(is).in)
-  const to = is.duration === was.duration ? from + then.duration : now!.toClip(sourceRangeOf(is).out)
-  const ofOtherFile = next.mediaId !== is.mediaId && sourceRange(past!.toSource(from), past!.toSource(to))
+  const ofOtherFile = next.mediaId !== is.mediaId && stretchInPast(then, was, is)
   return { ...next, ...ties, ...ofOtherFile, duration: lengthInPast(next, then, was, is) }
 }
 
