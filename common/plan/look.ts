@@ -171,7 +171,8 @@ export function lookAtFilm(
     }
     // What was made for the ending is seen with it, also where the user has shortened the film before it.
     if (last.isEnding && clip.isEnding && isOpen) {
-      const newStart = Math.min(...main.clips.flatMap(({ start }) => (start > cutEnd - TINY_S ? start : [])))
+      const isBehind = ({ start }: TimelineClip) => start > cutEnd - TINY_S
+      const newStart = Math.min(last.start, ...main.clips.filter(isBehind).map(({ start }) => start))
       if (Math.abs(clip.start - newStart) > TINY_S)
         look.actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart }))
       if (newStart + clip.duration > clipEnd(last) + TINY_S)
