@@ -1,5 +1,5 @@
 import { clipAudioOf, clipCarriesAudio } from '@/common/audio'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { type EditorState, type MediaItem, mediumOf, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { newSourceOf } from './newSource'
 import type { EditorAction } from './reducer/table'
@@ -32,7 +32,7 @@ export function playInstead(
   const payload = { clipId, ...newSourceOf(made), newInPoint, newOutPoint, sameTakeFrom: begins }
   const replace: EditorAction = { type: 'REPLACE_CLIP_SOURCE', payload }
   if (hasSound || clip.type !== 'video') return [replace]
-  const medium = media.find(({ id }) => id === clip.mediaId)
+  const medium = mediumOf(clip, media)
   return [
     clipCarriesAudio(clip, medium)
       ? { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } }

@@ -1,4 +1,10 @@
-import { type EditorState, isFreeDurationClip, isRemapped, type TimelineClip } from '@/common/project'
+import {
+  type EditorState,
+  isFreeDurationClip,
+  isRemapped,
+  mediumOf,
+  type TimelineClip,
+} from '@/common/project'
 import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { wholeFrames } from '@/common/time'
 import { compositionLength, nestedComposition, sourceLimits } from '@/common/timeline'
@@ -12,7 +18,7 @@ export function sourceLengthOf(
 ): number | undefined {
   const composition = nestedComposition(clip, compositions)
   if (composition) return compositionLength(composition)
-  return clip.mediaId ? media.find(({ id }) => id === clip.mediaId)?.duration : undefined
+  return mediumOf(clip, media)?.duration
 }
 
 /** Between which source seconds the clip can play; no end for pictures, texts and the like. */
