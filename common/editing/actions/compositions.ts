@@ -273,7 +273,7 @@ export const compositionActions = {
   }),
   DELETE_COMPOSITION: step(remove, 'Komposition löschen'),
   SET_ACTIVE_COMPOSITION: looking((state, { compositionId }: Target) => goTo(state, compositionId)),
-  CLOSE_COMPOSITION_TAB: step(closeTab, 'Komposition schließen'),
+  CLOSE_COMPOSITION_TAB: looking(closeTab, 'Komposition schließen'),
   OPEN_PRECOMP: looking((state, { compositionId }: Target) => {
     const entered = activate(state, compositionId)
     return entered === state

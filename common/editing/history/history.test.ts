@@ -474,8 +474,9 @@ test('whoever only looks at another composition can still do again what was take
   history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'intro', name: 'Intro' } })
   history.dispatch(remove('c0'))
   history.undo()
-  for (const compositionId of ['intro', MAIN_COMPOSITION_ID])
+  for (const compositionId of ['intro', MAIN_COMPOSITION_ID, 'intro'])
     history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
+  history.dispatch({ type: 'CLOSE_COMPOSITION_TAB', payload: { compositionId: 'intro' } })
   history.redo()
   expect(clips(history)).toBe(2)
 
