@@ -50,7 +50,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const { ratio: own, duration: anyDuration, styleId, models } = all
   const written = spec.promptOptional ? 'shownText' : 'prompt'
   const prompt = all[written]
-  const { zoom } = useEditor()
+  const { dispatch, playhead, zoom } = useEditor()
   const media = useEditorSelector((state) => state.media)
   const projectRatio = useEditorSelector((state) => aspectRatioOf(canvasOf(state)))
   const [attachment, setAttachment] = useState<GenerationAttachment | null>(null)
@@ -114,6 +114,8 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
     })
   const addToTimeline = ({ mediaId, title: name, isHeard = spec.isHeard }: MadeMedium) => {
     const project = currentProject.get()
+    // While it plays, the film only knows where it was started.
+    dispatch({ type: 'SET_PLAYHEAD_POSITION', payload: playhead.getEditTime() })
     const start = project && addAIResultToTrack(project, mediaId, { isHeard })
     if (typeof start === 'number') zoom.bringIntoView(start)
     else globalToast.info(`„${name}“ liegt nicht in den Medien dieses Projekts.`)
