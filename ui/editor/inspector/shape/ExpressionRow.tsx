@@ -107,8 +107,8 @@ export function ExpressionRow(props: ExpressionRowProps) {
   const [showsCode, setShowsCode] = useState(false)
   const stored = expression ? expressionParams(expression).__customCode : undefined
   const [code, setCode] = useState(String(stored ?? ''))
-  // Undo and the editor's dialog change it from outside.
-  useEffect(() => setCode(String(stored ?? '')), [stored])
+  // Undo and the editor's dialog change it from outside. While a named motion is tried, it waits.
+  useEffect(() => setCode((own) => String(stored ?? own)), [stored])
   const apply = (text: string) => onChange({ type: CUSTOM, params: { __customCode: text } })
   const type = expression?.type ?? ''
   const isCustom = type === CUSTOM

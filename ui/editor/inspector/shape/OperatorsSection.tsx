@@ -81,6 +81,7 @@ const withoutTrim = (property: string) => (property.startsWith('trimPaths.') ? n
 function TrimPaths() {
   const { list, change } = useTrims()
   const { props, writeAndRename } = useShape()
+  const last = useLast(list.length ? list : null) ?? [WHOLE]
   const hasStroke = Boolean(props.strokes?.length || props.stroke)
   const remove = (index: number) =>
     index === 0
@@ -88,7 +89,7 @@ function TrimPaths() {
       : change(list.toSpliced(index, 1))
   return (
     <>
-      <Enable of="Trim Paths" isOn={list.length > 0} onChange={(isOn) => change(isOn ? [WHOLE] : [])} />
+      <Enable of="Trim Paths" isOn={list.length > 0} onChange={(isOn) => change(isOn ? last : [])} />
       {list.length > 0 && !hasStroke && (
         <Note>Gekürzt wird die Kontur, und diese Form hat keine. Du findest sie unter „Form“.</Note>
       )}
@@ -167,12 +168,13 @@ function Repeater() {
 
 function MergePaths() {
   const { props, write } = useShape()
+  const last = useLast(props.mergePaths) ?? { mode: 'add' }
   return (
     <>
       <Enable
         of="Merge Paths"
         isOn={Boolean(props.mergePaths)}
-        onChange={(isOn) => write('mergePaths', isOn ? { mode: 'add' } : null)}
+        onChange={(isOn) => write('mergePaths', isOn ? last : null)}
       />
       {props.mergePaths && (
         <SelectRow

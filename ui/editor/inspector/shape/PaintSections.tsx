@@ -5,7 +5,7 @@ import {
   type ShapeClipProps,
   shapePropsOf,
 } from '@/common/graphics'
-import type { ClipProps } from '@/common/project'
+import type { ClipProps, TimelineClip } from '@/common/project'
 import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { gradientOf } from '@/ui/render/shapes'
 import { choicesOf } from '@/ui/shell/kit'
@@ -100,10 +100,15 @@ function colouredBy({ gradient, ...stroke }: ClipStroke, next: string): ClipStro
 }
 
 function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
-  const { editClipProperties } = useClip()
+  const { clip, editClipProperties } = useClip()
+  const gradient = useLast(stroke.gradient)
   const colouring = colouringOf(stroke)
   const choose = (next: string) =>
-    editClipProperties((one) => restroked(shapePropsOf(one), (own) => colouredBy(own, next)))
+    editClipProperties((one) =>
+      restroked(shapePropsOf(one), (own) =>
+        colouredBy(one.id === clip.id ? { gradient, ...own } : own, next),
+      ),
+    )
   return (
     <>
       <SelectRow label="Farbe aus" value={colouring} options={COLOURS} onChange={choose} />
@@ -129,20 +134,18 @@ const dashed = (stroke: ClipStroke): number[] =>
 
 /** Strokes and gaps: one of each is enough for a hand. */
 function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
-  const { editClipProperties } = useClip()
+  const { clip, editClipProperties } = useClip()
   const list = dashesOf(stroke)
   const isOn = list.length > 0
-  const toggle = (next: boolean) => (own: ClipStroke) => ({
-    ...own,
-    dashArray: next ? dashed(own) : undefined,
-  })
+  const last = useLast(isOn && list)
+  const toggle = (next: boolean) => (one: TimelineClip) =>
+    restroked(shapePropsOf(one), (own) => ({
+      ...own,
+      dashArray: next ? (one.id === clip.id && last) || dashed(own) : undefined,
+    }))
   return (
     <>
-      <CheckRow
-        label="Gestrichelt"
-        checked={isOn}
-        onChange={(next) => editClipProperties((one) => restroked(shapePropsOf(one), toggle(next)))}
-      />
+      <CheckRow label="Gestrichelt" checked={isOn} onChange={(next) => editClipProperties(toggle(next))} />
       {isOn &&
         ['Strich', 'Lücke'].map((label, i) => (
           <PropertySliderRow
@@ -173,6 +176,7 @@ function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStro
 
 function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
   const { taper } = stroke
+  const last = useLast(taper) ?? { startWidth: 1, endWidth: 0 }
   const width = (name: 'startWidth' | 'endWidth', label: string, initial: number) => (
     <ShapeNumberRow
       path={`stroke.taper.${name}`}
@@ -190,7 +194,7 @@ function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStrok
       <CheckRow
         label="Breite ändert sich"
         checked={Boolean(taper)}
-        onChange={(next) => change({ taper: next ? { startWidth: 1, endWidth: 0 } : null })}
+        onChange={(next) => change({ taper: next ? last : null })}
       />
       {taper && width('startWidth', 'Am Beginn', 1)}
       {taper && width('endWidth', 'Am Ende', 0)}

@@ -47,6 +47,9 @@ const RED = {
   fill: { type: 'solid', color: '#ff0000' },
 }
 const OUTLINED = { ...RED, stroke: { color: '#ff0000', width: 9 } }
+/** The same with more in its outline. */
+const lined = (more: object) => ({ ...RED, stroke: { ...OUTLINED.stroke, ...more } })
+const TRIMMED = { ...OUTLINED, trimPathsArray: [{ start: 10, end: 60, offset: 0 }] }
 const SENDING = { ...RED, particleEmitter: { rate: 50 } }
 
 /** Both are chosen, the first one is shown, and one of its controls is used; answers what became of the two. */
@@ -130,13 +133,22 @@ test.each([
     expect(after.props?.[name]).toEqual({ ...other, ...change }[name as never])
 })
 
+const COLOURS = { type: 'linear', stops: [{ offset: 0, color: '#00ff00' }] }
+
 test.each([
   ['an outline', StrokeSection, 'Kontur zeichnen', OUTLINED],
+  ['its gaps', StrokeSection, 'Gestrichelt', lined({ dashArray: [7, 20] })],
+  ['its other width at the end', StrokeSection, 'Breite ändert sich', lined({ taper: { endWidth: 3 } })],
+  ['its gradient', StrokeSection, 'Farbe aus', lined({ gradient: COLOURS }), ['solid', 'linear']],
+  ['trims', OperatorsSection, 'Trim Paths: Enable', TRIMMED],
   ['particles', EmitterSection, 'Partikel aussenden', SENDING],
-])('%s come back as they were once they were switched off', (_, Section, label, shown) => {
-  const [after] = use(Section, label, [false, true], [{ props: shown }, { props: RED }])
-  expect(after.props).toMatchObject(shown)
-})
+])(
+  '%s come back as they were once they were switched off',
+  (_, Section, label, shown, how: unknown = [false, true]) => {
+    const [after] = use(Section, label, how, [{ props: shown }, { props: RED }])
+    expect(after.props).toMatchObject(shown)
+  },
+)
 
 test('a longer way in fits into each of the chosen clips, and none gets one by it', () => {
   const way = (durationMs: number) => ({ presetId: 'fade-in', durationMs })
