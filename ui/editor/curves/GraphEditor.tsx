@@ -4,7 +4,16 @@ import { type BezierHandles, type EasingName, findClip, type TimelineClip } from
 import { useEditor } from '@/ui/editor/state'
 import { cx, isModalOpen, isTypingTarget, listen, PlainButton, toggled } from '@/ui/shell/kit'
 import { type CopiedKeyframe, pastedPlaces, pasteKeyframes, removeKeyframes, setEasing } from './edits'
-import { colourOf, curvesOf, type KeyframeRef, keyOf, nameOf, refOf } from './graph/curves'
+import {
+  chosenMoments,
+  colourOf,
+  curvesOf,
+  type KeyframeRef,
+  keyOf,
+  keysAt,
+  nameOf,
+  refOf,
+} from './graph/curves'
 import { GraphCanvas } from './graph/GraphCanvas'
 import type { GraphMode } from './graph/plot'
 import { HeaderBar } from './HeaderBar'
@@ -37,7 +46,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
   const { apply, getState, playhead } = useEditor()
   const [chosen, setActive] = useState<string | null>(null)
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
-  const [selection, setSelection] = useState<ReadonlySet<string>>(new Set())
+  const [moments, setMoments] = useState<ReadonlySet<string>>(new Set())
   const [{ copied, copiedFrom, clipboard }, setCopied] = useState<Copied>({ copied: [] })
   const [mode, setMode] = useState<GraphMode>('value')
   const [menu, setMenu] = useState<(KeyframeRef & { x: number; y: number }) | null>(null)
@@ -46,11 +55,11 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
   const properties = Object.keys(curves)
   const visible = properties.filter((property) => !hidden.has(property))
   const active = chosen && curves[chosen] ? chosen : (properties[0] ?? null)
-  const selected = [...selection].map(refOf).filter(({ property, index }) => curves[property]?.[index])
+  const selection = keysAt(clip, moments)
+  const selected = [...selection].map(refOf)
+  const clipNow = () => findClip(getState().tracks, clip.id)?.clip ?? clip
+  const setSelection = (keys: ReadonlySet<string>) => setMoments(chosenMoments(clipNow(), keys))
 
-  // Keyframes of another clip at the same places are not what was selected.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for another clip
-  useEffect(() => setSelection(new Set()), [clip.id])
   // An empty graph helps nobody once something changes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when keyframes change
   useEffect(() => {
@@ -77,9 +86,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
     // At the beginning of their own clip they would replace what is animated there.
     const at = copiedFrom === clip.id ? clamp(playhead.getEditTime() - clip.start, 0, clip.duration) : 0
     apply(pasteKeyframes(clip, copied, at), { label: 'Keyframes einfügen' })
-    // The earlier ones have other places in their lists now.
-    const now = findClip(getState().tracks, clip.id)?.clip
-    setSelection(new Set(now && pastedPlaces(now, copied, at).map(keyOf)))
+    setSelection(new Set(pastedPlaces(clipNow(), copied, at).map(keyOf)))
   }
   const remove = () => {
     apply(removeKeyframes(clip, selected), { label: 'Keyframes löschen' })

@@ -68,7 +68,7 @@ export function HeaderBar(props: HeaderBarProps) {
           <SelectField
             fullWidth={false}
             aria-label="Easing"
-            value={list[0]!.easing ?? 'linear'}
+            value={keyframe?.easing ?? 'linear'}
             options={EASING_OPTIONS}
             onChange={({ target }) => props.onEase(target.value as EasingName)}
           />

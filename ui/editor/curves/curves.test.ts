@@ -22,7 +22,7 @@ import {
   setHandles,
   setVelocity,
 } from './edits'
-import { curvesOf, keyframesWith, speedAt, valueAt } from './graph/curves'
+import { chosenMoments, curvesOf, keyframesWith, keysAt, speedAt, valueAt } from './graph/curves'
 import { GraphCurves } from './graph/GraphCurves'
 import { handlesOf, plotOf, rangeOf, valueLines } from './graph/plot'
 import { handlesOfVelocity, velocityOf } from './tools/velocity'
@@ -383,6 +383,17 @@ test('pasted keyframes are found among the others', () => {
   }
   expect(pastedAt()).toEqual([0, 3])
   expect(pastedAt(1.5)).toEqual([2, 4])
+})
+
+test.each<[string, Keyframe<number>[], string[]]>([
+  ['one comes before them', frames([0, 5], [1, 10], [3, 30]), ['posX:2']],
+  ['their value changes', frames([1, 10], [3, 99]), ['posX:1']],
+  ['an undo brings another one to their place', frames([1, 10], [2, 30]), []],
+])('chosen keyframes are still the same when %s', (_, posX, keys) => {
+  const clip = clipOf({ keyframes: { posX: frames([1, 10], [3, 30]) } })
+  const chosen = chosenMoments(clip, new Set(['posX:1']))
+  expect([...keysAt({ ...clip, keyframes: { posX } }, chosen)]).toEqual(keys)
+  expect(keysAt({ ...clip, id: 'b' }, chosen).size).toBe(0)
 })
 
 test('thousands of keyframes have no more marks than the graph is wide, and chosen ones theirs', () => {

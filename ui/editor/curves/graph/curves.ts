@@ -77,6 +77,19 @@ export function refOf(key: string): KeyframeRef {
   return { property: key.slice(0, at), index: Number(key.slice(at + 1)) }
 }
 
+/** The times at which the keyframes of a clip stand, by their keys. */
+const momentsOf = (clip: TimelineClip) =>
+  Object.entries(curvesOf(clip)).flatMap(([property, list]) =>
+    list.map(({ time }, index) => [keyOf({ property, index }), `${clip.id} ${property} ${time}`] as const),
+  )
+
+/** Chosen keyframes by when they are: their places in the lists change as others come and go. */
+export const chosenMoments = (clip: TimelineClip, keys: ReadonlySet<string>) =>
+  new Set(momentsOf(clip).flatMap(([key, moment]) => (keys.has(key) ? [moment] : [])))
+
+export const keysAt = (clip: TimelineClip, moments: ReadonlySet<string>) =>
+  new Set(momentsOf(clip).flatMap(([key, moment]) => (moments.has(moment) ? [key] : [])))
+
 /** What a menu on one of them means: all that are chosen with it, or that one alone. */
 export const keyframesWith = (one: KeyframeRef, chosen: readonly KeyframeRef[]) =>
   chosen.some((other) => keyOf(other) === keyOf(one)) ? chosen : [one]
