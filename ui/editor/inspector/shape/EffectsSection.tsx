@@ -1,4 +1,5 @@
-import type { ShapeEffect } from '@/common/graphics'
+import { type ShapeEffect, shapePropsOf } from '@/common/graphics'
+import type { TimelineClip } from '@/common/project'
 import { KeyframeDiamond, SearchableSection } from '@/ui/editor/kit'
 import { SmallIconButton } from '@/ui/shell/kit'
 import { ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
@@ -38,6 +39,8 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
   const { props, write, writeAndRename, numberAt, writeNumber, isKeyed, toggleKeyframe } = useShape()
   const { name, params } = SHAPE_EFFECT_CATALOGUE[effect.type]!
   const effects = props.effects!
+  const placeIn = (one: TimelineClip) =>
+    shapePropsOf(one).effects?.findIndex(({ type }) => type === effect.type) ?? -1
   const changed = (key: string, value: number | string) =>
     effects.with(index, { ...effect, params: { ...effect.params, [key]: value } })
   return (
@@ -47,7 +50,11 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
         <SmallIconButton
           icon="close"
           title={`${name} entfernen`}
-          onClick={() => writeAndRename({ effects: effects.toSpliced(index, 1) }, withoutEffect(index))}
+          onClick={() =>
+            writeAndRename({ effects: effects.toSpliced(index, 1) }, (property, one) =>
+              withoutEffect(placeIn(one))(property),
+            )
+          }
         />
       </header>
       {Object.entries(params).map(([key, param]) => {
