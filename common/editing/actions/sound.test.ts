@@ -239,6 +239,14 @@ describe('sound', () => {
       { type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } },
     ],
     ['comes back', '', [], { type: 'DELETE_CLIP', payload: { clipId: 'b' } }],
+    ['comes back', '', [], { type: 'TOGGLE_MUTE', payload: { trackId: 'a1' } }],
+    ['comes back', '', [], { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'b', audio: { muted: true } } }],
+    [
+      'stays low under who is heard again',
+      '0:100 3.9:100 4:10 8:10 8.1:100 20:100',
+      [{ type: 'TOGGLE_MUTE', payload: { trackId: 'a1' } }],
+      { type: 'TOGGLE_MUTE', payload: { trackId: 'a1' } },
+    ],
     [
       'stays low under what gets a track of its own',
       '0:100 3.9:100 4:10 8:10 8.1:100 20:100',
@@ -259,14 +267,17 @@ describe('sound', () => {
       ],
       { type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } },
     ],
-  ])('music that was lowered under speech %s when the film is cut by hand', (_, levels, drawn, cut) => {
-    const film = project([
-      track('a1', [clip('a', 0, 4, { audio: { muted: true } }), clip('b', 4, 4)]),
-      track('a2', [clip('music', 0, 20, { type: 'audio' })]),
-    ])
-    const { keyframes } = clipOf(run(film, LOWERED, ...drawn, cut), 'music')
-    expect(keyframes!.volume!.map(({ time, value }) => `${time}:${value}`).join(' ')).toBe(levels)
-  })
+  ])(
+    'music that was lowered under speech %s when the film is cut or muted by hand',
+    (_, levels, drawn, cut) => {
+      const film = project([
+        track('a1', [clip('a', 0, 4, { audio: { muted: true } }), clip('b', 4, 4)]),
+        track('a2', [clip('music', 0, 20, { type: 'audio' })]),
+      ])
+      const { keyframes } = clipOf(run(film, LOWERED, ...drawn, cut), 'music')
+      expect(keyframes!.volume!.map(({ time, value }) => `${time}:${value}`).join(' ')).toBe(levels)
+    },
+  )
 
   test('music that no longer gives way stays loud, also when its speech comes back', () => {
     const film = project([

@@ -1,6 +1,6 @@
 import { getOrMake } from '@/common/basics'
 import { type EditorState, isOfClip, type TimelineClip } from '@/common/project'
-import { type Ducking, loweringUnder, spokenFor } from '../ops/ducking'
+import { type Ducking, heardIn, loweringUnder, spokenFor } from '../ops/ducking'
 import { allClips } from '../ops/find'
 import { mapFreeClips } from '../ops/locks'
 
@@ -11,12 +11,13 @@ const levelsOf = ({ keyframes }: TimelineClip) =>
 function loweringIn(before: EditorState, after: EditorState, ducking: Ducking) {
   const [was, is] = [spokenFor(before, ducking), spokenFor(after, ducking)]
   if (!was || !is) return null
-  const spoken = new Set(was.map(({ id }) => id))
-  const there = allClips(after.tracks).filter(({ id }) => spoken.has(id))
-  return [was, [...is, ...there]].map((clips) => loweringUnder(clips, ducking))
+  const spoken = new Set([...was, ...is].map(({ id }) => id))
+  return [was, heardIn(after).filter(({ id }) => spoken.has(id))].map((clips) =>
+    loweringUnder(clips, ducking),
+  )
 }
 
-/** Music that was drawn low under speech is so wherever that lies now, unless somebody has changed its volume. */
+/** Music that was drawn low under speech is so wherever that is heard now, unless somebody has changed its volume. */
 export function duckingAlong(before: EditorState, after: EditorState): EditorState {
   const isLow = ({ props }: TimelineClip) => props?.duckAmount === 0 && props.lowUnder
   const music = before.tracks === after.tracks ? [] : allClips(before.tracks).filter(isLow)

@@ -1,4 +1,4 @@
-import { clipAudioOf, isSilenced, type SpeechSpan } from '@/common/audio'
+import { clipAudioOf, isSilenced, isTrackAudible, type SpeechSpan } from '@/common/audio'
 import { countPassing } from '@/common/basics'
 import { clipEnd, clipIs, type EditorState, type Keyframe, type TimelineClip } from '@/common/project'
 import { findTrack } from './find'
@@ -27,7 +27,7 @@ export const isAudibleClip = (clip: TimelineClip): boolean =>
 /** Stretches of speech; a pause too short for the music to come back belongs to them. */
 function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: DuckingParams): SpeechSpan[] {
   const spans: SpeechSpan[] = []
-  for (const clip of dialogue.filter(isAudibleClip).toSorted((a, b) => a.start - b.start)) {
+  for (const clip of dialogue.toSorted((a, b) => a.start - b.start)) {
     const last = spans.at(-1)
     const to = clipEnd(clip) + holdTime
     if (last && clip.start - attack <= last.to + release) last.to = Math.max(last.to, to)
@@ -73,10 +73,33 @@ function duckingKeyframes(music: TimelineClip, speech: SpeechSpan[], params: Duc
   }))
 }
 
+/** Where something is heard; like speech elsewhere, also beside a track that is heard alone. */
+const audibleTracks = ({ tracks, trackControls }: EditorState) =>
+  tracks.filter((track) => isTrackAudible(track, tracks, trackControls, false))
+
+export const heardIn = (state: EditorState): TimelineClip[] =>
+  audibleTracks(state).flatMap(({ clips }) => clips.filter(isAudibleClip))
+
+/** Whether the same clips are heard after an edit that has moved none. */
+export function soundsAlike(before: EditorState, after: EditorState): boolean {
+  const [was, is] = [audibleTracks(before), audibleTracks(after)]
+  const isAlike = (old: TimelineClip, now: TimelineClip) =>
+    old === now || isAudibleClip(old) === isAudibleClip(now)
+  return (
+    was.length === is.length &&
+    was.every(
+      ({ id, clips }, i) =>
+        id === is[i]!.id &&
+        (clips === is[i]!.clips || clips.every((clip, at) => isAlike(clip, is[i]!.clips[at]!))),
+    )
+  )
+}
+
 /** What is heard on the tracks that lower music; null where none of them is there. */
 export function spokenFor(state: EditorState, { dialogTrackId }: Ducking): TimelineClip[] | null {
   const tracks = [dialogTrackId].flat().flatMap((id) => findTrack(state, id) ?? [])
-  return tracks.length > 0 ? tracks.flatMap((track) => clipsWithSounds(state, track)) : null
+  const spoken = new Set(tracks.flatMap((track) => clipsWithSounds(state, track)))
+  return tracks.length > 0 ? heardIn(state).filter((clip) => spoken.has(clip)) : null
 }
 
 export function loweringUnder(spoken: TimelineClip[], { params }: Ducking) {

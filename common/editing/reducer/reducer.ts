@@ -2,6 +2,7 @@ import { withIdsFrom } from '@/common/basics'
 import { createEditorState, type EditorState } from '@/common/project'
 import { captionsAlongSlip, chaptersAlong, duckingAlong, goesAlong, soundsAlong } from '../along'
 import { staysBesideLocked } from '../along/sounds/locked'
+import { soundsAlike } from '../ops/ducking'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
 import { leavesTimes } from '../ops/moments'
@@ -40,7 +41,8 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   const followed = isLeft ? next : soundsAlong(state, next)
   // The other file of a medium is in the project already, and no clip plays the old one any more.
   if (action.type !== 'RELINK_MEDIA' && !isAllowed(state, followed)) return state
-  if (isLeft || action.takesAlong === false) return followed
+  if (action.takesAlong === false || (isLeft && soundsAlike(state, next))) return followed
+  if (isLeft) return duckingAlong(state, followed)
   const leaves = !action.takesAlong && leavesAll(state, action)
   if (leaves) {
     const left = chaptersAlong(state, followed, true)
