@@ -327,9 +327,13 @@ test('a keyframe mark takes away the keyframes of all properties at its time', (
 
 test('the work area keeps its length against time 0 and its ends apart', () => {
   const area = { in: 2, out: 6 }
-  expect(draggedWorkArea(area, 'body', -9, 30)).toEqual({ workAreaIn: 0, workAreaOut: 4 })
-  expect(draggedWorkArea(area, 'in', 9, 30)).toEqual({ workAreaIn: 5.9 })
-  expect(draggedWorkArea(area, 'out', 99, 30)).toEqual({ workAreaOut: 30 })
+  const cut = 91 / 30
+  const film = { fps: 30, tracks: [track('v', [clip('a', 0, cut), clip('b', cut, 9)])] }
+  expect(draggedWorkArea(film, area, 'body', -9, 30)).toEqual({ workAreaIn: 0, workAreaOut: 4 })
+  expect(draggedWorkArea(film, area, 'in', 9, 30)).toEqual({ workAreaIn: 5.9 })
+  expect(draggedWorkArea(film, area, 'out', 99, 30)).toEqual({ workAreaOut: 30 })
+  // Nothing of the clip before the cut is in the film.
+  expect(draggedWorkArea(film, area, 'in', 1.02, 30)).toEqual({ workAreaIn: cut })
 })
 
 test('the buttons for all tracks first undo what some have', () => {

@@ -1,5 +1,5 @@
-import { clamp, hundredths } from '@/common/basics'
-import { actionWith } from '@/common/editing'
+import { clamp } from '@/common/basics'
+import { editTime } from '@/common/editing'
 import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { followPointer } from '../pointerDrag'
@@ -8,22 +8,21 @@ import { EditTransaction } from '../transaction'
 
 const SHORTEST = 0.1
 
-/** The area after one of its ends, or the whole of it, was dragged by some seconds. */
+/** The area after one of its ends, or the whole of it, was dragged by some seconds: between pictures a cut would flash. */
 export function draggedWorkArea(
+  film: Parameters<typeof editTime>[0],
   area: { in: number; out: number },
   part: 'in' | 'out' | 'body',
   delta: number,
   end: number,
 ): Partial<{ workAreaIn: number; workAreaOut: number }> {
-  if (part === 'in') {
-    return { workAreaIn: hundredths(clamp(area.in + delta, 0, area.out - SHORTEST)) }
-  }
-  if (part === 'out') {
-    return { workAreaOut: hundredths(Math.max(area.in + SHORTEST, Math.min(end, area.out + delta))) }
-  }
+  const at = (time: number) => editTime(film, time)
+  if (part === 'in') return { workAreaIn: at(clamp(area.in + delta, 0, area.out - SHORTEST)) }
+  if (part === 'out')
+    return { workAreaOut: at(Math.max(area.in + SHORTEST, Math.min(end, area.out + delta))) }
   const length = area.out - area.in
   const start = Math.max(0, Math.min(area.in + delta, end - length))
-  return { workAreaIn: hundredths(start), workAreaOut: hundredths(start + length) }
+  return { workAreaIn: at(start), workAreaOut: at(start + length) }
 }
 
 export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
@@ -44,7 +43,8 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
       move({ clientX }) {
         edits.begin()
         const delta = (clientX - event.clientX) / pxPerSec
-        editor.dispatch(actionWith('SET_WORK_AREA', draggedWorkArea({ in: start, out }, part, delta, end)))
+        const area = draggedWorkArea(editor.getState(), { in: start, out }, part, delta, end)
+        editor.dispatch({ type: 'SET_WORK_AREA', payload: area })
       },
       end(hasMoved) {
         // A click on the bar means the ruler beneath it.
