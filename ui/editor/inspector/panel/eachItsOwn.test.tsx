@@ -19,8 +19,6 @@ import { RetouchSection } from '../picture/RetouchSection'
 import { ShapePropertyRow } from '../shape/rows'
 import { useClipSpeed } from '../speed/useClipSpeed'
 import { CaptionSection } from '../text/CaptionSection'
-import { WordLookSection } from '../text/WordLook'
-import { WordRevealSection } from '../text/WordReveal'
 import { ClipContext, createClipServices } from './ClipContext'
 import { editorOfAll } from './forAll'
 
@@ -111,8 +109,6 @@ function photos(more: Partial<TimelineClip>, props: ClipProps = { scale: 40 }, b
         <Slower />
         <ShapePropertyRow name="scaleX" />
         <CaptionSection />
-        <WordRevealSection />
-        <WordLookSection />
       </ClipContext>
     </EditorContext>,
   )
@@ -219,13 +215,6 @@ test('the words of subtitles are lit when they are spoken, also once that was sw
   expect(now('B').captionData?.style?.isLit).toBe(false)
   light()
   expect(now('B').captionData).toMatchObject({ words, style: { isLit: true } })
-})
-
-test('the words of several titles come and light up one after another, as many as each has', () => {
-  const now = photos({ props: { text: 'Moin aus Kiel' } }, { text: 'Moin' }, { type: 'text' })
-  presses.get('Wörter nacheinander')!()
-  presses.get('Gesprochenes Wort färben')!()
-  expect(now('B').props).toMatchObject({ wordTimes: [0, 0.3, 0.6], wordActive: { times: [0, 0.3, 0.6] } })
 })
 
 test('clips on two tracks that are slowed down together cover nothing that follows on either', () => {

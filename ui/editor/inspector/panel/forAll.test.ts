@@ -103,30 +103,6 @@ test('a movement elsewhere in the film stays when a title that is chosen with it
   expect(meantNote(history.getState(), of('A'))).toMatch(/Bewegungen bleiben/)
 })
 
-test.each([
-  [
-    'gets a new one',
-    (list: object[]) => [...list, { type: 'blur' }],
-    ['glow', 'shadow 9', 'shadow 2', 'blur'],
-  ],
-  ['keeps others than the one that goes', (list: object[]) => list.slice(1), ['glow', 'shadow 2']],
-  [
-    'gets the strength of the same one',
-    ([one, two]: object[]) => [one, { ...two, size: 5 }],
-    ['glow', 'shadow 9', 'shadow 5'],
-  ],
-])('a shape with effects of its own %s when another is changed with it', (_, change, effects) => {
-  const { history, services, of } = open(['A', 'B'], 'A')
-  const shadow = (size: number) => ({ type: 'shadow', size })
-  const give = (clipId: string, modifiers: object[]) =>
-    history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { modifiers } } })
-  give('B', [{ type: 'glow' }, shadow(9), shadow(2)])
-  give('A', [shadow(1), shadow(3)])
-  services.changeProps({ modifiers: change(of('A').props?.modifiers as object[]) })
-  const list = of('B').props?.modifiers as { type: string; size?: number }[]
-  expect(list.map(({ type, size = '' }) => `${type} ${size}`.trim())).toEqual(effects)
-})
-
 test('of what is changed in a record, the rest stays as each clip has it', () => {
   const { history, services, forAll, of } = open(['film', 'sound', 'other'], 'other')
   services.changeProps({ quality: { denoise: { enabled: true } } })

@@ -1,4 +1,4 @@
-import { isRecord, recordsIn } from '@/common/basics'
+import { isRecord } from '@/common/basics'
 import { type ActionPayload, type ActionType, type EditorAction, historyCoalesceKey } from '@/common/editing'
 import { clipById, matchingLookId, planEffectParams, planLook, simpleColorOf } from '@/common/editing/effects'
 import type { SimpleColor } from '@/common/effects'
@@ -64,30 +64,8 @@ export function isShared(one: TimelineClip, other: TimelineClip, name: string): 
   return isAlike(one, other) || Boolean(row && same && row.at === same.at)
 }
 
-/** Lists of which each clip has its own, and what tells their entries apart. */
-const LISTS: Record<string, readonly string[]> = {
-  effects: ['type'],
-  modifiers: ['type'],
-  wordStyles: ['from', 'to'],
-}
-
-/** Another list with the entry that came, went or changed between two: the second twist means the second there. */
-function listLike(other: unknown, before: unknown, after: unknown, name: string): unknown {
-  const [own, was, next] = [recordsIn(other), recordsIn(before), recordsIn(after)]
-  const gone = was.filter((one) => !next.some((entry) => valuesEqual(one, entry)))
-  const come = next.filter((one) => !was.some((entry) => valuesEqual(one, entry)))
-  if (gone.length > 1 || come.length > 1) return after
-  const entry = gone[0] ?? come[0]
-  const isLike = (one: Record<string, unknown>) => LISTS[name]!.every((key) => one[key] === entry?.[key])
-  // A shape has each effect once.
-  if (gone.length === 0) return name === 'effects' && own.some(isLike) ? own : [...own, ...come]
-  const like = own.filter(isLike)[was.filter(isLike).indexOf(entry!)]
-  return own.flatMap((one) => (one === like ? come.map((now) => changedLike(one, entry, now, '')) : one))
-}
-
 /** Another value with what changed between two: whatever else it says stays. */
 function changedLike(other: unknown, before: unknown, after: unknown, name: string): unknown {
-  if (name in LISTS) return listLike(other, before, after, name)
   if (!isRecord(after)) return after
   if (THINGS.has(name) && isRecord(before) !== isRecord(other)) return other
   const was = isRecord(before) ? before : {}

@@ -1,5 +1,4 @@
-import { type ShapeEffect, shapePropsOf } from '@/common/graphics'
-import type { TimelineClip } from '@/common/project'
+import type { ShapeEffect } from '@/common/graphics'
 import { KeyframeDiamond, SearchableSection } from '@/ui/editor/kit'
 import { SmallIconButton } from '@/ui/shell/kit'
 import { ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
@@ -39,8 +38,6 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
   const { props, write, writeAndRename, numberAt, writeNumber, isKeyed, toggleKeyframe } = useShape()
   const { name, params } = SHAPE_EFFECT_CATALOGUE[effect.type]!
   const effects = props.effects!
-  const placeIn = (one: TimelineClip) =>
-    shapePropsOf(one).effects?.findIndex(({ type }) => type === effect.type) ?? -1
   const changed = (key: string, value: number | string) =>
     effects.with(index, { ...effect, params: { ...effect.params, [key]: value } })
   return (
@@ -50,11 +47,7 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
         <SmallIconButton
           icon="close"
           title={`${name} entfernen`}
-          onClick={() =>
-            writeAndRename({ effects: effects.toSpliced(index, 1) }, (property, one) =>
-              withoutEffect(placeIn(one))(property),
-            )
-          }
+          onClick={() => writeAndRename({ effects: effects.toSpliced(index, 1) }, withoutEffect(index))}
         />
       </header>
       {Object.entries(params).map(([key, param]) => {

@@ -16,7 +16,7 @@ export function renamedKeyframes(
 /** Effects are named by their place in the list: those behind a removed one move up. */
 export const withoutEffect = (removed: number) => (property: string) => {
   const [, place, name] = /^effects\.(\d+)\.(.+)$/.exec(property) ?? []
-  if (place === undefined || removed < 0 || Number(place) < removed) return property
+  if (place === undefined || Number(place) < removed) return property
   return Number(place) === removed ? null : `effects.${Number(place) - 1}.${name}`
 }
 

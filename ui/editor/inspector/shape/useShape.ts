@@ -1,13 +1,13 @@
-import { type EditorAction, keyframeAction } from '@/common/editing'
+import { keyframeAction } from '@/common/editing'
 import { shapePropsOf } from '@/common/graphics'
-import { type ClipProps, propsWith, propsWithAll, type TimelineClip, valueAtPath } from '@/common/project'
+import { type ClipProps, propsWith, propsWithAll, valueAtPath } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
 import { renamedKeyframes } from './shapeEdits'
 
 /** The selected shape, and how it is changed: by the path of a property, such as `stroke.width`. */
 export function useShape() {
-  const { clip, meant, changeProps, editClipProperty, toggleKeyframeAtPlayhead } = useClip()
+  const { clip, changeProps, editClipProperty, toggleKeyframeAtPlayhead } = useClip()
   const { apply, getState } = useEditor()
   const time = useClipTime()
   const props = shapePropsOf(clip)
@@ -16,17 +16,13 @@ export function useShape() {
   /** Several properties in one step. */
   const writeAll = (values: ClipProps) => changeProps(propsWithAll(props, values))
   /** Takes something away together with its keyframes. */
-  const writeAndRename = (
-    values: ClipProps,
-    rename: (property: string, one: TimelineClip) => string | null,
-  ) =>
+  const writeAndRename = (values: ClipProps, rename: (property: string) => string | null) => {
+    const keyframes = renamedKeyframes(clip.keyframes, rename)
     apply([
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: values } },
-      ...meant().map((one): EditorAction => {
-        const keyframes = renamedKeyframes(one.keyframes, (name) => rename(name, one))
-        return { type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: one.id, keyframes } }
-      }),
+      { type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } },
     ])
+  }
   const numberAt = (path: string, fallback: number) => {
     const stored = Number(props[path] ?? valueAtPath(props, path) ?? fallback)
     return valueAtPlayhead(clip, path, time, Number.isFinite(stored) ? stored : fallback)

@@ -18,7 +18,7 @@ import { rangeMoved, SPOKEN_COLOR, scaled, spokenSwitched, spokenTimes, wordsOf 
 const WEIGHTS = [100, 200, 300, 400, 500, 600, 700]
 
 function SpokenWordRows() {
-  const { clip, changeProps, editClipProperties } = useClip()
+  const { clip, changeProps } = useClip()
   const active = clip.props?.wordActive as ActiveWord | null | undefined
   const last = useLast(active)
   const change = (next: ActiveWord) => changeProps({ wordActive: next })
@@ -40,9 +40,7 @@ function SpokenWordRows() {
         <Toggle
           ariaLabel="Gesprochenes Wort färben"
           checked={Boolean(active)}
-          onChange={(isOn) =>
-            editClipProperties((one) => spokenSwitched(one, isOn, one.id === clip.id ? last : null))
-          }
+          onChange={(isOn) => changeProps(spokenSwitched(clip, isOn, last))}
         />
       </LabeledRow>
       {active && (

@@ -20,7 +20,7 @@ const DISTANCES: Record<string, { label: string; field: 'dx' | 'dy' }> = {
 
 /** Lets each word come at its own time. */
 export function WordRevealSection() {
-  const { clip, changeProps, editClipProperties } = useClip()
+  const { clip, changeProps } = useClip()
   const times = clip.props?.wordTimes as number[] | undefined
   const last = useLast(times)
   const stored = clip.props?.wordAnim as WordAnimation | undefined
@@ -40,9 +40,7 @@ export function WordRevealSection() {
         label="Wörter nacheinander"
         title="Jedes Wort erscheint zu seiner eigenen Zeit"
         checked={Boolean(times?.length)}
-        onChange={(isOn) =>
-          editClipProperties((one) => revealSwitched(one, isOn, one.id === clip.id ? last : undefined))
-        }
+        onChange={(isOn) => changeProps(revealSwitched(clip, isOn, last))}
       />
       {Boolean(times?.length) && (
         <>
