@@ -83,12 +83,23 @@ test('a stroke of paint stays on the picture until it is taken back', async () =
   const { mouse } = app.page
   await takeUp('Auf das Bild malen')
   await app.page.waitForSelector('[data-testid=paint-tool]')
-  await mouse.move(...(await onPicture(app.page, 60, 20)))
-  await mouse.down()
-  await mouse.move(...(await onPicture(app.page, 80, 30)), { steps: 4 })
-  await mouse.up()
+  const paint = async (from: [number, number], to: [number, number]) => {
+    await mouse.move(...(await onPicture(app.page, ...from)))
+    await mouse.down()
+    await mouse.move(...(await onPicture(app.page, ...to)), { steps: 4 })
+    await mouse.up()
+  }
+  await paint([60, 20], [80, 30])
   await expect.poll(async () => (await middleOf('red'))?.x).toBeCloseTo(70, 0)
   expect((await middleOf('red'))!.y).toBeCloseTo(25, 0)
   await pressKeys(app.page, 'Control+KeyZ')
   await expect.poll(() => middleOf('red')).toBeNull()
+  // The place that is to be copied stays the chosen one while something else is painted.
+  await app.page.locator('[title^=Klonen]').click()
+  await mouse.click(...(await onPicture(app.page, 36.5, 50)))
+  await app.page.locator('[title^=Pinsel]').click()
+  await paint([60, 20], [80, 30])
+  await app.page.locator('[title^=Klonen]').click()
+  await paint([36.5, 70], [36.6, 70])
+  await expect.poll(async () => (await middleOf('white'))?.y).toBeGreaterThan(55)
 })

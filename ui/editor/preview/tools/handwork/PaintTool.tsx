@@ -55,7 +55,7 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
       offset.current = null
       return
     }
-    if (source) offset.current ??= { x: source.x - at.x, y: source.y - at.y }
+    if (tool === 'clone' && source) offset.current ??= { x: source.x - at.x, y: source.y - at.y }
     stroke.begin(at)
   }
   function move(place: Point) {

@@ -57,6 +57,8 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
   const store = (mesh: LiquifyMesh | null) =>
     dispatch(actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, property: 'liquifyMesh', value: mesh }))
   function press(place: Point) {
+    // Nothing was pushed yet that could go back.
+    if (way === 'restore' && !known) return
     const { width, height } = size
     const mesh = known ?? {
       ...freshMesh({ width, height }),
