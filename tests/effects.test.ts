@@ -282,13 +282,15 @@ describe('effects of a clip', () => {
     ['ccSphere', 30],
     ['ccCylinder', 30],
     ['linearWipe', 30],
+    ['optics-compensation', 30],
   ])('%s goes by the edges of the frame that cuts a picture off, %i wide', async (id, wide) => {
     const code = (i: number) => Math.round(40 + (i * 180) / wide).toString(16)
     const grey = Array.from({ length: wide }, (_, i) => `#${code(i).repeat(3)}`)
     const beside = Array<string>(wide).fill(grey[0]!)
     const rows = (own: string[]) => Array.from({ length: 40 }, () => own)
     const inFrame = { x: 0.5, y: 0, width: 0.5, height: 1 }
-    const cut = await draw(rows([...beside, ...grey]), [[id]], { inFrame })
+    const clip = { id: 'scene', type: 'precomp', start: 0, duration: 1 } as const
+    const cut = await draw(rows([...beside, ...grey]), [[id]], { inFrame, clip })
     const alone = await draw(rows(grey), [[id]])
     const seen = cut.pixels.filter((_, i) => i % (2 * wide) >= wide)
     const apart = seen.flatMap((pixel, i) => pixel.map((code, c) => Math.abs(code - alone.pixels[i]![c]!)))

@@ -1,6 +1,6 @@
 import { Lru, mayFail } from '@/common/basics'
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
-import type { EffectInstance } from '@/common/project'
+import { type EffectInstance, showsMedium } from '@/common/project'
 import { GLRenderer, type GlEffectInputs, getGlEffectDefinition } from '@/ui/render/gpu'
 import { drawEffectMasks } from './masks'
 import { ownScale } from './ownPicture'
@@ -42,6 +42,7 @@ export function runOnGpu(run: RunInput): RunResult | null {
     const inputs: GlEffectInputs = {
       scale: ownScale(frame),
       inFrame: frame.inFrame,
+      ownFrame: frame.clip && !showsMedium(frame.clip) ? frame.inFrame : undefined,
       original,
       coverageOf: (maskIds) =>
         frame.bezierMasks ? drawEffectMasks(frame.bezierMasks, maskIds, width, height, frame) : null,

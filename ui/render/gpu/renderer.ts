@@ -255,8 +255,10 @@ export class GLRenderer {
     gl.uniform2f(at('u_resolution'), this.width, this.height)
     gl.uniform1f(at('u_time'), time + (instance.headStart ?? 0))
     gl.uniform1f(at('u_scale'), inputs.scale ?? 1)
-    const { x, y, width, height } = inputs.inFrame ?? { x: 0, y: 0, width: 1, height: 1 }
-    gl.uniform4f(at('u_inFrame'), x, y, width, height)
+    for (const name of ['inFrame', 'ownFrame'] as const) {
+      const { x, y, width, height } = inputs[name] ?? { x: 0, y: 0, width: 1, height: 1 }
+      gl.uniform4f(at(`u_${name}`), x, y, width, height)
+    }
     for (const uniform of definition.uniforms) {
       const value = uniformValue(uniform, instance, time)
       if (value !== undefined) this.programs.setUniform(program, uniform, value)

@@ -20,6 +20,8 @@ export interface GlEffectInputs {
   scale?: number
   /** In shares of the picture; all of it if not given. */
   inFrame?: { x: number; y: number; width: number; height: number }
+  /** Only for what is no file. */
+  ownFrame?: GlEffectInputs['inFrame']
   /** The clip's picture before all its effects. */
   original?: TextureSource
   /** The clip's masks, as opaque as they let an effect through. */

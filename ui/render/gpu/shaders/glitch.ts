@@ -61,13 +61,13 @@ float bent(float share) {
   return (u_reverse > 0.5 ? atan(share * tan(angle)) : tan(share * angle)) / share;
 }
 void main() {
-  // A title has a whole frame around it; of a picture that fills the frame all counts, also what is not seen.
-  vec2 middle = u_inFrame.zw == vec2(1.0) ? fromFrame(vec2(0.5)) : vec2(0.5);
-  vec2 spoke = (v_texCoord - middle) * u_resolution;
-  float far = length(u_resolution) / 2.0;
+  vec2 reach = u_resolution * u_ownFrame.zw / 2.0;
+  vec2 spoke = (v_texCoord - u_ownFrame.xy) * u_resolution - reach;
+  float far = length(reach);
   // Always up to the frame's edge: to the nearest point of it, or to its corners.
-  float fit = bent(u_reverse > 0.5 ? min(u_resolution.x, u_resolution.y) / 2.0 / far : 1.0);
-  fragColor = seen(middle + spoke * bent(clamp(length(spoke) / far, 0.001, 1.0)) / fit / u_resolution);
+  float fit = bent(u_reverse > 0.5 ? min(reach.x, reach.y) / far : 1.0);
+  float pull = any(greaterThan(abs(spoke), reach)) ? 1.0 : bent(max(length(spoke) / far, 0.001)) / fit;
+  fragColor = seen(v_texCoord + spoke * (pull - 1.0) / u_resolution);
 }`
 
 const vhs = pixelEffect(

@@ -12,6 +12,8 @@ uniform float u_time;
 uniform sampler2D u_before;
 // What of the picture lies in the frame: its left and upper edge, width and height.
 uniform vec4 u_inFrame;
+// Likewise the frame that a title or composition has for itself; of a file all counts, also what is not seen.
+uniform vec4 u_ownFrame;
 vec2 placeInFrame() { return (v_texCoord - u_inFrame.xy) / u_inFrame.zw; }
 vec2 fromFrame(vec2 place) { return u_inFrame.xy + place * u_inFrame.zw; }
 // Where a clip is enlarged, its picture has more pixels than the film: effects reach further, not finer.
