@@ -21,15 +21,32 @@ const MEASURED = 100
 /** Where a line may break; scripts without capital letters often write without blanks. */
 const BREAKS = /\s+|\p{Lo}|(?<=\p{Pd})/u
 
-/** Captions are drawn anew for each frame; their words are measured once until fonts change. */
-const widestWords = new Lru<number>(64)
+const BLANK = 0.28
+/** A line's height in shares of its letters, and the part of the frame's height that all lines take at most. */
+const [LINE, HIGHEST] = [1.4, 0.87]
 
-/** The largest size at which all words of a text stay whole. */
-export function largestCaptionSize(text: string, font: string, frame: Size): number {
-  const widest = widestWords.get(JSON.stringify([fontGeneration(), font, text]), () => {
-    const face = fitFontString(false, 400, MEASURED, fontFamilyStack(font, text))
-    return Math.max(...text.split(BREAKS).map((word) => defaultTextMeasure()(word, face) / MEASURED))
-  })
-  const most = (WIDEST * frame.width) / (widest + 2 * CAPTION_PADDING)
-  return Math.floor(most / captionFontSize(1, frame))
+/** Lines that words take, all in shares of their size. */
+function countLines(words: readonly number[], room: number): number {
+  let [count, left] = [1, room]
+  for (const word of words) {
+    if (word > left) [count, left] = [count + 1, room]
+    left -= word + BLANK
+  }
+  return count
 }
+
+/** Captions are drawn anew for each frame; their words are measured once until fonts change. */
+const sizes = new Lru<number>(64)
+
+/** The largest size at which all words of a text stay whole and all of its lines are seen. */
+export const largestCaptionSize = (text: string, font: string, frame: Size): number =>
+  sizes.get(JSON.stringify([fontGeneration(), font, text, frame.width, frame.height]), () => {
+    const face = fitFontString(false, 400, MEASURED, fontFamilyStack(font, text))
+    const words = text.split(BREAKS).map((word) => defaultTextMeasure()(word, face) / MEASURED)
+    const most = (WIDEST * frame.width) / (Math.max(...words) + 2 * CAPTION_PADDING)
+    let size = Math.floor(most / captionFontSize(1, frame))
+    const isTooHigh = (letters: number) =>
+      countLines(words, captionRoom(letters, frame) / letters) * LINE * letters > HIGHEST * frame.height
+    while (isTooHigh(captionFontSize(size, frame))) size--
+    return size
+  })

@@ -280,8 +280,15 @@ test.each([
   ['breaks behind a hyphen', 'Das Kirchenchor-Sommerfest-Vorbereitungstreffen.', 1],
   ['breaks between letters that need no blanks', '五十年前他们站在一座小教堂前面雨下得很大牧师忘了戒指', 1],
   ['stays legible', 'w'.repeat(90), 0.5],
-])('in an upright film, a caption %s', (_, text, part) => {
+  [
+    'of large letters is seen from its first line on',
+    'Grüße 😀 µg über den langen, langen Text der Zeile',
+    68 / 72,
+    72,
+  ],
+])('in an upright film, a caption %s', (_, text, part, chosen = 24) => {
   const upright = { width: 1080, height: 1920 }
-  const size = /font-size:([\d.]+)px/.exec(shown(stateOf('text', { captionData: { text } }), upright))![1]
-  expect(Number(size) / captionFontSize(24, upright)).toBeCloseTo(part)
+  const captionData = { text, style: { size: chosen } }
+  const size = /font-size:([\d.]+)px/.exec(shown(stateOf('text', { captionData }), upright))![1]
+  expect(Number(size) / captionFontSize(chosen, upright)).toBeCloseTo(part)
 })
