@@ -151,6 +151,7 @@ test.each([
 
 test.each([
   [{ type: 'SET_TIMELINE_OUT', payload: { time: 1 } }, [1, 4]],
+  [{ type: 'SET_TIMELINE_OUT', payload: { time: 4 } }, [4, 4 + 1 / 30]],
   [{ type: 'SET_TIMELINE_IN', payload: { time: 9 } }, [9, null]],
   [{ type: 'SET_TIMELINE_IN', payload: { time: 5 } }, [5, 8]],
   [{ type: 'SET_WORK_AREA', payload: { workAreaOut: 1 } }, [1, 4]],

@@ -1,24 +1,14 @@
+import { type Time, workAreaFromInOut } from '../ops/range'
 import { silent, step } from '../reducer/definition'
-
-type Time = number | null
-
-/** In and out points and the work area are one range shown two ways. */
-export const workAreaFromInOut = (start: Time, end: Time) => ({
-  timelineInPoint: start,
-  timelineOutPoint: end,
-  workAreaIn: start ?? 0,
-  workAreaOut: end,
-  workAreaEnabled: start !== null || end !== null,
-})
 
 /** Behind the end another range begins, whose own end is still to come. */
 const beginningAt = (start: Time, end: Time) =>
   workAreaFromInOut(start, start !== null && end !== null && start >= end ? null : end)
 
-/** An end before the beginning changes places with it; at the first picture nothing ends. */
-const endingAt = (start: Time, end: Time) =>
-  start !== null && end !== null && end < start
-    ? workAreaFromInOut(end, start)
+/** An end before the beginning changes places with it, and at it frames that picture; at the first one nothing ends. */
+const endingAt = (start: Time, end: Time, fps: number) =>
+  start !== null && end !== null && end <= start
+    ? workAreaFromInOut(end, end < start ? start : end + 1 / fps)
     : workAreaFromInOut(start, end || null)
 
 interface WorkArea {
@@ -33,7 +23,7 @@ export const rangeActions = {
   })),
   SET_TIMELINE_OUT: silent((state, { time }: { time: Time }) => ({
     ...state,
-    ...endingAt(state.timelineInPoint, time),
+    ...endingAt(state.timelineInPoint, time, state.fps),
   })),
   CLEAR_TIMELINE_IN_OUT: silent((state) => ({ ...state, ...workAreaFromInOut(null, null) })),
   /** Setting an end shows the work area: a range that nobody sees would surprise at the export. */
@@ -41,7 +31,7 @@ export const rangeActions = {
     ...state,
     ...(workAreaOut === undefined
       ? beginningAt(workAreaIn, state.workAreaOut)
-      : endingAt(workAreaIn, workAreaOut)),
+      : endingAt(workAreaIn, workAreaOut, state.fps)),
   })),
   TOGGLE_WORK_AREA: step((state) => ({
     ...state,

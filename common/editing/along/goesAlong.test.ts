@@ -149,6 +149,44 @@ test.each([
   expect(edited.markers.flatMap(({ id, time }) => (id === 'Takt' ? round(time) : []))).toEqual(left)
 })
 
+test.each<[string, EditorAction, [number | null, number | null]]>([
+  [
+    'an earlier clip is deleted',
+    { type: 'DELETE_CLIP', payload: { clipId: 'A', forceRipple: true } },
+    [0, 4],
+  ],
+  [
+    'a clip comes before it',
+    { type: 'INSERT_FROM_SOURCE', payload: { mediaId: 'new', targetTime: 4 } },
+    [6, 10],
+  ],
+  [
+    'a clip comes behind it',
+    { type: 'MOVE_CLIP', payload: { clipId: 'D', newStart: 8, beforeClipId: 'C' } },
+    [4, 8],
+  ],
+  ['it gets shorter', { type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 6 } }, [4, 6]],
+  ['it is deleted', { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } }, [null, null]],
+  ['it leaves a gap', { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: false } }, [4, 8]],
+  ['a later clip is deleted', { type: 'DELETE_CLIP', payload: { clipId: 'C', forceRipple: true } }, [4, 8]],
+])('In and Out go with the picture that they frame when %s', (_, edit, range) => {
+  const history = createEditorHistory(start())
+  const marked = () => [history.getState().timelineInPoint, history.getState().timelineOutPoint]
+  history.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: 4 } })
+  history.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: 8 } })
+  const hand = history.beginGesture()
+  for (let moves = 0; moves < 2; moves++) {
+    hand.restart()
+    history.dispatch(edit)
+  }
+  hand.end()
+  expect(marked()).toEqual(range)
+  history.undo()
+  expect(marked()).toEqual([4, 8])
+  history.redo()
+  expect(marked()).toEqual(range)
+})
+
 const volume = (...points: [number, number][]) => ({
   volume: points.map(([time, value]) => ({ time, value })),
 })

@@ -5,6 +5,7 @@ import { chaptersAlong } from './chapters'
 import { duckingAlong } from './ducking'
 import { groupsAlong } from './groups'
 import { layAlong } from './lay'
+import { rangeAlong } from './range'
 import { linkedSoundsAlong } from './sounds/linked'
 import { soundsCutWithPictures } from './sounds/shared'
 import { transitionSoundsAlong } from './sounds/transitions'
@@ -24,7 +25,7 @@ type By = 'hand' | 'words' | null
 
 /**
  * Takes along what goes with pictures that an edit has moved, in this order: things by their kinds, captions as the last of
- * them, then their groups, the volume that was drawn, and chapters.
+ * them, then their groups, the volume that was drawn, chapters, and In and Out.
  */
 export function thingsAlong(
   by: By,
@@ -34,7 +35,7 @@ export function thingsAlong(
 ): EditorState {
   const places = by ? placesAlong(by, before, after) : new Map()
   const laid = layAlong(after, groupsAlong(before, after, new Set(meant), places))
-  return chaptersAlong(before, volumesAlong(before, transitionSoundsAlong(before, laid)))
+  return rangeAlong(before, chaptersAlong(before, volumesAlong(before, transitionSoundsAlong(before, laid))))
 }
 
 /**

@@ -38,6 +38,9 @@ function restoreMedia(stored: MediaItem[], present: MediaItem[], left: MediaItem
 const RANGE = COMPOSITION_FIELDS.filter((field) => field !== 'markers')
 const ALONE: (keyof EditorState)[][] = [['sourceMarks'], ['captionExportMode']]
 
+const isSame = (fields: readonly (keyof EditorState)[], a: EditorState, b: EditorState) =>
+  fields.every((field) => a[field] === b[field])
+
 /** Another state, looked at as this one is. */
 export function seenAs(present: EditorState, stored: EditorState): EditorState {
   const seen = { ...stored }
@@ -56,8 +59,9 @@ export function restoreState(stored: EditorState, present: EditorState, left?: E
   const media = restoreMedia(stored.media, present.media, left?.media)
   const restored = seenAs(present, { ...stored, media })
   const isSameFilm = stored.activeCompositionId === present.activeCompositionId
-  for (const fields of isSameFilm ? [RANGE, ...ALONE] : ALONE)
-    if (left && fields.every((field) => left[field] === stored[field]))
+  // What the hand draws to and fro takes a range along each time anew.
+  for (const fields of isSameFilm && left !== stored ? [RANGE, ...ALONE] : ALONE)
+    if (left && (isSame(fields, left, stored) || (fields === RANGE && !isSame(fields, left, present))))
       for (const field of fields) Object.assign(restored, { [field]: present[field] })
   if (present.lutTables !== stored.lutTables) {
     // Copied colours may name tables that the stored state doesn't have yet.
@@ -68,8 +72,7 @@ export function restoreState(stored: EditorState, present: EditorState, left?: E
 }
 
 /** Whether nothing changed that a step could bring back. */
-export const isSameWork = (a: EditorState, b: EditorState): boolean =>
-  a === b || CONTENT_FIELDS.every((field) => a[field] === b[field])
+export const isSameWork = (a: EditorState, b: EditorState): boolean => a === b || isSame(CONTENT_FIELDS, a, b)
 
 /** The later state; an edit that says nothing new has changed no work. */
 export const withSameWork = (before: EditorState, after: EditorState): EditorState =>

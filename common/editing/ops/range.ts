@@ -11,6 +11,17 @@ import { isPassing, keyedTimes, placeSpans } from './timed'
 
 export const RANGE_EPSILON = 0.000001
 
+export type Time = number | null
+
+/** In and out points and the work area are one range shown two ways. */
+export const workAreaFromInOut = (start: Time, end: Time) => ({
+  timelineInPoint: start,
+  timelineOutPoint: end,
+  workAreaIn: start ?? 0,
+  workAreaOut: end,
+  workAreaEnabled: start !== null || end !== null,
+})
+
 interface TimeRange {
   inTime: number
   outTime: number

@@ -1,0 +1,22 @@
+import { CUT_TOLERANCE_S, type EditorState, leadsFilm, SAME_TIME_S } from '@/common/project'
+import { workAreaFromInOut } from '../ops/range'
+import { whereNow } from './whereNow'
+
+const JUST_BEFORE_S = CUT_TOLERANCE_S + 0.01
+
+/** In and Out go on framing the same pictures; they go with them when all of these are cut out. */
+export function rangeAlong(before: EditorState, after: EditorState): EditorState {
+  const { timelineInPoint: from, timelineOutPoint: to } = after
+  const isSet = before.timelineInPoint !== from || before.timelineOutPoint !== to
+  const [film, now] = [before, after].map(({ tracks }) => tracks.find(leadsFilm)?.clips)
+  if (isSet || (from === null && to === null) || !film || !now || film === now) return after
+  const [was, is] = [whereNow(before, before), whereNow(before, after)]
+  const shift = (time: number) => Math.round((is(time).time - was(time).time) * 1e6) / 1e6
+  const start = from && from + shift(from)
+  // What is put in at the end lies behind it.
+  const end = to && to + Math.min(shift(to), shift(to - JUST_BEFORE_S))
+  if (start === from && end === to) return after
+  const length = (end ?? Number.POSITIVE_INFINITY) - (start ?? 0)
+  if (length > SAME_TIME_S) return { ...after, ...workAreaFromInOut(start, end) }
+  return length < -SAME_TIME_S ? after : { ...after, ...workAreaFromInOut(null, null) }
+}
