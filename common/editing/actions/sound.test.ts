@@ -240,6 +240,12 @@ describe('sound', () => {
     ],
     ['comes back', '', [], { type: 'DELETE_CLIP', payload: { clipId: 'b' } }],
     ['comes back', '', [], { type: 'TOGGLE_MUTE', payload: { trackId: 'a1' } }],
+    [
+      'comes back',
+      '',
+      [],
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', props: { isSpeech: false } } },
+    ],
     ['comes back', '', [], { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'b', audio: { muted: true } } }],
     [
       'stays low under who is heard again',
@@ -268,7 +274,7 @@ describe('sound', () => {
       { type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } },
     ],
   ])(
-    'music that was lowered under speech %s when the film is cut or muted by hand',
+    'music that was lowered under speech %s when the film is cut, muted or loses its role by hand',
     (_, levels, drawn, cut) => {
       const film = project([
         track('a1', [clip('a', 0, 4, { audio: { muted: true } }), clip('b', 4, 4)]),

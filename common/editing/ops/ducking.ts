@@ -73,18 +73,21 @@ function duckingKeyframes(music: TimelineClip, speech: SpeechSpan[], params: Duc
   }))
 }
 
+/** Unless somebody has said of a sound that it is no speech. */
+const lowersMusic = (clip: TimelineClip) => isAudibleClip(clip) && clip.props?.isSpeech !== false
+
 /** Where something is heard; like speech elsewhere, also beside a track that is heard alone. */
 const audibleTracks = ({ tracks, trackControls }: EditorState) =>
   tracks.filter((track) => isTrackAudible(track, tracks, trackControls, false))
 
 export const heardIn = (state: EditorState): TimelineClip[] =>
-  audibleTracks(state).flatMap(({ clips }) => clips.filter(isAudibleClip))
+  audibleTracks(state).flatMap(({ clips }) => clips.filter(lowersMusic))
 
-/** Whether the same clips are heard after an edit that has moved none. */
+/** Whether the same clips lower music after an edit that has moved none. */
 export function soundsAlike(before: EditorState, after: EditorState): boolean {
   const [was, is] = [audibleTracks(before), audibleTracks(after)]
   const isAlike = (old: TimelineClip, now: TimelineClip) =>
-    old === now || isAudibleClip(old) === isAudibleClip(now)
+    old === now || lowersMusic(old) === lowersMusic(now)
   return (
     was.length === is.length &&
     was.every(
