@@ -3,7 +3,7 @@ import type { AudioCrossfade, ClipAudio, EditorState, LoudnessTarget, TimelineCl
 import { type Ducking, loweringUnder, spokenFor } from '../ops/ducking'
 import { findClip, mapTrackClips, updateClipById, updateTrack, withPart } from '../ops/find'
 import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyframes'
-import { merging, step } from '../reducer/definition'
+import { looking, merging, step } from '../reducer/definition'
 import { clipStep, onClip, putting } from './clipField'
 import { keepingKeyframes } from './keyframes'
 import { setControl } from './tracks'
@@ -137,7 +137,7 @@ export const audioActions = {
     withPart(state, 'loudnessTarget', target),
   ),
 
-  TOGGLE_AUTOMATION_LANE: step((state, { trackId, param }: { trackId: string; param: string }) => {
+  TOGGLE_AUTOMATION_LANE: looking((state, { trackId, param }: { trackId: string; param: string }) => {
     const lanes = state.trackControls[trackId]?.automationLanes ?? []
     const rest = lanes.filter((lane) => lane.param !== param)
     return setControl(state, trackId, {
