@@ -159,6 +159,12 @@ test('the frame has a picture behind the clips', async () => {
   await page.locator('[title="Bild auswählen"]').click()
   await page.waitForSelector('[role=dialog] img[alt=Hintergrundbild]')
   await page.focus('[role=dialog] [aria-label=Unschärfe]')
+  await page.keyboard.press('ArrowRight')
+  const blurred = await page.waitForSelector('[role=dialog] [style*=blur]')
+  const grown = await blurred!.evaluate(
+    (image) => image.getBoundingClientRect().width / image.parentElement!.clientWidth,
+  )
+  expect(grown).toBeLessThan(1.05)
   await page.keyboard.press('End')
   await page.waitForSelector('[role=dialog] [style*=blur]')
   const shown = join(folder, 'Vorschau.png')

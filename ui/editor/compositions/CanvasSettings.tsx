@@ -43,7 +43,7 @@ function Preview({ canvas }: { canvas: Canvas }) {
       className="relative mx-auto flex items-center justify-center overflow-hidden rounded-lg border border-line"
       style={{ background: backgroundColor, width: width * scale, height: height * scale }}
     >
-      {backgroundImage && <GroundPicture src={backgroundImage} blur={backgroundBlur * scale} />}
+      {backgroundImage && <GroundPicture src={backgroundImage} blur={backgroundBlur} scale={scale} />}
       <span className="relative rounded bg-scrim px-2 py-0.5 text-xs">{aspectRatio}</span>
     </div>
   )

@@ -2,14 +2,21 @@ import { type ComponentProps, useRef } from 'react'
 import type { BackgroundLayer, CanvasSettings } from '@/common/project'
 import { useLatePicture } from '../layers/useLatePicture'
 
-/** The picture behind the clips; blurred, its soft edges lie beside the frame. */
-export const GroundPicture = ({ blur, ...image }: ComponentProps<'img'> & { blur: number }) => (
+interface GroundProps extends ComponentProps<'img'> {
+  /** Pixels of the film. */
+  blur: number
+  /** How large the film is seen. */
+  scale?: number
+}
+
+/** The picture behind the clips; the more it is blurred, the further its soft edges lie beside the frame. */
+export const GroundPicture = ({ blur, scale = 1, ...image }: GroundProps) => (
   <img
     {...image}
     alt=""
     draggable={false}
     className="absolute inset-0 size-full object-cover"
-    style={blur > 0 ? { filter: `blur(${blur}px)`, transform: 'scale(1.1)' } : undefined}
+    style={blur > 0 ? { filter: `blur(${blur * scale}px)`, scale: 1 + Math.min(0.1, blur / 50) } : undefined}
   />
 )
 
