@@ -168,10 +168,10 @@ test('a way in that several clips get is seen in each, also where one came and w
   expect(evaluateClipAnimation(short, 0, 0, 1).opacity).toBe(0)
 })
 
-test('“Keine” changes nothing of photos without an animation', () => {
+test.each(['Keine', 'Ganz'])('“%s” changes nothing of photos without an animation that are whole', (name) => {
   const now = photos({})
   const before = now('B')
-  presses.get('Keine')!()
+  presses.get(name)!()
   expect(now('B')).toBe(before)
 })
 

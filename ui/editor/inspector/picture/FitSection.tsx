@@ -39,11 +39,13 @@ function useFit(clips: readonly TimelineClip[]) {
       fitMode === 'cover'
         ? enlargedToFill(clip, mediumOf(clip, state.media), canvasOf(state))
         : seenPlace(clip, mediumOf(clip, state.media), canvasOf(state), fitMode)
-    const meant = pictures.filter(
-      ({ clip }) => fitMode !== 'cover' || !coversItsPart(clip, mediumOf(clip, state.media), canvasOf(state)),
+    const meant = pictures.filter(({ clip }) =>
+      fitMode === 'cover'
+        ? !coversItsPart(clip, mediumOf(clip, state.media), canvasOf(state))
+        : fitOf(clip) !== fitMode,
     )
     if (meant.length === 0 && pictures.length > 0) {
-      globalToast.info('Das Bild füllt seinen Teil des Rahmens schon aus.')
+      if (fitMode === 'cover') globalToast.info('Das Bild füllt seinen Teil des Rahmens schon aus.')
       return
     }
     applyEach(

@@ -1,8 +1,9 @@
-import { TEXT_LOOK } from '@/common/project'
+import { type ClipProps, TEXT_LOOK } from '@/common/project'
 import { drawnWeight, isFittedText } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
 import { namedWeights, weightsOfFont } from '@/ui/shell/fonts'
 import { choicesOf, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
 import { useTextProps } from './TextProps'
 
 const ALIGNMENTS = Object.entries(TEXT_LOOK.textAlign.choices).map(([value, title]) => ({
@@ -19,10 +20,13 @@ const STYLES = [
   { ...TEXT_LOOK.textDecoration, property: 'textDecoration', value: 'line-through', icon: 'strikethrough_s' },
 ]
 
+const alignmentOf = (props: ClipProps = {}) =>
+  String(props.textAlign || (props.textBoxWidth && !isFittedText(props) ? 'left' : 'center'))
+
 export function FontSection() {
   const { props, change, rows, slider } = useTextProps()
+  const { meant } = useClip()
   const weight = drawnWeight(props)
-  const isParagraph = Boolean(props.textBoxWidth) && !isFittedText(props)
   return (
     <FixedSection title="Schrift" icon="type">
       <FontPicker value={props.fontFamily} onPick={(fontFamily) => change({ fontFamily })} />
@@ -47,9 +51,11 @@ export function FontSection() {
       <LabeledRow label="Ausrichtung">
         <SegmentedControl
           ariaLabel="Ausrichtung"
-          value={String(props.textAlign || (isParagraph ? 'left' : 'center'))}
+          value={alignmentOf(props)}
           options={ALIGNMENTS}
-          onChange={(textAlign) => change({ textAlign })}
+          onChange={(textAlign) =>
+            meant().every((one) => alignmentOf(one.props) === textAlign) || change({ textAlign })
+          }
           className="[&_button]:px-2"
         />
       </LabeledRow>
