@@ -235,7 +235,7 @@ test('tools that do not fit the window stand in the menu', async () => {
   await page.keyboard.press('Escape')
 })
 
-test('the wheel and the keys lead to each of many clips that were found', async () => {
+test('the wheel and the keys lead to each of many clips that were found, whatever tracks are listed', async () => {
   await saveProject(page, folder)
   await page.evaluate(async () => {
     const clips = Array.from({ length: 60 }, (_, i) => ({
@@ -250,6 +250,7 @@ test('the wheel and the keys lead to each of many clips that were found', async 
   })
   await reloadSaved(page)
   await page.waitForSelector('[data-clip-id="clip-1"]')
+  await click(page, 'button[aria-label="Videospuren"]')
   await pressKeys(page, 'Control+KeyF')
   await page.locator('[aria-label="Timeline durchsuchen"]').fill('akt')
   await click(page, '[title="Suche löschen"]')

@@ -78,7 +78,16 @@ export function TimelinePanel({
   useTrimModeEnd(editor)
   useWheelAndZoom(panel, stage)
   useNewInSight(stage, rows)
-  /** Who asks for a track sees it, whatever the list is filtered by. */
+  const chosen = useEditorSelector((state) => state.selectedClipId)
+  const count = tracks.reduce((sum, { clips }) => sum + clips.length, 0)
+  const last = useRef({ chosen, count })
+  const see = (clipId: string | null) =>
+    rows.some(({ clips }) => clips.some(({ id }) => id === clipId)) || setFilter(NO_FILTER)
+  useEffect(() => {
+    if (chosen !== last.current.chosen && count > last.current.count) see(chosen)
+    last.current = { chosen, count }
+  })
+  /** Who asks for a track sees it, as a clip that is looked for or new, whatever the list is filtered by. */
   const onCreateTrack = (type: TrackType, dropped?: DataTransfer) => {
     setFilter(({ types }) => (types.has(type) ? { ...NO_FILTER, types } : NO_FILTER))
     stage.operations.onCreateTrack(type, dropped)
@@ -100,6 +109,7 @@ export function TimelinePanel({
               onSelectResult={(clipId, startTime) => {
                 editor.dispatch({ type: 'SELECT_CLIP', payload: clipId })
                 editor.playhead.seek(startTime)
+                see(clipId)
                 showRowOf(stage, rows, clipId)
               }}
             />

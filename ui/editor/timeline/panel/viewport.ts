@@ -71,7 +71,7 @@ function showRow({ area, editor }: Stage, rows: readonly TimelineTrack[], index:
   if (top < area.scrollTop || top > area.scrollTop + room) area.scrollTop = top - room / 2
 }
 
-export const showRowOf = (stage: Stage, rows: readonly TimelineTrack[], clipId: string) =>
+export const showRowOf = (stage: Stage, rows: readonly TimelineTrack[], clipId: string | null) =>
   showRow(
     stage,
     rows,
@@ -104,6 +104,7 @@ export function useNewInSight(stage: Stage, rows: readonly TimelineTrack[]) {
     last.ids = new Set(rows.map(({ id }) => id))
     last.compositionId = compositionId
     if (!isOther && added.length === 1 && rows.length > 1) showRow(stage, rows, rows.indexOf(added[0]!))
+    if (!isOther && added.length > 1) showRowOf(stage, rows, stage.editor.getState().selectedClipId)
     if (isOther) showPlayhead(stage)
   }, [rows, compositionId, last, stage])
 }
