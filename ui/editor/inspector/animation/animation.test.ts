@@ -186,6 +186,12 @@ test('a clip moves with a microphone that is heard on one side alone, also after
   const item = { id: 'm', name: 'Ansteckmikrofon', type: 'audio' as const, url: 'http://a', duration: 70 }
   const levels = await levelsDuring(files, clip('A', 0, 65), item, { tracks: [], fps: 10, band: 'amplitude' })
   expect([0, 5, 20, 605, 620, 645].map((frame) => levels[frame])).toEqual([1, 0, 1, 0, 1, 0])
+  const reversed = { mediaId: 'm', isReversed: true, reversedMediaPath: '/back.wav' }
+  const tracks = [
+    track('a', [clip('voice', 0, 65, { type: 'audio', inPoint: 1, outPoint: 66, ...reversed })]),
+  ]
+  const back = await levelsDuring(files, clip('A', 0, 65), item, { tracks, fps: 10, band: 'amplitude' })
+  expect([0, 5, 9, 29, 605, 649].map((frame) => back[frame])).toEqual([0, 0, 1, 1, 0, 1])
 })
 
 test.each([

@@ -8,7 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { clipSourceRate, sourceTimeAt } from '@/common/timeline'
+import { clipSourceRate, mediumTime, sourceTimeAt } from '@/common/timeline'
 import type { SoundFiles } from '@/ui/render/audio'
 
 interface HeardPart {
@@ -18,6 +18,8 @@ interface HeardPart {
   /** Second of the medium that is heard at `from`, and how many of its seconds pass in one. */
   source: number
   rate: number
+  /** Whether it begins with its last second. */
+  isReversed?: boolean
 }
 
 /** What the timeline plays of a medium while a clip is seen; of one that it doesn't play there, the beginning. */
@@ -32,9 +34,9 @@ export function heardParts(
       const length = Math.min(start + duration, clipEnd(clip)) - from
       const elapsed = from - clip.start
       const rate = length > 0 ? clipSourceRate(clip, elapsed, media) : 0
-      return rate > 0
-        ? [{ from: from - start, length, source: sourceTimeAt(clip, elapsed, media.duration), rate }]
-        : []
+      const isReversed = clip.reversedMediaPath ? clip.isReversed : undefined
+      const begins = mediumTime(clip, sourceTimeAt(clip, elapsed + (isReversed ? length : 0), media.duration))
+      return rate > 0 ? [{ from: from - start, length, source: begins, rate, isReversed }] : []
     })
   const played = (on: readonly TimelineTrack[]) =>
     on.flatMap(({ clips }) => clips).filter(({ mediaId }) => mediaId === media.id)
@@ -67,16 +69,19 @@ export async function levelsDuring(
   { tracks, fps, band }: { tracks: readonly TimelineTrack[]; fps: number; band: AudioBand },
 ): Promise<Float32Array> {
   const pieces = []
-  for (const { from, length, source, rate } of heardParts(tracks, item, clip)) {
+  for (const { from, length, source, rate, isReversed } of heardParts(tracks, item, clip)) {
     const seconds = Math.min(length * rate, (item.duration || Number.POSITIVE_INFINITY) - source)
     const { samples, begins } = await openSound(files, item, source, seconds)
     for (let at = 0; at < seconds; at += AT_ONCE) {
       const first = Math.round((source + at - begins) * samples.rate)
-      const sides = await samples.read(first, Math.ceil(Math.min(AT_ONCE, seconds - at) * samples.rate))
+      const read = Math.min(AT_ONCE, seconds - at)
+      const sides = await samples.read(first, Math.ceil(read * samples.rate))
       // A microphone may lie on one side alone.
       const [loud] = sides.toSorted((one, other) => powerOf(other) - powerOf(one))
-      const bands = await analyzeAudioBands(loud!, samples.rate, fps / rate)
-      pieces.push({ first: Math.round((from + at / rate) * fps), bands })
+      const heard = isReversed ? loud!.toReversed() : loud!
+      const bands = await analyzeAudioBands(heard, samples.rate, fps / rate)
+      const passed = isReversed ? seconds - at - read : at
+      pieces.push({ first: Math.round((from + passed / rate) * fps), bands })
     }
   }
   return levelsOf(band, pieces, Math.max(1, Math.ceil(clip.duration * fps)))
