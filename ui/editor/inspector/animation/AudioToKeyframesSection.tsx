@@ -39,9 +39,9 @@ export function AudioToKeyframesSection() {
   const [chosen, setChosen] = useState<string | null>(null)
   const [band, setBand] = useState<AudioBand>('amplitude')
   const [property, setProperty] = useState('scale')
-  /** None until the user has set one: each property has its own. */
-  const [ownRange, setRange] = useState<SoundRange | null>(null)
-  const range = ownRange ?? usualRange(clip, property)
+  /** Those that the user has set: each property has its own. */
+  const [ranges, setRanges] = useState<Record<string, SoundRange>>({})
+  const range = ranges[property] ?? usualRange(clip, property)
   const work = `keys|${clip.id}`
   const isBusy = useLastingWork(work) !== null
   const [isPicking, setIsPicking] = useState(false)
@@ -65,7 +65,11 @@ export function AudioToKeyframesSection() {
     }
   }
   const number = (key: keyof typeof range, label: string) => (
-    <NumberRow label={label} value={range[key]} onChange={(value) => setRange({ ...range, [key]: value })} />
+    <NumberRow
+      label={label}
+      value={range[key]}
+      onChange={(value) => setRanges({ ...ranges, [property]: { ...range, [key]: value } })}
+    />
   )
   return (
     <FixedSection
