@@ -4,7 +4,7 @@ import { titleHeight, titleWidth } from '@/common/titles'
 import { CheckRow, FixedSection, NumberRow, rowsOf } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { choicesOf, IconButton, LabeledRow } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
+import { useClip, useLast } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
 import { type TextFit, textBoxProps, textFitProps } from './frameEdits'
 import { isOnPath, numberOf } from './TextProps'
@@ -95,6 +95,8 @@ function TextBoxRows() {
     return { width: length(400, seen.width), height: length(200, seen.height) }
   }
   const isOn = Boolean(props.textBoxWidth)
+  const last = useLast(isOn && boxOf(props))
+  const boxFor = (one: TimelineClip) => (one.id === clip.id && last) || firstBox(one)
   /** Free texts beside it stay free. */
   const change = (patchOf: (box: Size) => ClipProps) =>
     editClipProperties(({ props = {} }) => (props.textBoxWidth ? patchOf(boxOf(props)) : {}))
@@ -113,9 +115,9 @@ function TextBoxRows() {
       <CheckRow
         label="Absatz in einer Textbox"
         checked={isOn}
-        onChange={(next) => {
-          editClipProperties((one) => textBoxProps(one.props ?? {}, next ? firstBox(one) : null))
-        }}
+        onChange={(next) =>
+          editClipProperties((one) => textBoxProps(one.props ?? {}, next ? boxFor(one) : null))
+        }
       />
       {isOn && (
         <>

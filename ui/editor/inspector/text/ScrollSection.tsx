@@ -1,6 +1,6 @@
 import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
+import { useClip, useLast } from '../panel/ClipContext'
 import { useTextProps } from './TextProps'
 
 const MODES = choicesOf({
@@ -26,6 +26,7 @@ export function ScrollSection() {
   const { editClipProperties } = useClip()
   const { props, change } = useTextProps()
   const scroll = props.rollCrawl ?? {}
+  const last = useLast(props.rollCrawl)
   const mode = scroll.type ?? (props.titleMode ? TITLE + String(props.titleMode) : '')
   const setScroll = (patch: typeof scroll) => change({ rollCrawl: { ...scroll, ...patch } })
   const choose = (next: string) => {
@@ -35,7 +36,9 @@ export function ScrollSection() {
     editClipProperties(({ props }) => ({
       titleMode: isTitle ? next.slice(TITLE.length) : null,
       rollCrawl:
-        next && !isTitle ? { speed: 100, startOffscreen: true, ...props?.rollCrawl, type, direction } : null,
+        next && !isTitle
+          ? { speed: 100, startOffscreen: true, ...last, ...props?.rollCrawl, type, direction }
+          : null,
     }))
   }
   const rows = rowsOf({ speed: 50, ...scroll }, setScroll)

@@ -60,6 +60,25 @@ const onPath = (text: string, fontSize: number, spacing = 1) => {
 const WAVE = { ...BLANK_ANIMATOR, presetId: 'wave' }
 const own = { speed: 300, type: 'crawl' as const, direction: 'left' as const }
 
+/** Two titles are chosen, the first one is shown, and one of its fields is used; answers what became of the two. */
+function use(titles: readonly ClipProps[], Section: ComponentType, name: string, ...values: unknown[]) {
+  const clips = titles.map((props, i) => clip('AB'[i]!, 4 * i, 4, { type: 'text', props }))
+  const film = project([track('t', clips, { type: 'text' })])
+  const history = createEditorHistory({ ...film, selectedClipIds: ['A', 'B'], selectedClipId: 'A' })
+  const now = (id: string) => clipOf(history.getState(), id)
+  const editor = { ...history, playhead: { getTime: () => 0 } } as never
+  const all = { editor: editorOfAll(editor, 'A'), meant: () => meantWith(history.getState(), now('A')) }
+  renderToStaticMarkup(
+    <EditorContext value={all.editor}>
+      <ClipContext value={createClipServices(editor, now('A'), () => {}, all)}>
+        <Section />
+      </ClipContext>
+    </EditorContext>,
+  )
+  for (const value of values) fields.get(name)!(value)
+  return [now('A').props, now('B').props]
+}
+
 test.each<[string, [ClipProps, ClipProps], [ComponentType, string, unknown?], ClipProps]>([
   [
     'gets a shadow that is seen',
@@ -150,20 +169,13 @@ test.each<[string, [ClipProps, ClipProps], [ComponentType, string, unknown?], Cl
     [TextPathSection, 'Zeichenabstand: Wert', 2],
     onPath('Sommer in Wien', 60, 2),
   ],
-])('a title that is changed with another one %s', (_, [shown, other], [Section, name, value], expected) => {
-  const titles = [shown, other].map((props, i) => clip('AB'[i]!, 4 * i, 4, { type: 'text', props }))
-  const film = project([track('t', titles, { type: 'text' })])
-  const history = createEditorHistory({ ...film, selectedClipIds: ['A', 'B'], selectedClipId: 'A' })
-  const now = (id: string) => clipOf(history.getState(), id)
-  const editor = { ...history, playhead: { getTime: () => 0 } } as never
-  const all = { editor: editorOfAll(editor, 'A'), meant: () => meantWith(history.getState(), now('A')) }
-  renderToStaticMarkup(
-    <EditorContext value={all.editor}>
-      <ClipContext value={createClipServices(editor, now('A'), () => {}, all)}>
-        <Section />
-      </ClipContext>
-    </EditorContext>,
-  )
-  fields.get(name)!(value)
-  expect(now('B').props).toEqual({ ...other, ...expected })
+])('a title that is changed with another one %s', (_, titles, [Section, name, value], expected) => {
+  expect(use(titles, Section, name, value)[1]).toEqual({ ...titles[1], ...expected })
+})
+
+test.each<[string, ClipProps, [ComponentType, string, ...unknown[]]]>([
+  ['its box', box(700), [TextFrameSection, 'Absatz in einer Textbox', false, true]],
+  ['its pace', { rollCrawl: own }, [ScrollSection, 'Text', 'title-roll', 'crawl']],
+])('a title has %s again after something else was tried', (_, shown, [Section, ...how]) => {
+  expect(use([shown, {}], Section, ...how)[0]).toMatchObject(shown)
 })
