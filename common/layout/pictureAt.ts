@@ -59,9 +59,9 @@ function moveInside(
   reframed: ReturnType<typeof reframeStyle>,
 ): Mat4 | null {
   const record = steadyingOf(clip)
-  const move = record
-    ? steadyMove(record, pictureTimeOf(clip), drawn.width / (record.width || drawn.width), blendsFrames(clip))
-    : ''
+  const isBlended = blendsFrames(clip)
+  const scale = drawn.width / (record?.width || drawn.width)
+  const move = record ? steadyMove(record, pictureTimeOf(clip, isBlended), scale, isBlended) : ''
   const steps = [
     matrixOfText(reframed?.transform ?? '', frame),
     translationMat4(drawn.x, drawn.y, 0),

@@ -13,8 +13,11 @@ export const ownTimeOf = (clip: ActiveClip) => timeRemapAt(clip.timeRemap, clipT
 export const loopTimeOf = (clip: ActiveClip) => clipTimeToSourceTime(clip, ownTimeOf(clip))
 
 /** Seconds of the medium at which the shown picture lies, for what was measured there. */
-export const pictureTimeOf = (clip: ActiveClip) =>
-  mediumTime(clip, clip.clipTime, mediaFrameRate(clip.mediaItem))
+export function pictureTimeOf(clip: ActiveClip, hasPicturesBetween = true): number {
+  const time = mediumTime(clip, clip.clipTime, mediaFrameRate(clip.mediaItem))
+  // Where a clip that runs backwards was cut between two of them, this lies in the one before.
+  return hasPicturesBetween ? time : Math.max(time, mediumTime(clip, clip.clipTime) - 1e-4)
+}
 
 export const PLACEMENT = ['posX', 'posY', 'scale', 'rotation', 'opacity'] as const
 export type Placement = Record<(typeof PLACEMENT)[number], number>

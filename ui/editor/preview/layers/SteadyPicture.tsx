@@ -42,7 +42,8 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
 
   useLayoutEffect(() => {
     if (isPlaying) return
-    const move = record && steadyMove(record, pictureTimeOf(clip), scale, hasPicturesBetween)
+    const time = pictureTimeOf(clip, hasPicturesBetween)
+    const move = record && steadyMove(record, time, scale, hasPicturesBetween)
     moved.current!.style.transform = move ?? ''
   })
   // A playing element tells which picture it shows, now and then 2 ms too early; the playhead may be one ahead of it.

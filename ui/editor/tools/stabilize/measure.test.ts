@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { pictureTimeOf } from '@/common/layout'
 import { type CameraMotion, correctionAt, STEADY_DEFAULTS, steadiesAll, steady } from '@/common/motion'
-import { frameIndexAt } from '@/common/timeline'
+import { type ActiveClip, frameIndexAt } from '@/common/timeline'
 import { lastingWork, stopLastingWork } from '@/ui/editor/state'
 import { knownMotion, measureMotion, measuringName } from './measure'
 
@@ -53,5 +54,11 @@ test.each([25, 60_000 / 1001])(
     const times = [30, 30.05, 30.5, 30.96, 31].map((pictures) => pictures / fps)
     const held = times.map((time) => steadied.corrections.indexOf(correctionAt(steadied, time)!))
     expect(held).toEqual(times.map((time) => frameIndexAt(time, fps)))
+    const copy = { isReversed: true, reversedMediaPath: '/back.mp4', reversedSourceOut: 100 / fps }
+    const backwards = times.map((clipTime) => {
+      const clip = { id: 'c', type: 'video', ...copy, clipTime, mediaItem: { fps } } as unknown as ActiveClip
+      return steadied.corrections.indexOf(correctionAt(steadied, pictureTimeOf(clip, false))!)
+    })
+    expect(backwards).toEqual(held.map((picture) => 99 - picture))
   },
 )
