@@ -6,6 +6,7 @@ import {
   frameToTicks,
   parseTimecode,
   parseTimeInput,
+  preciseTime,
   quantizeTicks,
   snapTicksToFrame,
   ticksToFrame,
@@ -102,4 +103,12 @@ describe('timecode', () => {
       }
     },
   )
+})
+
+test.each([
+  [75.25, '1:15.3'],
+  [5, '0:05.0'],
+  [59.97, '1:00.0'],
+])('%s s read %s', (seconds, text) => {
+  expect(preciseTime(seconds)).toBe(text)
 })

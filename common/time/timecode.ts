@@ -100,3 +100,9 @@ export function parseTimeInput(text: string, fps: number): number | null {
     fps,
   )
 }
+
+/** "1:15.3" for 75.25 s. */
+export function preciseTime(seconds: number): string {
+  const tenths = Math.round(seconds * 10)
+  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`
+}

@@ -1,4 +1,5 @@
 import type { EditorState, TimelineClip } from '@/common/project'
+import { preciseTime } from '@/common/time'
 import { findClip } from '../ops/find'
 
 type MaybeState = EditorState | null | undefined
@@ -28,11 +29,7 @@ export function trackName(id: string | null | undefined, ...states: MaybeState[]
 }
 
 /** 75.25 → 1:15.3 */
-export function formatMinSec(seconds: unknown): string {
-  const time = Math.round(Math.max(0, Number(seconds) || 0) * 10) / 10
-  const minutes = Math.floor(time / 60)
-  return `${minutes}:${(time - minutes * 60).toFixed(1).padStart(4, '0')}`
-}
+export const formatMinSec = (seconds: unknown) => preciseTime(Math.max(0, Number(seconds) || 0))
 
 /** A finite number, also one that stands there as text. */
 export function finiteNumber(value: unknown): number | undefined {

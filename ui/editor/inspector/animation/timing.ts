@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
+import { preciseTime } from '@/common/time'
 
 const MIN_ANIMATION_MS = 100
 const MIN_LOOP_SPAN_MS = 100
@@ -45,8 +46,7 @@ export function withLoopEdge(
 export function formatSecondsShort(seconds: number): string {
   if (!Number.isFinite(seconds)) return '0s'
   const tenths = Math.round(seconds * 10)
-  if (tenths < 600) return `${(tenths / 10).toFixed(1)}s`
-  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`
+  return tenths < 600 ? `${(tenths / 10).toFixed(1)}s` : preciseTime(seconds)
 }
 
 export const formatLength = (ms: number) =>

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import { preciseTime } from '@/common/time'
 import { cx, PlainButton } from '@/ui/shell/kit'
-import { searchTime, type TimelineSearchResult } from './search'
+import type { TimelineSearchResult } from './search'
 
 const ROW = 28
 /** The chosen clip has to stay in sight below. */
@@ -56,7 +57,7 @@ export function HitList({ hits, current, onChoose }: Props) {
               <span className="min-w-0 flex-1 truncate">{hit.clipName}</span>
               <span className="max-w-40 truncate text-muted">{hit.trackName}</span>
               <span className="w-14 text-right font-mono text-[11px] text-muted">
-                {searchTime(hit.startTime)}
+                {preciseTime(hit.startTime)}
               </span>
             </PlainButton>
           )

@@ -62,7 +62,3 @@ export function searchTimeline(
     )
     .sort((a, b) => a.startTime - b.startTime)
 }
-
-/** 65.25 reads 1:05.3. */
-export const searchTime = (seconds: number) =>
-  `${Math.floor(seconds / 60)}:${(seconds % 60).toFixed(1).padStart(4, '0')}`

@@ -1,7 +1,8 @@
 import { useRef } from 'react'
+import { preciseTime } from '@/common/time'
 import type { ReviewItem } from '@/making/chat/messages'
 import { cx, Icon, IconButton, inputClass, PlainButton, SmallButton } from '@/ui/shell/kit'
-import { addressOf, preciseTime } from './entries'
+import { addressOf } from './entries'
 import { kindIcon, MarkButtons, type Marking, Tag } from './marking'
 
 interface ReviewItemCardProps {

@@ -36,9 +36,3 @@ export function entryIndex(entries: readonly ReviewEntry[], itemId: string, addr
   const own = entries.findIndex((entry) => entry.itemId === itemId && entry.address === address)
   return Math.max(0, own < 0 ? entries.findIndex((entry) => entry.itemId === itemId) : own)
 }
-
-/** "1:15.3" for 75.25 s. */
-export function preciseTime(seconds: number): string {
-  const tenths = Math.round(seconds * 10)
-  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`
-}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ReviewItem } from '@/making/chat/messages'
 import { approveAnswer, flagsFromMarks, parseMarkTime, redoAnswer, reviewAnswerSummary } from './answers'
-import { entryIndex, preciseTime, reviewEntries } from './entries'
+import { entryIndex, reviewEntries } from './entries'
 
 const ITEMS: ReviewItem[] = [
   { id: 'anna', title: 'Anna', allowTime: true },
@@ -72,12 +72,4 @@ test('the large view pages through clips, pictures and voices, item by item', ()
   ])
   expect(entryIndex(entries, 'a', entries[1]!.address)).toBe(1)
   expect(entryIndex(entries, 'b', 'gone')).toBe(2)
-})
-
-test.each([
-  [75.25, '1:15.3'],
-  [5, '0:05.0'],
-  [59.97, '1:00.0'],
-])('%s s read %s', (seconds, text) => {
-  expect(preciseTime(seconds)).toBe(text)
 })
