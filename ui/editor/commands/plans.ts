@@ -2,7 +2,9 @@ import { actionWith, camerasAt, type EditorAction, targetsOf } from '@/common/ed
 import {
   clipAt,
   type EditorState,
+  type FoundClip,
   findClip,
+  isMainTrack,
   type Keyframe,
   playsOn,
   selectedClipIdsOf,
@@ -55,7 +57,11 @@ export function planNudgeClips(state: EditorState, frames: number): EditorAction
 /** Opens the medium under the playhead in the source monitor, at the same picture; titles over it have none. */
 export function planMatchFrame(state: EditorState, args: CommandArgs) {
   const time = commandTime(state, args)
-  const clip = findTargetClipAt(state, time, true, (target) => Boolean(target.clip.mediaId))?.clip
+  // A locked film is looked into as well, and what is hidden only by whoever has chosen it.
+  const tracks = state.tracks.map((track) => (isMainTrack(track) ? { ...track, locked: false } : track))
+  const isMeant = ({ clip, track }: FoundClip) =>
+    Boolean(clip.mediaId) && (!track.hidden || clip.id === state.selectedClipId)
+  const clip = findTargetClipAt({ ...state, tracks }, time, true, isMeant)?.clip
   const medium = state.media.find((item) => item.id === clip?.mediaId)
   if (!clip || !medium) return null
   const inClip = Math.min(clip.duration, Math.max(0, time - clip.start))

@@ -409,6 +409,21 @@ test.each<[string, string, EditorState, number, object[]]>([
     1,
     [{ payload: { playhead: 6 } }],
   ],
+  [
+    'timeline.matchFrame',
+    'finds the picture of a locked film, and not the music below it or a hidden picture over it',
+    {
+      ...lockedFilm,
+      media: [...lockedFilm.media, { id: 'x', name: 'x', type: 'audio' }],
+      tracks: [
+        { ...lane('v3', 'video', of('Old', 0, 9, { mediaId: 'x' })), hidden: true },
+        lockedFilm.tracks[0]!,
+        lane('a3', 'audio', of('music', 0, 20, { type: 'audio', mediaId: 'x' })),
+      ],
+    },
+    1,
+    [{ payload: { mediaId: 'm', playhead: 11 } }],
+  ],
 ])('%s %s', (id, _, state, time, actions) => {
   expect(planCommand(id, state, { time })).toMatchObject(actions)
 })
