@@ -83,6 +83,15 @@ test.each([
   expect(pictures().flatMap((one) => (one.preserveTransparency ? one.id : []))).toEqual(expected)
 })
 
+test.each([
+  ['Delete', 8],
+  ['Ripple Delete', 0],
+])('“%s” leaves the next clip at %s s while ripple edits are on, as its key does', (label, start) => {
+  const editor = createEditorHistory({ ...film(), rippleMode: true })
+  entryOf(editor, 'A', label).onSelect!()
+  expect(editor.getState().tracks[0]!.clips).toMatchObject([{ id: 'C', start }])
+})
+
 test('a locked clip gets no other source: only its sound would change', () => {
   const editor = createEditorHistory(film())
   const isOff = () => entryOf(editor, 'A', 'Replace Source...').disabled

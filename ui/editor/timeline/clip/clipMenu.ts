@@ -132,7 +132,7 @@ function ownEntries(context: Context): MenuEntry[] {
     onSelect: () => editMeant(context, how, payload, switches),
   })
   /** Takes away the selection that the clip belongs to, as the keys do: a picture goes with its sound. */
-  const remove = (label: string, icon: string, command: CommandId, forceRipple?: true): MenuItem => ({
+  const remove = (label: string, icon: string, command: CommandId, forceRipple = false): MenuItem => ({
     label: locked ? `${label} (locked)` : label,
     icon,
     danger: true,
