@@ -1,5 +1,7 @@
 import { type KeptLut, lutId } from '@/common/colour'
+import { firstFreeName } from '@/common/names'
 import {
+  clipsOfFilm,
   type EditorState,
   type Keyframe,
   noTracking,
@@ -42,7 +44,14 @@ interface AppliedLut {
 
 function applyLut(state: EditorState, { clipId, lutFilename, lutIntensity, lutTable }: AppliedLut) {
   const table = lutTable && lutId(lutTable)
-  const lut = { filename: lutFilename, intensity: lutIntensity, ...(table && { table }) }
+  // In lists, and for the assistant, two of one name could not be told apart.
+  const isTaken = (name: string) =>
+    clipsOfFilm(state).some((clip) => {
+      const { lut } = gradeOf(clip).simpleColor ?? {}
+      return clip.id !== clipId && lut?.filename === name && Boolean(lut.table) && lut.table !== table
+    })
+  const filename = table ? firstFreeName(lutFilename, isTaken) : lutFilename
+  const lut = { filename, intensity: lutIntensity, ...(table && { table }) }
   const applied = updateClipById(state, clipId, (clip) => changeGrade(clip, (grade) => ({ ...grade, lut })))
   if (!table || applied === state) return applied
   const known = { ...applied, lutTables: { ...applied.lutTables, [table]: lutTable } }

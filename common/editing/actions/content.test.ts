@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { clipAudioOf, withAudioEffect } from '@/common/audio'
 import type { EditorState, EffectInstance, MediaItem, PaintStroke, TimelineClip } from '@/common/project'
 import { clipOfMedium, computeEffectiveScale, parentIdOf } from '@/common/timeline'
+import { simpleColorOf } from '../effects'
 import { createEditorHistory } from '../history/history'
 import { copyClips } from '../ops/copy'
 import { editorInitialState } from '../reducer/reducer'
@@ -289,6 +290,17 @@ test('tables of colour looks stay as long as a clip has them, also one that was 
   history.dispatch({ type: 'COPY_COLOR_GRADE', payload: { clipId: 'A' } })
   history.undo()
   expect(codesOf(history.getState())).toEqual(['wrong clip'])
+})
+
+test('two colour looks whose files have one name can be told apart', () => {
+  const state = project([track('v', [clip('A', 0, 2), clip('B', 2, 2), clip('C', 4, 2)])])
+  const apply = (clipId: string, codes: string): EditorAction => ({
+    type: 'APPLY_LUT',
+    payload: { clipId, lutFilename: 'Film.cube', lutIntensity: 1, lutTable: { size: 2, codes } },
+  })
+  const { tracks } = run(state, apply('A', 'warm'), apply('B', 'cold'), apply('C', 'warm'))
+  const names = tracks[0]!.clips.map((clip) => simpleColorOf(clip).lut!.filename)
+  expect(names).toEqual(['Film.cube', 'Film.cube (2)', 'Film.cube'])
 })
 
 test('a new cut-out takes the place of the one before, for effects too', () => {
