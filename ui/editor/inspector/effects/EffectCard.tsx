@@ -2,7 +2,6 @@ import { type ComponentType, useState } from 'react'
 import { definitionOfUse, HIDDEN_PARAM_TYPES } from '@/common/effects'
 import type { EffectInstance, Point } from '@/common/project'
 import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
-import { useDispatch } from '@/ui/editor/state'
 import { cx, FoldButton, type IconButtonProps, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
 import { EffectMaskRow } from '../masks/EffectMaskRow'
 import { useClip } from '../panel/ClipContext'
@@ -41,14 +40,25 @@ interface EffectCardProps {
   onRemove: () => void
 }
 
-/** Expressions find a control by its name. */
-function ControlName({ effect, name }: { effect: EffectInstance; name: string }) {
-  const { clip } = useClip()
-  const dispatch = useDispatch()
-  const rename = (next: string) => {
-    const updates = { name: next.trim() || name }
-    const payload = { clipId: clip.id, instanceId: effect.instanceId, updates }
-    dispatch({ type: 'UPDATE_EFFECT_INSTANCE', payload })
+/** For code that reads a control which gets another name. */
+export const controlCalled = (old: string, next: string) => (_: string, value: unknown) =>
+  typeof value !== 'string'
+    ? value
+    : value.replace(/\beffect\((["'])(.*?)\1\)/g, (whole, _, name) =>
+        name === old ? `effect(${JSON.stringify(next)})` : whole,
+      )
+
+/** Expressions find a control by its name, and follow it when that changes. */
+function ControlName({ effect: { instanceId }, name }: { effect: EffectInstance; name: string }) {
+  const { clip, applyEach } = useClip()
+  const rename = (text: string) => {
+    const next = text.trim()
+    if (!next || next === name) return
+    const expressions = JSON.parse(JSON.stringify(clip.props?.expressions ?? {}, controlCalled(name, next)))
+    applyEach([
+      { type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId, updates: { name: next } } },
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { expressions } } },
+    ])
   }
   return (
     <input

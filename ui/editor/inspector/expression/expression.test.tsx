@@ -1,6 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
 import { expressionPresets, presetExpression } from '@/ui/render/expressions'
+import { controlCalled } from '../effects/EffectCard'
 import { ExpressionEditor } from './ExpressionEditor'
 
 const presses = vi.hoisted(() => new Map<unknown, () => void>())
@@ -27,4 +28,12 @@ test('a motion that was chosen by its name is shown with it, and stays when noth
   presses.get('Anwenden')!()
   presses.get('Clear')!()
   expect(onApply.mock.calls).toEqual([[wiggle], [null]])
+})
+
+test.each([
+  ['effect("Größe").value * 2', 'effect("Höhe \\"oben\\"").value * 2'],
+  ["layer('o').effect('Größe').value", 'layer(\'o\').effect("Höhe \\"oben\\"").value'],
+  ['effect("Größe 2").value + "Größe"', 'effect("Größe 2").value + "Größe"'],
+])('code goes on reading a control that gets another name: %s', (code, now) => {
+  expect(controlCalled('Größe', 'Höhe "oben"')('', code)).toBe(now)
 })
