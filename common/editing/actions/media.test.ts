@@ -23,6 +23,14 @@ test('a medium that its project knows already is not listed twice', () => {
   expect(twice.media).toMatchObject([{ id: 'a', name: 'Das Meer' }])
 })
 
+test('a value that is offered with a template again is offered once', () => {
+  const size = { clipId: 'A', propertyPath: 'scale', label: 'Größe', type: 'number' }
+  const offers = [size, { ...size, propertyPath: 'opacity' }, { ...size, clipId: 'B' }, size].map(
+    (payload) => ({ type: 'EXPOSE_ESSENTIAL_GRAPHIC', payload }) as const,
+  )
+  expect(run(project([]), ...offers).essentialGraphics).toHaveLength(3)
+})
+
 test('the original that a rendered clip can have back follows its medium to a new place', () => {
   const state = project([track('v2', [clip('A', 0, 4, { path: '/alt/m.mp4' })])], {
     media: [{ id: 'm', name: 'm', type: 'video', path: '/alt/m.mp4' }],

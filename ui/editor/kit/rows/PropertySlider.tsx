@@ -3,6 +3,7 @@ import { keyframeNear } from '@/common/editing/effects'
 import { type ClipExpression, clipPropertiesOf, type KeyframeMap } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { cx, PlainButton, SliderTrack, SmallIconButton, useSliderValue } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ResetButton, ValueField } from './fields'
 import { isKeyedAt, neighbourKeyframes } from './keyframes'
@@ -171,6 +172,7 @@ export function PropertySlider(props: PropertySliderProps) {
     const { min, max, step = 1 } = props
     const payload = { clipId, propertyPath: propName, label, type: 'number', min, max, step }
     dispatch({ type: 'EXPOSE_ESSENTIAL_GRAPHIC', payload })
+    globalToast.info(`„${label}“ lässt sich ändern, wo die exportierte Vorlage verwendet wird.`)
   }
   return (
     <div className="group/row">
