@@ -532,6 +532,11 @@ test.each([
   expect(clipOf(after, 'a').effectInstances!.at(-1)!.params).toMatchObject({ [name]: place })
 })
 
+test('a middle that is told in pixels would lie outside of the picture', async () => {
+  const call = { clip_id: 'a', effect_id: 'twist', params: { center: { x: 960, y: 540 } } }
+  expect((await callTool('apply_effect', call, film())).result.error).toContain('in percent')
+})
+
 test('the assistant doesn’t say that it moves the ends of a stroke that was drawn by hand', async () => {
   const pathPoints = [0, 50, 90].map((x) => ({ x, y: x }))
   const stroke = { ...createEffectInstance('write-on', { pathPoints })!, instanceId: 's' }

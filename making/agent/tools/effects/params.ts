@@ -65,6 +65,7 @@ export function coerceEffectParam(parameter: EffectParameter, value: unknown, no
       return refuse(`${name} must be {x, y}, got ${told(value)}`)
     // Where a share of the picture is meant, models also say percent; what expressions read begins at 0.
     const isPercent = !parameter.unit && parameter.default.y > 0 && Math.max(value.x, value.y) > 2
+    if (isPercent && Math.max(value.x, value.y) > 100) refuse(`${name} is told in percent, not in pixels`)
     return isPercent ? { x: value.x / 100, y: value.y / 100 } : { x: value.x, y: value.y }
   }
   return value
