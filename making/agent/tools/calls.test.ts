@@ -502,6 +502,12 @@ test.each<[string, ToolInput, ...string[]]>([
     'song ended with the film',
     'and b no longer',
   ],
+  [
+    'add_clip',
+    { clip: { type: 'text', text: 'Ende', start: 15, duration: 2 } },
+    'black from 10s to 15s',
+    'song ended with the film',
+  ],
   ['set_speed', { clip_id: 'a', rate: 0.5 }, 'song ended with the film, which now lasts until 16s'],
   ['extract_range', { in_time: 0, out_time: 2 }, 'title stood there from 0s for 3s'],
   ['extract_range', { in_time: 8, out_time: 10 }, 'b faded out at the end', 'song faded out at the end'],
@@ -523,6 +529,12 @@ test.each<[string, ToolInput, ...string[]]>([
   const row = project([title, track('t1', clips), music], { media })
   const { result } = await callTool(name, input, row)
   expect(result.warnings).toEqual(told.map((one) => expect.stringContaining(one)))
+})
+
+test('a clip of a scene that gets shorter tells of the black behind it', async () => {
+  const scene = project([track('scene', [clip('a', 0, 6), clip('b', 6, 4)])])
+  const { result } = await callTool('trim_clip', { clipId: 'a', newDuration: 2 }, scene)
+  expect(result.warnings).toEqual([expect.stringContaining('black from 2s to 6s')])
 })
 
 test.each([

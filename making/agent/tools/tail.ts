@@ -7,7 +7,6 @@ import {
   canvasOf,
   clipEnd,
   type EditorState,
-  gapAt,
   holdsSounds,
   holdsWords,
   inTimeOrder,
@@ -93,11 +92,27 @@ const soundsAlone = (before: Tracks, after: Tracks): Note =>
   blackTail(after) > Math.max(blackTail(before), UNNOTICED_S) &&
   `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`
 
-/** Told when a picture is put behind the film, not at its end. */
+/** Where nothing is seen until something comes. */
+function blackIn({ tracks }: Tracks) {
+  const shown = tracks.filter(isDrawn).flatMap(({ clips }) => clips.filter((clip) => !isCaption(clip)))
+  let start = 0
+  return inTimeOrder(shown).flatMap((clip) => {
+    const gap = { start, end: clip.start }
+    start = Math.max(start, clipEnd(clip))
+    return gap.end > gap.start + CUT_TOLERANCE_S ? gap : []
+  })
+}
+
+/** Told when something is put behind the film, not at its end, or leaves a hole in a scene, where nothing closes up. */
 function blackGap(before: Tracks, after: Tracks): Note {
-  const end = picturesEnd(before)
-  const gap = end > 0 && gapAt(after.tracks.find(leadsFilm), end)
-  return gap && gap.start > end - CUT_TOLERANCE_S
+  const isFilm = after.tracks.some((track) => leadsFilm(track) && track.clips.length > 0)
+  const [end, known] = [picturesEnd(before), blackIn(before)]
+  const gap = blackIn(after).find(
+    (one) =>
+      (isFilm ? one.start > end - CUT_TOLERANCE_S : one.end < end) &&
+      !known.some(({ start, end }) => start <= one.start && one.start < end),
+  )
+  return gap
     ? `the film is black from ${thousandths(gap.start)}s to ${thousandths(gap.end)}s now — move_clip what comes then to ${thousandths(gap.start)}s, unless the user wants that`
     : null
 }
