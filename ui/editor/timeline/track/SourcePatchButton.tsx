@@ -22,7 +22,10 @@ export function SourcePatchButton({ track, allTracks, titles, className }: Props
       label={title}
       aria-pressed={patched}
       disabled={track.locked}
-      onClick={() => editor.apply(togglePatch(editor.getState().trackTargets, track.id, patch))}
+      onClick={() =>
+        // It edits nothing that is seen or heard: what was taken back can still be done again.
+        editor.apply(togglePatch(editor.getState().trackTargets, track.id, patch), { apart: true })
+      }
       className={cx(
         'h-[18px] min-w-6 shrink-0 rounded px-1 font-mono text-[11px] font-semibold disabled:cursor-not-allowed disabled:opacity-40',
         patched ? 'bg-accent text-on-accent' : 'bg-surface-3 text-muted hover:text-text',
