@@ -54,6 +54,9 @@ test('a ready-made shape is put in, bent, trimmed, coloured and moved', async ()
   await page.keyboard.type('return (')
   await code!.evaluate((field) => (field as HTMLElement).blur())
   await page.waitForSelector('aside [role=alert]')
+  // Whoever tries another motion meanwhile has the code again.
+  await choose('Skalierung X', 'Wiggle')
+  await choose('Skalierung X', 'Custom Code')
 
   const [gear] = await clips()
   expect(gear).toMatchObject({

@@ -10,6 +10,7 @@ import {
   presetExpression,
 } from '@/ui/render/expressions'
 import { cx, leaveBeforePress, SmallButton, SmallIconButton } from '@/ui/shell/kit'
+import { useLast } from '../panel/ClipContext'
 import { PropertySliderRow, SelectRow } from './rows'
 
 const FIRST_CODE = 'return Math.sin(time * 2) * 20;'
@@ -59,12 +60,11 @@ function PresetParams({ expression, onChange }: ExpressionRowProps & { expressio
 
 interface CodeFieldProps {
   code: string
-  onType(code: string): void
   onApply(code: string): void
 }
 
 /** Code is checked when it is left, and runs from the first letter on: what is wrong with it adds nothing. */
-function CodeField({ code, onType, onApply }: CodeFieldProps) {
+function CodeField({ code, onApply }: CodeFieldProps) {
   const [error, setError] = useState<string | null>(null)
   const isReady = useSyncExternalStore(onExpressionsReady, areExpressionsReady)
   useEffect(() => void loadExpressions(), [])
@@ -82,7 +82,7 @@ function CodeField({ code, onType, onApply }: CodeFieldProps) {
         placeholder={FIRST_CODE}
         spellCheck={false}
         rows={3}
-        onChange={({ target }) => onType(target.value)}
+        onChange={({ target }) => onApply(target.value)}
         onBlur={check}
         className={cx(
           'resize-y rounded-md border bg-text/5 p-1.5 font-mono text-[11px] text-text outline-none focus:border-accent',
@@ -106,16 +106,14 @@ export function ExpressionRow(props: ExpressionRowProps) {
   const { property, expression, onChange } = props
   const [showsCode, setShowsCode] = useState(false)
   const stored = expression ? expressionParams(expression).__customCode : undefined
-  const [code, setCode] = useState(String(stored ?? ''))
-  // Undo and the editor's dialog change it from outside. While a named motion is tried, it waits.
-  useEffect(() => setCode((own) => String(stored ?? own)), [stored])
+  const last = useLast(stored)
   const apply = (text: string) => onChange({ type: CUSTOM, params: { __customCode: text } })
   const type = expression?.type ?? ''
   const isCustom = type === CUSTOM
   const preset = presetOf(type)
 
   const choose = (next: string) => {
-    if (next === CUSTOM) return apply(code || FIRST_CODE)
+    if (next === CUSTOM) return apply(String(last ?? FIRST_CODE))
     setShowsCode(false)
     const chosen = presetOf(next)
     onChange(chosen ? presetExpression(chosen) : null)
@@ -147,14 +145,7 @@ export function ExpressionRow(props: ExpressionRowProps) {
         <>
           <span className="text-[11px] text-muted">Variables: time, value, duration, index</span>
           {isCustom ? (
-            <CodeField
-              code={code}
-              onType={(text) => {
-                setCode(text)
-                apply(text)
-              }}
-              onApply={apply}
-            />
+            <CodeField code={String(stored ?? '')} onApply={apply} />
           ) : (
             <pre className="rounded-md bg-text/5 p-1.5 font-mono text-[11px] text-muted">
               {`// ${type} preset\n// Switch to Custom Code to edit`}
