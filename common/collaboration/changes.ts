@@ -12,7 +12,7 @@ export interface Change {
   /** Of a record by its keys, of a list by the ids of its records. */
   inside?: Record<string, Change>
   removed?: string[]
-  /** The ids of a list, where they come in another order than by adding new ones at its end. */
+  /** The ids of a list, where they come in another order than by adding new ones at its end; others stay as they are. */
   order?: string[]
 }
 
@@ -64,7 +64,17 @@ function listChange(before: readonly Named[], after: readonly Named[]): Change |
   const isOfNames = typeof (after[0] ?? before[0]) === 'string'
   const [kept, added] = [[...old.keys()].filter((id) => now.has(id)), order.filter((id) => !old.has(id))]
   const expected = isOfNames ? [...old.keys()] : [...kept, ...added]
-  return pack(inside, removed, valuesEqual(order, expected) ? undefined : order)
+  if (valuesEqual(order, expected)) return pack(inside, removed)
+  // What is only added, on top or before its next one, leaves the others as somebody else has put them meanwhile.
+  const isOnlyAdded =
+    !isOfNames &&
+    valuesEqual(
+      order.filter((id) => old.has(id)),
+      kept,
+    )
+  const isOnTop = valuesEqual(order, [...added, ...kept])
+  const isNext = (at: number) => at > 0 && !old.has(order[at - 1]!) && !isOnTop
+  return pack(inside, removed, isOnlyAdded ? order.filter((id, at) => !old.has(id) || isNext(at)) : order)
 }
 
 /** The last digits of a time tell only how it was worked out. */
@@ -122,7 +132,10 @@ function changedList(
     if (known.has(name)) last = name
     else behind.set(last, [...(behind.get(last) ?? []), name])
   }
-  return ['', ...order]
+  const isOnTop = !order.some(
+    (name) => typeof items.get(name) === 'string' || (items.has(name) && !inside[name]?.to),
+  )
+  return (isOnTop ? [...order, ''] : ['', ...order])
     .flatMap((name) => [name, ...(behind.get(name) ?? [])])
     .flatMap((name) => items.get(name) ?? [])
 }

@@ -161,6 +161,28 @@ test.each([
   expect({ links: linkedPairs.length, above, titles }).toMatchObject(wanted)
 })
 
+test.each([
+  [
+    'puts them in another order',
+    { type: 'REORDER_TRACKS', payload: { fromIndex: 0, toIndex: 2 } },
+    'n w x v',
+  ],
+  ['removes the uppermost one', { type: 'DELETE_TRACK', payload: { trackId: 'v' } }, 'n w x'],
+] as const)(
+  'who adds a track on top of those of which somebody else %s takes that back for nobody',
+  (_, other, left) => {
+    const film = project([...start().tracks, track('w', []), track('x', [])])
+    const [added, theirs] = [changeBy(film, onTop('n') as never), changeBy(film, other)]
+    for (const edits of [
+      [added, theirs],
+      [theirs, added],
+    ]) {
+      const { compositions } = edits.reduce(withEdit, sharedContent(film))
+      expect(compositions![0]!.tracks.map(({ id }) => id).join(' ')).toBe(left)
+    }
+  },
+)
+
 test('a sequence of several cameras that others flatten is recorded no longer', () => {
   const film = start()
   const [main] = film.compositions
