@@ -37,7 +37,7 @@ import { beginSending, nowOf, returnPrompt, roomOf, type SendingMark, takeBack }
 import { besideRequest, besideRun, isRefusedIn, type Listener, listenerIn, openGateIn } from './situation'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
-import { userMessage } from './userMessage'
+import { notice, userMessage } from './userMessage'
 import { isForResult, isWord, readWaiting } from './waiting'
 import { dropsWaiting, isChangeOf, makeRoom, priceQuestion, tellRun, WAITS_FOR_RELEASE } from './word'
 
@@ -54,6 +54,8 @@ const UNDO: SlashCommand = { name: 'undo', raw: '', typed: 'undo', args: '' }
 
 const NOT_READ =
   'Das ließ sich nicht rechtzeitig lesen, und es hat nichts begonnen: Antworte oben auf der Karte.'
+
+const NOTHING_RUNS = 'Es läuft gerade nichts, was sich stoppen lässt.'
 
 const MOSTLY = 0.6
 
@@ -324,7 +326,13 @@ export function createSender(
     const answer: Reading = isOfCard ? { ...sure, want: 'decline' } : sure
     if (answersCard({ card, chatId, text, attachments: [] }, answer)) return true
     if (listener) return tellRun(chat, chatId, listener, text, sure)
-    return tellPc(chatId, text, sure) || (sure.want === 'stop' && takeBack(chatId))
+    if (tellPc(chatId, text, sure)) return true
+    if (sure.want !== 'stop') return false
+    if (takeBack(chatId)) return true
+    // What waits in the chat is dropped where this is read.
+    if (card || queuedChatMessages(chatId).length > 0) return false
+    say(chatId, userMessage(text, [], sure), notice(NOTHING_RUNS))
+    return true
   }
 
   /** All that the request needs is taken now: what people do next is none of its business. */

@@ -302,6 +302,13 @@ test.each([
   await vi.waitFor(() => expect(waits()).toEqual(waiting))
 })
 
+test('“Stopp” where nothing runs is answered, and begins nothing', async () => {
+  const { chat, sendPrompt } = open()
+  await sendPrompt('Stopp')
+  expect(chat.state.get().messages).toMatchObject([{ text: 'Stopp' }, { isNotice: true }])
+  expect(ran).toEqual([])
+})
+
 test.each(['Stopp', 'hoer auf das kostet zu viel'])(
   '“%s” ends a film also with the next request’s video beside the field, where that stays',
   async (written) => {
