@@ -3,7 +3,7 @@ import { clamp } from '@/common/basics'
 import { type BezierHandles, type EasingName, findClip, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, isModalOpen, isTypingTarget, listen, PlainButton, toggled } from '@/ui/shell/kit'
-import { type CopiedKeyframe, pastedPlaces, pasteKeyframes, removeKeyframes, setEasing } from './edits'
+import { type CopiedKeyframe, pasteKeyframes, removeKeyframes, setEasing } from './edits'
 import {
   chosenMoments,
   colourOf,
@@ -11,6 +11,7 @@ import {
   type KeyframeRef,
   keyOf,
   keysAt,
+  momentOf,
   nameOf,
   refOf,
 } from './graph/curves'
@@ -57,8 +58,8 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
   const active = chosen && curves[chosen] ? chosen : (properties[0] ?? null)
   const selection = keysAt(clip, moments)
   const selected = [...selection].map(refOf)
-  const clipNow = () => findClip(getState().tracks, clip.id)?.clip ?? clip
-  const setSelection = (keys: ReadonlySet<string>) => setMoments(chosenMoments(clipNow(), keys))
+  const setSelection = (keys: ReadonlySet<string>) =>
+    setMoments(chosenMoments(findClip(getState().tracks, clip.id)?.clip ?? clip, keys))
 
   // An empty graph helps nobody once something changes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when keyframes change
@@ -85,8 +86,9 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
     if (copied.length === 0) return
     // At the beginning of their own clip they would replace what is animated there.
     const at = copiedFrom === clip.id ? clamp(playhead.getEditTime() - clip.start, 0, clip.duration) : 0
-    apply(pasteKeyframes(clip, copied, at), { label: 'Keyframes einfügen' })
-    setSelection(new Set(pastedPlaces(clipNow(), copied, at).map(keyOf)))
+    const pasted = pasteKeyframes(clip, copied, at)
+    apply(pasted, { label: 'Keyframes einfügen' })
+    setMoments(new Set(pasted.map(({ payload }) => momentOf(clip, payload.property, payload.keyframe))))
   }
   const remove = () => {
     apply(removeKeyframes(clip, selected), { label: 'Keyframes löschen' })

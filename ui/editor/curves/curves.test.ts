@@ -14,7 +14,6 @@ import type { BezierHandles, Keyframe, TimelineClip } from '@/common/project'
 import {
   dragHandle,
   dragKeyframes,
-  pastedPlaces,
   pasteKeyframes,
   removeKeyframes,
   rove,
@@ -22,7 +21,7 @@ import {
   setHandles,
   setVelocity,
 } from './edits'
-import { chosenMoments, curvesOf, keyframesWith, keysAt, speedAt, valueAt } from './graph/curves'
+import { chosenMoments, curvesOf, keyframesWith, keysAt, momentOf, speedAt, valueAt } from './graph/curves'
 import { GraphCurves } from './graph/GraphCurves'
 import { handlesOf, plotOf, rangeOf, valueLines } from './graph/plot'
 import { handlesOfVelocity, velocityOf } from './tools/velocity'
@@ -378,11 +377,13 @@ test('pasted keyframes are found among the others', () => {
   const clip = clipOf({ keyframes: { posX: frames([0.5, 5], [1, 10], [3, 30]) } })
   const copied = [1, 2].map((index) => ({ property: 'posX', keyframe: clip.keyframes!.posX![index]! }))
   const pastedAt = (at?: number) => {
-    const state = run(project([track('v', [clip])]), ...pasteKeyframes(clip, copied, at))
-    return pastedPlaces(found(state, 'a'), copied, at).map(({ index }) => index)
+    const pasted = pasteKeyframes(clip, copied, at)
+    const state = run(project([track('v', [clip])]), ...pasted)
+    const moments = pasted.map(({ payload }) => momentOf(clip, payload.property, payload.keyframe))
+    return [...keysAt(found(state, 'a'), new Set(moments))]
   }
-  expect(pastedAt()).toEqual([0, 3])
-  expect(pastedAt(1.5)).toEqual([2, 4])
+  expect(pastedAt()).toEqual(['posX:0', 'posX:3'])
+  expect(pastedAt(1.5)).toEqual(['posX:2', 'posX:4'])
 })
 
 test.each<[string, Keyframe<number>[], string[]]>([

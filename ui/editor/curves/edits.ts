@@ -169,33 +169,12 @@ export interface CopiedKeyframe {
   keyframe: Keyframe
 }
 
-const firstOf = (copied: readonly CopiedKeyframe[]) =>
-  extentOf(copied.map(({ keyframe }) => keyframe.time))[0]
-
 /** The earliest one comes to `at`, in seconds of the clip. */
-export function pasteKeyframes(
-  clip: TimelineClip,
-  copied: readonly CopiedKeyframe[],
-  at = 0,
-): EditorAction[] {
-  const first = firstOf(copied)
-  return copied.map(({ property, keyframe }) =>
-    actionWith('ADD_KEYFRAME', {
-      clipId: clip.id,
-      property,
-      keyframe: { ...keyframe, time: at + keyframe.time - first, id: `kf_${crypto.randomUUID()}` },
-    }),
-  )
-}
-
-/** Where pasted keyframes stand among those that the clip has now. */
-export function pastedPlaces(clip: TimelineClip, copied: readonly CopiedKeyframe[], at = 0): KeyframeRef[] {
-  const curves = curvesOf(clip)
-  const first = firstOf(copied)
-  return copied.flatMap(({ property, keyframe }) => {
-    const isThere = ({ time }: Keyframe) => Math.abs(time - at - keyframe.time + first) < SAME_TIME
-    const index = curves[property]?.findIndex(isThere) ?? -1
-    return index < 0 ? [] : [{ property, index }]
+export function pasteKeyframes(clip: TimelineClip, copied: readonly CopiedKeyframe[], at = 0) {
+  const [first] = extentOf(copied.map(({ keyframe }) => keyframe.time))
+  return copied.map(({ property, keyframe }) => {
+    const pasted = { ...keyframe, time: at + keyframe.time - first, id: `kf_${crypto.randomUUID()}` }
+    return { type: 'ADD_KEYFRAME' as const, payload: { clipId: clip.id, property, keyframe: pasted } }
   })
 }
 

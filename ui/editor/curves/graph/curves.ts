@@ -77,10 +77,12 @@ export function refOf(key: string): KeyframeRef {
   return { property: key.slice(0, at), index: Number(key.slice(at + 1)) }
 }
 
-/** The times at which the keyframes of a clip stand, by their keys. */
+export const momentOf = ({ id }: TimelineClip, property: string, { time }: Keyframe) =>
+  `${id} ${property} ${time}`
+
 const momentsOf = (clip: TimelineClip) =>
   Object.entries(curvesOf(clip)).flatMap(([property, list]) =>
-    list.map(({ time }, index) => [keyOf({ property, index }), `${clip.id} ${property} ${time}`] as const),
+    list.map((one, index) => [keyOf({ property, index }), momentOf(clip, property, one)] as const),
   )
 
 /** Chosen keyframes by when they are: their places in the lists change as others come and go. */
