@@ -241,22 +241,6 @@ export const clipActions = {
   ADD_MEDIA_TO_TIMELINE: step(addMediaToTimeline, 'Medium einfügen'),
   ADD_PRECOMP_CLIP: step(addPrecomp, 'Komposition einfügen'),
   ADD_TONE_CLIP: step(addTone, 'Messton einfügen'),
-  ADD_SOLID_LAYER: step(
-    (state, layer: { name?: string; color?: string; width?: number; height?: number } | undefined) => ({
-      ...state,
-      backgroundLayers: [
-        ...state.backgroundLayers,
-        {
-          name: 'Solid Layer',
-          color: '#cc3333',
-          width: 1920,
-          height: 1080,
-          ...layer,
-          id: generateId('solid'),
-        },
-      ],
-    }),
-  ),
   REPLACE_CLIP_SOURCE: step(replaceSource, 'Quelle ersetzen'),
   EXTRACT_AUDIO_FROM_CLIP: step(
     onEach((state, { clipId, tracks }: OfClip & { trackId?: string; tracks?: SoundTrack[] }) =>

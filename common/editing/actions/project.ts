@@ -1,6 +1,8 @@
+import { generateId } from '@/common/basics'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import {
   aspectRatioOf,
+  type BackgroundLayer,
   type CanvasSettings,
   type Composition,
   defaultCanvasSettings,
@@ -104,6 +106,9 @@ export const projectActions = {
       return fields.length ? `SET_CANVAS_SETTINGS|settings:${fields.join(',')}` : 'SET_CANVAS_SETTINGS'
     },
   },
+  ADD_SOLID_LAYER: step((state, layer: Omit<BackgroundLayer, 'id'>) =>
+    withEntry(state, 'backgroundLayers', { ...layer, id: generateId('solid') }),
+  ),
   REMOVE_BACKGROUND_LAYER: step((state, { id }: { id: string }) =>
     withoutEntry(state, 'backgroundLayers', id),
   ),
