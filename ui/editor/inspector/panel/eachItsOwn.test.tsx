@@ -225,3 +225,9 @@ test('clips on two tracks that are slowed down together cover nothing that follo
   vi.useRealTimers()
   expect([now('B').duration, now('C').start]).toEqual([8, 8])
 })
+
+test('a composition without pictures offers nothing that would fit these into the frame', () => {
+  presses.clear()
+  photos({}, {}, { type: 'precomp', compositionId: 'titles' })
+  expect([presses.has('Horizontal spiegeln'), presses.has('Ausfüllen')]).toEqual([true, false])
+})

@@ -79,7 +79,7 @@ export function FitSection() {
         })
       }
     >
-      {isPicture && (
+      {isPicture && fit !== undefined && (
         <LabeledRow label="Bild im Rahmen">
           <SegmentedControl
             ariaLabel="Bild im Rahmen"
