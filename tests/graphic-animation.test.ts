@@ -323,3 +323,24 @@ test('two texts get the size that is typed, also where one of them had it', asyn
   const sizes = async () => JSON.stringify(await layers()).match(/"matchName":"size"[^{}]*?"value":90/g)
   await vi.waitFor(async () => expect(await sizes()).toHaveLength(2))
 })
+
+test('a keyframe is set and taken away in all chosen layers', async () => {
+  const { page } = app
+  const twins = ['one', 'two']
+  for (const layerId of twins) {
+    await run('layer.new.null', { layerId })
+    await run('prop.toggleAnimated', { layerId, path: 'transform/position', t: 0 })
+  }
+  const keys = () => Promise.all(twins.map(async (id) => (await leaf('position', id)).keys.length))
+  await tab('Timeline')
+  await page.click('[data-layer=one] button[data-grabs]')
+  await page.keyboard.down('Control')
+  await page.click('[data-layer=two] button[data-grabs]')
+  await page.keyboard.up('Control')
+  await page.click('[data-layer=two] [aria-label="Eigenschaften öffnen"]')
+  await seek('00:00:02:00')
+  await page.click(`${timeline} [data-path="transform/position"] [aria-label="Keyframe hinzufügen"]`)
+  await expect.poll(keys).toEqual([2, 2])
+  await page.click(`${timeline} [data-path="transform/position"] [aria-label="Keyframe entfernen"]`)
+  await expect.poll(keys).toEqual([1, 1])
+})

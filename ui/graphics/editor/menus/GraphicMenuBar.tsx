@@ -1,12 +1,12 @@
 import { memo, useEffect, useRef, useState } from 'react'
-import { listGraphicCommands } from '@/common/graphics'
+import { findComp, listGraphicCommands } from '@/common/graphics'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { useScreenMenus } from '@/ui/menu'
 import { pageTextMeasurer } from '@/ui/render/graphics'
 import type { MenuEntry } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { useGraphicEditor, useSelectNewLayer } from '../editing'
-import { defaultGraphicDock, graphicViewStore, showGraphicPanel } from '../view'
+import { defaultGraphicDock, graphicViewStore, hideShyLayers, showGraphicPanel } from '../view'
 import { graphicMenuContext } from './context'
 import { GraphicDialogHost } from './dialogs/GraphicDialogHost'
 import { type BuiltinId, buildGraphicMenus, type GraphicMenuEntry, type GraphicMenuModel } from './model'
@@ -65,6 +65,7 @@ export const GraphicMenuBar = memo(function GraphicMenuBar() {
       graphicViewStore.set({ activeCompId: (params as { compId: string }).compId, ...NOTHING })
     run(id, params)
     if (id === 'layer.delete') graphicViewStore.set({ selectedLayerIds: [] })
+    if ('switch' in params && params.switch === 'shy') hideShyLayers(findComp(graphic.getDoc(), compId))
     if (id === 'keys.delete') graphicViewStore.set({ selectedKeyIds: [] })
   }
 

@@ -4,14 +4,14 @@ import { Desk, SECOND } from '@/common/graphics/testing'
 import { frameToTicks } from '@/common/time'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { RunGraphicCommand } from '../editing'
-import { graphicViewStore } from '../view'
+import { graphicViewStore, hideShyLayers } from '../view'
 import { dropEffect } from './addEffect'
 import { frameDragStepper } from './axis/frameDrag'
 import { timeRulerTicks } from './axis/rulerTicks'
 import { clampView, ticksOfX, xOfTicks, zoomAt } from './axis/timeView'
 import { keyMoveCheck } from './keys/refs'
-import { hideShyLayers, pressLayer } from './keys/selection'
-import { blendModeEntries, parentEntries } from './layers/choices'
+import { pressLayer } from './keys/selection'
+import { blendModeEntries, matteEntries, parentEntries } from './layers/choices'
 import { stretchForLength } from './layers/LayerTimeBar'
 import { dropEdgeAt, indexAfterDrop, timelineLines } from './panel/lines'
 
@@ -123,10 +123,10 @@ test.each([
   expect(indexAfterDrop(['a', 'b', 'c'], [...dragged], { layerId, after })).toBe(index)
 })
 
-/** A row of a timeline with three layers, of which "b" is locked. */
+/** Rows of a timeline with four layers, of which "b" is locked. */
 function rowsOf(chosen: string[]) {
   const work = new Desk()
-  for (const layerId of ['c', 'b', 'a']) work.run('layer.new.solid', { layerId, color: '#808080' })
+  for (const layerId of ['c', 'b', 'a', 'top']) work.run('layer.new.solid', { layerId, color: '#808080' })
   work.run('layer.switch', { layerId: 'b', switch: 'locked', value: true })
   graphicViewStore.set({ selectedLayerIds: chosen })
   const steps = new Set<string | undefined>()
@@ -146,7 +146,7 @@ test.each([
   ],
   [['b', 'c'], ['a']],
 ])(
-  'with %j chosen, mode, parent and dropped effects of row “a” reach %j, in one step each',
+  'with %j chosen, mode, matte, parent and dropped effects of row “a” reach %j, in one step each',
   (chosen, reached) => {
     const { work, steps, desk } = rowsOf(chosen)
     const idsOf = (isMeant: (layer: GraphicLayer) => unknown) =>
@@ -164,6 +164,8 @@ test.each([
     expect(idsOf((layer) => childGroups(findEffectsGroup(layer)).length > 0)).toEqual(reached)
     choose(parentEntries(desk, work.layer('a')), work.layer('b').name)
     expect(idsOf(({ parentId }) => parentId === 'b')).toEqual(reached)
-    expect(steps.size).toBe(3)
+    choose(matteEntries(desk, work.layer('a')), 'Alpha')
+    expect(idsOf(({ trackMatte }) => trackMatte?.layerId === 'top')).toEqual(reached)
+    expect(steps.size).toBe(4)
   },
 )

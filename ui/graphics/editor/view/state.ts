@@ -1,5 +1,5 @@
 import { storedJson, storeJson } from '@/common/basics'
-import type { GraphicView } from '@/common/graphics'
+import type { GraphicCompBody, GraphicView } from '@/common/graphics'
 import { beforePageEnds } from '@/common/pageEnd'
 import { createStore, shallowEqual } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -95,6 +95,13 @@ export const useGraphicView = <R>(
   selector: (view: GraphicViewState) => R,
   isEqual?: (a: R, b: R) => boolean,
 ): R => useStoreSelector(store, selector, isEqual)
+
+/** Nobody deletes or moves what has just been hidden. */
+export function hideShyLayers(comp: GraphicCompBody | null, hideShy = store.get().hideShy) {
+  const isHidden = (id: string) => comp?.layers.some((one) => one.id === id && hideShy && one.switches.shy)
+  const chosen = store.get().selectedLayerIds.filter((id) => !isHidden(id))
+  graphicViewStore.set({ hideShy, selectedLayerIds: chosen })
+}
 
 /** Brings a panel to the front, wherever it stands. */
 export function showGraphicPanel(panelId: string) {

@@ -2,7 +2,6 @@ import { type GraphicLayer, layerPropertyAt } from '@/common/graphics'
 import {
   ChoiceValueEditor,
   DashPatternField,
-  editKey,
   GradientStopsField,
   KeyframeNavigator,
   PropertyValueEditor,
@@ -20,33 +19,19 @@ interface MultiLayerParamRowProps {
 /** One value of several layers: it shows that of the first and changes all of them. */
 export function MultiLayerParamRow({ row, targets }: MultiLayerParamRowProps) {
   const { compId, fps, run, getDoc, seekTicks, locked } = useForm()
-  const [first] = targets
-  const property = first && layerPropertyAt(first.layer, first.path)
-  if (!first || !property) return null
+  const places = targets.flatMap(({ layer, path }) => {
+    const property = layerPropertyAt(layer, path)
+    return property ? { layerId: layer.id, path, property } : []
+  })
+  const [first] = places
+  if (!first) return null
+  const { property } = first
   const { label, kind, field, held, keyframeable } = row
-  const places = targets.map(({ layer, path }) => ({ layerId: layer.id, path }))
-  const toggleAnimated = () => {
-    const coalesceKey = editKey('stopwatch')
-    const isAnimated = property.keys.length > 0
-    for (const { layer, path } of targets) {
-      const leaf = layerPropertyAt(layer, path)
-      if (leaf && leaf.keys.length > 0 === isAnimated)
-        run('prop.toggleAnimated', { compId, layerId: layer.id, path }, { coalesceKey })
-    }
-  }
+  const keyed = { property, places: () => places, compId, run, disabled: locked }
   const common = { property, name: label, set: setOnTargets(compId, places, run, getDoc), locked }
   return (
     <div className="flex min-h-8 items-center gap-1" data-path={first.path}>
-      <span className="w-5 shrink-0">
-        {keyframeable && (
-          <StopwatchButton
-            animated={property.keys.length > 0}
-            name={label}
-            disabled={locked}
-            onToggle={toggleAnimated}
-          />
-        )}
-      </span>
+      <span className="w-5 shrink-0">{keyframeable && <StopwatchButton {...keyed} name={label} />}</span>
       {kind === 'select' || kind === 'toggle' || kind === 'point' ? (
         <ChoiceValueEditor {...common} row={{ ...row, name: label, paramKind: kind }} />
       ) : kind === 'stops' ? (
@@ -56,18 +41,11 @@ export function MultiLayerParamRow({ row, targets }: MultiLayerParamRowProps) {
       ) : (
         <PropertyValueEditor {...common} field={field} held={held} />
       )}
-      {targets.length === 1 &&
-        (keyframeable ? (
-          <KeyframeNavigator
-            property={property}
-            path={first.path}
-            layerId={first.layer.id}
-            {...{ compId, fps, run, seekTicks }}
-            disabled={locked}
-          />
-        ) : (
-          <span className="w-12 shrink-0" />
-        ))}
+      {keyframeable ? (
+        <KeyframeNavigator {...keyed} fps={fps} seekTicks={seekTicks} />
+      ) : (
+        <span className="w-12 shrink-0" />
+      )}
     </div>
   )
 }

@@ -1,19 +1,14 @@
-import { type FrameRate, type GraphicLeaf, valuesEqual } from '@/common/graphics'
+import { type FrameRate, valuesEqual } from '@/common/graphics'
 import { Icon, PlainButton } from '@/ui/shell/kit'
-import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore, useGraphicView } from '../../view'
+import { editKey } from '../values/editKey'
 import { KeyframeGlyph } from './KeyframeGlyph'
 import { keyNeighbours } from './neighbours'
+import type { KeyedValue } from './StopwatchButton'
 
-interface KeyframeNavigatorProps {
-  property: GraphicLeaf
-  path: string
-  layerId: string
-  compId: string
+interface KeyframeNavigatorProps extends KeyedValue {
   fps: FrameRate
-  run: RunGraphicCommand
   seekTicks: (ticks: number) => void
-  disabled?: boolean
 }
 
 const BUTTON =
@@ -21,18 +16,24 @@ const BUTTON =
 
 /** Steps from key to key, and sets or removes one at the playhead. */
 export function KeyframeNavigator(props: KeyframeNavigatorProps) {
-  const { property, path, layerId, compId, fps, run, seekTicks, disabled = false } = props
+  const { property, places, compId, fps, run, seekTicks, disabled = false } = props
   const { previous, current, next } = useGraphicView(
     ({ time }) => keyNeighbours(property, time, fps),
     valuesEqual,
   )
   if (property.keys.length === 0) return <span className="w-12 shrink-0" />
   const toggle = () => {
-    if (!current) return run('keys.add', { compId, layerId, path })
-    run('keys.delete', { compId, keyRefs: [{ layerId, path, keyId: current.id }] })
-    const { selectedKeyIds } = graphicViewStore.get()
-    if (selectedKeyIds.includes(current.id))
-      graphicViewStore.set({ selectedKeyIds: selectedKeyIds.filter((id) => id !== current.id) })
+    const { time, selectedKeyIds } = graphicViewStore.get()
+    const coalesceKey = editKey('key')
+    const keyRefs = places().flatMap(({ property: own, ...place }) => {
+      const key = keyNeighbours(own, time, fps).current
+      if (!current && !key && own.keys.length > 0) run('keys.add', { compId, ...place }, { coalesceKey })
+      return current && key ? { ...place, keyId: key.id } : []
+    })
+    if (!current) return
+    run('keys.delete', { compId, keyRefs })
+    const isGone = (id: string) => keyRefs.some(({ keyId }) => keyId === id)
+    graphicViewStore.set({ selectedKeyIds: selectedKeyIds.filter((id) => !isGone(id)) })
   }
   const label = current ? 'Keyframe entfernen' : 'Keyframe hinzufügen'
   const step = (name: string, icon: string, key: typeof next) => (

@@ -51,10 +51,3 @@ export function changeWith(
     if (can(command, params) === true) run(command, params, { coalesceKey })
   }
 }
-
-/** Nobody deletes or moves what has just been hidden. */
-export function hideShyLayers(comp: GraphicCompBody | null, hideShy = graphicViewStore.get().hideShy) {
-  const isHidden = (id: string) => comp?.layers.some((one) => one.id === id && hideShy && one.switches.shy)
-  const chosen = graphicViewStore.get().selectedLayerIds.filter((id) => !isHidden(id))
-  graphicViewStore.set({ hideShy, selectedLayerIds: chosen })
-}

@@ -1,7 +1,8 @@
 import { findEffectsGroup, type GraphicLayer, type LayerSwitches as Switches } from '@/common/graphics'
 import { cx, Icon, PlainButton } from '@/ui/shell/kit'
+import { hideShyLayers } from '../../view'
 import { useDesk } from '../desk'
-import { changeWith, hideShyLayers } from '../keys/selection'
+import { changeWith } from '../keys/selection'
 
 interface SwitchDefinition {
   name: keyof Switches

@@ -39,17 +39,14 @@ export function matteLabel(comp: Pick<GraphicCompBody, 'layers'>, { trackMatte }
 }
 
 /** Every layer above can hide or show parts of this one. */
-export function matteEntries(
-  { compId, run, getComp }: LayerDesk,
-  { id, trackMatte }: GraphicLayer,
-): MenuEntry[] {
-  const layers = getComp()?.layers ?? []
+export function matteEntries(desk: LayerDesk, { id, trackMatte }: GraphicLayer): MenuEntry[] {
+  const layers = desk.getComp()?.layers ?? []
   const above = layers.slice(
     0,
     layers.findIndex((layer) => layer.id === id),
   )
   const choose = (matte: GraphicLayer['trackMatte']) => () =>
-    run('layer.matte.set', { compId, layerId: id, matte: matte ?? undefined })
+    changeWith(desk, 'layer.matte.set', id, { matte })
   return [
     { label: NONE, checked: !trackMatte, onSelect: choose(null) },
     ...above.flatMap((source): MenuEntry[] => [

@@ -4,9 +4,8 @@ import { parseTimeInput, secondsToTicks } from '@/common/time'
 import { InlineNumberField, Slider, SmallIconButton } from '@/ui/shell/kit'
 import { formatGraphicTimecode, GraphicPlayButton } from '../../editing'
 import { CommitTextField } from '../../properties'
-import { useGraphicView } from '../../view'
+import { hideShyLayers, useGraphicView } from '../../view'
 import { MAX_PX_PER_SECOND, MIN_PX_PER_SECOND } from '../axis/timeView'
-import { hideShyLayers } from '../keys/selection'
 
 function TimeField({ fps, onSeek }: { fps: FrameRate; onSeek: (ticks: number) => void }) {
   const shown = useGraphicView(({ time }) => formatGraphicTimecode(time, fps))

@@ -4,7 +4,6 @@ import { cx } from '@/ui/shell/kit'
 import {
   ChoiceValueEditor,
   DashPatternField,
-  editKey,
   FontRow,
   GradientStopsField,
   KeyframeNavigator,
@@ -46,37 +45,19 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
     layersWith(getComp(), layerId).flatMap((one) => {
       const isMeant = one.id === layerId || (row.paramKind !== 'text' && !one.switches.locked)
       const leaf = isMeant && layerPropertyAt(one, path)
-      return leaf ? { layerId: one.id, path, isAnimated: leaf.keys.length > 0 } : []
+      return leaf ? { layerId: one.id, path, property: leaf } : []
     })
   const set: SetValue = (...change) => setOnTargets(compId, meant(), run, getDoc)(...change)
-  const toggleAnimated = () => {
-    const coalesceKey = editKey('stopwatch')
-    for (const { isAnimated, ...place } of meant())
-      if (isAnimated === prop.keys.length > 0)
-        run('prop.toggleAnimated', { compId, ...place }, { coalesceKey })
-  }
+  const keyed = { property: prop, places: meant, compId, run, disabled: locked }
   return (
     <div className={cx(ROW_CLASS, '[&_input]:h-6')} data-path={path}>
       {isStill ? (
         <span className="w-12 shrink-0" />
       ) : (
-        <KeyframeNavigator
-          property={prop}
-          {...{ path, layerId, compId, fps, run, seekTicks }}
-          disabled={locked}
-        />
+        <KeyframeNavigator {...keyed} fps={fps} seekTicks={seekTicks} />
       )}
       <Indent depth={depth} />
-      <span className="mr-1 w-5 shrink-0">
-        {!isStill && (
-          <StopwatchButton
-            animated={prop.keys.length > 0}
-            name={name}
-            disabled={locked}
-            onToggle={toggleAnimated}
-          />
-        )}
-      </span>
+      <span className="mr-1 w-5 shrink-0">{!isStill && <StopwatchButton {...keyed} name={name} />}</span>
       <ValueOf row={row} layerIds={() => meant().map((one) => one.layerId)} set={set} locked={locked} />
     </div>
   )
