@@ -102,4 +102,7 @@ test('a stroke of paint stays on the picture until it is taken back', async () =
   await app.page.locator('[title^=Klonen]').click()
   await paint([36.5, 70], [36.6, 70])
   await expect.poll(async () => (await middleOf('white'))?.y).toBeGreaterThan(55)
+  // Nobody goes on painting in vain.
+  await app.page.locator('[aria-label^="Lock: Main"]').click()
+  await app.page.waitForSelector('[data-testid=paint-tool]', { hidden: true })
 })

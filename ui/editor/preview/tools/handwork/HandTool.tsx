@@ -7,10 +7,10 @@ import {
   useRef,
   useState,
 } from 'react'
-import { piecesOf } from '@/common/editing'
+import { isHeld, piecesOf } from '@/common/editing'
 import { takesEffects } from '@/common/editing/effects'
 import type { Size } from '@/common/geometry'
-import { clipsOfFilm, type EditorState, type Point } from '@/common/project'
+import { clipsOfFilm, type EditorState, findClip, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { stopLastingWork, useEditor, useEditorSelector, workOn } from '@/ui/editor/state'
 import { cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
@@ -38,8 +38,11 @@ export function useChosenClip(
   clips: readonly ActiveClip[],
   isInHand: (state: EditorState) => boolean | undefined,
 ): ActiveClip | null {
-  const clipId = useEditorSelector((state) => (isInHand(state) ? state.selectedClipId : null))
-  return clips.find(({ id, locked }) => id === clipId && !locked) ?? null
+  const clipId = useEditorSelector((state) => {
+    const chosen = isInHand(state) && findClip(state.tracks, state.selectedClipId)
+    return chosen && !isHeld(chosen.track, chosen.clip) ? chosen.clip.id : null
+  })
+  return clips.find(({ id }) => id === clipId) ?? null
 }
 
 /** The clip that a tool works on, and how its picture lies on the canvas. */
