@@ -653,6 +653,14 @@ test('the look of all captions changes in one call, their words and locked ones 
   expect((await set('said', 'text', 'Hallo')).result.error).toContain('clip said not found')
 })
 
+test('who wants larger letters in a fixed frame hears what makes these larger', async () => {
+  const textFit = { fixed: true, autoSize: true, w: 400, h: 100 }
+  const title = clip('title', 0, 4, { type: 'text', props: { text: 'Sommer am See', textFit } })
+  const call = { clipId: 'title', property: 'fontSize', value: 200 }
+  const { result } = await callTool('update_clip_prop', call, project([track('t', [title])]))
+  expect(result.warnings).toEqual([expect.stringContaining('scale enlarges both')])
+})
+
 /** As the editor writes them from what is said. */
 const heard = (id: string, start: number, duration = 2) =>
   clip(id, start, duration, {

@@ -62,8 +62,12 @@ function othersNotes(state: EditorState, clip: TimelineClip, property: string): 
     : []
 }
 
-const sizeNotes = (state: EditorState, captions: readonly TimelineClip[], property: string) =>
-  property === 'fontSize' ? longWordNotes(state, captions) : []
+function sizeNotes(state: EditorState, texts: readonly TimelineClip[], property: string): string[] {
+  if (property !== 'fontSize') return []
+  const isFramed = texts.some(({ props }) => props?.textFit?.fixed && props.textFit.autoSize)
+  const framed = 'its letters get no larger than its frame has room for them: scale enlarges both'
+  return [...longWordNotes(state, texts), ...(isFramed ? [framed] : [])]
+}
 
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',
