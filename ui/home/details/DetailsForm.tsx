@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react'
 import { type ProjectDetails, valueAt } from '@/common/details'
-import type { ListedProjectFolder } from '@/common/project'
 import { Button, Icon, SelectField } from '@/ui/shell/kit'
-import { EntityPictures } from './EntityPictures'
+import { EntityPictures, type EntityPicturesProps } from './EntityPictures'
 import { FieldInput } from './FieldInput'
 import {
   CAMERA,
@@ -32,13 +31,12 @@ const inputsOf = (record: object, fields: FieldBox['fields'], set: (path: string
     />
   ))
 
-interface DetailsFormProps {
-  folder: ListedProjectFolder
+interface DetailsFormProps extends Pick<EntityPicturesProps, 'folder' | 'onCopying'> {
   details: ProjectDetails
   onChange: (change: (details: ProjectDetails) => ProjectDetails) => void
 }
 
-export function DetailsForm({ folder, details, onChange }: DetailsFormProps) {
+export function DetailsForm({ folder, details, onChange, onCopying }: DetailsFormProps) {
   const box = ({ title, fields }: FieldBox) => (
     <Box title={title}>
       <div className="grid grid-cols-2 gap-3">
@@ -53,7 +51,7 @@ export function DetailsForm({ folder, details, onChange }: DetailsFormProps) {
       {ENTITIES.map((entities) => (
         <Box key={entities.key} title={entities.title}>
           <DetailsEntityList
-            folder={folder}
+            {...{ folder, onCopying }}
             box={entities}
             entries={details[entities.key]}
             onChange={(change) =>
@@ -70,14 +68,13 @@ export function DetailsForm({ folder, details, onChange }: DetailsFormProps) {
   )
 }
 
-interface EntityListProps {
-  folder: ListedProjectFolder
+interface EntityListProps extends Pick<EntityPicturesProps, 'folder' | 'onCopying'> {
   box: EntityBox
   entries: readonly Entity[]
   onChange: (change: (entries: readonly Entity[]) => Entity[]) => void
 }
 
-function DetailsEntityList({ folder, box, entries, onChange }: EntityListProps) {
+function DetailsEntityList({ box, entries, onChange, ...pictures }: EntityListProps) {
   const replace = (id: string, change: (entry: Entity) => Entity) =>
     onChange((known) => known.map((entry) => (entry.id === id ? change(entry) : entry)))
   const set = (id: string, path: string, value: unknown) =>
@@ -122,7 +119,7 @@ function DetailsEntityList({ folder, box, entries, onChange }: EntityListProps) 
               onChange={(value) => set(entry.id, 'status.note', value)}
             />
             <EntityPictures
-              folder={folder}
+              {...pictures}
               id={entry.id}
               name={entry.name}
               images={entry.images}

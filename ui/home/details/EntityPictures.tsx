@@ -6,7 +6,7 @@ import { addProjectDetailsImages, projectDetailsImageUrl } from '@/making/world/
 import { SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
-interface EntityPicturesProps {
+export interface EntityPicturesProps {
   folder: ListedProjectFolder
   /** Their files are named after it. */
   id: string
@@ -14,10 +14,11 @@ interface EntityPicturesProps {
   images: readonly string[]
   /** Of the pictures as they are by then: copying takes its time. */
   onChange: (change: (images: readonly string[]) => string[]) => void
+  onCopying: (change: (count: number) => number) => void
 }
 
 /** What somebody or something looks like; the pictures are copied into the folder. */
-export function EntityPictures({ folder, id, name, images, onChange }: EntityPicturesProps) {
+export function EntityPictures({ folder, id, name, images, onChange, onCopying }: EntityPicturesProps) {
   const [busy, setBusy] = useState(false)
   const add = async () => {
     const paths = await desktop().dialog.openFile({
@@ -27,10 +28,14 @@ export function EntityPictures({ folder, id, name, images, onChange }: EntityPic
     })
     if (paths.length === 0) return
     setBusy(true)
+    onCopying((count) => count + 1)
     // Films tell by it which of them came together.
     const together = `${id}-${crypto.randomUUID().slice(0, 8)}`
     const named = paths.map((sourcePath, at) => ({ sourcePath, name: `${together}__${at}` }))
-    const added = await addProjectDetailsImages(folder, named).finally(() => setBusy(false))
+    const added = await addProjectDetailsImages(folder, named).finally(() => {
+      setBusy(false)
+      onCopying((count) => count - 1)
+    })
     if (added.includes(null)) globalToast.error('Nicht alle Bilder konnten in den Ordner kopiert werden.')
     onChange((known) => [...known, ...added.filter((path) => path !== null)])
   }

@@ -20,6 +20,8 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
   const task = useTask()
   const { busy: saving, error, setError } = task
   const [leaving, setLeaving] = useState(false)
+  /** Pictures on their way into the folder: what is saved has them. */
+  const [copying, setCopying] = useState(0)
   const load = () => loadProjectDetails(folder).catch((failure) => setError(messageOf(failure)))
   const loaded = useLoaded(load, folder)
   const details = saved ?? (loaded || null)
@@ -34,14 +36,18 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
     })
   }
 
+  const giveUp = () => {
+    setDraft(null)
+    setError('')
+  }
   const changeDraft = (change: (details: ProjectDetails) => ProjectDetails) =>
     setDraft((known) => known && change(known))
   const buttons = draft ? (
     <>
-      <Button variant="ghost" disabled={saving} onClick={() => setDraft(null)}>
+      <Button variant="ghost" disabled={saving} onClick={giveUp}>
         Abbrechen
       </Button>
-      <Button loading={saving} onClick={save}>
+      <Button loading={saving || copying > 0} onClick={save}>
         Speichern
       </Button>
     </>
@@ -66,7 +72,7 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
       <ErrorBanner error={error} />
       {!details && !error && <p className="py-10 text-center text-muted">Lädt…</p>}
       {details && !draft && <ReadingView details={details} folderPath={folder.path} />}
-      {draft && <DetailsForm folder={folder} details={draft} onChange={changeDraft} />}
+      {draft && <DetailsForm folder={folder} details={draft} onChange={changeDraft} onCopying={setCopying} />}
       {leaving && (
         <Modal
           title="Änderungen verwerfen?"
