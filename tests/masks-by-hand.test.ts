@@ -82,6 +82,16 @@ test.each([
   await page.waitForSelector('[data-testid=pen-tool]', { hidden: true })
 })
 
+test('nobody draws in vain around a clip of a locked track', async () => {
+  await pressKeys(page, 'KeyP')
+  await page.waitForSelector('[data-testid=pen-tool]')
+  await page.locator('[aria-label^="Lock: Main"]').click()
+  await page.waitForSelector('text/Der ausgewählte Clip ist gesperrt.')
+  await page.locator('[aria-label^="Unlock: Main"]').click()
+  await page.waitForSelector('[data-testid=pen-tool]')
+  await pressKeys(page, 'Escape')
+})
+
 test('who writes notes with a corner chosen takes back letters, not the corner', async () => {
   await page.click('[aria-label="Rechteck-Maske hinzufügen"]')
   await page.mouse.click(...(await middleOf('[data-mask-vertex="3"]')))

@@ -3,6 +3,7 @@ import type { MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { useChosenClip } from '../handwork/HandTool'
 import { useDrawnBox } from '../useDrawnBox'
 import { isRemoving, useToolKeys } from '../useToolKeys'
 import { editMask, maskEditing, newMask, setPoints } from './editing'
@@ -14,18 +15,17 @@ import { MaskOutline } from './MaskOutline'
 export function PenTool({ clips, ...view }: CanvasView & { clips: readonly ActiveClip[] }) {
   const isInHand = useEditorSelector((state) => state.toolMode === 'pen')
   const selectedId = useEditorSelector((state) => state.selectedClipId)
+  const free = useChosenClip(clips, ({ toolMode }) => toolMode === 'pen')
   useEffect(() => {
     if (!isInHand) setPoints()
   }, [isInHand])
   if (!isInHand) return null
-  const clip = clips.find(({ id }) => id === selectedId)
-  if (clip && !clip.locked && !clip.crossfadeUnderlay)
-    return <PenSurface key={clip.id} {...view} clip={clip} />
+  if (free && !free.crossfadeUnderlay) return <PenSurface key={free.id} {...view} clip={free} />
   return (
     <p className="-translate-x-1/2 pointer-events-none absolute bottom-4 left-1/2 z-30 rounded bg-scrim px-3 py-1.5 text-xs">
       {!selectedId
         ? 'Wähle zuerst den Clip, der eine Maske bekommt.'
-        : clip?.locked
+        : !free && clips.some(({ id }) => id === selectedId)
           ? 'Der ausgewählte Clip ist gesperrt.'
           : 'Der ausgewählte Clip ist hier nicht im Bild.'}
     </p>

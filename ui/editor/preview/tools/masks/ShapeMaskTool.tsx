@@ -2,9 +2,10 @@ import { type PointerEvent, useRef } from 'react'
 import { actionWith, type Gesture } from '@/common/editing'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { maskAtTime, type ShapeMask, type ShapeMaskTransform, shapeMaskOf } from '@/ui/render/masks'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { useChosenClip } from '../handwork/HandTool'
 import { SelectionFrame, SelectionGrips } from '../SelectionOverlay'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
@@ -12,9 +13,7 @@ import { frameSpace } from './frameSpace'
 
 /** The ready-made mask of the selected clip, while the inspector shows it. */
 export function ShapeMaskTool({ clips, ...view }: CanvasView & { clips: readonly ActiveClip[] }) {
-  const isActive = useEditorSelector((state) => state.maskEditingActive && state.toolMode === 'select')
-  const selectedId = useEditorSelector((state) => state.selectedClipId)
-  const clip = isActive ? clips.find(({ id }) => id === selectedId) : undefined
+  const clip = useChosenClip(clips, (state) => state.maskEditingActive && state.toolMode === 'select')
   const mask = clip && maskAtTime(shapeMaskOf(clip.props), clip.keyframes, clip.timelineClipTime)
   return clip && mask?.enabled && mask.type !== 'custom' ? (
     <ShapeMaskSurface key={clip.id} {...view} clip={clip} mask={mask} />
@@ -44,7 +43,7 @@ function ShapeMaskSurface({
   const drawing = useRef<SVGSVGElement>(null)
   const { drag, ends } = useEditDrag<Drag>()
   const box = useDrawnBox(clip)
-  if (!box || clip.locked) return null
+  if (!box) return null
   const space = frameSpace(box, canvas, scale)
   const { width, height } = canvas
   const placeOf = ({ x, y }: ShapeMaskTransform) => ({ x: (width / 2) * (1 + x), y: (height / 2) * (1 + y) })
