@@ -9,7 +9,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { findClip, mapAllClips, updateClipById } from '../ops/find'
-import { type Grade, gradeOf, hasGrade, usedTables, withGrade } from '../ops/grade'
+import { type Grade, gradeOf, hasGrade, importedLuts, usedTables, withGrade } from '../ops/grade'
 import { withoutHeld } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
 import { clipStep, putting } from './clipField'
@@ -45,11 +45,8 @@ interface AppliedLut {
 function applyLut(state: EditorState, { clipId, lutFilename, lutIntensity, lutTable }: AppliedLut) {
   const table = lutTable && lutId(lutTable)
   // In lists, and for the assistant, two of one name could not be told apart.
-  const isTaken = (name: string) =>
-    clipsOfFilm(state).some((clip) => {
-      const { lut } = gradeOf(clip).simpleColor ?? {}
-      return clip.id !== clipId && lut?.filename === name && Boolean(lut.table) && lut.table !== table
-    })
+  const others = importedLuts(clipsOfFilm(state).filter(({ id }) => id !== clipId))
+  const isTaken = (name: string) => others.some(([other, known]) => known === name && other !== table)
   const filename = table ? firstFreeName(lutFilename, isTaken) : lutFilename
   const lut = { filename, intensity: lutIntensity, ...(table && { table }) }
   const applied = updateClipById(state, clipId, (clip) => changeGrade(clip, (grade) => ({ ...grade, lut })))

@@ -1,4 +1,4 @@
-export { effectsBesideGrade, hasGrade } from '../ops/grade'
+export { effectsBesideGrade, hasGrade, importedLuts } from '../ops/grade'
 export * from './grading'
 export * from './instances'
 export * from './looks'

@@ -72,6 +72,16 @@ export function withEffects(clip: TimelineClip, effects: readonly EffectInstance
 /** A clip that plays its film comes back with its colours. */
 const withOriginal = (clip: TimelineClip) => (clip.renderedFrom ? [clip, clip.renderedFrom] : [clip])
 
+/** The imported tables that clips have, with the names of their files. */
+export const importedLuts = (clips: readonly TimelineClip[]): [table: string, filename: string][] => [
+  ...new Map(
+    clips.flatMap((clip): [string, string][] => {
+      const { table, filename = 'Eigene LUT' } = gradeOf(clip).simpleColor?.lut ?? {}
+      return table ? [[table, filename]] : []
+    }),
+  ),
+]
+
 /** Tables that no clip names any more don't weigh on the project. */
 export function usedTables({ tracks, compositions, clipboard, colorClipboard, lutTables = {} }: EditorState) {
   const lists = [tracks, ...(compositions ?? []).map((composition) => composition.tracks)]

@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import { planSimpleColor, simpleColorOf } from '@/common/editing/effects'
+import { importedLuts, planSimpleColor, simpleColorOf } from '@/common/editing/effects'
 import { LUT_LOOK_FILTERS, resolveLutLook } from '@/common/effects'
 import { clipsOfFilm } from '@/common/project'
 import type { AgentTool } from '../../types'
@@ -32,12 +32,8 @@ export const applyLut: AgentTool = {
     const intensity = clampToRange(wanted ?? usual, 'intensity', { min: 0, max: 100 }, notes)
     // An imported one is a table that some clip carries already.
     const state = project.state()
-    const imported = new Map(
-      clipsOfFilm(state).flatMap((one) => {
-        const { filename, table } = simpleColorOf(one).lut ?? {}
-        return filename && table ? [[filename, state.lutTables[table]] as const] : []
-      }),
-    )
+    const luts = importedLuts(clipsOfFilm(state))
+    const imported = new Map(luts.map(([table, filename]) => [filename, state.lutTables[table]]))
     const known = [...imported.keys()]
     const named = (nameOf: (file: string) => string) => known.find((file) => nameOf(file) === nameOf(lut))
     // With its ending it is meant also where a built-in one is called like it.

@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { messageOf } from '@/common/basics'
 import { keptLut, parseLutFile } from '@/common/colour'
-import { simpleColorOf } from '@/common/editing/effects'
+import { importedLuts } from '@/common/editing/effects'
 import { LUT_LOOK_NAMES } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
 import { clipsOfFilm, type EditorState } from '@/common/project'
@@ -11,16 +11,7 @@ import { choicesOf, SelectField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
 
-/** The tables that clips of the film have, by their names. */
-const ownLuts = (state: EditorState): [table: string, filename: string][] =>
-  Object.entries(
-    Object.fromEntries(
-      clipsOfFilm(state).flatMap((clip) => {
-        const { table, filename } = simpleColorOf(clip).lut ?? {}
-        return table ? [[table, filename ?? 'Eigene LUT']] : []
-      }),
-    ),
-  )
+const ownLuts = (state: EditorState) => importedLuts(clipsOfFilm(state))
 
 /** Twice what 65 steps take; the window would wait for others. */
 const LARGEST_BYTES = 20_000_000
