@@ -1,7 +1,7 @@
 import { Lru } from '../basics'
 import { fontFamilyStack } from '../fonts'
 import type { Size } from '../geometry'
-import { defaultTextMeasure, fitFontString, fontGeneration } from '../text'
+import { computeFitLayout, defaultTextMeasure, fitFontString, fontGeneration } from '../text'
 
 /** Share of the frame's width that a box takes at most: 90 % of what its margins leave. */
 const WIDEST = 0.9 * 0.9
@@ -21,19 +21,8 @@ const MEASURED = 100
 /** Where a line may break; scripts without capital letters often write without blanks. */
 const BREAKS = /\s+|\p{Lo}|(?<=\p{Pd})/u
 
-const BLANK = 0.28
 /** A line's height in shares of its letters, and the part of the frame's height that all lines take at most. */
 const [LINE, HIGHEST] = [1.4, 0.87]
-
-/** Lines that words take, all in shares of their size. */
-function countLines(words: readonly number[], room: number): number {
-  let [count, left] = [1, room]
-  for (const word of words) {
-    if (word > left) [count, left] = [count + 1, room]
-    left -= word + BLANK
-  }
-  return count
-}
 
 /** Captions are drawn anew for each frame; their words are measured once until fonts change. */
 const sizes = new Lru<number>(64)
@@ -41,12 +30,14 @@ const sizes = new Lru<number>(64)
 /** The largest size at which all words of a text stay whole and all of its lines are seen. */
 export const largestCaptionSize = (text: string, font: string, frame: Size): number =>
   sizes.get(JSON.stringify([fontGeneration(), font, text, frame.width, frame.height]), () => {
-    const face = fitFontString(false, 400, MEASURED, fontFamilyStack(font, text))
-    const words = text.split(BREAKS).map((word) => defaultTextMeasure()(word, face) / MEASURED)
-    const most = (WIDEST * frame.width) / (Math.max(...words) + 2 * CAPTION_PADDING)
+    const [fontFamily, measure] = [fontFamilyStack(font, text), defaultTextMeasure()]
+    const face = fitFontString(false, 400, MEASURED, fontFamily)
+    const widest = Math.max(...text.split(BREAKS).map((word) => measure(word, face) / MEASURED))
+    const most = (WIDEST * frame.width) / (widest + 2 * CAPTION_PADDING)
     let size = Math.floor(most / captionFontSize(1, frame))
-    const isTooHigh = (letters: number) =>
-      countLines(words, captionRoom(letters, frame) / letters) * LINE * letters > HIGHEST * frame.height
-    while (isTooHigh(captionFontSize(size, frame))) size--
+    const box = { text, fontFamily, lineHeight: LINE, autoWrap: true, boxH: frame.height }
+    const heightOf = (fontSize: number) =>
+      computeFitLayout({ ...box, fontSize, boxW: captionRoom(fontSize, frame) }, measure).height
+    while (heightOf(captionFontSize(size, frame)) > HIGHEST * frame.height) size--
     return size
   })

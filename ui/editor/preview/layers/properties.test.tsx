@@ -283,7 +283,7 @@ test.each([
   [
     'of large letters is seen from its first line on',
     'Grüße 😀 µg über den langen, langen Text der Zeile',
-    68 / 72,
+    65 / 72,
     72,
   ],
 ])('in an upright film, a caption %s', (_, text, part, chosen = 24) => {
