@@ -74,7 +74,10 @@ test('a project of the editing backend is imported from the home page, once', as
   giveToBackend(own.path!, film)
 
   await click(page, section('Startseite'))
-  await page.waitForSelector('text/1 Video fertig')
+  // It leads to the film, whatever the page shows.
+  await page.locator('[aria-label="Projekte durchsuchen"]').fill('Ein anderer')
+  await page.waitForSelector('text/Keine Treffer')
+  await click(page, 'text/1 Video fertig')
   await page.waitForSelector('button[aria-label="Strandtag öffnen"] img')
   await click(page, 'button[aria-label="Strandtag öffnen"] ::-p-text(Zum Importieren öffnen)')
   await page.waitForSelector('section[aria-label="DUZ Projekt"] ::-p-text(Strandtag)')

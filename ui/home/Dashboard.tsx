@@ -225,6 +225,12 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     void folders.reload()
     void refreshBackendProjects()
   }
+  /** They lie in no folder. */
+  const showUnimported = () => {
+    setSectionId('startseite')
+    setOpenFolderPath(null)
+    setSearch('')
+  }
   const toggleMini = () => {
     localStorage.setItem(MINI, mini ? '0' : '1')
     setMini(!mini)
@@ -245,7 +251,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         status={
           <>
             <ExportStatus />
-            <RenderStatusPill placeholders={placeholders} onOpen={() => setSectionId('startseite')} />
+            <RenderStatusPill placeholders={placeholders} onOpen={showUnimported} />
           </>
         }
       />

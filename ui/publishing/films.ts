@@ -23,7 +23,7 @@ export function runResultProjectName(film: PublishedFilm): string {
   const { projectName, localProject, downloadName, outputPath } = film
   const file = lastPart(downloadName || outputPath).replace(/\.[a-z0-9]{2,4}$/i, '')
   return (projectName || lastPart(localProject?.path) || file.replace(WRITTEN_AT, ''))
-    .replace(/\s*\(\d+\)\s*$/, '')
+    .replace(/\s*\(\d{1,2}\)\s*$/, '')
     .replaceAll(/[_\s]+/g, ' ')
     .trim()
     .slice(0, TITLE_LETTERS)

@@ -10,6 +10,7 @@ vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
 
 test.each([
   [{ projectName: 'Reise (2)' }, 'Reise'],
+  [{ projectName: 'Reise (2026)' }, 'Reise (2026)'],
   [{ localProject: { path: 'C:\\Filme\\Am_Meer\\' }, outputPath: '/x.mp4' }, 'Am Meer'],
   [{ outputPath: '/v/reise_lissabon_final.mp4' }, 'reise lissabon final'],
   [{ downloadName: '2026-11-02_10-20-30_Tag am See.mp4' }, 'Tag am See'],
