@@ -321,7 +321,7 @@ test.each([
   ['where it was drawn', 3, {}, [-10, 30]],
   ['at the first tracked picture otherwise', undefined, {}, [10, 50]],
   ['on a picture that is twice as large', undefined, { scale: 200 }, [10, 30]],
-])('a mask that follows a track fits %s', (_, time, props, places) => {
+])('a mask that follows the track beside it fits %s', (_, time, props, places) => {
   const posX = [
     { id: 'tk-0', time: 0, value: 0 },
     { id: 'tk-1', time: 4, value: 768 },
@@ -329,7 +329,10 @@ test.each([
   const mask = { id: 'm', name: 'Maske', vertices: [{ x: 10, y: 20 }] }
   const state = project([
     track('v1', [clip('film', 0, 9, { props, bezierMasks: [mask] })]),
-    track('v2', [clip('title', 1, 5, { keyframes: { posX } })]),
+    track('v2', [
+      clip('title', 1, 5, { keyframes: { posX } }),
+      clip('later', 60, 5, { keyframes: { posX } }),
+    ]),
   ])
   const payload = { clipId: 'film', maskId: 'm', trackerPointId: 'auto', time }
   const led = clipOf(run(state, { type: 'LINK_MASK_TO_TRACKER', payload }), 'film').bezierMasks![0]!

@@ -64,7 +64,8 @@ function linkToTracker(
 ): EditorState {
   const clip = findClip(state.tracks, payload.clipId)?.clip
   const clips = allClips(state.tracks)
-  const tracked = clip && (isLed(clip) ? clip : clips.findLast(isLed))
+  const isBeside = (one: TimelineClip) => isLed(one) && sharedTime(one, clip!) > SAME_TIME_S
+  const tracked = clip && (isLed(clip) ? clip : clips.findLast(isBeside))
   if (!tracked) return state
   // Each axis has keyframes only where its own way turns.
   const times = ['posX', 'posY'].flatMap((key) => keyframesOf(tracked, key).map(({ time }) => time))

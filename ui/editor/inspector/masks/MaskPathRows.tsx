@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import { isLed } from '@/common/motion'
-import type { BezierMask } from '@/common/project'
+import { type BezierMask, sharedTime } from '@/common/project'
 import { trackWith } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { interpolateVertexKeyframes } from '@/ui/render/geometry'
@@ -18,7 +18,9 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
   const editor = useEditor()
   const { dispatch } = editor
   const time = useClipTime()
-  const isTracked = useEditorSelector((state) => state.tracks.some(({ clips }) => clips.some(isLed)))
+  const isTracked = useEditorSelector(({ tracks }) =>
+    tracks.some(({ clips }) => clips.some((one) => isLed(one) && sharedTime(one, clip) > 0)),
+  )
   const keyframes = mask.keyframes?.vertices ?? []
   const outline = () => [...interpolateVertexKeyframes(mask.vertices, keyframes, time)]
   const key = () =>
