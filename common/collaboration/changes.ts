@@ -66,15 +66,15 @@ function listChange(before: readonly Named[], after: readonly Named[]): Change |
   const expected = isOfNames ? [...old.keys()] : [...kept, ...added]
   if (valuesEqual(order, expected)) return pack(inside, removed)
   // What is only added, on top or before its next one, leaves the others as somebody else has put them meanwhile.
-  const isOnlyAdded =
-    !isOfNames &&
-    valuesEqual(
-      order.filter((id) => old.has(id)),
-      kept,
-    )
+  const stayed = order.filter((id) => old.has(id))
+  if (isOfNames || !valuesEqual(stayed, kept)) return pack(inside, removed, order)
   const isOnTop = valuesEqual(order, [...added, ...kept])
-  const isNext = (at: number) => at > 0 && !old.has(order[at - 1]!) && !isOnTop
-  return pack(inside, removed, isOnlyAdded ? order.filter((id, at) => !old.has(id) || isNext(at)) : order)
+  const isNext = (at: number) => !isOnTop && at > 0 && !old.has(order[at - 1]!)
+  return pack(
+    inside,
+    removed,
+    order.filter((id, at) => !old.has(id) || isNext(at)),
+  )
 }
 
 /** The last digits of a time tell only how it was worked out. */

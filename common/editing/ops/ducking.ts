@@ -85,15 +85,17 @@ export const heardIn = (state: EditorState): TimelineClip[] =>
 
 /** Whether the same clips lower music after an edit that has moved none. */
 export function soundsAlike(before: EditorState, after: EditorState): boolean {
-  const [was, is] = [audibleTracks(before), audibleTracks(after)]
+  const [was, is] = [before, after].map((state) =>
+    audibleTracks(state)
+      .map(({ id }) => id)
+      .join(),
+  )
   const isAlike = (old: TimelineClip, now: TimelineClip) =>
     old === now || lowersMusic(old) === lowersMusic(now)
   return (
-    was.length === is.length &&
-    was.every(
-      ({ id, clips }, i) =>
-        id === is[i]!.id &&
-        (clips === is[i]!.clips || clips.every((clip, at) => isAlike(clip, is[i]!.clips[at]!))),
+    was === is &&
+    before.tracks.every(({ clips }, i) =>
+      clips.every((clip, at) => isAlike(clip, after.tracks[i]!.clips[at]!)),
     )
   )
 }

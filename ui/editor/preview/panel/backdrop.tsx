@@ -2,12 +2,8 @@ import { type ComponentProps, useRef } from 'react'
 import type { BackgroundLayer, CanvasSettings } from '@/common/project'
 import { useLatePicture } from '../layers/useLatePicture'
 
-interface GroundProps extends ComponentProps<'img'> {
-  /** Pixels of the film. */
-  blur: number
-  /** How large the film is seen. */
-  scale?: number
-}
+/** Its blur counts in pixels of the film, and `scale` tells how large that is seen. */
+type GroundProps = ComponentProps<'img'> & { blur: number; scale?: number }
 
 /** The picture behind the clips; the more it is blurred, the further its soft edges lie beside the frame. */
 export const GroundPicture = ({ blur, scale = 1, ...image }: GroundProps) => (
