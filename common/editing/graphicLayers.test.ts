@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
-import { resizedClip } from './graphicLayers'
+import { Desk } from '../graphics/testing'
+import { buildInsertGraphicActions, resizedClip } from './graphicLayers'
+import { clip, project, run, track } from './testing'
 
 const WIDE = { width: 1920, height: 1080 }
 const area = (props: object): TimelineClip => ({
@@ -21,4 +23,14 @@ test.each([
   if (!box) return
   const { shape, scaleX, scaleY, posX } = clip.props as Record<string, number> & { shape: typeof WIDE }
   expect([(shape.width * scaleX!) / 100, (shape.height * scaleY!) / 100, posX]).toEqual(box)
+})
+
+test('the layers of a graphic lie above the pictures, and cover no captions or titles', () => {
+  const words = track('words', [clip('title', 0, 5, { type: 'text' })], { type: 'text' })
+  const film = project([words, track('film', [clip('shot', 0, 5)])])
+  const { doc } = new Desk().run('layer.new.solid', { color: '#ff0000' }).run('layer.new.text', {})
+  const { actions } = buildInsertGraphicActions({ graphicDocument: doc }, film, { start: 1 })
+  const { tracks } = run(film, ...actions)
+  expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'text', 'solid', 'video'])
+  expect([tracks[0], tracks[3]]).toEqual(film.tracks)
 })

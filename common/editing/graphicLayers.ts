@@ -1,7 +1,13 @@
 import { generateId } from '@/common/basics'
 import type { Size } from '@/common/geometry'
-import { asGraphicDocument, graphicAsClips, graphicCanvasOf, type SavedGraphic } from '@/common/graphics'
-import { clipProperty, type TimelineClip } from '@/common/project'
+import {
+  asGraphicDocument,
+  graphicAsClips,
+  graphicCanvasOf,
+  graphicTrackInsertIndex,
+  type SavedGraphic,
+} from '@/common/graphics'
+import { canvasOf, clipProperty, type EditorState, type TimelineClip } from '@/common/project'
 import { changed, numberOf } from './ops/spreadPlace'
 import { actionWith, type EditorAction } from './reducer/table'
 
@@ -82,16 +88,17 @@ function tracksOf(saved: SavedGraphic): {
   }
 }
 
-/** What lays the shapes, texts and areas of a graphic on tracks of their own; for one step of the history. */
+/** What lays the shapes, texts and areas of a graphic on tracks of their own, below captions and titles; for one step of the history. */
 export function buildInsertGraphicActions(
   saved: SavedGraphic,
-  { canvas }: { canvas: Size },
+  film: Pick<EditorState, 'tracks' | 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>,
   { start, name = 'Grafik' }: { start: number; name?: string },
 ): LayerPlan {
   const { tracks, canvas: own, skipped, lost } = tracksOf(saved)
+  const [canvas, first] = [canvasOf(film), graphicTrackInsertIndex(film.tracks)]
   const clipIds: string[] = []
   let end = start
-  const actions = tracks.map(({ name: trackName, clips }, position) => {
+  const actions = tracks.map(({ name: trackName, clips }, index) => {
     const placed = clips.map((clip) => {
       const id = generateId(`${clip.type}_clip`)
       clipIds.push(id)
@@ -108,7 +115,7 @@ export function buildInsertGraphicActions(
       muted: false,
       gauge: 100,
     }
-    return actionWith('ADD_TRACK', { track, position })
+    return actionWith('ADD_TRACK', { track, position: first + index })
   })
   return { actions, clipIds, skipped, duration: end - start, lostFeatures: lost }
 }

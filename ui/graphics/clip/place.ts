@@ -1,7 +1,7 @@
 import { counted } from '@/common/basics'
 import { buildInsertGraphicActions, insertGraphicClipActions } from '@/common/editing'
 import { graphicDocumentOfState } from '@/common/graphics'
-import { canvasOf, findClip, type ProjectListEntry } from '@/common/project'
+import { findClip, type ProjectListEntry } from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -43,8 +43,8 @@ export async function placeGraphicLayers(
   start: number,
 ): Promise<string[]> {
   const saved = await loadSavedGraphic(path)
-  const canvas = canvasOf(editor.getState())
-  const { actions, skipped, lostFeatures } = buildInsertGraphicActions(saved, { canvas }, { start, name })
+  const place = { start, name }
+  const { actions, skipped, lostFeatures } = buildInsertGraphicActions(saved, editor.getState(), place)
   if (actions.length === 0) throw new Error(`„${name}" enthält keine Formen oder Texte.`)
   editor.apply(actions, { label: 'Grafik als Ebenen eingefügt' })
   const left = skipped > 0 ? [`${skipped} Medien-Clip(s) der Grafik wurden nicht übernommen.`] : []

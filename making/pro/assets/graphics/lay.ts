@@ -6,7 +6,7 @@ import {
   insertGraphicClipActions,
   syncedReducer,
 } from '@/common/editing'
-import { findComp, findGraphicTrack, graphicTrackInsertIndex } from '@/common/graphics'
+import { findComp, findGraphicTrack } from '@/common/graphics'
 import { clipsNamed, partOf, placeProps, planClip } from '@/common/plan'
 import {
   canvasOf,
@@ -119,19 +119,12 @@ export function clipActions(state: EditorState, line: GrafikLine, drawn: EditorS
   const below = plate.reduce(syncedReducer, state)
   const { tracks, canvasSettings, fps } = drawn
   const saved = { tracks, canvasSettings, fps }
-  const { actions, duration } = buildInsertGraphicActions(
-    saved,
-    { canvas: canvasOf(state) },
-    { start: line.atS, name: line.name },
-  )
-  const first = graphicTrackInsertIndex(below.tracks)
-  const layers = actions.map((action) => {
-    const { track, position = 0 } = action.payload as {
-      track: EditorState['tracks'][number]
-      position?: number
-    }
+  const place = { start: line.atS, name: line.name }
+  const { actions, duration } = buildInsertGraphicActions(saved, below, place)
+  const layers = actions.map(({ payload }) => {
+    const { track, position } = payload as { track: TimelineTrack; position?: number }
     const clips = track.clips.map((clip) => fitted(clip, line, line.atS + duration))
-    return actionWith('ADD_TRACK', { track: { ...track, clips }, position: first + position })
+    return actionWith('ADD_TRACK', { track: { ...track, clips }, position })
   })
   return [...plate, ...layers]
 }
