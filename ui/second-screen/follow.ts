@@ -11,17 +11,23 @@ export const timeOf = (clock: PlayheadClock) => {
     : clock.getTime()
 }
 
+const placeNow = ({ time, rate, at }: PlayheadAt) => time + ((preciseNow() - at) / 1000) * rate
+
+/** Whether a clock is where another one must be by now that was told of it and goes on by itself. */
+export const isInStep = (clock: PlayheadClock, told: PlayheadAt) =>
+  Math.abs(timeOf(clock) - placeNow(told)) < IN_STEP_S
+
 /** Keeps a clock in step with one in another window. */
-export function followPlayhead(clock: PlayheadClock, { time, playing, rate, at }: PlayheadAt) {
+export function followPlayhead(clock: PlayheadClock, told: PlayheadAt) {
+  const { time, playing, rate } = told
   // Backwards there is nothing to run by itself: every step is told.
   if (!playing || rate <= 0) {
     if (clock.playing) clock.pause()
     clock.seek(time)
     return
   }
-  const now = time + ((preciseNow() - at) / 1000) * rate
-  if (clock.playing && clock.playbackRate === rate && Math.abs(timeOf(clock) - now) < IN_STEP_S) return
-  clock.seek(now)
+  if (clock.playing && clock.playbackRate === rate && isInStep(clock, told)) return
+  clock.seek(placeNow(told))
   if (!clock.playing) clock.play()
   clock.setPlaybackRate(rate)
 }

@@ -3,8 +3,8 @@ import { type EditorState, FILM_FIELDS } from '@/common/project'
 import { soundSpans } from '@/common/timeline'
 import { readSpans } from '@/ui/editor/preview'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { type FromScreen, openChannel, preciseNow, type ToScreen } from './channel'
-import { timeOf } from './follow'
+import { type FromScreen, openChannel, type PlayheadAt, preciseNow, type ToScreen } from './channel'
+import { isInStep, timeOf } from './follow'
 
 const SAID_AGAIN_MS = 500
 /** The screen asks after every edit, and few change what is heard. */
@@ -58,14 +58,11 @@ export function followWithSecondScreen({ getState, subscribe, playhead }: Editor
       sent = state
       channel.send({ kind: 'state', state: shownState(state) })
     }
-    let saidAt = 0
+    let told: PlayheadAt
     const sendPlayhead = () => {
-      saidAt = performance.now()
       const { playing, playbackRate: rate } = playhead
-      channel.send({
-        kind: 'playhead',
-        playhead: { time: timeOf(playhead), playing, rate, at: preciseNow() },
-      })
+      told = { time: timeOf(playhead), playing, rate, at: preciseNow() }
+      channel.send({ kind: 'playhead', playhead: told })
     }
     sendState()
     sendPlayhead()
@@ -76,8 +73,8 @@ export function followWithSecondScreen({ getState, subscribe, playhead }: Editor
       }),
       playhead.subscribeStatus(sendPlayhead),
       playhead.subscribeTime(() => {
-        const runsThere = playhead.playing && playhead.playbackRate > 0
-        if (!runsThere || performance.now() - saidAt > SAID_AGAIN_MS) sendPlayhead()
+        const runsThere = playhead.playing && playhead.playbackRate > 0 && isInStep(playhead, told)
+        if (!runsThere || preciseNow() - told.at > SAID_AGAIN_MS) sendPlayhead()
       }),
     ]
     return () => {
