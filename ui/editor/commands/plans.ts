@@ -82,7 +82,9 @@ export function pancakeInsertSource(state: EditorState) {
   // Films go where those of the source monitor go: on a track above they would only cover the film.
   const isFilm = clip.type === 'video' || clip.type === 'image' || clip.type === 'precomp'
   const isMeant = (lane: TimelineTrack) => !lane.locked && !lane.isMainAudioTrack && playsOn(lane, clip)
-  const targetTrackId = isFilm ? targetsOf(state, { type: 'image' }).video : state.tracks.find(isMeant)?.id
+  const lanes = state.tracks.filter(isMeant)
+  const usual = lanes.find(({ id }) => id === state.trackTargets.audio) ?? lanes[0]
+  const targetTrackId = isFilm ? targetsOf(state, { type: 'image' }).video : usual?.id
   if (!targetTrackId) return null
   return {
     sourceCompId: composition.id,

@@ -326,6 +326,25 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ type: 'PANCAKE_INSERT_CLIP', payload: { sourceClipId: 'inner', targetTrackId: 't1' } }],
   ],
   [
+    'timeline.insert',
+    'puts a sound from the second timeline where the buttons of the tracks send it',
+    {
+      ...recorded,
+      trackTargets: { ...recorded.trackTargets, audio: 'a3' },
+      pancakeTimeline: { enabled: true, secondaryCompositionId: 'x', splitRatio: 0.5 },
+      compositions: [
+        {
+          ...createEditorState().compositions[0]!,
+          id: 'x',
+          tracks: [lane('x1', 'audio', of('song', 0, 4, { type: 'audio' }))],
+        },
+      ],
+      ...chosen('song'),
+    },
+    4,
+    [{ type: 'PANCAKE_INSERT_CLIP', payload: { sourceClipId: 'song', targetTrackId: 'a3' } }],
+  ],
+  [
     'clip.link',
     'links a recorder with all pictures above it, whose own sounds stay',
     { ...recorded, ...chosen('B', 'b', 'C', 'c', 'recorder') },
