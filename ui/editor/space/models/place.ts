@@ -55,7 +55,7 @@ export async function importModelFile(
     actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }),
     { type: 'SELECT_CLIP', payload: clip.id },
   ]
-  if (!known) actions.unshift(actionWith('ADD_TRACK', { track, position: 0 }))
+  if (!known) actions.unshift(actionWith('ADD_TRACK', { track }))
   editor.apply(actions, { label: '3D-Modell importiert', apart: true })
   if (model.notice) globalToast.warning(`${file.name}: ${model.notice}`)
 }

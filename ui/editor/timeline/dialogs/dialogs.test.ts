@@ -202,11 +202,12 @@ test('a clip that was cut to a square stays one with a film of another shape', (
   expect(clipOf(replaced, 'A').props).toMatchObject({ cropLeft: 0, cropTop: 21.88, cropBottom: 21.88 })
 })
 
-test('a composition is laid at the playhead also where the main track has clips, and shows no film around it', () => {
+test('a composition is laid at the playhead also where the main track has clips, covers no titles and shows no film around it', () => {
   const inner = { ...createEditorState().compositions[0]!, id: 'c', name: 'Innen', duration: 3, tracks: [] }
-  const state = project([track('t1', [clip('A', 0, 9)])])
+  const titles = track('titles', [clip('title', 4, 3, { type: 'text' })], { type: 'text' })
+  const state = project([titles, track('t1', [clip('A', 0, 9)])])
   const film = { ...state, compositions: [...state.compositions, inner] }
-  const [added] = run(film, ...insertedComposition(film, 'c', 4)).tracks
+  const [, added] = run(film, ...insertedComposition(film, 'c', 4)).tracks
   expect(added!.clips).toMatchObject([{ type: 'precomp', start: 4, duration: 3 }])
   const outer = { ...inner, id: 'outer', tracks: [added!] }
   expect(showsComposition(outer, 'c', [inner, outer])).toBe(true)

@@ -2,7 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import { type EditorState, inSight, isOpenTrack, nextTrack } from '@/common/project'
 import { hasRoom, shownEnd } from '@/common/timeline'
 
-/** Lays a composition at a time, on a track that is free there, else on a new one above all. */
+/** Lays a composition at a time, on a track that is free there, else on a new one above all pictures. */
 export function insertedComposition(
   state: EditorState,
   compositionId: string,
@@ -15,7 +15,7 @@ export function insertedComposition(
   )
   const track = free ?? nextTrack(state.tracks, 'video')
   return [
-    ...(free ? [] : [{ type: 'ADD_TRACK', payload: { track, position: 0 } } as const]),
+    ...(free ? [] : [{ type: 'ADD_TRACK', payload: { track } } as const]),
     { type: 'ADD_PRECOMP_CLIP', payload: { trackId: track.id, compositionId, start } },
   ]
 }
