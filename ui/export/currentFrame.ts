@@ -9,8 +9,7 @@ import { askSavePath } from './savePath'
 export async function exportCurrentFrame(project: EditorState, time: number): Promise<string | null> {
   const state = picturedState(project)
   const fps = state.fps || 30
-  const startSec = Math.floor(time * fps + 1e-6) / fps
-  const payload = buildExportTimelinePayload(state, { range: { startSec, endSec: startSec + 1 / fps } })
+  const payload = buildExportTimelinePayload(state, { range: { startSec: time, endSec: time + 1 / fps } })
   payload.transparent = hasClearGround(project)
   const name = frameBaseName(state.projectName, time, fps)
   const path = await askSavePath('Einzelbild exportieren nach...', name, '.png', 'PNG-Bild')
