@@ -17,6 +17,13 @@ test('a font becomes a title behind the texts that are there, on a text track of
 
   const locked = { ...track('l', [clip('x', 0, 9)]), type: 'text' as const, locked: true }
   expect(run(project([locked]), ...fontTitleActions(project([locked]), 'Inter', 0)).tracks).toHaveLength(2)
+
+  const { canvasSettings } = project([])
+  const fine = project([], { canvasSettings: { ...canvasSettings, width: 3840, height: 2160 } })
+  expect(run(fine, ...fontTitleActions(fine, 'Inter', 0)).tracks[0]!.clips[0]!.props).toMatchObject({
+    fontSize: 72,
+    scale: 200,
+  })
 })
 
 test.each([

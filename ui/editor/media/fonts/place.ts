@@ -1,7 +1,9 @@
 import { generateId } from '@/common/basics'
 import { isForCaptions } from '@/common/captions'
 import { type EditorAction, layClip } from '@/common/editing'
+import { scaleInFrame } from '@/common/frame'
 import {
+  canvasOf,
   type EditorState,
   inSight,
   isOpenTrack,
@@ -13,11 +15,7 @@ import {
 const SECONDS = 5
 
 /** A title that shows a font's name in that font, behind the texts that are there. */
-export function fontTitleActions(
-  state: Pick<EditorState, 'tracks' | 'shyMode'>,
-  fontFamily: string,
-  time: number,
-): EditorAction[] {
+export function fontTitleActions(state: EditorState, fontFamily: string, time: number): EditorAction[] {
   const found = inSight(state.tracks, state.shyMode).find(
     (track) => track.type === 'text' && isOpenTrack(track) && !isForCaptions(track),
   )
@@ -42,6 +40,7 @@ export function fontTitleActions(
       shadowBlur: 0,
       shadowOffsetX: 0,
       shadowOffsetY: 0,
+      ...scaleInFrame({}, canvasOf(state)),
     },
   }
   return [...layClip({ track, isNew: !found, position: 0 }, clip), { type: 'SELECT_CLIP', payload: clip.id }]
