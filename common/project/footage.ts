@@ -2,6 +2,7 @@ import { getOrMake } from '@/common/basics'
 import type { TimelineClip } from './clip'
 import type { EditorState } from './editorState'
 import type { MediaItem } from './media'
+import type { TimelineTrack } from './track'
 
 export interface Footage {
   /** What was filmed. */
@@ -47,7 +48,7 @@ export function footageOf(
 type Film = Pick<EditorState, 'tracks' | 'compositions' | 'activeCompositionId'>
 
 /** Every clip of a film, also those of nested compositions, each once. */
-export const clipsOfFilm = ({ tracks, compositions, activeCompositionId }: Film): TimelineClip[] =>
-  [tracks, ...compositions.filter(({ id }) => id !== activeCompositionId).map((inner) => inner.tracks)]
-    .flat()
-    .flatMap(({ clips }) => clips)
+export const clipsOfFilm = (film: Film): TimelineClip[] => tracksOfFilm(film).flatMap(({ clips }) => clips)
+
+export const tracksOfFilm = ({ tracks, compositions, activeCompositionId }: Film): TimelineTrack[] =>
+  [tracks, ...compositions.filter(({ id }) => id !== activeCompositionId).map((inner) => inner.tracks)].flat()

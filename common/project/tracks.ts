@@ -129,6 +129,20 @@ export function findClip(
 export const clipsById = (tracks: readonly TimelineTrack[]): Map<string, TimelineClip> =>
   new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
 
+/** Clips that don't lie at their place in other tracks. */
+const changedIn = (tracks: readonly TimelineTrack[], others: readonly TimelineTrack[]) =>
+  tracks.flatMap(({ clips }, row) => {
+    const there = others[row]?.clips
+    return clips === there ? [] : clips.filter((clip, at) => clip !== there?.[at])
+  })
+
+/** Clips as they were before an edit has changed or deleted them: in a long film these are few. */
+export function formerClips(before: readonly TimelineTrack[], after: readonly TimelineTrack[]) {
+  const elsewhere = new Set(changedIn(after, before))
+  const changed = changedIn(before, after).filter((clip) => !elsewhere.has(clip))
+  return new Map(changed.map((clip) => [clip.id, clip]))
+}
+
 /** What shy mode leaves on the screen: nobody chooses many at once, and deletes them, that they don't see. */
 export const inSight = <Item extends { shy?: boolean }>(items: readonly Item[], shyMode: boolean) =>
   items.filter(({ shy }) => !(shyMode && shy))

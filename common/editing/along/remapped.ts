@@ -1,4 +1,4 @@
-import { clipsById, type EditorState, isRemapped, type TimelineClip } from '@/common/project'
+import { type EditorState, formerClips, isRemapped, type TimelineClip } from '@/common/project'
 import { mapAllClips } from '../ops/find'
 import { onSamePictures } from '../ops/moments'
 import { goesAlong } from '.'
@@ -13,10 +13,10 @@ const isRemappedAnew = (old: TimelineClip, now: TimelineClip) =>
 /** What is said and seen in a clip whose time was drawn anew comes at other times, and captions and masks with it. */
 export function remappedAlong(before: EditorState, after: EditorState): EditorState {
   if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return after
-  const known = clipsById(before.tracks)
+  const known = formerClips(before.tracks, after.tracks)
   const masked = mapAllClips(after, (clip) => {
     const old = known.get(clip.id)
-    return old && old !== clip && isRemappedAnew(old, clip) ? onSamePictures(old, clip) : clip
+    return old && isRemappedAnew(old, clip) ? onSamePictures(old, clip) : clip
   })
   return masked === after ? after : goesAlong('hand', before, masked, [])
 }

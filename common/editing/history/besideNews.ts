@@ -1,5 +1,5 @@
 import { getOrMake } from '@/common/basics'
-import { clipsOfFilm, type EditorState } from '@/common/project'
+import { type EditorState, formerClips, type TimelineClip, tracksOfFilm } from '@/common/project'
 import { isOnlyMoved } from '../ops/moments'
 import { newOverlap } from '../ops/overlaps'
 import { type EditorAction, ofRun } from '../reducer/table'
@@ -13,11 +13,12 @@ const isSameFilm = (one: EditorState, other: EditorState) =>
 /** Whether a step plays clips otherwise that the news have changed: these would be wrong for them. */
 function playsOtherwise(before: EditorState, after: EditorState, changed: EditorState): boolean {
   if (isSameFilm(before, changed)) return false
-  const known = new Set(clipsOfFilm(changed))
-  const next = new Map(clipsOfFilm(after).map((clip) => [clip.id, clip]))
-  return clipsOfFilm(before).some(
-    (clip) => !known.has(clip) && next.has(clip.id) && !isOnlyMoved(clip, next.get(clip.id)!),
-  )
+  const known = formerClips(tracksOfFilm(before), tracksOfFilm(changed))
+  const isOther = (clip: TimelineClip) => {
+    const old = known.get(clip.id)
+    return old !== undefined && !isOnlyMoved(old, clip)
+  }
+  return tracksOfFilm(after).some(({ clips }) => clips.some(isOther))
 }
 
 type Reduce = (state: EditorState, action: EditorAction) => EditorState
