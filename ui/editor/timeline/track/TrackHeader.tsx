@@ -1,4 +1,5 @@
 import { type DragEvent, memo, type ReactNode, useState } from 'react'
+import { actionWith } from '@/common/editing'
 import { holdsSounds, isMainTrack, type TimelineTrack, trackKind } from '@/common/project'
 import { cx, Icon, MenuButton, PlainButton, useContextMenu, useOneStop, whileHeld } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
@@ -169,18 +170,12 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
               type="color"
               aria-label={`Spurfarbe: ${track.name}`}
               value={track.labelColor || look.label}
-              onChange={(event) =>
+              onChange={({ target }) => {
+                const updates = { labelColor: target.value }
                 // The picker tells every colour on the way.
-                editor.apply(
-                  [
-                    {
-                      type: 'UPDATE_TRACK',
-                      payload: { trackId: track.id, updates: { labelColor: event.target.value } },
-                    },
-                  ],
-                  { merge: `track-colour|${track.id}` },
-                )
-              }
+                const merge = `track-colour|${track.id}`
+                editor.apply([actionWith('UPDATE_TRACK', { trackId: track.id, updates })], { merge })
+              }}
               className="absolute inset-0 size-full cursor-pointer opacity-0"
             />
           </label>
