@@ -303,13 +303,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
               )}
             </div>
           </div>
-          {hasTools && (
-            <ViewerTools
-              {...tool}
-              tracks={tracks}
-              isStill={!playing && !drawsNow && compared !== 'sideBySide'}
-            />
-          )}
+          {hasTools && <ViewerTools {...tool} isStill={!playing && !drawsNow && compared !== 'sideBySide'} />}
           {/* The film plays while it is drawn. */}
           {hasTools && <SketchTool {...tool} />}
           {hasTools && <MultiView clips={visible} scene={scene} />}

@@ -1,5 +1,6 @@
 import { type PointerEvent, useRef } from 'react'
-import type { EditorState, TimelineTrack } from '@/common/project'
+import { heldClips } from '@/common/editing'
+import type { EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { usePreviewScope } from '../panel/previewScope'
@@ -18,10 +19,6 @@ const DOUBLE_PRESS_MS = 400
 /** Screen pixels around the selected clip that still belong to it. */
 const GRAB_MARGIN = 5
 
-interface TransformToolProps extends HandToolProps {
-  tracks: readonly TimelineTrack[]
-}
-
 /** Other tools have the pointer then. */
 const isPutAway = (state: EditorState) =>
   ['text', 'pen', 'track', 'puppet', 'paint', 'liquify', 'fill', 'writeOn', 'roto'].includes(
@@ -32,11 +29,11 @@ const isPutAway = (state: EditorState) =>
   Boolean(state.multiViewActive)
 
 /** Selects clips by a press on the picture, and moves, scales and turns them there. */
-export function TransformTool(props: TransformToolProps) {
+export function TransformTool(props: HandToolProps) {
   return useEditorSelector(isPutAway) ? null : <TransformSurface {...props} />
 }
 
-function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: TransformToolProps) {
+function TransformSurface({ clips, canvas, time, sceneAt, scale, pan }: HandToolProps) {
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const selectedId = useEditorSelector((state) => state.selectedClipId)
@@ -59,7 +56,7 @@ function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: 
     toCanvas,
   })
 
-  const isLocked = (clip: ActiveClip) => clip.locked || tracks.find(({ id }) => id === clip.trackId)?.locked
+  const isLocked = ({ id }: ActiveClip) => heldClips(getState().tracks).has(id)
   const select = (clip: ActiveClip | undefined) => {
     if (clip?.id !== selectedId) dispatch({ type: 'SELECT_CLIP', payload: clip?.id ?? null })
   }

@@ -1,4 +1,3 @@
-import type { TimelineTrack } from '@/common/project'
 import { CropTool } from './CropTool'
 import { FillTool } from './fill/FillTool'
 import { GuideLines } from './guides/GuideLines'
@@ -15,16 +14,12 @@ import { TextPathTool } from './textPath/TextPathTool'
 import { TrackTool } from './tracking/TrackTool'
 import { WriteOnTool } from './writeOn/WriteOnTool'
 
-interface ViewerToolsProps extends LongToolProps {
-  tracks: readonly TimelineTrack[]
-}
-
 /** What works on the standing picture; each shows itself when it is in the hand. */
-export const ViewerTools = ({ tracks, isStill, ...tool }: ViewerToolsProps) => (
+export const ViewerTools = ({ isStill, ...tool }: LongToolProps) => (
   <>
     {isStill && (
       <>
-        <TransformTool {...tool} tracks={tracks} />
+        <TransformTool {...tool} />
         <GuideLines {...tool} />
         <PinPlaces {...tool} />
         <CropTool {...tool} />
