@@ -29,15 +29,14 @@ function definitionOf(stage: Stage, mode: DragMode): GestureDefinition {
   })
 }
 
-function snapPoints(stage: Stage, clip: TimelineClip, mode: DragMode): number[] {
+export function snapPoints(stage: Stage, clip: TimelineClip, mode: DragMode): number[] {
   const { selectedClipIds, markers, fps } = stage.editor.getState()
   const moving = mode === 'move' && selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
-  return [
-    onFrame(stage.editor.playhead.getTime(), fps),
-    0,
-    ...clipEdgeTimes(stage.tracks(), new Set(moving)),
-    ...markers.map((marker) => onFrame(marker.time, fps)),
-  ]
+  const edges = clipEdgeTimes(stage.tracks(), new Set(moving))
+  // On a cut between two pictures the cut is meant: a frame beside it, the clip below would flash.
+  const place = (time: number) =>
+    edges.find((edge) => Math.abs(edge - time) < 0.5 / fps) ?? onFrame(time, fps)
+  return [place(stage.editor.playhead.getTime()), 0, ...edges, ...markers.map(({ time }) => place(time))]
 }
 
 /** Moves drawn clips by styles alone, so that following the pointer renders nothing. */

@@ -9,7 +9,6 @@ import {
   type TimelineTrack,
   type TrackType,
 } from '@/common/project'
-import { onFrame } from '@/common/time'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedia } from './drops/draggedMedium'
 import { placeInARow } from './drops/placeMedia'
@@ -86,8 +85,7 @@ export function timelineOperations(editor: EditorContextValue) {
       const track = nextTrack(state.tracks, type)
       editor.inOneStep(() => {
         dispatch({ type: 'ADD_TRACK', payload: { track } })
-        const start = onFrame(editor.playhead.getTime(), state.fps)
-        const clips = placeInARow(editor, media, track.id, start)
+        const clips = placeInARow(editor, media, track.id, editor.playhead.getEditTime())
         if (clips.length === 0) return
         dispatch({ type: 'SELECT_CLIPS', payload: clips.map(({ id }) => id) })
         editor.zoom.bringIntoView(clips[0]!.start)
