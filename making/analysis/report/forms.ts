@@ -14,7 +14,8 @@ export function timecode(seconds: unknown, isShort = false): string {
 export function duration(seconds: unknown): string {
   if (!isNumber(seconds)) return NONE
   if (seconds < 60) return `${seconds.toFixed(2)}s`
-  return `${Math.floor(seconds / 60)}m ${(seconds % 60).toFixed(1)}s`
+  const tenths = Math.round(seconds * 10)
+  return `${Math.floor(tenths / 600)}m ${((tenths % 600) / 10).toFixed(1)}s`
 }
 
 export function size(bytes: unknown): string {

@@ -9,6 +9,7 @@ test.each([
   [timecode(-1), '—'],
   [duration(59.9996), '60.00s'],
   [duration(65.3), '1m 5.3s'],
+  [duration(119.97), '2m 0.0s'],
   [size(1_572_864), '1.5 MB'],
   [size(512), '512 B'],
 ])('%s is written as %s', (written, expected) => expect(written).toBe(expected))
