@@ -1,5 +1,6 @@
 import { anyTrackSolo } from '@/common/audio'
 import { clamp, generateId } from '@/common/basics'
+import { withTexts } from '@/common/media'
 import {
   type Composition,
   clipEnd,
@@ -27,6 +28,7 @@ import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { allClips, changeEntry, findClip, mapClipsEverywhere, withEntry, withPart } from '../ops/find'
 import { carryOver } from '../ops/links'
+import { calledAnew } from '../ops/namesInCode'
 import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { playedAsFast } from '../ops/retime'
@@ -269,7 +271,11 @@ export const compositionActions = {
     const renamed = changeEntry(state, 'compositions', compositionId, (found) => ({ ...found, name }))
     // Those that nobody has named otherwise.
     const isCalledSo = (clip: TimelineClip) => clip.compositionId === compositionId && clip.title === old
-    return mapClipsEverywhere(renamed, (clip) => (isCalledSo(clip) ? { ...clip, title: name } : clip))
+    const inCode = calledAnew('comp', old, name)
+    return mapClipsEverywhere(renamed, (whole) => {
+      const clip = withTexts(whole, (text, field) => (field === '__customCode' ? inCode(text) : text))
+      return isCalledSo(clip) ? { ...clip, title: name } : clip
+    })
   }),
   DELETE_COMPOSITION: step(remove, 'Komposition löschen'),
   SET_ACTIVE_COMPOSITION: looking((state, { compositionId }: Target) => goTo(state, compositionId)),

@@ -188,9 +188,8 @@ export const mediaActions = {
   DELETE_SUBCLIP: step((state, { subclipId }: { subclipId: string }) => removeMedia(state, subclipId)),
   CLEAR_HIGHLIGHT_MEDIA: silent((state) => ({ ...state, highlightedMediaId: null })),
   EXPOSE_ESSENTIAL_GRAPHIC: step((state, graphic: Omit<EssentialGraphic, 'id'>) => {
-    const { clipId, propertyPath } = graphic
     const isThere = state.essentialGraphics?.some(
-      (one) => one.clipId === clipId && one.propertyPath === propertyPath,
+      (one) => one.clipId === graphic.clipId && one.propertyPath === graphic.propertyPath,
     )
     return isThere ? state : withEntry(state, 'essentialGraphics', { ...graphic, id: generateId('graphic') })
   }),

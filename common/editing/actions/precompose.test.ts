@@ -391,12 +391,14 @@ test.each([['talk'], ['talk', 'music'], ['bed', 'music']])(
   },
 )
 
-test('clips of a composition that gets another name are called so, too, but for those with one of their own', () => {
+test('a composition that gets another name is called so by its clips, but for those with their own, and by code', () => {
   const start = createEditorState()
   const nest = { ...clip('P', 0, 4), type: 'precomp' as const, compositionId: 'x' }
+  const code = (__customCode: string) => ({ posX: { type: 'custom', params: { __customCode } } })
+  const reading = { expressions: code(`comp('Szene').layer("Ball").posX + comp("Szene 2").width`) }
   const tracks = [
     track('v1', [
-      { ...nest, title: 'Szene' },
+      { ...nest, title: 'Szene', props: reading },
       { ...nest, id: 'Q', start: 4, title: 'Ende' },
     ]),
   ]
@@ -404,4 +406,7 @@ test('clips of a composition that gets another name are called so, too, but for 
   const payload = { compositionId: 'x', name: 'Anfang' }
   const renamed = run({ ...start, tracks, compositions }, { type: 'RENAME_COMPOSITION', payload })
   expect(renamed.tracks[0]!.clips.map(({ title }) => title)).toEqual(['Anfang', 'Ende'])
+  expect(renamed.tracks[0]!.clips[0]!.props!.expressions).toEqual(
+    code('comp("Anfang").layer("Ball").posX + comp("Szene 2").width'),
+  )
 })

@@ -20,20 +20,10 @@ function seek(state: EditorState, payload: number | { time: number }): EditorSta
 
 const clearedTrimMode = { active: false, clipId: null, edge: null, trackId: null }
 
-const SAFE_AREA_PRESETS: SafeArea[][] = [[], ['actionSafe'], ['actionSafe', 'titleSafe']]
-
-function cycleSafeAreas(state: EditorState): EditorState {
-  const isOn = (area: SafeArea) => state.safeAreas[area]
-  const at = SAFE_AREA_PRESETS.findIndex(
-    (preset) =>
-      isOn('actionSafe') === preset.includes('actionSafe') &&
-      isOn('titleSafe') === preset.includes('titleSafe'),
-  )
-  const next = SAFE_AREA_PRESETS[(at + 1) % SAFE_AREA_PRESETS.length]!
-  return withPart(state, 'safeAreas', {
-    actionSafe: next.includes('actionSafe'),
-    titleSafe: next.includes('titleSafe'),
-  })
+/** None, the outer one, both. */
+const cycleSafeAreas = (state: EditorState): EditorState => {
+  const { actionSafe, titleSafe } = state.safeAreas
+  return withPart(state, 'safeAreas', { actionSafe: !titleSafe, titleSafe: actionSafe && !titleSafe })
 }
 
 export const viewActions = {

@@ -18,6 +18,13 @@ function renameIn(expression: ClipExpression, rename: Rename): ClipExpression {
   return now === code ? expression : { ...expression, params: { ...expression.params, __customCode: now } }
 }
 
+/** For code that calls a composition or a control by its name, which is another one now. */
+export const calledAnew =
+  (call: 'comp' | 'effect', old: string | undefined, next: string) => (code: string) =>
+    code.replace(new RegExp(`\\b${call}\\((["'])(.*?)\\1\\)`, 'g'), (whole, _, name) =>
+      name === old ? `${call}(${JSON.stringify(next)})` : whole,
+    )
+
 /** Lets a property that follows another clip follow what took the place of that one. */
 export function renameInCode(clip: TimelineClip, rename: Rename): TimelineClip {
   const old = Object.entries(clip.props?.expressions ?? {})

@@ -97,9 +97,7 @@ function CompositionRow(props: RowProps) {
 }
 
 const usesOf = (compositions: readonly Composition[], id: string) =>
-  compositions
-    .flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips))
-    .filter((clip) => clip.compositionId === id).length
+  compositions.flatMap(({ tracks }) => allClips(tracks)).filter((clip) => clip.compositionId === id).length
 
 /** All compositions of the project: to open, make, rename, dissolve and delete. */
 export function CompositionsDialog({ onClose }: DialogProps) {
@@ -169,7 +167,10 @@ export function CompositionsDialog({ onClose }: DialogProps) {
                 onClose()
               }}
               onRename={(next) =>
-                dispatch({ type: 'RENAME_COMPOSITION', payload: { compositionId, name: next } })
+                dispatch({
+                  type: 'RENAME_COMPOSITION',
+                  payload: { compositionId, name: freeCompositionName({ compositions }, next) },
+                })
               }
               onDissolve={() => dissolveCompositions(editor, [use!])}
               onDelete={() => remove(compositionId)}

@@ -1,5 +1,7 @@
 import { type ComponentType, useState } from 'react'
+import { calledAnew } from '@/common/editing'
 import { definitionOfUse, HIDDEN_PARAM_TYPES } from '@/common/effects'
+import { withTexts } from '@/common/media'
 import type { EffectInstance, Point } from '@/common/project'
 import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
 import { cx, FoldButton, type IconButtonProps, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
@@ -40,21 +42,13 @@ interface EffectCardProps {
   onRemove: () => void
 }
 
-/** For code that reads a control which gets another name. */
-export const controlCalled = (old: string, next: string) => (_: string, value: unknown) =>
-  typeof value !== 'string'
-    ? value
-    : value.replace(/\beffect\((["'])(.*?)\1\)/g, (whole, _, name) =>
-        name === old ? `effect(${JSON.stringify(next)})` : whole,
-      )
-
 /** Expressions find a control by its name, and follow it when that changes. */
 function ControlName({ effect: { instanceId }, name }: { effect: EffectInstance; name: string }) {
   const { clip, applyEach } = useClip()
   const rename = (text: string) => {
     const next = text.trim()
     if (!next || next === name) return
-    const expressions = JSON.parse(JSON.stringify(clip.props?.expressions ?? {}, controlCalled(name, next)))
+    const expressions = withTexts(clip.props?.expressions ?? {}, calledAnew('effect', name, next))
     applyEach([
       { type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId, updates: { name: next } } },
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { expressions } } },

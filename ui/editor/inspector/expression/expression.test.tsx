@@ -1,7 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
+import { calledAnew } from '@/common/editing'
 import { expressionPresets, presetExpression } from '@/ui/render/expressions'
-import { controlCalled } from '../effects/EffectCard'
 import { ExpressionEditor } from './ExpressionEditor'
 
 const presses = vi.hoisted(() => new Map<unknown, () => void>())
@@ -35,5 +35,5 @@ test.each([
   ["layer('o').effect('Größe').value", 'layer(\'o\').effect("Höhe \\"oben\\"").value'],
   ['effect("Größe 2").value + "Größe"', 'effect("Größe 2").value + "Größe"'],
 ])('code goes on reading a control that gets another name: %s', (code, now) => {
-  expect(controlCalled('Größe', 'Höhe "oben"')('', code)).toBe(now)
+  expect(calledAnew('effect', 'Größe', 'Höhe "oben"')(code)).toBe(now)
 })
