@@ -16,7 +16,7 @@ import { type ClickModifiers, clickSelection, marqueeSelection } from './selecti
 import { keyframeTimes } from './snapping'
 import { throughEdits } from './track/throughEdits'
 import { trackMenuEntries } from './track/trackMenu'
-import { shownTracks } from './trackFilter'
+import { chosenAmong, shownTracks } from './trackFilter'
 import { classifyWheel } from './wheel'
 
 const state = (extra: Partial<EditorState>): EditorState => ({ ...createEditorState(), ...extra })
@@ -138,6 +138,10 @@ test('the filter finds tracks by name and by what lies on them', () => {
   expect(names('', ['audio'])).toEqual(['Musik'])
   expect(names('', [], true)).toEqual(['Musik', 'Bild'])
   expect(names(' ')).toEqual([])
+  const state = project([track('Bild', [clip('Hafen', 0, 1)]), track('Logo', [clip('Möwe', 0, 1)])], {
+    selectedClipIds: ['Hafen', 'Möwe'],
+  })
+  expect(chosenAmong(state, { text: 'möwe', types: new Set() })).toEqual(['Möwe'])
 })
 
 test('a track moves past the next one that is shown, over those that are hidden', () => {

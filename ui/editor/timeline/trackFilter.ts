@@ -1,5 +1,6 @@
 import { searchable } from '@/common/basics'
-import type { TimelineTrack, TrackType } from '@/common/project'
+import { withLinkedSounds } from '@/common/editing'
+import { clipIdsFrom, type EditorState, type TimelineTrack, type TrackType } from '@/common/project'
 
 export interface TrackFilter {
   text: string
@@ -22,4 +23,11 @@ export function shownTracks(tracks: TimelineTrack[], filter: TrackFilter, shyMod
       (!filter.types.size || filter.types.has(track.type)) &&
       (!text || searchable(track.name).includes(text) || track.clips.some((clip) => clipMatches(clip, text))),
   )
+}
+
+/** The chosen clips without those that a filter hides: nobody deletes these. */
+export function chosenAmong(state: EditorState, filter: TrackFilter): string[] {
+  const listed = clipIdsFrom({ ...state, tracks: shownTracks(state.tracks, filter, false) })
+  const seen = new Set(withLinkedSounds(state, listed))
+  return state.selectedClipIds.filter((id) => seen.has(id))
 }

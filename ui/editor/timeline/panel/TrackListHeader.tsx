@@ -17,7 +17,7 @@ import { Separator } from '../separator'
 import { useStage } from '../stage'
 import { SourcePatchButton } from '../track/SourcePatchButton'
 import { trackLook } from '../track/trackLook'
-import { clipMatches, shownTracks, type TrackFilter } from '../trackFilter'
+import { chosenAmong, clipMatches, shownTracks, type TrackFilter } from '../trackFilter'
 
 const TYPE_FILTERS: { key: TrackType; label: string; title: string }[] = [
   { key: 'video', label: 'V', title: 'Videospuren' },
@@ -81,8 +81,13 @@ interface Props {
   onAddTrack(type: TrackType): void
 }
 
-export function TrackListHeaderBar({ tracks, filter, onFilter, onAddTrack }: Props) {
+export function TrackListHeaderBar({ tracks, filter, onAddTrack, ...props }: Props) {
   const { editor } = useStage()
+  const onFilter = (next: TrackFilter) => {
+    props.onFilter(next)
+    const chosen = chosenAmong(editor.getState(), next)
+    if (chosen.length < selected) editor.dispatch({ type: 'SELECT_CLIPS', payload: chosen })
+  }
   const bar = useOneStop()
   const run = useRunCommand()
   useEffect(() => offerTrackFilter((all) => shownTracks(all, filter, false)), [filter])
