@@ -12,7 +12,7 @@ import { composeHistoryLabel, labelled, trackName } from '../history/names'
 import { findTrack, mapTracks, updateTrack, withPart } from '../ops/find'
 import { replaceClips } from '../ops/replace'
 import { withSyncLock } from '../ops/syncLock'
-import { leaving, looking, step } from '../reducer/definition'
+import { leaving, step } from '../reducer/definition'
 import { withoutHidden } from './selection'
 
 type AddTrack = { track: TimelineTrack; position?: number } | TimelineTrack
@@ -137,7 +137,7 @@ export const trackActions = {
   ),
   TOGGLE_MUTE: step(toggleInMixer('muted'), 'Stumm'),
   TOGGLE_SOLO: step(toggleInMixer('solo'), 'Solo'),
-  SET_TRACK_TARGET: looking((state, { type, trackId }: { type: string; trackId: string | null }) =>
+  SET_TRACK_TARGET: step((state, { type, trackId }: { type: string; trackId: string | null }) =>
     withPart(state, 'trackTargets', { [type]: trackId ?? null }),
   ),
 }

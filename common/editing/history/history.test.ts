@@ -469,7 +469,7 @@ test('copying and reports after an undo leave the redo branch alone', () => {
   expect(history.getState().trackingProgress).toBe(40)
 })
 
-test('whoever only looks elsewhere, or says where a source is to go, can still do again what was taken back', () => {
+test('whoever only looks at something else can still do again what was taken back', () => {
   const history = open()
   history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'intro', name: 'Intro' } })
   history.dispatch(remove('c0'))
@@ -477,14 +477,10 @@ test('whoever only looks elsewhere, or says where a source is to go, can still d
   for (const compositionId of ['intro', MAIN_COMPOSITION_ID, 'intro'])
     history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
   history.dispatch({ type: 'CLOSE_COMPOSITION_TAB', payload: { compositionId: 'intro' } })
-  history.dispatch({ type: 'SET_TRACK_TARGET', payload: { type: 'video', trackId: 'v2' } })
   history.dispatch({ type: 'TOGGLE_AUTOMATION_LANE', payload: { trackId: 'v2', param: 'volume' } })
   history.redo()
   expect(clips(history)).toBe(2)
-  expect(history.getState()).toMatchObject({
-    trackTargets: { video: 'v2' },
-    trackControls: { v2: { automationLanes: [{ param: 'volume' }] } },
-  })
+  expect(history.getState().trackControls.v2).toEqual({ automationLanes: [{ param: 'volume' }] })
 
   const { items } = new Desk().doc
   const both = ['a', 'b'].map((id) => ({ ...items[0]!, id }))
