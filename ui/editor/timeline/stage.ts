@@ -90,6 +90,10 @@ export function createStage(editor: EditorContextValue, { compositionId, seconda
     },
     frameAt: (clientX) => onFrame(stage.timeAt(clientX), editor.getState().fps),
   }
+  // The keys that stop the film don't reach it while a dialog is open.
+  stage.overlay.subscribe(() => {
+    if ((stage.overlay.get()?.kind ?? 'clipMenu') !== 'clipMenu') editor.playhead.pause()
+  })
   return stage
 }
 
