@@ -26,12 +26,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
   const key = () =>
     dispatch({
       type: 'SET_BEZIER_MASK_KEYFRAME',
-      payload: {
-        clipId: clip.id,
-        maskId: mask.id,
-        time,
-        vertices: outline(),
-      },
+      payload: { clipId: clip.id, maskId: mask.id, time, vertices: outline() },
     })
   const isKeyed = keyframes.length > 0
   const stopwatch = isKeyed ? 'Maskenpfad nicht mehr animieren' : 'Maskenpfad animieren'

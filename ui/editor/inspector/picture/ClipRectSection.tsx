@@ -11,6 +11,7 @@ const CLIP_RECT_FIELDS = [
   { key: 'y', label: 'Y' },
   { key: 'w', label: 'B' },
   { key: 'h', label: 'H' },
+  { key: 'r', label: 'Rundung', min: 0 },
 ] as const
 
 /** Shows a clip only inside of a rectangle of the canvas, which may have round corners. */
@@ -25,9 +26,6 @@ export function ClipRectSection() {
       clipRect: transformToClipRect(one, mediumOf(one, state.media), canvasOf(state), time),
     }))
   }
-  const field = (label: string, value: number, onChange: (value: number) => void, min?: number) => (
-    <NumberRow key={label} label={label} value={value} unit="%" step={0.1} min={min} onChange={onChange} />
-  )
   return (
     <FixedSection
       title="Auf Box begrenzen"
@@ -45,18 +43,16 @@ export function ClipRectSection() {
     >
       {rect && (
         <div className="grid grid-cols-2 gap-x-4">
-          {CLIP_RECT_FIELDS.map(({ key, label }) =>
-            field(label, rect[key], (value) => store({ ...rect, [key]: value })),
-          )}
-          {field(
-            'Rundung',
-            rect.r ?? 0,
-            (value) => {
-              const { r: _, ...square } = rect
-              store(value > 0 ? { ...square, r: value } : square)
-            },
-            0,
-          )}
+          {CLIP_RECT_FIELDS.map(({ key, ...field }) => (
+            <NumberRow
+              key={key}
+              {...field}
+              value={rect[key] ?? 0}
+              unit="%"
+              step={0.1}
+              onChange={(value) => store({ ...rect, [key]: value })}
+            />
+          ))}
         </div>
       )}
     </FixedSection>
