@@ -1,7 +1,7 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, expect, test } from 'vitest'
 import type { RunningApp } from './app'
-import { click, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
+import { click, prepareTests, pressKeys, saveProject, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('keyboard')
 let app: RunningApp
@@ -36,6 +36,15 @@ async function stops(page: Page): Promise<string[]> {
 }
 
 const clock = () => app.page.$eval('[data-testid=monitor-timecode]', (element) => element.textContent)
+
+test('who presses Strg+S in a field saves what stands there', async () => {
+  const { page } = app
+  await click(page, '.timeline-clip')
+  await click(page, '[aria-label="Skalierung: Wert"]')
+  await page.keyboard.type('150')
+  const { tracks } = await saveProject(page, folder)
+  expect(tracks.flatMap(({ clips }) => clips.map(({ props }) => props!.scale))).toContain(150)
+})
 
 test('the Tab key leads through the editor in few steps, arrows go on inside a bar, and a click gives them back', async () => {
   const { page } = app
@@ -74,11 +83,14 @@ test('the Tab key leads through the editor in few steps, arrows go on inside a b
   await expect.poll(clock).toBe('00:00:00:02')
 })
 
-test('a dialog from the menu of a clip gives the keys back to the clip', async () => {
+test('a dialog from the menu of a clip stops the film, and gives the keys back to the clip', async () => {
   const { page } = app
+  await page.keyboard.press('Space')
+  await page.waitForSelector('[aria-label=Wiedergabe] [title^=Pause]')
   await click(page, '.timeline-clip', { button: 'right' })
   await click(page, '[role=menu] ::-p-text(Time Stretch...)')
   await page.waitForSelector('[role=dialog] input:focus')
+  await page.waitForSelector('[aria-label=Wiedergabe] [title^=Play]')
   await page.keyboard.press('Escape')
   await expect.poll(() => nameOfFocus(page)).toBe('Clip')
 })
@@ -214,7 +226,7 @@ test('text typed beside a field changes nothing, not even which part a film show
   for (let step = 0; step < 12; step++) await pressKeys(page, 'Shift+ArrowRight')
   await pressKeys(page, 'Control+KeyK')
   await page.waitForSelector('[title="Übergang hinzufügen"]')
-  for (const word of ['winter', 'Das', 'Titel']) {
+  for (const word of ['gleich', 'winter', 'Das', 'Titel']) {
     // As quick as hands, however busy the window is.
     const [first, ...others] = [...word].map((letter) => `Key${letter.toUpperCase()}` as KeyInput)
     const isCapital = word !== word.toLowerCase()

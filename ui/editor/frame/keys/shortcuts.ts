@@ -12,9 +12,11 @@ import { globalToast } from '@/ui/shell/toast'
 import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
 import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'
-import { createTypingWatch } from './typing'
+import { createTypingWatch, QUICK_MS } from './typing'
 
 const STOP_COMMANDS = new Set(['playback.stop', 'source.stop'])
+/** These open a dialog, which would take the rest of a word that begins with their letter. */
+const WAITING = new Set(['clip.audioGain'])
 /** Any other would turn something on and off while its key is held, or add more and more. */
 const GOES_ON = /\.(undo|redo|prev|next|nudge|zoom|programZoom)/
 
@@ -43,17 +45,21 @@ export function installShortcuts(context: CommandContext): () => void {
   /** It deleted what had the focus: pressed again it deletes no clip. */
   let deletedBy: string | null = null
   const typingWatch = createTypingWatch()
+  let waiting: ReturnType<typeof setTimeout> | undefined
   const historyAt = () => context.ui?.historyMark?.()
   let beforeTyping = historyAt()
 
   const keyDown = (event: KeyboardEvent) => {
+    clearTimeout(waiting)
     if (event.defaultPrevented || event.isComposing) return
-    if (isTypingTarget(event.target, event.key) || isTypingTarget(document.activeElement, event.key)) return
-    if (shortcutsBlocked()) return
+    const field = [event.target, document.activeElement].find((one) => isTypingTarget(one, event.key))
+    if ((field && matchShortcutCommand(event, bindings) !== 'file.save') || shortcutsBlocked()) return
     const isAgain = event.key === deletedBy && document.activeElement === document.body
     const isOwned = isAgain || isKeyOwnedByFocus(event)
     deletedBy = isOwned && /^(Delete|Backspace)$/.test(event.key) ? event.key : null
     if (isOwned) return
+    // What is saved has what was typed, and one can write on.
+    field?.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
     // It leaves the large picture then, and keeps the selection.
     if (event.key === 'Escape' && isPreviewFullscreen()) return
     const typing = typingWatch.press(event)
@@ -70,7 +76,8 @@ export function installShortcuts(context: CommandContext): () => void {
     }
     const id = matchShortcutCommand(event, bindings, isSourceScopeFocused() ? 'source' : null)
     const isHeld = event.repeat && heldStopKey === null && id !== null && !GOES_ON.test(id)
-    if (!id || !(isHeld || runNow(context, id, { kHeld: heldStopKey !== null }))) return
+    if (id && WAITING.has(id) && !isHeld) waiting = setTimeout(() => runNow(context, id), QUICK_MS)
+    else if (!id || !(isHeld || runNow(context, id, { kHeld: heldStopKey !== null }))) return
     event.preventDefault()
     if (!isPassThroughKey(event)) event.stopPropagation()
     if (STOP_COMMANDS.has(id)) heldStopKey = normalizeKeyName(event.key)
@@ -96,6 +103,7 @@ export function installShortcuts(context: CommandContext): () => void {
     onShortcutsChanged(rebuild),
   ]
   return () => {
+    clearTimeout(waiting)
     for (const end of ends) end()
   }
 }

@@ -1,7 +1,7 @@
 import type { KeyPress } from '@/ui/settings'
 
 /** People who write press letter after letter this quickly; those who cut by keys look in between. */
-const QUICK_MS = 220
+export const QUICK_MS = 220
 const WORD = 5
 const DIFFERENT = 4
 /** Different letters that are enough behind a capital one: nobody gives commands like that. */
