@@ -129,9 +129,9 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
     if (code) setText(code)
   }
   const insert = (name: string) => {
-    const { selectionStart = text.length, selectionEnd = text.length } = field.current ?? {}
-    setText(text.slice(0, selectionStart) + name + text.slice(selectionEnd))
     field.current?.focus()
+    // As if it was typed: the next letters stand behind it, and undo takes it back.
+    document.execCommand('insertText', false, name)
   }
   return (
     <Modal
