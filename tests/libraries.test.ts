@@ -124,6 +124,8 @@ test('stock films wait for a key, then the newest search counts, however late an
   expect(clip).toMatchObject({ type: 'video', start: 6 })
   const medium = (await saved()).media.find(({ id }) => id === clip!.mediaId)
   expect(medium).toMatchObject({ source: 'pexels', attribution: { user: 'Ada' } })
+  await page.locator('[title="Suche löschen"]').click()
+  await page.waitForSelector(tile('beliebt 1'))
 })
 
 test('music lands behind each other on a track of its own, tones at the playhead, pictures as clips of three seconds', async () => {

@@ -63,7 +63,7 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
     if (isUsable) open(category, search)
   }, [isUsable])
   useRestedText(search, SEARCH_AFTER_MS, (text) => {
-    if (isUsable && (text.trim() || category !== 'favorites')) pages.search({ category, search: text })
+    if (isUsable) open(category, text)
   })
 
   if (!keysKnown)

@@ -34,9 +34,14 @@ export function StockAudioPanel() {
     console.error('[StockAudioPanel] Error fetching sounds:', error)
     globalToast.error(message || 'Audio-Suche fehlgeschlagen')
   })
-  useRestedText(search, SEARCH_AFTER_MS, (text) => {
-    if (text.trim()) pages.search(text)
-  })
+  const choose = (id: string) => {
+    setCategory(id)
+    setSearch('')
+    const query = STOCK_AUDIO_CATEGORIES.find((entry) => entry.id === id)?.query
+    if (query) pages.search(query)
+    else pages.show(id === 'favorites' ? stars.list() : [])
+  }
+  useRestedText(search, SEARCH_AFTER_MS, (text) => (text.trim() ? pages.search(text) : choose(category)))
 
   if (keysKnown && !hasApiKey('freesound'))
     return (
@@ -52,13 +57,6 @@ export function StockAudioPanel() {
       </div>
     )
 
-  const choose = (id: string) => {
-    setCategory(id)
-    setSearch('')
-    const query = STOCK_AUDIO_CATEGORIES.find((entry) => entry.id === id)?.query
-    if (query) pages.search(query)
-    else pages.show(id === 'favorites' ? stars.list() : [])
-  }
   // The whole file needs a sign-in at the service; the preview is good enough to be used.
   const asFile = (item: StockItem): StockItem => ({ ...item, downloadUrl: item.preview, type: 'audio' })
   const isLocal = category === LOCAL_SFX_CATEGORY && !search.trim()

@@ -94,7 +94,7 @@ export function VisualPanel({ source }: { source: VisualSource }) {
     if (isUsable) choose(category)
   }, [isUsable])
   useRestedText(search, SEARCH_AFTER_MS, (text) => {
-    if (text.trim() && isUsable) pages.search(text)
+    if (isUsable) text.trim() ? pages.search(text) : choose(category)
   })
 
   if (!keysKnown) return <Spinner />
