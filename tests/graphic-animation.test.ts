@@ -344,3 +344,13 @@ test('a keyframe is set and taken away in all chosen layers', async () => {
   await page.click(`${timeline} [data-path="transform/position"] [aria-label="Keyframe entfernen"]`)
   await expect.poll(keys).toEqual([1, 1])
 })
+
+test('copied layers are chosen in place of the old ones', async () => {
+  const { page } = app
+  const before = await layers()
+  await page.click('[data-layer=two] button[data-grabs]')
+  await pressKeys(page, 'Control+KeyD')
+  await expect.poll(async () => (await layers()).length).toBe(before.length + 1)
+  await pressKeys(page, 'Delete')
+  await expect.poll(layers).toEqual(before)
+})

@@ -67,11 +67,16 @@ export function useGraphicEditor(): GraphicEditor {
   }, [doc, own, compId, wanted])
 
   const run = useCallback<RunGraphicCommand>(
-    (id, params = {}, { coalesceKey } = {}) =>
-      editor.dispatch({
-        type: 'GFX_COMMAND',
-        payload: { id, params, view: currentGraphicView(editor), coalesceKey },
-      }),
+    (id, params = {}, { coalesceKey } = {}) => {
+      const layerIds = () =>
+        documentOf(editor)?.items.flatMap(({ comp }) => comp.layers.map((layer) => layer.id)) ?? []
+      const known = id === 'layer.duplicate' && new Set(layerIds())
+      const view = currentGraphicView(editor)
+      editor.dispatch({ type: 'GFX_COMMAND', payload: { id, params, view, coalesceKey } })
+      // Whoever copies goes on with the copies.
+      const copies = known ? layerIds().filter((one) => !known.has(one)) : []
+      if (copies.length > 0) graphicViewStore.set({ selectedLayerIds: copies })
+    },
     [editor],
   )
   const can = useCallback<CanRunGraphicCommand>(
