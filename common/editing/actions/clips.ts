@@ -92,11 +92,9 @@ function addMediaToTimeline(state: EditorState, { mediaId, time: at, ...given }:
 
 function addTone(
   state: EditorState,
-  payload: { start?: number; duration?: number; toneParams?: ToneParams } | undefined,
+  { start = 0, duration = 2, ...tone }: { start?: number; duration?: number; toneParams?: ToneParams } = {},
 ): EditorState {
-  const start = payload?.start ?? 0
-  const duration = payload?.duration || 2
-  const toneParams = { waveform: 'sine', frequency: 440, amplitude: 0.5, ...payload?.toneParams } as const
+  const toneParams = { waveform: 'sine', frequency: 440, amplitude: 0.5, ...tone.toneParams } as const
   const opened = withFreeSoundTrack(state, start, duration)
   return addClip(opened.state, {
     trackId: opened.trackId,

@@ -410,3 +410,11 @@ test('a composition that gets another name is called so by its clips, but for th
     code('comp("Anfang").layer("Ball").posX + comp("Szene 2").width'),
   )
 })
+
+test('of two compositions that are given the same name, the second gets a number', () => {
+  const state = { ...createEditorState(), tracks: [track('v1', [clip('A', 0, 4), clip('B', 4, 4)])] }
+  const nest = (id: string) =>
+    ({ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: [id], name: 'Szene' } }) as const
+  const { compositions } = run(state, nest('A'), nest('B'))
+  expect(compositions.slice(1).map(({ name }) => name)).toEqual(['Szene', 'Szene (2)'])
+})

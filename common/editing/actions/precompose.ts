@@ -5,6 +5,7 @@ import {
   clipEnd,
   type EditorState,
   emptyTrack,
+  freeCompositionName,
   holdsSounds,
   isMainTrack,
   SEAM_S,
@@ -137,7 +138,7 @@ export function precompose(
     clip[side] && clip[side] === fades[side]
   const { composition, clip: made } = compositionClip(state, {
     id: compositionId,
-    name,
+    name: freeCompositionName(state, name),
     tracks: layers.map(({ track, clips: own }, index) => ({
       ...nestedTrack(state, track, place, start),
       id: `${compositionId}-${index + 1}`,

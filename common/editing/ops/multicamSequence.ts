@@ -6,6 +6,7 @@ import {
   dropFields,
   type EditorState,
   emptyTrack,
+  freeCompositionName,
   inTimeOrder,
   type LinkedPair,
   mediumOf,
@@ -264,7 +265,7 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   const tracks = [...pictures, ...sounds]
   const sequence: Composition = {
     id,
-    name: payload.name || 'Multicam Sequence',
+    name: freeCompositionName(state, payload.name || 'Multicam Sequence'),
     tracks,
     duration: Math.max(...tracks.map(trackEnd)),
     resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },
