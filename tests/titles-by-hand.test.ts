@@ -134,6 +134,11 @@ test('the inspector writes it word by word, draws its outline and moves it by co
   await page.locator('[title="Namen zum Einfügen"]').click()
   await page.locator('::-p-xpath(//button[.="time"])').click()
   await page.keyboard.type(' * 2')
+  // Who looks at a ready-made one has the own text back.
+  for (const name of ['Bounce', 'Benutzerdefiniert']) {
+    await page.locator('[role=dialog] [title=Preset]').click()
+    await page.locator(`[role^=menuitem]::-p-text(${name})`).click()
+  }
   await page.locator('::-p-xpath(//button[.="Anwenden"])').click()
   await vi.waitFor(async () => expect((await shownTitle()).left - left).toBeCloseTo(16.83, 1))
 })

@@ -103,6 +103,8 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
     () => expressionPresets.find(({ id }) => id === currentExpression?.type)?.name ?? '',
   )
   const field = useRef<HTMLTextAreaElement>(null)
+  /** What was written by hand: it comes back once other texts were tried. */
+  const own = useRef(text)
   const isReady = useSyncExternalStore(onExpressionsReady, areExpressionsReady)
   const isBlank = !text.trim()
   useEffect(() => void loadExpressions(), [])
@@ -125,8 +127,7 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
   }
   const choose = (id: string) => {
     setPreset(id)
-    const code = STARTING_TEXTS[id]
-    if (code) setText(code)
+    setText(STARTING_TEXTS[id] ?? own.current)
   }
   const insert = (name: string) => {
     field.current?.focus()
@@ -166,7 +167,7 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
             spellCheck={false}
             placeholder={'// Enter expression...\nwiggle(3, 50)'}
             value={text}
-            onChange={({ target }) => setText(target.value)}
+            onChange={({ target }) => setText((own.current = target.value))}
             className={cx(
               'h-28 resize-none rounded-lg border bg-text/5 p-2 font-mono text-xs outline-none focus:border-accent',
               error ? 'border-error/60' : 'border-transparent',
