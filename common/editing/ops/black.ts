@@ -32,14 +32,19 @@ export interface BlackStretch {
   isEmpty: boolean
 }
 
+/** Where none of some clips lies before their last one. */
+export function gapsBetween(clips: TimelineClip[]) {
+  let reached = 0
+  return inTimeOrder(clips).flatMap((clip) => {
+    const gap = { start: reached, end: clip.start }
+    reached = Math.max(reached, clipEnd(clip))
+    return gap.end > gap.start + SAME_TIME_S ? gap : []
+  })
+}
+
 /** Where a film shows no picture before its last one, however shortly. */
 export function blackStretches(film: Film): BlackStretch[] {
-  const stretches: { start: number; end: number }[] = []
-  let reached = 0
-  for (const clip of inTimeOrder(picturesOf(film))) {
-    if (clip.start > reached + SAME_TIME_S) stretches.push({ start: reached, end: clip.start })
-    reached = Math.max(reached, clipEnd(clip))
-  }
+  const stretches = gapsBetween(picturesOf(film))
   if (stretches.length === 0) return []
   const others = film.tracks
     .filter((track) => !holdsLooks(track) && !track.hidden)

@@ -1,7 +1,7 @@
 import { clipAudioOf } from '@/common/audio'
 import { thousandths } from '@/common/basics'
 import { isCaption } from '@/common/captions'
-import { isHeld, isVoice } from '@/common/editing'
+import { gapsBetween, isHeld, isVoice } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   canvasOf,
@@ -92,16 +92,8 @@ const soundsAlone = (before: Tracks, after: Tracks): Note =>
   blackTail(after) > Math.max(blackTail(before), UNNOTICED_S) &&
   `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`
 
-/** Where nothing is seen until something comes. */
-function blackIn({ tracks }: Tracks) {
-  const shown = tracks.filter(isDrawn).flatMap(({ clips }) => clips.filter((clip) => !isCaption(clip)))
-  let start = 0
-  return inTimeOrder(shown).flatMap((clip) => {
-    const gap = { start, end: clip.start }
-    start = Math.max(start, clipEnd(clip))
-    return gap.end > gap.start + CUT_TOLERANCE_S ? gap : []
-  })
-}
+const blackIn = ({ tracks }: Tracks) =>
+  gapsBetween(tracks.filter(isDrawn).flatMap(({ clips }) => clips.filter((clip) => !isCaption(clip))))
 
 /** Told when something is put behind the film, not at its end, or leaves a hole in a scene, where nothing closes up. */
 function blackGap(before: Tracks, after: Tracks): Note {
