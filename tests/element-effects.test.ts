@@ -205,6 +205,17 @@ test('every kind of clip shows its effects, in preview and film alike', async ()
   expect(coloursOf(pixelsAt(await filmed(inverted, 'inverted'), 0.5))).toEqual(all('gb'))
 })
 
+test('the films in a composition go on being shown with its first effect, and without it again', async () => {
+  const [plain, inverted] = [[], [effect('invert')]].map((effects) =>
+    stateOf(redClips(effects).filter(({ id }) => id === 'precomp')),
+  ) as [Partial<EditorState>, Partial<EditorState>]
+  await photograph(plain)
+  const shown = (await app.page.$('[data-preview-container] canvas'))!
+  expect(await previewed(inverted)).toMatchObject({ precomp: 'gb' })
+  expect(await shown.evaluate((canvas) => canvas.isConnected)).toBe(true)
+  expect(await previewed(plain)).toMatchObject({ precomp: 'r' })
+})
+
 test.each(['linearWipe', 'gradientWipe'])('%s goes over what is seen of each kind of clip', async (id) => {
   const pixels = await photograph(stateOf(redClips([effect(id)])))
   const sides = Object.entries(PLACES).map(([kind, [x, y]]) => [

@@ -66,18 +66,25 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
       {room}
     </>
   )
+  // The films in a composition would load anew with its first effect.
+  const isKept = clip.type === 'precomp' && !scene.exportMode
   const layer = (
     <ClipMask clip={clip} scene={scene} transform={style.transform} isOnLayer={isOnLayer}>
-      {(cut) =>
-        hasEffects ? (
-          <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
-            {/* The tools find a lit clip by it. */}
-            {(place) => drawn(isLit ? { ...place, opacity: 0 } : place)}
-          </EffectedLayer>
-        ) : (
-          drawn({ ...style, ...cut })
-        )
-      }
+      {(cut) => {
+        // The tools find a lit clip by it.
+        const place = hasEffects
+          ? { ...style, filter: undefined, opacity: isLit ? 0 : 1 }
+          : { ...style, ...cut }
+        const effected = (content: ReactNode) =>
+          hasEffects ? (
+            <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
+              {content}
+            </EffectedLayer>
+          ) : (
+            content
+          )
+        return isKept ? <Kept wrap={effected}>{drawn(place)}</Kept> : effected(drawn(place))
+      }}
     </ClipMask>
   )
   const surrounded = (content: ReactNode) =>
@@ -88,7 +95,7 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
         style={{ ...look, filter: undefined, opacity: isLit ? 1 : look.opacity }}
         effects={around}
       >
-        {() => content}
+        {content}
       </EffectedLayer>
     ) : (
       content

@@ -12,6 +12,7 @@ import {
   movedMasks,
   placeCanvases,
   readUnstretched,
+  releaseCanvases,
   renderClipEffects,
 } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
@@ -19,15 +20,14 @@ import { hasBend, hasPattern, hasWipe, isCutOff, withSeenMiddle } from './around
 import { effectFrameOf, hasOwnFrame, ownFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
 import { keepWithin, screenScaleOf, seenBoxOf, setSize, sharpShare, show } from './screenSize'
-import type { ClipLayerStyle } from './style'
 import type { LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
 import { type RedrawCause, useRedraw } from './useRedraw'
 
 interface Props extends Pick<LayerProps, 'clip' | 'scene' | 'style'> {
   effects: readonly EffectInstance[]
-  /** Draws the clip in its place; how strong and in which colours it is seen comes after its effects. */
-  children(place: ClipLayerStyle): ReactNode
+  /** The clip in its place; how strong and in which colours it is seen comes after its effects. */
+  children: ReactNode
 }
 
 /** Effects over what the page itself draws: titles, shapes, compositions. They work on the frame around the clip. */
@@ -39,7 +39,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
   const [pace] = useState(() => new EffectPace())
   const cause = useRef<RedrawCause>('page')
   const { width, height } = scene
-  const { opacity, filter, ...place } = style
+  const { opacity, filter } = style
 
   const draw = () => {
     const surface = canvas.current
@@ -110,6 +110,11 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
   }
   useLayoutEffect(() => ask('page'))
   useEffect(() => pace.stop, [pace])
+  // What is kept without its effects is shown by the page again.
+  useLayoutEffect(() => {
+    const kept = source.current!
+    return () => releaseCanvases(kept)
+  }, [])
   useLayoutEffect(() => {
     const surface = canvas.current!
     // One that has changed its size is painted in its place only the next time.
@@ -135,7 +140,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
         className="visible absolute top-0 left-0 flex items-center justify-center"
         style={{ width, height }}
       >
-        {children({ ...place, opacity: 1 })}
+        {children}
       </div>
     </canvas>
   )
