@@ -42,6 +42,7 @@ export function AudioToKeyframesSection() {
   /** Those that the user has set: each property has its own. */
   const [ranges, setRanges] = useState<Record<string, SoundRange>>({})
   const range = ranges[property] ?? usualRange(clip, property)
+  const setRange = (next: SoundRange) => setRanges({ ...ranges, [property]: next })
   const work = `keys|${clip.id}`
   const isBusy = useLastingWork(work) !== null
   const [isPicking, setIsPicking] = useState(false)
@@ -65,11 +66,7 @@ export function AudioToKeyframesSection() {
     }
   }
   const number = (key: keyof typeof range, label: string) => (
-    <NumberRow
-      label={label}
-      value={range[key]}
-      onChange={(value) => setRanges({ ...ranges, [property]: { ...range, [key]: value } })}
-    />
+    <NumberRow label={label} value={range[key]} onChange={(value) => setRange({ ...range, [key]: value })} />
   )
   return (
     <FixedSection

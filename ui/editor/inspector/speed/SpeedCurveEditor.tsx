@@ -20,10 +20,7 @@ const CUSTOM = '__custom'
 const ZOOM = 1.4
 
 const flatCurve = (rate: number): SpeedCurve => ({
-  points: [
-    { t: 0, v: rate },
-    { t: 1, v: rate },
-  ],
+  points: [0, 1].map((t) => ({ t, v: rate })),
   easing: 'linear',
 })
 

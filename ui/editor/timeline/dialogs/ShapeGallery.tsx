@@ -48,9 +48,7 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
   const shown = searchShapePresets(search).filter((preset) => !category || preset.category === category)
   const insert = (preset: ShapePreset) => {
     const start = playhead.getEditTime()
-    apply(presetActions(getState(), preset, start, isMoving), {
-      label: `${preset.name} einfügen`,
-    })
+    apply(presetActions(getState(), preset, start, isMoving), { label: `${preset.name} einfügen` })
     // Many begin at nothing: the picture shows the shape as it stands in the end.
     const keyframes = isMoving ? Object.values(preset.suggestedKeyframes ?? {}).flat() : []
     playhead.seek(start + Math.max(0, ...keyframes.map(({ time }) => Math.min(1.5, time))))

@@ -1,7 +1,7 @@
 import '../timeline.css'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import type { TrackType } from '@/common/project'
+import { findClip, type TrackType } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ClipFactsContext, useProvidedClipFacts } from '../clip/clipFacts'
@@ -79,13 +79,11 @@ export function TimelinePanel({
   useWheelAndZoom(panel, stage)
   useNewInSight(stage, rows)
   const chosen = useEditorSelector((state) => state.selectedClipId)
-  const count = tracks.reduce((sum, { clips }) => sum + clips.length, 0)
-  const last = useRef({ chosen, count })
-  const see = (clipId: string | null) =>
-    rows.some(({ clips }) => clips.some(({ id }) => id === clipId)) || setFilter(NO_FILTER)
+  const last = useRef(tracks)
+  const see = (clipId: string) => findClip(rows, clipId) || setFilter(NO_FILTER)
   useEffect(() => {
-    if (chosen !== last.current.chosen && count > last.current.count) see(chosen)
-    last.current = { chosen, count }
+    if (chosen && !findClip(last.current, chosen)) see(chosen)
+    last.current = tracks
   })
   /** Who asks for a track sees it, as a clip that is looked for or new, whatever the list is filtered by. */
   const onCreateTrack = (type: TrackType, dropped?: DataTransfer) => {
