@@ -455,6 +455,12 @@ describe('running', () => {
 
 test.each([
   ['playback.prevEdit', {}, 0, []],
+  [
+    'playback.nextEdit',
+    { tracks: [{ id: 'v', name: '', type: 'video', clips: [clip('A', 0, 151 / 30)] }] },
+    0,
+    [{ type: 'REQUEST_SEEK', payload: { time: 151 / 30 } }],
+  ],
   ['playback.goToIn', { timelineInPoint: 12 }, 0, [{ type: 'REQUEST_SEEK', payload: { time: 12 } }]],
   ['timeline.addMarker', { selectedClipId: 'A' }, 9, [expect.objectContaining({ type: 'ADD_MARKER' })]],
   [

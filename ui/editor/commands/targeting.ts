@@ -83,8 +83,8 @@ function editPoints(state: EditorState): number[] {
   const edges = targetTracks(state).flatMap((track) =>
     track.clips.flatMap((clip) => [clip.start, clipEnd(clip)]),
   )
-  const rounded = [0, ...edges].map((time) => Math.round(time * 1e6) / 1e6)
-  return [...new Set(rounded)].sort((a, b) => a - b)
+  // Not rounded: a hair before a cut the clip is seen that ends there.
+  return [0, ...edges].sort((a, b) => a - b)
 }
 
 export const nextAfter = (times: number[], time: number, tolerance = STEP_EPSILON) =>
