@@ -1,5 +1,6 @@
 import { isNumber, isRecord } from '@/common/basics'
 import { actionWith, allClips, type EditorAction, editorReducer } from '@/common/editing'
+import { scaleInFrame } from '@/common/frame'
 import {
   CLIP_KINDS,
   type ClipProps,
@@ -98,13 +99,19 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
     title = words?.split('\n')[0]?.slice(0, TITLE_LETTERS) || CLIP_KINDS[clip.type].name,
   } = clip
   const standard = initialClipProps([...clipPropertiesOf('place', 'opacity'), 'volume'])
+  const isDrawn = clip.type === 'text' || clip.type === 'sticker'
+  const isSized = Object.keys({ ...loose, ...props }).some((name) => /size|scale|caption/i.test(name))
   const whole: TimelineClip = {
     ...clip,
     title,
     originalDuration: clip.originalDuration || duration,
     inPoint,
     outPoint: inPoint + duration,
-    props: { ...standard, ...(words !== undefined && { text: words }) },
+    props: {
+      ...standard,
+      ...(isDrawn && !isSized && scaleInFrame({}, canvasOf(state))),
+      ...(words !== undefined && { text: words }),
+    },
     keyframes: keysInClip(clip, notes) ?? {},
     effects: clip.effects ?? [],
   }

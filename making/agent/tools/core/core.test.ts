@@ -35,6 +35,20 @@ test.each<[string, ToolInput, number[]]>([
   expect([made.inPoint, made.outPoint]).toEqual([from, to])
 })
 
+test.each<[ToolInput, number]>([
+  [{ text: 'Hallo' }, 200],
+  [{ type: 'sticker', emoji: '🎉' }, 200],
+  [{ text: 'Hallo', fontSize: 90 }, 100],
+  [{ text: 'Hallo', props: { scale: 150 } }, 150],
+])('%j is as large in a 4K film as in others unless its size is said', async (wanted, scale) => {
+  const { canvasSettings } = project([])
+  const film = project([track('t1', [])], {
+    canvasSettings: { ...canvasSettings, width: 3840, height: 2160 },
+  })
+  const { after } = await callTool('add_clip', { clip: { ...wanted, start: 0, duration: 3 } }, film)
+  expect(after.tracks.flatMap(({ clips }) => clips)[0]!.props?.scale).toBe(scale)
+})
+
 test.each<[string, ToolInput, string]>([
   ['split_clip', { clipId: 'a', splitTime: 4 }, 'splitTime 4 is outside clip range [0, 4]'],
   ['split_clip', { clip_id: 'a', splitTime: 'bald' }, 'splitTime must be a number, got "bald"'],
