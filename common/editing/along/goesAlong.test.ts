@@ -166,6 +166,11 @@ test.each<[string, EditorAction, [number | null, number | null]]>([
     [4, 8],
   ],
   ['it gets shorter', { type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 6 } }, [4, 6]],
+  [
+    'it plays slower',
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'B', speed: { mode: 'standard', rate: 0.5 } } },
+    [4, 12],
+  ],
   ['it is deleted', { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } }, [null, null]],
   ['it leaves a gap', { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: false } }, [4, 8]],
   ['a later clip is deleted', { type: 'DELETE_CLIP', payload: { clipId: 'C', forceRipple: true } }, [4, 8]],

@@ -13,8 +13,9 @@ export function rangeAlong(before: EditorState, after: EditorState): EditorState
   const [was, is] = [whereNow(before, before), whereNow(before, after)]
   const shift = (time: number) => Math.round((is(time).time - was(time).time) * 1e6) / 1e6
   const start = from && from + shift(from)
+  const evenTo = (time: number) => 2 * shift(time - JUST_BEFORE_S) - shift(time - 2 * JUST_BEFORE_S)
   // What is put in at the end lies behind it.
-  const end = to && to + Math.min(shift(to), shift(to - JUST_BEFORE_S))
+  const end = to && to + Math.min(shift(to), evenTo(to))
   if (start === from && end === to) return after
   const length = (end ?? Number.POSITIVE_INFINITY) - (start ?? 0)
   if (length > SAME_TIME_S) return { ...after, ...workAreaFromInOut(start, end) }
