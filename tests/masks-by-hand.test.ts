@@ -69,13 +69,13 @@ test.each([
   await pressKeys(page, 'Escape')
   await take()
   await page.waitForSelector('[data-testid=pen-tool]')
-  for (const [x, y] of [
-    [20, 20],
-    [80, 20],
-    [50, 80],
-    [20, 20],
-  ])
-    await page.mouse.click(...(await onPicture(page, x!, y!)))
+  const setCorners = async (...places: [x: number, y: number][]) => {
+    for (const [x, y] of places) await page.mouse.click(...(await onPicture(page, x, y)))
+  }
+  await setCorners([20, 20], [80, 20], [60, 60])
+  // A corner in the wrong place goes, and not what was done before in the film.
+  await pressKeys(page, 'Control+KeyZ')
+  await setCorners([50, 80], [20, 20])
   await vi.waitFor(async () => expect(await page.$$('[data-mask-id]')).toHaveLength(before + 1))
   expect(await page.$$('[data-mask-vertex]')).toHaveLength(3)
   await page.waitForSelector('[data-clip-mask]')
