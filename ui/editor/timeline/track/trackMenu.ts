@@ -17,27 +17,21 @@ export function trackMenuEntries({ track, trackIndex, hasAutomation, stage }: Co
   const shown = lanesOnScreen(stage.area, tracks).map((lane) => tracks.indexOf(lane.track))
   const isMain = isMainTrack(track) || track.isMainAudioTrack === true
   const carriesSound = trackKind(track).heard
+  const ticked = (label: string, icon: string, checked = false, onSelect: () => void) =>
+    menuItem(label, icon, onSelect, { checked })
   const toggle = (label: string, icon: string, name: 'syncLock' | 'shy') =>
-    menuItem(label, icon, () => operations.onTrackUpdate(id, { [name]: !track[name] }), {
-      checked: track[name] === true,
-    })
+    ticked(label, icon, track[name], () => operations.onTrackUpdate(id, { [name]: !track[name] }))
   const moveTo = (label: string, icon: string, index = -1) =>
     menuItem(label, icon, () => operations.onTrackReorder(trackIndex, index), { disabled: index < 0 })
   return [
-    type === 'audio' && {
-      label: 'Arm for Recording',
-      icon: 'mic',
-      checked: track.armed === true,
-      onSelect: () =>
+    type === 'audio' &&
+      ticked('Arm for Recording', 'mic', track.armed, () =>
         editor.dispatch({ type: 'SET_TRACK_ARMED', payload: { trackId: id, armed: !track.armed } }),
-    },
-    carriesSound && {
-      label: 'Automation',
-      icon: 'bezierCurve',
-      checked: hasAutomation,
-      onSelect: () =>
+      ),
+    carriesSound &&
+      ticked('Automation', 'bezierCurve', hasAutomation, () =>
         editor.dispatch({ type: 'TOGGLE_AUTOMATION_LANE', payload: { trackId: id, param: 'volume' } }),
-    },
+      ),
     carriesSound && 'divider',
     toggle('Sync Lock', 'link', 'syncLock'),
     toggle('Shy', 'eye-off', 'shy'),
