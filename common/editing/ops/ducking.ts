@@ -101,7 +101,10 @@ export function soundsAlike(before: EditorState, after: EditorState): boolean {
 }
 
 /** What is heard on the tracks that lower music; null where none of them is there. */
-export function spokenFor(state: EditorState, { dialogTrackId }: Ducking): TimelineClip[] | null {
+export function spokenFor(
+  state: EditorState,
+  { dialogTrackId }: Pick<Ducking, 'dialogTrackId'>,
+): TimelineClip[] | null {
   const tracks = [dialogTrackId].flat().flatMap((id) => findTrack(state, id) ?? [])
   const spoken = new Set(tracks.flatMap((track) => clipsWithSounds(state, track)))
   return tracks.length > 0 ? heardIn(state).filter((clip) => spoken.has(clip)) : null

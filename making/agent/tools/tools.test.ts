@@ -407,6 +407,10 @@ test('music gives way to everybody who has a microphone of their own', async () 
   for (const [clip_id, role] of Object.entries({ anna: 'dialogue', ben: 'dialogue', music: 'music' }))
     marked = (await callTool('set_audio_role', { clip_id, role }, marked)).after
   expect(levelsIn(await duck('t-anna', marked))).toEqual([30, 100, 30])
+
+  const silent = { ...talk, tracks: talk.tracks.map((one) => ({ ...one, muted: one.id === 't-anna' })) }
+  const refused = await duck('t-anna', silent)
+  expect(JSON.stringify(refused.result)).toContain('no (unmuted) clips')
 })
 
 test.each<[string, ToolInput]>([
@@ -736,4 +740,17 @@ test('names as other programs write them and a length alone are enough, and a lo
   const shorter = await callTool('trim_clip', { clipId: 'a', newDuration: 5 }, film)
   expect(clipOf(shorter.after, 'a')).toMatchObject({ start: 0, duration: 5, inPoint: 0, outPoint: 5 })
   expect(filmLength(shorter.after)).toBe(5)
+})
+
+test.each([
+  ['shorter', { newDuration: 3.96 }, [10, 13.96]],
+  ['longer', { newDuration: 4.04 }, [10, 14.04]],
+  ['later', { newInPoint: 10.04, newDuration: 3.96 }, [10.04, 14]],
+])('one frame %s leaves no gap and moves no picture', async (_, input, [inPoint, outPoint]) => {
+  const source = { inPoint: 10, outPoint: 14 }
+  const cut = project([track('t1', [clip('a', 0, 4, source), clip('b', 4, 4, source)])])
+  const { after } = await callTool('trim_clip', { clipId: 'a', ...input }, cut)
+  const { start, ...a } = clipOf(after, 'a')
+  expect([start, a.inPoint, a.outPoint]).toEqual([0, expect.closeTo(inPoint!), expect.closeTo(outPoint!)])
+  expect(clipOf(after, 'b').start).toBeCloseTo(input.newDuration)
 })

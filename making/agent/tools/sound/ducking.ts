@@ -1,4 +1,4 @@
-import { actionWith, clipsWithSounds, isAudibleClip, isDrawnLow } from '@/common/editing'
+import { actionWith, isDrawnLow, spokenFor } from '@/common/editing'
 import { clipIs, type TimelineTrack } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
@@ -42,7 +42,7 @@ export const applyDucking: AgentTool = {
     const music = trackNamed(state, under)
     const [dialogTrackId, musicTrackId] = [dialogue.map(({ id }) => id), music.id]
     if (dialogue.includes(music)) refuse('dialog_track_id and music_track_id must be different tracks')
-    const heard = dialogue.flatMap((track) => clipsWithSounds(state, track)).filter(isAudibleClip)
+    const heard = spokenFor(state, { dialogTrackId }) ?? []
     if (heard.length === 0)
       refuse(`dialogue track ${listed(dialogTrackId)} has no (unmuted) clips to duck under`)
     const speaking = heard.filter(({ props }) => props?.isSpeech)
