@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { buildExportTimelinePayload, type ExportSource, renderRangeOf, withoutEmptyRange } from './payload'
+import { surfaceMeta } from './timing'
 
 const tracks: TimelineTrack[] = [
   {
@@ -61,6 +62,11 @@ test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
   ],
 ])('an export covers %s', (_name, state, range) => {
   expect(renderRangeOf(state)).toEqual(range)
+})
+
+test('marks that moved along with their cuts frame no picture behind them', () => {
+  const film = { tracks, fps: 30, timelineInPoint: 5, timelineOutPoint: 5.066667 }
+  expect(surfaceMeta(buildExportTimelinePayload(film)).totalFrames).toBe(2)
 })
 
 test('nothing to render is refused', () => {

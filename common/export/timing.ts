@@ -3,8 +3,8 @@ import type { ExportSurfaceMeta } from './surface'
 
 const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) : 0)
 
-/** Times that were computed in two ways may differ in their last digits; that is no further frame. */
-const SAME_INSTANT = 1e-9
+/** Of a frame. Times that follow from an edit are rounded to millionths of a second; that is no further one. */
+const ROUNDING = 1e-3
 
 export function surfaceMeta(payload: ExportTimelinePayload): ExportSurfaceMeta {
   const { canvasSettings: canvas, editorState } = payload
@@ -16,7 +16,7 @@ export function surfaceMeta(payload: ExportTimelinePayload): ExportSurfaceMeta {
   const endSec = payload.endSec > startSec ? payload.endSec : startSec + length
   const durationSec = Math.max(0, endSec - startSec)
   return {
-    totalFrames: Math.max(1, Math.ceil(durationSec * fps - SAME_INSTANT)),
+    totalFrames: Math.max(1, Math.ceil(durationSec * fps - ROUNDING)),
     fps,
     width: positive(payload.targetWidth) || canvasWidth,
     height: positive(payload.targetHeight) || canvasHeight,

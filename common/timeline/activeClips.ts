@@ -27,7 +27,7 @@ import { crossedWithNeighbours } from './crossedSounds'
 import { giversOf, pictureGiversOf } from './givers'
 import { effectClipsAt } from './looks'
 import { speechWithin } from './soundPlan'
-import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
+import { clipSourceRate, END_TOLERANCE, mediaFrameRate, SAME_INSTANT, shownFrameTime } from './sourceTime'
 import {
   type CutMovement,
   cutMovementAt,
@@ -36,9 +36,6 @@ import {
   transitionStateAt,
 } from './transitions'
 import type { ActiveClip, Timeline } from './types'
-
-/** Times that were computed in two ways may differ in their last digits. */
-const SAME_INSTANT = 1e-7
 
 /** Place of the first clip that has not ended; clips of a track don't overlap. */
 const firstCandidate = (clips: readonly TimelineClip[], time: number) =>

@@ -1,6 +1,6 @@
 import { holdsLooks, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from './clipOrder'
-import { END_TOLERANCE } from './sourceTime'
+import { END_TOLERANCE, SAME_INSTANT } from './sourceTime'
 
 /** A clip that lays a look over the film. */
 export type EffectClip = Pick<
@@ -9,7 +9,7 @@ export type EffectClip = Pick<
 >
 
 const isEffectClipActive = ({ start, duration, enabled, disabled }: EffectClip, time: number) =>
-  enabled !== false && !disabled && time >= start - 1e-7 && time < start + duration - 1e-7
+  enabled !== false && !disabled && time >= start - SAME_INSTANT && time < start + duration - SAME_INSTANT
 
 /** The looks over a moment of the film, the track in front last. Its last picture keeps them at its end. */
 export function effectClipsAt(

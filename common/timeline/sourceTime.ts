@@ -84,6 +84,9 @@ export function clipFrameTime(clip: TimelineClip, time: number, source?: Source)
   return Math.max(start, Math.min(wanted, last))
 }
 
+/** Times that follow from an edit are rounded to millionths; one a hair behind its cut would let that flash. */
+export const SAME_INSTANT = 1e-6
+
 /** How near to a clip's end its last frame is shown, not the one behind the cut. */
 export const END_TOLERANCE = 0.001
 

@@ -45,6 +45,8 @@ describe('what is seen at a time', () => {
     [4.999, ['a']],
     [5, ['b']],
     [0.1 + 0.2 + 4.7, ['b']],
+    // As times are rounded that follow from an edit.
+    [4.9999995, ['b']],
     [10, ['b']],
     [12, ['b']],
   ])('a cut at 5 s shows at %s s %j', (time, seen) => {

@@ -16,6 +16,7 @@ import {
   isEmpty,
   isUntouched,
   mediaFrameRate,
+  SAME_INSTANT,
   visibleClipsAt,
 } from '@/common/timeline'
 import type { FrameRange } from '../windows/framePlan'
@@ -41,9 +42,6 @@ function edgesOf(clip: TimelineClip): number[] {
     ...lengths.flatMap((length) => [edge - length, edge - length / 2, edge + length / 2, edge + length]),
   ])
 }
-
-/** Times that were computed in two ways may differ in their last digits. */
-const SAME_FRAME = 1e-6
 
 /** A further encoder, and a further place where windows begin anew, must be worth it. */
 const LEAST_FRAMES = 24
@@ -85,7 +83,7 @@ export function plainStretches(payload: ExportTimelinePayload, film: ExportSurfa
 
   const edges = tracks
     .flatMap((track) => track.clips.flatMap(edgesOf))
-    .map((time) => Math.ceil((time - film.startSec) * film.fps - SAME_FRAME))
+    .map((time) => Math.ceil((time - film.startSec - SAME_INSTANT) * film.fps))
     .filter((frame) => frame > 0 && frame < film.totalFrames)
   const marks = [...new Set([0, ...edges, film.totalFrames])].sort((one, other) => one - other)
   const found: PlainStretch[] = []
