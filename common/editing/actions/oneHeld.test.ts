@@ -193,3 +193,10 @@ test.each<[string, EditorAction, boolean]>([
   expect(run(state, action) !== state).toBe(isDone)
   expect(isHeldByLock(state, action)).toBe(!isDone)
 })
+
+test.each([true, false])('the volume of a track is drawn unless that is locked: %s', (locked) => {
+  const state = project([track('a1', [clip('song', 0, 9, { type: 'audio' })], { type: 'audio', locked })])
+  const payload = { trackId: 'a1', param: 'volume', time: 2, value: 50 }
+  const draw = { type: 'ADD_AUTOMATION_KEYFRAME', payload } as const
+  expect([run(state, draw) === state, isHeldByLock(state, draw)]).toEqual([locked, locked])
+})

@@ -91,7 +91,8 @@ export function respectsLocks(before: EditorState, after: EditorState): boolean 
   const tracks = new Map(after.tracks.map((track) => [track.id, track]))
   return before.tracks.every((track) => {
     const now = tracks.get(track.id)
-    if (now === track || now?.clips === track.clips) return true
+    const isDrawnAnew = track.locked && now?.locked && now.automationKeyframes !== track.automationKeyframes
+    if (now === track || now?.clips === track.clips) return !isDrawnAnew
     if (track.locked && now && !now.locked) return true
     const held = track.locked ? track.clips : track.clips.filter(isClipLocked)
     if (!held.length && !(track.locked && (!now || now.clips.length))) return true
