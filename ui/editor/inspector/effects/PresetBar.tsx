@@ -17,6 +17,8 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const presets = useEditorSelector((state) => state.effectPresets)
   const others = useEditorSelector(chosenPictures, shallowEqual).filter(({ id }) => id !== clip.id)
   const [presetId, setPresetId] = useState('')
+  /** Undo, or somebody else, may have taken it away. */
+  const preset = presets.find(({ id }) => id === presetId)
   const isEmpty = effects.length === 0
   const stack = { effectInstances: [...effects], bezierMasks: clip.bezierMasks ?? [] }
 
@@ -35,7 +37,7 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
       <div className="flex items-center gap-1">
         <div className="min-w-0 flex-1">
           <SelectField
-            value={presetId}
+            value={preset ? presetId : ''}
             options={[
               { value: '', label: presets.length > 0 ? 'Preset wählen…' : 'Keine Presets' },
               ...presets.map(({ id, name }) => ({ value: id, label: name })),
@@ -47,7 +49,7 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
           icon="download"
           size="xs"
           title="Preset auf diesen Clip anwenden"
-          disabled={!presetId}
+          disabled={!preset}
           onClick={() => dispatch({ type: 'LOAD_EFFECT_PRESET', payload: { clipId: clip.id, presetId } })}
         />
         <IconButton
@@ -55,11 +57,10 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
           size="xs"
           danger
           title="Preset löschen"
-          disabled={!presetId}
+          disabled={!preset}
           onClick={async () => {
-            if (!(await askDelete(`Preset „${presets.find(({ id }) => id === presetId)?.name}“`))) return
-            dispatch({ type: 'DELETE_EFFECT_PRESET', payload: { presetId } })
-            setPresetId('')
+            if (await askDelete(`Preset „${preset!.name}“`))
+              dispatch({ type: 'DELETE_EFFECT_PRESET', payload: { presetId } })
           }}
         />
       </div>
