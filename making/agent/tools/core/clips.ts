@@ -23,6 +23,7 @@ import {
   isMainTrack,
   isPieceOf,
   leadsFilm,
+  SEAM_S,
   settingOfClip,
   type TimelineClip,
   type TimelineTrack,
@@ -147,7 +148,7 @@ function endsMeant(
   given: { newDuration?: number; newInPoint?: number; newOutPoint?: number },
 ) {
   const range = sourceRangeOf(clip)
-  const isSame = (one: number, other: number) => Math.abs(one - other) < CUT_TOLERANCE_S
+  const isSame = (one: number, other: number) => Math.abs(one - other) < SEAM_S
   const isEndKept = isSame(newStart + (given.newDuration ?? 0), clipEnd(clip))
   const isBeginning = isEndKept && !isGiven(given.newOutPoint) && !clipIs(clip, 'endless')
   // Whoever cuts off the beginning of a faster or slower clip often counts as many seconds of its source.
@@ -168,10 +169,10 @@ function rippledTrim(clip: TimelineClip, ends: ReturnType<typeof endsMeant>): Ed
   const { id: clipId, duration } = clip
   const range = sourceRangeOf(clip)
   const cutOff = sourceWaysOf(clip).toClip(ends.newInPoint)
-  const isStartKept = Math.abs(cutOff) < CUT_TOLERANCE_S || cutOff >= duration
+  const isStartKept = Math.abs(cutOff) < SEAM_S || cutOff >= duration
   const rest = isStartKept ? duration : duration - cutOff
   const start = { clipId, newDuration: rest, newInPoint: ends.newInPoint, newOutPoint: range.out }
-  const isEndKept = !isStartKept && Math.abs(rest - ends.newDuration) < CUT_TOLERANCE_S
+  const isEndKept = !isStartKept && Math.abs(rest - ends.newDuration) < SEAM_S
   return [
     ...(isStartKept ? [] : [{ type: 'RIPPLE_TRIM_START', payload: start } as const]),
     ...(isEndKept ? [] : [{ type: 'RIPPLE_TRIM_CLIP', payload: { clipId, ...ends } } as const]),
@@ -198,7 +199,7 @@ const trimClip: AgentTool = {
     const ends = endsMeant(clip, newStart, wanted)
     if (ends.newDuration <= 0)
       refuse('nothing would be left of it — needs a duration more than 0, newOutPoint behind newInPoint')
-    const isAsLong = Math.abs(ends.newDuration - clip.duration) < CUT_TOLERANCE_S
+    const isAsLong = Math.abs(ends.newDuration - clip.duration) < SEAM_S
     const isMove = leadsFilm(track) && isAsLong && newStart !== clip.start && !isGiven(wanted.newInPoint)
     if (isMove || ![wantedStart, ...Object.values(wanted)].some(isGiven))
       refuse(
