@@ -78,11 +78,6 @@ const onAutomation =
       return withPart(track, 'automationKeyframes', { [payload.param]: next.toSorted(byTime) })
     })
 
-const withAudio = (clip: TimelineClip, audio: Partial<ClipAudio>): TimelineClip => ({
-  ...clip,
-  audio: { ...clipAudioOf(clip), ...audio },
-})
-
 /** A new fade ends within its clip, which would else never be as loud as it is set. */
 function withWholeFades({ audio: before, duration }: TimelineClip, audio: ClipAudio): ClipAudio {
   const sides = (['fadeIn', 'fadeOut'] as const).filter(
@@ -96,7 +91,10 @@ export const audioActions = {
     onClip((clip, { audio }: { audio: ClipAudio }) => ({ ...clip, audio: withWholeFades(clip, audio) })),
     'Audio',
   ),
-  SET_CLIP_GAIN: clipStep((clip, { gain }: { gain: number }) => withAudio(clip, { clipGain: gain }), 'Pegel'),
+  SET_CLIP_GAIN: clipStep(
+    (clip, { gain: clipGain }: { gain: number }) => ({ ...clip, audio: { ...clipAudioOf(clip), clipGain } }),
+    'Pegel',
+  ),
   UPDATE_AUDIO_KEYFRAME: merging(onClip(moveAudioKeyframe), 'Audio-Keyframe'),
   DELETE_AUDIO_KEYFRAME: clipStep(
     (clip, { property, index }: { property: string; index: number }) =>
