@@ -17,8 +17,6 @@ interface Weight {
   bytes: number
   /** Null: a digest is needed and not known yet. */
   sha256?: string | null
-  /** The first digits of the digest, where the file's name carries them. */
-  sha256Start?: string
   convertTo?: string
 }
 

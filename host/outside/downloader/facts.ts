@@ -8,7 +8,6 @@ const KEPT_MS = 10 * 60_000
 const MOST_KEPT = 30
 
 interface SheetFormat {
-  format_id?: string
   format_note?: string
   width?: number
   height?: number
@@ -26,7 +25,6 @@ export interface Page {
   duration?: number
   webpage_url?: string
   url?: string
-  original_url?: string
   thumbnail?: string
   thumbnails?: { url: string; width?: number; preference?: number }[]
   width?: number
