@@ -7,24 +7,11 @@ import { type Drawing, HEIGHT, WIDTH } from './types'
 /** A tenth larger, around the middle. */
 const BLEED = `translate(${-WIDTH / 20} ${-HEIGHT / 20}) scale(1.1)`
 
-interface StyleSceneProps {
-  style: Pick<VideoStyle, 'id' | 'preview'>
-  /** Tells several drawings of one page apart. */
-  uid: string
-}
-
 /** A look as a small picture, drawn from its colours, a scene and a treatment. */
-export function StyleScene({ style, uid }: StyleSceneProps) {
+export function StyleScene({ style }: { style: Pick<VideoStyle, 'id' | 'preview'> }) {
   const { colors, scene, pattern } = style.preview
   const [ground, accent, main] = colors
-  const page = uid.replace(/[^a-z\d]/gi, '')
-  const drawing: Drawing = {
-    ground,
-    accent,
-    main,
-    id: (name) => `sp${page}-${name}`,
-    random: previewRandom(style.id),
-  }
+  const drawing: Drawing = { ground, accent, main, random: previewRandom(style.id) }
   const draw = STYLE_SCENES[scene] ?? STYLE_SCENES.landscape!
   const treatment = STYLE_PATTERNS[pattern] ?? {}
   // In this order, so that the same numbers meet the same parts each time.
@@ -39,7 +26,7 @@ export function StyleScene({ style, uid }: StyleSceneProps) {
       className="absolute inset-0 size-full"
     >
       {filter}
-      <g filter={filter ? `url(#${drawing.id('scene')})` : undefined}>
+      <g filter={filter ? 'url(#scene)' : undefined}>
         {treatment.bleeds ? <g transform={BLEED}>{picture}</g> : picture}
       </g>
       {overlay}

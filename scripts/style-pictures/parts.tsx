@@ -1,25 +1,23 @@
 import type { SVGProps } from 'react'
 import { shadeColor } from './color'
-import { type Drawing, HEIGHT, times, WIDTH } from './types'
+import { HEIGHT, times, WIDTH } from './types'
 
 interface GroundProps {
-  drawing: Drawing
+  color: string
   from?: string
   to?: string
 }
 
 /** The whole picture in one colour that gets lighter towards the horizon. */
-export function Ground({ drawing: { id, ground }, from, to }: GroundProps) {
-  return (
-    <>
-      <linearGradient id={id('ground')} x1="0" y1="0" x2="0" y2="1">
-        <stop offset="0" stopColor={from ?? shadeColor(ground, -0.12)} />
-        <stop offset="1" stopColor={to ?? shadeColor(ground, 0.25)} />
-      </linearGradient>
-      <rect width={WIDTH} height={HEIGHT} fill={`url(#${id('ground')})`} />
-    </>
-  )
-}
+export const Ground = ({ color, from, to }: GroundProps) => (
+  <>
+    <linearGradient id="ground" x1="0" y1="0" x2="0" y2="1">
+      <stop offset="0" stopColor={from ?? shadeColor(color, -0.12)} />
+      <stop offset="1" stopColor={to ?? shadeColor(color, 0.25)} />
+    </linearGradient>
+    <rect width={WIDTH} height={HEIGHT} fill="url(#ground)" />
+  </>
+)
 
 /** What is drawn with a pen: its inside stays empty. */
 export const Line = (props: SVGProps<SVGPathElement>) => <path fill="none" {...props} />

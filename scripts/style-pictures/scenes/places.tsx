@@ -2,8 +2,7 @@ import { shadeColor as shade } from '../color'
 import { Cloud, Cog, circles, Ground, Line } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
-const skyline: Scene = (drawing) => {
-  const { ground, accent, main, random } = drawing
+const skyline: Scene = ({ ground, accent, main, random }) => {
   const towers = [
     [0, 26, 18],
     [16, 14, 20],
@@ -17,7 +16,7 @@ const skyline: Scene = (drawing) => {
   ]
   return (
     <>
-      <Ground drawing={drawing} from={shade(ground, -0.3)} to={shade(main, -0.35)} />
+      <Ground color={ground} from={shade(ground, -0.3)} to={shade(main, -0.35)} />
       {towers.map(([x, top, width], index) => (
         <g key={x} fill={shade(ground, 0.06 + (index % 3) * 0.07)}>
           <rect x={x} y={top} width={width} height={66 - top!} />
@@ -63,63 +62,56 @@ const skyline: Scene = (drawing) => {
   )
 }
 
-const dreamscape: Scene = (drawing) => {
-  const { ground, accent, main } = drawing
-  return (
-    <>
-      <Ground drawing={drawing} from={ground} to={shade(main, 0.35)} />
-      <circle cx="112" cy="30" r="24" fill={shade(accent, 0.25)} />
-      <g fill={accent} fillOpacity="0.65">
-        {circles([104, 22, 5], [122, 26, 3.4], [112, 42, 4], [98, 36, 2.4], [126, 40, 2])}
+const dreamscape: Scene = ({ ground, accent, main }) => (
+  <>
+    <Ground color={ground} from={ground} to={shade(main, 0.35)} />
+    <circle cx="112" cy="30" r="24" fill={shade(accent, 0.25)} />
+    <g fill={accent} fillOpacity="0.65">
+      {circles([104, 22, 5], [122, 26, 3.4], [112, 42, 4], [98, 36, 2.4], [126, 40, 2])}
+    </g>
+    {times(9, (n) => (
+      <g key={n}>
+        <rect x={62 + n * 8} y={78 - n * 7} width="14" height="2.600" fill={shade(main, 0.5)} />
+        <rect x={62 + n * 8} y={80.6 - n * 7} width="14" height="4" fill={shade(main, -0.3)} />
       </g>
-      {times(9, (n) => (
-        <g key={n}>
-          <rect x={62 + n * 8} y={78 - n * 7} width="14" height="2.600" fill={shade(main, 0.5)} />
-          <rect x={62 + n * 8} y={80.6 - n * 7} width="14" height="4" fill={shade(main, -0.3)} />
-        </g>
-      ))}
-      <path d="M14 52H56Q50 66 35 66 20 66 14 52Z" fill={shade(main, -0.45)} />
-      <path d="M14 52H56L55 55H15Z" fill={shade(main, -0.15)} />
-      <rect x="28" y="27" width="14" height="25" fill={accent} />
-      <rect x="30" y="29.500" width="10" height="22.500" fill={shade(ground, -0.45)} />
-      <path d="M40 29.500 34 32V54L40 52Z" fill={shade(accent, 0.5)} />
-      <Cloud x={2} y={74} size={1.4} fill="#ffffffcc" />
-      <Cloud x={38} y={82} size={1.7} fill="#ffffffe0" />
-      <Cloud x={126} y={78} size={1.5} fill="#ffffffcc" />
-      <Cloud x={52} y={14} size={0.8} fill="#ffffff88" />
-    </>
-  )
-}
+    ))}
+    <path d="M14 52H56Q50 66 35 66 20 66 14 52Z" fill={shade(main, -0.45)} />
+    <path d="M14 52H56L55 55H15Z" fill={shade(main, -0.15)} />
+    <rect x="28" y="27" width="14" height="25" fill={accent} />
+    <rect x="30" y="29.500" width="10" height="22.500" fill={shade(ground, -0.45)} />
+    <path d="M40 29.500 34 32V54L40 52Z" fill={shade(accent, 0.5)} />
+    <Cloud x={2} y={74} size={1.4} fill="#ffffffcc" />
+    <Cloud x={38} y={82} size={1.7} fill="#ffffffe0" />
+    <Cloud x={126} y={78} size={1.5} fill="#ffffffcc" />
+    <Cloud x={52} y={14} size={0.8} fill="#ffffff88" />
+  </>
+)
 
-const airship: Scene = (drawing) => {
-  const { accent, main } = drawing
-  return (
-    <>
-      <Ground drawing={drawing} />
-      <Cog x={136} y={16} radius={23} teeth={14} fill={shade(accent, 0.25)} />
-      <Cog x={157} y={46} radius={14} teeth={10} fill={accent} />
-      <Cog x={6} y={84} radius={22} teeth={13} fill={shade(accent, 0.15)} />
-      <Cloud x={12} y={22} size={0.9} fill="#fff8" />
-      <path d="M0 78H18V70H26V78H40V66L46 60 52 66V78H74V72H88V78H160V90H0Z" fill={shade(main, -0.2)} />
-      <path d="M30 70V58M78 72V62" stroke={shade(main, -0.2)} strokeWidth="3" />
-      <path d="M24 34Q36 14 74 14 112 14 124 34 112 54 74 54 36 54 24 34Z" fill={main} />
-      <Line d="M24 34Q38 22 74 22 110 22 124 34" stroke={shade(accent, 0.35)} strokeWidth="1.300" />
-      <Line d="M30 44Q46 52 74 52 102 52 118 44" stroke={shade(main, -0.4)} strokeWidth="1" />
-      <Line
-        d={[46, 60, 74, 88, 102].map((x) => `M${x} 15Q${x + (x - 74) * 0.25} 34 ${x} 53`).join('')}
-        stroke={shade(main, -0.35)}
-        strokeWidth="0.900"
-      />
-      <path d="M28 34 12 22 14 34 12 46Z" fill={accent} />
-      <path d="M56 54 58 61M92 54 90 61M74 54V61" stroke={shade(main, -0.5)} strokeWidth="0.800" />
-      <path d="M52 61H96L90 70H58Z" fill={shade(accent, -0.3)} />
-      <g fill="#ffe9a8">{circles([60, 65, 1.8], [68, 65, 1.8], [76, 65, 1.8], [84, 65, 1.8])}</g>
-    </>
-  )
-}
+const airship: Scene = ({ ground, accent, main }) => (
+  <>
+    <Ground color={ground} />
+    <Cog x={136} y={16} radius={23} teeth={14} fill={shade(accent, 0.25)} />
+    <Cog x={157} y={46} radius={14} teeth={10} fill={accent} />
+    <Cog x={6} y={84} radius={22} teeth={13} fill={shade(accent, 0.15)} />
+    <Cloud x={12} y={22} size={0.9} fill="#fff8" />
+    <path d="M0 78H18V70H26V78H40V66L46 60 52 66V78H74V72H88V78H160V90H0Z" fill={shade(main, -0.2)} />
+    <path d="M30 70V58M78 72V62" stroke={shade(main, -0.2)} strokeWidth="3" />
+    <path d="M24 34Q36 14 74 14 112 14 124 34 112 54 74 54 36 54 24 34Z" fill={main} />
+    <Line d="M24 34Q38 22 74 22 110 22 124 34" stroke={shade(accent, 0.35)} strokeWidth="1.300" />
+    <Line d="M30 44Q46 52 74 52 102 52 118 44" stroke={shade(main, -0.4)} strokeWidth="1" />
+    <Line
+      d={[46, 60, 74, 88, 102].map((x) => `M${x} 15Q${x + (x - 74) * 0.25} 34 ${x} 53`).join('')}
+      stroke={shade(main, -0.35)}
+      strokeWidth="0.900"
+    />
+    <path d="M28 34 12 22 14 34 12 46Z" fill={accent} />
+    <path d="M56 54 58 61M92 54 90 61M74 54V61" stroke={shade(main, -0.5)} strokeWidth="0.800" />
+    <path d="M52 61H96L90 70H58Z" fill={shade(accent, -0.3)} />
+    <g fill="#ffe9a8">{circles([60, 65, 1.8], [68, 65, 1.8], [76, 65, 1.8], [84, 65, 1.8])}</g>
+  </>
+)
 
-const castle: Scene = (drawing) => {
-  const { ground, accent, main } = drawing
+const castle: Scene = ({ ground, accent, main }) => {
   const dark = shade(main, -0.55)
   const tower = (x: number, top: number, width: number) => (
     <g key={x} fill={dark}>
@@ -129,7 +121,7 @@ const castle: Scene = (drawing) => {
   )
   return (
     <>
-      <Ground drawing={drawing} from={shade(ground, -0.25)} to={shade(ground, 0.22)} />
+      <Ground color={ground} from={shade(ground, -0.25)} to={shade(ground, 0.22)} />
       <circle cx="92" cy="32" r="23" fill={shade(accent, 0.25)} />
       <circle cx="92" cy="32" r="29" fill={accent} opacity="0.16" />
       <path d="M20 90Q48 62 78 62 112 62 146 90Z" fill={shade(dark, -0.25)} />
@@ -154,8 +146,7 @@ const castle: Scene = (drawing) => {
   )
 }
 
-const village: Scene = (drawing) => {
-  const { ground, accent, main } = drawing
+const village: Scene = ({ ground, accent, main }) => {
   const house = (x: number, y: number, size: number, roof: string) => (
     <g key={x} transform={`translate(${x} ${y}) scale(${size})`}>
       <rect x="-8" y="-12" width="16" height="12" fill="#fff6e2" />
@@ -174,7 +165,7 @@ const village: Scene = (drawing) => {
   )
   return (
     <>
-      <Ground drawing={drawing} from={ground} />
+      <Ground color={ground} from={ground} />
       <circle cx="30" cy="22" r="9" fill="#ffd76b" />
       <Cloud x={94} y={18} fill="#fff" />
       <path d="M0 56Q40 34 86 50T160 42V90H0Z" fill={shade(main, 0.4)} />
@@ -240,24 +231,21 @@ const Block = ({ x, y, w, h, fill }: { x: number; y: number; w: number; h: numbe
   </g>
 )
 
-const isocity: Scene = (drawing) => {
-  const { accent, main } = drawing
-  return (
-    <>
-      <Ground drawing={drawing} />
-      <Block x={80} y={86} w={62} h={5} fill={shade(main, 0.35)} />
-      <Block x={80} y={44} w={13} h={22} fill={main} />
-      <Block x={54} y={54} w={11} h={14} fill={accent} />
-      <Block x={106} y={56} w={12} h={28} fill={shade(accent, 0.3)} />
-      <Block x={80} y={73} w={13} h={18} fill={shade(main, -0.15)} />
-      <path d={times(4, (n) => `M97 ${47 - n * 6}l4 2v-3l-4-2Z`).join('')} fill="#fff9" />
-      <path d={times(2, (n) => `M70 ${65 - n * 6}l5 2.500v-3.500l-5-2.500Z`).join('')} fill="#ffe9a8" />
-      <Block x={118} y={68} w={2} h={5} fill="#8a5c3c" />
-      <Block x={118} y={64} w={6} h={8} fill="#5fae57" />
-      <Block x={38} y={60} w={5} h={7} fill="#5fae57" />
-    </>
-  )
-}
+const isocity: Scene = ({ ground, accent, main }) => (
+  <>
+    <Ground color={ground} />
+    <Block x={80} y={86} w={62} h={5} fill={shade(main, 0.35)} />
+    <Block x={80} y={44} w={13} h={22} fill={main} />
+    <Block x={54} y={54} w={11} h={14} fill={accent} />
+    <Block x={106} y={56} w={12} h={28} fill={shade(accent, 0.3)} />
+    <Block x={80} y={73} w={13} h={18} fill={shade(main, -0.15)} />
+    <path d={times(4, (n) => `M97 ${47 - n * 6}l4 2v-3l-4-2Z`).join('')} fill="#fff9" />
+    <path d={times(2, (n) => `M70 ${65 - n * 6}l5 2.500v-3.500l-5-2.500Z`).join('')} fill="#ffe9a8" />
+    <Block x={118} y={68} w={2} h={5} fill="#8a5c3c" />
+    <Block x={118} y={64} w={6} h={8} fill="#5fae57" />
+    <Block x={38} y={60} w={5} h={7} fill="#5fae57" />
+  </>
+)
 
 const platformer: Scene = ({ ground, accent, main, random }) => {
   const brick = (x: number, y: number, fill: string) => (

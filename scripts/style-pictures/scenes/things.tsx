@@ -2,17 +2,16 @@ import { shadeColor as shade } from '../color'
 import { Cog, circles, Ground, Line } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
-const product: Scene = (drawing) => {
-  const { ground, accent, main, id } = drawing
+const product: Scene = ({ ground, accent, main }) => {
   const bottle = 'M73 56V34Q73 29 77 26V17H83V26Q87 29 87 34V56Z'
   return (
     <>
-      <Ground drawing={drawing} from={shade(ground, -0.3)} to={shade(ground, 0.14)} />
-      <linearGradient id={id('cone')} x1="0" y1="0" x2="0" y2="1">
+      <Ground color={ground} from={shade(ground, -0.3)} to={shade(ground, 0.14)} />
+      <linearGradient id="cone" x1="0" y1="0" x2="0" y2="1">
         <stop offset="0" stopColor={accent} stopOpacity="0.55" />
         <stop offset="1" stopColor={accent} stopOpacity="0.06" />
       </linearGradient>
-      <polygon points={points([70, -4], [90, -4], [124, 62], [36, 62])} fill={`url(#${id('cone')})`} />
+      <polygon points={points([70, -4], [90, -4], [124, 62], [36, 62])} fill="url(#cone)" />
       <ellipse cx="80" cy="60" rx="40" ry="7.500" fill={shade(main, 0.25)} />
       <path
         d="M40 60V68Q40 76 80 76 120 76 120 68V60Q120 67.500 80 67.500 40 67.500 40 60Z"
@@ -21,13 +20,13 @@ const product: Scene = (drawing) => {
       <g transform="matrix(1 0 0 -0.550 0 90.500)" opacity="0.25">
         <path d={bottle} fill={accent} />
       </g>
-      <linearGradient id={id('glass')}>
+      <linearGradient id="glass">
         <stop offset="0" stopColor={shade(accent, -0.45)} />
         <stop offset="0.280" stopColor={shade(accent, 0.65)} />
         <stop offset="0.450" stopColor={accent} />
         <stop offset="1" stopColor={shade(accent, -0.6)} />
       </linearGradient>
-      <path d={bottle} fill={`url(#${id('glass')})`} />
+      <path d={bottle} fill="url(#glass)" />
       <rect x="76" y="12" width="8" height="7" rx="1" fill={shade(main, 0.55)} />
       <rect x="73" y="38" width="14" height="11" fill="#fff" opacity="0.85" />
       <path d="M76 42H84M76 45H81" stroke={shade(ground, 0.1)} strokeWidth="1.200" />
@@ -74,77 +73,71 @@ const chart: Scene = ({ ground, accent, main }) => {
   )
 }
 
-const tvset: Scene = (drawing) => {
-  const { ground, accent, main, random } = drawing
-  return (
-    <>
-      <Ground drawing={drawing} from={shade(ground, 0.08)} to={shade(ground, -0.25)} />
-      <path d="M72 18 54-2M82 18 104-4" stroke={shade(main, 0.4)} strokeWidth="1.300" />
-      <rect x="30" y="16" width="92" height="58" rx="7" fill={shade(main, -0.45)} />
-      <rect x="33" y="19" width="86" height="52" rx="5" fill={shade(main, -0.25)} />
-      <rect x="38" y="24" width="58" height="42" rx="8" fill="#0a0d18" />
-      <rect x="40" y="26" width="54" height="38" rx="7" fill={shade(main, 0.1)} />
-      {times(18, (n) => (
-        <rect
-          key={n}
-          x="41"
-          y={27 + n * 2.05}
-          width="52"
-          height={0.5 + random() * 1.3}
-          fill={n % 3 === 0 ? accent : n % 3 === 1 ? '#fff' : main}
-          opacity={0.2 + random() * 0.7}
-        />
-      ))}
-      <Line d="M46 30Q52 27 62 28" stroke="#fff" strokeWidth="1.600" opacity="0.6" strokeLinecap="round" />
-      <g fill={shade(main, 0.35)}>{circles([108, 32, 5], [108, 46, 5])}</g>
-      <path d="M108 28V32M105 46H108" stroke={ground} strokeWidth="1.300" />
-      {[56, 59, 62].map((y) => (
-        <path key={y} d={`M102 ${y}H114`} stroke={ground} strokeWidth="1.100" />
-      ))}
-      <path d="M44 74 40 82M108 74 112 82" stroke={shade(main, -0.6)} strokeWidth="3" />
-      <rect y="82" width={WIDTH} height="8" fill={shade(ground, -0.45)} />
-      <rect x="124" y="70" width="28" height="12" rx="1.500" fill={shade(main, -0.6)} />
-      <rect x="127" y="73" width="14" height="2.400" fill="#05070d" />
-      <circle cx="147" cy="78" r="1.200" fill={accent} />
-    </>
-  )
-}
+const tvset: Scene = ({ ground, accent, main, random }) => (
+  <>
+    <Ground color={ground} from={shade(ground, 0.08)} to={shade(ground, -0.25)} />
+    <path d="M72 18 54-2M82 18 104-4" stroke={shade(main, 0.4)} strokeWidth="1.300" />
+    <rect x="30" y="16" width="92" height="58" rx="7" fill={shade(main, -0.45)} />
+    <rect x="33" y="19" width="86" height="52" rx="5" fill={shade(main, -0.25)} />
+    <rect x="38" y="24" width="58" height="42" rx="8" fill="#0a0d18" />
+    <rect x="40" y="26" width="54" height="38" rx="7" fill={shade(main, 0.1)} />
+    {times(18, (n) => (
+      <rect
+        key={n}
+        x="41"
+        y={27 + n * 2.05}
+        width="52"
+        height={0.5 + random() * 1.3}
+        fill={n % 3 === 0 ? accent : n % 3 === 1 ? '#fff' : main}
+        opacity={0.2 + random() * 0.7}
+      />
+    ))}
+    <Line d="M46 30Q52 27 62 28" stroke="#fff" strokeWidth="1.600" opacity="0.6" strokeLinecap="round" />
+    <g fill={shade(main, 0.35)}>{circles([108, 32, 5], [108, 46, 5])}</g>
+    <path d="M108 28V32M105 46H108" stroke={ground} strokeWidth="1.300" />
+    {[56, 59, 62].map((y) => (
+      <path key={y} d={`M102 ${y}H114`} stroke={ground} strokeWidth="1.100" />
+    ))}
+    <path d="M44 74 40 82M108 74 112 82" stroke={shade(main, -0.6)} strokeWidth="3" />
+    <rect y="82" width={WIDTH} height="8" fill={shade(ground, -0.45)} />
+    <rect x="124" y="70" width="28" height="12" rx="1.500" fill={shade(main, -0.6)} />
+    <rect x="127" y="73" width="14" height="2.400" fill="#05070d" />
+    <circle cx="147" cy="78" r="1.200" fill={accent} />
+  </>
+)
 
-const stilllife: Scene = (drawing) => {
-  const { ground, accent, main } = drawing
-  return (
-    <>
-      <Ground drawing={drawing} from={shade(ground, -0.15)} to={shade(ground, 0.18)} />
-      <path d="M110 0H160V60Q136 50 120 62 126 30 110 0Z" fill={main} opacity="0.6" />
-      <Line
-        d="M122 0Q134 30 126 58M140 0Q146 30 142 54"
-        stroke={shade(main, -0.45)}
-        strokeWidth="1.500"
-        opacity="0.7"
-      />
-      <path d="M0 60H160V90H0Z" fill={shade(main, -0.45)} />
-      <path d="M16 60Q60 56 116 60L106 78Q62 70 28 80Z" fill="#f3e8d0" />
-      <Line d="M40 60Q46 70 42 76M84 59Q82 66 88 73" stroke="#b8a888" strokeWidth="0.900" />
-      <path
-        d="M56 62Q40 58 42 42 44 33 52 31L51 21H67L66 31Q74 33 76 42 78 58 62 62Z"
-        fill={shade(accent, -0.05)}
-      />
-      <Line d="M47 40Q50 34 55 33" stroke={shade(accent, 0.6)} strokeWidth="2" strokeLinecap="round" />
-      <Line d="M59 22Q54 8 44 6M59 22Q62 6 74 4M59 22V4" stroke="#4d6b3a" strokeWidth="1.300" />
-      <g fill={shade(accent, 0.45)}>{circles([44, 6, 4.8], [59, 3, 4.8], [68, 12, 4.8])}</g>
-      <g fill={shade(main, 0.45)}>{circles([74, 4, 3.8], [51, 12, 3.8])}</g>
-      <circle cx="88" cy="61" r="9" fill="#c8502f" />
-      <circle cx="85" cy="58" r="3" fill="#e98a5b" />
-      <Line d="M88 52Q89 48 92 47" stroke="#4a3420" strokeWidth="1.200" />
-      <circle cx="104" cy="64" r="8" fill="#d9a23a" />
-      <path d="M30 70Q24 56 32 52 42 56 40 70Z" fill="#8ba24a" />
-      <g fill="#553a63" stroke="#2d1d38" strokeWidth="0.300">
-        {circles([112, 70, 3], [117, 70, 3], [122, 70, 3], [127, 70, 3])}
-        {circles([114.5, 75, 3], [119.5, 75, 3], [124.5, 75, 3])}
-      </g>
-    </>
-  )
-}
+const stilllife: Scene = ({ ground, accent, main }) => (
+  <>
+    <Ground color={ground} from={shade(ground, -0.15)} to={shade(ground, 0.18)} />
+    <path d="M110 0H160V60Q136 50 120 62 126 30 110 0Z" fill={main} opacity="0.6" />
+    <Line
+      d="M122 0Q134 30 126 58M140 0Q146 30 142 54"
+      stroke={shade(main, -0.45)}
+      strokeWidth="1.500"
+      opacity="0.7"
+    />
+    <path d="M0 60H160V90H0Z" fill={shade(main, -0.45)} />
+    <path d="M16 60Q60 56 116 60L106 78Q62 70 28 80Z" fill="#f3e8d0" />
+    <Line d="M40 60Q46 70 42 76M84 59Q82 66 88 73" stroke="#b8a888" strokeWidth="0.900" />
+    <path
+      d="M56 62Q40 58 42 42 44 33 52 31L51 21H67L66 31Q74 33 76 42 78 58 62 62Z"
+      fill={shade(accent, -0.05)}
+    />
+    <Line d="M47 40Q50 34 55 33" stroke={shade(accent, 0.6)} strokeWidth="2" strokeLinecap="round" />
+    <Line d="M59 22Q54 8 44 6M59 22Q62 6 74 4M59 22V4" stroke="#4d6b3a" strokeWidth="1.300" />
+    <g fill={shade(accent, 0.45)}>{circles([44, 6, 4.8], [59, 3, 4.8], [68, 12, 4.8])}</g>
+    <g fill={shade(main, 0.45)}>{circles([74, 4, 3.8], [51, 12, 3.8])}</g>
+    <circle cx="88" cy="61" r="9" fill="#c8502f" />
+    <circle cx="85" cy="58" r="3" fill="#e98a5b" />
+    <Line d="M88 52Q89 48 92 47" stroke="#4a3420" strokeWidth="1.200" />
+    <circle cx="104" cy="64" r="8" fill="#d9a23a" />
+    <path d="M30 70Q24 56 32 52 42 56 40 70Z" fill="#8ba24a" />
+    <g fill="#553a63" stroke="#2d1d38" strokeWidth="0.300">
+      {circles([112, 70, 3], [117, 70, 3], [122, 70, 3], [127, 70, 3])}
+      {circles([114.5, 75, 3], [119.5, 75, 3], [124.5, 75, 3])}
+    </g>
+  </>
+)
 
 const shapes: Scene = ({ ground, accent, main }) => (
   <>

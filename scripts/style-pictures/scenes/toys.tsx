@@ -46,41 +46,38 @@ const mascot: Scene = ({ ground, accent, main }) => (
 
 const GRASS = 'q-4-8 0-14 4 6 0 14'
 
-const dino: Scene = (drawing) => {
-  const { accent, main, id } = drawing
-  return (
-    <>
-      <Ground drawing={drawing} />
-      <Cloud x={14} y={20} fill="#fff" />
-      <path d="M0 72Q50 58 100 68T160 64V90H0Z" fill={shade(main, 0.45)} />
-      <radialGradient id={id('skin')} cx="0.45" cy="0.25" r="0.85">
-        <stop offset="0" stopColor={shade(main, 0.45)} />
-        <stop offset="0.600" stopColor={main} />
-        <stop offset="1" stopColor={shade(main, -0.35)} />
-      </radialGradient>
-      <ellipse cx="76" cy="81" rx="42" ry="5" fill="#000" opacity="0.2" />
-      <g fill={accent} stroke={accent} strokeWidth="2" strokeLinejoin="round">
-        <path d="M-6 3 0-11 6 3Z" transform="translate(36 50) rotate(-40)" />
-        <path d="M-6 3 0-11 6 3Z" transform="translate(46 37) rotate(-25)" />
-        <path d="M-6 3 0-11 6 3Z" transform="translate(59 29) rotate(-10)" />
-        <path d="M-6 3 0-11 6 3Z" transform="translate(73 28) rotate(6)" />
-        <path d="M-6 3 0-11 6 3Z" transform="translate(86 29) rotate(14)" />
-      </g>
-      <path
-        d="M10 74Q22 70 30 56 42 32 68 32 84 32 92 40L98 22Q102 10 118 10 134 11 136 22 137 30 126 32L112 34Q108 50 100 58V79Q100 82 94 82 88 82 88 79V68H62V79Q62 82 56 82 50 82 50 79V68Q34 76 10 74Z"
-        fill={`url(#${id('skin')})`}
-      />
-      <path d="M60 66Q78 72 94 58 90 48 78 52 64 56 60 66Z" fill={shade(accent, 0.55)} opacity="0.7" />
-      <circle cx="116" cy="19" r="5" fill="#fff" />
-      <circle cx="117.500" cy="19.500" r="2.900" fill="#1c1a22" />
-      <circle cx="118.500" cy="18.300" r="1" fill="#fff" />
-      <Line d="M120 28Q128 29 133 24" stroke={shade(main, -0.6)} strokeWidth="1.300" strokeLinecap="round" />
-      <circle cx="131" cy="18" r="0.900" fill={shade(main, -0.6)} />
-      <ellipse cx="110" cy="27" rx="3.500" ry="2" fill="#ff8a7a" opacity="0.6" />
-      <path d={`M28 80${GRASS}M128 76${GRASS}M144 82${GRASS}`} fill={shade(main, -0.15)} />
-    </>
-  )
-}
+const dino: Scene = ({ ground, accent, main }) => (
+  <>
+    <Ground color={ground} />
+    <Cloud x={14} y={20} fill="#fff" />
+    <path d="M0 72Q50 58 100 68T160 64V90H0Z" fill={shade(main, 0.45)} />
+    <radialGradient id="skin" cx="0.45" cy="0.25" r="0.85">
+      <stop offset="0" stopColor={shade(main, 0.45)} />
+      <stop offset="0.600" stopColor={main} />
+      <stop offset="1" stopColor={shade(main, -0.35)} />
+    </radialGradient>
+    <ellipse cx="76" cy="81" rx="42" ry="5" fill="#000" opacity="0.2" />
+    <g fill={accent} stroke={accent} strokeWidth="2" strokeLinejoin="round">
+      <path d="M-6 3 0-11 6 3Z" transform="translate(36 50) rotate(-40)" />
+      <path d="M-6 3 0-11 6 3Z" transform="translate(46 37) rotate(-25)" />
+      <path d="M-6 3 0-11 6 3Z" transform="translate(59 29) rotate(-10)" />
+      <path d="M-6 3 0-11 6 3Z" transform="translate(73 28) rotate(6)" />
+      <path d="M-6 3 0-11 6 3Z" transform="translate(86 29) rotate(14)" />
+    </g>
+    <path
+      d="M10 74Q22 70 30 56 42 32 68 32 84 32 92 40L98 22Q102 10 118 10 134 11 136 22 137 30 126 32L112 34Q108 50 100 58V79Q100 82 94 82 88 82 88 79V68H62V79Q62 82 56 82 50 82 50 79V68Q34 76 10 74Z"
+      fill="url(#skin)"
+    />
+    <path d="M60 66Q78 72 94 58 90 48 78 52 64 56 60 66Z" fill={shade(accent, 0.55)} opacity="0.7" />
+    <circle cx="116" cy="19" r="5" fill="#fff" />
+    <circle cx="117.500" cy="19.500" r="2.900" fill="#1c1a22" />
+    <circle cx="118.500" cy="18.300" r="1" fill="#fff" />
+    <Line d="M120 28Q128 29 133 24" stroke={shade(main, -0.6)} strokeWidth="1.300" strokeLinecap="round" />
+    <circle cx="131" cy="18" r="0.900" fill={shade(main, -0.6)} />
+    <ellipse cx="110" cy="27" rx="3.500" ry="2" fill="#ff8a7a" opacity="0.6" />
+    <path d={`M28 80${GRASS}M128 76${GRASS}M144 82${GRASS}`} fill={shade(main, -0.15)} />
+  </>
+)
 
 const minifig: Scene = ({ ground, accent, main }) => (
   <>
