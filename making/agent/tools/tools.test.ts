@@ -754,3 +754,22 @@ test.each([
   expect([start, a.inPoint, a.outPoint]).toEqual([0, expect.closeTo(inPoint!), expect.closeTo(outPoint!)])
   expect(clipOf(after, 'b').start).toBeCloseTo(input.newDuration)
 })
+
+test.each([1.5, -1])('the sound of a picture that begins %s s later stays in step with it', async (later) => {
+  const source = { inPoint: 10, outPoint: 14 }
+  const cut = project(
+    [
+      track('t1', [clip('x', 0, 4), clip('a', 4, 4, source)]),
+      track('a1', [clip('s', 4, 4, source)], { type: 'audio' }),
+    ],
+    { linkedPairs: [{ id1: 'a', id2: 's', videoClipId: 'a', audioClipId: 's' }] },
+  )
+  const { after } = await callTool('trim_clip', { clipId: 's', newStart: 4 + later }, cut)
+  expect(clipOf(after, 's')).toMatchObject({
+    start: 4 + later,
+    duration: 4 - later,
+    inPoint: 10 + later,
+    outPoint: 14,
+  })
+  expect(clipOf(after, 'a')).toMatchObject({ start: 4, duration: 4 })
+})

@@ -196,7 +196,10 @@ const trimClip: AgentTool = {
     const state = project.state()
     const { clip, track } = clipNamed(state, clipId)
     const newStart = wantedStart ?? clip.start
-    const ends = endsMeant(clip, newStart, wanted)
+    // The sound of a picture begins earlier or later, and stays in step with it.
+    const isLed = state.linkedPairs.some(({ audioClipId }) => audioClipId === clipId)
+    const isOnlyStart = isLed && !Object.values(wanted).some(isGiven)
+    const ends = endsMeant(clip, newStart, isOnlyStart ? { newDuration: clipEnd(clip) - newStart } : wanted)
     if (ends.newDuration <= 0)
       refuse('nothing would be left of it — needs a duration more than 0, newOutPoint behind newInPoint')
     const isAsLong = Math.abs(ends.newDuration - clip.duration) < SEAM_S
