@@ -49,6 +49,11 @@ export function SnapshotMenu({ closeMenu }: { closeMenu(): void }) {
   const dispatch = useDispatch()
   const [{ pictures, shown }, owner] = useSnapshots()
   const mode = useMode()
+  const choice = (icon: string, label: string, isOn: boolean, onClick: () => void) => (
+    <MenuRow key={label} role="menuitemradio" aria-checked={isOn} active={isOn} {...{ icon, onClick }}>
+      {label}
+    </MenuRow>
+  )
   return (
     <>
       <MenuDivider />
@@ -63,31 +68,15 @@ export function SnapshotMenu({ closeMenu }: { closeMenu(): void }) {
       >
         Snapshot aufnehmen
       </MenuRow>
-      {pictures.map((_, i) => (
-        <MenuRow
-          key={i}
-          icon="photo"
-          role="menuitemradio"
-          aria-checked={i === shown}
-          active={i === shown}
-          onClick={() => snapshots.set({ ...snapshots.get(), shown: i === shown ? null : i })}
-        >
-          {`Snapshot ${i + 1}`}
-        </MenuRow>
-      ))}
+      {pictures.map((_, i) =>
+        choice('photo', `Snapshot ${i + 1}`, i === shown, () =>
+          snapshots.set({ ...snapshots.get(), shown: i === shown ? null : i }),
+        ),
+      )}
       {shown !== null &&
-        MODES.map(({ value, label, icon }) => (
-          <MenuRow
-            key={value}
-            icon={icon}
-            role="menuitemradio"
-            aria-checked={value === mode}
-            active={value === mode}
-            onClick={() => dispatch({ type: 'SET_SNAPSHOT_MODE', payload: value })}
-          >
-            {label}
-          </MenuRow>
-        ))}
+        MODES.map(({ value, label, icon }) =>
+          choice(icon, label, value === mode, () => dispatch({ type: 'SET_SNAPSHOT_MODE', payload: value })),
+        )}
     </>
   )
 }
