@@ -772,4 +772,6 @@ test.each([1.5, -1])('the sound of a picture that begins %s s later stays in ste
     outPoint: 14,
   })
   expect(clipOf(after, 'a')).toMatchObject({ start: 4, duration: 4 })
+  const byLength = { clipId: 's', newInPoint: 10 + later, newDuration: 4 - later }
+  expect(clipOf((await callTool('trim_clip', byLength, cut)).after, 's')).toEqual(clipOf(after, 's'))
 })

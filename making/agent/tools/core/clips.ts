@@ -214,7 +214,9 @@ const trimClip: AgentTool = {
       const note = 'the clips behind it on the main track follow, so it leaves no gap'
       return { clipId, start: clip.start, note }
     }
-    const start = leadsFilm(track) ? clip.start : newStart
+    const isOutKept = Math.abs(ends.newOutPoint - sourceRangeOf(clip).out) < SEAM_S
+    const follows = isLed && isOutKept && newStart === clip.start
+    const start = leadsFilm(track) ? clip.start : follows ? clipEnd(clip) - ends.newDuration : newStart
     project.apply([{ type: 'TRIM_CLIP_FULL', payload: { clipId, newStart: start, ...ends } }])
     return { clipId }
   },
