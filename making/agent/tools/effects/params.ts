@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { filterValues, isNumber, isRecord } from '@/common/basics'
 import type { EffectDefinition, EffectParameter } from '@/common/effects'
 import { normalizeShapeColor } from '../../shapes/color'
 import { choiceFrom, numberFrom, signedPercentFrom, switchFrom } from '../fields'
@@ -17,10 +17,7 @@ export function describeEffectParam(parameter: EffectParameter) {
     name,
     type,
     default: usual,
-    ...(isNumber(min) && { min }),
-    ...(isNumber(max) && { max }),
-    ...(unit && { unit }),
-    ...(options && { options }),
+    ...filterValues({ min, max, unit, options }, (value) => value !== undefined && value !== ''),
   }
 }
 
