@@ -29,7 +29,7 @@ const page = await browser.newPage()
 await page.setViewport({ width: WIDTH, height: HEIGHT })
 for (const style of VIDEO_STYLES) {
   if (wanted.size > 0 && !wanted.has(style.id)) continue
-  const drawing = renderToStaticMarkup(createElement(StyleScene, { style }))
+  const drawing = renderToStaticMarkup(createElement(StyleScene, { style, uid: style.id }))
   await page.setContent(`<style>body{margin:0}svg{display:block;width:100vw;height:100vh}</style>${drawing}`)
   const picture = await page.screenshot({ type: 'webp', quality: 80 })
   writeFileSync(resolve(folder, `${style.id}.webp`), picture)

@@ -7,11 +7,24 @@ import { type Drawing, HEIGHT, WIDTH } from './types'
 /** A tenth larger, around the middle. */
 const BLEED = `translate(${-WIDTH / 20} ${-HEIGHT / 20}) scale(1.1)`
 
+interface StyleSceneProps {
+  style: Pick<VideoStyle, 'id' | 'preview'>
+  /** Tells several drawings of one page apart. */
+  uid: string
+}
+
 /** A look as a small picture, drawn from its colours, a scene and a treatment. */
-export function StyleScene({ style }: { style: Pick<VideoStyle, 'id' | 'preview'> }) {
+export function StyleScene({ style, uid }: StyleSceneProps) {
   const { colors, scene, pattern } = style.preview
   const [ground, accent, main] = colors
-  const drawing: Drawing = { ground, accent, main, random: previewRandom(style.id) }
+  const page = uid.replace(/[^a-z\d]/gi, '')
+  const drawing: Drawing = {
+    ground,
+    accent,
+    main,
+    id: (name) => `sp${page}-${name}`,
+    random: previewRandom(style.id),
+  }
   const draw = STYLE_SCENES[scene] ?? STYLE_SCENES.landscape!
   const treatment = STYLE_PATTERNS[pattern] ?? {}
   // In this order, so that the same numbers meet the same parts each time.
@@ -26,7 +39,7 @@ export function StyleScene({ style }: { style: Pick<VideoStyle, 'id' | 'preview'
       className="absolute inset-0 size-full"
     >
       {filter}
-      <g filter={filter ? 'url(#scene)' : undefined}>
+      <g filter={filter ? `url(#${drawing.id('scene')})` : undefined}>
         {treatment.bleeds ? <g transform={BLEED}>{picture}</g> : picture}
       </g>
       {overlay}

@@ -1,21 +1,21 @@
 import type { SVGProps } from 'react'
 import { shadeColor } from './color'
-import { HEIGHT, times, WIDTH } from './types'
+import { type Drawing, HEIGHT, times, WIDTH } from './types'
 
-interface GroundProps {
+interface GroundProps extends Pick<Drawing, 'id'> {
   color: string
   from?: string
   to?: string
 }
 
 /** The whole picture in one colour that gets lighter towards the horizon. */
-export const Ground = ({ color, from, to }: GroundProps) => (
+export const Ground = ({ id, color, from, to }: GroundProps) => (
   <>
-    <linearGradient id="ground" x1="0" y1="0" x2="0" y2="1">
+    <linearGradient id={id('ground')} x1="0" y1="0" x2="0" y2="1">
       <stop offset="0" stopColor={from ?? shadeColor(color, -0.12)} />
       <stop offset="1" stopColor={to ?? shadeColor(color, 0.25)} />
     </linearGradient>
-    <rect width={WIDTH} height={HEIGHT} fill="url(#ground)" />
+    <rect width={WIDTH} height={HEIGHT} fill={`url(#${id('ground')})`} />
   </>
 )
 

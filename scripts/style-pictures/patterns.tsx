@@ -14,13 +14,13 @@ const Whole = ({ fill, ...more }: { fill: string; opacity?: number; style?: obje
   <rect width={WIDTH} height={HEIGHT} fill={fill} {...more} />
 )
 
-const vignette = (opacity = 0.65) => (
+const vignette = ({ id }: Drawing, opacity = 0.65) => (
   <>
-    <radialGradient id="vignette" r="0.7">
+    <radialGradient id={id('vignette')} r="0.7">
       <stop offset="0.550" stopColor="#000" stopOpacity="0" />
       <stop offset="1" stopColor="#000" stopOpacity={opacity} />
     </radialGradient>
-    <Whole fill="url(#vignette)" />
+    <Whole fill={`url(#${id('vignette')})`} />
   </>
 )
 
@@ -28,7 +28,7 @@ const seed = ({ random }: Drawing) => Math.floor(random() * 100)
 
 const noise = (drawing: Drawing, baseFrequency: number, opacity: number) => (
   <>
-    <filter id="noise" x="0" y="0" width="1" height="1">
+    <filter id={drawing.id('noise')} x="0" y="0" width="1" height="1">
       <feTurbulence type="fractalNoise" numOctaves="2" baseFrequency={baseFrequency} seed={seed(drawing)} />
       <feColorMatrix type="saturate" values="0" />
       <feComponentTransfer>
@@ -36,13 +36,13 @@ const noise = (drawing: Drawing, baseFrequency: number, opacity: number) => (
       </feComponentTransfer>
     </filter>
     <g style={{ mixBlendMode: 'overlay' }} opacity={opacity}>
-      <Whole fill="#888" filter="url(#noise)" />
+      <Whole fill="#888" filter={`url(#${drawing.id('noise')})`} />
     </g>
   </>
 )
 
-const Region = ({ by, children }: { by: number; children: ReactNode }) => (
-  <filter id="scene" x={-by} y={-by} width={1 + 2 * by} height={1 + 2 * by} colorInterpolationFilters="sRGB">
+const Region = ({ id, by, children }: { id: string; by: number; children: ReactNode }) => (
+  <filter id={id} x={-by} y={-by} width={1 + 2 * by} height={1 + 2 * by} colorInterpolationFilters="sRGB">
     {children}
   </filter>
 )
@@ -63,7 +63,7 @@ const shaken = (drawing: Drawing, noise: SVGProps<SVGFETurbulenceElement>, by: n
 )
 
 const wobble = (baseFrequency: number, scale: number) => (drawing: Drawing) => (
-  <Region by={0.1}>
+  <Region id={drawing.id('scene')} by={0.1}>
     {shaken(drawing, { type: 'fractalNoise', numOctaves: 2, baseFrequency }, scale, 'G')}
   </Region>
 )
@@ -79,6 +79,7 @@ const colorSplit = (by: number, from = 'SourceGraphic') => (
 )
 
 interface TileProps {
+  drawing: Drawing
   size: number
   turn?: number
   children: ReactNode
@@ -86,10 +87,10 @@ interface TileProps {
   blend?: 'multiply'
 }
 
-const Tiled = ({ size, turn = 0, children, opacity, blend }: TileProps) => (
+const Tiled = ({ drawing: { id }, size, turn = 0, children, opacity, blend }: TileProps) => (
   <>
     <pattern
-      id="tile"
+      id={id('tile')}
       width={size}
       height={size}
       patternUnits="userSpaceOnUse"
@@ -97,7 +98,7 @@ const Tiled = ({ size, turn = 0, children, opacity, blend }: TileProps) => (
     >
       {children}
     </pattern>
-    <Whole fill="url(#tile)" opacity={opacity} style={blend && { mixBlendMode: blend }} />
+    <Whole fill={`url(#${id('tile')})`} opacity={opacity} style={blend && { mixBlendMode: blend }} />
   </>
 )
 
@@ -105,13 +106,13 @@ const grid = (size: number, color: string, strength: number) => (
   <path d={`M0 0H${size}M0 0V${size}`} stroke={color} strokeWidth="0.700" opacity={strength} />
 )
 
-const fade = ({ accent }: Drawing, top: number, opacity: number) => (
+const fade = ({ id, accent }: Drawing, top: number, opacity: number) => (
   <>
-    <linearGradient id="fade" x1="0" y1="0" x2="0" y2="1">
+    <linearGradient id={id('fade')} x1="0" y1="0" x2="0" y2="1">
       <stop offset="0" stopColor={accent} stopOpacity="0" />
       <stop offset="1" stopColor={accent} stopOpacity={opacity} />
     </linearGradient>
-    <rect y={top} width={WIDTH} height={HEIGHT - top} fill="url(#fade)" />
+    <rect y={top} width={WIDTH} height={HEIGHT - top} fill={`url(#${id('fade')})`} />
   </>
 )
 
@@ -121,23 +122,27 @@ export const STYLE_PATTERNS: Readonly<Record<string, Pattern>> = {
     overlay: (drawing) => (
       <>
         {noise(drawing, 0.85, 0.22)}
-        {vignette()}
+        {vignette(drawing)}
       </>
     ),
   },
   halftone: {
-    overlay: ({ main }) => (
-      <Tiled size={5} opacity={0.3} blend="multiply">
-        <circle cx="2.500" cy="2.500" r="1.300" fill={main} />
+    overlay: (drawing) => (
+      <Tiled drawing={drawing} size={5} opacity={0.3} blend="multiply">
+        <circle cx="2.500" cy="2.500" r="1.300" fill={drawing.main} />
       </Tiled>
     ),
   },
   pixels: {
-    overlay: ({ main }) => <Tiled size={8}>{grid(8, main, 0.35)}</Tiled>,
+    overlay: (drawing) => (
+      <Tiled drawing={drawing} size={8}>
+        {grid(8, drawing.main, 0.35)}
+      </Tiled>
+    ),
   },
   neon: {
-    filter: () => (
-      <Region by={0.05}>
+    filter: ({ id }) => (
+      <Region id={id('scene')} by={0.05}>
         <feGaussianBlur stdDeviation="2" />
         <feComponentTransfer result="glow">
           <feFuncA type="linear" slope="1.600" />
@@ -149,8 +154,8 @@ export const STYLE_PATTERNS: Readonly<Record<string, Pattern>> = {
   },
   wash: { bleeds: true, filter: wobble(0.02, 12), overlay: (drawing) => noise(drawing, 0.9, 0.14) },
   paper: {
-    filter: () => (
-      <Region by={0.05}>
+    filter: ({ id }) => (
+      <Region id={id('scene')} by={0.05}>
         <feDropShadow dx="0" dy="1.500" stdDeviation="1" floodColor="#000" floodOpacity="0.450" />
       </Region>
     ),
@@ -158,20 +163,20 @@ export const STYLE_PATTERNS: Readonly<Record<string, Pattern>> = {
   clay: {
     bleeds: true,
     filter: wobble(0.08, 2.5),
-    overlay: () => (
+    overlay: (drawing) => (
       <>
-        <radialGradient id="shine" cx="0.2" cy="0.1" r="0.6">
+        <radialGradient id={drawing.id('shine')} cx="0.2" cy="0.1" r="0.6">
           <stop offset="0" stopColor="#fff" stopOpacity="0.120" />
           <stop offset="1" stopColor="#fff" stopOpacity="0" />
         </radialGradient>
-        <Whole fill="url(#shine)" />
-        {vignette(0.3)}
+        <Whole fill={`url(#${drawing.id('shine')})`} />
+        {vignette(drawing, 0.3)}
       </>
     ),
   },
   mono: {
-    filter: () => (
-      <Region by={0}>
+    filter: ({ id }) => (
+      <Region id={id('scene')} by={0}>
         <feColorMatrix type="saturate" values="0" />
         <feComponentTransfer>
           <feFuncR type="linear" slope="1.300" intercept="-0.100" />
@@ -180,36 +185,50 @@ export const STYLE_PATTERNS: Readonly<Record<string, Pattern>> = {
         </feComponentTransfer>
       </Region>
     ),
-    overlay: () => (
+    overlay: (drawing) => (
       <>
         <polygon points={points([20, 0], [62, 0], [130, 90], [60, 90])} fill="#fff" opacity="0.1" />
-        <pattern id="blinds" width="9" height="9" patternUnits="userSpaceOnUse" patternTransform="rotate(20)">
+        <pattern
+          id={drawing.id('blinds')}
+          width="9"
+          height="9"
+          patternUnits="userSpaceOnUse"
+          patternTransform="rotate(20)"
+        >
           <rect width="9" height="4.500" />
         </pattern>
-        <rect x="100" width="60" height={HEIGHT} fill="url(#blinds)" opacity="0.450" />
-        {vignette(0.7)}
+        <rect x="100" width="60" height={HEIGHT} fill={`url(#${drawing.id('blinds')})`} opacity="0.450" />
+        {vignette(drawing, 0.7)}
       </>
     ),
   },
   horizon: { overlay: (drawing) => fade(drawing, HEIGHT * 0.4, 0.28) },
   scanlines: {
-    filter: () => <Region by={0.05}>{colorSplit(1.5)}</Region>,
-    overlay: ({ accent }) => (
+    filter: ({ id }) => (
+      <Region id={id('scene')} by={0.05}>
+        {colorSplit(1.5)}
+      </Region>
+    ),
+    overlay: (drawing) => (
       <>
-        <Tiled size={3} opacity={0.35}>
+        <Tiled drawing={drawing} size={3} opacity={0.35}>
           <rect width="3" height="1.200" />
         </Tiled>
-        <rect x="128" y="78" width="22" height="4" fill={accent} />
+        <rect x="128" y="78" width="22" height="4" fill={drawing.accent} />
       </>
     ),
   },
   grid: {
-    overlay: ({ accent }) => <Tiled size={12}>{grid(12, accent, 0.4)}</Tiled>,
+    overlay: (drawing) => (
+      <Tiled drawing={drawing} size={12}>
+        {grid(12, drawing.accent, 0.4)}
+      </Tiled>
+    ),
   },
   glitch: {
     bleeds: true,
     filter: (drawing) => (
-      <Region by={0.05}>
+      <Region id={drawing.id('scene')} by={0.05}>
         {shaken(drawing, { type: 'turbulence', numOctaves: 1, baseFrequency: '0 0.5' }, 16, 'A')}
         {colorSplit(2.5, 'shaken')}
       </Region>
@@ -229,19 +248,19 @@ export const STYLE_PATTERNS: Readonly<Record<string, Pattern>> = {
   },
   brush: { bleeds: true, filter: wobble(0.05, 6), overlay: (drawing) => noise(drawing, 0.6, 0.12) },
   lines: {
-    overlay: ({ main }) => (
-      <Tiled size={4} turn={45} opacity={0.35} blend="multiply">
-        <path d="M0 0V4" stroke={main} strokeWidth="1" />
+    overlay: (drawing) => (
+      <Tiled drawing={drawing} size={4} turn={45} opacity={0.35} blend="multiply">
+        <path d="M0 0V4" stroke={drawing.main} strokeWidth="1" />
       </Tiled>
     ),
   },
   bokeh: {
-    overlay: ({ accent, random }) => (
+    overlay: ({ id, accent, random }) => (
       <>
-        <filter id="soft">
+        <filter id={id('soft')}>
           <feGaussianBlur stdDeviation="2.500" />
         </filter>
-        <g filter="url(#soft)">
+        <g filter={`url(#${id('soft')})`}>
           {times(7, (n) => (
             <circle
               key={n}
@@ -258,13 +277,13 @@ export const STYLE_PATTERNS: Readonly<Record<string, Pattern>> = {
   },
   flat: {},
   gradient: {
-    overlay: () => (
+    overlay: ({ id }) => (
       <>
-        <linearGradient id="sheen" x1="0" y1="0" x2="1" y2="1">
+        <linearGradient id={id('sheen')} x1="0" y1="0" x2="1" y2="1">
           <stop offset="0" stopColor="#fff" stopOpacity="0.300" />
           <stop offset="0.450" stopColor="#fff" stopOpacity="0" />
         </linearGradient>
-        <Whole fill="url(#sheen)" />
+        <Whole fill={`url(#${id('sheen')})`} />
       </>
     ),
   },

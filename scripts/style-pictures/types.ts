@@ -8,6 +8,8 @@ export interface Drawing {
   ground: string
   accent: string
   main: string
+  /** Names an element so that other drawings on the page keep theirs. */
+  id(name: string): string
   random(): number
 }
 

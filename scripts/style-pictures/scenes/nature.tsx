@@ -2,11 +2,11 @@ import { shadeColor as shade } from '../color'
 import { Cloud, circles, Ground, Line, Person } from '../parts'
 import { HEIGHT, type Scene, times, WIDTH } from '../types'
 
-const wildlife: Scene = ({ ground, accent, main }) => {
+const wildlife: Scene = ({ ground, accent, main, id }) => {
   const dark = shade(main, -0.7)
   return (
     <>
-      <Ground color={ground} to={shade(accent, 0.45)} />
+      <Ground id={id} color={ground} to={shade(accent, 0.45)} />
       <circle cx="112" cy="36" r="13" fill={shade(accent, 0.35)} />
       <path d="M0 56Q30 38 66 50T160 44V90H0Z" fill={shade(main, 0.35)} />
       <path d="M0 66Q44 50 88 62T160 58V90H0Z" fill={shade(main, 0.05)} />
@@ -25,9 +25,9 @@ const wildlife: Scene = ({ ground, accent, main }) => {
   )
 }
 
-const landscape: Scene = ({ ground, accent, main }) => (
+const landscape: Scene = ({ ground, accent, main, id }) => (
   <>
-    <Ground color={ground} from={ground} to={shade(accent, 0.5)} />
+    <Ground id={id} color={ground} from={ground} to={shade(accent, 0.5)} />
     <circle cx="106" cy="34" r="15" fill={accent} />
     <circle cx="106" cy="34" r="21" fill={accent} opacity="0.22" />
     <path d="M0 62 22 38 38 52 62 22 84 50 102 36 126 56 144 44 160 58V90H0Z" fill={shade(main, 0.25)} />
@@ -38,7 +38,7 @@ const landscape: Scene = ({ ground, accent, main }) => (
   </>
 )
 
-const desert: Scene = ({ ground, accent, main }) => {
+const desert: Scene = ({ ground, accent, main, id }) => {
   const cactus = (x: number, y: number, size: number) => (
     <Line
       key={x}
@@ -51,7 +51,7 @@ const desert: Scene = ({ ground, accent, main }) => {
   )
   return (
     <>
-      <Ground color={ground} from={ground} to={shade(accent, 0.4)} />
+      <Ground id={id} color={ground} from={ground} to={shade(accent, 0.4)} />
       <circle cx="118" cy="30" r="12" fill={shade(accent, 0.3)} />
       <path d="M14 64V34H20V28H46V33H52V64Z" fill={shade(main, 0.15)} />
       <path d="M40 64V33H52V64Z" fill={shade(main, -0.2)} />
@@ -65,9 +65,9 @@ const desert: Scene = ({ ground, accent, main }) => {
   )
 }
 
-const beach: Scene = ({ ground, accent, main }) => (
+const beach: Scene = ({ ground, accent, main, id }) => (
   <>
-    <Ground color={ground} from={ground} to={shade(accent, 0.45)} />
+    <Ground id={id} color={ground} from={ground} to={shade(accent, 0.45)} />
     <circle cx="54" cy="38" r="11" fill={shade(accent, 0.35)} />
     <rect y="44" width={WIDTH} height="22" fill={shade('#2f8fa8', 0.1)} />
     <g fill="#fff" fillOpacity="0.65">
@@ -85,12 +85,12 @@ const beach: Scene = ({ ground, accent, main }) => (
   </>
 )
 
-const sailboat: Scene = ({ ground, accent, main }) => {
+const sailboat: Scene = ({ ground, accent, main, id }) => {
   const wave = (y: number) =>
     `M0 ${y}${times(8, (n) => `Q${n * 20 + 10} ${y - 5} ${n * 20 + 20} ${y}`).join('')}V90H0Z`
   return (
     <>
-      <Ground color={ground} from={ground} />
+      <Ground id={id} color={ground} from={ground} />
       <Cloud x={20} y={20} fill="#fff" />
       <Cloud x={92} y={13} size={0.7} fill="#fff" />
       <path d="M120 62 123 28H133L136 62Z" fill="#fff" />
@@ -191,9 +191,9 @@ const owl: Scene = ({ ground, accent, main, random }) => (
   </>
 )
 
-const garden: Scene = ({ ground, accent, main, random }) => (
+const garden: Scene = ({ ground, accent, main, random, id }) => (
   <>
-    <Ground color={ground} />
+    <Ground id={id} color={ground} />
     <path d="M0 42Q34 26 70 38T160 30V90H0Z" fill={shade(main, 0.45)} />
     <path d="M0 54Q50 46 160 50V90H0Z" fill={shade(main, 0.12)} />
     <ellipse cx="84" cy="74" rx="74" ry="19" fill={shade(main, 0.62)} />

@@ -2,16 +2,16 @@ import { shadeColor as shade } from '../color'
 import { Ground, Line, Person } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
-const portrait: Scene = ({ ground, accent, main }) => {
+const portrait: Scene = ({ ground, accent, main, id }) => {
   const dark = shade(main, -0.72)
   return (
     <>
-      <Ground color={ground} from={shade(ground, -0.25)} to={shade(ground, 0.12)} />
-      <radialGradient id="halo" cx="0.62" cy="0.42" r="0.5">
+      <Ground id={id} color={ground} from={shade(ground, -0.25)} to={shade(ground, 0.12)} />
+      <radialGradient id={id('halo')} cx="0.62" cy="0.42" r="0.5">
         <stop offset="0" stopColor={accent} stopOpacity="0.75" />
         <stop offset="1" stopColor={accent} stopOpacity="0" />
       </radialGradient>
-      <rect width={WIDTH} height={HEIGHT} fill="url(#halo)" />
+      <rect width={WIDTH} height={HEIGHT} fill={`url(#${id('halo')})`} />
       <rect y="63" width={WIDTH} height="0.7" fill={shade(accent, 0.3)} opacity="0.6" />
       <circle cx="132" cy="60" r="2" fill={shade(accent, 0.7)} />
       <g fill={shade(accent, 0.45)} transform="translate(1.6 -0.6)">
@@ -27,11 +27,11 @@ const portrait: Scene = ({ ground, accent, main }) => {
   )
 }
 
-const street: Scene = ({ ground, accent, main, random }) => {
+const street: Scene = ({ ground, accent, main, random, id }) => {
   const houses = [0, 22, 40, 66, 92, 110, 136]
   return (
     <>
-      <Ground color={ground} />
+      <Ground id={id} color={ground} />
       {houses.map((x, index) => {
         const width = (houses[index + 1] ?? 160) - x - 1
         const top = 10 + ((index * 17) % 26)
@@ -64,19 +64,19 @@ const street: Scene = ({ ground, accent, main, random }) => {
   )
 }
 
-const detective: Scene = ({ ground, accent, main }) => {
+const detective: Scene = ({ ground, accent, main, id }) => {
   const dark = shade(main, -0.88)
   return (
     <>
-      <Ground color={ground} from={shade(ground, -0.3)} to={shade(ground, 0.08)} />
+      <Ground id={id} color={ground} from={shade(ground, -0.3)} to={shade(ground, 0.08)} />
       <rect x="0" y="8" width="38" height="58" fill={shade(main, -0.6)} />
       <rect x="120" y="0" width="40" height="66" fill={shade(main, -0.5)} />
       <rect y="66" width={WIDTH} height="24" fill={shade(main, -0.7)} />
-      <linearGradient id="cone" x1="0" y1="0" x2="0" y2="1">
+      <linearGradient id={id('cone')} x1="0" y1="0" x2="0" y2="1">
         <stop offset="0" stopColor={accent} stopOpacity="0.85" />
         <stop offset="1" stopColor={accent} stopOpacity="0.1" />
       </linearGradient>
-      <polygon points={points([84, 15], [90, 15], [116, 78], [54, 78])} fill="url(#cone)" />
+      <polygon points={points([84, 15], [90, 15], [116, 78], [54, 78])} fill={`url(#${id('cone')})`} />
       <ellipse cx="85" cy="78" rx="31" ry="5" fill={accent} opacity="0.5" />
       <Line d="M104 82V12H87V15" stroke={dark} strokeWidth="1.600" />
       <polygon points={points([80, 78], [87, 78], [30, 90], [4, 90])} fill="#000" opacity="0.55" />
@@ -91,7 +91,7 @@ const detective: Scene = ({ ground, accent, main }) => {
   )
 }
 
-const animeface: Scene = ({ ground, accent, main }) => {
+const animeface: Scene = ({ ground, accent, main, id }) => {
   const hair = main
   const skin = '#ffe3cf'
   const eye = (x: number) => (
@@ -106,7 +106,7 @@ const animeface: Scene = ({ ground, accent, main }) => {
   )
   return (
     <>
-      <Ground color={ground} />
+      <Ground id={id} color={ground} />
       {times(9, (n) => (
         <polygon key={n} points={`80,45 ${n * 22 - 10},-20 ${n * 22 - 2},-20`} fill="#fff" opacity="0.28" />
       ))}

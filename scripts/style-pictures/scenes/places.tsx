@@ -2,7 +2,7 @@ import { shadeColor as shade } from '../color'
 import { Cloud, Cog, circles, Ground, Line } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
-const skyline: Scene = ({ ground, accent, main, random }) => {
+const skyline: Scene = ({ ground, accent, main, random, id }) => {
   const towers = [
     [0, 26, 18],
     [16, 14, 20],
@@ -16,7 +16,7 @@ const skyline: Scene = ({ ground, accent, main, random }) => {
   ]
   return (
     <>
-      <Ground color={ground} from={shade(ground, -0.3)} to={shade(main, -0.35)} />
+      <Ground id={id} color={ground} from={shade(ground, -0.3)} to={shade(main, -0.35)} />
       {towers.map(([x, top, width], index) => (
         <g key={x} fill={shade(ground, 0.06 + (index % 3) * 0.07)}>
           <rect x={x} y={top} width={width} height={66 - top!} />
@@ -62,9 +62,9 @@ const skyline: Scene = ({ ground, accent, main, random }) => {
   )
 }
 
-const dreamscape: Scene = ({ ground, accent, main }) => (
+const dreamscape: Scene = ({ ground, accent, main, id }) => (
   <>
-    <Ground color={ground} from={ground} to={shade(main, 0.35)} />
+    <Ground id={id} color={ground} from={ground} to={shade(main, 0.35)} />
     <circle cx="112" cy="30" r="24" fill={shade(accent, 0.25)} />
     <g fill={accent} fillOpacity="0.65">
       {circles([104, 22, 5], [122, 26, 3.4], [112, 42, 4], [98, 36, 2.4], [126, 40, 2])}
@@ -87,9 +87,9 @@ const dreamscape: Scene = ({ ground, accent, main }) => (
   </>
 )
 
-const airship: Scene = ({ ground, accent, main }) => (
+const airship: Scene = ({ ground, accent, main, id }) => (
   <>
-    <Ground color={ground} />
+    <Ground id={id} color={ground} />
     <Cog x={136} y={16} radius={23} teeth={14} fill={shade(accent, 0.25)} />
     <Cog x={157} y={46} radius={14} teeth={10} fill={accent} />
     <Cog x={6} y={84} radius={22} teeth={13} fill={shade(accent, 0.15)} />
@@ -111,7 +111,7 @@ const airship: Scene = ({ ground, accent, main }) => (
   </>
 )
 
-const castle: Scene = ({ ground, accent, main }) => {
+const castle: Scene = ({ ground, accent, main, id }) => {
   const dark = shade(main, -0.55)
   const tower = (x: number, top: number, width: number) => (
     <g key={x} fill={dark}>
@@ -121,7 +121,7 @@ const castle: Scene = ({ ground, accent, main }) => {
   )
   return (
     <>
-      <Ground color={ground} from={shade(ground, -0.25)} to={shade(ground, 0.22)} />
+      <Ground id={id} color={ground} from={shade(ground, -0.25)} to={shade(ground, 0.22)} />
       <circle cx="92" cy="32" r="23" fill={shade(accent, 0.25)} />
       <circle cx="92" cy="32" r="29" fill={accent} opacity="0.16" />
       <path d="M20 90Q48 62 78 62 112 62 146 90Z" fill={shade(dark, -0.25)} />
@@ -146,7 +146,7 @@ const castle: Scene = ({ ground, accent, main }) => {
   )
 }
 
-const village: Scene = ({ ground, accent, main }) => {
+const village: Scene = ({ ground, accent, main, id }) => {
   const house = (x: number, y: number, size: number, roof: string) => (
     <g key={x} transform={`translate(${x} ${y}) scale(${size})`}>
       <rect x="-8" y="-12" width="16" height="12" fill="#fff6e2" />
@@ -165,7 +165,7 @@ const village: Scene = ({ ground, accent, main }) => {
   )
   return (
     <>
-      <Ground color={ground} from={ground} />
+      <Ground id={id} color={ground} from={ground} />
       <circle cx="30" cy="22" r="9" fill="#ffd76b" />
       <Cloud x={94} y={18} fill="#fff" />
       <path d="M0 56Q40 34 86 50T160 42V90H0Z" fill={shade(main, 0.4)} />
@@ -231,9 +231,9 @@ const Block = ({ x, y, w, h, fill }: { x: number; y: number; w: number; h: numbe
   </g>
 )
 
-const isocity: Scene = ({ ground, accent, main }) => (
+const isocity: Scene = ({ ground, accent, main, id }) => (
   <>
-    <Ground color={ground} />
+    <Ground id={id} color={ground} />
     <Block x={80} y={86} w={62} h={5} fill={shade(main, 0.35)} />
     <Block x={80} y={44} w={13} h={22} fill={main} />
     <Block x={54} y={54} w={11} h={14} fill={accent} />

@@ -2,16 +2,16 @@ import { shadeColor as shade } from '../color'
 import { Cog, circles, Ground, Line } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
-const product: Scene = ({ ground, accent, main }) => {
+const product: Scene = ({ ground, accent, main, id }) => {
   const bottle = 'M73 56V34Q73 29 77 26V17H83V26Q87 29 87 34V56Z'
   return (
     <>
-      <Ground color={ground} from={shade(ground, -0.3)} to={shade(ground, 0.14)} />
-      <linearGradient id="cone" x1="0" y1="0" x2="0" y2="1">
+      <Ground id={id} color={ground} from={shade(ground, -0.3)} to={shade(ground, 0.14)} />
+      <linearGradient id={id('cone')} x1="0" y1="0" x2="0" y2="1">
         <stop offset="0" stopColor={accent} stopOpacity="0.55" />
         <stop offset="1" stopColor={accent} stopOpacity="0.06" />
       </linearGradient>
-      <polygon points={points([70, -4], [90, -4], [124, 62], [36, 62])} fill="url(#cone)" />
+      <polygon points={points([70, -4], [90, -4], [124, 62], [36, 62])} fill={`url(#${id('cone')})`} />
       <ellipse cx="80" cy="60" rx="40" ry="7.500" fill={shade(main, 0.25)} />
       <path
         d="M40 60V68Q40 76 80 76 120 76 120 68V60Q120 67.500 80 67.500 40 67.500 40 60Z"
@@ -20,13 +20,13 @@ const product: Scene = ({ ground, accent, main }) => {
       <g transform="matrix(1 0 0 -0.550 0 90.500)" opacity="0.25">
         <path d={bottle} fill={accent} />
       </g>
-      <linearGradient id="glass">
+      <linearGradient id={id('glass')}>
         <stop offset="0" stopColor={shade(accent, -0.45)} />
         <stop offset="0.280" stopColor={shade(accent, 0.65)} />
         <stop offset="0.450" stopColor={accent} />
         <stop offset="1" stopColor={shade(accent, -0.6)} />
       </linearGradient>
-      <path d={bottle} fill="url(#glass)" />
+      <path d={bottle} fill={`url(#${id('glass')})`} />
       <rect x="76" y="12" width="8" height="7" rx="1" fill={shade(main, 0.55)} />
       <rect x="73" y="38" width="14" height="11" fill="#fff" opacity="0.85" />
       <path d="M76 42H84M76 45H81" stroke={shade(ground, 0.1)} strokeWidth="1.200" />
@@ -73,9 +73,9 @@ const chart: Scene = ({ ground, accent, main }) => {
   )
 }
 
-const tvset: Scene = ({ ground, accent, main, random }) => (
+const tvset: Scene = ({ ground, accent, main, random, id }) => (
   <>
-    <Ground color={ground} from={shade(ground, 0.08)} to={shade(ground, -0.25)} />
+    <Ground id={id} color={ground} from={shade(ground, 0.08)} to={shade(ground, -0.25)} />
     <path d="M72 18 54-2M82 18 104-4" stroke={shade(main, 0.4)} strokeWidth="1.300" />
     <rect x="30" y="16" width="92" height="58" rx="7" fill={shade(main, -0.45)} />
     <rect x="33" y="19" width="86" height="52" rx="5" fill={shade(main, -0.25)} />
@@ -106,9 +106,9 @@ const tvset: Scene = ({ ground, accent, main, random }) => (
   </>
 )
 
-const stilllife: Scene = ({ ground, accent, main }) => (
+const stilllife: Scene = ({ ground, accent, main, id }) => (
   <>
-    <Ground color={ground} from={shade(ground, -0.15)} to={shade(ground, 0.18)} />
+    <Ground id={id} color={ground} from={shade(ground, -0.15)} to={shade(ground, 0.18)} />
     <path d="M110 0H160V60Q136 50 120 62 126 30 110 0Z" fill={main} opacity="0.6" />
     <Line
       d="M122 0Q134 30 126 58M140 0Q146 30 142 54"

@@ -46,12 +46,12 @@ const mascot: Scene = ({ ground, accent, main }) => (
 
 const GRASS = 'q-4-8 0-14 4 6 0 14'
 
-const dino: Scene = ({ ground, accent, main }) => (
+const dino: Scene = ({ ground, accent, main, id }) => (
   <>
-    <Ground color={ground} />
+    <Ground id={id} color={ground} />
     <Cloud x={14} y={20} fill="#fff" />
     <path d="M0 72Q50 58 100 68T160 64V90H0Z" fill={shade(main, 0.45)} />
-    <radialGradient id="skin" cx="0.45" cy="0.25" r="0.85">
+    <radialGradient id={id('skin')} cx="0.45" cy="0.25" r="0.85">
       <stop offset="0" stopColor={shade(main, 0.45)} />
       <stop offset="0.600" stopColor={main} />
       <stop offset="1" stopColor={shade(main, -0.35)} />
@@ -66,7 +66,7 @@ const dino: Scene = ({ ground, accent, main }) => (
     </g>
     <path
       d="M10 74Q22 70 30 56 42 32 68 32 84 32 92 40L98 22Q102 10 118 10 134 11 136 22 137 30 126 32L112 34Q108 50 100 58V79Q100 82 94 82 88 82 88 79V68H62V79Q62 82 56 82 50 82 50 79V68Q34 76 10 74Z"
-      fill="url(#skin)"
+      fill={`url(#${id('skin')})`}
     />
     <path d="M60 66Q78 72 94 58 90 48 78 52 64 56 60 66Z" fill={shade(accent, 0.55)} opacity="0.7" />
     <circle cx="116" cy="19" r="5" fill="#fff" />
