@@ -1,10 +1,15 @@
 import { getEffectDefinition, type SimpleColor } from '@/common/effects'
-import type { ClipProps, EditorState, EffectInstance, TimelineClip } from '@/common/project'
+import {
+  type ClipProps,
+  clipsOfFilm,
+  type EditorState,
+  type EffectInstance,
+  type TimelineClip,
+} from '@/common/project'
 import { OLDER_COLOURS } from '@/common/timeline'
 import { copyEffects } from '../effects/instances'
 import { effectsFor, takesGrade } from '../effects/takers'
 import { withMasksOf } from './effectMasks'
-import { allClips } from './find'
 
 /** All colours of a clip, wherever its tools keep them. */
 export interface Grade {
@@ -72,22 +77,22 @@ export function withEffects(clip: TimelineClip, effects: readonly EffectInstance
 /** A clip that plays its film comes back with its colours. */
 const withOriginal = (clip: TimelineClip) => (clip.renderedFrom ? [clip, clip.renderedFrom] : [clip])
 
+const lutOf = ({ props }: Graded) => (props?.simpleColor as SimpleColor | undefined)?.lut
+
 /** The imported tables that clips have, with the names of their files. */
 export const importedLuts = (clips: readonly TimelineClip[]): [table: string, filename: string][] => [
   ...new Map(
     clips.flatMap((clip): [string, string][] => {
-      const { table, filename = 'Eigene LUT' } = gradeOf(clip).simpleColor?.lut ?? {}
+      const { table, filename = 'Eigene LUT' } = lutOf(clip) ?? {}
       return table ? [[table, filename]] : []
     }),
   ),
 ]
 
 /** Tables that no clip names any more don't weigh on the project. */
-export function usedTables({ tracks, compositions, clipboard, colorClipboard, lutTables = {} }: EditorState) {
-  const lists = [tracks, ...(compositions ?? []).map((composition) => composition.tracks)]
-  const clips = [...lists.flatMap((list) => allClips(list)), ...(clipboard ?? [])]
-  const grades = clips.flatMap(withOriginal).map((clip) => gradeOf(clip).simpleColor)
-  const copied = (colorClipboard as Grade | null | undefined)?.simpleColor
-  const used = new Set([...grades, copied].map((grade) => grade?.lut?.table))
+export function usedTables({ clipboard, colorClipboard, lutTables = {}, ...film }: EditorState) {
+  const clips = [...clipsOfFilm(film), ...(clipboard ?? [])]
+  const copied = (colorClipboard as Grade | null | undefined)?.simpleColor?.lut
+  const used = new Set([...clips.flatMap(withOriginal).map(lutOf), copied].map((lut) => lut?.table))
   return Object.fromEntries(Object.entries(lutTables).filter(([id]) => used.has(id)))
 }
