@@ -271,7 +271,9 @@ export const compositionActions = {
     const renamed = changeEntry(state, 'compositions', compositionId, (found) => ({ ...found, name }))
     // Those that nobody has named otherwise.
     const isCalledSo = (clip: TimelineClip) => clip.compositionId === compositionId && clip.title === old
-    const inCode = calledAnew('comp', old, name)
+    // Of several with one name, code reads the first.
+    const isRead = state.compositions.find((one) => one.name === old)?.id === compositionId
+    const inCode = calledAnew('comp', isRead ? old : undefined, name)
     return mapClipsEverywhere(renamed, (whole) => {
       const clip = withTexts(whole, (text, field) => (field === '__customCode' ? inCode(text) : text))
       return isCalledSo(clip) ? { ...clip, title: name } : clip

@@ -398,13 +398,16 @@ test('a composition that gets another name is called so by its clips, but for th
   const reading = { expressions: code(`comp('Szene').layer("Ball").posX + comp("Szene 2").width`) }
   const tracks = [
     track('v1', [
-      { ...nest, title: 'Szene', props: reading },
+      { ...nest, title: 'Szene', props: reading, locked: true },
       { ...nest, id: 'Q', start: 4, title: 'Ende' },
     ]),
   ]
-  const compositions = [...start.compositions, { ...start.compositions[0]!, id: 'x', name: 'Szene' }]
-  const payload = { compositionId: 'x', name: 'Anfang' }
-  const renamed = run({ ...start, tracks, compositions }, { type: 'RENAME_COMPOSITION', payload })
+  // Older projects may have several of one name; code reads the first.
+  const scenes = ['x', 'y'].map((id) => ({ ...start.compositions[0]!, id, name: 'Szene' }))
+  const compositions = [...start.compositions, ...scenes]
+  const rename = (compositionId: string, name: string) =>
+    ({ type: 'RENAME_COMPOSITION', payload: { compositionId, name } }) as const
+  const renamed = run({ ...start, tracks, compositions }, rename('y', 'Probe'), rename('x', 'Anfang'))
   expect(renamed.tracks[0]!.clips.map(({ title }) => title)).toEqual(['Anfang', 'Ende'])
   expect(renamed.tracks[0]!.clips[0]!.props!.expressions).toEqual(
     code('comp("Anfang").layer("Ball").posX + comp("Szene 2").width'),

@@ -80,6 +80,8 @@ const isUntouched = (clip: TimelineClip, now: TimelineClip | undefined, after: E
         REFERENCES.has(key) ||
         // Whoever looks through a finished film writes down what they think of it.
         key === 'notes' ||
+        (key === 'title' &&
+          after.compositions.some(({ id, name }) => id === clip.compositionId && name === now.title)) ||
         (key === 'effectInstances' && areSameButNames(clip.effectInstances, now.effectInstances)) ||
         (key === 'props' && isSameButNamesInCode(clip.props, withNotesOf(clip.props, now.props)))
       )

@@ -18,10 +18,12 @@ function renameIn(expression: ClipExpression, rename: Rename): ClipExpression {
   return now === code ? expression : { ...expression, params: { ...expression.params, __customCode: now } }
 }
 
+const callsOf = (call: 'comp' | 'effect') => new RegExp(`\\b${call}\\((["'])(.*?)\\1\\)`, 'g')
+
 /** For code that calls a composition or a control by its name, which is another one now. */
 export const calledAnew =
   (call: 'comp' | 'effect', old: string | undefined, next: string) => (code: string) =>
-    code.replace(new RegExp(`\\b${call}\\((["'])(.*?)\\1\\)`, 'g'), (whole, _, name) =>
+    code.replace(callsOf(call), (whole, _, name) =>
       name === old ? `${call}(${JSON.stringify(next)})` : whole,
     )
 
@@ -33,11 +35,11 @@ export function renameInCode(clip: TimelineClip, rename: Rename): TimelineClip {
   return { ...clip, props: { ...clip.props, expressions: Object.fromEntries(now) } }
 }
 
-/** Whether properties differ in nothing but the clips that their expressions name. */
+/** Whether properties differ in nothing but the clips and compositions that their expressions name. */
 export function isSameButNamesInCode(before: ClipProps = {}, after: ClipProps = {}): boolean {
   const bare = (props: ClipProps) =>
     JSON.stringify(props.expressions ?? {}, (_, value) =>
-      typeof value === 'string' ? value.replace(LAYER_IN_CODE, 'layer()') : value,
+      typeof value === 'string' ? value.replace(LAYER_IN_CODE, '').replace(callsOf('comp'), '') : value,
     )
   return (
     shallowEqual({ ...before, expressions: null }, { ...after, expressions: null }) &&
