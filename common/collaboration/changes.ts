@@ -65,16 +65,11 @@ function listChange(before: readonly Named[], after: readonly Named[]): Change |
   const [kept, added] = [[...old.keys()].filter((id) => now.has(id)), order.filter((id) => !old.has(id))]
   const expected = isOfNames ? [...old.keys()] : [...kept, ...added]
   if (valuesEqual(order, expected)) return pack(inside, removed)
-  // What is only added, on top or before its next one, leaves the others as somebody else has put them meanwhile.
+  // What is only added, on top or in between, leaves those before it as somebody else has put them meanwhile.
   const stayed = order.filter((id) => old.has(id))
   if (isOfNames || !valuesEqual(stayed, kept)) return pack(inside, removed, order)
   const isOnTop = valuesEqual(order, [...added, ...kept])
-  const isNext = (at: number) => !isOnTop && at > 0 && !old.has(order[at - 1]!)
-  return pack(
-    inside,
-    removed,
-    order.filter((id, at) => !old.has(id) || isNext(at)),
-  )
+  return pack(inside, removed, isOnTop ? added : order.slice(order.indexOf(added[0]!)))
 }
 
 /** The last digits of a time tell only how it was worked out. */
@@ -132,9 +127,7 @@ function changedList(
     if (known.has(name)) last = name
     else behind.set(last, [...(behind.get(last) ?? []), name])
   }
-  const isOnTop = !order.some(
-    (name) => typeof items.get(name) === 'string' || (items.has(name) && !inside[name]?.to),
-  )
+  const isOnTop = order.every((name) => isRecord(inside[name]?.to))
   return (isOnTop ? [...order, ''] : ['', ...order])
     .flatMap((name) => [name, ...(behind.get(name) ?? [])])
     .flatMap((name) => items.get(name) ?? [])

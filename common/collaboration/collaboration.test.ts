@@ -164,15 +164,18 @@ test.each([
 test.each([
   [
     'puts them in another order',
+    0,
     { type: 'REORDER_TRACKS', payload: { fromIndex: 0, toIndex: 2 } },
     'n w x v',
   ],
-  ['removes the uppermost one', { type: 'DELETE_TRACK', payload: { trackId: 'v' } }, 'n w x'],
+  ['removes the uppermost one', 0, { type: 'DELETE_TRACK', payload: { trackId: 'v' } }, 'n w x'],
+  ['removes the one below it', 1, { type: 'DELETE_TRACK', payload: { trackId: 'w' } }, 'v n x'],
 ] as const)(
-  'who adds a track on top of those of which somebody else %s takes that back for nobody',
-  (_, other, left) => {
+  'who adds a track to those of which somebody else %s takes that back for nobody',
+  (_, position, other, left) => {
     const film = project([...start().tracks, track('w', []), track('x', [])])
-    const [added, theirs] = [changeBy(film, onTop('n') as never), changeBy(film, other)]
+    const add = { type: 'ADD_TRACK', payload: { track: track('n', []), position } } as const
+    const [added, theirs] = [changeBy(film, add), changeBy(film, other)]
     for (const edits of [
       [added, theirs],
       [theirs, added],
