@@ -171,6 +171,13 @@ test('a clip goes the way that was drawn while the film played', async () => {
   await app.page.waitForSelector('[data-testid=sketch-tool]')
   const { mouse } = app.page
   const at = (turn: number) => placeOf({ x: 960 + 300 * Math.cos(turn), y: 540 + 300 * Math.sin(turn) })
+  // A stroke that is given up leaves nothing, and the next one begins where it began.
+  await mouse.move(...(await at(1)))
+  await mouse.down()
+  await new Promise((done) => setTimeout(done, 500))
+  await mouse.move(...(await at(2)))
+  await pressKeys(app.page, 'Escape')
+  await mouse.up()
   await mouse.move(...(await at(0)))
   await mouse.down()
   const began = Date.now()
@@ -182,7 +189,8 @@ test('a clip goes the way that was drawn while the film played', async () => {
   const [x, y] = [keyframes!.posX!, keyframes!.posY!]
   expect(x.length + y.length).toBeLessThan(60)
   const times = [...x, ...y].map(({ time }) => time)
-  expect(Math.max(...times) - Math.min(...times)).toBeGreaterThan(2)
+  expect(Math.min(...times)).toBeCloseTo(0)
+  expect(Math.max(...times)).toBeGreaterThan(2)
   // A busy machine moves its mouse in leaps; the keyframes are where it has been.
   for (const time of times) {
     const place = ['posX', 'posY'].map((key) => Number(keyframeValueAt(keyframes, key, time, 0)))

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { isModalOpen, isPointerHeld, isPopoverOpen, isTypingTarget, listen } from '@/ui/shell/kit'
+import { consume, isModalOpen, isPointerHeld, isPopoverOpen, isTypingTarget, listen } from '@/ui/shell/kit'
 
 const CHOICES = '[role=listbox], [role=menu], [role=dialog]'
 
@@ -23,8 +23,7 @@ export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = tru
       )
         return
       if (!pressNow(event)) return
-      event.preventDefault()
-      event.stopPropagation()
+      consume(event)
     }
     return listen(window, { keydown }, true)
   }, [isOn])
