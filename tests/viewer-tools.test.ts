@@ -273,6 +273,9 @@ test('what was painted over is cut out of all pictures of the film, also while i
   await app.page.waitForSelector('[data-testid=roto-tool]')
   await drag(wallAt({ x: -200, y: 0 }, 0), wallAt({ x: 200, y: 0 }, 0))
   await app.page.waitForSelector('[data-testid=roto-tool] polygon')
+  // What was painted in the wrong place is taken back, and no earlier step of the film.
+  await drag(wallAt({ x: -200, y: -200 }, 0), wallAt({ x: 200, y: -200 }, 0))
+  await pressKeys(app.page, 'Control+KeyZ')
   await app.page.locator('button::-p-text(Ausschneiden)').click()
   await pressKeys(app.page, 'KeyL')
   await app.page.waitForSelector('text/Ausgeschnitten. Die Maske')

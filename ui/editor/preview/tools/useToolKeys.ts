@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { editorSettings, matchesShortcut } from '@/ui/settings'
 import { consume, isModalOpen, isPointerHeld, isPopoverOpen, isTypingTarget, listen } from '@/ui/shell/kit'
 
 const CHOICES = '[role=listbox], [role=menu], [role=dialog]'
@@ -32,6 +33,10 @@ export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = tru
 /** Takes away a point of what a tool edits. Who means its clip, or a marker, has clicked that. */
 export const isRemoving = ({ key, target }: KeyboardEvent) =>
   /^(Delete|Backspace)$/.test(key) && !(target as Element).closest('[data-clip-id], [data-owns-keys~=Delete]')
+
+/** Takes back what a tool has drawn, before anything of it is a step of the film. */
+export const isUndoing = (event: KeyboardEvent, drawn: readonly unknown[]) =>
+  matchesShortcut(event, editorSettings.getShortcut('edit.undo')) && (drawn.length > 0 || event.repeat)
 
 /** Leaves a tool that knows no other key. */
 export const useEscape = (leave: () => void, isOn?: boolean) =>

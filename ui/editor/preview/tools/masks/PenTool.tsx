@@ -2,11 +2,10 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { editorSettings, matchesShortcut } from '@/ui/settings'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useChosenClip } from '../handwork/HandTool'
 import { useDrawnBox } from '../useDrawnBox'
-import { isRemoving, useToolKeys } from '../useToolKeys'
+import { isRemoving, isUndoing, useToolKeys } from '../useToolKeys'
 import { editMask, maskEditing, newMask, setPoints } from './editing'
 import { frameSpace } from './frameSpace'
 import { fromHand } from './fromHand'
@@ -61,12 +60,9 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
     editMask(clip.id, mask.id)
   }
   useToolKeys((event) => {
-    const isUndo = matchesShortcut(event, editorSettings.getShortcut('edit.undo'))
     if (event.key === 'Enter') finish(vertices)
     else if (event.key === 'Escape') leave()
-    // The last corner goes, and no earlier step of the film, also when the key is held for longer.
-    else if (isRemoving(event) || (isUndo && (vertices.length > 0 || event.repeat)))
-      setVertices(vertices.slice(0, -1))
+    else if (isRemoving(event) || isUndoing(event, vertices)) setVertices(vertices.slice(0, -1))
     else return false
     return true
   })

@@ -20,6 +20,7 @@ import { useStroke } from '../handwork/useStroke'
 import { afterSearch } from '../tracking/followPlan'
 import { pathOf } from '../tracking/source'
 import { sourceTimeAt } from '../tracking/sourcePlace'
+import { isUndoing } from '../useToolKeys'
 import { maskOf, momentsOf } from './maskOf'
 
 type Side = 'inside' | 'outside'
@@ -40,7 +41,15 @@ export function RotoTool(props: LongToolProps) {
   return film && <RotoSurface key={film.clip.id} {...props} {...film} />
 }
 
-const NOTHING: PaintedThing = { inside: [], outside: [], reach: REACH }
+interface Stroke {
+  side: Side
+  points: Point[]
+}
+
+const thingOf = (strokes: readonly Stroke[]): PaintedThing => {
+  const of = (wanted: Side) => strokes.flatMap(({ side, points }) => (side === wanted ? [points] : []))
+  return { inside: of('inside'), outside: of('outside'), reach: REACH }
+}
 
 function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) {
   const { dispatch, getState } = useEditor()
@@ -48,7 +57,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
   const stroke = useStroke()
   const [side, setSide] = useState<Side>('inside')
   const [drawnSide, setDrawnSide] = useState<Side>('inside')
-  const [thing, setThing] = useState(NOTHING)
+  const [painted, setPainted] = useState<readonly Stroke[]>([])
   const [outline, setOutline] = useState<Point[] | null>(null)
   const [work, setWork] = useState<'looks' | number | null>(null)
   const from = sourceTimeAt(clip, time)
@@ -60,7 +69,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
     if (isCutting || paintedAt.current === from) return
     paintedAt.current = from
     stop()
-    setThing(NOTHING)
+    setPainted([])
     setOutline(null)
     setWork(null)
   }, [from, isCutting, stop])
@@ -89,11 +98,13 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
   }
   const picture = 1 / (clip.mediaItem?.fps || 30)
 
-  async function look(painted: PaintedThing) {
-    setThing(painted)
-    if (!painted.inside.length) return
-    setWork('looks')
-    const found = await find(painted, [from, from + picture / 2], () => {})
+  async function look(strokes: readonly Stroke[]) {
+    stop()
+    setPainted(strokes)
+    const thing = thingOf(strokes)
+    setWork(thing.inside.length ? 'looks' : null)
+    if (!thing.inside.length) return setOutline(null)
+    const found = await find(thing, [from, from + picture / 2], () => {})
     if (!found) return
     setOutline(found.places[0]!.outline)
     setWork(null)
@@ -106,7 +117,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
     setWork(0)
     hold(true)
     const range: [number, number] = [Math.min(...times), Math.max(...times) + picture / 2]
-    const track = await find(thing, range, setWork)
+    const track = await find(thingOf(painted), range, setWork)
     if (!track) return
     try {
       const pieces = afterSearch(project.state().tracks, clip, clip, fps, track)
@@ -134,9 +145,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
 
   // What was painted stays to be seen until its outline is known.
   const strokes = [
-    ...(work === 'looks'
-      ? SIDES.flatMap(({ value }) => thing[value].map((points) => ({ side: value, points })))
-      : []),
+    ...(work === 'looks' ? painted : []),
     ...(stroke.drawn.length ? [{ side: drawnSide, points: stroke.drawn }] : []),
   ]
   const hint = isCutting
@@ -153,6 +162,11 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
       className={isCutting ? 'cursor-progress' : 'cursor-crosshair'}
       hint={hint}
       doneLabel="Abbrechen"
+      onKey={(event) => {
+        const isMeant = !isCutting && isUndoing(event, painted)
+        if (isMeant) void look(painted.slice(0, -1))
+        return isMeant
+      }}
       onPress={(at, { altKey }) => {
         if (isCutting) return
         setDrawnSide(altKey ? 'outside' : side)
@@ -162,7 +176,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
       onPointerUp={() => {
         const points = stroke.end()
         stroke.drop()
-        if (points.length) void look({ ...thing, [drawnSide]: [...thing[drawnSide], points] })
+        if (points.length) void look([...painted, { side: drawnSide, points }])
       }}
       onPointerCancel={stroke.drop}
       controls={
