@@ -50,8 +50,8 @@ export function nearestFree(others: readonly TimelineClip[], duration: number, w
   const distance = (place: number) => Math.abs(place - start)
   return others
     .flatMap((clip) => [clipEnd(clip), clip.start - duration])
-    .filter(isFree)
-    .reduce((best, place) => (distance(place) < distance(best) ? place : best), Number.POSITIVE_INFINITY)
+    .sort((one, other) => distance(one) - distance(other))
+    .find(isFree)!
 }
 
 const span = (clip: TimelineClip) => ({ start: clip.start, end: clipEnd(clip) })
