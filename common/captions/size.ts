@@ -1,4 +1,4 @@
-import { Lru } from '../basics'
+import { countPassing, Lru } from '../basics'
 import { fontFamilyStack } from '../fonts'
 import type { Size } from '../geometry'
 import { computeFitLayout, defaultTextMeasure, fitFontString, fontGeneration } from '../text'
@@ -34,10 +34,9 @@ export const largestCaptionSize = (text: string, font: string, frame: Size): num
     const face = fitFontString(false, 400, MEASURED, fontFamily)
     const widest = Math.max(...text.split(BREAKS).map((word) => measure(word, face) / MEASURED))
     const most = (WIDEST * frame.width) / (widest + 2 * CAPTION_PADDING)
-    let size = Math.floor(most / captionFontSize(1, frame))
+    const wholeAt = Array.from({ length: most / captionFontSize(1, frame) }, (_, i) => i + 1)
     const box = { text, fontFamily, lineHeight: LINE, autoWrap: true, boxH: frame.height }
     const heightOf = (fontSize: number) =>
       computeFitLayout({ ...box, fontSize, boxW: captionRoom(fontSize, frame) }, measure).height
-    while (heightOf(captionFontSize(size, frame)) > HIGHEST * frame.height) size--
-    return size
+    return countPassing(wholeAt, (size) => heightOf(captionFontSize(size, frame)) <= HIGHEST * frame.height)
   })

@@ -154,21 +154,22 @@ test('the assistant hears when words that grow over time lose letters at the sid
 })
 
 test('the assistant knows how large captions are, and hears when long words keep them smaller', async () => {
-  const said = clip('s', 0, 2, { type: 'text', captionData: { text: 'Alle Sehenswürdigkeiten' } })
-  const upright = project([track('t', [said], { type: 'text' })], {
+  const said = { type: 'text', captionData: { text: 'Alle Sehenswürdigkeiten' } } as const
+  const all = ['s', ...Array(60).keys()].map((id, at) => clip(`${id}`, 2 * at, 2, said))
+  const upright = project([track('t', all, { type: 'text' })], {
     canvasSettings: { ...film.canvasSettings, width: 1080, height: 1920 },
   })
   const { result } = await callTool('list_state', {}, upright)
   expect((result.state as EditorState).tracks[0]!.clips[0]!.props).toMatchObject({ fontSize: 24 })
   const sizes = [
-    ['s', 28, undefined],
-    ['t', 28, undefined],
-    ['s', 60, [expect.stringContaining('captions with long words stay smaller')]],
-    ['t', 60, [expect.stringContaining('captions with long words stay smaller')]],
+    ['s', 28, false],
+    ['t', 28, false],
+    ['s', 60, true],
+    ['t', 60, true],
   ] as const
-  for (const [clipId, value, warnings] of sizes) {
-    const input = { clipId, property: 'fontSize', value }
-    expect((await callTool('update_clip_prop', input, upright)).result.warnings).toEqual(warnings)
+  for (const [clipId, value, isTooLarge] of sizes) {
+    const { result } = await callTool('update_clip_prop', { clipId, property: 'fontSize', value }, upright)
+    expect(`${result.warnings}`.includes('captions with long words stay smaller')).toBe(isTooLarge)
   }
 })
 

@@ -40,10 +40,11 @@ export function longWordNotes(state: EditorState, clips: readonly TimelineClip[]
   const captions = clips.filter(({ captionData }) => captionData)
   if (captions.length === 0) return []
   const style = { ...CAPTION_STYLE, ...captions[0]?.captionData?.style }
-  const most = largestCaptionSize(captions.map(textOf).join('\n'), style.font, canvasOf(state))
+  const mostOf = (clip: TimelineClip) => largestCaptionSize(textOf(clip), style.font, canvasOf(state))
+  const most = Math.min(...captions.map(mostOf))
   return style.size > most
     ? [
-        `captions with long words stay smaller, since a line has no room for them: fontSize ${most} is the most that all can have`,
+        `captions with long words stay smaller, and so do those of many lines: fontSize ${most} is the most that all can have`,
       ]
     : []
 }
