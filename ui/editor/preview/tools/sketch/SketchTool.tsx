@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { clipAtTime, middleAt, positionAt } from '@/common/layout'
-import type { Point } from '@/common/project'
+import { clipEnd, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, usePlayheadContext } from '@/ui/editor/state'
 import { usePreviewScope } from '../../panel/previewScope'
@@ -38,6 +38,7 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
   const cancel = () => {
     if (place.current) {
       pause()
+      seek(began.current)
       showAt(null)
     }
     place.current = null
@@ -55,13 +56,11 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
       return { time, posX: Math.round(posX), posY: Math.round(posY) }
     })
     dispatch({ type: 'APPLY_MOTION_SKETCH', payload: { clipId: clip.id, samples } })
-    seek(began.current)
   }
   const follow = () => {
     if (!place.current) return
-    const { start, duration } = latest.current
     const now = playhead.getTime()
-    if (now >= start + duration || now < until.current) return finish()
+    if (now >= clipEnd(latest.current) || now < until.current) return finish()
     until.current = now
     showAt(place.current)
     setDrawn([...hand.current])
