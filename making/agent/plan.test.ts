@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, playInstead } from '@/common/editing'
 import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import { Desk } from '@/common/graphics/testing'
 import type { EditorState } from '@/common/project'
@@ -43,6 +43,8 @@ test('a plan is applied whole, as one step, also after changes by hand that leav
   expect(layout(history.getState(), 'v2')).toBe('a 0–4, b 4.001–7.001')
 })
 
+const smaller = { id: 'small', name: 'Klein', type: 'video', path: '/klein.mp4' } as const
+
 test.each<[string, Said, EditorAction[], RegExp | null]>([
   [
     'a trim of a clip that was cut by hand',
@@ -52,6 +54,15 @@ test.each<[string, Said, EditorAction[], RegExp | null]>([
   ],
   ['a split of it', [['split_clip', { clipId: 'a', splitTime: 1 }]], [trim(1.5)], /„Strand“ wurde/],
   ['its removal', [['delete_clip', { clipId: 'a' }]], [trim(1.5)], null],
+  [
+    'a split where a smaller copy of the film plays by now',
+    [['split_clip', { clipId: 'a', splitTime: 1 }]],
+    [
+      { type: 'ADD_MEDIA', payload: smaller },
+      ...playInstead({ media: [] }, clip('a', 0, 4), smaller, { hasSound: true })!,
+    ],
+    null,
+  ],
   ['a cut in a clip that is gone', cut, [remove('a')], /„Strand“ bei 2 s teilen/],
   [
     'a colour where something else lies by now',

@@ -11,6 +11,7 @@ import {
   isSameTime,
   leadsFilm,
   type TimelineClip,
+  takeOf,
   trackEnd,
 } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
@@ -61,9 +62,8 @@ function laidBeside({ before, after }: Change) {
   const known = new Set(old.map(({ id }) => id))
   const isAdded = ({ id }: TimelineClip) => !known.has(id) && !old.some((clip) => isPieceOf(id, clip.id))
   const tracks = after.tracks.map((track) => ({ ...track, clips: track.clips.filter(isAdded) }))
-  return tracks.some((track) => leadsFilm(track) && track.clips.length > 0)
-    ? []
-    : tracks.filter(({ clips }) => clips.length > 0)
+  const laid = tracks.filter(({ clips }) => clips.length > 0)
+  return laid.some(leadsFilm) ? [] : laid
 }
 
 /**
@@ -132,8 +132,7 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   }
   const own = clip ?? findClip(after.tracks, input.clipId)?.clip
   const isOfFilm = own && !rowOf(after).includes(own) && (own.start < CUT_TOLERANCE_S || !pictureOf(own))
-  const endsWithFilm = isOfFilm && isSameTime(clipEnd(own), end)
-  const longer = endsWithFilm ? behind - (by ?? 0) : 0
+  const longer = isOfFilm && isSameTime(clipEnd(own), end) ? behind - (by ?? 0) : 0
   /** Sounds and films may have nothing more to play. */
   const more = own && isFreeDurationClip(own) ? longer : Math.min(0, longer)
   const times: Record<FilmTime, (time: number) => number | null> = {
@@ -163,7 +162,9 @@ export function cutSince({ film }: PlannedCall, actions: readonly EditorAction[]
       return !leadsFilm(track) && goesOn(clip)
         ? []
         : `${quotedClip(clip)} liegt inzwischen dort, wo geschnitten wird`
-    const isCut = payloads.some(({ clipId }) => clipId === id) && !isOnlyMoved(old, clip)
-    return isCut ? `${quotedClip(clip)} wurde inzwischen von Hand geschnitten` : []
+    const { mediaId, url, path } = takeOf(clip) === takeOf(old) ? clip : old
+    const isSame = isOnlyMoved({ ...old, mediaId, url, path }, clip)
+    const isCut = !isSame && payloads.some(({ clipId }) => clipId === id)
+    return isCut ? `${quotedClip(clip)} wurde inzwischen geändert` : []
   })
 }

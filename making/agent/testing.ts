@@ -3,7 +3,7 @@ import { createEditorHistory, dryRun, type OpenProject } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import type { ModelCallRequest } from '@/common/models'
 import { scriptedTransport } from '@/common/models/testing'
-import type { EditorState } from '@/common/project'
+import { type EditorState, sourceRange } from '@/common/project'
 import type { TimelineCheck } from './check'
 import { type AgentEvent, type AgentLoopOptions, runQwenAgentLoop } from './loop'
 import { executeToolCall } from './tools/execute'
@@ -12,7 +12,13 @@ import type { ToolInput } from './types'
 export const localCheck: TimelineCheck = async (state, steps) => dryRun(state, steps)
 
 export const beach = (more: Partial<EditorState> = {}) =>
-  project([track('v2', [clip('a', 0, 4, { title: 'Strand' }), clip('b', 4, 4)]), track('a1', [])], more)
+  project(
+    [
+      track('v2', [clip('a', 0, 4, { title: 'Strand', ...sourceRange(0, 4) }), clip('b', 4, 4)]),
+      track('a1', []),
+    ],
+    more,
+  )
 
 export function openProject(state: EditorState = beach()) {
   const history = createEditorHistory(state)
