@@ -318,10 +318,11 @@ test('a new cut-out takes the place of the one before, for effects too', () => {
 })
 
 test.each([
-  ['where it was drawn', 3, {}, [-10, 30]],
-  ['at the first tracked picture otherwise', undefined, {}, [10, 50]],
-  ['on a picture that is twice as large', undefined, { scale: 200 }, [10, 30]],
-])('a mask that follows the track beside it fits %s', (_, time, props, places) => {
+  ['where it was drawn', 3, {}, 1, [-10, 30]],
+  ['where something else is tracked in the same long take', 7, {}, 7, [10, 50]],
+  ['at the first tracked picture otherwise', undefined, {}, 1, [10, 50]],
+  ['on a picture that is twice as large', undefined, { scale: 200 }, 1, [10, 30]],
+])('a mask that follows the track beside it fits %s', (_, time, props, begins, places) => {
   const posX = [
     { id: 'tk-0', time: 0, value: 0 },
     { id: 'tk-1', time: 4, value: 768 },
@@ -330,6 +331,7 @@ test.each([
   const state = project([
     track('v1', [clip('film', 0, 9, { props, bezierMasks: [mask] })]),
     track('v2', [
+      clip('other', 7, 2, { keyframes: { posX } }),
       clip('title', 1, 5, { keyframes: { posX } }),
       clip('later', 60, 5, { keyframes: { posX } }),
     ]),
@@ -337,6 +339,6 @@ test.each([
   const payload = { clipId: 'film', maskId: 'm', trackerPointId: 'auto', time }
   const led = clipOf(run(state, { type: 'LINK_MASK_TO_TRACKER', payload }), 'film').bezierMasks![0]!
   const path = led.keyframes!.vertices!
-  expect(path.map(({ time }) => time)).toEqual([1, 5])
+  expect(path.map(({ time }) => time)).toEqual([begins, begins + 4])
   expect(path.map(({ vertices }) => Math.round(vertices[0]!.x))).toEqual(places)
 })

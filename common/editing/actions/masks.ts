@@ -5,6 +5,7 @@ import { isLed } from '@/common/motion'
 import {
   type BezierMask,
   type EditorState,
+  isInClip,
   type MaskVertex,
   type PaintStroke,
   type PuppetPin,
@@ -65,7 +66,9 @@ function linkToTracker(
   const clip = findClip(state.tracks, payload.clipId)?.clip
   const clips = allClips(state.tracks)
   const isBeside = (one: TimelineClip) => isLed(one) && sharedTime(one, clip!) > SAME_TIME_S
-  const tracked = clip && (isLed(clip) ? clip : clips.findLast(isBeside))
+  const isSeen = (one: TimelineClip) =>
+    isBeside(one) && isInClip(one, { time: clip!.start + payload.time! - one.start })
+  const tracked = clip && (isLed(clip) ? clip : (clips.findLast(isSeen) ?? clips.findLast(isBeside)))
   if (!tracked) return state
   // Each axis has keyframes only where its own way turns.
   const times = ['posX', 'posY'].flatMap((key) => keyframesOf(tracked, key).map(({ time }) => time))
@@ -82,7 +85,7 @@ function linkToTracker(
     const time = tracked.start + since
     const active = (one: TimelineClip) => clipAtTime(one as ActiveClip, time)
     // Only what is in the picture leads others.
-    const there = clips.filter((one) => sharedTime(one, { start: time, duration: 0 }) > -SAME_TIME_S)
+    const there = clips.filter((one) => isInClip(one, { time: time - one.start }))
     const scene = { ...frame, time, fps: state.fps, clips: there.map(active), tracks: state.tracks }
     return matrixOf(layOut(active(clip), scene).steps, scene) ?? IDENTITY
   }
