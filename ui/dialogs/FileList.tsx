@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from
 import { formatBytes } from '@/common/basics'
 import type { FolderEntry } from '@/common/dialogs'
 import { mediaKindOf } from '@/common/media'
-import { cx, Icon, PlainButton, toggled, typedIndex, whenResized } from '@/ui/shell/kit'
+import { consume, cx, Icon, PlainButton, toggled, typedIndex, whenResized } from '@/ui/shell/kit'
 import type { SortKey } from './entries'
 
 const ROW = 28
@@ -110,8 +110,7 @@ export function FileList(props: Props) {
     } else if (event.key === 'Enter' && entries[active]) onOpen(entries[active])
     else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey) findTyped(event.key)
     else return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
   }
 
   const onClick = (event: MouseEvent, index: number) =>

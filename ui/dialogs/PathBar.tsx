@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react'
-import { IconButton, inputClass, PlainButton } from '@/ui/shell/kit'
+import { consume, IconButton, inputClass, PlainButton } from '@/ui/shell/kit'
 import { createFolder } from './client'
 import { pathSteps } from './entries'
 
@@ -75,8 +75,7 @@ export function PathBar({ path, parent, canCreate, onOpen }: Props) {
             onBlur={close}
             onKeyDown={(event) => {
               if (event.key !== 'Enter' && event.key !== 'Escape') return
-              event.preventDefault()
-              event.stopPropagation()
+              consume(event)
               if (event.key === 'Enter') void create()
               else close()
             }}

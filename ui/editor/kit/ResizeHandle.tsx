@@ -1,5 +1,5 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
-import { holdPointer, type Spot } from '@/ui/shell/kit'
+import { consume, holdPointer, type Spot } from '@/ui/shell/kit'
 
 interface HandleProps {
   axis: 'x' | 'y'
@@ -47,8 +47,7 @@ export function ResizeHandle({ axis, label, hint, target, direction = 1, min, ma
       : { ArrowUp: -KEY_STEP, ArrowDown: KEY_STEP }[event.key]
     const element = target(event.currentTarget)
     if (!by || !element) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     report(sizeOf(element) + by * direction, max(event.currentTarget))
   }
 

@@ -1,5 +1,5 @@
 import { Children, Fragment, type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react'
-import { holdPointer, type Spot } from '@/ui/shell/kit'
+import { consume, holdPointer, type Spot } from '@/ui/shell/kit'
 import { resizeSplitPair, SPLIT_HANDLE_PX, SPLIT_KEY_STEP_PX, type SplitSizes } from './splitSizes'
 
 interface SplitPanesProps {
@@ -45,8 +45,7 @@ export function SplitPanes({
     }
     const distance = steps[event.key]
     if (distance === undefined) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     move(index, distance)
   }
 

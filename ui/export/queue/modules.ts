@@ -8,6 +8,7 @@ import {
 } from '@/common/export'
 import type { Size } from '@/common/geometry'
 import type { RenderPass } from '@/common/project'
+import { choicesOf } from '@/ui/shell/kit'
 import { resolutionSize } from '../dialog/sizes'
 
 /** How one file of a job is written. */
@@ -71,12 +72,7 @@ export const builtInModulesFor = (canvas: Size, fps: number): OutputPreset[] =>
 export const FRAME_RATES = [24, 25, 30, 48, 50, 60]
 export const BITRATES = ['2M', '4M', '6M', '8M', '12M', '16M', '20M', '30M', '50M']
 
-export const AUDIO_CODECS = [
-  { value: 'aac', label: 'AAC' },
-  { value: 'opus', label: 'Opus' },
-  { value: 'mp3', label: 'MP3' },
-  { value: 'pcm', label: 'PCM' },
-]
+export const AUDIO_CODECS = choicesOf({ aac: 'AAC', opus: 'Opus', mp3: 'MP3', pcm: 'PCM' })
 
 const canHold = (format: FilmFormat, codec: string | null) => pictureContainers(codec).includes(`.${format}`)
 

@@ -2,6 +2,12 @@ import type { KeyboardEvent as KeyPress, PointerEvent as Press, SyntheticEvent }
 import type { Point } from '@/common/project'
 import { endingAll } from '@/common/store'
 
+/** Takes an event: neither the browser nor what lies around does anything more with it. */
+export function consume(event: Pick<Event, 'preventDefault' | 'stopPropagation'>): void {
+  event.preventDefault()
+  event.stopPropagation()
+}
+
 /** Keeps an event from what lies around, and a right click also from the page's own menu. */
 export const alone =
   <Caught extends SyntheticEvent>(act: (event: Caught) => unknown) =>

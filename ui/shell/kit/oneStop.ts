@@ -1,5 +1,5 @@
 import { type RefCallback, useCallback } from 'react'
-import { listen } from './events'
+import { consume, listen } from './events'
 
 /** Fields, sliders and choices need the arrows themselves: they stay stops of their own. */
 const CONTROLS =
@@ -41,8 +41,7 @@ export function oneStop(bar: HTMLElement): () => void {
     const all = controls()
     const at = all.indexOf(target)
     if (at < 0) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     all[(at + step + all.length) % all.length]?.focus()
   }
   const changes = new MutationObserver(arrange)

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { PlainButton } from './buttons'
 import { cx } from './classes'
-import { whenResized } from './events'
+import { consume, whenResized } from './events'
 import { drawIcon, type IconLike } from './form/Dropdown'
 import { ScrollRow } from './ScrollRow'
 
@@ -60,8 +60,7 @@ function selectByArrow(
 ) {
   const step = event.key === 'ArrowRight' ? 1 : event.key === 'ArrowLeft' ? -1 : 0
   if (step === 0 || tabs.length === 0 || event.defaultPrevented) return
-  event.preventDefault()
-  event.stopPropagation()
+  consume(event)
   const current = tabs.findIndex(({ key }) => key === activeKey)
   const next = current < 0 ? (step > 0 ? 0 : tabs.length - 1) : (current + step + tabs.length) % tabs.length
   onChange(tabs[next]!.key)

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { recordedShortcut, type ShortcutValue, sameShortcut, shortcutLabel } from '@/ui/settings'
-import { cx, IconButton, PlainButton, SmallButton } from '@/ui/shell/kit'
+import { consume, cx, IconButton, PlainButton, SmallButton } from '@/ui/shell/kit'
 
 function ShortcutCaptureField({
   onConfirm,
@@ -25,8 +25,7 @@ function ShortcutCaptureField({
         aria-label="Neue Taste"
         value={shortcutLabel(shortcut) || 'Taste drücken...'}
         onKeyDown={(event) => {
-          event.preventDefault()
-          event.stopPropagation()
+          consume(event)
           if (event.key === 'Escape') onCancel()
           else setShortcut((last) => recordedShortcut(event) ?? last)
         }}

@@ -9,7 +9,7 @@ import {
   removeGradientStop,
   serializeGradientStops,
 } from '@/common/graphics'
-import { InlineNumberField, LabeledRow, PlainButton, SmallIconButton } from '@/ui/shell/kit'
+import { consume, InlineNumberField, LabeledRow, PlainButton, SmallIconButton } from '@/ui/shell/kit'
 import { ColorRow } from '../ColorRow'
 import { CHECKERBOARD } from '../ColorSwatchRow'
 import { type GradientGesture, useStopDrag } from './useStopDrag'
@@ -95,8 +95,7 @@ export function GradientEditor(props: GradientEditorProps) {
     } else if (['Delete', 'Backspace'].includes(event.key)) {
       if (canRemove) remove()
     } else return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
   }
   const recolour = (look: Partial<GradientStop>) => {
     const what = look.color === undefined ? 'stop-opacity' : 'stop-color'

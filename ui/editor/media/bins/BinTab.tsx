@@ -1,6 +1,6 @@
 import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { TextEntry } from '@/ui/editor/kit'
-import { cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
+import { consume, cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { hasDraggedMedium, readDraggedMedia } from '../cards/drag'
 
 interface BinTabProps {
@@ -67,8 +67,7 @@ export function BinTab({
     if (!takesDrops) return
     const mediaIds = readDraggedMedia(event)
     if (mediaIds.length === 0) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     onDropMedia?.(mediaIds)
   }
   return (

@@ -2,7 +2,7 @@ import { type CSSProperties, type ReactNode, useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { useDispatch } from '@/ui/editor/state'
 import { withoutLook } from '@/ui/render/looks'
-import { holdPointer, Icon, type Spot } from '@/ui/shell/kit'
+import { consume, holdPointer, Icon, type Spot } from '@/ui/shell/kit'
 import type { Scene } from '../layers/scene'
 import type { PlaybackMoment } from '../media/sync'
 import type { FramePart } from '../media/wholeFrames'
@@ -149,8 +149,7 @@ export function ComparisonMarks({ mode, split, size, pan }: ComparisonMarksProps
         <div
           data-testid="comparison-divider"
           onPointerDown={(event) => {
-            event.preventDefault()
-            event.stopPropagation()
+            consume(event)
             holdPointer(event, drag)
           }}
           className="pointer-events-auto absolute inset-y-0 flex w-4 -translate-x-1/2 cursor-col-resize touch-none items-center justify-center"

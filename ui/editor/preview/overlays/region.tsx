@@ -4,7 +4,7 @@ import { type LayoutScene, layOut, matrixOf, throughMatrix } from '@/common/layo
 import { createStore } from '@/common/store'
 import { type ActiveClip, isOnlyPlaced } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { holdPointer, type Spot } from '@/ui/shell/kit'
+import { consume, holdPointer, type Spot } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { useEscape } from '../tools/useToolKeys'
 
@@ -60,8 +60,7 @@ export function RegionOverlay({ unit }: { unit: number }) {
   useEffect(() => () => drawsRegion.set(false), [])
 
   const startRegionDrag = (event: PointerEvent<HTMLElement>) => {
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
     const at = (move: Spot) =>
       [((move.clientX - left) / width) * 100, ((move.clientY - top) / height) * 100] as const

@@ -2,7 +2,7 @@ import { memo, useMemo } from 'react'
 import { clipAudioOf } from '@/common/audio'
 import { clipEnd, inSight, type MediaItem, type TimelineTrack } from '@/common/project'
 import { useWaveform } from '@/ui/editor/waveforms'
-import { alone, cx, Icon, PlainButton } from '@/ui/shell/kit'
+import { alone, consume, cx, Icon, PlainButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClipFacts } from '../clip/clipFacts'
 import { placeOnAxis, type ViewWindow } from '../geometry'
@@ -145,8 +145,7 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
       })}
       onContextMenu={(event) => {
         if (stage.secondary) return
-        event.preventDefault()
-        event.stopPropagation()
+        consume(event)
         if (!selected) operations.onSoundSelect(clip.id, {})
         stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
       }}

@@ -1,5 +1,5 @@
 import { type DragEvent, type ReactNode, useEffect, useRef, useState } from 'react'
-import { Icon, listen } from '@/ui/shell/kit'
+import { consume, Icon, listen } from '@/ui/shell/kit'
 import { carriesFiles } from '../drops/carries'
 import { draggedMedium } from '../drops/draggedMedium'
 import { dropFiles } from '../drops/fileDrop'
@@ -31,8 +31,7 @@ export function FileDropZone({ children }: { children: ReactNode }) {
   }
   const onlyFiles = (handle: (event: DragEvent) => void) => (event: DragEvent) => {
     if (stage.secondary || !carriesFiles(event.dataTransfer)) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     handle(event)
   }
   return (

@@ -2,7 +2,7 @@ import { type DragEvent, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx, whileHeld } from '@/ui/shell/kit'
+import { consume, cx, whileHeld } from '@/ui/shell/kit'
 import { carries, carriesFiles } from '../drops/carries'
 import { dropOnLane, PANCAKE_TYPE } from '../drops/laneDrop'
 import { landingOfMedium } from '../drops/placeMedia'
@@ -47,8 +47,7 @@ export function useLaneDrop(track: TimelineTrack) {
 
   const hold = (event: DragEvent<HTMLElement>) => {
     if (!isForLane(event)) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     event.dataTransfer.dropEffect = 'copy'
     event.currentTarget.dataset.target = ''
     if (carries(event.dataTransfer, PANCAKE_TYPE)) {
@@ -68,8 +67,7 @@ export function useLaneDrop(track: TimelineTrack) {
     onDrop(event: DragEvent<HTMLElement>) {
       clear(event.currentTarget)
       if (!isForLane(event)) return
-      event.preventDefault()
-      event.stopPropagation()
+      consume(event)
       dropOnLane(stage, event.dataTransfer, track.id, timeAt(event))
     },
   }
@@ -98,8 +96,7 @@ export function useFreeAreaDrop() {
     onDrop(event: DragEvent) {
       const lane = laneFor(event)
       if (!lane) return
-      event.preventDefault()
-      event.stopPropagation()
+      consume(event)
       dropOnLane(stage, event.dataTransfer, lane.id, stage.frameAt(event.clientX))
     },
   }

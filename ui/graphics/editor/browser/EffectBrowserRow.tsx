@@ -1,6 +1,6 @@
 import { type KeyboardEvent, memo } from 'react'
 import type { GraphicEffectSpec } from '@/common/graphics'
-import { FoldButton, Icon, StarButton } from '@/ui/shell/kit'
+import { consume, FoldButton, Icon, StarButton } from '@/ui/shell/kit'
 import { dragEffect } from '../view'
 
 interface EffectBrowserRowProps {
@@ -29,8 +29,7 @@ export const EffectBrowserRow = memo(function EffectBrowserRow(props: EffectBrow
     if (event.key === 'Enter') onApply(id)
     else if (presets.length > 0 && (opens || closes)) onToggleExpand(id)
     else return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
   }
   return (
     <li className="@container [contain-intrinsic-size:auto_32px] [content-visibility:auto]">

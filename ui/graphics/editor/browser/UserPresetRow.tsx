@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import type { UserGraphicPreset } from '@/common/graphics'
-import { Icon, SmallIconButton } from '@/ui/shell/kit'
+import { consume, Icon, SmallIconButton } from '@/ui/shell/kit'
 
 const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPreset): string =>
   [
@@ -35,8 +35,7 @@ export function UserPresetRow({ preset, canApply, onApply, onDelete }: UserPrese
           if (event.key === 'Enter' && canApply) onApply()
           else if (event.key === 'Delete') onDelete()
           else return
-          event.preventDefault()
-          event.stopPropagation()
+          consume(event)
         }}
         className="flex h-8 cursor-default items-center gap-1.5 rounded-md px-1 text-xs -outline-offset-2 hover:bg-text/5"
       >

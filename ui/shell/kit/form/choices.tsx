@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useId } from 'react'
 import { PlainButton } from '../buttons'
 import { cx } from '../classes'
+import { consume } from '../events'
 
 /** What can be chosen, from its labels by their values. */
 export const choicesOf = <Value extends string>(labels: Readonly<Record<Value, string>>) =>
@@ -112,8 +113,7 @@ export function SegmentedControl<Value extends string | number | boolean>({
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
     const step = STEPS[event.key]
     if (!step || options.length === 0 || event.defaultPrevented) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     const from = Math.max(current, 0)
     let next = from
     do next = (next + step + options.length) % options.length

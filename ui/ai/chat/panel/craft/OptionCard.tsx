@@ -1,7 +1,7 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
 import { fontFamilyStack } from '@/common/fonts'
 import type { CraftOption } from '@/making/runs'
-import { cx, Icon, PlainButton } from '@/ui/shell/kit'
+import { consume, cx, Icon, PlainButton } from '@/ui/shell/kit'
 
 /** Enough to judge a font by. */
 const specimenOf = (text = '') => text.trim().split(/\s+/).slice(0, 2).join(' ') || 'Aa Bb 123'
@@ -9,8 +9,7 @@ const specimenOf = (text = '') => text.trim().split(/\s+/).slice(0, 2).join(' ')
 /** Stands inside of the card, which is a button itself. */
 function PlayControl({ isPlaying, onPlay }: { isPlaying: boolean; onPlay: () => void }) {
   const play = (event: MouseEvent | KeyboardEvent) => {
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     onPlay()
   }
   return (

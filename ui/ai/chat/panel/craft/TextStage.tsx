@@ -4,7 +4,7 @@ import { fontFamilyStack } from '@/common/fonts'
 import type { Point } from '@/common/project'
 import { snappedPlace } from '@/making/chat/pieces'
 import type { CraftQuestion } from '@/making/runs'
-import { ARROWS, cx, holdPointer, type Spot } from '@/ui/shell/kit'
+import { ARROWS, consume, cx, holdPointer, type Spot } from '@/ui/shell/kit'
 import type { ControlValues } from './Controls'
 
 const USUAL_SIZE = 5
@@ -63,8 +63,7 @@ export function TextStage({ preview, aspect, fontFamily, controls, position, onM
   const onKeyDown = (event: KeyboardEvent) => {
     const move = ARROWS[event.key]
     if (!move) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     const step = event.shiftKey ? LARGE_STEP : STEP
     onMove({ x: clamp01(x + move.x * step), y: clamp01(y + move.y * step) })
   }

@@ -1,6 +1,6 @@
 import { type DragEvent, useRef, useState } from 'react'
 import { acceptedMediaKinds } from '@/making/chat/pieces'
-import { cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
+import { consume, cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { FilledSlot } from './FilledSlot'
 import type { AttachmentSlotItem } from './types'
 
@@ -71,8 +71,7 @@ export function AttachmentSlot(props: AttachmentSlotProps) {
         })}
         onDragLeave={() => setOver(false)}
         onDrop={(event) => {
-          event.preventDefault()
-          event.stopPropagation()
+          consume(event)
           setOver(false)
           if (!disabled) take(event.dataTransfer.files)
         }}

@@ -8,7 +8,7 @@ import {
   type Vec2,
 } from '@/common/graphics'
 import { isTypingTarget } from '@/ui/editor/frame'
-import { listen } from '@/ui/shell/kit'
+import { consume, listen } from '@/ui/shell/kit'
 import { trackEditDrag } from '../../editing'
 import { noteAction } from '../../keys'
 import { pathData } from '../draw/penPath'
@@ -43,8 +43,7 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
       // A drag takes its Escape for itself.
       if (isTypingTarget(event.target) || gestures.key) return
       if (event.key === 'Escape') {
-        event.preventDefault()
-        event.stopPropagation()
+        consume(event)
         exit()
       } else if (event.key === 'Delete' || event.key === 'Backspace') {
         // The layer must not vanish while somebody works on its points.
@@ -91,8 +90,7 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
 
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     const start = toView(event)
     const hit = pathEditHit(path, matrix, start, REACH)
     if (hit) {

@@ -1,6 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { findLayer, mat3TransformPoint, type Vec2 } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
+import { consume } from '@/ui/shell/kit'
 import { trackRealDrag } from '../../editing'
 import { resizeCursor } from '../gizmo/handles'
 import { useStage } from '../stage'
@@ -29,8 +30,7 @@ export function TextBoxHandles({ layerId }: { layerId: string }) {
 
   const press = (event: ReactPointerEvent, handle: BoxHandle) => {
     if (event.button !== 0) return
-    event.stopPropagation()
-    event.preventDefault()
+    consume(event)
     const start = { compId, comp, layer, box: { ...box }, t: snapTicksToFrame(time, comp.fps), handle }
     trackRealDrag(
       event,

@@ -2,6 +2,7 @@ import type { KeyboardEvent, PointerEvent } from 'react'
 import { type GraphicKey, resolvedKeys } from '@/common/graphics'
 import type { Point } from '@/common/project'
 import { HandleArm, hasModifier } from '@/ui/editor/curves'
+import { consume } from '@/ui/shell/kit'
 import { type EditGesture, trackEditDrag } from '../../editing'
 import { nudgeKeys, pressKey } from '../../timeline'
 import { colourOf } from '../model/colours'
@@ -68,8 +69,7 @@ function KeyPoint({ entry, view, desk, isPanning, keyframe, dim, at, isSelected 
   }
   const handleKey = (event: KeyboardEvent) => {
     if (event.key === 'Enter' || event.key === ' ') {
-      event.preventDefault()
-      event.stopPropagation()
+      consume(event)
       return void pressKey(keyframe.id, event)
     }
     if (!entry.locked) nudgeKeys(event, desk)

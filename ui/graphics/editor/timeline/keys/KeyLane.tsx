@@ -2,7 +2,7 @@ import { memo, type PointerEvent } from 'react'
 import { type GraphicKey, type KeyRef, keyRefsOf, keysForEditing } from '@/common/graphics'
 import { shallowEqual } from '@/common/store'
 import { hasModifier } from '@/ui/editor/curves'
-import { PlainButton } from '@/ui/shell/kit'
+import { consume, PlainButton } from '@/ui/shell/kit'
 import { KeyframeGlyph, type KeyGlyphKind, type PropertyRow } from '../../properties'
 import { graphicViewStore, useGraphicView } from '../../view'
 import { dragInFrames } from '../axis/dragInFrames'
@@ -89,8 +89,7 @@ export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: K
         }}
         onKeyDown={(event) => !locked && nudgeKeys(event, desk)}
         onContextMenu={(event) => {
-          event.preventDefault()
-          event.stopPropagation()
+          consume(event)
           if (!isSelected) graphicViewStore.set({ selectedKeyIds: [key.id] })
           desk.openKeyMenu({ x: event.clientX, y: event.clientY })
         }}

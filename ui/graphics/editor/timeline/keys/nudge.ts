@@ -1,6 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { keyRefsOf } from '@/common/graphics'
 import { frameToTicks } from '@/common/time'
+import { consume } from '@/ui/shell/kit'
 import { graphicViewStore } from '../../view'
 import type { TimelineDesk } from '../desk'
 import { keyMoveCheck } from './refs'
@@ -12,8 +13,7 @@ export function nudgeKeys(event: KeyboardEvent, { compId, fps, getComp, run }: N
   const direction = event.altKey ? { ArrowLeft: -1, ArrowRight: 1 }[event.key] : undefined
   const comp = getComp()
   if (!direction || !comp) return
-  event.preventDefault()
-  event.stopPropagation()
+  consume(event)
   const { selectedKeyIds } = graphicViewStore.get()
   const keyRefs = keyRefsOf(comp, selectedKeyIds)
   const deltaTicks = frameToTicks(direction * (event.shiftKey ? 10 : 1), fps)

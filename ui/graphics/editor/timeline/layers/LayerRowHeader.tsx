@@ -1,6 +1,6 @@
 import { type DragEvent, memo, type PointerEvent, useState } from 'react'
 import { type GraphicCompBody, type GraphicLayer, takesEffects } from '@/common/graphics'
-import { cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
+import { consume, cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { graphicViewStore, hasEffect } from '../../view'
 import { dropEffect } from '../addEffect'
 import { useDesk } from '../desk'
@@ -71,8 +71,7 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
       }}
       {...whileHeld((event: DragEvent<HTMLElement>) => {
         if (!takesDrop(event)) return
-        event.preventDefault()
-        event.stopPropagation()
+        consume(event)
         event.dataTransfer.dropEffect = 'copy'
         setOver(true)
       })}
@@ -80,8 +79,7 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
       onDrop={(event) => {
         setOver(false)
         if (!takesDrop(event)) return
-        event.preventDefault()
-        event.stopPropagation()
+        consume(event)
         dropEffect(event.dataTransfer, id, desk)
       }}
       className={cx(

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, memo, type PointerEvent } from 'react'
 import { type GraphicLayer, layerStretch } from '@/common/graphics'
 import { frameToTicks } from '@/common/time'
-import { cx, PlainButton } from '@/ui/shell/kit'
+import { consume, cx, PlainButton } from '@/ui/shell/kit'
 import { graphicViewStore } from '../../view'
 import { dragInFrames } from '../axis/dragInFrames'
 import { type TimeView, xOfTicks } from '../axis/timeView'
@@ -68,8 +68,7 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
     const direction = event.altKey ? { ArrowLeft: -1, ArrowRight: 1 }[event.key] : undefined
     const isSelect = event.key === 'Enter'
     if (!direction && !isSelect) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     if (isSelect) return void pressLayer(id, event)
     const delta = frameToTicks(direction! * (event.shiftKey ? 10 : 1), fps)
     shift(delta, `bar-keys:${id}`)

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, memo, type PointerEvent, useEffect, useMemo, useRef } from 'react'
 import type { FrameRate } from '@/common/graphics'
 import { frameToTicks, ticksToFrame } from '@/common/time'
-import { cx } from '@/ui/shell/kit'
+import { consume, cx } from '@/ui/shell/kit'
 import { formatGraphicTimecode } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { timeRulerTicks } from '../axis/rulerTicks'
@@ -47,8 +47,7 @@ export const TimeRuler = memo(function TimeRuler(props: TimeRulerProps) {
       End: duration,
     }[event.key]
     if (next === undefined) return
-    event.preventDefault()
-    event.stopPropagation()
+    consume(event)
     onSeek(next)
   }
   return (
