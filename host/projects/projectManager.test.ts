@@ -180,9 +180,10 @@ test('projects move between folders, and a folder with an open project keeps its
   const back = await moveProjectToFolder(join(folder, 'Film'), null)
   expect(back).toEqual({ success: true, projectPath: join(place.root, 'Film (2)') })
   await createProject('Offen', { folderPath: folder })
+  await setProjectName(join(folder, 'Offen'), 'Hochzeit')
   expect(await renameFolder(folder, 'Staffel')).toMatchObject({
     locked: true,
-    error: expect.stringMatching('„Offen“'),
+    error: expect.stringMatching('„Hochzeit“'),
   })
   await releaseLock(join(folder, 'Offen'))
   expect(await renameFolder(folder, 'Staffel')).toMatchObject({ folder: { name: 'Staffel', kind: 'series' } })

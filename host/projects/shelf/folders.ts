@@ -17,7 +17,7 @@ import {
 import { freeNameIn, placeNamed } from '../disk/freeName'
 import { refusalOfUse } from '../disk/inUse'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
-import { checkLock, isOwnLock } from '../disk/lock'
+import { checkLock, freeForRemoval } from '../disk/lock'
 import { moveFolder } from '../disk/moveFolder'
 import { removeTree } from '../disk/removeTree'
 import { getBasePath, openRoot } from '../disk/root'
@@ -140,9 +140,11 @@ async function leftIn(folder: string): Promise<string | null> {
 async function refusalToMove(folder: string): Promise<Failure | null> {
   const refusal = refusalOfUse(folder)
   if (refusal) return refusal
-  for (const name of await contentsOf(folder)) {
-    if ((await checkLock(join(folder, name))).exists)
-      return { ...failed(`„${name}“ ist noch geöffnet. Bitte zuerst schließen.`), locked: true }
+  for (const content of await contentsOf(folder)) {
+    const path = join(folder, content)
+    if (!(await checkLock(path)).exists) continue
+    const { name } = await loadManifest(path)
+    return { ...failed(`„${name}“ ist noch geöffnet. Bitte zuerst schließen.`), locked: true }
   }
   return null
 }
@@ -195,16 +197,12 @@ export async function moveProjectToFolder(
 ): Promise<{ success: true; projectPath: string } | Failure> {
   const path = resolve(projectPath)
   if (!(await pathExists(manifestPath(path)))) return failed('Projekt nicht gefunden')
-  const refusal = refusalOfUse(path)
-  if (refusal) return refusal
-  const lock = await checkLock(path)
-  if (lock.exists && !isOwnLock(lock))
-    return { ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'), locked: true }
   const folder = folderPath ? await projectFolderAt(folderPath) : resolve(getBasePath())
   if (folder === dirname(path)) return { success: true, projectPath: path }
+  const refusal = await freeForRemoval(path, false)
+  if (refusal) return refusal
   // Its name on the disk is the first one that it had; nobody sees it.
   const target = join(folder, await freeNameIn(folder, basename(path)))
-  tellHost('projectLeaves', { path })
   await moveToDisk(path, target)
   return { success: true, projectPath: target }
 }
