@@ -202,7 +202,7 @@ function deleteBin(state: EditorState, { binId }: { binId: string }): EditorStat
   const mediaBins = state.mediaBins
     .filter((bin) => bin !== gone)
     .map((bin) => (bin.parentId === binId ? { ...bin, parentId: gone.parentId } : bin))
-  return { ...state, mediaBins, activeBinId: state.activeBinId === binId ? ROOT_BIN_ID : state.activeBinId }
+  return { ...state, mediaBins }
 }
 
 type NewBin = Pick<MediaBin, 'name'> & Partial<MediaBin>
@@ -235,8 +235,8 @@ export const binActions = {
   UPDATE_SMART_BIN: step((state, changes: SmartBin | undefined) =>
     changeEntry(state, 'smartBins', changes?.id, (bin) => ({ ...bin, ...changes })),
   ),
-  DELETE_SMART_BIN: step((state, binId: string) => {
-    const rest = withoutEntry(state, 'smartBins', binId)
-    return rest !== state && state.activeBinId === binId ? { ...rest, activeBinId: ROOT_BIN_ID } : rest
-  }, 'Smart-Bin löschen'),
+  DELETE_SMART_BIN: step(
+    (state, binId: string) => withoutEntry(state, 'smartBins', binId),
+    'Smart-Bin löschen',
+  ),
 }

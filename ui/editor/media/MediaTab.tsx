@@ -139,9 +139,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
     // Whoever has looked for something else meanwhile goes on with that; others see what they brought in.
     if (items.length === 0 || look.current !== before) return
     onSearch('')
-    const shownBinId = editor.getState().activeBinId
-    if (shownBinId !== (binId ?? ROOT_BIN_ID))
-      editor.dispatch({ type: 'SET_ACTIVE_BIN', payload: binId ?? ROOT_BIN_ID })
+    editor.dispatch({ type: 'SET_ACTIVE_BIN', payload: binId ?? ROOT_BIN_ID })
     if (!items.some(({ type }) => type === category)) setCategory(items[0]!.type)
   }
 

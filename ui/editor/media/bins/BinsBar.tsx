@@ -11,8 +11,9 @@ export function BinsBar() {
   const count = useEditorSelector((state) => listedMedia(state.media).length)
   const mediaBins = useEditorSelector((state) => state.mediaBins)
   const smartBins = useEditorSelector((state) => state.smartBins) as SmartBinRecord[]
-  const activeId = useEditorSelector((state) => state.activeBinId) ?? ROOT_BIN_ID
+  const chosenId = useEditorSelector((state) => state.activeBinId)
   const bins = mediaBins.filter(({ id }) => id !== ROOT_BIN_ID)
+  const activeId = [...bins, ...smartBins].find(({ id }) => id === chosenId)?.id ?? ROOT_BIN_ID
   const [unnamedId, setUnnamedId] = useState<string>()
   const isShown = useRef(false)
   useEffect(() => {
