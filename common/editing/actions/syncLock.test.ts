@@ -135,6 +135,13 @@ test.each(['A', 'B'])(
   },
 )
 
+test('a picture that is linked to a title moves up when its head is cut off, and lies under no other one', () => {
+  const state = project([track('v2', [clip('T', 1, 2)]), track('t1', [take('A', 0, 4), take('B', 4, 4)])])
+  const linked = run(state, { type: 'LINK_CLIPS', payload: { clipId1: 'T', clipId2: 'A' } })
+  const trim = { type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'A', time: 1 } } as const
+  expect(layout(run(linked, trim), 't1')).toBe('A 0–3, B 3–7')
+})
+
 test('a sound stays with its picture when a track without it ripples', () => {
   expect(layout(run(film(), remove('X')), 'a1')).toBe('b 4–8, c 8–12, music 12–14')
 })

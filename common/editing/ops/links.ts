@@ -264,7 +264,8 @@ export const ledOn = (
 
 /** Whether a clip is a sound of a picture elsewhere. With its head cut off it can't move up: it would leave that one. */
 export const isBoundToPicture = (state: Pick<EditorState, 'tracks' | 'linkedPairs'>, clip: TimelineClip) =>
-  ledFromElsewhere(state, [clip]).size > 0
+  ledFromElsewhere(state, [clip]).size > 0 &&
+  !state.tracks.some((track) => isMainTrack(track) && track.clips.some(({ id }) => id === clip.id))
 
 /** Without the sounds whose picture moves too: they follow it by themselves. */
 export function withoutFollowers(
