@@ -12,7 +12,7 @@ export function rangeAlong(before: EditorState, after: EditorState): EditorState
   if (isSet || (from === null && to === null) || !film || !now || film === now) return after
   const [was, is] = [whereNow(before, before), whereNow(before, after)]
   const shift = (time: number) => Math.round((is(time).time - was(time).time) * 1e6) / 1e6
-  const start = from && from + shift(from)
+  const start = from && Math.max(0, from + shift(from))
   const evenTo = (time: number) => 2 * shift(time - JUST_BEFORE_S) - shift(time - 2 * JUST_BEFORE_S)
   // What is put in at the end lies behind it.
   const end = to && to + Math.min(shift(to), evenTo(to))
