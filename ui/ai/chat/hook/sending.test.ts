@@ -4,7 +4,14 @@ import { changeAutoBrief } from '@/making/auto'
 import { readingModel } from '@/making/chat/reading/testing'
 import { loadChatMessages, projectChatId, upsertChatListEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
-import { type CraftQuestion, craftQuestionBroker, NO_MUSIC, type Runner, runRegistry } from '@/making/runs'
+import {
+  type CraftQuestion,
+  craftQuestionBroker,
+  NO_MUSIC,
+  type Runner,
+  runRegistry,
+  waitsForUser,
+} from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
 import { queuedChatMessages } from '../queue'
@@ -361,6 +368,33 @@ test.each<[written: string, looksAt: number, voice: unknown, music: unknown, wai
   expect(heard).toEqual([voice, music])
   expect(queuedChatMessages(chatId)).toHaveLength(waits ? 1 : 0)
 })
+
+test.each(['price', 'script'])(
+  '“was mit geigen” answers the question in view, while a %s waits, too',
+  async (waits) => {
+    let isWaiting = true
+    runRegistry.setRunner('auto', async ({ io }) => {
+      await (waits === 'price' ? io.awaitApproval({ costUsd: 3 }) : io.awaitReview({}))
+      isWaiting = false
+      return {}
+    })
+    const { chat, sendPrompt } = open()
+    chat.setAiVideos(true)
+    void sendPrompt('Ein Film über Wale')
+    const run = await vi.waitUntil(() => runRegistry.getSnapshot().jobs.find(waitsForUser), { timeout: 9000 })
+    const asked = question('Welche Musik?', { kind: 'music', freeText: true })
+    const heard = craftQuestionBroker.ask(run.id, asked)
+    // A model that isn't told of the question reads another order.
+    const qwen = readingModel((message, state) =>
+      state.includes('Welche Musik?') ? READ[message] : { want: 'reorder' },
+    )
+    Object.assign(globalThis.desktopApi!, { qwen })
+    await sendPrompt('was mit geigen')
+    craftQuestionBroker.closeRun(run.id)
+    expect([await heard, isWaiting]).toMatchObject([{ text: 'violins' }, true])
+    runRegistry.cancel(run.id)
+  },
+)
 
 test('an answer that is understood when its question is gone begins nothing', async () => {
   const { chat, sendPrompt } = open()

@@ -87,11 +87,11 @@ export const besideRun = (listener: Listener, written?: string): Situation => ({
 function ofRun({ run, question }: Listener): Situation {
   const { chatId, gate, kind, prompt } = run
   const said = lastSaid(loadChatMessages(chatId))
-  if (gate) return offering(gate.estimate, prompt, said)
-  if (run.review) return { place: 'release', about: prompt, said }
+  const asked = question && asking(question)
+  if (gate) return { ...asked, ...offering(gate.estimate, prompt, said) }
+  if (run.review) return { ...asked, place: 'release', about: prompt, said }
   if (run.question) return asking(...askedOnCard(run))
-  if (question) return asking(question)
-  return { place: AT_WORK[kind], ...(kind === 'auto' && { about: prompt }) }
+  return asked ?? { place: AT_WORK[kind], ...(kind === 'auto' && { about: prompt }) }
 }
 
 const titleOf = (message: ChatMessage) =>
