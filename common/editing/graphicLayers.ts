@@ -7,7 +7,7 @@ import {
   graphicTrackInsertIndex,
   type SavedGraphic,
 } from '@/common/graphics'
-import { canvasOf, clipProperty, type EditorState, type TimelineClip } from '@/common/project'
+import { canvasOf, clipProperty, type EditorState, emptyTrack, type TimelineClip } from '@/common/project'
 import { changed, numberOf } from './ops/spreadPlace'
 import { actionWith, type EditorAction } from './reducer/table'
 
@@ -106,14 +106,8 @@ export function buildInsertGraphicActions(
       return { ...resizedClip(structuredClone(clip), own, canvas), id, start: start + clip.start }
     })
     const track = {
-      id: generateId('track_video'),
-      name: `${name}: ${trackName}`,
-      type: 'video' as const,
+      ...emptyTrack({ id: generateId('track_video'), name: `${name}: ${trackName}`, type: 'video' }),
       clips: placed,
-      locked: false,
-      hidden: false,
-      muted: false,
-      gauge: 100,
     }
     return actionWith('ADD_TRACK', { track, position: first + index })
   })

@@ -2,6 +2,7 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
+  emptyTrack,
   holdsSounds,
   isOpenTrack,
   type TimelineClip,
@@ -45,7 +46,6 @@ export function musicTrack(
   const free = named.find((track) => isHeard(track) && hasRoom(track))
   if (free) return { trackId: free.id, actions: removing }
   const id = tracks.some((track) => track.id === NEW_ID) ? `audio_music_${now}` : NEW_ID
-  const flags = { muted: false, locked: false, hidden: false, gauge: 100 }
-  const track: TimelineTrack = { id, name, type: 'audio', clips: [], ...flags }
+  const track = emptyTrack({ id, name, type: 'audio' })
   return { trackId: id, actions: [...removing, actionWith('ADD_TRACK', { track, position: tracks.length })] }
 }

@@ -1,4 +1,4 @@
-import { holdsWords, type TimelineTrack } from '@/common/project'
+import { emptyTrack, holdsWords, type TimelineTrack } from '@/common/project'
 
 const TOUCHING = 1e-6
 
@@ -17,17 +17,11 @@ function newTrack(tracks: readonly TimelineTrack[], name: string): TimelineTrack
   let id = base
   for (let n = 2; taken.has(id); n++) id = `${base}_${n}`
   return {
-    id,
-    name,
-    type: 'video',
-    clips: [],
-    locked: false,
-    hidden: false,
+    ...emptyTrack({ id, name, type: 'video' }),
     muted: true,
-    gauge: 100,
     // What is drawn there belongs to the picture below.
     syncLock: true,
-  } as TimelineTrack
+  }
 }
 
 /** A track with room for a graphic: "Grafik", "Grafik 2" …, the first that is free, or a new one. */

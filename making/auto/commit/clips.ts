@@ -3,9 +3,9 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
+  emptyTrack,
   isOpenTrack,
   type TimelineClip,
-  type TimelineTrack,
   type TrackType,
 } from '@/common/project'
 
@@ -115,16 +115,7 @@ export function onTrack(
           !track.isMainAudioTrack &&
           track.clips.length === 0,
       )
-  const track: TimelineTrack = free || {
-    id: generateId(`track_${type}`),
-    name,
-    type,
-    clips: [],
-    muted: false,
-    locked: false,
-    hidden: false,
-    gauge: 100,
-  }
+  const track = free || emptyTrack({ id: generateId(`track_${type}`), name, type })
   const adding = clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }))
   return {
     trackId: track.id,
