@@ -100,7 +100,7 @@ interface RepointOptions {
 export function repointActions(
   state: Pick<EditorState, 'tracks' | 'media'>,
   span: ExcerptSpan,
-  { id, url, path, ...facts }: PersistedMedium,
+  saved: PersistedMedium,
   name: string,
   { meta, shiftOf = () => 0 }: RepointOptions = {},
 ): EditorAction[] {
@@ -108,12 +108,9 @@ export function repointActions(
   const duration = thousandths(given ?? span.endS - span.startS)
   const { width, height, fps, thumbnail, masterClipEffects } = span.media ?? {}
   const item = {
-    id,
     name,
     type: 'video',
-    url,
-    path,
-    ...facts,
+    ...saved,
     width,
     height,
     fps,

@@ -144,15 +144,11 @@ const PLACE = { scale: 100, posX: 0, posY: 0, fitMode: 'contain', fitX: 50, fitY
 
 /** Adds the new film to the media and has the clip play it where it played its source. */
 export function swapActions({ clip, media, saved, size, length, slice }: Swap): EditorAction[] {
-  const { id, url, path, ...facts } = saved
   const name = `${media?.name ?? clip.title ?? 'Clip'} (${size.width}×${size.height})`
   const item: MediaItem = {
-    id,
     name,
     type: 'video',
-    url,
-    path,
-    ...facts,
+    ...saved,
     ...size,
     duration: length,
     source: 'ai-upscaled',

@@ -1,4 +1,5 @@
 import {
+  defaultCanvasSettings,
   sourceRange,
   type TimelineClip,
   type TimelineFile,
@@ -59,14 +60,7 @@ export async function materializeFromOutput(work: Import) {
         fps: frameRateOf(detail.recipe),
         projectDuration: duration,
         tracks: withFilm(loaded.timeline, imported.uuid, duration),
-        canvasSettings: {
-          width,
-          height,
-          aspectRatio,
-          backgroundColor: '#000000',
-          backgroundImage: null,
-          backgroundBlur: 0,
-        },
+        canvasSettings: { ...defaultCanvasSettings(), width, height, aspectRatio },
       },
       false,
     )
