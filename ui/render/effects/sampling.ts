@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 
 /** The colour between four pixels, as [r, g, b, a]. Beyond the edges the outermost pixels go on. */
 export function sampleBilinear(
@@ -9,36 +9,35 @@ export function sampleBilinear(
   y: number,
 ): [r: number, g: number, b: number, a: number] {
   const out: [number, number, number, number] = [0, 0, 0, 0]
-  sampleInto(out, 0, data, width, height, x, y)
+  sampleInto(out, 0, { data, width, height }, x, y)
   return out
 }
 
-/** The same without a new list for each pixel: writes four values from `at` on. */
+/** The same without a new list for each pixel: writes four values from `at` on, or a share of them. */
 export function sampleInto(
-  out: Uint8ClampedArray | number[],
+  to: Uint8ClampedArray | number[],
   at: number,
-  data: Uint8ClampedArray,
-  width: number,
-  height: number,
+  { width, height, data }: Size & { data: Uint8ClampedArray },
   x: number,
   y: number,
+  share = 1,
 ): void {
-  const left = Math.floor(x)
-  const top = Math.floor(y)
-  const fx = x - left
-  const fy = y - top
-  const x0 = clamp(left, 0, width - 1)
-  const x1 = clamp(left + 1, 0, width - 1)
-  const row0 = clamp(top, 0, height - 1) * width
-  const row1 = clamp(top + 1, 0, height - 1) * width
-  const a = (row0 + x0) * 4
-  const b = (row0 + x1) * 4
-  const c = (row1 + x0) * 4
-  const d = (row1 + x1) * 4
-  const wa = (1 - fx) * (1 - fy)
-  const wb = fx * (1 - fy)
-  const wc = (1 - fx) * fy
-  const wd = fx * fy
-  for (let k = 0; k < 4; k++)
-    out[at + k] = data[a + k]! * wa + data[b + k]! * wb + data[c + k]! * wc + data[d + k]! * wd
+  const px = x > 0 ? (x < width - 1 ? x : width - 1) : 0
+  const py = y > 0 ? (y < height - 1 ? y : height - 1) : 0
+  const left = px | 0
+  const top = py | 0
+  const fx = px - left
+  const fy = py - top
+  const a = (top * width + left) * 4
+  const b = fx > 0 ? a + 4 : a
+  const c = fy > 0 ? a + width * 4 : a
+  const d = c + b - a
+  const wd = fx * fy * share
+  const wb = fx * share - wd
+  const wc = fy * share - wd
+  const wa = share - wb - wc - wd
+  to[at] = data[a]! * wa + data[b]! * wb + data[c]! * wc + data[d]! * wd
+  to[at + 1] = data[a + 1]! * wa + data[b + 1]! * wb + data[c + 1]! * wc + data[d + 1]! * wd
+  to[at + 2] = data[a + 2]! * wa + data[b + 2]! * wb + data[c + 2]! * wc + data[d + 2]! * wd
+  to[at + 3] = data[a + 3]! * wa + data[b + 3]! * wb + data[c + 3]! * wc + data[d + 3]! * wd
 }

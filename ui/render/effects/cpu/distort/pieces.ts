@@ -38,7 +38,7 @@ function drawPiece(out: Pixels, image: Pixels, { x, y, width, height, dx, dy, an
       const cover = clamp01(halfWidth - Math.abs(u) + 0.5) * clamp01(halfHeight - Math.abs(v) + 0.5)
       if (cover === 0) continue
       const i = (row * out.width + column) * 4
-      sampleInto(sample, 0, image.data, image.width, image.height, x + u - 0.5, y + v - 0.5)
+      sampleInto(sample, 0, image, x + u - 0.5, y + v - 0.5)
       // Pieces that still lie side by side fill the pixels between them together.
       const kept = cover < 1 ? Math.min(1, ((1 - cover) * 255) / Math.max(out.data[i + 3]!, 1)) : 0
       for (let c = 0; c < 4; c++)

@@ -2,6 +2,7 @@ import { Lru } from '@/common/basics'
 import type { Point, PuppetPin } from '@/common/project'
 import { type PuppetMesh, puppetMesh } from '@/ui/render/geometry'
 import { newPixels } from '../../pixels'
+import { sampleInto } from '../../sampling'
 import type { Pixels } from '../../types'
 
 interface PuppetParams {
@@ -30,7 +31,7 @@ export function applyPuppetWarp(image: Pixels, params: PuppetParams, frame: { ti
 
 /** Puts a triangle of the picture where the mesh has it now. Neighbours share their edges, so there are no gaps. */
 function drawTriangle(out: Pixels, image: Pixels, mesh: PuppetMesh, corners: readonly number[]) {
-  const { width, height, data } = image
+  const { width, height } = image
   const [a, b, c] = corners.map((v) => mesh.deformed[v]!) as [Point, Point, Point]
   const [restA, restB, restC] = corners.map((v) => mesh.vertices[v]!) as [Point, Point, Point]
   const [ux, uy, vx, vy] = [b.x - a.x, b.y - a.y, c.x - a.x, c.y - a.y]
@@ -54,21 +55,7 @@ function drawTriangle(out: Pixels, image: Pixels, mesh: PuppetMesh, corners: rea
       const fromY = restA.y + s * restUy + t * restVy
       // How much of the pixel lies on the picture, for a smooth edge.
       const share = Math.min(1, 2 * fromX, 2 * fromY, 2 * (width - fromX), 2 * (height - fromY))
-      const sx = Math.min(width - 1, Math.max(0, fromX - 0.5))
-      const sy = Math.min(height - 1, Math.max(0, fromY - 0.5))
-      const column = sx | 0
-      const row = sy | 0
-      const fx = sx - column
-      const fy = sy - row
-      const first = (row * width + column) * 4
-      const next = fx > 0 ? 4 : 0
-      const below = fy > 0 ? width * 4 : 0
       const i = (y * width + x) * 4
-      for (let k = 0; k < 4; k++) {
-        const at = first + k
-        const above = data[at]! * (1 - fx) + data[at + next]! * fx
-        const under = data[at + below]! * (1 - fx) + data[at + below + next]! * fx
-        to[i + k] = share * (above * (1 - fy) + under * fy)
-      }
+      sampleInto(to, i, image, fromX - 0.5, fromY - 0.5, share)
     }
 }

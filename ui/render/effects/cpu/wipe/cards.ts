@@ -21,7 +21,7 @@ const EDGE = 1.5
 /** Cuts the clip into cards that turn away one after another. */
 export const applyCardWipe: EffectOf<'cardWipe'> = (image, { transition, columns, rows, order }) => {
   if (transition <= 0) return image
-  const { width, height, data } = image
+  const { width, height } = image
   const across = Math.max(1, Math.round(columns))
   const down = Math.max(1, Math.round(rows))
   const halfWidth = width / across / 2
@@ -58,7 +58,7 @@ export const applyCardWipe: EffectOf<'cardWipe'> = (image, { transition, columns
   const sample = [0, 0, 0, 0]
   const sum = [0, 0, 0, 0]
   const add = (share: number) => {
-    sampleInto(sample, 0, data, width, height, seen.x - 0.5, seen.y - 0.5)
+    sampleInto(sample, 0, image, seen.x - 0.5, seen.y - 0.5)
     for (let c = 0; c < 4; c++) sum[c]! += sample[c]! * share * (c < 3 ? seen.light : 1)
   }
   for (let y = 0, i = 0; y < height; y++)
