@@ -1,4 +1,4 @@
-import { clamp, generateId, hundredths, isNumber, isRecord } from '@/common/basics'
+import { clamp, generateId, hundredths, isRecord } from '@/common/basics'
 import { sharedKeyframeEngine } from '@/common/keyframes'
 import {
   clipPropertiesOf,
@@ -230,13 +230,13 @@ export const faultOfStart = (start: number, length: number): string | null =>
     ? null
     : `start ${start}s lies behind its end — times count from its own start, and it lasts ${length}s`
 
-/** What comes in by a move at its start is not to be missing until then: that is a time of the film. */
-export const inOwnTime = (start: number, moves: unknown): unknown[] =>
-  (Array.isArray(moves) ? moves : []).map((move) => {
-    const comesIn = isRecord(move) && ['opacity', 'scale'].includes(String(move.property)) && move.from === 0
-    if (!comesIn || !isNumber(move.start) || !isSameTime(move.start, start)) return move
-    return { ...move, start: 0, ...(isNumber(move.end) && { end: move.end - start }) }
-  })
+/** What comes in at its start is not to be missing until then: that is a time of the film, for all that moves with it. */
+export function inOwnTime(start: number, moves: unknown): unknown[] {
+  const list = Array.isArray(moves) ? moves : []
+  const now = list.filter((move) => isRecord(move) && isSameTime(Number(move.start), start))
+  if (!now.some(({ property, from }) => from === 0 && /^(opacity|scale)$/.test(property))) return list
+  return list.map((one) => (now.includes(one) ? { ...one, start: 0, end: one.end && one.end - start } : one))
+}
 
 /** Told of a move to where something is: one that comes in needs to be told from where. */
 export const standsThere = (name: string, value: number) =>

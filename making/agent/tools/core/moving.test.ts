@@ -238,6 +238,25 @@ test.each<[object, number[]]>([
   expect([0, 1, 2, 5].map(opacity)).toEqual(seen)
 })
 
+test('a shape that slides and fades in at 3 s of the film does both at once', async () => {
+  const animations = [
+    { property: 'x', from: -400, to: 200, start: 3, end: 4 },
+    { property: 'opacity', from: 0, to: 100, start: 3, duration: 1 },
+    { property: 'rotation', from: 0, to: 90, start: 4, end: 5 },
+  ]
+  const shapes = [
+    { shapeType: 'rectangle', x: 200, y: 300, w: 400, h: 200, start: 3, duration: 6, animations },
+  ]
+  const { result, after } = await callTool('add_shapes', { shapes }, film(0))
+  const { keyframes } = clipOf(after, (result.ids as string[])[0]!)
+  const times = ['posX', 'opacity', 'rotation'].map((name) => keyframes![name]!.map(({ time }) => time))
+  expect(times).toEqual([
+    [0, 1],
+    [0, 1],
+    [4, 5],
+  ])
+})
+
 test.each<[string, string, object, object, number[]]>([
   ['song', 'volume', { to: 30, start: 5 }, { to: 30, start: 12 }, [100, 100, 30, 30]],
   ['song', 'volume', { to: 30, start: 12 }, { to: 30, start: 5 }, [100, 30, 30, 30]],

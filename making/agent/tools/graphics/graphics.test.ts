@@ -415,8 +415,9 @@ describe('in a graphic', () => {
       text_over_time: [{ at: 4, text: 'Welt' }],
     }
     const { state, result } = await calls([['add_text', text]])
-    expect(result.warnings).toHaveLength(2)
-    expect(await list({ ...state, playheadPosition: 5 })).toMatchObject([{ opacity: 100, text: 'Hallo' }])
+    expect(result.warnings).toHaveLength(1)
+    const seen = { position: [960, 540], opacity: 100, text: 'Hallo' }
+    expect(await list({ ...state, playheadPosition: 5 })).toMatchObject([seen])
   })
 
   test('any command of the graphic editor can be run', async () => {
