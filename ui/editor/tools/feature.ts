@@ -51,6 +51,7 @@ export const motionToolsFeature: EditorFeature = {
       category: 'Werkzeuge',
       label: 'Clip im Bild wählen, der einer Bewegung folgt',
       plan: () => [
+        { type: 'CLEAR_TRACKING' },
         { type: 'SET_TOOL_MODE', payload: { mode: 'track' } },
         { type: 'SET_TRACK_PHASE', payload: { phase: 'pickObject' } },
       ],

@@ -57,10 +57,9 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
   useEffect(() => {
     return () => {
       const { isTracking, toolMode } = getState()
-      if (!isTracking) return
       // Its clip is gone, or another tool was taken.
-      dispatch({ type: 'CLEAR_TRACKING' })
-      if (toolMode === 'track') dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+      if (isTracking && toolMode === 'track') endTracking({ dispatch })
+      else if (isTracking) dispatch({ type: 'CLEAR_TRACKING' })
     }
   }, [dispatch, getState])
   // What lies below the clip has to be seen.

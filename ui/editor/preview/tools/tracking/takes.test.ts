@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { project, run } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { motionToolsFeature } from '@/ui/editor/tools/feature'
 import { afterSearch, commonSpan, pieceAt, takeAround } from './followPlan'
 import { sourceTimeAt } from './sourcePlace'
 
@@ -67,4 +69,12 @@ test('what was trimmed, cut or moved while a place was looked for is followed as
   const [sharp] = afterSearch(played({ takeOf: 'm' }), target, source, 30, found)
   expect(sharp!.track.start).toBe(0)
   expect(() => afterSearch(played({}), target, source, 30, found)).toThrow('etwas anderes')
+})
+
+test('whoever wants another clip to follow while one is still searched for can pick it', () => {
+  const searching = project([], { toolMode: 'track', trackPhase: 'tracking', isTracking: true })
+  const command = motionToolsFeature.commands!.find(({ id }) => id === 'viewer.pickObject')!
+  const actions = [command.plan!(searching, {})].flat().flatMap((action) => action || [])
+  const picking = { toolMode: 'track', trackPhase: 'pickObject', isTracking: false }
+  expect(run(searching, ...actions)).toMatchObject(picking)
 })
