@@ -90,6 +90,18 @@ test.each([
   expect(places[1]).toEqual([330, below])
 })
 
+test('hundreds of titles that fade into each other find their places at once', () => {
+  const clips = Array.from({ length: 400 }, (_, at) => ({
+    id: `${at}`,
+    type: 'text' as const,
+    start: 2 * at,
+    duration: 2.5,
+    props: { text: 'Anna', posY: 300 },
+  }))
+  const film = project([{ ...emptyTrack({ id: 't', name: 't', type: 'text' }), clips }])
+  expect(placesInFormat(film, upright, estimateTextWidth)).toHaveLength(1)
+})
+
 test('a title that broke its line in an upright film has one again in a wide one, also if that was saved', () => {
   const laid = (from: typeof wide, to: typeof wide, props: ClipProps) => {
     const clip = { id: 't', type: 'text', start: 0, duration: 5, props }

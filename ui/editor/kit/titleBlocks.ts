@@ -30,10 +30,13 @@ export function titleBlocks(
     other.clip.start < clipEnd(one.clip) &&
     2 * Math.abs(one.x - other.x) < one.width + other.width &&
     Math.abs(one.y - other.y) - (one.height + other.height) / 2 < GAP * Math.min(one.height, other.height)
-  const blockOf = (known: Line[]): Line[] => {
-    const more = lines.filter((line) => !known.includes(line) && known.some((one) => isBeside(one, line)))
-    return more.length > 0 ? blockOf([...known, ...more]) : known
-  }
+  const left = new Set(lines)
+  const blocks = lines.map((line) => {
+    const block = left.delete(line) ? [line] : []
+    for (const one of block)
+      for (const other of left) if (isBeside(one, other) && left.delete(other)) block.push(other)
+    return block
+  })
   const isAsHigh = ({ clip, height }: Line) => {
     const fine = titleAsFine(clip, finer)
     const inside = titleInside(fine, Math.round(frame.width * finer), size.width, measure)
@@ -41,13 +44,12 @@ export function titleBlocks(
       Math.abs(titleHeight({ ...fine, props: { ...fine.props, ...inside } }, measure) - finer * height) < 1
     )
   }
-  return lines.flatMap((line): [string, Laid][] => {
-    const block = blockOf([line])
+  return blocks.flatMap((block): [string, Laid][] => {
     const [top, bottom] = extentOf(block.flatMap(({ y, height }) => [y - height / 2, y + height / 2]))
     const isLow = bottom - top < HIGHEST * Math.min(frame.height, size.height / finer)
-    if (block.length === 1 || !isLow || !block.every(isAsHigh)) return []
+    if (block.length < 2 || !isLow || !block.every(isAsHigh)) return []
     const middle = (top + bottom) / 2
-    const posY = hundredths((middle * size.height) / frame.height + (line.y - middle) * finer)
-    return [[line.clip.id, { props: { posY }, keyframes: {} }]]
+    const posY = ({ y }: Line) => hundredths((middle * size.height) / frame.height + (y - middle) * finer)
+    return block.map((line) => [line.clip.id, { props: { posY: posY(line) }, keyframes: {} }])
   })
 }
