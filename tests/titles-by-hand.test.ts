@@ -64,7 +64,10 @@ test('a press on the picture sets a title there, a second one opens it again', a
   await page.keyboard.press('t')
   await pressPicture(40, 35)
   await page.waitForSelector('[aria-label="Text auf dem Bild"]')
-  await page.keyboard.type('eins zwei drei vier')
+  await page.keyboard.type('eins zwei')
+  // Who saves meanwhile goes on writing.
+  await pressKeys(page, 'Control+KeyS')
+  await page.keyboard.type(' drei vier')
   await page.keyboard.press('Enter')
   await page.waitForSelector('[aria-label="Text auf dem Bild"]', { hidden: true })
   await says('eins zwei drei vier')

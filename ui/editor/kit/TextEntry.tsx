@@ -14,10 +14,10 @@ interface Props {
 /** A short text in its place while it is changed: Enter and leaving the field keep it, Escape does not. */
 export function TextEntry({ initial, label, title, onCommit, onClose, className }: Props) {
   const [text, setText] = useState(initial)
-  const commit = () => {
+  const commit = (goesOn = false) => {
     const next = text.trim()
     if (next && next !== initial) onCommit(next)
-    onClose()
+    if (!goesOn) onClose()
   }
   return (
     <input
@@ -27,7 +27,8 @@ export function TextEntry({ initial, label, title, onCommit, onClose, className 
       aria-label={label}
       onFocus={(event) => event.target.select()}
       onChange={(event) => setText(event.target.value)}
-      onBlur={commit}
+      // Whoever saves goes on writing.
+      onBlur={({ target }) => commit(document.activeElement === target)}
       onKeyDown={(event) => {
         event.stopPropagation()
         if (event.key === 'Enter') commit()

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type FocusEvent, type KeyboardEvent, useRef, useState } from 'react'
 import type { TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { useEditor } from '@/ui/editor/state'
@@ -13,14 +13,18 @@ export function useWriting(
   const { dispatch } = useEditor()
   const isDone = useRef(false)
   const [before] = useState(() => textOf(clip, time))
+  const last = useRef(before)
+  const keep = () => {
+    const text = read().trim()
+    if (!text || text === last.current) return
+    last.current = text
+    const props = { text, title: text }
+    dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props, time } })
+  }
   const end = (isKept: boolean) => {
     if (isDone.current) return
     isDone.current = true
-    const text = read().trim()
-    if (isKept && text && text !== before) {
-      const props = { text, title: text }
-      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props, time } })
-    }
+    if (isKept) keep()
     onEnd(isKept)
   }
   const onKeyDown = (event: KeyboardEvent) => {
@@ -31,5 +35,7 @@ export function useWriting(
     event.preventDefault()
     end(true)
   }
-  return { before, onBlur: () => end(true), onKeyDown }
+  // Whoever saves, or looks into another window, goes on writing.
+  const onBlur = ({ target }: FocusEvent) => (document.activeElement === target ? keep() : end(true))
+  return { before, onBlur, onKeyDown }
 }
