@@ -36,13 +36,8 @@ export function MaskTool({ clips, ...view }: CanvasView & { clips: readonly Acti
 
 const isCorner = ({ inX, inY, outX, outY }: MaskVertex) => !inX && !inY && !outX && !outY
 
-function MaskSurface({
-  clip,
-  mask,
-  canvas,
-  scale,
-  pan,
-}: CanvasView & { clip: ActiveClip; mask: BezierMask }) {
+function MaskSurface({ clip, mask, ...view }: CanvasView & { clip: ActiveClip; mask: BezierMask }) {
+  const { canvas, scale } = view
   const { beginGesture, dispatch } = useEditor()
   const drawing = useRef<SVGSVGElement>(null)
   const { drag, ends } = useEditDrag<
@@ -95,7 +90,7 @@ function MaskSurface({
   }
 
   return (
-    <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan} className="z-30">
+    <CanvasDrawing ref={drawing} {...view} className="z-30">
       <g data-testid="mask-tool" onPointerMove={move} {...ends}>
         <MaskOutline
           vertices={space.seen(mask.rotoBezier ? rotoBezierHandles(vertices, mask.closed) : vertices)}

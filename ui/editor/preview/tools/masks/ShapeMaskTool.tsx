@@ -32,13 +32,8 @@ interface Drag {
 const rounded = (value: number, step: number) => Math.round(value / step) * step
 const SNAP_DEGREES = 15
 
-function ShapeMaskSurface({
-  clip,
-  mask,
-  canvas,
-  scale,
-  pan,
-}: CanvasView & { clip: ActiveClip; mask: ShapeMask }) {
+function ShapeMaskSurface({ clip, mask, ...view }: CanvasView & { clip: ActiveClip; mask: ShapeMask }) {
+  const { canvas, scale } = view
   const { beginGesture, dispatch } = useEditor()
   const drawing = useRef<SVGSVGElement>(null)
   const { drag, ends } = useEditDrag<Drag>()
@@ -91,7 +86,7 @@ function ShapeMaskSurface({
     isText: false,
   }
   return (
-    <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan} className="z-30">
+    <CanvasDrawing ref={drawing} {...view} className="z-30">
       <g
         data-testid="shape-mask-tool"
         className="[--color-accent:var(--color-warning)]"
