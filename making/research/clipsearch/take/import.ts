@@ -10,12 +10,9 @@ export interface Imported {
   where: string
 }
 
-async function importStock(
-  slot: InsertSlot,
-  candidate: ClipCandidate,
-  projectPath: string,
-  deps: SearchDeps,
-) {
+type Order = [slot: InsertSlot, candidate: ClipCandidate, projectPath: string, deps: SearchDeps]
+
+async function importStock(...[slot, candidate, projectPath, deps]: Order) {
   const { kind, stock, title, thumbnail } = candidate
   const type = kind === 'picture' ? 'image' : 'video'
   const asset = await deps.importStockAsset!({ ...stock!, type }, projectPath)
@@ -65,12 +62,7 @@ async function importPicture(candidate: ClipCandidate, projectPath: string, { do
   } satisfies Imported
 }
 
-async function importVideo(
-  slot: InsertSlot,
-  candidate: ClipCandidate,
-  projectPath: string,
-  deps: SearchDeps,
-) {
+async function importVideo(...[slot, candidate, projectPath, deps]: Order) {
   const { section, span, path, at, whole, title, trim } = await fetchSection(slot, candidate, deps)
   deps.signal?.throwIfAborted()
   const { cutSection, importFile } = deps
@@ -103,14 +95,8 @@ async function importVideo(
   } satisfies Imported
 }
 
-export function importCandidate(
-  slot: InsertSlot,
-  candidate: ClipCandidate,
-  projectPath: string,
-  deps: SearchDeps,
-): Promise<Imported> {
-  if (candidate.stock && deps.importStockAsset) return importStock(slot, candidate, projectPath, deps)
-  return candidate.kind === 'picture'
-    ? importPicture(candidate, projectPath, deps)
-    : importVideo(slot, candidate, projectPath, deps)
+export function importCandidate(...order: Order): Promise<Imported> {
+  const [, candidate, projectPath, deps] = order
+  if (candidate.stock && deps.importStockAsset) return importStock(...order)
+  return candidate.kind === 'picture' ? importPicture(candidate, projectPath, deps) : importVideo(...order)
 }
