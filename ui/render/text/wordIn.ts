@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { clamp, clamp01, numberIn } from '@/common/basics'
+import { clamp, clamp01, numberIn, thousandths } from '@/common/basics'
 import { EASINGS } from './selector'
 
 export const TEXT_IN_PRESETS = ['fade', 'fade-slide', 'pop', 'rise'] as const
@@ -42,13 +42,11 @@ export function resolveTextInPreset(animation: WordAnimation | null | undefined)
   }
 }
 
-const short = (value: number) => Number(value.toFixed(3))
-
 function textInPresetPose(preset: ReturnType<typeof resolveTextInPreset>, amount: number): CSSProperties {
   if (preset.type === 'pop')
-    return { transform: `scale(${short(preset.fromScale + (1 - preset.fromScale) * amount)})` }
-  const x = short(preset.dx * (1 - amount))
-  const y = short(preset.dy * (1 - amount))
+    return { transform: `scale(${thousandths(preset.fromScale + (1 - preset.fromScale) * amount)})` }
+  const x = thousandths(preset.dx * (1 - amount))
+  const y = thousandths(preset.dy * (1 - amount))
   return x || y ? { transform: `translate(${x}px, ${y}px)` } : {}
 }
 

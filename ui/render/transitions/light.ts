@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { clamp, clamp01 } from '@/common/basics'
+import { clamp, clamp01, thousandths } from '@/common/basics'
 import type { Transition } from '@/common/project'
 import { hexToRgba } from '@/common/text'
 import { DEFAULT_TRANSITION_DURATION, frameIndexAt, transitionKind } from '@/common/timeline'
@@ -42,8 +42,6 @@ export function flickerOnAt(
   return frame >= first && frame - first < span && (frame - first) % 2 === 0
 }
 
-const round = (value: number) => Number(value.toFixed(3))
-
 function strengths(transition: Transition | null, u: number, intensity: number) {
   const peak = transitionPeak(u)
   const atCut = Math.min(1, peak * intensity)
@@ -53,20 +51,20 @@ function strengths(transition: Transition | null, u: number, intensity: number) 
     return {
       ...none,
       kind: 'leak' as const,
-      bandOpacity: round(Math.min(1, intensity * (0.55 + 0.45 * peak))),
-      wash: round(0.92 * atCut),
+      bandOpacity: thousandths(Math.min(1, intensity * (0.55 + 0.45 * peak))),
+      wash: thousandths(0.92 * atCut),
     }
   if (kind === 'film-burn')
     return {
       ...none,
       kind: 'burn' as const,
       burnR: 15 + 150 * Math.min(1, 1.25 * u),
-      burnOpacity: round(Math.min(1, intensity * (0.25 + 0.75 * peak))),
-      burn2Opacity: round(0.8 * atCut),
-      wash: round(0.85 * atCut),
+      burnOpacity: thousandths(Math.min(1, intensity * (0.25 + 0.75 * peak))),
+      burn2Opacity: thousandths(0.8 * atCut),
+      wash: thousandths(0.85 * atCut),
     }
   const flash = Math.max(0, 1 - 2 * Math.abs(u - 0.5)) ** 1.5 * intensity
-  return { ...none, kind: 'flash' as const, flash: round(Math.min(1, flash)) }
+  return { ...none, kind: 'flash' as const, flash: thousandths(Math.min(1, flash)) }
 }
 
 /** The light that a transition lays over a clip, for the layers and for the compositor. */

@@ -6,16 +6,7 @@ import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { offerFormat } from '@/ui/editor/media'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import {
-  ChoiceRow,
-  choicesOf,
-  inputClass,
-  LabeledRow,
-  Modal,
-  NumberInput,
-  SelectField,
-  Toggle,
-} from '@/ui/shell/kit'
+import { ChoiceRow, inputClass, LabeledRow, Modal, NumberInput, SelectField, Toggle } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { chosenMedia } from './chosenMedia'
 import { estimatedLength, inSequenceOrder, SEQUENCE_ORDERS, shorterThanBeat } from './rules'
@@ -25,7 +16,11 @@ const PLACEMENTS = [
   { value: 'atPlayhead', label: 'At Playhead' },
   { value: 'atMarkers', label: 'At Unnumbered Markers' },
 ] as const
-const TRANSITIONS = choicesOf({ none: 'Keine', crossDissolve: 'Cross Dissolve', dip: 'Dip to Black' })
+const TRANSITIONS = [
+  { value: 'none', label: 'Keine' },
+  { value: 'crossDissolve', label: 'Cross Dissolve' },
+  { value: 'dip', label: 'Dip to Black' },
+] as const
 
 const numberOf = (text: string, otherwise: number) => {
   const number = Number.parseFloat(text.replace(',', '.'))
