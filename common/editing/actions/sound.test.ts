@@ -240,6 +240,7 @@ describe('sound', () => {
     ],
     ['comes back', '', [], { type: 'DELETE_CLIP', payload: { clipId: 'b' } }],
     ['comes back', '', [], { type: 'TOGGLE_MUTE', payload: { trackId: 'a1' } }],
+    ['comes back', '', [], { type: 'DELETE_TRACK', payload: { trackId: 'a1' } }],
     [
       'comes back',
       '',

@@ -9,8 +9,8 @@ const levelsOf = ({ keyframes }: TimelineClip) =>
 
 /** How speech lowers music before an edit and after it, also what of that lies on another track now. */
 function loweringIn(before: EditorState, after: EditorState, ducking: Ducking) {
-  const [was, is] = [spokenFor(before, ducking), spokenFor(after, ducking)]
-  if (!was || !is) return null
+  const [was, is] = [spokenFor(before, ducking), spokenFor(after, ducking) ?? []]
+  if (!was) return null
   const spoken = new Set([...was, ...is].map(({ id }) => id))
   return [was, heardIn(after).filter(({ id }) => spoken.has(id))].map((clips) =>
     loweringUnder(clips, ducking),

@@ -85,19 +85,12 @@ export const heardIn = (state: EditorState): TimelineClip[] =>
 
 /** Whether the same clips lower music after an edit that has moved none. */
 export function soundsAlike(before: EditorState, after: EditorState): boolean {
-  const [was, is] = [before, after].map((state) =>
-    audibleTracks(state)
-      .map(({ id }) => id)
-      .join(),
-  )
+  const [was, is] = [audibleTracks(before), audibleTracks(after)]
   const isAlike = (old: TimelineClip, now: TimelineClip) =>
     old === now || lowersMusic(old) === lowersMusic(now)
-  return (
-    was === is &&
-    before.tracks.every(({ clips }, i) =>
-      clips.every((clip, at) => isAlike(clip, after.tracks[i]!.clips[at]!)),
-    )
-  )
+  const isSame = ({ id, clips }: (typeof was)[number], i: number) =>
+    id === is[i]!.id && clips.every((clip, at) => isAlike(clip, is[i]!.clips[at]!))
+  return was.length === is.length && was.every(isSame)
 }
 
 /** What is heard on the tracks that lower music; null where none of them is there. */
