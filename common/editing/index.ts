@@ -34,7 +34,7 @@ export { isAudibleClip, isDrawnLow, isDuckedOnly, spokenFor } from './ops/duckin
 export { editTime } from './ops/editTime'
 export { allClips, mapKeeping, mapList, withoutEntry } from './ops/find'
 export { isThroughEdit } from './ops/join'
-export { isEndless, sourceLengthOf, sourceLimitsOf, sourceWaysOf } from './ops/limits'
+export { headroom, isEndless, sourceLengthOf, sourceLimitsOf, sourceWaysOf } from './ops/limits'
 export { clipsWithSounds, isBoundToPicture, soundsOf, withLinkedSounds, withoutFollowers } from './ops/links'
 export { heldClips, isClipLocked, isHeld } from './ops/locks'
 export { freeWithSounds } from './ops/many'

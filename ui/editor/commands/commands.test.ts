@@ -242,6 +242,17 @@ test.each([
   expect(toastInfo.mock.calls).toEqual(told ? [[expect.stringMatching(told)]] : [])
 })
 
+test.each([
+  ['two whole recordings', 4, [[expect.stringContaining('kein Ton übrig')]]],
+  ['recordings that go on behind the cut', 20, []],
+])('whoever fades %s into each other hears when nothing is left for it', (_, duration, told) => {
+  const media = [{ id: 'm', name: 'Film', type: 'video' as const, duration }]
+  const history = createEditorHistory(sample({ media, selectedClipId: 'B', selectedClipIds: ['B'] }))
+  const toastInfo = vi.fn()
+  runCommand('clip.addCrossfade', { ...(history as CommandContext), ui: { toastInfo } }, { time: 4 })
+  expect(toastInfo.mock.calls).toEqual(told)
+})
+
 const music = (start: number, duration: number) => ({
   id: 'a3',
   name: 'Musik',

@@ -1,5 +1,6 @@
 import { counted } from '@/common/basics'
 import { groupIdOf, isCaption } from '@/common/captions'
+import { headroom } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
 import {
   clipEnd,
@@ -26,6 +27,8 @@ const takesClip = (state: EditorState) =>
 const takesCut = () =>
   'Dazu braucht es einen Schnitt: zwei Clips einer Spur, die aneinanderstoßen. Sind mehrere ausgewählt, bleiben die Blenden und Übergänge, die es schon gibt.'
 
+const NOTHING_LEFT = 'Zum Überblenden ist kein Ton übrig: Kürze die Clips am Schnitt ein wenig.'
+
 /** Several sounds may change at one cut. */
 const countOf = (cuts: Cut[]) => new Set(cuts.map(({ at }) => at)).size
 
@@ -33,8 +36,10 @@ const countOf = (cuts: Cut[]) => new Set(cuts.map(({ at }) => at)).size
 const withoutFade = (cuts: Cut[], hasFade: (cut: Cut) => unknown) =>
   countOf(cuts) > 1 ? cuts.filter((cut) => !hasFade(cut)) : cuts
 
-const leavesFades = (count: number) =>
-  count > 0 && `${counted(count, 'Schnitt behält', 'Schnitte behalten')} die Blende, die schon da ist.`
+function leavesFades(cuts: Cut[], hasFade: (cut: Cut) => unknown) {
+  const count = countOf(cuts) - countOf(withoutFade(cuts, hasFade))
+  return count > 0 && `${counted(count, 'Schnitt behält', 'Schnitte behalten')} die Blende, die schon da ist.`
+}
 
 /** Subtitles change at once, unless nothing else is chosen. */
 function pictureCuts(state: EditorState, args: CommandArgs): Cut[] {
@@ -80,10 +85,7 @@ export const clipCommands = inCategory('Clips', [
         const transition = { ...DEFAULT_TRANSITION }
         return { type: 'ADD_TRANSITION', payload: { clipAId: a.id, clipBId: b.id, transition } }
       }),
-    leaves(state, args) {
-      const cuts = pictureCuts(state, args)
-      return leavesFades(cuts.length - withoutFade(cuts, hasTransition).length)
-    },
+    leaves: (state, args) => leavesFades(pictureCuts(state, args), hasTransition),
   }),
   command('clip.addCrossfade', 'Ctrl+Shift+D', 'Standard-Audioblende anwenden', {
     takes: takesCut,
@@ -96,7 +98,8 @@ export const clipCommands = inCategory('Clips', [
       }),
     leaves(state, args) {
       const cuts = soundCuts(state, args)
-      return leavesFades(countOf(cuts) - countOf(withoutFade(cuts, hasCrossfade)))
+      const isWhole = cuts.every(({ a, b }) => headroom(state, a).end + headroom(state, b).start === 0)
+      return isWhole ? NOTHING_LEFT : leavesFades(cuts, hasCrossfade)
     },
   }),
   command('clip.speed', 'Ctrl+R', 'Geschwindigkeit/Dauer…', {

@@ -62,14 +62,11 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
   const change = (wanted: Partial<AudioCrossfade>) => {
     const changes = { ...wanted, beyondCut: true }
     const out = linked.crossfadeOut ?? { duration, type: fade.type, linkedClipId: clip.id }
-    editor.dispatch({
-      type: 'UPDATE_AUDIO_CROSSFADE',
-      payload: { clipId: clip.id, crossfadeIn: { ...fade, ...changes } },
-    })
-    editor.dispatch({
-      type: 'UPDATE_AUDIO_CROSSFADE',
-      payload: { clipId: linked.id, crossfadeOut: { ...out, ...changes } },
-    })
+    for (const payload of [
+      { clipId: clip.id, crossfadeIn: { ...fade, ...changes } },
+      { clipId: linked.id, crossfadeOut: { ...out, ...changes } },
+    ])
+      editor.dispatch({ type: 'UPDATE_AUDIO_CROSSFADE', payload })
   }
   const remove = () =>
     editor.dispatch({ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId: clip.id, linkedClipId: linked.id } })
