@@ -46,8 +46,8 @@ export function besideNews<Step extends { before: Past; after: Past }>(
     // Most steps begin where the one before ended.
     const [before, after] = [later(was.before), later(was.after)]
     const isEmpty = isSameWork(before, withSameWork(before, after))
-    if (isEmpty || newOverlap(was.after, after) || playsOtherwise(was.before, was.after, before)) break
-    kept.push({ ...step, before: keep(before), after: keep(after) })
+    if (newOverlap(was.after, after) || playsOtherwise(was.before, was.after, before)) break
+    if (!isEmpty) kept.push({ ...step, before: keep(before), after: keep(after) })
   }
   return kept
 }

@@ -482,6 +482,16 @@ test('whoever only looks at something else can still do again what was taken bac
   expect(clips(history)).toBe(2)
   expect(history.getState().trackControls.v2).toEqual({ automationLanes: [{ param: 'volume' }] })
 
+  // One of the undone steps went there, too.
+  const look = { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'intro' } } as const
+  history.dispatch(look)
+  history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'outro', name: 'Outro' } })
+  history.undo()
+  history.undo()
+  history.dispatch(look)
+  history.redo()
+  expect(history.getState().compositions.map(({ id }) => id)).toContain('outro')
+
   const { items } = new Desk().doc
   const both = ['a', 'b'].map((id) => ({ ...items[0]!, id }))
   const graphicDocument = { settings: { activeCompId: 'a' }, items: both }
