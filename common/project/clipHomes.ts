@@ -32,8 +32,7 @@ function withKeyedSound(clip: TimelineClip): TimelineClip {
   }
 }
 
-const isInOldPlace = (clip: TimelineClip & { text?: unknown }): boolean => {
-  const { text, props, audio } = clip
+const isInOldPlace = ({ text, props, audio }: TimelineClip & { text?: unknown }): boolean => {
   return (
     typeof text === 'string' ||
     (isRecord(props) && NAMES.some((name) => name in props)) ||

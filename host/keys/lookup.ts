@@ -22,8 +22,7 @@ interface Addressed {
   headers: Record<string, string>
 }
 
-export function injectKey(service: string | undefined, key: string, request: Addressed): Addressed {
-  const { url, headers } = request
+export function injectKey(service: string | undefined, key: string, { url, headers }: Addressed): Addressed {
   const entry = service ? serviceEntry(service) : undefined
   switch (entry?.injection) {
     case 'bearer':

@@ -207,8 +207,7 @@ export function createEditorHistory(
   }
 
   /** An edit of work that began some time ago: what was done since stays on top, and so does what the hand is doing. */
-  function runSince(begunAt: number, work: () => void, options: EditOptions) {
-    const { label, by, partOf, onTakenBack } = options
+  function runSince(begunAt: number, work: () => void, { label, by, partOf, onTakenBack }: EditOptions) {
     const hand = waiting
     const step: OpenStep = { before: state, label, by, apart: true, action: undefined, log: [] }
     waiting = undefined

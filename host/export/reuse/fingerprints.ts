@@ -40,10 +40,9 @@ const hash = (text: string) => createHash('sha1').update(text).digest('base64')
 
 /** What each second of a film is made of: equal texts mean equal pictures. */
 export async function pictureFingerprints(
-  payload: ExportTimelinePayload,
+  { tracks, media, editorState, canvasSettings }: ExportTimelinePayload,
   { startSec, durationSec }: ExportSurfaceMeta,
 ): Promise<string[]> {
-  const { tracks, media, editorState, canvasSettings } = payload
   const mediaTexts = new Map(media.map((item) => [item.id, textOf(item)]))
   const stampsOf = createFileStamps()
   const printOf = async (text: string) => hash(text + (await stampsOf(text)))

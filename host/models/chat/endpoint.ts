@@ -30,8 +30,7 @@ export const refusalText = (body: string, apiKey: string): string =>
 export const hasMessages = ({ messages }: ChatCall): boolean => Array.isArray(messages) && messages.length > 0
 
 /** The body that all calls share, in the order in which servers log it. */
-export function chatBody(payload: ChatCall, model: string, stream: boolean) {
-  const { messages, temperature, max_tokens } = payload
+export function chatBody({ messages, temperature, max_tokens }: ChatCall, model: string, stream: boolean) {
   return {
     model,
     stream,

@@ -44,8 +44,7 @@ function percentReader(onPercent: (percent: number) => void) {
   }
 }
 
-export async function loadPage(link: string, folder: string, wish: Wish, steps: PageSteps) {
-  const { signal, onProgress } = steps
+export async function loadPage(link: string, folder: string, wish: Wish, { signal, onProgress }: PageSteps) {
   const onPhase = (phase: LinkProgress['phase']) => onProgress({ phase })
   const { page, json } = await readPage(link, { signal, onPhase })
   if (page.is_live) throw new Error('Das ist eine laufende Übertragung: Sie lässt sich erst danach laden.')

@@ -24,8 +24,7 @@ const withNames = (text: string, nameOf?: NameOf) =>
 const HAS_PLACE =
   /^(?:in|on|at|by|near|next to|beside|behind|under|inside|against|between|over|above|below|among|amid|along|across|around|round|through|opposite|past|towards?|into|onto|up|down|outside|within|aboard)\s/i
 
-export function describeBodyState(state: BodyState, nameOf?: NameOf): string {
-  const { posture, doing, near, holding } = state
+export function describeBodyState({ posture, doing, near, holding }: BodyState, nameOf?: NameOf): string {
   const place = withNames(near, nameOf) || (posture === 'lying' ? 'on the ground' : '')
   return (
     (doing ? `is ${doing}` : POSTURES[posture]) +

@@ -27,8 +27,7 @@ function picturesOf({ references }: AutoVideoManifest, id: string): ReviewMedium
   })
 }
 
-function sheetItem(entity: Entity, run: AutoVideoManifest): ReviewItem {
-  const { id, kind, name, descriptor } = entity
+function sheetItem({ id, kind, name, descriptor }: Entity, run: AutoVideoManifest): ReviewItem {
   const { sheetFailures, voicePreviews, changedSheets } = run
   const images = picturesOf(run, id)
   const sample = voicePreviews?.[id]

@@ -4,8 +4,7 @@ import type { ReviewAnswer, ReviewCard, ReviewFlag, ReviewItem, ReviewMedium } f
 const isLasting = (medium: unknown): medium is ReviewMedium =>
   isRecord(medium) && typeof medium.url === 'string' && medium.url !== '' && !medium.url.startsWith('blob:')
 
-function normalizeItem(item: Record<string, unknown>): ReviewItem {
-  const { id, images, audio, video, ...kept } = item
+function normalizeItem({ id, images, audio, video, ...kept }: Record<string, unknown>): ReviewItem {
   return {
     ...kept,
     id: String(id ?? ''),

@@ -18,10 +18,9 @@ const asText = (value: unknown) => (typeof value === 'string' ? value : '')
 const orNull = <T>(work: Promise<T>): Promise<T | null> => work.catch(() => null)
 
 async function analysisDraft(
-  ref: Found<'reference_analysis' | 'target_analysis'>,
+  { kind, requestId, part, videoPath, fileName, prompt }: Found<'reference_analysis' | 'target_analysis'>,
   store: RunStore,
 ): Promise<Draft> {
-  const { kind, requestId, part, videoPath, fileName, prompt } = ref
   const envelope = await readRunPart(requestId, part, store)
   const path = await videoOfPart(videoPath, requestId, part, store)
   const name = fileName || baseName(videoPath || path)

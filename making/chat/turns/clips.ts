@@ -31,11 +31,10 @@ function cutTo(clip: PlacedClip, range: { in: number; out: number }, id: string)
  * later stays so.
  */
 export function takeBackClip(
-  clip: Then<PlacedClip>,
+  { old, made, here }: Then<PlacedClip>,
   lose: () => void,
   { isFirst, isLast }: { isFirst: boolean; isLast: boolean },
 ): PlacedClip {
-  const { old, made, here } = clip
   if (isEqual(made, here)) return old
   const [was, then, now] = [old, made, here].map(sourceRangeOf)
   /** What somebody has put back already stays. */

@@ -90,10 +90,9 @@ function boxLine(found: readonly (OutsideSlot & { source?: string })[]): string[
 async function cover(
   clips: readonly OutsideSlot[],
   missed: readonly Missed[],
-  wish: Wish,
+  { assets, talk, projectPath }: Wish,
   state: EditorState,
 ) {
-  const { assets, talk, projectPath } = wish
   const actions: EditorAction[] = []
   const report: string[] = []
   let left: readonly OutsideSlot[] = missed

@@ -67,13 +67,12 @@ const ZOOM_SHARE = 0.25
 /** The window nearest to the subject that touches none of the marks; null when there is none of this size. */
 export function clearWindow(
   frame: Size,
-  size: { w: number; h: number },
+  { w, h }: { w: number; h: number },
   marks: readonly Box[],
   zoom: number,
   subject: Placed | null,
   keep: Box | null,
 ): Box | null {
-  const { w, h } = size
   const target = placeOnSubject(frame, w, h, subject, keep)
   const ranges = rangesOf(frame, w, h, keep)
   const starts = (at: number, middleAt: number, range: [number, number], besides: number[]) => [

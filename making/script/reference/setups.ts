@@ -80,11 +80,10 @@ export function cameraSetupsOf({ shots }: Pick<ReferenceStory, 'shots'>) {
 
 /** A stretch of the film that can stand in for a shot; its last second is often a fade. */
 export function referenceCutWindow(
-  span: Partial<TimeRange>,
+  { start, end }: Partial<TimeRange>,
   wantedSeconds: number,
   { durationS }: Pick<ReferenceStory, 'durationS'>,
 ) {
-  const { start, end } = span
   if (!Number.isFinite(start) || !Number.isFinite(end) || end! <= start!) return null
   const limit = durationS > 0 ? Math.min(end!, durationS - 1) : end!
   const wanted = wantedSeconds > 0 ? wantedSeconds : limit - start!

@@ -21,11 +21,10 @@ const boxedPart = ({ x, y, w, h }: ClipRect, { posX = 0, posY = 0 }: ClipProps, 
  */
 export function insetInFormat(
   clip: TimelineClip,
-  medium: Partial<MediaItem> = {},
+  { width, height }: Partial<MediaItem> = {},
   from: Size,
   to: Size,
 ): ClipProps | null {
-  const { width, height } = medium
   const { props = {} } = clip
   const { posX = 0, posY = 0, scale, rotation } = props
   // One that a plan limited to a box stays in the middle of that.

@@ -57,8 +57,7 @@ interface SliderSettingRowProps extends ValueRowProps<number> {
   unit?: string
 }
 
-export function SliderSettingRow(props: SliderSettingRowProps) {
-  const { value, min, max, step, unit, onChange, ...row } = props
+export function SliderSettingRow({ value, min, max, step, unit, onChange, ...row }: SliderSettingRowProps) {
   const number = { value, min, max, step, onChange }
   return (
     <SettingRow {...row}>

@@ -6,8 +6,7 @@ export interface Said {
   text: string
 }
 
-const segmentsOf = (record: Record<string, unknown>): unknown => {
-  const { stages, audio, asr_segments } = record
+const segmentsOf = ({ stages, audio, asr_segments }: Record<string, unknown>): unknown => {
   const asr = isRecord(stages) && isRecord(stages.asr) ? stages.asr.segments : undefined
   return asr ?? (isRecord(audio) ? audio.asr_segments : undefined) ?? asr_segments
 }

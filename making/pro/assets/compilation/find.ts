@@ -93,9 +93,8 @@ async function passageIn(
 async function load(
   video: Video,
   { start, end, text }: Passage,
-  search: Search,
+  { deps, signal, onStatus }: Search,
 ): Promise<Omit<FoundClip, 'wish' | 'why'>> {
-  const { deps, signal, onStatus } = search
   const [startS, endS] = [Math.max(0, start - LEAD_S), end + TAIL_S]
   onStatus(`Lade „${nameOf(video)}“ (${Math.round(startS)}–${Math.round(endS)} s)…`)
   const { path } = await deps.downloadSection(video.url, { startS, endS }, signal)

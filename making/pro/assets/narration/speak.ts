@@ -27,8 +27,7 @@ const charactersOf = (lines: readonly NarrationLine[]) =>
   lines.reduce((sum, { text }) => sum + text.length, 0)
 
 /** Speaks a script's lines. Whoever gives up is replaced; who costs something is asked for first. */
-export function createNarrator(speaking: Speaking) {
-  const { tts, script, wished, deps, questions, onStatus, note, signal } = speaking
+export function createNarrator({ tts, script, wished, deps, questions, onStatus, note, signal }: Speaking) {
   const { language, voice, lines } = script
   const gender = wished?.gender ?? voice.gender
   const speed = voice.speed === 1 ? {} : { speed: voice.speed }

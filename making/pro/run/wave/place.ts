@@ -10,8 +10,7 @@ import type { ProjectPlace } from '@/making/pro/plan'
 import type { RunWork } from './work'
 
 /** Has the run of a new project speak in that project's chat. */
-export function settleInProject(work: RunWork, place: ProjectPlace): void {
-  const { projectPath, projectId, projectName } = place
+export function settleInProject(work: RunWork, { projectPath, projectId, projectName }: ProjectPlace): void {
   const own = projectChatId(projectId)
   if (!own || !projectId) return
   const { chat, turn } = work

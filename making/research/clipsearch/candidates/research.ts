@@ -31,10 +31,9 @@ export async function resolveNamed(
 /** Looks up the list item or the subject that a slot names. */
 export async function researchSlot(
   slot: InsertSlot,
-  deps: Pick<WebSearchDeps, 'research'>,
+  { research }: Pick<WebSearchDeps, 'research'>,
   session: SearchSession,
 ): Promise<NamedResearch | null> {
-  const { research } = deps
   if (!research) return null
   const title = listTitle(slot)
   const language = slotLanguage(slot)

@@ -44,8 +44,7 @@ async function isThere(path: string): Promise<boolean> {
   return false
 }
 
-export function HomeChat(props: HomeScreenProps) {
-  const { active, visible, onOpenProject, onShow, onDeleteProjects } = props
+export function HomeChat({ active, visible, onOpenProject, onShow, onDeleteProjects }: HomeScreenProps) {
   const prompt = useStoreSelector(chatPrompt)
   const openProject = useRef(onOpenProject)
   openProject.current = onOpenProject

@@ -67,8 +67,7 @@ interface SpeedGraphProps {
 }
 
 /** The speed over the clip: a press adds a point, a drag moves it, a right click takes it away. */
-export function SpeedGraph(props: SpeedGraphProps) {
-  const { curve, length, view, onView, selected, onSelect, onChange } = props
+export function SpeedGraph({ curve, length, view, onView, selected, onSelect, onChange }: SpeedGraphProps) {
   const hold = useHeldStep()
   const graph = useRef<SVGSVGElement>(null)
   const [width, setWidth] = useState(300)

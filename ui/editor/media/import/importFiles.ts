@@ -81,8 +81,7 @@ function itemOfAsset(
 }
 
 /** Without a project folder a file stays where it is, or only in the page's memory. */
-async function looseItem(source: ImportSource, type: MediaKind): Promise<MediaItem> {
-  const { name, size, path, file } = source
+async function looseItem({ name, size, path, file }: ImportSource, type: MediaKind): Promise<MediaItem> {
   const id = generateId('m')
   const url = path ? toLocalMediaUrl(path)! : URL.createObjectURL(file!)
   const item: MediaItem = {

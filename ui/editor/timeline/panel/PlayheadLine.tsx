@@ -12,8 +12,7 @@ import { type Stage, useStage } from '../stage'
  * Scrolls on when the playhead leaves the visible part, but not back when the user has scrolled away while it
  * plays. Playing turns the page; a jump shows what lies on both sides of its aim.
  */
-function followPlayhead(stage: Stage, before: number, time: number, starts: boolean) {
-  const { area, editor, secondary } = stage
+function followPlayhead({ area, editor, secondary }: Stage, before: number, time: number, starts: boolean) {
   if (!area || secondary) return
   const { playing } = editor.playhead
   const width = area.clientWidth - HEADER_WIDTH

@@ -13,8 +13,7 @@ const isInScope = (target: EventTarget | null) =>
   target instanceof Element && target.closest('[data-gfx-key-scope], [role=menubar]') !== null
 
 /** Delete and F9 for the selected layers and keyframes, while people work in the graphic editor. */
-export function useKeyScopeShortcuts(graphic: GraphicEditor) {
-  const { compId, run, can, getDoc } = graphic
+export function useKeyScopeShortcuts({ compId, run, can, getDoc }: GraphicEditor) {
   const pressedInScope = useRef(false)
   useEffect(() => {
     const press = (event: PointerEvent) => {

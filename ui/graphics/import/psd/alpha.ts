@@ -18,8 +18,7 @@ export interface Cover extends Rect {
   outside: number
 }
 
-export function coverPicture(picture: Picture, cover: Cover): void {
-  const { data, x, y, width, height } = picture
+export function coverPicture({ data, x, y, width, height }: Picture, cover: Cover): void {
   for (let row = 0; row < height; row++) {
     const coverRow = y + row - cover.y
     const isInRows = coverRow >= 0 && coverRow < cover.height

@@ -22,9 +22,8 @@ export const reachOf = (step: number) => Math.ceil(REACH * Math.max(1, step)) + 
 export function resample(
   source: Stereo,
   target: Stereo,
-  span: { at: number; frames: number; place: number; step: number },
+  { at, frames, place, step }: { at: number; frames: number; place: number; step: number },
 ): void {
-  const { at, frames, place, step } = span
   const width = Math.max(1, step)
   const reach = REACH * width
   const scale = STEPS / width

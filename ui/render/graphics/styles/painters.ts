@@ -128,8 +128,7 @@ const gradientOverlay: Painter = ({ buffer, alpha, box: source }, params) => {
 }
 
 /** Light and shadow on a picture that is taken for a hill. */
-function relief(height: Coverage, depth: number, params: StyleParams) {
-  const { width, height: rows, data } = height
+function relief({ width, height: rows, data }: Coverage, depth: number, params: StyleParams) {
   const light = coverageOf(width, rows)
   const shade = coverageOf(width, rows)
   const angle = (params.number('angle') * Math.PI) / 180

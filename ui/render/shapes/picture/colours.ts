@@ -35,8 +35,7 @@ function keyedStops(keyframes: readonly GradientMoment[], time: number): Gradien
 }
 
 /** The colours of a gradient at a moment of the clip. */
-export function gradientStopsAt(gradient: ClipGradient, time: number): GradientStop[] {
-  const { keyframes, stops } = gradient
+export function gradientStopsAt({ keyframes, stops }: ClipGradient, time: number): GradientStop[] {
   if (Array.isArray(keyframes) && keyframes.length >= 2) return keyedStops(keyframes, time)
   return (Array.isArray(stops) ? stops : []).map(complete)
 }

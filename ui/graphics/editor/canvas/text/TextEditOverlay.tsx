@@ -41,8 +41,7 @@ export function TextEditOverlay({ text, textDoc, world, onChange, onCommit }: Te
 
   useEffect(() => {
     let isMounted = true
-    const press = (event: PointerEvent) => {
-      const { target } = event
+    const press = ({ target }: PointerEvent) => {
       const isHandle = target instanceof Element && target.closest('[data-text-box-handle]')
       if (target !== field.current && !isHandle) commit()
     }

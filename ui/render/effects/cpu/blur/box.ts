@@ -3,8 +3,7 @@ import { newPixels } from '../../pixels'
 import type { Pixels } from '../../types'
 
 /** The mean of each pixel with those up to `radius` before and after it in its row or column. */
-function blurLines(image: Pixels, radius: number, isVertical: boolean): Pixels {
-  const { width, height, data } = image
+function blurLines({ width, height, data }: Pixels, radius: number, isVertical: boolean): Pixels {
   const out = newPixels(width, height)
   const to = out.data
   const [length, lines, step, stride] = isVertical

@@ -45,13 +45,12 @@ export const applyCCRadialBlur: EffectOf<'cc-radial-blur'> = (image, { type, amo
 }
 
 function turn(
-  image: Pixels,
+  { width, height, data }: Pixels,
   isSpin: boolean,
   amount: number,
   copies: number,
   [cx, cy]: readonly [number, number],
 ): Pixels {
-  const { width, height, data } = image
   const out = newPixels(width, height)
   const parts = Array.from({ length: copies }, (_, k) => (k / copies - 0.5) * amount)
   const cos = Float64Array.from(parts, (part) => (isSpin ? Math.cos(part) : 1 + part))

@@ -6,8 +6,7 @@ import type { Pixels } from '../../types'
  * Draws every pixel from elsewhere: `move` gets the spot of the pixel and puts it where its colour comes from. Beyond
  * its edges the picture is mirrored, or with `isClear` there is nothing.
  */
-export function warp(image: Pixels, move: (spot: Point) => void, isClear = false): Pixels {
-  const { width, height, data } = image
+export function warp({ width, height, data }: Pixels, move: (spot: Point) => void, isClear = false): Pixels {
   const out = newPixels(width, height)
   const to = out.data
   const spot: Point = { x: 0, y: 0 }

@@ -53,10 +53,9 @@ export const applyRoughenEdges: EffectIn<'roughenEdges'> = (
 }
 
 export const applyDropShadow: EffectOf<'dropShadow'> = (
-  image,
+  { width, height, data },
   { offsetX, offsetY, blur, opacity, color },
 ) => {
-  const { width, height, data } = image
   const right = Math.round(offsetX)
   const down = Math.round(offsetY)
   const cover = new Float32Array(width * height)
