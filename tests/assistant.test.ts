@@ -1,8 +1,20 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { type RunningApp, startApp } from './app'
 import { say } from './chat'
-import { button, click, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
+import {
+  button,
+  click,
+  foldersIn,
+  makeFilm,
+  prepareTests,
+  pressKeys,
+  saveProject,
+  startWithFilm,
+  testFolder,
+} from './helpers'
 
 const folder = testFolder('assistant')
 let llm: ScriptedLlm
@@ -115,6 +127,21 @@ test('it knows the tabs of the right panel by their names, and opens them', asyn
   expect(String(asked.body.messages[0]!.content)).toContain(
     'Right panel tabs: Eigenschaften, KI-Chat, Mixer, Projekt, Verlauf (',
   )
+})
+
+test('a recording that it takes from a card is in the project when the card is filled again', async () => {
+  await applyAtOnce()
+  const recording = join(folder, 'C0001.MP4')
+  makeFilm(recording, 2)
+  const medium = { id: 'card', name: 'C0001', url: recording, type: 'video' }
+  llm.add({ calls: [{ name: 'import_media', arguments: medium }] }, 'Die Aufnahme ist da.')
+  await say(app, `Importiere ${recording}`)
+  await app.page.waitForSelector('text/Die Aufnahme ist da.')
+  const { media } = await saveProject(app.page, folder)
+  const { path } = media!.find(({ id }) => id === 'card')!
+  expect(path).toContain(foldersIn(folder).projectsRoot)
+  expect(readFileSync(path!)).toEqual(readFileSync(recording))
+  await pressKeys(app.page, 'Control+KeyZ')
 })
 
 test('a model that breaks down is told as it is, and the next request works', async () => {

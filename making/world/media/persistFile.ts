@@ -1,4 +1,4 @@
-import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
+import { filePathOf, withSlashes } from '@/common/media'
 import { type ImportMode, type MediaItem, type MediaKind, mediaItemOfAsset } from '@/common/project'
 import { orThrow } from '@/common/results'
 import { desktop, type Section } from '@/host/bridge'
@@ -24,11 +24,10 @@ export async function registerFile(
 ): Promise<PersistedMedium> {
   const facts = { type: kind, source }
   const answer = await desktop().assetAPI.import(projectPath, filePath, mode, facts)
-  const imported = orThrow(answer, 'Import fehlgeschlagen')
-  const path = `${withSlashes(projectPath)}/${imported.metadata.local_path}`
-  const item = mediaItemOfAsset(imported.uuid, imported.metadata, projectPath, undefined)
-  const { fps, codec, pixelFormat, hasAudio, traits } = item
-  return { id: imported.uuid, path, url: toLocalMediaUrl(path)!, fps, codec, pixelFormat, hasAudio, traits }
+  const { uuid: id, metadata } = orThrow(answer, 'Import fehlgeschlagen')
+  const item = mediaItemOfAsset(id, metadata, projectPath, undefined)
+  const { path, url, fps, codec, pixelFormat, hasAudio, traits } = item
+  return { id, path: path!, url: url!, fps, codec, pixelFormat, hasAudio, traits }
 }
 
 /** Where a new file of a project can lie. */

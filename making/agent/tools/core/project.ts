@@ -1,8 +1,8 @@
 import { clamp, isNumber, thousandths } from '@/common/basics'
 import { type EditorAction, editorReducer } from '@/common/editing'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
-import { toLocalMediaUrl } from '@/common/media'
-import { aspectRatioOf, emptyTrack, listedMedia, type MediaItem } from '@/common/project'
+import { filePathOf, toLocalMediaUrl } from '@/common/media'
+import { aspectRatioOf, emptyTrack, listedMedia, mediaItemOfAsset } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
@@ -41,28 +41,35 @@ const importMedia: AgentTool = {
   changes: true,
   async run(project, { id, name, url: given, type, duration }) {
     if (!id || !name || !given) refuse('id, name, url, type are all required')
-    if (project.state().media.some((item) => item.id === id)) refuse(`media id ${id} already exists`)
     const url = toLocalMediaUrl(given)!
     const facts = await world.media.read(url, type)
+    const file = filePathOf(url)
+    const staysOutside = file === url || project.state().ingestSettings?.copyToProject === false
+    const api = staysOutside ? undefined : globalThis.desktopApi
+    const same = (await api?.assetAPI.ofFile(project.path, file))?.uuids ?? []
+    // What was planned is there when the plan is carried out.
+    const there = await api?.assetAPI.resolve(project.path, id)
+    const { media } = project.state()
+    if (media.some((item) => item.id === id) || (there?.success && !same.includes(id)))
+      refuse(`media id ${id} already exists`)
     // The user may bring it in meanwhile.
-    const known = listedMedia(project.state().media).find((item) => item.url === url)
+    const known = listedMedia(media).find((item) => item.url === url || same.includes(item.id))
     if (known) refuse(`${given} is among the media already: use its id ${known.id}`)
     const { width, height, ...read } =
       facts ??
       refuse(
         `media ${given} not found — never make a file up: ask the user to bring it in by the media panel, where music and pictures can be looked for, too`,
       )
-    const seconds = read.duration || duration
-    const item: MediaItem = {
+    const size = width > 0 && { width, height }
+    const item = { id, name, url, type, duration: read.duration || duration, ...size }
+    // A card is filled again some day.
+    const copy = there?.success ? there : await api?.projectAPI.gatherMedium(project.path, id, file)
+    const payload = copy?.success ? mediaItemOfAsset(id, copy.metadata, project.path, item) : item
+    project.apply([{ type: 'ADD_MEDIA', payload }])
+    return {
       id,
-      name,
-      url,
-      type,
-      ...(isNumber(seconds) && { duration: seconds }),
-      ...(width > 0 && { width, height }),
+      ...(copy?.success === false && { note: `it stays where it is, as no copy was made: ${copy.error}` }),
     }
-    project.apply([{ type: 'ADD_MEDIA', payload: item }])
-    return { id }
   },
 }
 

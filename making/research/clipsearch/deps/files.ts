@@ -1,5 +1,5 @@
-import { toLocalMediaUrl, withSlashes } from '@/common/media'
-import type { MediaKind } from '@/common/project'
+import { type MediaKind, mediaItemOfAsset } from '@/common/project'
+import { orThrow } from '@/common/results'
 import { desktop, type Section } from '@/host/bridge'
 import { persistSection } from '@/making/world/media'
 
@@ -12,9 +12,7 @@ export async function cutSection(projectPath: string, file: string, stretch: Sec
 
 export async function importFile(projectPath: string, file: string, type: MediaKind) {
   const answer = await desktop().assetAPI.import(projectPath, file, 'copy', { type, source: 'web' })
-  if (!answer.success || !answer.uuid)
-    throw new Error((!answer.success && answer.error) || 'Import fehlgeschlagen')
-  const { local_path, width, height, duration } = answer.metadata
-  const path = `${withSlashes(projectPath)}/${local_path}`
-  return { id: answer.uuid, path, url: toLocalMediaUrl(path), width, height, duration: duration ?? 0 }
+  const { uuid, metadata } = orThrow(answer, 'Import fehlgeschlagen')
+  const { width, height, duration, ...item } = mediaItemOfAsset(uuid, metadata, projectPath, undefined)
+  return { id: uuid, path: item.path!, url: item.url!, width, height, duration }
 }
