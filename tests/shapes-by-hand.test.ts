@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, prepareTests, saveProject, testFolder } from './helpers'
+import { foldersIn, prepareTests, pressKeys, saveProject, testFolder } from './helpers'
 
 const folder = testFolder('shapes-by-hand')
 let app: RunningApp
@@ -68,6 +68,18 @@ test('a ready-made shape is put in, bent, trimmed, coloured and moved', async ()
       expressions: { rotation: { type: 'sineWave' }, scaleX: { params: { __customCode: 'return (' } } },
     },
   })
+})
+
+test('the film stands while somebody looks for a shape, which lies where it stopped', async () => {
+  const { page } = app
+  await pressKeys(page, 'Home')
+  await pressKeys(page, 'Space')
+  await page.waitForSelector('button[title^=Pause]')
+  await page.locator('[title="Form einfügen"]').click()
+  await page.locator('[role^=menuitem]::-p-text(Fertige Formen)').click()
+  await page.waitForSelector('[role=dialog]')
+  await page.waitForSelector('button[title^=Pause]', { hidden: true })
+  await page.keyboard.press('Escape')
 })
 
 test('an animation dropped on the timeline becomes clips', async () => {

@@ -6,6 +6,7 @@ export const compositionsFeature: EditorFeature = {
   dialogs: {
     CanvasSettings: async () => (await import('./CanvasSettings')).CanvasSettings,
     CompositionManager: async () => (await import('./CompositionsPanel')).CompositionsDialog,
+    ShapeGallery: async () => (await import('@/ui/editor/timeline')).ShapeGallery,
     PreCompose: async () => (await import('@/ui/editor/timeline')).PreComposeSelection,
   },
 }

@@ -1,6 +1,7 @@
 export { PreComposeSelection } from './dialogs/PreComposeSelection'
 export { dissolveCompositions } from './dialogs/precompose'
 export { measureAnew } from './dialogs/replaceSource'
+export { ShapeGallery } from './dialogs/ShapeGallery'
 export { TimelinePanel, type TimelinePanelProps } from './panel/TimelinePanel'
 export { followPointer } from './pointerDrag'
 export { Timeline } from './timeline'

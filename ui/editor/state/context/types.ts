@@ -50,6 +50,7 @@ export const EDITOR_DIALOGS = [
   'ProjectManager',
   'MulticamSetup',
   'PreCompose',
+  'ShapeGallery',
   'BatchPublish',
   'Publish',
   'RelinkMedia',

@@ -1,4 +1,3 @@
-import { lazy, Suspense, useState } from 'react'
 import { SHAPE_TYPES, type ShapeType } from '@/common/project'
 import { showsComposition } from '@/common/timeline'
 import { MenuButton, menuItem, useOneStop } from '@/ui/shell/kit'
@@ -6,13 +5,10 @@ import { insertedComposition } from '../drops/insertedComposition'
 import { shapeActions } from '../drops/shapeClip'
 import { useStage } from '../stage'
 
-const ShapeGallery = lazy(async () => ({ default: (await import('../dialogs/ShapeGallery')).ShapeGallery }))
-
 /** Puts shapes and whole compositions at the playhead. */
 export function InsertMenus() {
   const { editor } = useStage()
   const bar = useOneStop()
-  const [showsGallery, setShowsGallery] = useState(false)
   const time = () => editor.playhead.getEditTime()
   const compositionEntries = () => {
     const { compositions, activeCompositionId } = editor.getState()
@@ -39,14 +35,9 @@ export function InsertMenus() {
             ),
           ),
           'divider',
-          menuItem('Fertige Formen…', 'templates', () => setShowsGallery(true)),
+          menuItem('Fertige Formen…', 'templates', () => editor.setShowShapeGallery(true)),
         ]}
       />
-      {showsGallery && (
-        <Suspense>
-          <ShapeGallery onClose={() => setShowsGallery(false)} />
-        </Suspense>
-      )}
       <MenuButton
         title="Komposition einfügen"
         icon="layers"
