@@ -54,6 +54,33 @@ test('a cut just before the change of the picture moves onto it, in one step', a
   await expect.poll(async () => (await cuts())[0]).toEqual([0, 1.88])
 })
 
+test('a point of a track’s volume stays in the hand while somebody else sets one before it', async () => {
+  const { page } = app
+  await (await page.$$('[title="Weitere Spur-Optionen"]')).at(-1)!.click()
+  await click(page, '[role=menu] ::-p-text(Automation)')
+  const { x, y } = (await (await page.waitForSelector('.cursor-crosshair'))!.boundingBox())!
+  const points = () =>
+    page.$$eval('.cursor-crosshair [aria-label]', (all) =>
+      all.map((point) => point.getAttribute('aria-label')),
+    )
+  await page.mouse.click(x + 60, y + 20)
+  await page.mouse.move(x + 120, y + 20)
+  await page.mouse.down()
+  await expect.poll(points).toHaveLength(2)
+  const [first] = await points()
+  await page.evaluate(() => {
+    const project = currentProject.get()!
+    const { id: trackId } = project.state().tracks.find((track) => track.automationKeyframes?.volume)!
+    const point = { trackId, param: 'volume', time: 0.01, value: 50 }
+    project.apply([{ type: 'ADD_AUTOMATION_KEYFRAME', payload: point }], { by: 'assistant' })
+  })
+  await expect.poll(points).toHaveLength(3)
+  await page.mouse.move(x + 140, y + 20, { steps: 3 })
+  await page.mouse.up()
+  await expect.poll(async () => (await points())[1]).toBe(first)
+  for (const _ of ['point', 'other', 'point']) await pressKeys(page, 'Control+KeyZ')
+})
+
 test('pictures that could not be drawn are there again, once their cause is gone, for a press', async () => {
   const { page } = app
   await page.evaluate(() => {

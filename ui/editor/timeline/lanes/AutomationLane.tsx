@@ -24,10 +24,7 @@ const AUTOMATION_PARAMS: Record<string, typeof UNKNOWN & { label: string }> = {
 
 const automationSpec = (param: string) => AUTOMATION_PARAMS[param] ?? { label: param, ...UNKNOWN }
 
-interface Point {
-  time: number
-  value: number
-}
+type Point = Record<'time' | 'value', number>
 
 const DOUBLE_CLICK_MS = 600
 
@@ -55,12 +52,11 @@ interface Props {
 
 /** A track's value over time: a click adds a point, a drag moves it, a double click takes it away. */
 export function AutomationLane({ trackId, param, keyframes = [], duration, pxPerSec, height }: Props) {
-  const { editor, dragView } = useStage()
+  const { editor, dragView, tracks } = useStage()
   const band = useRef<HTMLDivElement>(null)
   const [dragged, setDragged] = useState<number | null>(null)
   const addedAt = useRef(Number.NEGATIVE_INFINITY)
   const { label, min, max, color, unit, displayMultiplier, default: rest } = automationSpec(param)
-  const sorted = [...keyframes].sort((a, b) => a.time - b.time)
 
   const yOf = (value: number) => height - ((value - min) / (max - min)) * (height - 4) - 2
   const pointAt = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => {
@@ -79,9 +75,10 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
   /** Moves a point between its neighbours, so that the index means the same one all the way. */
   const drag = (event: PointerEvent, index: number, earliest = 0, latest = duration, isNew = false) => {
     const edits = new EditTransaction(editor)
+    let held = isNew ? pointAt(event) : keyframes[index]!
     if (isNew) {
       edits.begin()
-      dispatch('ADD_AUTOMATION_KEYFRAME', pointAt(event))
+      dispatch('ADD_AUTOMATION_KEYFRAME', held)
     }
     setDragged(index)
     followPointer(event, {
@@ -89,7 +86,11 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
       move(pointer) {
         edits.begin()
         const { time, value } = pointAt(pointer)
-        dispatch('MOVE_AUTOMATION_KEYFRAME', { index, time: clamp(time, earliest, latest), value })
+        const points = tracks().find(({ id }) => id === trackId)?.automationKeyframes?.[param] ?? []
+        // Others may set points before it meanwhile.
+        const now = points.findIndex((point) => point.time === held.time && point.value === held.value)
+        held = { time: clamp(time, earliest, latest), value }
+        dispatch('MOVE_AUTOMATION_KEYFRAME', { index: now < 0 ? index : now, ...held })
         showValue({ ...tooltipAt(pointer), text: valueText(value) })
       },
       leave() {
@@ -100,21 +101,21 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
   }
   const press = (event: PointerEvent, index: number) => {
     event.stopPropagation()
-    if (event.button === 0) drag(event, index, sorted[index - 1]?.time, sorted[index + 1]?.time)
+    if (event.button === 0) drag(event, index, keyframes[index - 1]?.time, keyframes[index + 1]?.time)
   }
   const addPoint = (event: PointerEvent) => {
     event.stopPropagation()
     if (event.button !== 0) return
     const { time } = pointAt(event)
-    const index = sorted.filter((point) => point.time <= time).length
+    const index = keyframes.filter((point) => point.time <= time).length
     addedAt.current = event.timeStamp
-    drag(event, index, sorted[index - 1]?.time, sorted[index]?.time, true)
+    drag(event, index, keyframes[index - 1]?.time, keyframes[index]?.time, true)
   }
 
   const line: Point[] = [
-    { time: 0, value: sorted[0]?.value ?? rest },
-    ...sorted,
-    { time: duration, value: sorted.at(-1)?.value ?? rest },
+    { time: 0, value: keyframes[0]?.value ?? rest },
+    ...keyframes,
+    { time: duration, value: keyframes.at(-1)?.value ?? rest },
   ]
   const points = line.map(({ time, value }) => `${time * pxPerSec},${yOf(value)}`).join(' ')
 
@@ -140,7 +141,7 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
         />
         <polyline points={points} className="fill-none stroke-current opacity-80" strokeWidth="1.5" />
       </svg>
-      {sorted.map(({ time, value }, index) => {
+      {keyframes.map(({ time, value }, index) => {
         const text = `${label} ${valueText(value)} bei ${withComma(time, 2)} s`
         return (
           <PlainButton
