@@ -12,6 +12,10 @@ vi.mock('./keep', () => ({
     return { mediaId: 'm', url: 'local', type, title }
   },
 }))
+vi.mock('@/making/world/projects', async (original) => ({
+  ...(await original<object>()),
+  loadProjectState: async () => ({ state: { projectName: 'Meer' } }),
+}))
 
 let outside: Awaited<ReturnType<typeof throughHost>>
 let keys: Record<string, string>

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ServiceError } from '@/making/world/services'
+import { globalToast } from '@/ui/shell/toast'
 import type { GenerationResult, RunnerInput } from '../types'
 import { followMovedProject, noteOrder, openOrders } from './orders'
 import { dropJob, generationJobs, resumeOrders, startJob } from './run'
@@ -28,6 +29,7 @@ vi.mock('./keep', () => ({
 vi.mock('@/making/world/projects', async (original) => ({
   ...(await original<object>()),
   currentProject: { get: () => stubs.open },
+  loadProjectState: async () => ({ state: { projectName: 'Sommer am Meer' } }),
 }))
 
 const stored = new Map<string, string>()
@@ -47,6 +49,7 @@ const input = { prompt: 'Boot' } as RunnerInput
 const film = { type: 'video' as const, url: 'https://service/new.mp4' }
 
 it('a film comes to the project that ordered it, whatever is open by then', async () => {
+  const told = vi.spyOn(globalToast, 'success')
   let openBefore: unknown
   stubs.runner = async ({ onOrdered }) => {
     onOrdered!({ service: 'runway', job: { id: '7' } })
@@ -61,6 +64,7 @@ it('a film comes to the project that ordered it, whatever is open by then', asyn
   ])
   expect(generationJobs.get()['ki-video']).toMatchObject({ running: false, made: [{ mediaId: 'm' }] })
   expect(openOrders()).toEqual([])
+  await vi.waitFor(() => expect(told.mock.lastCall?.[0]).toContain('in den Medien von „Sommer am Meer“'))
 })
 
 it('an order is forgotten when its service refuses, and kept while there is no connection', async () => {

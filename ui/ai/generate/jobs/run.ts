@@ -2,7 +2,7 @@ import { untilAborted } from '@/common/async'
 import { clamp } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
-import { currentProject, isSameProject, isStillThere } from '@/making/world/projects'
+import { currentProject, isSameProject, isStillThere, loadProjectState } from '@/making/world/projects'
 import { initKeyStatus } from '@/making/world/proxy'
 import { explainFailure, isUnderWay } from '@/making/world/services'
 import { whileAtWork } from '@/ui/projects'
@@ -38,14 +38,10 @@ export function dropJob(toolId: string) {
   generationJobs.set((all) => ({ ...all, [toolId]: IDLE }))
 }
 
-const nameOf = (projectPath: string) => projectPath.split(/[\\/]/).filter(Boolean).at(-1) ?? projectPath
-
-function tellArrived(projectPath: string, title: string) {
-  const place =
-    currentProject.get()?.path === projectPath
-      ? 'in den Medien'
-      : `in den Medien von „${nameOf(projectPath)}“`
-  globalToast.success(`„${title}“ ist fertig und liegt ${place}.`, 6000)
+async function tellArrived(projectPath: string, title: string) {
+  const isOpen = currentProject.get()?.path === projectPath
+  const place = isOpen ? '' : ` von „${(await loadProjectState(projectPath)).state.projectName}“`
+  globalToast.success(`„${title}“ ist fertig und liegt in den Medien${place}.`, 6000)
 }
 
 const partsOf = ({ type, url, tracks = [] }: GenerationResult, title: string) =>
@@ -100,7 +96,7 @@ async function makeFor(
     tell({ made, downloadName: result.downloadName })
     // What found no room on the disk is gone with this page.
     const isKept = !made.some(({ url }) => url.startsWith('blob:'))
-    if (isKept) tellArrived(projectPath, title)
+    if (isKept) void tellArrived(projectPath, title)
     return isKept ? 'over' : 'open'
   } catch (problem) {
     if (signal.aborted) {
