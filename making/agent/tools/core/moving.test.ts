@@ -238,6 +238,19 @@ test.each<[object, number[]]>([
   expect([0, 1, 2, 5].map(opacity)).toEqual(seen)
 })
 
+test.each([
+  ['whole songs', 4, 'stays hard'],
+  ['songs that go on behind the cut', 9, undefined],
+])('between %s of %d s the assistant hears whether a crossfade can be heard', async (_, duration, told) => {
+  const media = [{ id: 'm', name: 'Lied', type: 'audio' as const, duration }]
+  const songs = [clip('a', 0, 4, { type: 'audio' }), clip('b', 4, 4, { type: 'audio' })]
+  const film = project([track('songs', songs, { type: 'audio' })], { media })
+  const set = { clipId: 'b', direction: 'in', kind: 'crossfade', duration: 2 }
+  const { after, result } = await callTool('set_transition', set, film)
+  expect(clipOf(after, 'b').crossfadeIn).toMatchObject({ linkedClipId: 'a', duration: 2 })
+  expect(result.note).toEqual(told && expect.stringContaining(told))
+})
+
 test('a shape that slides and fades in at 3 s of the film does both at once', async () => {
   const animations = [
     { property: 'x', from: -400, to: 200, start: 3, end: 4 },

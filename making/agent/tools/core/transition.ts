@@ -1,5 +1,5 @@
 import { byWord } from '@/common/basics'
-import { allClips, type EditorAction, editorReducer, soundBeside } from '@/common/editing'
+import { allClips, type EditorAction, editorReducer, headroom, soundBeside } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -21,6 +21,7 @@ import { captionStands, clipNamed, listed, type Note, refuse, UNCHANGED, withWar
 
 const NONE = ['none', 'cut']
 const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
+const NOTHING_LEFT = 'neither sound goes on beyond this cut, so it stays hard — give them fadeOut and fadeIn'
 
 /** As people and models call them. */
 const WORDS = {
@@ -148,10 +149,10 @@ export const setTransition: AgentTool = {
       if (!other)
         refuse(`no sound touches clip ${clipId} there — fade it with update_clip_prop fadeIn or fadeOut`)
       if (isGone) return { ...told, note: UNCHANGED }
-      const [clipId1, clipId2] = isIn ? [other!, clipId] : [clipId, other!]
-      const sound = { type: 'constantPower' as const, duration, beyondCut: true }
-      project.apply([{ type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, ...sound } }])
-      return told
+      const crossed = { clipId1: first!.id, clipId2: second!.id, duration, beyondCut: true }
+      project.apply([{ type: 'ADD_AUDIO_CROSSFADE', payload: { ...crossed, type: 'constantPower' } }])
+      const left = headroom(project.state(), first!).end + headroom(project.state(), second!).start
+      return left > 0 || overlap > CUT_TOLERANCE_S ? told : { ...told, note: NOTHING_LEFT }
     }
     if (isGone && !first?.transitionOut && !second?.transitionIn && !second?.transition)
       return { ...told, note: UNCHANGED }

@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import { groupIdOf, isCaption } from '@/common/captions'
-import { headroom } from '@/common/editing'
+import { actionWith, headroom } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
 import {
   clipEnd,
@@ -81,10 +81,9 @@ export const clipCommands = inCategory('Clips', [
     emits: ['ADD_TRANSITION'],
     takes: takesCut,
     plan: (state, args) =>
-      withoutFade(pictureCuts(state, args), hasTransition).map(({ a, b }) => {
-        const transition = { ...DEFAULT_TRANSITION }
-        return { type: 'ADD_TRANSITION', payload: { clipAId: a.id, clipBId: b.id, transition } }
-      }),
+      withoutFade(pictureCuts(state, args), hasTransition).map(({ a, b }) =>
+        actionWith('ADD_TRANSITION', { clipAId: a.id, clipBId: b.id, transition: DEFAULT_TRANSITION }),
+      ),
     leaves: (state, args) => leavesFades(pictureCuts(state, args), hasTransition),
   }),
   command('clip.addCrossfade', 'Ctrl+Shift+D', 'Standard-Audioblende anwenden', {
