@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { VideoMetadata } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
@@ -37,13 +38,13 @@ export const needsAudioConform = (facts: VideoMetadata) =>
     codec: (codec) => `${codec}→pcm_s24le`,
   })
 
-/** Written into each copy: older ones were out of step where a film's sound begins late, or lacked a microphone. */
-const MAKE = '2'
+/** Written into each copy: older ones lacked a microphone, and one under way may be of a file replaced since. */
+const markOf = async (inputPath: string) => `3 ${(await stat(inputPath)).size}`
 
-async function isMade(path: string): Promise<boolean> {
+async function isMade(path: string, mark: string): Promise<boolean> {
   if (!(await hasContent(path))) return false
   const { format } = await probe(path).catch(() => ({ format: undefined }))
-  return format?.tags?.comment === MAKE
+  return format?.tags?.comment === mark
 }
 
 const BYTES_A_SECOND = SAMPLE_RATE * 2 * 3
@@ -74,17 +75,18 @@ export class AudioConformer {
     if (!programs.initialized) return NOT_INITIALIZED
     if (!isPlainFileName(mediaId)) return failed(`Invalid media identifier: ${mediaId}`)
     const conformedPath = join(projectPath, '.cache', 'conformed', `${mediaId}.wav`)
-    if (await isMade(conformedPath)) {
-      console.log(`[AudioConformer] Already conformed: ${mediaId}`)
-      return { success: true, conformedPath }
-    }
     try {
+      const mark = await markOf(inputPath)
+      if (await isMade(conformedPath, mark)) {
+        console.log(`[AudioConformer] Already conformed: ${mediaId}`)
+        return { success: true, conformedPath }
+      }
       await this.jobs.enqueue(async () => {
         // Somebody may have asked for the same sound just before.
-        if (await isMade(conformedPath)) return
+        if (await isMade(conformedPath, mark)) return
         console.log(`[AudioConformer] Conforming ${mediaId}: ${inputPath} -> ${conformedPath}`)
         await this.requireRoom(inputPath, projectPath)
-        await makeFile(conformedPath, (partial) => convert(inputPath, partial, signal, onProgress))
+        await makeFile(conformedPath, (partial) => convert(inputPath, partial, mark, signal, onProgress))
       })
       console.log(`[AudioConformer] Done: ${mediaId}`)
       onProgress(100)
@@ -112,6 +114,7 @@ export class AudioConformer {
 async function convert(
   inputPath: string,
   partial: string,
+  mark: string,
   signal: AbortSignal,
   onProgress: (percent: number) => void,
 ) {
@@ -121,7 +124,7 @@ async function convert(
     [
       ...listenTo(inputPath),
       ...soundArgs(microphones, [soundInTime(pictureDelay), ...stereoSound(sound.channels)]),
-      ...['-c:a', 'pcm_s24le', '-metadata', `comment=${MAKE}`],
+      ...['-c:a', 'pcm_s24le', '-metadata', `comment=${mark}`],
       // A plain WAV ends at 4 GB, which is four hours.
       ...['-f', 'wav', '-rf64', 'auto', '-y', partial],
     ],

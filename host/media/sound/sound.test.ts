@@ -32,6 +32,14 @@ test('a sound is converted once, is as loud as before, and no half of one is eve
   expect(await readdir(media.path('.cache/conformed'))).toEqual(['song.wav'])
 })
 
+test('a medium that gets another file while its sound is converted is heard as the new one', async () => {
+  const conformer = new AudioConformer()
+  const files = [await sine('old.m4a', 5, 0.3), await sine('new.m4a', 2, 0.3)]
+  await Promise.all(files.map((file) => conformer.conform('linked', file, media.folder)))
+  const path = media.path('.cache/conformed/linked.wav')
+  expect(Number(await media.ask(path, '-show_entries', 'format=duration'))).toBeCloseTo(2, 1)
+})
+
 test('a disk that is nearly full gets no copies of sounds', async () => {
   const source = await sine('word.m4a', 5, 0.3)
   const answer = await new AudioConformer(async () => 20_000_000).conform('word', source, media.folder)
