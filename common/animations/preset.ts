@@ -47,32 +47,30 @@ const add = (state: AnimationState, change: Change, force: number): AnimationSta
   opacity: state.opacity * (change.opacity ?? 1),
 })
 
-function passage(
+const passage = (
   category: 'in' | 'out',
   id: string,
   nameDe: string,
   hidden: Change,
   { tag, durationMs = 500, curve = easeOut, tremble }: Extra = {},
-): AnimationPreset {
-  return {
-    id,
-    nameDe,
-    category,
-    tag,
-    defaultDurationMs: durationMs,
-    supportsIntensity: Object.keys(hidden).some((key) => key !== 'opacity') || Boolean(tremble),
-    evaluate(progress, options) {
-      // Going out is coming in, played backwards.
-      const arrived = category === 'in' ? progress : 1 - progress
-      const left = (way: Curve) => (arrived <= 0 ? 1 : arrived >= 1 ? 0 : 1 - way(arrived))
-      // What springs back doesn't fade again.
-      const unseen = left(curve === bounceOut || curve === elasticOut ? easeOut : curve)
-      const state = away(hidden, left(curve), unseen, options?.intensity)
-      const trembling = Math.min(1, 3 * (1 - arrived))
-      return tremble ? add(state, tremble(trembling, progress), strength(options?.intensity)) : state
-    },
-  }
-}
+): AnimationPreset => ({
+  id,
+  nameDe,
+  category,
+  tag,
+  defaultDurationMs: durationMs,
+  supportsIntensity: Object.keys(hidden).some((key) => key !== 'opacity') || Boolean(tremble),
+  evaluate(progress, options) {
+    // Going out is coming in, played backwards.
+    const arrived = category === 'in' ? progress : 1 - progress
+    const left = (way: Curve) => (arrived <= 0 ? 1 : arrived >= 1 ? 0 : 1 - way(arrived))
+    // What springs back doesn't fade again.
+    const unseen = left(curve === bounceOut || curve === elasticOut ? easeOut : curve)
+    const state = away(hidden, left(curve), unseen, options?.intensity)
+    const trembling = Math.min(1, 3 * (1 - arrived))
+    return tremble ? add(state, tremble(trembling, progress), strength(options?.intensity)) : state
+  },
+})
 
 export const entrance = (id: string, nameDe: string, hidden: Change, extra?: Extra) =>
   passage('in', id, nameDe, hidden, extra)
@@ -80,21 +78,19 @@ export const exit = (id: string, nameDe: string, hidden: Change, extra?: Extra) 
   passage('out', id, nameDe, hidden, extra)
 
 /** Repeats; `motion` gets the phase 0 to 1 and the strength. */
-export function loop(
+export const loop = (
   id: string,
   nameDe: string,
   motion: (phase: number, force: number) => Change,
   defaultDurationMs = 1000,
-): AnimationPreset {
-  return {
-    id,
-    nameDe,
-    category: 'loop',
-    defaultDurationMs,
-    supportsIntensity: true,
-    evaluate: (progress, options) => ({
-      ...NEUTRAL_STATE,
-      ...motion(progress, strength(options?.intensity)),
-    }),
-  }
-}
+): AnimationPreset => ({
+  id,
+  nameDe,
+  category: 'loop',
+  defaultDurationMs,
+  supportsIntensity: true,
+  evaluate: (progress, options) => ({
+    ...NEUTRAL_STATE,
+    ...motion(progress, strength(options?.intensity)),
+  }),
+})

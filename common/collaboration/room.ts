@@ -86,12 +86,12 @@ const withTimes = (composition: Composition, timeOf: (id: string, time: number) 
 })
 
 /** What one of two has laid over a picture since `before` lies over it also where the other has moved that meanwhile. */
-export function withLaidOverFilm(
+export const withLaidOverFilm = (
   compositions: readonly Composition[],
   before: SharedContent,
   versions: readonly SharedContent[],
-): Composition[] {
-  return compositions.map((composition) => {
+): Composition[] =>
+  compositions.map((composition) => {
     const now = clipsById(composition.tracks)
     const homeIn = ({ compositions: all = [] }: SharedContent) => {
       const home = all.find(({ id }) => id === composition.id) ?? { tracks: [] }
@@ -116,7 +116,6 @@ export function withLaidOverFilm(
       return home ? timeFrom(home, id) : time
     })
   })
-}
 
 /**
  * Several people who lengthen a film at the same time, or without a connection, put their clips in the same place: the

@@ -8,27 +8,25 @@ import type {
   SliderParameter,
 } from './types'
 
-export function slider<Name extends string>(
+export const slider = <Name extends string>(
   name: Name,
   displayName: string,
   value: number,
   [min, max, step]: [min: number, max: number, step: number],
   description: string,
   unit?: string,
-): SliderParameter<Name> {
-  return {
-    name,
-    displayName,
-    type: 'slider',
-    default: value,
-    min,
-    max,
-    step,
-    ...(unit && { unit }),
-    keyframeable: true,
-    description,
-  }
-}
+): SliderParameter<Name> => ({
+  name,
+  displayName,
+  type: 'slider',
+  default: value,
+  min,
+  max,
+  step,
+  ...(unit && { unit }),
+  keyframeable: true,
+  description,
+})
 
 /** One value for the whole clip. */
 export const still = <Name extends string>(parameter: SliderParameter<Name>): SliderParameter<Name> => ({

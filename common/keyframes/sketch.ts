@@ -25,8 +25,8 @@ function unsteadied(samples: readonly Sample[], at: number): Smoothed {
 }
 
 /** The curve that a trembling hand meant, with its slopes. */
-function steadied(samples: readonly Sample[]): Smoothed[] {
-  return samples.map(({ time }, at) => {
+const steadied = (samples: readonly Sample[]): Smoothed[] =>
+  samples.map(({ time }, at) => {
     const near = new Set(
       samples.flatMap((other) => (Math.abs(other.time - time) <= 2 * STEADINESS ? [other.time] : [])),
     )
@@ -44,7 +44,6 @@ function steadied(samples: readonly Sample[]): Smoothed[] {
     const [value, slope] = solveEquations(rows, right) as [number, number, number]
     return { time, value, slope: slope / STEADINESS }
   })
-}
 
 const THIRD = 1 / 3
 

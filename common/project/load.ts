@@ -114,7 +114,7 @@ export function mediaItemOfAsset(
 }
 
 /** Media that only the saved timeline knows. */
-export function mediaItemsFromTimeline({
+export const mediaItemsFromTimeline = ({
   projectPath,
   timelineMedia,
   skipIds,
@@ -122,8 +122,8 @@ export function mediaItemsFromTimeline({
   projectPath: string
   timelineMedia: readonly MediaItem[] | null | undefined
   skipIds?: ReadonlySet<string>
-}): MediaItem[] {
-  return (timelineMedia ?? [])
+}): MediaItem[] =>
+  (timelineMedia ?? [])
     .filter(({ id, path, url }) => id && !skipIds?.has(id) && (path || url) && !url?.startsWith('blob:'))
     .map((entry) => {
       const path = toAbsMediaPath(filePathOf(entry.path || entry.url), projectPath)
@@ -140,7 +140,6 @@ export function mediaItemsFromTimeline({
         storage: 'internal',
       } as MediaItem
     })
-}
 
 /** Assets that were taken out of the pool and that nothing saved needs any more. */
 export function forgottenAssets(

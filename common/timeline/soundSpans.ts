@@ -47,8 +47,8 @@ function inOne(pieces: readonly SoundPiece[]): Played[] {
 }
 
 /** Where which file is heard between two times of a timeline, counted from the first one. */
-export function soundSpans(timeline: SoundTimeline, from = 0, to = Number.POSITIVE_INFINITY): SoundSpan[] {
-  return planSounds(timeline).flatMap(({ clip, media, pieces }) => {
+export const soundSpans = (timeline: SoundTimeline, from = 0, to = Number.POSITIVE_INFINITY): SoundSpan[] =>
+  planSounds(timeline).flatMap(({ clip, media, pieces }) => {
     const { path: filePath, begins } = soundSourceOf(clip, media)
     if (!filePath) return []
     return inOne(pieces).flatMap(({ start, end, source, rate }) => {
@@ -63,4 +63,3 @@ export function soundSpans(timeline: SoundTimeline, from = 0, to = Number.POSITI
       ]
     })
   })
-}

@@ -144,8 +144,8 @@ export async function analyze(
   return track(jobId, 'analyze', fileKeyOf(params, jobId), work, [source, outDir, projectPath])
 }
 
-export async function ensureRuntime(sender: Sender, jobId: string, { tiers }: { tiers?: string[] } = {}) {
-  return track(jobId, 'install', '', async (signal) => {
+export const ensureRuntime = async (sender: Sender, jobId: string, { tiers }: { tiers?: string[] } = {}) =>
+  track(jobId, 'install', '', async (signal) => {
     const emit = emitter(sender, jobId)
     const result = await runtime.ensureRuntime({
       tiers: tiers ?? ['core'],
@@ -159,7 +159,6 @@ export async function ensureRuntime(sender: Sender, jobId: string, { tiers }: { 
     emit('done', result)
     return result
   })
-}
 
 export const doctor = async (sender: Sender, jobId: string) =>
   track(jobId, 'doctor', '', async (signal) => {

@@ -17,47 +17,45 @@ type LocalMembers = Pick<
 >
 
 /** The members that are answered in the page. */
-export function localMembers(host: HostConnection): LocalMembers {
-  return {
-    __buildId: BUILD_ID,
-    platform: currentPlatform(),
-    isDesktop: true,
+export const localMembers = (host: HostConnection): LocalMembers => ({
+  __buildId: BUILD_ID,
+  platform: currentPlatform(),
+  isDesktop: true,
 
-    getPathForFile(file) {
-      return attempt(() => globalThis.zerquillWindow?.pathOf(file) ?? '', '')
-    },
+  getPathForFile(file) {
+    return attempt(() => globalThis.zerquillWindow?.pathOf(file) ?? '', '')
+  },
 
-    watchFile(filePath, callback) {
-      const unsubscribe = host.subscribe(`${inner.file.changed.message}:${filePath}`, (payload) => {
-        globalThis.zerquillWindow?.noteChange(filePath)
-        callback((payload as { eventType: 'change' | 'rename' }).eventType)
-      })
-      const ask = (message: string) => void host.request(message, [filePath]).catch(() => {})
-      ask(inner.file.watch.message)
-      return {
-        close() {
-          unsubscribe()
-          ask(inner.file.unwatch.message)
-        },
+  watchFile(filePath, callback) {
+    const unsubscribe = host.subscribe(`${inner.file.changed.message}:${filePath}`, (payload) => {
+      globalThis.zerquillWindow?.noteChange(filePath)
+      callback((payload as { eventType: 'change' | 'rename' }).eventType)
+    })
+    const ask = (message: string) => void host.request(message, [filePath]).catch(() => {})
+    ask(inner.file.watch.message)
+    return {
+      close() {
+        unsubscribe()
+        ask(inner.file.unwatch.message)
+      },
+    }
+  },
+
+  waitForOAuthCode(options) {
+    const { state, timeoutMs = OAUTH_WAIT } = options ?? {}
+    // Without it anybody who calls the local port could hand us a code.
+    if (!state) return Promise.resolve(null)
+    return new Promise((resolve) => {
+      const finish = (code: string | null) => {
+        clearTimeout(timer)
+        unsubscribe()
+        resolve(code)
       }
-    },
-
-    waitForOAuthCode(options) {
-      const { state, timeoutMs = OAUTH_WAIT } = options ?? {}
-      // Without it anybody who calls the local port could hand us a code.
-      if (!state) return Promise.resolve(null)
-      return new Promise((resolve) => {
-        const finish = (code: string | null) => {
-          clearTimeout(timer)
-          unsubscribe()
-          resolve(code)
-        }
-        const timer = setTimeout(() => finish(null), timeoutMs)
-        const unsubscribe = host.subscribe(inner.oauth.callback.message, (payload) => {
-          const callback = payload as OAuthCallback
-          if (callback.state === state) finish(callback.error ? null : callback.code || null)
-        })
+      const timer = setTimeout(() => finish(null), timeoutMs)
+      const unsubscribe = host.subscribe(inner.oauth.callback.message, (payload) => {
+        const callback = payload as OAuthCallback
+        if (callback.state === state) finish(callback.error ? null : callback.code || null)
       })
-    },
-  }
-}
+    })
+  },
+})

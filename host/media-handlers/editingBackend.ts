@@ -67,8 +67,8 @@ export async function checkEditingBackend(target: 'app' | 'gateway' = 'app'): Pr
   }
 }
 
-function statusOf(address: URL): Promise<number> {
-  return new Promise((resolve, reject) => {
+const statusOf = (address: URL): Promise<number> =>
+  new Promise((resolve, reject) => {
     const { get } = address.protocol === 'https:' ? https : http
     const request = get(address, { timeout: SILENCE_MS }, (response) => {
       response.on('error', () => {}).resume()
@@ -79,7 +79,6 @@ function statusOf(address: URL): Promise<number> {
       request.destroy(new Error(`Timeout (>${SILENCE_MS} ms) — ${address.host} antwortet nicht.`)),
     )
   })
-}
 
 export function registerEditingBackendHandler() {
   handleAnswering('duz:health', async (_, payload) => ({

@@ -16,12 +16,12 @@ async function addressText(address: TimeoutOptions['address']): Promise<string> 
   return known ? `Prüfe, ob es unter ${known} erreichbar ist.` : 'Prüfe seine Adresse in den Einstellungen.'
 }
 
-export function withCallTimeout<T>(
+export const withCallTimeout = <T>(
   result: Promise<T>,
   limit: number,
   { label, onExpire, address }: TimeoutOptions,
-): Promise<T> {
-  return new Promise((resolve, reject) => {
+): Promise<T> =>
+  new Promise((resolve, reject) => {
     let isLost = false
     const timer = setTimeout(async () => {
       // From here on nothing counts, least of all that the call was ended: nobody has stopped it.
@@ -42,4 +42,3 @@ export function withCallTimeout<T>(
       }
     result.then(settle(resolve), settle(reject))
   })
-}

@@ -10,8 +10,8 @@ export interface Keyring {
 const PATIENCE_MS = 3000
 
 /** Fails when the program is missing, does not answer or refuses, then with its code. Secrets go through its input. */
-function run(program: string, args: string[], input = ''): Promise<string> {
-  return new Promise((resolve, reject) => {
+const run = (program: string, args: string[], input = ''): Promise<string> =>
+  new Promise((resolve, reject) => {
     const child = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], timeout: PATIENCE_MS })
     let output = ''
     child.stdout.setEncoding('utf8').on('data', (piece) => {
@@ -24,7 +24,6 @@ function run(program: string, args: string[], input = ''): Promise<string> {
     child.stdin.on('error', () => {})
     child.stdin.end(input)
   })
-}
 
 const NAME = 'zerquill'
 /** What the program of the other system ends with when there is no such secret. */

@@ -36,8 +36,8 @@ function listen(address: string, onSecondStart: () => void): Promise<Server | nu
 }
 
 /** Asks the running instance to show its window; null when none answers, though one may be there and busy. */
-function knock(address: string): Promise<Running | null> {
-  return new Promise((done) => {
+const knock = (address: string): Promise<Running | null> =>
+  new Promise((done) => {
     const socket = connect(address)
     let answer = ''
     socket.setTimeout(ANSWERS_WITHIN, () => socket.destroy())
@@ -50,7 +50,6 @@ function knock(address: string): Promise<Running | null> {
     })
     socket.on('close', () => done(jsonOrNull(answer)))
   })
-}
 
 /** Who runs already, if anybody; its window comes to the front. */
 export const findRunningInstance = (userData: string) => knock(addressOf(userData))

@@ -47,8 +47,8 @@ function joinFeatureLists(switches: string[]): string[] {
   return [...switches.filter((text) => !lists.includes(text)), FEATURES_OFF + features]
 }
 
-export function startSwitches(options: ShellOptions, firstPage: string, hostRule: string): string[] {
-  return joinFeatureLists([
+export const startSwitches = (options: ShellOptions, firstPage: string, hostRule: string): string[] =>
+  joinFeatureLists([
     ...ALWAYS,
     `--app=${firstPage}`,
     `--user-data-dir=${options.profileDir}`,
@@ -68,4 +68,3 @@ export function startSwitches(options: ShellOptions, firstPage: string, hostRule
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...(options.switches ?? []),
   ])
-}

@@ -39,26 +39,24 @@ function People() {
   )
 }
 
-function ShareLinks({ links }: { links: Record<CollaborationRole, string> }) {
-  return (
-    <div className="flex flex-col gap-1 border-line border-t pt-3">
-      <p className="text-muted text-xs">Adressen für andere in deinem Netz, die dieses Projekt haben:</p>
-      {COLLABORATION_ROLES.filter((role) => ROLES[role][1]).map((role) => (
-        <div key={role} className="flex h-8 items-center justify-between gap-2 text-[13px]">
-          {ROLES[role][1]}
-          <SmallButton
-            onClick={async () => {
-              if (await copyToClipboard(links[role])) globalToast.success('Adresse kopiert')
-              else globalToast.error('Das konnte nicht kopiert werden. Versuche es noch einmal.')
-            }}
-          >
-            Kopieren
-          </SmallButton>
-        </div>
-      ))}
-    </div>
-  )
-}
+const ShareLinks = ({ links }: { links: Record<CollaborationRole, string> }) => (
+  <div className="flex flex-col gap-1 border-line border-t pt-3">
+    <p className="text-muted text-xs">Adressen für andere in deinem Netz, die dieses Projekt haben:</p>
+    {COLLABORATION_ROLES.filter((role) => ROLES[role][1]).map((role) => (
+      <div key={role} className="flex h-8 items-center justify-between gap-2 text-[13px]">
+        {ROLES[role][1]}
+        <SmallButton
+          onClick={async () => {
+            if (await copyToClipboard(links[role])) globalToast.success('Adresse kopiert')
+            else globalToast.error('Das konnte nicht kopiert werden. Versuche es noch einmal.')
+          }}
+        >
+          Kopieren
+        </SmallButton>
+      </div>
+    ))}
+  </div>
+)
 
 /** Starts a session for the open project, or takes part in one. */
 export function CollaborationDialog({ onClose }: DialogProps) {

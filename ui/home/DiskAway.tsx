@@ -14,18 +14,16 @@ function useRoot(onChanged: () => void) {
   return { problem, use }
 }
 
-function Notice({ text, hint, children }: { text: string; hint: string; children: ReactNode }) {
-  return (
-    <div role="alert" className="flex items-center gap-3 rounded-xl border border-line bg-surface-2 p-4">
-      <Icon name="hard_drive" size={24} className="text-warning" />
-      <div className="flex min-w-0 flex-1 flex-col gap-0.5">
-        <span className="text-[13px] font-medium wrap-anywhere">{text}</span>
-        <span className="text-muted text-xs">{hint}</span>
-      </div>
-      {children}
+const Notice = ({ text, hint, children }: { text: string; hint: string; children: ReactNode }) => (
+  <div role="alert" className="flex items-center gap-3 rounded-xl border border-line bg-surface-2 p-4">
+    <Icon name="hard_drive" size={24} className="text-warning" />
+    <div className="flex min-w-0 flex-1 flex-col gap-0.5">
+      <span className="text-[13px] font-medium wrap-anywhere">{text}</span>
+      <span className="text-muted text-xs">{hint}</span>
     </div>
-  )
-}
+    {children}
+  </div>
+)
 
 /** Says why the projects can't be reached, and lets whoever has lost their disk go on in another folder. */
 export function DiskAway({ reason, onChanged }: { reason: string; onChanged: () => void }) {

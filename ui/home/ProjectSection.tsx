@@ -123,36 +123,34 @@ export function ProjectSection(props: ProjectSectionProps) {
   )
 }
 
-function OpenFolder({
+const OpenFolder = ({
   folder,
   folders,
   onOpenFolder,
   onOpenDetails,
   onProjectsChanged,
   showError,
-}: ProjectSectionProps & { folder: ListedProjectFolder }) {
-  return (
-    <FolderBar
-      folder={folder}
-      error={folders.error}
-      onBack={() => onOpenFolder(null)}
-      onOpenDetails={() => onOpenDetails(folder)}
-      onRename={async (name) => {
-        const answer = await folders.rename(folder.path, name)
-        if (answer.success && 'folder' in answer) {
-          onOpenFolder(answer.folder)
-          onProjectsChanged()
-        }
-        return answer
-      }}
-      onDelete={async () => {
-        const answer = await folders.remove(folder.path)
-        if (answer.success) onOpenFolder(null)
-        else if ('notEmpty' in answer && answer.notEmpty) {
-          folders.forgetError()
-          showError(`${answer.error} Verschiebe oder lösche das zuerst.`)
-        }
-      }}
-    />
-  )
-}
+}: ProjectSectionProps & { folder: ListedProjectFolder }) => (
+  <FolderBar
+    folder={folder}
+    error={folders.error}
+    onBack={() => onOpenFolder(null)}
+    onOpenDetails={() => onOpenDetails(folder)}
+    onRename={async (name) => {
+      const answer = await folders.rename(folder.path, name)
+      if (answer.success && 'folder' in answer) {
+        onOpenFolder(answer.folder)
+        onProjectsChanged()
+      }
+      return answer
+    }}
+    onDelete={async () => {
+      const answer = await folders.remove(folder.path)
+      if (answer.success) onOpenFolder(null)
+      else if ('notEmpty' in answer && answer.notEmpty) {
+        folders.forgetError()
+        showError(`${answer.error} Verschiebe oder lösche das zuerst.`)
+      }
+    }}
+  />
+)

@@ -68,43 +68,41 @@ function CopyButton({ message }: { message: string }) {
   )
 }
 
-export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dismiss'>) {
-  return (
-    <div
-      aria-live="polite"
-      data-home-toasts=""
-      className="pointer-events-none fixed inset-x-0 bottom-[max(24px,var(--chat-field,0px))] z-[9000] flex flex-col items-center gap-2 px-6"
-    >
-      {toasts.map(({ id, message, type, action }) => {
-        const look = LOOKS[type] ?? LOOKS.info
-        const isTrouble = type === 'error' || type === 'warning'
-        return (
-          <div
-            key={id}
-            role={type === 'error' ? 'alert' : 'status'}
-            className="pointer-events-auto flex max-w-xl animate-pop-in items-center gap-2.5 rounded-xl border border-line bg-surface-2 py-1.5 pr-1.5 pl-3.5 shadow-float"
-          >
-            <Icon name={look.icon} className={look.tone} />
-            <span className="min-w-0 py-1 text-[13px] wrap-anywhere select-text">
-              {isTrouble ? inWords(message) : message}
-            </span>
-            {isTrouble && <CopyButton message={message} />}
-            {action && (
-              <SmallButton
-                variant="ghost"
-                className="text-accent!"
-                onClick={() => {
-                  dismiss(id)
-                  action.run()
-                }}
-              >
-                {action.label}
-              </SmallButton>
-            )}
-            <IconButton icon="close" size="xs" iconSize={16} title="Schließen" onClick={() => dismiss(id)} />
-          </div>
-        )
-      })}
-    </div>
-  )
-}
+export const ToastStack = ({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dismiss'>) => (
+  <div
+    aria-live="polite"
+    data-home-toasts=""
+    className="pointer-events-none fixed inset-x-0 bottom-[max(24px,var(--chat-field,0px))] z-[9000] flex flex-col items-center gap-2 px-6"
+  >
+    {toasts.map(({ id, message, type, action }) => {
+      const look = LOOKS[type] ?? LOOKS.info
+      const isTrouble = type === 'error' || type === 'warning'
+      return (
+        <div
+          key={id}
+          role={type === 'error' ? 'alert' : 'status'}
+          className="pointer-events-auto flex max-w-xl animate-pop-in items-center gap-2.5 rounded-xl border border-line bg-surface-2 py-1.5 pr-1.5 pl-3.5 shadow-float"
+        >
+          <Icon name={look.icon} className={look.tone} />
+          <span className="min-w-0 py-1 text-[13px] wrap-anywhere select-text">
+            {isTrouble ? inWords(message) : message}
+          </span>
+          {isTrouble && <CopyButton message={message} />}
+          {action && (
+            <SmallButton
+              variant="ghost"
+              className="text-accent!"
+              onClick={() => {
+                dismiss(id)
+                action.run()
+              }}
+            >
+              {action.label}
+            </SmallButton>
+          )}
+          <IconButton icon="close" size="xs" iconSize={16} title="Schließen" onClick={() => dismiss(id)} />
+        </div>
+      )
+    })}
+  </div>
+)

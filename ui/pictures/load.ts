@@ -50,8 +50,8 @@ export async function withVideoFrame<Result>(
   }
 }
 
-export function loadImage(address: string, timeoutMs = 10_000): Promise<HTMLImageElement | null> {
-  return new Promise((resolve) => {
+export const loadImage = (address: string, timeoutMs = 10_000): Promise<HTMLImageElement | null> =>
+  new Promise((resolve) => {
     const image = new Image()
     image.crossOrigin = 'anonymous'
     const timer = setTimeout(() => resolve(null), timeoutMs)
@@ -63,4 +63,3 @@ export function loadImage(address: string, timeoutMs = 10_000): Promise<HTMLImag
     image.onerror = () => settle(null)
     image.src = address
   })
-}

@@ -21,8 +21,8 @@ function factsOf(
   }
 }
 
-function readSound(address: string, timeoutMs: number): Promise<MediumFacts | null> {
-  return new Promise((resolve) => {
+const readSound = (address: string, timeoutMs: number): Promise<MediumFacts | null> =>
+  new Promise((resolve) => {
     const sound = new Audio()
     const settle = (duration: number | null) => {
       clearTimeout(timer)
@@ -35,7 +35,6 @@ function readSound(address: string, timeoutMs: number): Promise<MediumFacts | nu
     sound.onerror = () => settle(null)
     sound.src = address
   })
-}
 
 /** What a player says of a medium, with a small picture of it; null when it can't be read in time. */
 export async function readMedium(

@@ -88,8 +88,8 @@ function curveAlong(points: readonly Point[], stretches: Stretches): Point[] {
 export const volumeLeader = ({ tracks }: Film, { id, isMainAudioTrack }: TimelineTrack) =>
   tracks.find((track) => (isMainAudioTrack ? isMainTrack(track) : track.id === id))
 
-export function volumesAlong<State extends Film>(before: Film, after: State): State {
-  return mapTracks(after, (track) => {
+export const volumesAlong = <State extends Film>(before: Film, after: State): State =>
+  mapTracks(after, (track) => {
     const drawn = track.automationKeyframes
     if (!drawn || !Object.values(drawn).some((points) => points.length > 0)) return track
     if (before.tracks.find(({ id }) => id === track.id)?.automationKeyframes !== drawn) return track
@@ -106,4 +106,3 @@ export function volumesAlong<State extends Film>(before: Film, after: State): St
     ])
     return { ...track, automationKeyframes: Object.fromEntries(along) as typeof drawn }
   })
-}

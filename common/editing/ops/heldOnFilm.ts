@@ -95,8 +95,8 @@ const nearest = (times: readonly number[], to: number) =>
   times.reduce((best, time) => (Math.abs(time - to) < Math.abs(best - to) ? time : best))
 
 /** The pictures below a clip with all pieces that there are of them now. */
-function piecesBelow(clip: TimelineClip, own: TimelineClip, before: Film, after: Film): Below[] {
-  return picturesBelow(own, before).flatMap((old) =>
+const piecesBelow = (clip: TimelineClip, own: TimelineClip, before: Film, after: Film): Below[] =>
+  picturesBelow(own, before).flatMap((old) =>
     [after.clips.get(old.id) ?? [], after.added.filter(({ id }) => isPieceOf(id, old.id))]
       .flat()
       // Another file may show only a part of the picture, at the place where that was.
@@ -111,7 +111,6 @@ function piecesBelow(clip: TimelineClip, own: TimelineClip, before: Film, after:
         return { old, now, earlier: isOnlyMoved(old, now) ? (time) => time + by : earlier }
       }),
   )
-}
 
 /** Brings places of the frame, counted from its middle, to where the film below them shows the same now. */
 type Move = (time: number, placesAt: (then: number) => Point[]) => Point[]

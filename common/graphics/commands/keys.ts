@@ -74,14 +74,14 @@ function editLayerKeys(
   return next === ready ? layer : next
 }
 
-function keyCommand<More extends object>(
+const keyCommand = <More extends object>(
   id: string,
   label: string,
   isValid: (params: Unchecked<More>) => boolean,
   editOf: (params: More) => KeyEdit,
   more: Partial<GraphicChange> = {},
-): GraphicChange {
-  return command<{ compId: string; keyRefs: readonly KeyRef[] } & More>({
+): GraphicChange =>
+  command<{ compId: string; keyRefs: readonly KeyRef[] } & More>({
     id,
     label,
     ...more,
@@ -96,7 +96,6 @@ function keyCommand<More extends object>(
         return withLayers(comp, layers)
       }),
   })
-}
 
 /** Changes the chosen keys; the very same property when they stay as they are. */
 const changeKeys =

@@ -79,13 +79,13 @@ const setValue = (
 ): GraphicLayer =>
   value === undefined ? layer : updatePropertyAt(layer, path, (leaf) => ({ ...leaf, value }))
 
-function newLayer<Params extends object>(
+const newLayer = <Params extends object>(
   kind: LayerKind,
   label: string,
   check: Check<Params>,
   make: (comp: GraphicCompBody, params: Params, id: string, doc: GraphicDocument) => GraphicLayer,
-): GraphicChange {
-  return command<NewLayerParams & Params>({
+): GraphicChange =>
+  command<NewLayerParams & Params>({
     id: `layer.new.${kind}`,
     label,
     enabled: (doc, _view, params) => [
@@ -103,7 +103,6 @@ function newLayer<Params extends object>(
       return insertLayer(doc, params.compId, setValue(layer, 'transform/position', params.position))
     },
   })
-}
 
 const always = () => true
 

@@ -31,22 +31,19 @@ function isTrimActive(clip: TimelineClip, trim: ClipTrim | null | undefined, ind
   return isKeyed(clip, start) || isKeyed(clip, end) || (trim?.start ?? 0) !== 0 || (trim?.end ?? 100) !== 100
 }
 
-function areExtraTrimsSimple(clip: TimelineClip, extra: readonly ClipTrim[], mode: string): boolean {
-  return (
-    mode === 'simultaneously' &&
-    extra.every((trim, place) => {
-      const [startKey, endKey] = trimKeys(place + 1)
-      const starts = valuesOf(clip, startKey, trim.start, 0)
-      const ends = valuesOf(clip, endKey, trim.end, 100)
-      if ((trim.offset ?? 0) !== 0 || isKeyed(clip, `trimPathsArray.${place + 1}.offset`)) return false
-      return (
-        starts.every(isPercent) &&
-        ends.every(isPercent) &&
-        Math.max(...(starts as number[])) <= Math.min(...(ends as number[]))
-      )
-    })
-  )
-}
+const areExtraTrimsSimple = (clip: TimelineClip, extra: readonly ClipTrim[], mode: string): boolean =>
+  mode === 'simultaneously' &&
+  extra.every((trim, place) => {
+    const [startKey, endKey] = trimKeys(place + 1)
+    const starts = valuesOf(clip, startKey, trim.start, 0)
+    const ends = valuesOf(clip, endKey, trim.end, 100)
+    if ((trim.offset ?? 0) !== 0 || isKeyed(clip, `trimPathsArray.${place + 1}.offset`)) return false
+    return (
+      starts.every(isPercent) &&
+      ends.every(isPercent) &&
+      Math.max(...(starts as number[])) <= Math.min(...(ends as number[]))
+    )
+  })
 
 export interface ShapeAnalysis {
   size: number | null

@@ -77,14 +77,14 @@ export function materializeDuzProject(request: MaterializeRequest, tell: Tell) {
 }
 
 /** All windows hear of the end: each of them may list projects. */
-function progressTo(sender: Sender, { duzProjectId, requestId = null }: MaterializeRequest): Tell {
-  return (progress) => {
+const progressTo =
+  (sender: Sender, { duzProjectId, requestId = null }: MaterializeRequest): Tell =>
+  (progress) => {
     const told = { requestId, duzProjectId: String(duzProjectId), ...progress }
     if (progress.phase === 'done' || progress.phase === 'error')
       notifyPages('project:materializeProgress', told)
     else sender.notify('project:materializeProgress', told)
   }
-}
 
 export function registerProjectImport() {
   handle('project:materializeDuz', (sender, request) =>

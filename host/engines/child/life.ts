@@ -12,8 +12,12 @@ interface ProcessEnd {
 }
 
 /** Tells once when a process has gone, and everything it said has been heard. */
-export function whenGone(child: ChildProcess, program: string, errorText: () => string): Promise<ProcessEnd> {
-  return new Promise((resolve) => {
+export const whenGone = (
+  child: ChildProcess,
+  program: string,
+  errorText: () => string,
+): Promise<ProcessEnd> =>
+  new Promise((resolve) => {
     child.on('error', ({ message }) => {
       if (child.pid === undefined) resolve({ code: null, signal: null, notStarted: message })
     })
@@ -22,4 +26,3 @@ export function whenGone(child: ChildProcess, program: string, errorText: () => 
     child.on('exit', (code, signal) => setTimeout(() => end(code, signal), LAST_WORDS_MS).unref())
     child.on('close', end)
   })
-}

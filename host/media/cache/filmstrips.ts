@@ -18,14 +18,14 @@ type FilmstripResult = ReturnType<Requests['cache:getFilmstrip']>
 /** One strip at a time: a drop of many clips must not start many decoders. */
 const strips = createSerialQueue(1)
 
-export function generateFilmstrip(
+export const generateFilmstrip = (
   projectPath: string,
   assetUuid: string,
   assetPath: string,
   duration: number,
   count?: number,
-): Promise<FilmstripResult> {
-  return strips.enqueue(async (): Promise<FilmstripResult> => {
+): Promise<FilmstripResult> =>
+  strips.enqueue(async (): Promise<FilmstripResult> => {
     stampPhase('filmstrip:enter', assetUuid)
     try {
       const folder = await cachePath(projectPath, 'filmstrips', assetUuid)
@@ -45,7 +45,6 @@ export function generateFilmstrip(
       return { success: false, error: messageOf(error), frames: [] }
     }
   })
-}
 
 /** A frame for every two seconds, within limits, spread evenly from the start. */
 function frameTimes(duration: number, count?: number): number[] {

@@ -7,14 +7,14 @@ import { type OnProgress, reporting } from '../run/reporting'
 import { lastingEncoder, lastingPictures, lastingSound } from './encoder'
 
 /** Gives a video a constant frame rate, so that it stays in step with its sound on the timeline. */
-export function conformVFR(
+export const conformVFR = (
   inputPath: string,
   outputPath: string,
   targetFps = 30,
   onProgress?: OnProgress | null,
   signal?: AbortSignal,
-) {
-  return answer('VFR conform', async () => {
+) =>
+  answer('VFR conform', async () => {
     const sound = await lastingSound(inputPath, outputPath)
     const { pixelFormat } = factsOf(await probe(inputPath))
     const traits = await readTraits(inputPath)
@@ -35,17 +35,16 @@ export function conformVFR(
     console.log('[FFmpeg] VFR conform complete:', outputPath)
     return { outputPath }
   })
-}
 
 /** Draws the frames in between instead of showing each one longer. Writes no sound. */
-export function smoothMotion(
+export const smoothMotion = (
   inputPath: string,
   outputPath: string,
   targetFps = 32,
   onProgress?: OnProgress | null,
   signal?: AbortSignal,
-) {
-  return answer('Smooth motion', async () => {
+) =>
+  answer('Smooth motion', async () => {
     const filter = `minterpolate=fps=${targetFps}:mi_mode=mci:mc_mode=aobmc:me_mode=bidir:vsbmc=1`
     const args = [
       ...['-i', inputPath, '-an', '-c:v', 'libvpx-vp9', '-vf', filter],
@@ -55,4 +54,3 @@ export function smoothMotion(
     await encodeTo(outputPath, args, { signal, onProgress: reporting(onProgress) })
     return { outputPath }
   })
-}

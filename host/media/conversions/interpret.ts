@@ -41,14 +41,14 @@ function withInterpretation(traits: PictureTraits, how: MediaInterpretation): Pi
  * Writes a video anew as someone says that it was meant: its transparency, halves, colours and speed. All that
  * plays, draws or cuts it then needs to know of nothing.
  */
-export function interpretFootage(
+export const interpretFootage = (
   inputPath: string,
   outputPath: string,
   how: MediaInterpretation,
   onProgress?: OnProgress | null,
   signal?: AbortSignal,
-) {
-  return answer('interpretFootage', async () => {
+) =>
+  answer('interpretFootage', async () => {
     const { fps = 30, pixelFormat } = factsOf(await probe(inputPath))
     const traits = withInterpretation(await readTraits(inputPath), how)
     const rate = exactFrameRate(how.conformFrameRate || fps)
@@ -76,4 +76,3 @@ export function interpretFootage(
     const { duration } = factsOf(await probe(outputPath))
     return { outputPath, duration, fps: rate }
   })
-}

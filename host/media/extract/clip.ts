@@ -34,8 +34,8 @@ const MIN_BYTES = 512
 const even = (pixels: number) => Math.round(pixels / 2) * 2
 
 /** Cuts one stretch of a video into a file of its own in the temporary folder. */
-export function extractVideoClip(inputPath: string, options: PieceOptions = {}) {
-  return answer('extractVideoClip', async () => {
+export const extractVideoClip = (inputPath: string, options: PieceOptions = {}) =>
+  answer('extractVideoClip', async () => {
     const { startS, endS, crop, inline, keepAudio } = options
     const durationS = Number(endS) - Number(startS)
     if (!inputPath || !Number.isFinite(startS) || !(durationS > 0))
@@ -78,4 +78,3 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}) 
       await rm(path, { force: true }).catch(() => {})
     }
   })
-}

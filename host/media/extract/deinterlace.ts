@@ -9,10 +9,10 @@ import { tempPath } from '../run/temp'
 import { GOOD_H264 } from './clip'
 
 /** Makes footage of half pictures whole; any other is left as it is. */
-export function deinterlaceIfNeeded(
+export const deinterlaceIfNeeded = (
   filePath: string,
-): Promise<HandlerResult<{ path: string; deinterlaced: boolean; fields?: FieldCounts }>> {
-  return answer('deinterlaceIfNeeded', async () => {
+): Promise<HandlerResult<{ path: string; deinterlaced: boolean; fields?: FieldCounts }>> =>
+  answer('deinterlaceIfNeeded', async () => {
     if (!filePath) throw new Error('filePath required')
     const seen = await runFfmpeg([
       ...['-hide_banner', '-nostats', '-t', '30', '-i', filePath],
@@ -35,4 +35,3 @@ export function deinterlaceIfNeeded(
     )
     return { path, deinterlaced: true, fields }
   })
-}

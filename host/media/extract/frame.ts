@@ -28,8 +28,8 @@ type ExtractedFrame = HandlerResult<{ base64: string; mimeType: string; bytes: n
 const turns = createSerialQueue(3)
 
 /** One frame of a video as JPEG; the last one unless told otherwise. */
-export function extractFrame(inputPath: string, options: FrameOptions = {}): Promise<ExtractedFrame> {
-  return turns.enqueue(() =>
+export const extractFrame = (inputPath: string, options: FrameOptions = {}): Promise<ExtractedFrame> =>
+  turns.enqueue(() =>
     answer('extractFrame', async () => {
       if (!inputPath || typeof inputPath !== 'string') throw new Error('inputPath required')
       const traits = await readTraits(inputPath).catch(() => null)
@@ -64,7 +64,6 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
       })
     }),
   )
-}
 
 /** Where to look, in this order: sparse files have nothing in the narrow windows. */
 function windowsOf({ atS, position }: FrameOptions): { atS?: number; seek?: string[]; isLast?: true }[] {

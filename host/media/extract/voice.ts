@@ -40,11 +40,11 @@ function keptPath(keepAs: string | undefined): string | null {
 }
 
 /** Cuts the sample from which a voice is cloned: mono, evenly loud. */
-export function extractAudioClip(
+export const extractAudioClip = (
   inputPath: string,
   { startS, endS, ranges, keepAs }: VoiceOptions = {},
-): Promise<HandlerResult<{ path: string; kept?: true }>> {
-  return answer('extractAudioClip', async () => {
+): Promise<HandlerResult<{ path: string; kept?: true }>> =>
+  answer('extractAudioClip', async () => {
     const stretches = (ranges?.length ? ranges : [{ startS, endS }])
       .map((range: Range) => ({
         start: Number(range.start ?? range.startS),
@@ -64,7 +64,6 @@ export function extractAudioClip(
     })
     return { path }
   })
-}
 
 function cutArgs(
   inputPath: string,

@@ -35,8 +35,8 @@ function needBoth(refPath: unknown, piecePath: unknown) {
 }
 
 /** Where a stretch of one file sounds in another. */
-export function audioOffset(refPath: string, piecePath: string, options: AudioOffsetOptions = {}) {
-  return answer('audioOffset', async () => {
+export const audioOffset = (refPath: string, piecePath: string, options: AudioOffsetOptions = {}) =>
+  answer('audioOffset', async () => {
     needBoth(refPath, piecePath)
     const length = positive(options.durS, 8)
     const search = Math.max(0, numberOr(options.searchS, 3))
@@ -47,7 +47,6 @@ export function audioOffset(refPath: string, piecePath: string, options: AudioOf
     if (ref.length === 0 || piece.length === 0) return { offsetS: 0, score: 0 }
     return measure('offsetSeconds', ref, piece, SOUND_RATE, expected - from)
   })
-}
 
 async function soundOf(path: string, start: number, length: number): Promise<Float32Array> {
   const { microphones } = await streamsOf(path)
@@ -65,8 +64,8 @@ async function soundOf(path: string, start: number, length: number): Promise<Flo
 }
 
 /** How far the picture of a piece is from where its sound puts it. */
-export function pictureOffset(refPath: string, piecePath: string, options: PictureOffsetOptions = {}) {
-  return answer('pictureOffset', async () => {
+export const pictureOffset = (refPath: string, piecePath: string, options: PictureOffsetOptions = {}) =>
+  answer('pictureOffset', async () => {
     needBoth(refPath, piecePath)
     const length = positive(options.durS, 30)
     const search = Math.max(0, numberOr(options.searchS, 1))
@@ -77,7 +76,6 @@ export function pictureOffset(refPath: string, piecePath: string, options: Pictu
     const { pictureLag } = await import('./arithmetic')
     return pictureLag(ref.times, piece.times, (time) => time - refStart + expected)
   })
-}
 
 /** When new shots begin within a stretch of a video. */
 export const shotStarts = (filePath: string, options: { startS?: number; durS?: number } = {}) =>

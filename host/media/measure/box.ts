@@ -8,11 +8,11 @@ import { measure } from './thread'
 
 const CROP_WIDTH = 512
 
-export function measurePictureBox(
+export const measurePictureBox = (
   videoPath: string,
   options: { fps?: number; width?: number; crops?: boolean } = {},
-) {
-  return answer('measurePictureBox', async (): Promise<{ box: PictureBox | null; reason?: string }> => {
+) =>
+  answer('measurePictureBox', async (): Promise<{ box: PictureBox | null; reason?: string }> => {
     if (!videoPath || typeof videoPath !== 'string') throw new Error('videoPath required')
     const video = await getVideoMetadata(videoPath)
     if (!video.success || !video.width || !video.height) throw new Error('video size unknown')
@@ -37,7 +37,6 @@ export function measurePictureBox(
     const frame = { w: video.width, h: video.height }
     return { box: { rect, frame, pictures, score: found.score, ...(found.split && { split: true }) } }
   })
-}
 
 async function cropOf(path: string, rect: Rect, { start_s, end_s }: BoxPicture) {
   const width = Math.min(CROP_WIDTH, rect.w)

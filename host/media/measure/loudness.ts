@@ -19,11 +19,11 @@ const lastNumber = (text: string, pattern: RegExp) => {
 }
 
 /** How loud a stretch of a file is, as people hear it and at its loudest moment. */
-export function measureLoudness(
+export const measureLoudness = (
   path: string,
   { startS = 0, endS }: { startS?: number; endS?: number } = {},
-): Promise<HandlerResult<Loudness>> {
-  return answer('measureLoudness', async () => {
+): Promise<HandlerResult<Loudness>> =>
+  answer('measureLoudness', async () => {
     const { sound, microphones, duration } = await streamsOf(path)
     const isPart = endS !== undefined && endS > startS
     const seconds = (isPart ? endS : duration) - startS
@@ -43,4 +43,3 @@ export function measureLoudness(
     if (lufs <= -70) throw new Error('Der Clip ist stumm.')
     return { lufs, peakDb }
   })
-}

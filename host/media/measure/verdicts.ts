@@ -14,8 +14,8 @@ export const probeAudio = (audioPath: string) =>
   })
 
 /** Tells whether a generated clip moves. */
-export function measureMotion(videoPath: string, options: { width?: number; height?: number } = {}) {
-  return answer('measureMotion', async () => {
+export const measureMotion = (videoPath: string, options: { width?: number; height?: number } = {}) =>
+  answer('measureMotion', async () => {
     const width = positive(options.width, 106)
     const height = positive(options.height, 60)
     if (!videoPath || typeof videoPath !== 'string') throw new Error('videoPath required')
@@ -25,4 +25,3 @@ export function measureMotion(videoPath: string, options: { width?: number; heig
     )
     return measure('motionScore', frames, width, height)
   })
-}

@@ -30,12 +30,14 @@ export const refusalText = (body: string, apiKey: string): string =>
 export const hasMessages = ({ messages }: ChatCall): boolean => Array.isArray(messages) && messages.length > 0
 
 /** The body that all calls share, in the order in which servers log it. */
-export function chatBody({ messages, temperature, max_tokens }: ChatCall, model: string, stream: boolean) {
-  return {
-    model,
-    stream,
-    messages,
-    ...(typeof temperature === 'number' && { temperature }),
-    ...(typeof max_tokens === 'number' && { max_tokens }),
-  }
-}
+export const chatBody = (
+  { messages, temperature, max_tokens }: ChatCall,
+  model: string,
+  stream: boolean,
+) => ({
+  model,
+  stream,
+  messages,
+  ...(typeof temperature === 'number' && { temperature }),
+  ...(typeof max_tokens === 'number' && { max_tokens }),
+})

@@ -92,8 +92,8 @@ export const checkLock = (projectPath: string): Promise<LockStatus> =>
     return { exists: false, stale: true }
   })
 
-export function acquireLock(projectPath: string, { force = false } = {}): Promise<LockAnswer> {
-  return withFileAlone(lockPath(projectPath), async () => {
+export const acquireLock = (projectPath: string, { force = false } = {}): Promise<LockAnswer> =>
+  withFileAlone(lockPath(projectPath), async () => {
     const lock = await readLock(projectPath)
     if (lock && isOwnLock(lock)) console.log('[ProjectManager] Overwriting own lock')
     else if (lock) {
@@ -104,7 +104,6 @@ export function acquireLock(projectPath: string, { force = false } = {}): Promis
     await writeLock(projectPath)
     return { success: true, locked: false }
   })
-}
 
 /** Gives the project free. The lock of another process stays, unless forced. */
 export function releaseLock(

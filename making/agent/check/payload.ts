@@ -12,16 +12,14 @@ const lightClip = (clip: TimelineClip) =>
 const lightTrack = (track: TimelineTrack) =>
   track.clips?.some(isHeavy) ? { ...track, clips: track.clips.map(lightClip) } : track
 
-export function editListPayload(state: EditorState) {
-  return {
-    version: '1.0.0',
-    saved_at: new Date().toISOString(),
-    duration: state.projectDuration || 0,
-    tracks: state.tracks.map(lightTrack),
-    trackControls: state.trackControls ?? {},
-    markers: state.markers ?? [],
-    media: state.media ?? [],
-    canvasSettings: state.canvasSettings,
-    rippleMode: Boolean(state.rippleMode),
-  }
-}
+export const editListPayload = (state: EditorState) => ({
+  version: '1.0.0',
+  saved_at: new Date().toISOString(),
+  duration: state.projectDuration || 0,
+  tracks: state.tracks.map(lightTrack),
+  trackControls: state.trackControls ?? {},
+  markers: state.markers ?? [],
+  media: state.media ?? [],
+  canvasSettings: state.canvasSettings,
+  rippleMode: Boolean(state.rippleMode),
+})

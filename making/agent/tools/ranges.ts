@@ -41,8 +41,8 @@ function edgeNotes(state: EditorState, cut: readonly TimelineClip[], from: numbe
 }
 
 /** Told of names and pictures of which so little is left that they only flash up. */
-function flashNotes(cut: readonly TimelineClip[], from: number, to: number): string[] {
-  return cut.flatMap((clip) => {
+const flashNotes = (cut: readonly TimelineClip[], from: number, to: number): string[] =>
+  cut.flatMap((clip) => {
     const [before, behind] = [from - clip.start, clipEnd(clip) - to].map((rest) => Math.max(0, rest))
     const isName = clip.type === 'text' && !isCaption(clip)
     // A name is read across the cut.
@@ -55,7 +55,6 @@ function flashNotes(cut: readonly TimelineClip[], from: number, to: number): str
           `only ${rest}s are left of ${clip.id} beside the cut, a flash: delete_clip or trim_clip that rest`,
       )
   })
-}
 
 const rangeTool = (type: 'LIFT_RANGE' | 'EXTRACT_RANGE', description: string): AgentTool => ({
   name: type.toLowerCase(),

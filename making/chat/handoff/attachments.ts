@@ -15,15 +15,20 @@ export interface ProAttachments {
   fromChat?: { id: string; title: string }
 }
 
-function clipOf({ fileName, sourcePath, thumbnailUrl, sourceUrl, saved, slot }: StoredAttachment): ProClip {
-  return {
-    fileName: fileName || '',
-    sourcePath: sourcePath || null,
-    ...(thumbnailUrl && { thumbnailUrl }),
-    ...(sourceUrl && { sourceUrl }),
-    ...(slot === 'reference' && isStyleSlot({ saved }) && { saved }),
-  }
-}
+const clipOf = ({
+  fileName,
+  sourcePath,
+  thumbnailUrl,
+  sourceUrl,
+  saved,
+  slot,
+}: StoredAttachment): ProClip => ({
+  fileName: fileName || '',
+  sourcePath: sourcePath || null,
+  ...(thumbnailUrl && { thumbnailUrl }),
+  ...(sourceUrl && { sourceUrl }),
+  ...(slot === 'reference' && isStyleSlot({ saved }) && { saved }),
+})
 
 /** Whether a run can start from them: each video lies somewhere, and a saved style needs none. */
 const areComplete = (clips: unknown): clips is ProAttachments =>

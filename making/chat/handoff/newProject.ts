@@ -34,11 +34,11 @@ declare global {
 
 const ANSWER_WITHIN_MS = 60_000
 
-export function requestNewProjectRun(
+export const requestNewProjectRun = (
   run: NewProjectRun,
   withinMs = ANSWER_WITHIN_MS,
-): Promise<NewProjectRunResult> {
-  return new Promise((resolve) => {
+): Promise<NewProjectRunResult> =>
+  new Promise((resolve) => {
     const timer = setTimeout(
       () => resolve({ ok: false, error: 'no answer from the project manager' }),
       withinMs,
@@ -49,7 +49,6 @@ export function requestNewProjectRun(
     }
     dispatchEvent(new CustomEvent(START_RUN_IN_NEW_PROJECT_EVENT, { detail: { ...run, respond } }))
   })
-}
 
 /** Answers such requests until it is ended. */
 export function answerNewProjectRuns(

@@ -4,15 +4,13 @@ import type { ReviewAnswer, ReviewCard, ReviewFlag, ReviewItem, ReviewMedium } f
 const isLasting = (medium: unknown): medium is ReviewMedium =>
   isRecord(medium) && typeof medium.url === 'string' && medium.url !== '' && !medium.url.startsWith('blob:')
 
-function normalizeItem({ id, images, audio, video, ...kept }: Record<string, unknown>): ReviewItem {
-  return {
-    ...kept,
-    id: String(id ?? ''),
-    ...(Array.isArray(images) && { images: images.filter(isLasting) }),
-    ...(isLasting(audio) && { audio }),
-    ...(isLasting(video) && { video }),
-  }
-}
+const normalizeItem = ({ id, images, audio, video, ...kept }: Record<string, unknown>): ReviewItem => ({
+  ...kept,
+  id: String(id ?? ''),
+  ...(Array.isArray(images) && { images: images.filter(isLasting) }),
+  ...(isLasting(audio) && { audio }),
+  ...(isLasting(video) && { video }),
+})
 
 /** A card as chats keep it: only media that are still there after a start. */
 export const normalizeReviewCard = (card: Record<string, unknown>): ReviewCard => ({

@@ -73,8 +73,8 @@ export async function generateImage(prompt: string, options: FluxOptions = {}) {
 }
 
 /** Waits for a picture that was ordered before. */
-export async function resume(job: object) {
-  return pollJob({
+export const resume = async (job: object) =>
+  pollJob({
     everyMs: POLL_MS,
     looks: TIMEOUT_MS / POLL_MS,
     timedOut: () => bfl.fail('Flux generation timed out (3 minutes). Please try again.'),
@@ -98,6 +98,5 @@ export async function resume(job: object) {
       return { ...inMemory(blob), seed: result.seed ?? null }
     },
   })
-}
 
 export const { isAvailable } = bfl

@@ -87,8 +87,9 @@ async function uploadInputs(options: VideoOptions, plan: VideoPlan, needs: (name
   return names
 }
 
-function runAtSize(graph: WorkflowGraph, values: object, options: VideoOptions, preset: GraphPreset) {
-  return ({ width, height }: { width: number; height: number }, onProgress?: (percent: number) => void) => {
+const runAtSize =
+  (graph: WorkflowGraph, values: object, options: VideoOptions, preset: GraphPreset) =>
+  ({ width, height }: { width: number; height: number }, onProgress?: (percent: number) => void) => {
     const size = {
       WIDTH: width,
       HEIGHT: height,
@@ -111,7 +112,6 @@ function runAtSize(graph: WorkflowGraph, values: object, options: VideoOptions, 
       },
     )
   }
-}
 
 async function makeVideo(prompt: string, options: VideoOptions, onProgress?: (percent: number) => void) {
   const identityLora = options.speaks && options.referenceAudio ? await getConfig('LTX25_ID_LORA_FILE') : ''

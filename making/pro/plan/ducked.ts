@@ -46,8 +46,8 @@ const gaveWayToFilm = ({ start, keyframes }: TimelineClip, said: readonly Timeli
   )
 
 /** How music of an earlier run gives way: its volume was drawn for the cut of before. */
-export function earlierDucking(state: EditorState, before: EditorState): PlanDucking[] {
-  return state.tracks.flatMap(({ name: musicTrack, clips }) => {
+export const earlierDucking = (state: EditorState, before: EditorState): PlanDucking[] =>
+  state.tracks.flatMap(({ name: musicTrack, clips }) => {
     const music = clips.find(isDuckedOnly)
     if (!music) return []
     const lowest = Math.min(...music.keyframes!.volume!.map(({ value }) => Number(value)))
@@ -57,4 +57,3 @@ export function earlierDucking(state: EditorState, before: EditorState): PlanDuc
     const voice = gaveWayToFilm(music, said, lowest) ? undefined : voiceBeside(state, musicTrack)
     return [{ musicTrack, dialogTrack: voice?.name ?? 'Main Track', params: { ...DUCKING, duckAmount } }]
   })
-}

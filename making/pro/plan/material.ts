@@ -77,8 +77,9 @@ const seconds = (value: number) => withComma(value, 1)
 /** What a browser has recorded says nothing of its length, and each program counts it for itself. */
 const sameLength = (name: string) => (/\.(?:webm|mkv)$/i.test(name) ? 0.25 : FRAME_S)
 
-function lengthCheck(planned: number | undefined, name: string) {
-  return ({ duration }: AssetRecord) => {
+const lengthCheck =
+  (planned: number | undefined, name: string) =>
+  ({ duration }: AssetRecord) => {
     if (!duration)
       throw new Error(
         'Die Länge des Videos konnte nicht ermittelt werden — ohne sie lassen sich die Schnittzeiten des Plans nicht auf die Timeline legen.',
@@ -88,7 +89,6 @@ function lengthCheck(planned: number | undefined, name: string) {
         `Der Schnittplan wurde für ein ${seconds(planned)} s langes Video berechnet, das Projekt wird aber auf einem ${seconds(duration)} s langen angelegt. Die Schnittzeiten würden an den falschen Stellen landen. (Meist: das hochgeladene Video wurde vor der Analyse gekürzt.)`,
       )
   }
-}
 
 export interface Material {
   /** List them among the project's media. */

@@ -16,11 +16,11 @@ const IN_RUINS = wholeWords(
 )
 
 /** Who is dead and what is gone, and still turns up in a plan as if nothing had happened. */
-export function deadOrLostFaults(
+export const deadOrLostFaults = (
   entities: readonly Entity[],
   details: ProjectDetails | null | undefined,
-): string[] {
-  return entities.flatMap((entity) => {
+): string[] =>
+  entities.flatMap((entity) => {
     const known = knownOf(details, entity, entities)
     if (!known) return []
     const { name, status } = known
@@ -37,4 +37,3 @@ export function deadOrLostFaults(
         ]
       : []
   })
-}

@@ -59,11 +59,11 @@ function withAge(looks: string, age: string): string {
 }
 
 /** An outline's entities as the project knows them. */
-export function canonicalEntities(
+export const canonicalEntities = (
   entities: readonly Entity[],
   details: ProjectDetails | null | undefined,
-): Entity[] {
-  return entities.map((entity) => {
+): Entity[] =>
+  entities.map((entity) => {
     const known = knownOf(details, entity, entities)
     if (!known) return entity
     const { name, status } = known
@@ -107,4 +107,3 @@ export function canonicalEntities(
       }),
     }
   })
-}

@@ -12,8 +12,8 @@ const SCENE_PAUSE = 900
 type Line = Omit<RowLine, 'pause_after_ms'>
 
 /** The words of a beat, cut where they are too long for a breath; its sound and meaning stay with the first. */
-function spokenLines(beat: ScreenplayBeat, text: string, maxWords: number, said: Partial<Line>): Line[] {
-  return splitLongSentence(text, maxWords).map((piece, index) => ({
+const spokenLines = (beat: ScreenplayBeat, text: string, maxWords: number, said: Partial<Line>): Line[] =>
+  splitLongSentence(text, maxWords).map((piece, index) => ({
     speaker: 'narrator',
     tone: '',
     ...said,
@@ -25,7 +25,6 @@ function spokenLines(beat: ScreenplayBeat, text: string, maxWords: number, said:
     ...(index === 0 && beat.sfx && { sfx: beat.sfx }),
     ...(index === 0 && beat.covers && { covers: beat.covers }),
   }))
-}
 
 function linesOf(beat: ScreenplayBeat, entities: readonly Entity[], maxWords: number): Line[] {
   const sound = beatSoundKind(beat)
@@ -62,11 +61,11 @@ interface RowOptions {
 }
 
 /** A screenplay as scenes that wait for their pictures. */
-export function screenplayToSceneRows(
+export const screenplayToSceneRows = (
   screenplay: Screenplay,
   { rows, entities, maxWords = 24, prologue = '' }: RowOptions,
-): SceneRow[] {
-  return screenplay.scenes.map((scene, index) => {
+): SceneRow[] =>
+  screenplay.scenes.map((scene, index) => {
     const row = rows[Math.min(index, rows.length - 1)]
     const lines = scene.beats.flatMap((beat, at) =>
       prologue && index === 0 && at === 0
@@ -83,7 +82,6 @@ export function screenplayToSceneRows(
       })),
     }
   })
-}
 
 function beatOf(line: NarrationLine, { shots }: Scene, entities: readonly Entity[]): ScreenplayBeat {
   const shot = shots.findLast(({ lineId }) => lineId === line.id)

@@ -14,12 +14,12 @@ export function editorOf(
 }
 
 /** Waits for somebody to open the project; null when nobody did in time. */
-export function whenOpened(
+export const whenOpened = (
   projectPath: string,
   withinMs: number,
   signal?: AbortSignal,
-): Promise<OpenProject | null> {
-  return new Promise((resolve) => {
+): Promise<OpenProject | null> =>
+  new Promise((resolve) => {
     const look = () => {
       const open = editorOf(projectPath)
       if (open) end(open)
@@ -37,4 +37,3 @@ export function whenOpened(
     if (signal?.aborted) giveUp()
     else look()
   })
-}

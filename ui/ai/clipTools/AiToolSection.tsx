@@ -77,18 +77,16 @@ export function AiToolSection(props: AiToolSectionProps) {
   )
 }
 
-export function ResultNote({ children, onRedo }: { children: ReactNode; onRedo?: () => void }) {
-  return (
-    <div className="rounded-lg bg-surface-3 p-2 text-xs">
-      {children}
-      {onRedo && (
-        <PlainButton onClick={onRedo} className="mt-1 block text-accent hover:underline">
-          Neu generieren
-        </PlainButton>
-      )}
-    </div>
-  )
-}
+export const ResultNote = ({ children, onRedo }: { children: ReactNode; onRedo?: () => void }) => (
+  <div className="rounded-lg bg-surface-3 p-2 text-xs">
+    {children}
+    {onRedo && (
+      <PlainButton onClick={onRedo} className="mt-1 block text-accent hover:underline">
+        Neu generieren
+      </PlainButton>
+    )}
+  </div>
+)
 
 export const AddToTimelineButton = ({ onClick }: { onClick: () => void }) => (
   <SmallButton className="w-full" onClick={onClick}>

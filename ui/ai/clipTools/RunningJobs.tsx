@@ -9,20 +9,18 @@ import {
 } from '@/ui/shell/kit'
 import { cancelJob, type RunningJob, useRunningJobs } from './job'
 
-function JobRow({ tool, title, phase, progress }: RunningJob) {
-  return (
-    <li className="flex items-center gap-2">
-      <div className="min-w-0 flex-1">
-        <p className="flex items-baseline gap-2 text-xs">
-          <span className="shrink-0 font-medium">{title}</span>
-          <span className="min-w-0 truncate text-muted">{phase || 'Läuft'}…</span>
-        </p>
-        <ProgressBar value={progress > 0 ? progress / 100 : null} label={title} className="mt-1.5" />
-      </div>
-      <IconButton icon="stop" title={`${title} stoppen`} onClick={() => cancelJob(tool)} />
-    </li>
-  )
-}
+const JobRow = ({ tool, title, phase, progress }: RunningJob) => (
+  <li className="flex items-center gap-2">
+    <div className="min-w-0 flex-1">
+      <p className="flex items-baseline gap-2 text-xs">
+        <span className="shrink-0 font-medium">{title}</span>
+        <span className="min-w-0 truncate text-muted">{phase || 'Läuft'}…</span>
+      </p>
+      <ProgressBar value={progress > 0 ? progress / 100 : null} label={title} className="mt-1.5" />
+    </div>
+    <IconButton icon="stop" title={`${title} stoppen`} onClick={() => cancelJob(tool)} />
+  </li>
+)
 
 /** What works in the background for the clips, in one place. */
 export function RunningJobs() {

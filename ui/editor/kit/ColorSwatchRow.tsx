@@ -51,7 +51,7 @@ export interface ColorSwatchRowProps {
   children?: ReactNode
 }
 
-export function ColorSwatchRow({
+export const ColorSwatchRow = ({
   label,
   color,
   onColorChange,
@@ -59,33 +59,31 @@ export function ColorSwatchRow({
   onOpacityChange,
   onSwatchClick,
   children,
-}: ColorSwatchRowProps) {
-  return (
-    <div className="relative">
-      <div className="flex h-8 items-center gap-2">
-        <span title={label} className="min-w-0 flex-1 truncate text-muted text-xs">
-          {label}
-        </span>
-        <PlainButton
-          label={label}
-          onClick={onSwatchClick}
-          style={{ background: CHECKERBOARD }}
-          className="size-6 shrink-0 overflow-hidden rounded-md border border-line"
-        >
-          <span className="block size-full" style={{ background: color, opacity: (opacity ?? 100) / 100 }} />
-        </PlainButton>
-        <HexField color={color} onChange={onColorChange} label={`${label}: Farbwert`} />
-        {opacity !== undefined && (
-          <InlineNumberField
-            value={opacity}
-            unit="%"
-            min={0}
-            max={100}
-            onChange={(value) => onOpacityChange?.(Math.min(100, Math.max(0, Math.round(value))))}
-          />
-        )}
-      </div>
-      {children}
+}: ColorSwatchRowProps) => (
+  <div className="relative">
+    <div className="flex h-8 items-center gap-2">
+      <span title={label} className="min-w-0 flex-1 truncate text-muted text-xs">
+        {label}
+      </span>
+      <PlainButton
+        label={label}
+        onClick={onSwatchClick}
+        style={{ background: CHECKERBOARD }}
+        className="size-6 shrink-0 overflow-hidden rounded-md border border-line"
+      >
+        <span className="block size-full" style={{ background: color, opacity: (opacity ?? 100) / 100 }} />
+      </PlainButton>
+      <HexField color={color} onChange={onColorChange} label={`${label}: Farbwert`} />
+      {opacity !== undefined && (
+        <InlineNumberField
+          value={opacity}
+          unit="%"
+          min={0}
+          max={100}
+          onChange={(value) => onOpacityChange?.(Math.min(100, Math.max(0, Math.round(value))))}
+        />
+      )}
     </div>
-  )
-}
+    {children}
+  </div>
+)

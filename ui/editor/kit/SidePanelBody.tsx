@@ -18,7 +18,7 @@ interface SidePanelBodyProps {
 
 const BODY_CLASS = { stack: 'flex flex-col gap-3 p-3', plain: 'p-3', none: '' }
 
-export function SidePanelBody({
+export const SidePanelBody = ({
   tabs,
   activeKey,
   onChange = () => {},
@@ -31,24 +31,22 @@ export function SidePanelBody({
   bodyClassName = '',
   className = '',
   children,
-}: SidePanelBodyProps) {
-  return (
-    <div className={`flex h-full min-h-0 flex-col ${className}`}>
-      {tabs && tabs.length > 0 && (
-        <UnderlineTabs tabs={tabs} activeKey={activeKey} onChange={onChange} wrap={tabsWrap} />
-      )}
-      {search && (
-        <div className="p-2">
-          <SearchField {...search} />
-        </div>
-      )}
-      {toolbar}
-      <div
-        className={`min-h-0 flex-1 ${scroll ? 'clear-of-runs overflow-y-auto' : 'overflow-hidden'} ${BODY_CLASS[body]} ${bodyClassName}`}
-      >
-        {children}
+}: SidePanelBodyProps) => (
+  <div className={`flex h-full min-h-0 flex-col ${className}`}>
+    {tabs && tabs.length > 0 && (
+      <UnderlineTabs tabs={tabs} activeKey={activeKey} onChange={onChange} wrap={tabsWrap} />
+    )}
+    {search && (
+      <div className="p-2">
+        <SearchField {...search} />
       </div>
-      {footer && <DialogFooter>{footer}</DialogFooter>}
+    )}
+    {toolbar}
+    <div
+      className={`min-h-0 flex-1 ${scroll ? 'clear-of-runs overflow-y-auto' : 'overflow-hidden'} ${BODY_CLASS[body]} ${bodyClassName}`}
+    >
+      {children}
     </div>
-  )
-}
+    {footer && <DialogFooter>{footer}</DialogFooter>}
+  </div>
+)

@@ -21,16 +21,14 @@ interface LoudnessValueRowProps {
   tone?: string
 }
 
-function LoudnessValueRow({ label, value, unit, tone }: LoudnessValueRowProps) {
-  return (
-    <div className="flex items-baseline justify-between gap-1 text-[11px]">
-      <b>{label}</b>
-      <span className={cx('font-mono tabular-nums', tone)}>
-        {value > SILENCE ? value.toFixed(1) : '–∞'} <span className="text-[9px] text-muted">{unit}</span>
-      </span>
-    </div>
-  )
-}
+const LoudnessValueRow = ({ label, value, unit, tone }: LoudnessValueRowProps) => (
+  <div className="flex items-baseline justify-between gap-1 text-[11px]">
+    <b>{label}</b>
+    <span className={cx('font-mono tabular-nums', tone)}>
+      {value > SILENCE ? value.toFixed(1) : '–∞'} <span className="text-[9px] text-muted">{unit}</span>
+    </span>
+  </div>
+)
 
 /** Loudness of what the preview plays against the project's target. */
 export function LoudnessReadout() {

@@ -22,51 +22,49 @@ const track = (
   extra: Partial<TimelineTrack> = {},
 ): TimelineTrack => ({ id, name: id, type, clips, ...extra })
 
-function smallProject(): TimelineTrack[] {
-  return [
-    track('Titel', 'text', [
-      clip('Vorspann', 1, 3, {
-        type: 'text',
-        mediaId: null,
-        keyframes: {
-          opacity: [
-            { id: 'k1', time: 0.5, value: 0 },
-            { id: 'k2', time: 1, value: 100 },
-          ],
-        },
-      }),
-      clip('Stern', 5, 3, { type: 'shape', mediaId: null, props: { shape: { shapeType: 'star' } } }),
-    ]),
-    track('Video 2', 'video', [
-      clip('Luftbild', 2, 4, { notes: 'Farben prüfen', labelColor: '#f59e0b', groupId: 'g' }),
-      clip('Hafen', 10, 3, {
-        originalDuration: 8,
-        outPoint: 6,
-        speed: { mode: 'standard', rate: 2 },
-        parentClipId: 'Luftbild',
-        markers: [{ id: 'm', time: 1, label: 'Möwe' }],
-      }),
-    ]),
-    track('t1', 'video', [clip('A', 0, 4), clip('B', 4, 2), clip('C', 6, 4)], { name: 'Main Track' }),
-    track('t2', 'audio', [], { name: 'Audio 1', isMainAudioTrack: true }),
-    track('Musik', 'audio', [
-      clip('Intro', 0, 5, {
-        type: 'audio',
-        crossfadeOut: { duration: 1, type: 'constantPower', linkedClipId: 'Thema' },
-      }),
-      clip('Thema', 5, 12, {
-        type: 'audio',
-        crossfadeIn: { duration: 1, type: 'constantPower', linkedClipId: 'Intro' },
-        keyframes: {
-          volume: [
-            { id: 'v1', time: 2, value: 100 },
-            { id: 'v2', time: 5, value: 40 },
-          ],
-        },
-      }),
-    ]),
-  ]
-}
+const smallProject = (): TimelineTrack[] => [
+  track('Titel', 'text', [
+    clip('Vorspann', 1, 3, {
+      type: 'text',
+      mediaId: null,
+      keyframes: {
+        opacity: [
+          { id: 'k1', time: 0.5, value: 0 },
+          { id: 'k2', time: 1, value: 100 },
+        ],
+      },
+    }),
+    clip('Stern', 5, 3, { type: 'shape', mediaId: null, props: { shape: { shapeType: 'star' } } }),
+  ]),
+  track('Video 2', 'video', [
+    clip('Luftbild', 2, 4, { notes: 'Farben prüfen', labelColor: '#f59e0b', groupId: 'g' }),
+    clip('Hafen', 10, 3, {
+      originalDuration: 8,
+      outPoint: 6,
+      speed: { mode: 'standard', rate: 2 },
+      parentClipId: 'Luftbild',
+      markers: [{ id: 'm', time: 1, label: 'Möwe' }],
+    }),
+  ]),
+  track('t1', 'video', [clip('A', 0, 4), clip('B', 4, 2), clip('C', 6, 4)], { name: 'Main Track' }),
+  track('t2', 'audio', [], { name: 'Audio 1', isMainAudioTrack: true }),
+  track('Musik', 'audio', [
+    clip('Intro', 0, 5, {
+      type: 'audio',
+      crossfadeOut: { duration: 1, type: 'constantPower', linkedClipId: 'Thema' },
+    }),
+    clip('Thema', 5, 12, {
+      type: 'audio',
+      crossfadeIn: { duration: 1, type: 'constantPower', linkedClipId: 'Intro' },
+      keyframes: {
+        volume: [
+          { id: 'v1', time: 2, value: 100 },
+          { id: 'v2', time: 5, value: 40 },
+        ],
+      },
+    }),
+  ]),
+]
 
 const largeProject = (tracks: number, clips: number): TimelineTrack[] =>
   Array.from({ length: tracks }, (_, t) =>

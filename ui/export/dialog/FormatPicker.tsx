@@ -21,30 +21,28 @@ const RANGES: { value: HdrMode | ''; label: string; title: string }[] = [
   { value: 'hlg', label: 'HLG', title: 'HDR-Aufnahmen behalten ihr Licht (BT.2020, HLG)' },
 ]
 
-export function FormatPicker({ settings: { format }, onChange, disabled }: FormatPickerProps) {
-  return (
-    <section>
-      <h3 className={FIELD_LABEL_CLASS}>Format</h3>
-      {groupFormats('desktop').map(({ id, label, formats }) => (
-        <div key={id} className="mt-2 first-of-type:mt-0">
-          <p className="mb-1 text-[11px] text-muted">{label}</p>
-          <SegmentedControl
-            ariaLabel={label}
-            value={format}
-            options={formats.map(({ id, label, description, extension }) => ({
-              value: id,
-              label,
-              title: `${description} (${extension})`,
-            }))}
-            disabled={disabled}
-            onChange={(format) => onChange({ format })}
-            className="grid! h-auto! w-full auto-rows-[minmax(32px,auto)] grid-cols-4"
-          />
-        </div>
-      ))}
-    </section>
-  )
-}
+export const FormatPicker = ({ settings: { format }, onChange, disabled }: FormatPickerProps) => (
+  <section>
+    <h3 className={FIELD_LABEL_CLASS}>Format</h3>
+    {groupFormats('desktop').map(({ id, label, formats }) => (
+      <div key={id} className="mt-2 first-of-type:mt-0">
+        <p className="mb-1 text-[11px] text-muted">{label}</p>
+        <SegmentedControl
+          ariaLabel={label}
+          value={format}
+          options={formats.map(({ id, label, description, extension }) => ({
+            value: id,
+            label,
+            title: `${description} (${extension})`,
+          }))}
+          disabled={disabled}
+          onChange={(format) => onChange({ format })}
+          className="grid! h-auto! w-full auto-rows-[minmax(32px,auto)] grid-cols-4"
+        />
+      </div>
+    ))}
+  </section>
+)
 
 /** What there is to choose within a format. */
 export function FormatDetails({ settings, onChange, disabled }: FormatPickerProps) {

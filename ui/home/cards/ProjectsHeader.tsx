@@ -23,7 +23,7 @@ interface ProjectsHeaderProps {
   actions: ReactNode
 }
 
-export function ProjectsHeader({
+export const ProjectsHeader = ({
   title,
   projectCount,
   viewMode,
@@ -31,33 +31,31 @@ export function ProjectsHeader({
   selectedCount,
   onDeleteSelected,
   actions,
-}: ProjectsHeaderProps) {
-  return (
-    <div className="flex h-9 items-center gap-2">
-      <h2 className="text-sm font-semibold">{title}</h2>
-      <span className="text-[13px] text-muted tabular-nums">{projectCount}</span>
-      {selectedCount > 0 && (
-        <span className="ml-2 flex h-7 items-center gap-1 rounded-full bg-accent/15 pr-0.5 pl-3 text-xs font-medium text-accent">
-          {selectedCount} ausgewählt
-          <IconButton
-            icon="delete"
-            iconSize={16}
-            className="size-6! text-accent!"
-            title="Auswahl löschen"
-            aria-label={`${selectedCount} ausgewählte Projekte löschen`}
-            onClick={onDeleteSelected}
-          />
-        </span>
-      )}
-      <div className="ml-auto flex items-center gap-2">
-        {actions}
-        <SegmentedControl
-          ariaLabel="Ansicht"
-          value={viewMode}
-          options={VIEW_MODES}
-          onChange={onViewModeChange}
+}: ProjectsHeaderProps) => (
+  <div className="flex h-9 items-center gap-2">
+    <h2 className="text-sm font-semibold">{title}</h2>
+    <span className="text-[13px] text-muted tabular-nums">{projectCount}</span>
+    {selectedCount > 0 && (
+      <span className="ml-2 flex h-7 items-center gap-1 rounded-full bg-accent/15 pr-0.5 pl-3 text-xs font-medium text-accent">
+        {selectedCount} ausgewählt
+        <IconButton
+          icon="delete"
+          iconSize={16}
+          className="size-6! text-accent!"
+          title="Auswahl löschen"
+          aria-label={`${selectedCount} ausgewählte Projekte löschen`}
+          onClick={onDeleteSelected}
         />
-      </div>
+      </span>
+    )}
+    <div className="ml-auto flex items-center gap-2">
+      {actions}
+      <SegmentedControl
+        ariaLabel="Ansicht"
+        value={viewMode}
+        options={VIEW_MODES}
+        onChange={onViewModeChange}
+      />
     </div>
-  )
-}
+  </div>
+)

@@ -14,8 +14,8 @@ const isCut = (whole: unknown, saved: unknown): saved is string =>
   whole.trim().startsWith(saved)
 
 /** Texts whose end would be cut off, and lists that would lose entries. */
-function tooLong(typed: object, kept: object, fields: readonly DetailsField[], of = ''): string[] {
-  return fields.flatMap(({ path, label }) => {
+const tooLong = (typed: object, kept: object, fields: readonly DetailsField[], of = ''): string[] =>
+  fields.flatMap(({ path, label }) => {
     const [whole, saved] = [valueAt(typed, path), valueAt(kept, path)]
     const name = `„${label}“${of && ` bei ${of}`}`
     if (isCut(whole, saved)) return [`${name} ist zu lang: Höchstens ${saved.length} Zeichen haben Platz.`]
@@ -27,7 +27,6 @@ function tooLong(typed: object, kept: object, fields: readonly DetailsField[], o
     const cut = saved.find((entry, i) => isCut(whole[i], entry))
     return cut ? [`${name}: Ein Eintrag darf höchstens ${cut.length} Zeichen haben.`] : []
   })
-}
 
 /** What somebody has typed and would lose by saving, so that they can mend it before. */
 export function lostBySaving(details: ProjectDetails): string[] {

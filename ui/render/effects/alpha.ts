@@ -21,14 +21,14 @@ function unpremultiply({ data }: Pixels) {
 }
 
 /** For effects that mix neighbours: without this the black of clear pixels darkens the edges of cut-outs. */
-export function onPremultiplied<Params>(effect: CpuEffect<Params>): CpuEffect<Params> {
-  return (image, params, frame) => {
+export const onPremultiplied =
+  <Params>(effect: CpuEffect<Params>): CpuEffect<Params> =>
+  (image, params, frame) => {
     premultiply(image)
     const out = effect(image, params, frame)
     unpremultiply(out)
     return out
   }
-}
 
 const NONE_YET = 0xffff
 
@@ -62,9 +62,9 @@ function spreadColours({ data, width, height }: Pixels) {
 }
 
 /** For effects that look at neighbours' colours, or show what was clear: that is black without meaning it. */
-export function onSpreadColours<Params>(effect: CpuEffect<Params>): CpuEffect<Params> {
-  return (image, params, frame) => {
+export const onSpreadColours =
+  <Params>(effect: CpuEffect<Params>): CpuEffect<Params> =>
+  (image, params, frame) => {
     spreadColours(image)
     return effect(image, params, frame)
   }
-}

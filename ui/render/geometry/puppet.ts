@@ -61,19 +61,18 @@ export function starchInfluence(
 }
 
 /** Pulls a deformed mesh back towards its rest where starch holds it. */
-export function applyStarchInfluence(
+export const applyStarchInfluence = (
   deformed: readonly Point[],
   rest: readonly Point[],
   influences: ReturnType<typeof starchInfluence>,
-): Point[] {
-  return deformed.map((vertex, i) => {
+): Point[] =>
+  deformed.map((vertex, i) => {
     const held = influences[i]
     if (!held || held.influence <= 0) return vertex
     const share = held.influence * held.stiffness
     const { x, y } = rest[i]!
     return { x: vertex.x + (x - vertex.x) * share, y: vertex.y + (y - vertex.y) * share }
   })
-}
 
 const EASINGS: Record<string, (progress: number) => number> = {
   'ease-in': (p) => p * p,

@@ -14,8 +14,8 @@ const OTHER_CELLS = 12
 export const FEWEST_PINS = 3
 
 /** The pins where they stand at a time of the clip. */
-export function puppetPinsAtTime(pins: readonly PuppetPin[], time: number): PuppetPin[] {
-  return pins.map((pin) => {
+export const puppetPinsAtTime = (pins: readonly PuppetPin[], time: number): PuppetPin[] =>
+  pins.map((pin) => {
     const keys = (pin.keyframes ?? []).toSorted((a, b) => a.time - b.time)
     const [first, last] = [keys[0], keys.at(-1)]
     if (!first || !last) return pin
@@ -26,13 +26,12 @@ export function puppetPinsAtTime(pins: readonly PuppetPin[], time: number): Pupp
     const way = easePinProgress((time - from.time) / (to.time - from.time), pin.easing)
     return { ...pin, x: from.x + (to.x - from.x) * way, y: from.y + (to.y - from.y) * way }
   })
-}
 
 type Triangle = readonly [number, number, number]
 
 /** The edges of a triangle with their weights; a flat side counts more than the long one of a right angle. */
-function weightedEdges(vertices: readonly Point[], triangle: Triangle) {
-  return [0, 1, 2].map((corner) => {
+const weightedEdges = (vertices: readonly Point[], triangle: Triangle) =>
+  [0, 1, 2].map((corner) => {
     const [i, j, opposite] = [0, 1, 2].map((step) => triangle[(corner + step) % 3]!) as [
       number,
       number,
@@ -46,7 +45,6 @@ function weightedEdges(vertices: readonly Point[], triangle: Triangle) {
     const cotangent = area > 1e-9 ? (a.x * b.x + a.y * b.y) / area : 0
     return { i, j, weight: Math.max(0.01, cotangent) }
   })
-}
 
 /** Solves for symmetric matrices whose entries lie near the diagonal, as those of grids do. */
 function bandSolver(size: number, band: number, entries: Float64Array) {

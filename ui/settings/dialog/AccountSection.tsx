@@ -123,23 +123,21 @@ function NameForm({ auth }: { auth: Auth }) {
   )
 }
 
-function PasswordField(props: {
+const PasswordField = (props: {
   label: string
   value: string
   onChange: (text: string) => void
   isNew?: boolean
-}) {
-  return (
-    <TextInput
-      label={props.label}
-      type="password"
-      required
-      autoComplete={props.isNew ? 'new-password' : 'current-password'}
-      value={props.value}
-      onChange={props.onChange}
-    />
-  )
-}
+}) => (
+  <TextInput
+    label={props.label}
+    type="password"
+    required
+    autoComplete={props.isNew ? 'new-password' : 'current-password'}
+    value={props.value}
+    onChange={props.onChange}
+  />
+)
 
 function PasswordForm({ auth }: { auth: Auth }) {
   const [current, setCurrent] = useState('')

@@ -6,16 +6,14 @@ import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './
 
 type Feature = UsageSummary['features'][number]
 
-function UsageBar({ ratio, alarm }: { ratio: number; alarm: boolean }) {
-  return (
-    <div className="h-1 overflow-hidden rounded-full bg-text/12">
-      <div
-        className={cx('h-full rounded-full', alarm ? 'bg-error' : 'bg-accent')}
-        style={{ width: `${Math.min(1, Math.max(0, ratio)) * 100}%` }}
-      />
-    </div>
-  )
-}
+const UsageBar = ({ ratio, alarm }: { ratio: number; alarm: boolean }) => (
+  <div className="h-1 overflow-hidden rounded-full bg-text/12">
+    <div
+      className={cx('h-full rounded-full', alarm ? 'bg-error' : 'bg-accent')}
+      style={{ width: `${Math.min(1, Math.max(0, ratio)) * 100}%` }}
+    />
+  </div>
+)
 
 export function UsageLimitsSection() {
   const usage = globalThis.desktopApi?.usage

@@ -24,7 +24,7 @@ interface ButtonProps extends NativeButton {
   loading?: boolean
 }
 
-export function Button({
+export const Button = ({
   variant = 'primary',
   size = 'sm',
   loading = false,
@@ -32,26 +32,24 @@ export function Button({
   className,
   children,
   ...rest
-}: ButtonProps) {
-  return (
-    <PlainButton
-      {...rest}
-      disabled={disabled || loading}
-      aria-busy={loading || undefined}
-      data-variant={variant}
-      className={cx(
-        'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-full text-[13px] font-semibold whitespace-nowrap',
-        'transition-[background-color,color,opacity] disabled:cursor-not-allowed disabled:opacity-50',
-        BUTTON_SIZES[size] ?? BUTTON_SIZES.sm,
-        BUTTON_VARIANTS[variant] ?? BUTTON_VARIANTS.primary,
-        className,
-      )}
-    >
-      {loading && <Icon name="progress_activity" size={14} className="animate-spin" />}
-      {children}
-    </PlainButton>
-  )
-}
+}: ButtonProps) => (
+  <PlainButton
+    {...rest}
+    disabled={disabled || loading}
+    aria-busy={loading || undefined}
+    data-variant={variant}
+    className={cx(
+      'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-full text-[13px] font-semibold whitespace-nowrap',
+      'transition-[background-color,color,opacity] disabled:cursor-not-allowed disabled:opacity-50',
+      BUTTON_SIZES[size] ?? BUTTON_SIZES.sm,
+      BUTTON_VARIANTS[variant] ?? BUTTON_VARIANTS.primary,
+      className,
+    )}
+  >
+    {loading && <Icon name="progress_activity" size={14} className="animate-spin" />}
+    {children}
+  </PlainButton>
+)
 
 /** For rows, cards and panels. */
 export const SmallButton = (props: ButtonProps) => <Button size="xs" variant="secondary" {...props} />
@@ -74,7 +72,7 @@ function iconButtonTone(active: boolean, danger: boolean, disabled: boolean): st
 }
 
 /** Its `title` is the tooltip and, without an `aria-label`, the accessible name. */
-export function IconButton({
+export const IconButton = ({
   icon,
   size = 'sm',
   pressed,
@@ -87,25 +85,23 @@ export function IconButton({
   children,
   title,
   ...rest
-}: IconButtonProps) {
-  return (
-    <PlainButton
-      title={title ?? rest['aria-label']}
-      aria-label={title}
-      aria-pressed={pressed}
-      {...rest}
-      disabled={disabled}
-      className={cx(
-        'inline-flex shrink-0 items-center justify-center rounded-full transition-colors disabled:cursor-not-allowed',
-        ICON_BUTTON_SIZES[size] ?? ICON_BUTTON_SIZES.sm,
-        iconButtonTone(active, danger, disabled),
-        className,
-      )}
-    >
-      {icon ? <Icon name={icon} size={iconSize} filled={filled} /> : children}
-    </PlainButton>
-  )
-}
+}: IconButtonProps) => (
+  <PlainButton
+    title={title ?? rest['aria-label']}
+    aria-label={title}
+    aria-pressed={pressed}
+    {...rest}
+    disabled={disabled}
+    className={cx(
+      'inline-flex shrink-0 items-center justify-center rounded-full transition-colors disabled:cursor-not-allowed',
+      ICON_BUTTON_SIZES[size] ?? ICON_BUTTON_SIZES.sm,
+      iconButtonTone(active, danger, disabled),
+      className,
+    )}
+  >
+    {icon ? <Icon name={icon} size={iconSize} filled={filled} /> : children}
+  </PlainButton>
+)
 
 /** For rows and cards. */
 export const SmallIconButton = (props: IconButtonProps) => <IconButton size="xs" iconSize={14} {...props} />

@@ -77,15 +77,13 @@ interface EmptyStateProps {
   children?: ReactNode
 }
 
-export function EmptyState({ icon, message, className, children }: EmptyStateProps) {
-  return (
-    <div className={cx('flex flex-col items-center px-6 py-8 text-center text-muted', className)}>
-      {icon && <Icon name={icon} size={32} className="mb-2 opacity-50" />}
-      {message && <p className="text-[13px]">{message}</p>}
-      {children}
-    </div>
-  )
-}
+export const EmptyState = ({ icon, message, className, children }: EmptyStateProps) => (
+  <div className={cx('flex flex-col items-center px-6 py-8 text-center text-muted', className)}>
+    {icon && <Icon name={icon} size={32} className="mb-2 opacity-50" />}
+    {message && <p className="text-[13px]">{message}</p>}
+    {children}
+  </div>
+)
 
 export function Divider({ className }: { className?: string }) {
   return <div className={cx('mx-1 mb-2 h-px bg-text/10', className)} />

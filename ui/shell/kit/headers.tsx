@@ -19,7 +19,7 @@ export interface PanelHeaderProps {
   children?: ReactNode
 }
 
-export function PanelHeader({
+export const PanelHeader = ({
   title,
   subtitle,
   icon,
@@ -32,51 +32,47 @@ export function PanelHeader({
   large = false,
   className,
   children,
-}: PanelHeaderProps) {
-  return (
-    <div
-      className={cx(
-        'flex shrink-0 items-center gap-2.5',
-        large ? 'h-16 px-5' : 'h-12 px-3',
-        blur && 'backdrop-blur-md',
-        className,
-      )}
-    >
-      {leading}
-      {icon && <Icon name={icon} size={large ? 22 : 18} className={iconClassName} />}
-      {(title || subtitle) && (
-        <div className="flex min-w-0 flex-1 items-baseline gap-2">
-          {title && (
-            <h2
-              id={titleId}
-              className={cx('max-w-full shrink-0 truncate font-bold', large ? 'text-[18px]' : 'text-sm')}
-            >
-              {title}
-            </h2>
-          )}
-          {subtitle && <span className="truncate text-[11px] text-muted">{subtitle}</span>}
-        </div>
-      )}
-      {children}
-      {actions}
-      {onClose && <IconButton icon="close" iconSize={20} title="Schließen" onClick={onClose} />}
-    </div>
-  )
-}
+}: PanelHeaderProps) => (
+  <div
+    className={cx(
+      'flex shrink-0 items-center gap-2.5',
+      large ? 'h-16 px-5' : 'h-12 px-3',
+      blur && 'backdrop-blur-md',
+      className,
+    )}
+  >
+    {leading}
+    {icon && <Icon name={icon} size={large ? 22 : 18} className={iconClassName} />}
+    {(title || subtitle) && (
+      <div className="flex min-w-0 flex-1 items-baseline gap-2">
+        {title && (
+          <h2
+            id={titleId}
+            className={cx('max-w-full shrink-0 truncate font-bold', large ? 'text-[18px]' : 'text-sm')}
+          >
+            {title}
+          </h2>
+        )}
+        {subtitle && <span className="truncate text-[11px] text-muted">{subtitle}</span>}
+      </div>
+    )}
+    {children}
+    {actions}
+    {onClose && <IconButton icon="close" iconSize={20} title="Schließen" onClick={onClose} />}
+  </div>
+)
 
 type PaneTitleBarProps = Omit<
   PanelHeaderProps,
   'iconClassName' | 'titleId' | 'onClose' | 'leading' | 'blur' | 'large'
 >
 
-export function PaneTitleBar({ title, icon, subtitle, actions, className, children }: PaneTitleBarProps) {
-  return (
-    <div className={cx('flex h-8 shrink-0 items-center gap-2 border-b border-line px-3', className)}>
-      {icon && <Icon name={icon} size={14} className="text-muted" />}
-      {title && <span className="truncate text-xs font-medium text-muted">{title}</span>}
-      {subtitle != null && <span className="truncate text-[11px] text-muted">{subtitle}</span>}
-      {children}
-      {actions && <div className="ml-auto flex items-center gap-1">{actions}</div>}
-    </div>
-  )
-}
+export const PaneTitleBar = ({ title, icon, subtitle, actions, className, children }: PaneTitleBarProps) => (
+  <div className={cx('flex h-8 shrink-0 items-center gap-2 border-b border-line px-3', className)}>
+    {icon && <Icon name={icon} size={14} className="text-muted" />}
+    {title && <span className="truncate text-xs font-medium text-muted">{title}</span>}
+    {subtitle != null && <span className="truncate text-[11px] text-muted">{subtitle}</span>}
+    {children}
+    {actions && <div className="ml-auto flex items-center gap-1">{actions}</div>}
+  </div>
+)

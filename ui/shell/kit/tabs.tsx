@@ -13,36 +13,34 @@ interface CategoryTabsProps {
   className?: string
 }
 
-export function CategoryTabs({
+export const CategoryTabs = ({
   categories = [],
   activeId,
   onSelect,
   trailing,
   className,
-}: CategoryTabsProps) {
-  return (
-    <div className={cx('flex items-center gap-2', className)}>
-      <ScrollRow className="gap-1">
-        {categories.map(({ id, label }) => (
-          <PlainButton
-            key={id}
-            aria-pressed={id === activeId}
-            onClick={() => onSelect(id)}
-            className={cx(
-              'h-8 shrink-0 rounded-lg px-3 text-xs font-medium whitespace-nowrap transition-colors',
-              id === activeId
-                ? 'bg-inverse-surface text-inverse-text'
-                : 'bg-text/6 text-muted hover:bg-text/10 hover:text-text',
-            )}
-          >
-            {label}
-          </PlainButton>
-        ))}
-      </ScrollRow>
-      {trailing}
-    </div>
-  )
-}
+}: CategoryTabsProps) => (
+  <div className={cx('flex items-center gap-2', className)}>
+    <ScrollRow className="gap-1">
+      {categories.map(({ id, label }) => (
+        <PlainButton
+          key={id}
+          aria-pressed={id === activeId}
+          onClick={() => onSelect(id)}
+          className={cx(
+            'h-8 shrink-0 rounded-lg px-3 text-xs font-medium whitespace-nowrap transition-colors',
+            id === activeId
+              ? 'bg-inverse-surface text-inverse-text'
+              : 'bg-text/6 text-muted hover:bg-text/10 hover:text-text',
+          )}
+        >
+          {label}
+        </PlainButton>
+      ))}
+    </ScrollRow>
+    {trailing}
+  </div>
+)
 
 export interface TabEntry {
   key: string

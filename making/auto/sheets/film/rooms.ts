@@ -23,11 +23,11 @@ const momentsOf = ({ start, end, frames = [] }: ReferenceStory['shots'][number])
     : [{ t: (start + end) / 2, boxes: [] }]
 
 /** One moment of each shot, those with the fewest people and faces first. */
-function emptiestShotFrames(
+const emptiestShotFrames = (
   { shots }: Pick<ReferenceStory, 'shots'>,
   { count }: { count: number },
-): Moment[] {
-  return shots
+): Moment[] =>
+  shots
     .filter(({ size }) => size !== 'ECU')
     .map((shot) => ({
       moment: momentsOf(shot).reduce((best, one) =>
@@ -38,7 +38,6 @@ function emptiestShotFrames(
     .sort((a, b) => a.faces - b.faces)
     .slice(0, count)
     .map(({ moment }) => moment)
-}
 
 const sameRoomQuestion = ({ name }: Pick<Entity, 'name'>): string =>
   [

@@ -20,8 +20,8 @@ function titledName(title: string, written: string): string | null {
   return isNameLike(word) ? `${title} ${word}` : null
 }
 
-export function nameMentions(turns: readonly Pick<SpeechTurn, 'text'>[]): NameMention[] {
-  return turns.flatMap(({ text }, turn) => {
+export const nameMentions = (turns: readonly Pick<SpeechTurn, 'text'>[]): NameMention[] =>
+  turns.flatMap(({ text }, turn) => {
     const mentions: NameMention[] = []
     const own = introducedWords(text).filter(isNameLike)
     if (own.length > 0)
@@ -37,4 +37,3 @@ export function nameMentions(turns: readonly Pick<SpeechTurn, 'text'>[]): NameMe
     }
     return mentions
   })
-}

@@ -21,25 +21,23 @@ interface ChoiceProps {
   onChoose: (id: string) => void
 }
 
-export function ChoiceMenu({ label, options, chosen, onChoose }: ChoiceProps) {
-  return (
-    <MenuButton
-      title={label}
-      menuWidth={280}
-      entries={options.map(({ id, name, desc, badge }) => ({
-        label: name,
-        hint: badge,
-        title: desc,
-        checked: id === chosen,
-        onSelect: () => onChoose(id),
-      }))}
-      className="flex h-7 min-w-0 max-w-full items-center gap-1 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
-    >
-      <span className="truncate">{options.find(({ id }) => id === chosen)?.name ?? label}</span>
-      <Icon name="expand_more" size={14} />
-    </MenuButton>
-  )
-}
+export const ChoiceMenu = ({ label, options, chosen, onChoose }: ChoiceProps) => (
+  <MenuButton
+    title={label}
+    menuWidth={280}
+    entries={options.map(({ id, name, desc, badge }) => ({
+      label: name,
+      hint: badge,
+      title: desc,
+      checked: id === chosen,
+      onSelect: () => onChoose(id),
+    }))}
+    className="flex h-7 min-w-0 max-w-full items-center gap-1 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
+  >
+    <span className="truncate">{options.find(({ id }) => id === chosen)?.name ?? label}</span>
+    <Icon name="expand_more" size={14} />
+  </MenuButton>
+)
 
 interface DurationProps {
   label: string

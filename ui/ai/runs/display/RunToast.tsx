@@ -27,27 +27,25 @@ function Costs({ id, gate }: Pick<RunJob, 'id' | 'gate'>) {
 }
 
 /** Whoever only wants the card out of the way presses the same cross. */
-function CancelQuestion({
+const CancelQuestion = ({
   name,
   onCancel,
   onClose,
-}: Record<'onCancel' | 'onClose', () => void> & { name: string }) {
-  return (
-    <Modal
-      title="Lauf abbrechen?"
-      variant="plain"
-      bodyClassName="mt-2 mb-5"
-      onClose={onClose}
-      cancelLabel="Weiterlaufen lassen"
-      confirmLabel="Lauf abbrechen"
-      onConfirm={onCancel}
-    >
-      <p className="text-[13px] text-muted">
-        Die KI arbeitet noch an „{name}“. „weiter“ im Chat macht später dort weiter.
-      </p>
-    </Modal>
-  )
-}
+}: Record<'onCancel' | 'onClose', () => void> & { name: string }) => (
+  <Modal
+    title="Lauf abbrechen?"
+    variant="plain"
+    bodyClassName="mt-2 mb-5"
+    onClose={onClose}
+    cancelLabel="Weiterlaufen lassen"
+    confirmLabel="Lauf abbrechen"
+    onConfirm={onCancel}
+  >
+    <p className="text-[13px] text-muted">
+      Die KI arbeitet noch an „{name}“. „weiter“ im Chat macht später dort weiter.
+    </p>
+  </Modal>
+)
 
 /** One run whose chat is out of sight. */
 export function RunToast({ job, onOpen }: { job: RunJob; onOpen: (job: RunJob) => void }) {

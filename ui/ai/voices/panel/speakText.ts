@@ -45,19 +45,17 @@ export async function usableVoices(): Promise<CatalogueVoice[]> {
 /** Lines of a recording that was stopped or lacks others: the next try pays only for what is missing. */
 const spokenBefore = new Map<string, SpeechAudio>()
 
-function withEarlierLines(tts: TtsService): TtsService {
-  return {
-    ...tts,
-    speakWithTimestamps: null,
-    async speak(text, options = {}) {
-      const { provider, voiceId, speed, languageCode, retakeRound } = options
-      const line = JSON.stringify([text, provider, voiceId, speed, languageCode, retakeRound])
-      const audio = spokenBefore.get(line) ?? (await tts.speak(text, options))
-      spokenBefore.set(line, audio)
-      return audio
-    },
-  }
-}
+const withEarlierLines = (tts: TtsService): TtsService => ({
+  ...tts,
+  speakWithTimestamps: null,
+  async speak(text, options = {}) {
+    const { provider, voiceId, speed, languageCode, retakeRound } = options
+    const line = JSON.stringify([text, provider, voiceId, speed, languageCode, retakeRound])
+    const audio = spokenBefore.get(line) ?? (await tts.speak(text, options))
+    spokenBefore.set(line, audio)
+    return audio
+  },
+})
 
 const UNREADABLE = 'Was die Stimme für eine Zeile lieferte, ist kein lesbarer Ton.'
 

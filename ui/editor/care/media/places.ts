@@ -37,13 +37,13 @@ export async function missingMedia({ fs }: Pick<DesktopApi, 'fs'>, media: readon
 }
 
 /** Has a light copy made; ends when it is there, or nobody wants to wait any longer. */
-export function makeProxy(
+export const makeProxy = (
   api: DesktopApi,
   folder: string,
   item: MediaItem,
   signal: AbortSignal,
-): Promise<void> {
-  return new Promise((resolve, reject) => {
+): Promise<void> =>
+  new Promise((resolve, reject) => {
     const settle = (error?: string) => {
       for (const end of ends) end()
       signal.removeEventListener('abort', giveUp)
@@ -69,4 +69,3 @@ export function makeProxy(
       (error: Error) => settle(error.message),
     )
   })
-}

@@ -54,8 +54,8 @@ export const ADJUST_SECTIONS: readonly { group: Group; title: string; icon: stri
     },
   ]
 
-export function AdjustSections({ grading }: GradingProps) {
-  return ADJUST_SECTIONS.map(({ group, title, icon, rows }) => {
+export const AdjustSections = ({ grading }: GradingProps) =>
+  ADJUST_SECTIONS.map(({ group, title, icon, rows }) => {
     const defaults: Record<string, number> = DEFAULT_SIMPLE_COLOR.adjust[group]
     const values: Record<string, number> = { ...defaults, ...grading.settings.adjust?.[group] }
     return (
@@ -79,4 +79,3 @@ export function AdjustSections({ grading }: GradingProps) {
       </FixedSection>
     )
   })
-}

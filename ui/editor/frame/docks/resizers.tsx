@@ -9,26 +9,24 @@ interface WidthResizerProps {
   label?: string
 }
 
-export function WidthResizer({
+export const WidthResizer = ({
   side = 'left',
   onResize,
   min = 240,
   max = 960,
   label = 'Breite ändern',
-}: WidthResizerProps) {
-  return (
-    <ResizeHandle
-      axis="x"
-      label={label}
-      hint="Ziehen, um die Breite zu ändern"
-      target={(handle) => (side === 'left' ? handle.previousElementSibling : handle.nextElementSibling)}
-      direction={side === 'left' ? 1 : -1}
-      min={min}
-      max={() => max}
-      onResize={onResize}
-    />
-  )
-}
+}: WidthResizerProps) => (
+  <ResizeHandle
+    axis="x"
+    label={label}
+    hint="Ziehen, um die Breite zu ändern"
+    target={(handle) => (side === 'left' ? handle.previousElementSibling : handle.nextElementSibling)}
+    direction={side === 'left' ? 1 : -1}
+    min={min}
+    max={() => max}
+    onResize={onResize}
+  />
+)
 
 interface TierResizerProps {
   onResize: (height: number) => void
@@ -37,16 +35,14 @@ interface TierResizerProps {
   maxRatio?: number
 }
 
-export function TierResizer({ onResize, min = 200, maxRatio = 0.8 }: TierResizerProps) {
-  return (
-    <ResizeHandle
-      axis="y"
-      label="Höhe der oberen Leiste"
-      hint="Ziehen, um die Höhe zu ändern"
-      target={(handle) => handle.previousElementSibling}
-      min={min}
-      max={(handle) => (handle.parentElement?.clientHeight ?? 0) * maxRatio}
-      onResize={onResize}
-    />
-  )
-}
+export const TierResizer = ({ onResize, min = 200, maxRatio = 0.8 }: TierResizerProps) => (
+  <ResizeHandle
+    axis="y"
+    label="Höhe der oberen Leiste"
+    hint="Ziehen, um die Höhe zu ändern"
+    target={(handle) => handle.previousElementSibling}
+    min={min}
+    max={(handle) => (handle.parentElement?.clientHeight ?? 0) * maxRatio}
+    onResize={onResize}
+  />
+)

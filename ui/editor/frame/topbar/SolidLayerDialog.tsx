@@ -40,34 +40,32 @@ interface SolidLayerDialogProps {
 
 const sizeKey = ({ width, height }: { width: number; height: number }) => `${width}x${height}`
 
-function ExistingLayers({
+const ExistingLayers = ({
   layers,
   onRemove,
 }: {
   layers: readonly BackgroundLayer[]
   onRemove?: (id: string) => void
-}) {
-  return (
-    <StaticSection title="Farbflächen" icon="layers" badge={layers.length}>
-      {layers.map(({ id, name, color, width, height }) => (
-        <div key={id} className="flex h-8 items-center gap-2 text-xs">
-          <span className="size-5 rounded border border-line" style={{ background: color || '#000000' }} />
-          <span className="min-w-0 flex-1 truncate">{name || 'Solid Layer'}</span>
-          <span className="text-muted">
-            {width}×{height}
-          </span>
-          <IconButton
-            icon="delete"
-            size="xs"
-            title="Farbfläche entfernen"
-            aria-label={`${name || 'Farbfläche'} entfernen`}
-            onClick={() => onRemove?.(id)}
-          />
-        </div>
-      ))}
-    </StaticSection>
-  )
-}
+}) => (
+  <StaticSection title="Farbflächen" icon="layers" badge={layers.length}>
+    {layers.map(({ id, name, color, width, height }) => (
+      <div key={id} className="flex h-8 items-center gap-2 text-xs">
+        <span className="size-5 rounded border border-line" style={{ background: color || '#000000' }} />
+        <span className="min-w-0 flex-1 truncate">{name || 'Solid Layer'}</span>
+        <span className="text-muted">
+          {width}×{height}
+        </span>
+        <IconButton
+          icon="delete"
+          size="xs"
+          title="Farbfläche entfernen"
+          aria-label={`${name || 'Farbfläche'} entfernen`}
+          onClick={() => onRemove?.(id)}
+        />
+      </div>
+    ))}
+  </StaticSection>
+)
 
 export function SolidLayerDialog({
   onConfirm,

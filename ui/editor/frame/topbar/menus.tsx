@@ -22,21 +22,19 @@ interface LabelMenuProps {
 }
 
 /** A menu whose button shows the current choice. */
-function LabelMenu({ title, label, leading, entries, width }: LabelMenuProps) {
-  return (
-    <MenuButton
-      title={title}
-      align="left"
-      entries={entries}
-      menuWidth={width}
-      className="flex h-8 shrink-0 items-center gap-1.5 rounded-full px-2.5 text-xs text-muted transition-colors hover:bg-text/8 hover:text-text"
-    >
-      {leading}
-      <span className="max-w-40 truncate">{label}</span>
-      <Icon name="expand_more" size={14} />
-    </MenuButton>
-  )
-}
+const LabelMenu = ({ title, label, leading, entries, width }: LabelMenuProps) => (
+  <MenuButton
+    title={title}
+    align="left"
+    entries={entries}
+    menuWidth={width}
+    className="flex h-8 shrink-0 items-center gap-1.5 rounded-full px-2.5 text-xs text-muted transition-colors hover:bg-text/8 hover:text-text"
+  >
+    {leading}
+    <span className="max-w-40 truncate">{label}</span>
+    <Icon name="expand_more" size={14} />
+  </MenuButton>
+)
 
 export function AspectRatioMenu() {
   const editor = useEditor()

@@ -132,10 +132,8 @@ export const ShapeAnimationSection = () => <AnimationSection textMode={false} />
 const KIND_NAMES = new Map<string, string>(ANIMATION_CATEGORIES.map(({ id, name }) => [id, name]))
 
 /** The same for pictures, in a tab for each kind. */
-export function PictureAnimationSection({ tab: kind = 'einblenden' }: { tab?: string }) {
-  return (
-    <CardSection title={KIND_NAMES.get(kind)} tab={kind}>
-      {(search) => <PresetGrid kind={kind} search={search} />}
-    </CardSection>
-  )
-}
+export const PictureAnimationSection = ({ tab: kind = 'einblenden' }: { tab?: string }) => (
+  <CardSection title={KIND_NAMES.get(kind)} tab={kind}>
+    {(search) => <PresetGrid kind={kind} search={search} />}
+  </CardSection>
+)

@@ -95,9 +95,8 @@ export const AUDIO_EFFECT_WORDS = [
 ]
 
 /** Everything that can be done to a clip's sound. */
-export function AudioEffectsSections() {
-  return AUDIO_EFFECTS.flatMap((entry) => [
+export const AudioEffectsSections = () =>
+  AUDIO_EFFECTS.flatMap((entry) => [
     ...(entry.id === EQUALIZER_BEFORE ? [<EqualizerSection key="equalizer" />] : []),
     <EffectSection key={entry.id} {...entry} />,
   ])
-}

@@ -69,27 +69,25 @@ function Preview({
   )
 }
 
-function Reference({ onInsert }: { onInsert: (name: string) => void }) {
-  return (
-    <aside className="max-h-[300px] w-48 shrink-0 overflow-y-auto">
-      {Object.entries(REFERENCE).map(([name, entries]) => (
-        <section key={name} className="mb-2">
-          <h4 className="text-[11px] text-muted">{name}</h4>
-          {Object.entries(entries).map(([text, description]) => (
-            <PlainButton
-              key={text}
-              title={description}
-              onClick={() => onInsert(text)}
-              className="block w-full truncate rounded px-1 text-left font-mono text-[11px] leading-5 hover:bg-text/8"
-            >
-              {text}
-            </PlainButton>
-          ))}
-        </section>
-      ))}
-    </aside>
-  )
-}
+const Reference = ({ onInsert }: { onInsert: (name: string) => void }) => (
+  <aside className="max-h-[300px] w-48 shrink-0 overflow-y-auto">
+    {Object.entries(REFERENCE).map(([name, entries]) => (
+      <section key={name} className="mb-2">
+        <h4 className="text-[11px] text-muted">{name}</h4>
+        {Object.entries(entries).map(([text, description]) => (
+          <PlainButton
+            key={text}
+            title={description}
+            onClick={() => onInsert(text)}
+            className="block w-full truncate rounded px-1 text-left font-mono text-[11px] leading-5 hover:bg-text/8"
+          >
+            {text}
+          </PlainButton>
+        ))}
+      </section>
+    ))}
+  </aside>
+)
 
 /** The formula of one property. What it gives is added to the property at every frame. */
 export function ExpressionEditor(props: ExpressionEditorProps) {

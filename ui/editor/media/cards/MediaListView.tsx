@@ -26,33 +26,31 @@ const besideName = (text: (...column: (typeof COLUMNS)[number]) => string) =>
     </span>
   ))
 
-function MediaRow({ item, selected, usage, onContextMenu, ...clicks }: MediaCardProps) {
-  return (
-    <PlainButton
-      data-media-id={item.id}
-      {...keysOfChosen(selected)}
-      draggable
-      title={`${item.name} — Klick: zur Timeline, Doppelklick: Quellmonitor`}
-      aria-pressed={selected}
-      onDragStart={(event) => startMediaDrag(event, item)}
-      {...useMediaClicks({ item, ...clicks })}
-      onContextMenu={(event) => onContextMenu(item, event)}
-      className={cx(
-        ROW,
-        'w-full rounded font-mono -outline-offset-2 hover:bg-text/5',
-        selected && 'bg-accent/18!',
-      )}
-    >
-      <span className="flex min-w-0 flex-1 items-center gap-2 font-sans text-text text-xs">
-        <Icon name={MEDIA_TYPE_ICONS[item.type] ?? 'draft'} size={14} className="text-muted" />
-        <span className="truncate">{item.name}</span>
-        <FileBadge item={item} />
-        {usage > 0 && <span className="text-[11px] text-muted">×{usage}</span>}
-      </span>
-      {besideName((_head, _look, cell) => cell(item))}
-    </PlainButton>
-  )
-}
+const MediaRow = ({ item, selected, usage, onContextMenu, ...clicks }: MediaCardProps) => (
+  <PlainButton
+    data-media-id={item.id}
+    {...keysOfChosen(selected)}
+    draggable
+    title={`${item.name} — Klick: zur Timeline, Doppelklick: Quellmonitor`}
+    aria-pressed={selected}
+    onDragStart={(event) => startMediaDrag(event, item)}
+    {...useMediaClicks({ item, ...clicks })}
+    onContextMenu={(event) => onContextMenu(item, event)}
+    className={cx(
+      ROW,
+      'w-full rounded font-mono -outline-offset-2 hover:bg-text/5',
+      selected && 'bg-accent/18!',
+    )}
+  >
+    <span className="flex min-w-0 flex-1 items-center gap-2 font-sans text-text text-xs">
+      <Icon name={MEDIA_TYPE_ICONS[item.type] ?? 'draft'} size={14} className="text-muted" />
+      <span className="truncate">{item.name}</span>
+      <FileBadge item={item} />
+      {usage > 0 && <span className="text-[11px] text-muted">×{usage}</span>}
+    </span>
+    {besideName((_head, _look, cell) => cell(item))}
+  </PlainButton>
+)
 
 /** The same media in rows, with what their files are like. */
 export const MediaListView = ({ cards }: { cards: readonly MediaCardProps[] }) => (

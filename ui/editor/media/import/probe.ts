@@ -25,8 +25,8 @@ export async function probeVideoFile(address: string, name: string) {
   return found ?? UNKNOWN
 }
 
-export function probeAudioDuration(address: string, name: string): Promise<number> {
-  return new Promise((resolve) => {
+export const probeAudioDuration = (address: string, name: string): Promise<number> =>
+  new Promise((resolve) => {
     const audio = document.createElement('audio')
     const settle = (duration: number) => {
       clearTimeout(timer)
@@ -44,4 +44,3 @@ export function probeAudioDuration(address: string, name: string): Promise<numbe
     }
     audio.src = address
   })
-}

@@ -7,11 +7,11 @@ import { type PreviewElements, registered } from '../panel/previewScope'
  * For the `ref` of a playing element: registers it, and lets go of its sound and file when it is gone. It stays
  * the same function, since React would take the element out of the graph and back on every tick otherwise.
  */
-export function useMediaElement<Element extends HTMLVideoElement | HTMLAudioElement>(
+export const useMediaElement = <Element extends HTMLVideoElement | HTMLAudioElement>(
   elements: PreviewElements,
   layerKey: string,
-) {
-  return useCallback(
+) =>
+  useCallback(
     (element: Element | null) => {
       if (!element) return
       // Two of them are there while a clip gets another file, and only the new one plays.
@@ -39,4 +39,3 @@ export function useMediaElement<Element extends HTMLVideoElement | HTMLAudioElem
     },
     [elements, layerKey],
   )
-}

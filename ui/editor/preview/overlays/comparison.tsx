@@ -75,21 +75,19 @@ interface OriginalSideProps extends Comparison, OriginalLayersProps {
 }
 
 /** What the film is compared with: the clips as they were filmed, or a picture that the user has set. */
-export function OriginalSide({ mode, split, reference, ...original }: OriginalSideProps) {
-  return (
-    <div
-      data-comparison="original"
-      className="absolute inset-0 isolate"
-      style={shapeOf({ mode, split }, 'original')}
-    >
-      {typeof reference === 'string' ? (
-        <img src={reference} alt="Reference" draggable={false} className="size-full object-contain" />
-      ) : (
-        <OriginalLayers {...original} />
-      )}
-    </div>
-  )
-}
+export const OriginalSide = ({ mode, split, reference, ...original }: OriginalSideProps) => (
+  <div
+    data-comparison="original"
+    className="absolute inset-0 isolate"
+    style={shapeOf({ mode, split }, 'original')}
+  >
+    {typeof reference === 'string' ? (
+      <img src={reference} alt="Reference" draggable={false} className="size-full object-contain" />
+    ) : (
+      <OriginalLayers {...original} />
+    )}
+  </div>
+)
 
 /** Holds the film's layers, so that turning a comparison on or off doesn't load them anew. */
 export const GradedSide = ({ mode, split, children }: Partial<Comparison> & { children: ReactNode }) =>

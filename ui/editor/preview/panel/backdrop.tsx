@@ -34,7 +34,7 @@ function BackgroundImage({ address, blur }: { address: string; blur: number }) {
  * What lies behind the clips: checkerboard, picture and colour layers. `unit` is one pixel of the screen. What is marked
  * as paper shines no brighter in films with more light than usual.
  */
-export function Backdrop({
+export const Backdrop = ({
   canvas,
   layers,
   showsGrid,
@@ -44,36 +44,33 @@ export function Backdrop({
   layers: readonly BackgroundLayer[]
   showsGrid: boolean
   unit: number
-}) {
-  return (
-    <>
-      {showsGrid && (
+}) => (
+  <>
+    {showsGrid && (
+      <div
+        className="absolute inset-0 z-0"
+        style={{
+          background: 'repeating-conic-gradient(var(--color-surface-3) 0 25%, var(--color-surface-2) 0 50%)',
+          backgroundSize: `${16 * unit}px ${16 * unit}px`,
+        }}
+      />
+    )}
+    {canvas.backgroundImage && (
+      <BackgroundImage address={canvas.backgroundImage} blur={canvas.backgroundBlur ?? 0} />
+    )}
+    {layers
+      .filter(({ visible }) => visible !== false)
+      .map(({ id, color, opacity = 100, blendMode = 'normal' }) => (
         <div
+          key={id}
+          data-paper=""
           className="absolute inset-0 z-0"
           style={{
-            background:
-              'repeating-conic-gradient(var(--color-surface-3) 0 25%, var(--color-surface-2) 0 50%)',
-            backgroundSize: `${16 * unit}px ${16 * unit}px`,
+            background: color || '#000000',
+            opacity: opacity / 100,
+            ...(blendMode !== 'normal' && { mixBlendMode: blendMode as 'screen' }),
           }}
         />
-      )}
-      {canvas.backgroundImage && (
-        <BackgroundImage address={canvas.backgroundImage} blur={canvas.backgroundBlur ?? 0} />
-      )}
-      {layers
-        .filter(({ visible }) => visible !== false)
-        .map(({ id, color, opacity = 100, blendMode = 'normal' }) => (
-          <div
-            key={id}
-            data-paper=""
-            className="absolute inset-0 z-0"
-            style={{
-              background: color || '#000000',
-              opacity: opacity / 100,
-              ...(blendMode !== 'normal' && { mixBlendMode: blendMode as 'screen' }),
-            }}
-          />
-        ))}
-    </>
-  )
-}
+      ))}
+  </>
+)

@@ -46,21 +46,19 @@ interface ForeignLock {
   color?: string
 }
 
-function LockBorder({ lock }: { lock: ForeignLock }) {
-  return (
-    <div
-      style={{ borderColor: lock.color }}
-      className="pointer-events-none absolute inset-0 rounded-[inherit] border-2 border-warning"
+const LockBorder = ({ lock }: { lock: ForeignLock }) => (
+  <div
+    style={{ borderColor: lock.color }}
+    className="pointer-events-none absolute inset-0 rounded-[inherit] border-2 border-warning"
+  >
+    <span
+      style={{ background: lock.color }}
+      className="absolute top-0 left-0 bg-warning px-1 text-[9px] leading-3 font-bold text-surface"
     >
-      <span
-        style={{ background: lock.color }}
-        className="absolute top-0 left-0 bg-warning px-1 text-[9px] leading-3 font-bold text-surface"
-      >
-        <Emoji of="🔒" /> {lock.username}
-      </span>
-    </div>
-  )
-}
+      <Emoji of="🔒" /> {lock.username}
+    </span>
+  </div>
+)
 
 const NARROWEST_FADE = 3
 

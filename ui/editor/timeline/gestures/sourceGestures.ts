@@ -65,38 +65,36 @@ export const slide: GestureDefinition = {
   },
 }
 
-function rateStretch(edge: 'start' | 'end'): GestureDefinition {
-  return {
-    start(drag) {
-      const { clip, track, source } = drag
-      const main = isMainTrack(track)
-      const room = main ? null : roomAround(track.clips, clip)
-      const longest = !room
-        ? Number.POSITIVE_INFINITY
-        : edge === 'end'
-          ? room.latest - clip.start
-          : clipEnd(clip) - room.earliest
-      const stretch = source.out - source.in
-      const shortest = Math.min(MIN_STRETCHED, clip.duration)
-      return {
-        step(travel, point) {
-          if (!(stretch > 0)) return
-          const wanted =
-            edge === 'end'
-              ? drag.moved(clipEnd(clip), travel) - clip.start
-              : clipEnd(clip) - drag.moved(clip.start, travel)
-          const rate = clampSpeedRate(stretch / Math.min(longest, Math.max(shortest, wanted)))
-          const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate }
-          const payload = { clipId: clip.id, speed, keeps: edge === 'start' ? 'end' : 'start' } as const
-          drag.anew(() => drag.dispatch({ type: 'UPDATE_CLIP_SPEED', payload }))
-          drag.show({ tooltip: { ...tooltipAt(point), text: formatRate(rate) } })
-        },
-        // The linked sound may have grown over the next one on its track.
-        finish: () => drag.dispatch({ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } }),
-      }
-    },
-  }
-}
+const rateStretch = (edge: 'start' | 'end'): GestureDefinition => ({
+  start(drag) {
+    const { clip, track, source } = drag
+    const main = isMainTrack(track)
+    const room = main ? null : roomAround(track.clips, clip)
+    const longest = !room
+      ? Number.POSITIVE_INFINITY
+      : edge === 'end'
+        ? room.latest - clip.start
+        : clipEnd(clip) - room.earliest
+    const stretch = source.out - source.in
+    const shortest = Math.min(MIN_STRETCHED, clip.duration)
+    return {
+      step(travel, point) {
+        if (!(stretch > 0)) return
+        const wanted =
+          edge === 'end'
+            ? drag.moved(clipEnd(clip), travel) - clip.start
+            : clipEnd(clip) - drag.moved(clip.start, travel)
+        const rate = clampSpeedRate(stretch / Math.min(longest, Math.max(shortest, wanted)))
+        const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate }
+        const payload = { clipId: clip.id, speed, keeps: edge === 'start' ? 'end' : 'start' } as const
+        drag.anew(() => drag.dispatch({ type: 'UPDATE_CLIP_SPEED', payload }))
+        drag.show({ tooltip: { ...tooltipAt(point), text: formatRate(rate) } })
+      },
+      // The linked sound may have grown over the next one on its track.
+      finish: () => drag.dispatch({ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } }),
+    }
+  },
+})
 
 const formatRate = (rate: number) =>
   rate >= 10 ? formatSpeedRate(Math.round(rate)) : `${rate.toFixed(2).replace('.', ',')}x`
@@ -106,39 +104,37 @@ export const rateStretchEnd = rateStretch('end')
 
 const NOTHING: ClipGesture = { step() {} }
 
-function roll(edge: 'left' | 'right'): GestureDefinition {
-  return {
-    cut: edge === 'left' ? 'start' : 'end',
-    start(drag) {
-      const { clip, track } = drag
-      const [left, right] =
-        edge === 'left' ? [clipBefore(track.clips, clip), clip] : [clip, clipAfter(track.clips, clip)]
-      if (!left || !right) return NOTHING
-      const state = drag.editor.getState()
-      const sourceOf = (side: typeof left) => stretchIn(state, side)
-      const { min, max } = rollLimits(left, sourceOf(left), right, sourceOf(right), state.fps)
-      const origin = edge === 'left' ? clip.start : clipEnd(clip)
-      let last = origin
-      return {
-        step(travel, point) {
-          const held = drag.moved(origin, travel)
-          const snap = drag.snap('lead', held)
-          const candidate = snap ?? held
-          const editPoint = Math.min(max, Math.max(min, candidate))
-          const blocked = candidate > max || candidate < min
-          drag.show({
-            snapTime: blocked ? null : snap,
-            tooltip: { ...tooltipAt(point), text: rollDelta(editPoint - origin), blocked },
-          })
-          if (editPoint === last) return
-          last = editPoint
-          const payload = { leftClipId: left.id, rightClipId: right.id, trackId: track.id, editPoint }
-          drag.anew(() => drag.dispatch({ type: 'ROLL_EDIT', payload }))
-        },
-      }
-    },
-  }
-}
+const roll = (edge: 'left' | 'right'): GestureDefinition => ({
+  cut: edge === 'left' ? 'start' : 'end',
+  start(drag) {
+    const { clip, track } = drag
+    const [left, right] =
+      edge === 'left' ? [clipBefore(track.clips, clip), clip] : [clip, clipAfter(track.clips, clip)]
+    if (!left || !right) return NOTHING
+    const state = drag.editor.getState()
+    const sourceOf = (side: typeof left) => stretchIn(state, side)
+    const { min, max } = rollLimits(left, sourceOf(left), right, sourceOf(right), state.fps)
+    const origin = edge === 'left' ? clip.start : clipEnd(clip)
+    let last = origin
+    return {
+      step(travel, point) {
+        const held = drag.moved(origin, travel)
+        const snap = drag.snap('lead', held)
+        const candidate = snap ?? held
+        const editPoint = Math.min(max, Math.max(min, candidate))
+        const blocked = candidate > max || candidate < min
+        drag.show({
+          snapTime: blocked ? null : snap,
+          tooltip: { ...tooltipAt(point), text: rollDelta(editPoint - origin), blocked },
+        })
+        if (editPoint === last) return
+        last = editPoint
+        const payload = { leftClipId: left.id, rightClipId: right.id, trackId: track.id, editPoint }
+        drag.anew(() => drag.dispatch({ type: 'ROLL_EDIT', payload }))
+      },
+    }
+  },
+})
 
 export const rollLeft = roll('left')
 export const rollRight = roll('right')

@@ -27,13 +27,13 @@ function snapped(
   return holds ? atSnap : trimmed
 }
 
-function trimmedBy(type: 'RIPPLE_TRIM_START' | 'RIPPLE_TRIM_CLIP' | 'TRIM_CLIP_FULL') {
-  return ({ clip, track, anew, dispatch }: ClipDrag, trimmed: TrimmedClip) => {
+const trimmedBy =
+  (type: 'RIPPLE_TRIM_START' | 'RIPPLE_TRIM_CLIP' | 'TRIM_CLIP_FULL') =>
+  ({ clip, track, anew, dispatch }: ClipDrag, trimmed: TrimmedClip) => {
     const { start: newStart, duration: newDuration, inPoint: newInPoint, outPoint: newOutPoint } = trimmed
     const payload = { clipId: clip.id, trackId: track.id, newStart, newDuration, newInPoint, newOutPoint }
     anew(() => dispatch(actionWith(type, payload)))
   }
-}
 const rippleStart = trimmedBy('RIPPLE_TRIM_START')
 const rippleEnd = trimmedBy('RIPPLE_TRIM_CLIP')
 const trimFull = trimmedBy('TRIM_CLIP_FULL')

@@ -46,21 +46,19 @@ function InsertLine({ y }: { y: number }) {
   )
 }
 
-function Tooltip({ tooltip }: { tooltip: DragTooltip }) {
-  return (
-    <div
-      role="status"
-      style={{ left: tooltip.x, top: tooltip.y }}
-      className={cx(
-        'pointer-events-none fixed z-50 -translate-x-1/2 -translate-y-1/2 rounded bg-surface-3 px-2 py-0.5 text-center font-mono text-[11px] whitespace-nowrap shadow-lg',
-        tooltip.blocked && 'text-error',
-      )}
-    >
-      {tooltip.text}
-      {tooltip.detail && <div className="text-[10px] text-muted">{tooltip.detail}</div>}
-    </div>
-  )
-}
+const Tooltip = ({ tooltip }: { tooltip: DragTooltip }) => (
+  <div
+    role="status"
+    style={{ left: tooltip.x, top: tooltip.y }}
+    className={cx(
+      'pointer-events-none fixed z-50 -translate-x-1/2 -translate-y-1/2 rounded bg-surface-3 px-2 py-0.5 text-center font-mono text-[11px] whitespace-nowrap shadow-lg',
+      tooltip.blocked && 'text-error',
+    )}
+  >
+    {tooltip.text}
+    {tooltip.detail && <div className="text-[10px] text-muted">{tooltip.detail}</div>}
+  </div>
+)
 
 /** What a drag shows over the window. */
 export function DragOverlay() {

@@ -5,8 +5,8 @@ import type { Stage } from '../stage'
 const INTERVAL = 50
 
 /** What lies under the pointer: the clip's time for the card, its edge for the pointer's shape. */
-export function useClipHover(stage: Stage) {
-  return useMemo(() => {
+export const useClipHover = (stage: Stage) =>
+  useMemo(() => {
     let waiting: ReturnType<typeof setTimeout> | undefined
     let latest: { element: HTMLElement; clientX: number; clientY: number } | null = null
     let marked: HTMLElement | null = null
@@ -43,4 +43,3 @@ export function useClipHover(stage: Stage) {
       },
     }
   }, [stage])
-}

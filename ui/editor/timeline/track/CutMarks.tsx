@@ -30,16 +30,14 @@ interface Props {
 const inView = (time: number, pxPerSec: number, view: ViewWindow) =>
   time * pxPerSec >= view.left && time * pxPerSec <= view.right
 
-function Marks({ track, pxPerSec, view }: Props) {
-  return (
-    <>
-      {throughEdits(track.clips, (time) => inView(time, pxPerSec, view)).map(([left, right]) => (
-        <ThroughEditMark key={right.id} track={track} left={left} right={right} pxPerSec={pxPerSec} />
-      ))}
-      {track.type === 'video' && <TransitionMarks track={track} pxPerSec={pxPerSec} view={view} />}
-    </>
-  )
-}
+const Marks = ({ track, pxPerSec, view }: Props) => (
+  <>
+    {throughEdits(track.clips, (time) => inView(time, pxPerSec, view)).map(([left, right]) => (
+      <ThroughEditMark key={right.id} track={track} left={left} right={right} pxPerSec={pxPerSec} />
+    ))}
+    {track.type === 'video' && <TransitionMarks track={track} pxPerSec={pxPerSec} view={view} />}
+  </>
+)
 
 interface ThroughEditProps {
   track: TimelineTrack

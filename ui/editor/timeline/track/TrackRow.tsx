@@ -38,18 +38,17 @@ interface TrackRowProps extends Omit<LinkedAudioProps, 'tracks'> {
   secondary: boolean
 }
 
-function clipsInView(
+const clipsInView = (
   clips: readonly TimelineClip[],
   { pxPerSec, view, selectedIds, shyMode }: TrackRowProps,
-): TimelineClip[] {
-  return clips.filter(
+): TimelineClip[] =>
+  clips.filter(
     (clip) =>
       !(shyMode && clip.shy) &&
       // A single selected clip may be on its way with the pointer.
       ((selectedIds.size === 1 && selectedIds.has(clip.id)) ||
         (clipEnd(clip) * pxPerSec >= view.left && clip.start * pxPerSec <= view.right)),
   )
-}
 
 /** Wider clips are drawn only where the window is; shorter ones whole, so that scrolling renders none of them. */
 const LONG_CLIP = 3000

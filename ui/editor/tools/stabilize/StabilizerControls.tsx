@@ -28,27 +28,25 @@ const STRONG = 70
 
 type Stabilizer = ReturnType<typeof useStabilizer>
 
-function Modes({ settings, change }: Pick<Stabilizer, 'settings' | 'change'>) {
-  return (
-    <div role="radiogroup" aria-label="Stabilisierungsmodus" className="grid grid-cols-2 gap-2">
-      {MODES.map(({ id, name, description }) => (
-        <PlainButton
-          key={id}
-          role="radio"
-          aria-checked={settings.mode === id}
-          onClick={() => change({ mode: id })}
-          className={cx(
-            'rounded-lg border px-2.5 py-2 text-left',
-            settings.mode === id ? 'border-accent bg-accent/10' : 'border-line hover:bg-text/5',
-          )}
-        >
-          <span className="block font-medium text-xs">{name}</span>
-          <span className="block text-[11px] text-muted leading-4">{description}</span>
-        </PlainButton>
-      ))}
-    </div>
-  )
-}
+const Modes = ({ settings, change }: Pick<Stabilizer, 'settings' | 'change'>) => (
+  <div role="radiogroup" aria-label="Stabilisierungsmodus" className="grid grid-cols-2 gap-2">
+    {MODES.map(({ id, name, description }) => (
+      <PlainButton
+        key={id}
+        role="radio"
+        aria-checked={settings.mode === id}
+        onClick={() => change({ mode: id })}
+        className={cx(
+          'rounded-lg border px-2.5 py-2 text-left',
+          settings.mode === id ? 'border-accent bg-accent/10' : 'border-line hover:bg-text/5',
+        )}
+      >
+        <span className="block font-medium text-xs">{name}</span>
+        <span className="block text-[11px] text-muted leading-4">{description}</span>
+      </PlainButton>
+    ))}
+  </div>
+)
 
 function Outlook({ outlook }: { outlook: NonNullable<Stabilizer['outlook']> }) {
   const { shakiness, cropRect } = outlook

@@ -43,11 +43,11 @@ const GRAPHIC_MENUS: readonly [label: string, builtins: readonly GraphicMenuEntr
   ['Ansicht', [builtin('resetDock', 'Panels zurücksetzen')]],
 ]
 
-export function commandMenuEntries(
+export const commandMenuEntries = (
   command: GraphicCommand,
   context: GraphicMenuContext,
-): [BuiltEntry, GraphicMenuEntry][] {
-  return (COMMAND_MENU_PARAMS[command.id]?.(context) ?? []).map((built, index) => {
+): [BuiltEntry, GraphicMenuEntry][] =>
+  (COMMAND_MENU_PARAMS[command.id]?.(context) ?? []).map((built, index) => {
     const { params, label, dialog, group: _, shortcut, ...rest } = built
     return [
       built,
@@ -60,7 +60,6 @@ export function commandMenuEntries(
       },
     ]
   })
-}
 
 /** The group of a name; one without a name stands first. */
 function groupOf({ label: menu, groups }: GraphicMenuModel, label: string | null): GraphicMenuGroup {

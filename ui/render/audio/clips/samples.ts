@@ -21,18 +21,16 @@ function overlap(first: number, frames: number, length: number) {
 /** Mono is heard fully on both sides, as players do it. */
 const rightOf = (channels: number) => (channels > 1 ? 1 : 0)
 
-export function sourceOfBuffer(buffer: AudioBuffer): SampleSource {
-  return {
-    rate: buffer.sampleRate,
-    async read(first, frames) {
-      const stereo = silence(frames)
-      const { from, to, at } = overlap(first, frames, buffer.length)
-      for (const [side, channel] of [0, rightOf(buffer.numberOfChannels)].entries())
-        stereo[side]!.set(buffer.getChannelData(channel).subarray(from, to), at)
-      return stereo
-    },
-  }
-}
+export const sourceOfBuffer = (buffer: AudioBuffer): SampleSource => ({
+  rate: buffer.sampleRate,
+  async read(first, frames) {
+    const stereo = silence(frames)
+    const { from, to, at } = overlap(first, frames, buffer.length)
+    for (const [side, channel] of [0, rightOf(buffer.numberOfChannels)].entries())
+      stereo[side]!.set(buffer.getChannelData(channel).subarray(from, to), at)
+    return stereo
+  },
+})
 
 const HEAD_BYTES = 4096
 

@@ -166,8 +166,8 @@ vec4 blurred(vec2 at, int direction, float whole) {
 `
 
 /** The uniform `u_name` for each parameter of the same name; a list makes a vector. */
-function uniformsOf(defaults: Defaults): GlEffectUniform[] {
-  return Object.entries(defaults).map(([paramName, value]) => ({
+const uniformsOf = (defaults: Defaults): GlEffectUniform[] =>
+  Object.entries(defaults).map(([paramName, value]) => ({
     name: `u_${paramName}`,
     paramName,
     type:
@@ -180,7 +180,6 @@ function uniformsOf(defaults: Defaults): GlEffectUniform[] {
             : 'float[]',
     default: value,
   }))
-}
 
 const GLSL_TYPES = { float: 'float', int: 'int', vec2: 'vec2', vec3: 'vec3' }
 

@@ -27,38 +27,36 @@ export interface FieldProps extends InputHTMLAttributes<HTMLInputElement> {
   hint?: string
 }
 
-export function Field({
+export const Field = ({
   id,
   label,
   error,
   hint,
   'aria-invalid': isInvalid = Boolean(error),
   ...input
-}: FieldProps) {
-  return (
-    <div>
-      <label htmlFor={id} className={FIELD_LABEL_CLASS}>
-        {label}
-      </label>
-      <input
-        required
-        // Password managers look for these names.
-        name={input.type === 'email' || input.type === 'password' ? input.type : id}
-        {...input}
-        id={id}
-        aria-invalid={isInvalid}
-        aria-describedby={error ? `${id}-error` : undefined}
-        className={inputClass({ errored: Boolean(isInvalid) })}
-      />
-      {hint && <p className="mt-1 text-xs text-muted">{hint}</p>}
-      {error && (
-        <p id={`${id}-error`} className="mt-1 text-xs text-error">
-          {error}
-        </p>
-      )}
-    </div>
-  )
-}
+}: FieldProps) => (
+  <div>
+    <label htmlFor={id} className={FIELD_LABEL_CLASS}>
+      {label}
+    </label>
+    <input
+      required
+      // Password managers look for these names.
+      name={input.type === 'email' || input.type === 'password' ? input.type : id}
+      {...input}
+      id={id}
+      aria-invalid={isInvalid}
+      aria-describedby={error ? `${id}-error` : undefined}
+      className={inputClass({ errored: Boolean(isInvalid) })}
+    />
+    {hint && <p className="mt-1 text-xs text-muted">{hint}</p>}
+    {error && (
+      <p id={`${id}-error`} className="mt-1 text-xs text-error">
+        {error}
+      </p>
+    )}
+  </div>
+)
 
 export const LinkButton = (props: { onClick: () => void; disabled?: boolean; children: ReactNode }) => (
   <PlainButton

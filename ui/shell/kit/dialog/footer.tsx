@@ -8,19 +8,17 @@ interface DialogFooterProps {
   children?: ReactNode
 }
 
-export function DialogFooter({ justify = 'end', className, children }: DialogFooterProps) {
-  return (
-    <div
-      className={cx(
-        'flex min-h-16 shrink-0 items-center gap-2 border-t border-line px-5 py-3',
-        justify === 'between' ? 'justify-between' : 'justify-end',
-        className,
-      )}
-    >
-      {children}
-    </div>
-  )
-}
+export const DialogFooter = ({ justify = 'end', className, children }: DialogFooterProps) => (
+  <div
+    className={cx(
+      'flex min-h-16 shrink-0 items-center gap-2 border-t border-line px-5 py-3',
+      justify === 'between' ? 'justify-between' : 'justify-end',
+      className,
+    )}
+  >
+    {children}
+  </div>
+)
 
 interface DialogActionsProps {
   onCancel?: () => void

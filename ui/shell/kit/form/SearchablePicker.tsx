@@ -85,48 +85,43 @@ export function SearchablePicker(props: SearchablePickerProps) {
   )
 }
 
-function PickerHead(props: SearchablePickerProps) {
-  return (
-    <div className="shrink-0 border-b border-line p-2">
-      <input
-        type="search"
-        autoFocus
-        value={props.search}
-        placeholder={props.searchPlaceholder ?? 'Suchen…'}
-        aria-label={props.searchPlaceholder ?? 'Suchen…'}
-        onChange={(event) => props.onSearchChange(event.target.value)}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter' || event.nativeEvent.isComposing || !props.search.trim()) return
-          event.preventDefault()
-          const picker = event.currentTarget.closest('[role=dialog]')
-          picker?.querySelector<HTMLElement>('[data-found] button')?.click()
-        }}
-        className={inputClass({ size: 'xs' })}
-      />
-      {props.categories && props.categories.length > 0 && (
-        <div
-          className={cx(
-            'mt-2 flex flex-wrap gap-1',
-            props.categoriesScrollable && 'max-h-20 overflow-y-auto',
-          )}
-        >
-          {props.categories.map(({ id, label }) => (
-            <PlainButton
-              key={id}
-              aria-pressed={id === props.activeCategory}
-              onClick={() => props.onCategoryChange?.(id)}
-              className={cx(
-                'h-6 rounded-full px-2 text-[11px] transition-colors',
-                id === props.activeCategory
-                  ? 'bg-inverse-surface text-inverse-text'
-                  : 'bg-text/6 text-muted hover:bg-text/12 hover:text-text',
-              )}
-            >
-              {label}
-            </PlainButton>
-          ))}
-        </div>
-      )}
-    </div>
-  )
-}
+const PickerHead = (props: SearchablePickerProps) => (
+  <div className="shrink-0 border-b border-line p-2">
+    <input
+      type="search"
+      autoFocus
+      value={props.search}
+      placeholder={props.searchPlaceholder ?? 'Suchen…'}
+      aria-label={props.searchPlaceholder ?? 'Suchen…'}
+      onChange={(event) => props.onSearchChange(event.target.value)}
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter' || event.nativeEvent.isComposing || !props.search.trim()) return
+        event.preventDefault()
+        const picker = event.currentTarget.closest('[role=dialog]')
+        picker?.querySelector<HTMLElement>('[data-found] button')?.click()
+      }}
+      className={inputClass({ size: 'xs' })}
+    />
+    {props.categories && props.categories.length > 0 && (
+      <div
+        className={cx('mt-2 flex flex-wrap gap-1', props.categoriesScrollable && 'max-h-20 overflow-y-auto')}
+      >
+        {props.categories.map(({ id, label }) => (
+          <PlainButton
+            key={id}
+            aria-pressed={id === props.activeCategory}
+            onClick={() => props.onCategoryChange?.(id)}
+            className={cx(
+              'h-6 rounded-full px-2 text-[11px] transition-colors',
+              id === props.activeCategory
+                ? 'bg-inverse-surface text-inverse-text'
+                : 'bg-text/6 text-muted hover:bg-text/12 hover:text-text',
+            )}
+          >
+            {label}
+          </PlainButton>
+        ))}
+      </div>
+    )}
+  </div>
+)

@@ -24,7 +24,7 @@ interface ToggleProps {
   ariaLabel?: string
 }
 
-export function Toggle({
+export const Toggle = ({
   label,
   checked,
   onChange,
@@ -32,38 +32,36 @@ export function Toggle({
   className,
   title,
   ariaLabel,
-}: ToggleProps) {
-  return (
-    <PlainButton
-      role="switch"
-      aria-checked={checked}
-      aria-label={ariaLabel}
-      title={title}
-      disabled={disabled}
-      onClick={() => onChange(!checked)}
+}: ToggleProps) => (
+  <PlainButton
+    role="switch"
+    aria-checked={checked}
+    aria-label={ariaLabel}
+    title={title}
+    disabled={disabled}
+    onClick={() => onChange(!checked)}
+    className={cx(
+      'flex min-h-7 items-center gap-3 rounded text-left text-[13px] disabled:cursor-not-allowed disabled:opacity-40',
+      label != null && 'w-full justify-between',
+      className,
+    )}
+  >
+    {label != null && <span className="min-w-0">{label}</span>}
+    <span
       className={cx(
-        'flex min-h-7 items-center gap-3 rounded text-left text-[13px] disabled:cursor-not-allowed disabled:opacity-40',
-        label != null && 'w-full justify-between',
-        className,
+        'relative h-4 w-7 shrink-0 rounded-full transition-colors',
+        checked ? 'bg-accent' : 'bg-text/20',
       )}
     >
-      {label != null && <span className="min-w-0">{label}</span>}
       <span
         className={cx(
-          'relative h-4 w-7 shrink-0 rounded-full transition-colors',
-          checked ? 'bg-accent' : 'bg-text/20',
+          'absolute top-0.5 left-0.5 size-3 rounded-full transition-transform',
+          checked ? 'translate-x-3 bg-on-accent' : 'bg-text',
         )}
-      >
-        <span
-          className={cx(
-            'absolute top-0.5 left-0.5 size-3 rounded-full transition-transform',
-            checked ? 'translate-x-3 bg-on-accent' : 'bg-text',
-          )}
-        />
-      </span>
-    </PlainButton>
-  )
-}
+      />
+    </span>
+  </PlainButton>
+)
 
 interface LabeledRowProps {
   label: ReactNode
@@ -73,21 +71,19 @@ interface LabeledRowProps {
   children?: ReactNode
 }
 
-export function LabeledRow({ label, control, htmlFor, className, children }: LabeledRowProps) {
-  return (
-    // A control that would cut the label off stands below it.
-    <div className={cx('flex min-h-8 flex-wrap items-center justify-between gap-x-3 gap-y-1', className)}>
-      <label
-        htmlFor={htmlFor}
-        title={typeof label === 'string' ? label : undefined}
-        className="min-w-0 truncate text-xs text-muted"
-      >
-        {label}
-      </label>
-      <div className="ml-auto flex max-w-full shrink-0 items-center gap-1">{control ?? children}</div>
-    </div>
-  )
-}
+export const LabeledRow = ({ label, control, htmlFor, className, children }: LabeledRowProps) => (
+  // A control that would cut the label off stands below it.
+  <div className={cx('flex min-h-8 flex-wrap items-center justify-between gap-x-3 gap-y-1', className)}>
+    <label
+      htmlFor={htmlFor}
+      title={typeof label === 'string' ? label : undefined}
+      className="min-w-0 truncate text-xs text-muted"
+    >
+      {label}
+    </label>
+    <div className="ml-auto flex max-w-full shrink-0 items-center gap-1">{control ?? children}</div>
+  </div>
+)
 
 interface SegmentedControlProps<Value extends string | number | boolean> {
   value: Value

@@ -4,21 +4,19 @@ import { cx } from '../classes'
 import { Icon } from '../icons/Icon'
 import { cleanupVideoElement } from './cleanupVideoElement'
 
-export function ExpandButton({ onClick, className }: { onClick: () => void; className?: string }) {
-  return (
-    <IconButton
-      icon="open_in_full"
-      title="Im Großformat ansehen"
-      size="xs"
-      iconSize={16}
-      className={cx('bg-surface/70! text-text!', className)}
-      onClick={(event) => {
-        event.stopPropagation()
-        onClick()
-      }}
-    />
-  )
-}
+export const ExpandButton = ({ onClick, className }: { onClick: () => void; className?: string }) => (
+  <IconButton
+    icon="open_in_full"
+    title="Im Großformat ansehen"
+    size="xs"
+    iconSize={16}
+    className={cx('bg-surface/70! text-text!', className)}
+    onClick={(event) => {
+      event.stopPropagation()
+      onClick()
+    }}
+  />
+)
 
 interface VideoPreviewBoxProps {
   src?: string | null

@@ -12,19 +12,17 @@ interface LightboxHeaderProps {
   onClose: () => void
 }
 
-function LightboxHeader({ icon, title, meta, actions, onClose }: LightboxHeaderProps) {
-  return (
-    <div className="flex h-12 shrink-0 items-center gap-2.5 px-3">
-      {icon && <Icon name={icon} className="text-accent" />}
-      <span className="min-w-0 flex-1 truncate text-sm font-semibold" title={title}>
-        {title}
-      </span>
-      {meta && <span className="shrink-0 font-mono text-[11px] text-muted">{meta}</span>}
-      {actions}
-      <IconButton icon="close" title="Schließen" onClick={onClose} />
-    </div>
-  )
-}
+const LightboxHeader = ({ icon, title, meta, actions, onClose }: LightboxHeaderProps) => (
+  <div className="flex h-12 shrink-0 items-center gap-2.5 px-3">
+    {icon && <Icon name={icon} className="text-accent" />}
+    <span className="min-w-0 flex-1 truncate text-sm font-semibold" title={title}>
+      {title}
+    </span>
+    {meta && <span className="shrink-0 font-mono text-[11px] text-muted">{meta}</span>}
+    {actions}
+    <IconButton icon="close" title="Schließen" onClick={onClose} />
+  </div>
+)
 
 interface LightboxProps extends Omit<LightboxHeaderProps, 'icon'> {
   src: string

@@ -20,36 +20,34 @@ interface EngineRowsProps extends RowProps {
 }
 
 /** The film's format, and the model that makes its clips. */
-export function EngineRows({ brief, onChange, disabled, facts, hasKey }: EngineRowsProps) {
-  return (
-    <>
-      <ChoiceRow
-        label="Format"
-        title="Bildformat des fertigen Videos."
-        placeholder="Kein Videomodell konfiguriert"
+export const EngineRows = ({ brief, onChange, disabled, facts, hasKey }: EngineRowsProps) => (
+  <>
+    <ChoiceRow
+      label="Format"
+      title="Bildformat des fertigen Videos."
+      placeholder="Kein Videomodell konfiguriert"
+      className={CHOICE_CLASS}
+      disabled={disabled}
+      value={brief.ratioId}
+      options={ratioOptions(brief.ratioId, hasKey)}
+      onChange={(ratioId) => onChange({ ratioId })}
+    />
+    <LabeledRow label="Video">
+      {facts.problem && <Icon name="warning" size={16} className="text-warning" />}
+      <Dropdown
+        aria-label="Video"
+        title={engineHint(facts)}
+        width="w-80"
         className={CHOICE_CLASS}
         disabled={disabled}
-        value={brief.ratioId}
-        options={ratioOptions(brief.ratioId, hasKey)}
-        onChange={(ratioId) => onChange({ ratioId })}
+        errored={Boolean(facts.problem)}
+        value={brief.engineId ?? AUTOMATIC}
+        options={videoOptions(brief, facts)}
+        onChange={({ value }) => onChange({ engineId: value === AUTOMATIC ? null : value })}
       />
-      <LabeledRow label="Video">
-        {facts.problem && <Icon name="warning" size={16} className="text-warning" />}
-        <Dropdown
-          aria-label="Video"
-          title={engineHint(facts)}
-          width="w-80"
-          className={CHOICE_CLASS}
-          disabled={disabled}
-          errored={Boolean(facts.problem)}
-          value={brief.engineId ?? AUTOMATIC}
-          options={videoOptions(brief, facts)}
-          onChange={({ value }) => onChange({ engineId: value === AUTOMATIC ? null : value })}
-        />
-      </LabeledRow>
-    </>
-  )
-}
+    </LabeledRow>
+  </>
+)
 
 /** The model that draws the pictures from which clips start. */
 export function ImageRow({ brief, onChange, disabled, hasKey }: Omit<EngineRowsProps, 'facts'>) {

@@ -19,23 +19,21 @@ interface CardFrameProps {
   children?: ReactNode
 }
 
-export function CardFrame({ icon, title, aside, failed = false, label, children }: CardFrameProps) {
-  return (
-    <section
-      aria-label={label ?? (typeof title === 'string' ? title : undefined)}
-      className={cx(
-        'flex flex-col gap-3 rounded-xl border bg-surface-2 p-3 text-[13px]',
-        failed ? 'border-error/40' : 'border-line',
-      )}
-    >
-      {title && (
-        <header className={cx('flex items-center gap-2', failed && 'text-error')}>
-          {icon && <Icon name={icon} className={failed ? '' : 'text-accent'} />}
-          <h3 className="min-w-0 flex-1 font-semibold wrap-anywhere">{title}</h3>
-          {aside}
-        </header>
-      )}
-      {children}
-    </section>
-  )
-}
+export const CardFrame = ({ icon, title, aside, failed = false, label, children }: CardFrameProps) => (
+  <section
+    aria-label={label ?? (typeof title === 'string' ? title : undefined)}
+    className={cx(
+      'flex flex-col gap-3 rounded-xl border bg-surface-2 p-3 text-[13px]',
+      failed ? 'border-error/40' : 'border-line',
+    )}
+  >
+    {title && (
+      <header className={cx('flex items-center gap-2', failed && 'text-error')}>
+        {icon && <Icon name={icon} className={failed ? '' : 'text-accent'} />}
+        <h3 className="min-w-0 flex-1 font-semibold wrap-anywhere">{title}</h3>
+        {aside}
+      </header>
+    )}
+    {children}
+  </section>
+)

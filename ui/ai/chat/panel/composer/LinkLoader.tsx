@@ -18,31 +18,27 @@ interface LinkRowProps {
   onStop: () => void
 }
 
-function LinkRow({ item, onBack, onAnyway, onStop }: LinkRowProps) {
-  return (
-    <li className="text-xs">
-      <div className="flex items-center gap-2">
-        <span className="shrink-0 text-muted">{item.slot === 'reference' ? 'Referenz' : 'Ziel'}:</span>
-        <span className="min-w-0 flex-1 truncate" title={item.url}>
-          {item.url}
-        </span>
-        {item.error === null && <span className="shrink-0 text-muted">{item.status}</span>}
-        {item.error !== null && item.isLong && (
-          <SmallIconButton icon="download" title="Trotzdem laden" onClick={onAnyway} />
-        )}
-        {item.error !== null && (
-          <SmallIconButton icon="replay" title="Link zurück ins Feld" onClick={onBack} />
-        )}
-        <SmallIconButton
-          icon="close"
-          title={item.error === null ? 'Nicht mehr laden' : 'Link entfernen'}
-          onClick={onStop}
-        />
-      </div>
-      {item.error !== null && <p className="line-clamp-4 wrap-anywhere text-error">{item.error}</p>}
-    </li>
-  )
-}
+const LinkRow = ({ item, onBack, onAnyway, onStop }: LinkRowProps) => (
+  <li className="text-xs">
+    <div className="flex items-center gap-2">
+      <span className="shrink-0 text-muted">{item.slot === 'reference' ? 'Referenz' : 'Ziel'}:</span>
+      <span className="min-w-0 flex-1 truncate" title={item.url}>
+        {item.url}
+      </span>
+      {item.error === null && <span className="shrink-0 text-muted">{item.status}</span>}
+      {item.error !== null && item.isLong && (
+        <SmallIconButton icon="download" title="Trotzdem laden" onClick={onAnyway} />
+      )}
+      {item.error !== null && <SmallIconButton icon="replay" title="Link zurück ins Feld" onClick={onBack} />}
+      <SmallIconButton
+        icon="close"
+        title={item.error === null ? 'Nicht mehr laden' : 'Link entfernen'}
+        onClick={onStop}
+      />
+    </div>
+    {item.error !== null && <p className="line-clamp-4 wrap-anywhere text-error">{item.error}</p>}
+  </li>
+)
 
 export function LinkLoader(props: { chatId: string; onDownload: Download }) {
   const [isOpen, setOpen] = useState(false)

@@ -4,12 +4,12 @@ import type { MaskPart } from './MaskOutline'
 const HANDLES = { in: ['inX', 'inY', 'outX', 'outY'], out: ['outX', 'outY', 'inX', 'inY'] } as const
 
 /** An outline with one of its parts moved by so many percent; a handle takes its other side along. */
-export function movedBy(
+export const movedBy = (
   { part, index, vertices }: MaskPart & { vertices: readonly MaskVertex[] },
   { x, y }: Point,
   isAlone: boolean,
-): MaskVertex[] {
-  return vertices.map((vertex, i) => {
+): MaskVertex[] =>
+  vertices.map((vertex, i) => {
     if (part === 'outline' || (part === 'vertex' && i === index))
       return { ...vertex, x: vertex.x + x, y: vertex.y + y }
     if (part === 'vertex' || i !== index) return vertex
@@ -18,4 +18,3 @@ export function movedBy(
     const other = isAlone ? {} : { [otherX]: -own.x, [otherY]: -own.y }
     return { ...vertex, [ownX]: own.x, [ownY]: own.y, ...other }
   })
-}

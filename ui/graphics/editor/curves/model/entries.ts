@@ -27,11 +27,11 @@ export const partOf = (value: unknown, dim: number): number => {
   return typeof part === 'number' ? part : 0
 }
 
-export function graphEntries(
+export const graphEntries = (
   { layers }: Pick<GraphicCompBody, 'layers'>,
   selectedLayerIds: readonly string[],
-): GraphEntry[] {
-  return layers.flatMap((layer) => {
+): GraphEntry[] =>
+  layers.flatMap((layer) => {
     if (!selectedLayerIds.includes(layer.id)) return []
     const visit = (group: GraphicGroup, above: string): GraphEntry[] =>
       group.children.flatMap((entry) => {
@@ -51,4 +51,3 @@ export function graphEntries(
       })
     return visit(layer.root, '')
   })
-}

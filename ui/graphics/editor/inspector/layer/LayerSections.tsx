@@ -19,22 +19,20 @@ const SubHeading = ({ children }: { children: string }) => (
   <h4 className="mt-1 font-medium text-[11px] text-muted">{children}</h4>
 )
 
-export function FormSection({ layer }: { layer: GraphicLayer }) {
-  return (
-    <CollapsibleSection title="Form" icon="category">
-      {shapeForm(layer).map(({ heading, lines }) => (
-        <div key={heading ?? ''}>
-          {heading && <SubHeading>{heading}</SubHeading>}
-          <Lines lines={lines} layers={[layer]} />
-        </div>
-      ))}
-      <p className="flex items-center gap-1.5 text-[11px] text-muted">
-        <Icon name="view_timeline" size={14} />
-        Weitere Inhalte in der Zeitleiste
-      </p>
-    </CollapsibleSection>
-  )
-}
+export const FormSection = ({ layer }: { layer: GraphicLayer }) => (
+  <CollapsibleSection title="Form" icon="category">
+    {shapeForm(layer).map(({ heading, lines }) => (
+      <div key={heading ?? ''}>
+        {heading && <SubHeading>{heading}</SubHeading>}
+        <Lines lines={lines} layers={[layer]} />
+      </div>
+    ))}
+    <p className="flex items-center gap-1.5 text-[11px] text-muted">
+      <Icon name="view_timeline" size={14} />
+      Weitere Inhalte in der Zeitleiste
+    </p>
+  </CollapsibleSection>
+)
 
 export function TextSection({ layer }: { layer: GraphicLayer }) {
   const { compId, run, getDoc, locked } = useForm()

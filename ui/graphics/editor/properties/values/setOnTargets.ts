@@ -11,13 +11,14 @@ import { graphicViewStore } from '../../view'
 import type { SetValue } from './types'
 
 /** Writes one change to several layers, as one step; of a list, each keeps the parts that weren't touched. */
-export function setOnTargets(
-  compId: string,
-  targets: readonly { layerId: string; path: string }[],
-  run: RunGraphicCommand,
-  getDoc: () => GraphicDocument | null,
-): SetValue {
-  return (value, coalesceKey, change) => {
+export const setOnTargets =
+  (
+    compId: string,
+    targets: readonly { layerId: string; path: string }[],
+    run: RunGraphicCommand,
+    getDoc: () => GraphicDocument | null,
+  ): SetValue =>
+  (value, coalesceKey, change) => {
     const comp = findComp(getDoc(), compId)
     const { time } = graphicViewStore.get()
     for (const { layerId, path } of targets) {
@@ -29,4 +30,3 @@ export function setOnTargets(
       run('prop.set', { compId, layerId, path, value: next }, { coalesceKey })
     }
   }
-}
