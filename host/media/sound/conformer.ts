@@ -39,12 +39,16 @@ export const needsAudioConform = (facts: VideoMetadata) =>
   })
 
 /** Written into each copy: older ones lacked a microphone, and one under way may be of a file replaced since. */
-const markOf = async (inputPath: string) => `3 ${(await stat(inputPath)).size}`
+async function markOf(inputPath: string): Promise<string> {
+  const file = await stat(inputPath).catch(() => null)
+  // While its drive is away, any copy is right.
+  return file ? `3 ${file.size} B` : '3 '
+}
 
 async function isMade(path: string, mark: string): Promise<boolean> {
   if (!(await hasContent(path))) return false
   const { format } = await probe(path).catch(() => ({ format: undefined }))
-  return format?.tags?.comment === mark
+  return Boolean(format?.tags?.comment?.startsWith(mark))
 }
 
 const BYTES_A_SECOND = SAMPLE_RATE * 2 * 3

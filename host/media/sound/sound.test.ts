@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile, rm } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { listen } from '@/tests/fixtures/sound'
@@ -38,6 +38,9 @@ test('a medium that gets another file while its sound is converted is heard as t
   await Promise.all(files.map((file) => conformer.conform('linked', file, media.folder)))
   const path = media.path('.cache/conformed/linked.wav')
   expect(Number(await media.ask(path, '-show_entries', 'format=duration'))).toBeCloseTo(2, 1)
+  // Its drive may be away.
+  await rm(files[1]!)
+  expect(await conformer.conform('linked', files[1]!, media.folder)).toMatchObject({ success: true })
 })
 
 test('a disk that is nearly full gets no copies of sounds', async () => {
