@@ -72,6 +72,8 @@ test('keyframes are bent, moved and deleted as curves, the clip stays', async ()
   await vi.waitFor(async () => expect(await opacity()).toBeLessThan(before - 10))
   await pressKeys(page, 'Control+KeyZ')
   await vi.waitFor(async () => expect(await opacity()).toBe(before))
+  // Still the chosen one: easings mean all where none is.
+  await page.waitForSelector('::-p-text(1 selected)')
   await pressKeys(page, 'Control+Shift+KeyZ')
   await vi.waitFor(async () => expect(await opacity()).toBeLessThan(before - 10))
 

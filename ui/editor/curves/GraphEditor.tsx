@@ -47,7 +47,8 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
   const { apply, getState, playhead } = useEditor()
   const [chosen, setActive] = useState<string | null>(null)
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
-  const [moments, setMoments] = useState<ReadonlySet<string>>(new Set())
+  /** When the chosen ones are, and when they were before a drag: undo brings them back there. */
+  const [moments, setMoments] = useState<readonly ReadonlySet<string>[]>([new Set()])
   const [{ copied, copiedFrom, clipboard }, setCopied] = useState<Copied>({ copied: [] })
   const [mode, setMode] = useState<GraphMode>('value')
   const [menu, setMenu] = useState<(KeyframeRef & { x: number; y: number }) | null>(null)
@@ -56,10 +57,13 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
   const properties = Object.keys(curves)
   const visible = properties.filter((property) => !hidden.has(property))
   const active = chosen && curves[chosen] ? chosen : (properties[0] ?? null)
-  const selection = keysAt(clip, moments)
+  const found = moments.map((chosen) => keysAt(clip, chosen))
+  const selection = found.find(({ size }, at) => size === moments[at]!.size) ?? found[0]!
   const selected = [...selection].map(refOf)
-  const setSelection = (keys: ReadonlySet<string>) =>
-    setMoments(chosenMoments(findClip(getState().tracks, clip.id)?.clip ?? clip, keys))
+  const setSelection = (keys: ReadonlySet<string>, isMoved = false) => {
+    const now = chosenMoments(findClip(getState().tracks, clip.id)?.clip ?? clip, keys)
+    setMoments((known) => [now, ...(isMoved ? known.slice(-1) : [])])
+  }
 
   // An empty graph helps nobody once something changes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when keyframes change
@@ -88,7 +92,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
     const at = copiedFrom === clip.id ? clamp(playhead.getEditTime() - clip.start, 0, clip.duration) : 0
     const pasted = pasteKeyframes(clip, copied, at)
     apply(pasted, { label: 'Keyframes einfügen' })
-    setMoments(new Set(pasted.map(({ payload }) => momentOf(clip, payload.property, payload.keyframe))))
+    setMoments([new Set(pasted.map(({ payload }) => momentOf(clip, payload.property, payload.keyframe)))])
   }
   const remove = () => {
     apply(removeKeyframes(clip, selected), { label: 'Keyframes löschen' })

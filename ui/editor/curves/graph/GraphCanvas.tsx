@@ -21,7 +21,7 @@ import {
 
 interface GraphCanvasProps extends Pick<GraphCurvesProps, 'visible' | 'active' | 'mode' | 'selection'> {
   clip: TimelineClip
-  onSelect: (selection: ReadonlySet<string>) => void
+  onSelect: (selection: ReadonlySet<string>, isMoved?: boolean) => void
   onActivate: (property: string) => void
   onMenu: (menu: (KeyframeRef & { x: number; y: number }) | null) => void
 }
@@ -140,7 +140,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
     const { lists, moved } = dragKeyframes(now.drag, plot, visible, pointer, !event.shiftKey)
     apply([...lists].map(([property, list]) => setList(clip.id, property, list)))
     const keys = moved.map(keyOf)
-    onSelect(new Set(keys))
+    onSelect(new Set(keys), true)
     setDragged(keys[now.drag.moving.indexOf(now.drag.grabbed)] ?? null)
   }
 
