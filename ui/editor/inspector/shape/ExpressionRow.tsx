@@ -68,11 +68,7 @@ function CodeField({ code, onApply }: CodeFieldProps) {
   const [error, setError] = useState<string | null>(null)
   const isReady = useSyncExternalStore(onExpressionsReady, areExpressionsReady)
   useEffect(() => void loadExpressions(), [])
-  const check = () => {
-    const wrong = checkCustomCode(code)
-    setError(wrong)
-    if (!wrong) onApply(code)
-  }
+  const check = () => setError(checkCustomCode(code))
   return (
     <>
       <textarea
