@@ -80,14 +80,10 @@ const withOriginal = (clip: TimelineClip) => (clip.renderedFrom ? [clip, clip.re
 const lutOf = ({ props }: Graded) => (props?.simpleColor as SimpleColor | undefined)?.lut
 
 /** The imported tables that clips have, with the names of their files. */
-export const importedLuts = (clips: readonly TimelineClip[]): [table: string, filename: string][] => [
-  ...new Map(
-    clips.flatMap((clip): [string, string][] => {
-      const { table, filename = 'Eigene LUT' } = lutOf(clip) ?? {}
-      return table ? [[table, filename]] : []
-    }),
-  ),
-]
+export function importedLuts(clips: readonly TimelineClip[]): [table: string, filename: string][] {
+  const luts = clips.flatMap((clip) => lutOf(clip) ?? []).filter(({ table }) => table)
+  return [...new Map(luts.map(({ table, filename = 'Eigene LUT' }) => [table!, filename] as const))]
+}
 
 /** Tables that no clip names any more don't weigh on the project. */
 export function usedTables({ clipboard, colorClipboard, lutTables = {}, ...film }: EditorState) {
