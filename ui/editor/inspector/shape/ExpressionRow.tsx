@@ -58,13 +58,8 @@ function PresetParams({ expression, onChange }: ExpressionRowProps & { expressio
   })
 }
 
-interface CodeFieldProps {
-  code: string
-  onApply(code: string): void
-}
-
 /** Code is checked when it is left, and runs from the first letter on: what is wrong with it adds nothing. */
-function CodeField({ code, onApply }: CodeFieldProps) {
+function CodeField({ code, onApply }: { code: string; onApply(code: string): void }) {
   const [error, setError] = useState<string | null>(null)
   const isReady = useSyncExternalStore(onExpressionsReady, areExpressionsReady)
   useEffect(() => void loadExpressions(), [])

@@ -12,14 +12,8 @@ export interface KeyedValue {
   disabled?: boolean
 }
 
-export function StopwatchButton({
-  property,
-  places,
-  compId,
-  run,
-  disabled,
-  name,
-}: KeyedValue & { name: string }) {
+export function StopwatchButton(props: KeyedValue & { name: string }) {
+  const { property, places, compId, run, disabled, name } = props
   const isAnimated = property.keys.length > 0
   const toggle = () => {
     const coalesceKey = editKey('stopwatch')
