@@ -117,3 +117,14 @@ test('a mask goes with a place of its own film, also when that is cut meanwhile,
   })
   expect(Math.max(...misses)).toBeLessThan(2)
 })
+
+test('without its mask the tool that was to lead it goes, and moves no film in its place', async () => {
+  const { page } = app
+  for (const takeAway of ['Maske löschen', 'Rückgängig (Strg+Z)']) {
+    await page.locator('[aria-label="Rechteck-Maske hinzufügen"]').click()
+    await page.locator('aside button::-p-text(Einer Stelle im Film folgen)').click()
+    await page.waitForSelector('[data-testid=track-tool]')
+    await (await page.$$(`[aria-label="${takeAway}"]`)).at(-1)!.click()
+    await page.waitForSelector('[data-testid=track-tool]', { hidden: true })
+  }
+})

@@ -1,4 +1,5 @@
 import type { MaskVertex } from '@/common/project'
+import { endTracking } from '@/ui/editor/commands'
 import { FixedSection } from '@/ui/editor/kit'
 import { editMask, maskEditing, newMask } from '@/ui/editor/preview'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
@@ -23,6 +24,7 @@ export function BezierMasksSection() {
   const remove = (maskId: string) => {
     dispatch({ type: 'REMOVE_BEZIER_MASK', payload: { clipId: clip.id, maskId } })
     if (maskId === activeId) editMask(clip.id, null)
+    if (maskId === editor.getState().trackTargetMaskId) endTracking(editor)
   }
   const button = (icon: string, title: string, onClick: () => void) => (
     <IconButton icon={icon} size="xs" title={title} onClick={onClick} />

@@ -33,7 +33,8 @@ export function TrackTool({ isStill, ...props }: LongToolProps) {
   const maskId = useEditorSelector((state) => state.trackTargetMaskId)
   const clip = targetId ? props.clips.find(({ id }) => id === targetId) : undefined
   const mask = clip?.bezierMasks?.find(({ id }) => id === maskId)
-  const { work, hold } = useHeldWork(isStill && clip ? { clip, mask } : null, (state) =>
+  const isThere = clip && (mask || !maskId)
+  const { work, hold } = useHeldWork(isStill && isThere ? { clip, mask } : null, (state) =>
     Boolean(state.toolMode === 'track' && state.trackTargetClipId),
   )
   if (picks) return isStill ? <PickSurface {...props} /> : null
