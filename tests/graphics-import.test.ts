@@ -106,7 +106,7 @@ const drawn = (id: string, type: string, props: object, more: object = {}) => ({
 /** The preview without handles, as brightnesses. */
 async function picture(name: string) {
   const { page } = app
-  await page.evaluate(() => graphicWorkbench!.dispatch({ type: 'DESELECT_ALL' }))
+  await page.evaluate(() => graphicWorkbench!.dispatch({ type: 'SELECT_CLIPS', payload: [] }))
   await page.evaluate(() => document.fonts.ready)
   const frame = (await page.$('[data-preview-container]'))!
   const path = join(folder, `${name}.png`)

@@ -210,6 +210,8 @@ describe('locked', () => {
     }
     const left = run(held, { type: 'DELETE_SELECTED_CLIPS' }).tracks.flatMap(({ clips }) => clips)
     expect(left.map(({ id }) => id).sort()).toEqual(what === 'track' ? ['P', 'Q', 'p', 'q'] : ['Q', 'q'])
+    const cleared = run(held, { type: 'CLEAR_TRACK', payload: { trackId: 'v2' } })
+    expect(layout(cleared, 'v2')).toBe(what === 'track' ? 'P 0–4, Q 4–8' : 'Q 4–8')
   })
 
   test('can be unlocked', () => {

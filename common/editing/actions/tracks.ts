@@ -10,6 +10,7 @@ import {
 } from '@/common/project'
 import { composeHistoryLabel, labelled, trackName } from '../history/names'
 import { findTrack, mapTracks, updateTrack, withPart } from '../ops/find'
+import { removeClips } from '../ops/many'
 import { replaceClips } from '../ops/replace'
 import { withSyncLock } from '../ops/syncLock'
 import { leaving, step } from '../reducer/definition'
@@ -108,7 +109,7 @@ export const trackActions = {
   DELETE_TRACK: leaving(step(deleteTrack, 'Track löschen')),
   CLEAR_TRACK: leaving(
     step((state, { trackId }: { trackId: string }) =>
-      replaceClips(state, (_, track) => (track.id === trackId ? [] : undefined)),
+      removeClips(state, new Set(findTrack(state, trackId)?.clips.map(({ id }) => id)), false),
     ),
   ),
   UPDATE_TRACK: step(
