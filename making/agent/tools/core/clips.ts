@@ -286,9 +286,9 @@ interface Move {
 function nextInRow(clip: TimelineClip, { clips }: TimelineTrack, newStart: number): TimelineClip | undefined {
   const others = inTimeOrder(clips).filter(({ id }) => id !== clip.id)
   const next = others.find((other) => newStart < other.start + other.duration / 2)
-  if (next !== others.find(({ start }) => start > clip.start)) return next
-  // That is its own place. The time may be the one at which it lies once others have made room, or that of the next one.
   const isMeant = (time: number) => Math.abs(time - newStart) < CUT_TOLERANCE_S
+  if (next && isMeant(next.start) && next !== others.find(({ start }) => start > clip.start)) return next
+  // The time may be the one at which it lies once others have made room, or that of the next one, before which it is.
   const passed =
     others.find((other) => other.start > clip.start && isMeant(clipEnd(other) - clip.duration)) ??
     (next && isMeant(next.start) ? next : undefined)

@@ -470,6 +470,18 @@ test.each([
   expect(await listed(second.after)).not.toContain('"crossfade')
 })
 
+test.each<[string, number, string]>([
+  ['a', 4, 'b 0–4, a 4–7, c 7–12, d 12–16'],
+  ['a', 7, 'b 0–4, a 4–7, c 7–12, d 12–16'],
+  ['a', 9, 'b 0–4, c 4–9, a 9–12, d 12–16'],
+  ['a', 13, 'b 0–4, c 4–9, d 9–13, a 13–16'],
+  ['d', 3, 'a 0–3, d 3–7, b 7–11, c 11–16'],
+])('%s goes to %d s in its row, where that time begins or will begin', async (clipId, start, order) => {
+  const row = [clip('a', 0, 3), clip('b', 3, 4), clip('c', 7, 5), clip('d', 12, 4)]
+  const { after } = await callTool('move_clip', { clipId, start }, project([track('t1', row)]))
+  expect(layout(after, 't1')).toBe(order)
+})
+
 test('clips of the main track change places, and slow motion makes room on others', async () => {
   const film = project([
     track('t1', [clip('a', 0, 3), clip('b', 3, 2)]),
