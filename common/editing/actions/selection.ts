@@ -57,7 +57,9 @@ function foundBeside({ tracks }: EditorState, clipId: string, otherId: string) {
 export const selectionActions = {
   SELECT_CLIP: silent(selectClip),
   SELECT_CLIPS: silent((state, clipIds: string[]) => selectIds(state, clipIds ?? [])),
+  SET_SELECTED_CLIPS: silent((state, clipIds: string[]) => selectIds(state, clipIds ?? [])),
   TOGGLE_SHY_MODE: silent((state) => withoutHidden({ ...state, shyMode: !state.shyMode })),
+  DESELECT_ALL: silent((state) => selectIds(state, [])),
   SELECT_GROUP: silent((state, { clipId }: { clipId: string }) => {
     const ids = groupOf(state, clipId).map((clip) => clip.id)
     return ids.length ? selectIds(state, withLinkedSounds(state, ids), clipId) : state

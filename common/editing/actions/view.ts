@@ -69,6 +69,12 @@ export const viewActions = {
   })),
   CLEAR_CROP_EDITING_CLIP: silent((state) => ({ ...state, cropEditingClipId: null })),
   CLEAR_COMPARISON_REFERENCE: silent((state) => ({ ...state, comparisonReferenceFrame: null })),
+  SET_LAST_EDITED_TRACK: silent(
+    (
+      state,
+      { type, trackId }: { type: keyof EditorState['lastEditedTrackByType']; trackId: string | null },
+    ) => withPart(state, 'lastEditedTrackByType', { [type]: trackId }),
+  ),
 
   TOGGLE_TOOLBAR_GROUP: silent((state, payload: string | { group: string }) => {
     const group = typeof payload === 'string' ? payload : payload.group
