@@ -117,6 +117,18 @@ test.each([
   },
 )
 
+test('what is found out of a medium stays, and leaves no step', () => {
+  const history = open()
+  history.dispatch({ type: 'ADD_MEDIA', payload: { id: 'm', name: 'Rede', type: 'video' } })
+  history.dispatch(remove('c0'))
+  history.undo()
+  const metadata = { summary: 'Zwei reden' }
+  history.apply([{ type: 'UPDATE_MEDIA_METADATA', payload: { mediaId: 'm', metadata } }], { apart: true })
+  expect(history.historyStack).toHaveLength(3)
+  history.redo()
+  expect([clips(history), history.getState().media]).toMatchObject([2, [{ metadata }]])
+})
+
 test('a voice that was made is shown at once, also by work that began earlier', () => {
   const history = open()
   const shown = vi.fn()

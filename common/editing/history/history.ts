@@ -151,8 +151,9 @@ export function createEditorHistory(
       : wanted
     const before = state
     const done = innermost(action)
-    // What was made by a service is paid for: no undo takes it away.
-    if (done.type === 'ADD_MEDIA' && done.payload.source?.startsWith('ai-'))
+    // No undo takes away what was found out, or made by a service and paid for.
+    const isFound = done.type === 'UPDATE_MEDIA_METADATA'
+    if (isFound || (done.type === 'ADD_MEDIA' && done.payload.source?.startsWith('ai-')))
       takeIn(past.absorb((earlier) => reduce(earlier, done)))
     else state = withSameWork(before, reduce(state, running ? ofRun(action, running) : action))
     if (state === before && definition.undo !== 'none') tellHeld(action)
