@@ -537,6 +537,15 @@ test('tracks that are named together get the same volume', () => {
   ])
 })
 
+test.each([
+  ['-6 dB', 25],
+  ['auf -12 dB', 25],
+  ['auf 50 %', 50],
+])('a track of which two plans say “%s” has a volume of %i %%', (said, volume) => {
+  const next = (film: EditorState) => run(film, ...lower(`Spur [Music]: ${said}`, {}, film).actions)
+  expect(next(next(withClips)).trackControls.a7!.volume).toBe(volume)
+})
+
 test('an unwritten track waits for its volume', () =>
   expect(lower('Spur [Voice]: 50 %\nSpur [Effekte]: stumm\nSpur [Music]: hörbar')).toMatchObject({
     trackRequests: [

@@ -332,10 +332,9 @@ export function trackLine({ names: [name], rest }: PlanLine, draft: Draft): Effe
   const muted = MUTED.test(rest) ? true : HEARD.test(rest) || isYes(rest) ? false : undefined
   // "3 oder 4 dB leiser", "-3 dB ab 12:05"
   if (level ? /\d/.test(level.rest) : !share && muted === undefined) throw unreadable()
-  const volumeFrom = (now = 100) => {
-    const wished = level ? now * 10 ** (level.value / 20) : share!.factor * (share!.isChange ? now : 100)
-    return clamp(Math.round(wished), 0, 200)
-  }
+  const isChange = level ? !/\b(?:auf|to|bei|at) \W?\d/i.test(rest) : share?.isChange
+  const factor = level ? 10 ** (level.value / 20) : (share?.factor ?? 1)
+  const volumeFrom = (now = 100) => clamp(Math.round((isChange ? now : 100) * factor), 0, 200)
   const isVolume = level !== null || share !== null
   const called = draft.track(name)
   if (called && !trackKind(called).heard) throw new Unfit('dort ist nichts zu hören')
