@@ -435,6 +435,17 @@ test('a transition that lasts longer stays as it was set, and another one brings
   expect(soundsIn(plain)).toEqual([])
 })
 
+test.each([
+  ['a flash', { kind: 'color-flash' }, 0.4],
+  ['one that was set already', { kind: 'fade', duration: 0.6 }, 0.6],
+])('%s without a length lasts as long as it does elsewhere', async (_, first, lasts) => {
+  const set = { clipId: 'b', direction: 'in' }
+  const { after } = await callTool('set_transition', { ...set, ...first })
+  const { after: again } = await callTool('set_transition', { ...set, kind: first.kind }, after)
+  const { before = 0, after: behind = 0 } = transitionOver(clipOf(again, 'a'), clipOf(again, 'b')) ?? {}
+  expect(before + behind).toBeCloseTo(lasts)
+})
+
 test('a transition is taken away, not replaced by another', async () => {
   const set = { clipId: 'b', direction: 'in' }
   const { after: faded } = await callTool('set_transition', { ...set, kind: 'crossfade', duration: 1 })

@@ -125,10 +125,15 @@ export const setTransition: AgentTool = {
   required: ['clipId', 'direction', 'kind'],
   changes: true,
   async run(project, { clipId, direction, kind, duration: wanted }) {
-    const duration = wanted ?? 2 * DEFAULT_TRANSITION_DURATION
+    const { clip, track } = clipNamed(project.state(), clipId)
+    const isSound = clipKind(clip)?.picture === null
+    const present = transitionAt(project.state(), clip, direction)
+    const crossfade = crossfadeAt(project.state(), clip, direction)
+    const entry = present?.type !== kind && TRANSITION_CATALOGUE.find(({ id }) => id === kind)
+    const like = entry ? newTransition(entry) : present!
+    const duration = wanted ?? (isSound ? crossfade : present)?.duration ?? 2 * (like?.duration ?? 0)
     // A record without a length would be drawn as the usual one.
     const isGone = NONE.includes(kind) || duration <= 0
-    const { clip, track } = clipNamed(project.state(), clipId)
     if (clip.captionData && !isGone) refuse(captionStands(clipId))
     const isIn = direction === 'in'
     const neighbour = neighbourOf(track.clips, clip, isIn)
@@ -136,9 +141,7 @@ export const setTransition: AgentTool = {
     const overlap = first && second ? clipEnd(first) - second.start : 0
     const other = neighbour && overlap >= -CUT_TOLERANCE_S ? neighbour.id : null
     const told = { clipId, direction, kind: isGone ? 'none' : kind, duration, overlap }
-    const isSound = clipKind(clip)?.picture === null
-    const fade = isGone && crossfadeAt(project.state(), clip, direction)
-    const present = transitionAt(project.state(), clip, direction)
+    const fade = isGone && crossfade
     if (fade && (isSound || !present)) {
       const { clipId: soundId, linkedClipId } = fade
       project.apply([{ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId: soundId, linkedClipId } }])
@@ -156,8 +159,6 @@ export const setTransition: AgentTool = {
     }
     if (isGone && !first?.transitionOut && !second?.transitionIn && !second?.transition)
       return { ...told, note: UNCHANGED }
-    const entry = present?.type !== kind && TRANSITION_CATALOGUE.find(({ id }) => id === kind)
-    const like = entry ? newTransition(entry) : present!
     // Both clips of a cut have a record, each for its own side.
     const transition = isGone ? null : { ...like, duration: other ? duration / 2 : duration }
     const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
@@ -168,8 +169,7 @@ export const setTransition: AgentTool = {
     const after = editorReducer(project.state(), action)
     const made = !isGone && transitionAt(after, clipNamed(after, clipId).clip, direction)
     const isCut = made && made.duration < duration - CUT_TOLERANCE_S
-    const side = isIn ? 'preceding' : 'following'
-    const note = `no ${side} clip touches it, so the clip ${wayAlone(kind, isIn)} by itself`
+    const note = `no ${isIn ? 'preceding' : 'following'} clip touches it: it ${wayAlone(kind, isIn)} by itself`
     return {
       ...told,
       ...(!other && !isGone && { note }),
