@@ -31,8 +31,13 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
     ...history,
     view: { get: () => ({ currentProjectPath: '/p' }) },
   } as unknown as EditorContextValue
-  // Then the card is away for a moment.
-  const sizes = [5, 7, 9, 0]
+  const began = Date.now()
+  /** It is written every six seconds; then the card is away for a moment. */
+  const sizeNow = () => {
+    const seconds = (Date.now() - began) / 1000
+    if (seconds > 25 && seconds < 35) return 0
+    return 5 + 2 * Math.min(2, Math.floor(seconds / 6))
+  }
   const metadata = {
     type: 'video',
     local_path: 'assets/m.mp4',
@@ -43,7 +48,7 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
   const relink = vi.fn(async () => ({ success: true, metadata }))
   const copyFile = vi.fn(async () => ({ success: true }))
   const api = {
-    fs: { stat: async () => ({ success: true, size: sizes.shift() ?? 9 }), copyFile },
+    fs: { stat: async () => ({ success: true, size: sizeNow() }), copyFile },
     ffmpeg: { getMetadata: async () => ({ success: true, duration: 20 }) },
     assetAPI: { relink },
   } as unknown as DesktopApi
@@ -55,13 +60,13 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
   await loadWaveform('m', source, '/p')
   getWaveform.mockClear()
   const following = followGrowingFile(api, editor, item, source)
-  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(21_000)
   const growing = { path: source, isGrowing: true, duration: 20, status: undefined }
   expect(history.getState().media[0]).toMatchObject(growing)
   meanwhile(history)
-  await vi.advanceTimersByTimeAsync(3000)
+  await vi.advanceTimersByTimeAsync(10_000)
   expect(copyFile).not.toHaveBeenCalled()
-  await vi.advanceTimersByTimeAsync(9000)
+  await vi.advanceTimersByTimeAsync(30_000)
   await following
   expect(copyFile).toHaveBeenCalledWith(source, copy)
   expect(relink).toHaveBeenCalledWith('/p', 'm', copy, false)
@@ -86,7 +91,7 @@ test('a recording whose card is away when its project is opened is still to be c
   const editor = { ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }
   const api = { fs: { stat: async () => ({ success: false }) } } as unknown as DesktopApi
   const following = followGrowingFile(api, editor as unknown as EditorContextValue, item, '/karte/m.mp4')
-  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(21_000)
   await following
   expect(history.getState().media).toEqual([item])
 })
@@ -101,7 +106,7 @@ test('a recording that could not be copied to its end is still to be copied, and
   const copyFile = async () => ({ success: false, error: "ENOSPC: no space left on device, copyfile '/p'" })
   const api = { fs: { stat: async () => ({ success: true, size: 9 }), copyFile } } as unknown as DesktopApi
   const following = followGrowingFile(api, editor as unknown as EditorContextValue, item, '/karte/m.mp4')
-  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(21_000)
   await following
   expect(history.getState().media[0]).toMatchObject({ path: '/karte/m.mp4', isGrowing: true })
   expect(warning).toHaveBeenCalledWith(expect.stringContaining('Der Datenträger ist voll.'))

@@ -9,7 +9,8 @@ import { forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 
 const TEST_AFTER_MS = 1500
-const CHECK_EVERY_MS = 3000
+/** Recorders write in pieces, and what holds little every few seconds only. */
+const CHECK_EVERY_MS = 10_000
 const AWAY_MOST_MS = 60_000
 
 /** Nothing where it is gone. */
@@ -19,10 +20,10 @@ export async function sizeOf(api: DesktopApi, path: string): Promise<number> {
 }
 
 /** How large a file is, and a while later: a recording that is still written can't be read yet, but it grows. */
-export async function growthOf(api: DesktopApi, path: string): Promise<[first: number, later: number]> {
+export async function growthOf(api: DesktopApi, path: string, after = TEST_AFTER_MS) {
   const first = await sizeOf(api, path)
-  await sleep(TEST_AFTER_MS)
-  return [first, await sizeOf(api, path)]
+  await sleep(after)
+  return [first, await sizeOf(api, path)] as const
 }
 
 type Editor = Pick<EditorContextValue, 'absorb' | 'dispatch' | 'getState' | 'view'>
@@ -37,7 +38,7 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
   const folder = view.get().currentProjectPath
   /** Neither is its project closed nor another file linked in its place. */
   const isOpen = () => view.get().currentProjectPath === folder && getState().growingFiles[mediaId]?.isGrowing
-  let [first, known] = await growthOf(api, source)
+  let [first, known] = await growthOf(api, source, CHECK_EVERY_MS)
   // One that was growing when the project was closed may have ended since; its copy is still the short one.
   if (!known || (known <= first && !item.isGrowing)) return
   try {
