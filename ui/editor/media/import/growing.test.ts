@@ -112,14 +112,14 @@ test('a recording that could not be copied to its end is still to be copied, and
   expect(warning).toHaveBeenCalledWith(expect.stringContaining('Der Datenträger ist voll.'))
 })
 
-test('a recording that ends while it is looked through lacks nothing', async () => {
+test.each([0, 6000])('a recording that grows %i ms after it was looked through lacks nothing', async (ms) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const item = { id: 'm', name: 'Rede', type: 'image', path: '/p/m.png' } as const
   const history = createEditorHistory(project([], { media: [item] }))
   let size = 5
   const missingFrom = async () => {
-    size = 9
+    setTimeout(() => (size = 9), ms)
     return { success: true, from: 1 }
   }
   const api = {
@@ -127,6 +127,6 @@ test('a recording that ends while it is looked through lacks nothing', async () 
     ffmpeg: { missingFrom },
   } as unknown as DesktopApi
   examine(api, history as unknown as EditorContextValue, item, '/karte/m.png')
-  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(11_000)
   expect(history.getState().media).toEqual([item])
 })

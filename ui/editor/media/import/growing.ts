@@ -8,7 +8,6 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 
-const TEST_AFTER_MS = 1500
 /** Recorders write in pieces, and what holds little every few seconds only. */
 const CHECK_EVERY_MS = 10_000
 const AWAY_MOST_MS = 60_000
@@ -20,7 +19,7 @@ export async function sizeOf(api: DesktopApi, path: string): Promise<number> {
 }
 
 /** How large a file is, and a while later: a recording that is still written can't be read yet, but it grows. */
-export async function growthOf(api: DesktopApi, path: string, after = TEST_AFTER_MS) {
+export async function growthOf(api: DesktopApi, path: string, after = CHECK_EVERY_MS) {
   const first = await sizeOf(api, path)
   await sleep(after)
   return [first, await sizeOf(api, path)] as const
@@ -38,7 +37,7 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
   const folder = view.get().currentProjectPath
   /** Neither is its project closed nor another file linked in its place. */
   const isOpen = () => view.get().currentProjectPath === folder && getState().growingFiles[mediaId]?.isGrowing
-  let [first, known] = await growthOf(api, source, CHECK_EVERY_MS)
+  let [first, known] = await growthOf(api, source)
   // One that was growing when the project was closed may have ended since; its copy is still the short one.
   if (!known || (known <= first && !item.isGrowing)) return
   try {

@@ -112,7 +112,7 @@ async function looseItem({ name, size, path, file }: ImportSource, type: MediaKi
 const PICTURE_WITHIN_MS = 60_000
 
 async function isStillWritten(api: DesktopApi, path: string): Promise<boolean> {
-  const [before, now] = await growthOf(api, path)
+  const [before, now] = await growthOf(api, path, 1500)
   return now > before
 }
 
