@@ -1,3 +1,4 @@
+import { useEffect, useSyncExternalStore } from 'react'
 import { clamp, isNumber } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { createListeners } from '@/common/store'
@@ -10,8 +11,6 @@ import type { ExpressionContext, ExpressionLayer, ExpressionParams } from './typ
 let sandbox: Sandbox | null = null
 let loading: Promise<void> | null = null
 const ready = createListeners()
-
-export const areExpressionsReady = () => sandbox !== null
 
 /** Loads what runs custom code. Until then such code adds nothing, so frames that count wait for it. */
 export function loadExpressions(): Promise<void> {
@@ -28,7 +27,13 @@ export function loadExpressions(): Promise<void> {
   return loading
 }
 
-export const onExpressionsReady = ready.subscribe
+/** Loads it where code is used, and says whether it is there. */
+export function useExpressions(isUsed = true): boolean {
+  useEffect(() => {
+    if (isUsed) void loadExpressions()
+  }, [isUsed])
+  return useSyncExternalStore(ready.subscribe, () => sandbox !== null)
+}
 
 type Source = ExpressionContext['compositedImageData']
 

@@ -1,13 +1,12 @@
-import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { jsonOrNull } from '@/common/basics'
 import type { ClipExpression } from '@/common/project'
 import {
-  areExpressionsReady,
   checkCustomCode,
   type ExpressionContext,
   expressionParams,
   expressionPresets,
-  loadExpressions,
-  onExpressionsReady,
+  useExpressions,
 } from '@/ui/render/expressions'
 import { Button, cx, Modal, PlainButton, SelectField, SmallButton } from '@/ui/shell/kit'
 import { curvePoints, failureOf, sampleExpression } from './preview'
@@ -31,20 +30,22 @@ const codeOf = (expression: ClipExpression | null) =>
 
 const NO_CLIP: ExpressionContext = {}
 
+/** Code keeps other clips by their ids, since titles change, and is read and written with their titles. */
+const naming = (by: 'id' | 'title', code: string, { comp: { layers = [] } = {} }: ExpressionContext) =>
+  code.replace(/(?<=\bthisComp\.layer\()"(?:[^"\\]|\\.)*"(?=\))/g, (name) => {
+    const called = layers.find(({ id, title }) => [id, title].includes(jsonOrNull<string>(name) ?? ''))
+    const isOnlyOne = called?.title && layers.filter(({ title }) => title === called.title).length === 1
+    return isOnlyOne ? JSON.stringify(called[by]) : name
+  })
+
 const OPTIONS = [
   { value: '', label: 'Benutzerdefiniert' },
   ...Object.keys(STARTING_TEXTS).map((name) => ({ value: name, label: name })),
 ]
 
-function Preview({
-  code,
-  duration,
-  context,
-}: {
-  code: string
-  duration: number
-  context: ExpressionContext
-}) {
+type Sampled = { code: string; duration: number; context: ExpressionContext }
+
+function Preview({ code, duration, context }: Sampled) {
   const points = useMemo(
     () => curvePoints(sampleExpression(code, duration, context)),
     [code, duration, context],
@@ -92,7 +93,7 @@ const Reference = ({ onInsert }: { onInsert: (name: string) => void }) => (
 /** The formula of one property. What it gives is added to the property at every frame. */
 export function ExpressionEditor(props: ExpressionEditorProps) {
   const { propertyName, currentExpression, onApply, onClose, clipDuration = 5, context = NO_CLIP } = props
-  const [text, setText] = useState(() => codeOf(currentExpression))
+  const [text, setText] = useState(() => naming('title', codeOf(currentExpression), context))
   const [error, setError] = useState<string | null>(null)
   /** Sound in form, but it fails on this clip. */
   const [failure, setFailure] = useState<string | null>(null)
@@ -103,9 +104,8 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   /** What was written by hand: it comes back once other texts were tried. */
   const own = useRef(text)
-  const isReady = useSyncExternalStore(onExpressionsReady, areExpressionsReady)
+  const isReady = useExpressions()
   const isBlank = !text.trim()
-  useEffect(() => void loadExpressions(), [])
   useEffect(() => {
     if (!isReady) return
     const timer = setTimeout(() => {
@@ -121,7 +121,7 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
     if (isBlank) return onApply(codeOf(currentExpression) ? null : currentExpression)
     const wrong = checkCustomCode(text)
     setError(wrong)
-    if (!wrong) onApply({ type: 'custom', params: { __customCode: text } })
+    if (!wrong) onApply({ type: 'custom', params: { __customCode: naming('id', text, context) } })
   }
   const choose = (id: string) => {
     setPreset(id)

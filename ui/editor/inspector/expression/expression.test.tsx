@@ -31,6 +31,27 @@ test('a motion that was chosen by its name is shown with it, and stays when noth
 })
 
 test.each([
+  ['"chor"', '"Chor"', '"chor"'],
+  ['"Chor"', '"Chor"', '"chor"'],
+  // Nobody can tell which of two is meant.
+  ['"anna"', '"anna"', '"anna"'],
+  ['"Anna"', '"Anna"', '"Anna"'],
+])('code with the clip %s is read with %s and kept with %s', (given, read, kept) => {
+  // A nested clip is another one.
+  const codeWith = (name: string) => `thisComp.layer(${name}).time - comp("Szene").layer("Chor").time`
+  const expressionWith = (name: string) => ({ type: 'custom', params: { __customCode: codeWith(name) } })
+  const layers = ['Chor', 'Anna', 'Anna'].map((title) => ({ id: title.toLowerCase(), title }))
+  const onApply = vi.fn()
+  const props = { propertyName: 'X', context: { comp: { layers } }, onApply, onClose: () => {} }
+  const shown = renderToStaticMarkup(
+    <ExpressionEditor {...props} currentExpression={expressionWith(given)} />,
+  )
+  expect(shown.replaceAll('&quot;', '"')).toContain(codeWith(read))
+  presses.get('Anwenden')!()
+  expect(onApply).toHaveBeenCalledWith(expressionWith(kept))
+})
+
+test.each([
   ['effect("Größe").value * 2', 'effect("Höhe \\"oben\\"").value * 2'],
   ["layer('o').effect('Größe').value", 'layer(\'o\').effect("Höhe \\"oben\\"").value'],
   ['effect("Größe 2").value + "Größe"', 'effect("Größe 2").value + "Größe"'],

@@ -1,13 +1,11 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useState } from 'react'
 import { type ClipExpression, clipPropertyLabel } from '@/common/project'
 import {
-  areExpressionsReady,
   checkCustomCode,
   expressionParams,
   expressionPresets,
-  loadExpressions,
-  onExpressionsReady,
   presetExpression,
+  useExpressions,
 } from '@/ui/render/expressions'
 import { cx, leaveBeforePress, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { useLast } from '../panel/ClipContext'
@@ -61,8 +59,7 @@ function PresetParams({ expression, onChange }: ExpressionRowProps & { expressio
 /** Code is checked when it is left, and runs from the first letter on: what is wrong with it adds nothing. */
 function CodeField({ code, onApply }: { code: string; onApply(code: string): void }) {
   const [error, setError] = useState<string | null>(null)
-  const isReady = useSyncExternalStore(onExpressionsReady, areExpressionsReady)
-  useEffect(() => void loadExpressions(), [])
+  const isReady = useExpressions()
   const check = () => setError(checkCustomCode(code))
   return (
     <>
