@@ -775,3 +775,15 @@ test('a part of a line that a shape does not have is told, until it has one', as
   const { after } = await callTool('update_clip_prop', white, first.after)
   expect((await callTool('update_clip_prop', half, after)).result).not.toHaveProperty('warnings')
 })
+
+test.each([
+  ['scale', 200, 1],
+  ['opacity', 50, 0],
+])('whoever sets %s hears of an expression that has a say in it, too', async (property, value, count) => {
+  const expressions = { scale: { type: 'custom', params: { __customCode: '100 - value' } } }
+  const film = project([
+    track('t1', [clip('a', 0, 4, { type: 'text', props: { text: 'Chor', expressions } })]),
+  ])
+  const { result } = await callTool('update_clip_prop', { clipId: 'a', property, value }, film)
+  expect(result.warnings ?? []).toHaveLength(count)
+})

@@ -284,6 +284,8 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const property = propertyNamed(clip, given)
   const { name } = property
   notes.push(...otherSoundNotes(state, clip, property))
+  if (clip.props?.expressions?.[name])
+    notes.push(`its expression changes ${name} too, and may undo this: the user ends it by the fx beside it`)
   const moving = property.row.kind === 'number' && movingActions(state, clip, name, value, notes)
   if (moving)
     return { actions: moving, name, value, notes: [...notes, ...silentNotes(state, clip, name, value)] }
