@@ -17,13 +17,11 @@ interface EffectBrowserRowProps {
 const ROW =
   'flex h-8 cursor-default items-center gap-1.5 rounded-md pr-1 text-xs hover:bg-text/5 -outline-offset-2'
 
-const isOwn = (event: KeyboardEvent) => event.target === event.currentTarget
-
 export const EffectBrowserRow = memo(function EffectBrowserRow(props: EffectBrowserRowProps) {
   const { spec, category, favorite, expanded, onApply, onToggleFavorite, onToggleExpand } = props
   const { id, label, description, presets } = spec
   const press = (event: KeyboardEvent) => {
-    if (!isOwn(event)) return
+    if (event.target !== event.currentTarget) return
     const opens = event.key === 'ArrowRight' && !expanded
     const closes = event.key === 'ArrowLeft' && expanded
     if (event.key === 'Enter') onApply(id)

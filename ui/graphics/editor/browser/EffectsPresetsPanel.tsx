@@ -32,9 +32,12 @@ export function EffectsPresetsPanel() {
   const [category, setCategory] = useState('all')
   const [expanded, setExpanded] = useState<string | null>(null)
   const [presets, setPresets] = useState(loadUserPresets)
-  const [status, setStatus] = useState<string | null>(null)
 
   const selected = useSelectedLayers(comp)
+  // Holds for these layers alone.
+  const [said, setSaid] = useState<{ text: string | null; of: typeof selected }>()
+  const status = said?.of === selected ? said.text : null
+  const setStatus = (text: string | null) => setSaid({ text, of: selected })
   const free = selected.filter(({ switches }) => !switches.locked)
   const able = free.filter(takesEffects)
   const source = selected.length === 1 && takesEffects(selected[0]!) ? selected[0]! : null
@@ -129,7 +132,7 @@ export function EffectsPresetsPanel() {
               />
             }
           >
-            {found.length > 0 && (
+            {found.length > 0 ? (
               <ul aria-label="Animationsvorgaben">
                 {found.map((preset) => (
                   <UserPresetRow
@@ -141,8 +144,7 @@ export function EffectsPresetsPanel() {
                   />
                 ))}
               </ul>
-            )}
-            {found.length === 0 && (
+            ) : (
               <p className="px-1 text-muted text-xs">
                 {search.trim() ? 'Keine passende Vorgabe.' : 'Noch keine Vorgaben gesichert.'}
               </p>
