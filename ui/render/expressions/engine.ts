@@ -27,7 +27,6 @@ export function loadExpressions(): Promise<void> {
   return loading
 }
 
-/** Loads it where code is used, and says whether it is there. */
 export function useExpressions(isUsed = true): boolean {
   useEffect(() => {
     if (isUsed) void loadExpressions()

@@ -32,8 +32,9 @@ const NO_CLIP: ExpressionContext = {}
 
 /** Code keeps other clips by their ids, since titles change, and is read and written with their titles. */
 const naming = (by: 'id' | 'title', code: string, { comp: { layers = [] } = {} }: ExpressionContext) =>
-  code.replace(/(?<=\bthisComp\.layer\()"(?:[^"\\]|\\.)*"(?=\))/g, (name) => {
-    const called = layers.find(({ id, title }) => [id, title].includes(jsonOrNull<string>(name) ?? ''))
+  code.replace(/(?<=\bthisComp\.layer\()("(?:[^"\\]|\\.)*"|'[^'\\]*')(?=\))/g, (name) => {
+    const text = jsonOrNull<string>(name) ?? name.slice(1, -1)
+    const called = layers.find(({ id, title }) => id === text || title === text)
     const isOnlyOne = called?.title && layers.filter(({ title }) => title === called.title).length === 1
     return isOnlyOne ? JSON.stringify(called[by]) : name
   })

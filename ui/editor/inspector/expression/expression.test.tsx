@@ -33,6 +33,7 @@ test('a motion that was chosen by its name is shown with it, and stays when noth
 test.each([
   ['"chor"', '"Chor"', '"chor"'],
   ['"Chor"', '"Chor"', '"chor"'],
+  ["'Chor'", '"Chor"', '"chor"'],
   // Nobody can tell which of two is meant.
   ['"anna"', '"anna"', '"anna"'],
   ['"Anna"', '"Anna"', '"Anna"'],
