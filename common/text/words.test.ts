@@ -134,6 +134,7 @@ test('a caption that was emptied and written anew has its words lit', () => {
 test.each<[string, string, [from: number, to: number][]]>([
   ['a word before it', 'Nur heute großer Ausverkauf', [[3, 3]]],
   ['one behind it', 'heute großer Ausverkauf hier', [[2, 2]]],
+  ['one at each end', 'Nur heute großer Ausverkauf hier', [[3, 3]]],
   ['other letters', 'heute großer Abverkauf', [[2, 2]]],
   ['other words altogether', 'alles neu hier', [[2, 2]]],
   ['the word taken away', 'heute großer', []],
