@@ -1,5 +1,5 @@
-import { useEffect } from 'react'
-import { createOffer } from '@/common/store'
+import { isDialogOpen, isTypingTarget } from '@/ui/editor/frame'
+import { editorSettings, matchesShortcut } from '@/ui/settings'
 
 export type GraphicAction = 'undo' | 'redo' | 'delete' | 'save'
 type ActionSource = 'key' | 'menu'
@@ -8,29 +8,24 @@ type ActionSource = 'key' | 'menu'
 const ACTION_DEDUPE_MS = 400
 
 let noted: { action: GraphicAction; source: ActionSource; at: number } | null = null
-const handler = createOffer<(action: GraphicAction) => boolean>()
 
 export const noteAction = (action: GraphicAction, source: ActionSource) => {
   noted = { action, source, at: Date.now() }
 }
 
-export const isDuplicateAction = (action: GraphicAction, source: ActionSource): boolean =>
-  noted !== null &&
-  noted.action === action &&
-  noted.source !== source &&
-  Date.now() - noted.at < ACTION_DEDUPE_MS
-
-/** Answers whether anybody has taken it. */
-export function handleAction(action: GraphicAction, source: ActionSource): boolean {
-  if (isDuplicateAction(action, source)) return true
-  if (!handler.get()?.(action)) return false
+/** Does it, unless the same press has already. */
+export function handleAction(action: GraphicAction, source: ActionSource, act: () => void) {
+  const isSame = noted?.action === action && noted.source !== source
+  if (isSame && Date.now() - noted!.at < ACTION_DEDUPE_MS) return
+  act()
   noteAction(action, source)
-  return true
 }
 
-/** Answers what takes the handler away again, unless another has replaced it. */
-export const registerActionHandler = handler.offer
-
-export function useActionHandler(own: (action: GraphicAction) => boolean) {
-  useEffect(() => registerActionHandler(own), [own])
+/** Fields keep their keys for themselves. What is saved has what was typed, and one can write on. */
+export function saveTyped(event: KeyboardEvent, save: () => void) {
+  const isSave = matchesShortcut(event, editorSettings.getShortcut('file.save'))
+  if (!isSave || !isTypingTarget(event.target) || isDialogOpen()) return
+  event.target!.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  event.preventDefault()
+  save()
 }

@@ -4,7 +4,7 @@ import { registerBuiltInCommands } from '@/ui/editor/commands'
 import { PlayheadClock } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { graphicViewStore } from '../view'
-import { handleAction, noteAction, registerActionHandler } from './actions'
+import { handleAction, noteAction, saveTyped } from './actions'
 import { pressPlaybackKey } from './playbackKeys'
 import { deleteSelection, scopeKeyCommand } from './selection'
 import { formatGraphicShortcut, matchesGraphicShortcut } from './shortcut'
@@ -66,23 +66,44 @@ describe('one press that comes as a key and from the menu', () => {
 
   test('acts once; a later one acts again', () => {
     const done: string[] = []
-    const remove = registerActionHandler((action) => {
-      done.push(action)
-      return true
-    })
-    handleAction('undo', 'key')
+    const act = () => void done.push('done')
+    handleAction('undo', 'key', act)
     vi.advanceTimersByTime(300)
-    expect(handleAction('undo', 'menu')).toBe(true)
+    handleAction('undo', 'menu', act)
     expect(done).toHaveLength(1)
     vi.advanceTimersByTime(200)
-    handleAction('undo', 'menu')
+    handleAction('undo', 'menu', act)
     expect(done).toHaveLength(2)
     noteAction('delete', 'key')
-    handleAction('delete', 'menu')
+    handleAction('delete', 'menu', act)
     expect(done).toHaveLength(2)
-    remove()
-    expect(handleAction('save', 'key')).toBe(false)
   })
+})
+
+test('what somebody is writing is taken over before it is saved; other keys and dialogs stay as they are', () => {
+  class Field extends EventTarget {
+    tagName = 'TEXTAREA'
+  }
+  vi.stubGlobal('HTMLElement', Field)
+  vi.stubGlobal('FocusEvent', Event)
+  const querySelector = vi.fn(() => null as object | null)
+  vi.stubGlobal('document', { body: null, querySelector })
+  const done: string[] = []
+  const field = new Field()
+  field.addEventListener('focusout', () => done.push('taken over'))
+  const pressIn = (target: EventTarget, key: string) => {
+    const event = Object.assign(new Event('keydown', { cancelable: true }), press(key, 'c', `Key${key}`))
+    Object.defineProperty(event, 'target', { value: target })
+    saveTyped(event as unknown as KeyboardEvent, () => done.push('saved'))
+  }
+  pressIn(field, 'b')
+  pressIn(new EventTarget(), 's')
+  querySelector.mockReturnValueOnce({})
+  pressIn(field, 's')
+  expect(done).toEqual([])
+  pressIn(field, 's')
+  expect(done).toEqual(['taken over', 'saved'])
+  vi.unstubAllGlobals()
 })
 
 test('layers that can not be deleted stay, and people are told why', () => {

@@ -11,7 +11,7 @@ import { currentGraphicView, type GraphicEditor } from '../editing'
 import { commandMenuEntries, graphicDialog, graphicMenuContext } from '../menus'
 import { toolOfKey } from '../tools'
 import { graphicViewStore } from '../view'
-import { type GraphicAction, handleAction, useActionHandler } from './actions'
+import { type GraphicAction, handleAction, saveTyped } from './actions'
 import { graphicKeymap } from './keymap'
 import { pressPlaybackKey, workAreaOfKey } from './playbackKeys'
 import { deleteSelection } from './selection'
@@ -45,11 +45,9 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
       else if (action === 'redo') editor.redo()
       else if (action === 'save') void editor.saveProject()
       else deleteSelection({ getDoc, compId, run, can })
-      return true
     },
     [editor, getDoc, compId, run, can],
   )
-  useActionHandler(act)
 
   const offered = useMemo<MenuCommands>(() => {
     const others: Readonly<Record<string, () => void>> = {
@@ -62,10 +60,11 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
       run(command) {
         const action = MENU_ACTIONS[command]
         if (!action) others[command]?.()
-        else if (!isTypingTarget(document.activeElement) && !isModalOpen()) handleAction(action, 'menu')
+        else if (!isTypingTarget(document.activeElement) && !isModalOpen())
+          handleAction(action, 'menu', () => act(action))
       },
     }
-  }, [editor, onExport])
+  }, [editor, onExport, act])
   useOfferToMenu(offered)
 
   useEffect(() => {
@@ -110,9 +109,10 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
         return
       }
       event.preventDefault()
-      if (binding.kind === 'builtin') handleAction(binding.id, 'key')
+      if (binding.kind === 'builtin') handleAction(binding.id, 'key', () => act(binding.id))
       else if (!graphicViewStore.get().editingPath) runCommand(binding.id)
     }
     return listen(window, { keydown: keyDown })
-  }, [editor, getDoc, compId, run, can, offered])
+  }, [editor, getDoc, compId, run, can, offered, act])
+  useEffect(() => listen(window, { keydown: (event) => saveTyped(event, () => act('save')) }, true), [act])
 }

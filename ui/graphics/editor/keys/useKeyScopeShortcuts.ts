@@ -5,7 +5,7 @@ import { listen } from '@/ui/shell/kit'
 import type { GraphicEditor } from '../editing'
 import { graphicMenuContext } from '../menus'
 import { graphicViewStore } from '../view'
-import { isDuplicateAction, noteAction } from './actions'
+import { handleAction } from './actions'
 import { deleteSelection, scopeKeyCommand } from './selection'
 
 /** The menus belong to it: who has chosen there goes on with what that made. */
@@ -37,10 +37,7 @@ export function useKeyScopeShortcuts({ compId, run, can, getDoc }: GraphicEditor
       if (command.id === 'keys.easyEase') {
         const params = { compId, keyRefs, side: command.side }
         if (can(command.id, params) === true) run(command.id, params)
-      } else if (!isDuplicateAction('delete', 'key')) {
-        noteAction('delete', 'key')
-        deleteSelection({ getDoc, compId, run, can })
-      }
+      } else handleAction('delete', 'key', () => deleteSelection({ getDoc, compId, run, can }))
     }
     return listen(window, { keydown: keyDown })
   }, [compId, run, can, getDoc])
