@@ -294,7 +294,24 @@ test('a film that is copied into another composition has its chapters there, and
     paste,
   )
   expect(second.markers.map(({ label, time }) => [label, time])).toEqual([['Kapitel 8', 4]])
+  expect(run(second, paste).markers.map(({ time }) => time)).toEqual([16, 4])
   expect(run(copied, paste).markers).toHaveLength(2)
+})
+
+test('an act that is cut out and pasted elsewhere takes its chapter along, and the others go with theirs', () => {
+  const markers = [0, 4, 8, 12].map((time, i) => ({ id: `m${i}`, time, label: 'ABCD'[i]!, isChapter: true }))
+  const chapters = (...actions: EditorAction[]) =>
+    run({ ...film(), markers }, ...actions)
+      .markers.toSorted((a, b) => a.time - b.time)
+      .map(({ label, time }) => `${label} ${time}`)
+  const copy: EditorAction[] = [{ type: 'SELECT_CLIPS', payload: ['C', 'C1'] }, { type: 'COPY_CLIPS' }]
+  const cut: EditorAction[] = [...copy, { type: 'DELETE_SELECTED_CLIPS' }]
+  const paste = (pasteTime: number): EditorAction => ({ type: 'PASTE_CLIPS', payload: { pasteTime } })
+  expect(chapters(...cut, paste(0))).toEqual(['C 0', 'A 4', 'B 8', 'D 12'])
+  expect(chapters(...cut, paste(16))).toEqual(['A 0', 'B 4', 'D 8', 'C 12'])
+  expect(chapters(...cut, paste(8))).toEqual(['A 0', 'B 4', 'C 8', 'D 12'])
+  expect(chapters(...cut, paste(0), paste(0))).toEqual(['C 4', 'A 8', 'B 12', 'D 16'])
+  expect(chapters(...copy, paste(0))).toEqual(['A 4', 'B 8', 'C 12', 'D 16'])
 })
 
 test('a voice that is pasted where its own track is taken goes beside the music, not among it', () => {

@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, getOrMake } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -17,12 +17,13 @@ import {
   wholesOf,
   withOpen,
 } from '@/common/project'
+import { chaptersAlong } from '../along/chapters'
 import { hidingNone } from '../along/lay'
 import { muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { startingAt } from '../ops/edges'
-import { allClips, coverClips, findTrack, updateTrack } from '../ops/find'
+import { allClips, coverClips, findTrack, setClips, updateTrack } from '../ops/find'
 import { soundsOf, soundsOfAll } from '../ops/links'
 import { mapFreeClips } from '../ops/locks'
 import { partedFromOthers } from '../ops/looseTransitions'
@@ -84,11 +85,9 @@ function mixedAsElsewhere(state: EditorState, trackId: string, other: TimelineTr
   const mixed = mixedLike(state, trackId, leadsFilm(other) ? { ...other, muted: false } : other, by)
   if (!isMainTrack(other)) return mixed
   // The sounds of the film go through a track of their own.
-  const isHeardThrough = ({ isMainAudioTrack }: TimelineTrack) => isMainAudioTrack
-  const sounds = tracksElsewhere(state)
-    .find((tracks) => tracks.includes(other))!
-    .find(isHeardThrough)
-  const own = state.tracks.find(isHeardThrough)
+  const soundsIn = (tracks: TimelineTrack[]) => tracks.find(({ isMainAudioTrack }) => isMainAudioTrack)
+  const sounds = soundsIn(tracksElsewhere(state).find((tracks) => tracks.includes(other))!)
+  const own = soundsIn(state.tracks)
   return sounds && own ? mixedLike(mixed, own.id, sounds, by) : mixed
 }
 
@@ -124,9 +123,7 @@ function addCopies(
   copied.clips.forEach((clip, index) => {
     const original = originals[index]!
     const home = homes[original.id]
-    const copies = groups.get(home) ?? []
-    copies.push(startingAt(clip, clip.start + shiftOf(original)))
-    groups.set(home, copies)
+    getOrMake(groups, home, () => []).push(startingAt(clip, clip.start + shiftOf(original)))
     if (!firsts.has(home)) firsts.set(home, original)
   })
   let next = state
@@ -302,8 +299,9 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
   const isOther = before.clipboardOrigin?.compositionId !== before.activeCompositionId
   const by = time - Math.min(...(onMain.length ? onMain : clips).map((clip) => clip.start))
   const film = before.tracks.find(isMainTrack)
-  // Where they were cut out they come back around what lay between them.
-  const isBack = !isOther && onMain.length > 0 && isSameTime(by, 0) && film && hasRoomFor(film, onMain)
+  const wasCutOut = !isOther && onMain.length > 0 && film && hasRoomFor(film, onMain)
+  // There they come back around what lay between them; elsewhere the chapters that wait come along.
+  const isBack = wasCutOut && isSameTime(by, 0)
   const room = isBack ? null : roomAmong(before, onMain, time, isOther)
   const state = room?.state ?? before
   // Another composition has a main track of its own.
@@ -316,7 +314,9 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
     linkedPairs,
     isAmong: isBack || room !== null,
   })
-  const pasted = room && !isOther ? takeAlong(before, copied, onMain, shiftOf) : copied
+  const laid = room && !isOther ? takeAlong(before, copied, onMain, shiftOf) : copied
+  const whole = wasCutOut ? setClips(before, film.id, [...film.clips, ...onMain]) : before
+  const pasted = chaptersAlong(whole, laid)
   // A second version of a film has its chapters, too.
   const chapters = (isOther && state.clipboardOrigin?.chapters) || []
   const markers = chapters.map((one) => ({
