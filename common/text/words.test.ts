@@ -144,6 +144,13 @@ test.each<[string, string, [from: number, to: number][]]>([
   expect(after.props!.wordStyles).toEqual(ranges.map(([from, to]) => ({ from, to, color: 'red' })))
 })
 
+test('of a word that is there twice, the same one stays red when all around it is new', () => {
+  const props = { text: 'Viel Zeit, viel Geld, viel Glück', wordStyles: [{ from: 4, color: 'red' }] }
+  const text = 'Mehr Zeit, viel Geld, viel Freude'
+  const after = edited(title({ props }), 'UPDATE_CLIP_PROPS', { clipId: 't', props: { text } })
+  expect(after.props!.wordStyles).toMatchObject([{ from: 4, to: 4 }])
+})
+
 test.each([
   ['at its end', 'Idee', 'Idee\nMusik?', 'Idee\nTon?', 'Idee\nMusik?\nTon?'],
   ['before that', 'Idee. Ende.', 'Idee. Schluss.', 'Gute Idee. Ende.', 'Gute Idee. Schluss.'],

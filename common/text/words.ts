@@ -2,7 +2,7 @@ import { timedWords } from '../captions/timed'
 import { captionTitle } from '../captions/title'
 import type { ClipProps, TimelineClip } from '../project/clip'
 import type { Keyframe } from '../project/keyframe'
-import { countWords, sharedWords, timesForText, wordsIn } from './wordTimes'
+import { sharedWords, timesForText, wordsIn } from './wordTimes'
 
 type Said = Pick<TimelineClip, 'title' | 'props' | 'captionData' | 'sourceTextKeyframes' | 'keyframes'>
 type Moment = Pick<Keyframe<unknown>, 'time' | 'value'>
@@ -63,16 +63,16 @@ function restyled(ranges: readonly WordRange[], before: string, text: string): W
   const [old, now] = [wordsIn(before), wordsIn(text)]
   const [first, last] = sharedWords(old, now)
   const [oldEnd, end] = [old.length - last, now.length - last]
-  const written = ` ${now.slice(first, end).join(' ')} `
   const placeOf = (word: number, most: number) =>
     word < first || word >= old.length ? word : word < oldEnd ? Math.min(word, most) : word + end - oldEnd
   return ranges.flatMap((range) => {
     const { from, to = from } = range
-    // Others may have come both before and behind them.
-    const [ahead, behind] = written.split(` ${old.slice(from, to + 1).join(' ')} `)
-    const start = first + countWords(ahead)
-    if (from >= first && to < oldEnd && behind !== undefined)
-      return [{ ...range, from: start, to: start + to - from }]
+    // Others may have come both before and behind them, and the same words may be there twice.
+    const said = old.slice(from, to + 1)
+    const placesIn = (words: string[]) =>
+      words.flatMap((_, at) => (said.every((word, i) => word === words[at + i]) ? first + at : []))
+    const start = placesIn(now.slice(first, end))[placesIn(old.slice(first, oldEnd)).indexOf(from)]
+    if (start !== undefined) return [{ ...range, from: start, to: start + to - from }]
     if (first + last === 0) return [range]
     const moved = { from: placeOf(from, end), to: placeOf(to, end - 1) }
     return moved.to < moved.from ? [] : [{ ...range, ...moved }]
