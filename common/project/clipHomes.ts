@@ -32,13 +32,10 @@ function withKeyedSound(clip: TimelineClip): TimelineClip {
   }
 }
 
-const isInOldPlace = ({ text, props, audio }: TimelineClip & { text?: unknown }): boolean => {
-  return (
-    typeof text === 'string' ||
-    (isRecord(props) && NAMES.some((name) => name in props)) ||
-    (isRecord(audio) && ('volumeKeyframes' in audio || 'panKeyframes' in audio))
-  )
-}
+const isInOldPlace = ({ text, props, audio }: TimelineClip & { text?: unknown }): boolean =>
+  typeof text === 'string' ||
+  (isRecord(props) && NAMES.some((name) => name in props)) ||
+  (isRecord(audio) && ('volumeKeyframes' in audio || 'panKeyframes' in audio))
 
 /** A clip from older projects and from others, each fact in its one place. */
 export function inOnePlace(clip: TimelineClip): TimelineClip {

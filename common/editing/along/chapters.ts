@@ -1,4 +1,4 @@
-import { countPassing, getOrMake } from '@/common/basics'
+import { countPassing, getOrMake, millionths } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -65,7 +65,7 @@ export function chaptersAlong(before: EditorState, after: EditorState, leavesOth
   const markers = after.markers.flatMap((marker) => {
     const place = isOfPicture(marker) ? (cut(marker.time) ?? where(marker.time).time) : placeOf(marker)
     if (place === null) return []
-    const time = Math.round(place * 1e6) / 1e6
+    const time = millionths(place)
     return Math.abs(time - marker.time) < 1e-6 ? marker : { ...marker, time }
   })
   const hasStayed =

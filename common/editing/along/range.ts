@@ -1,3 +1,4 @@
+import { millionths } from '@/common/basics'
 import { CUT_TOLERANCE_S, type EditorState, leadsFilm, SAME_TIME_S } from '@/common/project'
 import { workAreaFromInOut } from '../ops/range'
 import { whereNow } from './whereNow'
@@ -11,7 +12,7 @@ export function rangeAlong(before: EditorState, after: EditorState): EditorState
   const [film, now] = [before, after].map(({ tracks }) => tracks.find(leadsFilm)?.clips)
   if (isSet || (from === null && to === null) || !film || !now || film === now) return after
   const [was, is] = [whereNow(before, before), whereNow(before, after)]
-  const shift = (time: number) => Math.round((is(time).time - was(time).time) * 1e6) / 1e6
+  const shift = (time: number) => millionths(is(time).time - was(time).time)
   const start = from && Math.max(0, from + shift(from))
   const evenTo = (time: number) => 2 * shift(time - JUST_BEFORE_S) - shift(time - 2 * JUST_BEFORE_S)
   // What is put in at the end lies behind it.
