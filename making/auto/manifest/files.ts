@@ -1,11 +1,12 @@
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 
 export interface RunStateFs {
   exists(path: string): Promise<boolean>
   /** Null for what can't be read. */
   readFile(path: string): Promise<Uint8Array | null>
-  writeFile(path: string, data: string | Uint8Array | ArrayBuffer): Promise<void>
-  mkdir(path: string): Promise<void>
+  writeFile(path: string, data: string | Uint8Array | ArrayBuffer): Promise<unknown>
+  mkdir(path: string): Promise<unknown>
   listDir(path: string): Promise<string[]>
 }
 
@@ -13,9 +14,6 @@ export interface RunStateFs {
 export function createDefaultFs(): RunStateFs | null {
   if (!globalThis.desktopApi?.fs) return null
   const { fs } = desktop()
-  const orThrow = (answer: { success: boolean; error?: string }) => {
-    if (!answer.success) throw new Error(answer.error)
-  }
   return {
     exists: async (path) => (await fs.exists(path)).exists,
     async readFile(path) {

@@ -10,8 +10,8 @@ interface SeriesFiles {
   exists(path: string): Promise<boolean>
   /** Null for what can't be read. */
   readFile(path: string): Promise<Uint8Array | null>
-  writeFile(path: string, text: string): Promise<void>
-  mkdir(path: string): Promise<void>
+  writeFile(path: string, text: string): Promise<unknown>
+  mkdir(path: string): Promise<unknown>
 }
 
 interface SeriesRow extends Pick<SeriesBible, 'id' | 'title' | 'updatedAt' | 'language'> {
