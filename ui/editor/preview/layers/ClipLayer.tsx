@@ -66,6 +66,12 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
       {room}
     </>
   )
+  const under = (effects: readonly EffectInstance[], style: ClipLayerStyle) => (content: ReactNode) =>
+    effects.length > 0 ? (
+      <EffectedLayer {...{ clip, scene, style, effects }}>{content}</EffectedLayer>
+    ) : (
+      content
+    )
   // The films in a composition would load anew with its first effect.
   const isKept = clip.type === 'precomp' && !scene.exportMode
   const layer = (
@@ -75,30 +81,11 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
         const place = hasEffects
           ? { ...style, filter: undefined, opacity: isLit ? 0 : 1 }
           : { ...style, ...cut }
-        const effected = (content: ReactNode) =>
-          hasEffects ? (
-            <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
-              {content}
-            </EffectedLayer>
-          ) : (
-            content
-          )
+        const effected = under(effects, style)
         return isKept ? <Kept wrap={effected}>{drawn(place)}</Kept> : effected(drawn(place))
       }}
     </ClipMask>
   )
-  const surrounded = (content: ReactNode) =>
-    around.length > 0 ? (
-      <EffectedLayer
-        clip={clip}
-        scene={scene}
-        style={{ ...look, filter: undefined, opacity: isLit ? 1 : look.opacity }}
-        effects={around}
-      >
-        {content}
-      </EffectedLayer>
-    ) : (
-      content
-    )
+  const surrounded = under(around, { ...look, filter: undefined, opacity: isLit ? 1 : look.opacity })
   return clip.type === 'video' ? <Kept wrap={surrounded}>{layer}</Kept> : surrounded(layer)
 }
