@@ -22,7 +22,7 @@ import { createEditorSession, type EditorSession } from './session/session'
 import { workspaceOf } from './session/workspace'
 import { EditorTopBar } from './topbar/TopBar'
 
-export interface EditorLayoutProps {
+interface EditorLayoutProps {
   projectPath: string
   compositionData?: null
   onBackToDashboard: () => void

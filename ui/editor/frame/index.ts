@@ -1,4 +1,4 @@
-export { EditorLayout, type EditorLayoutProps } from './EditorLayout'
+export { EditorLayout } from './EditorLayout'
 export { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from './keys/focus'
 export { LazyPanel, PanelGuard } from './panels/LazyPanel'
 export { DashboardButton } from './topbar/DashboardButton'

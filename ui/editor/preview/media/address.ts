@@ -10,7 +10,7 @@ import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
 /** Whether playing the original would stutter; null while too little is known of the file. */
-export function isHeavyMedia(media: MediaItem): boolean | null {
+function isHeavyMedia(media: MediaItem): boolean | null {
   const fps = media.fps || media.frameRate
   if (!media.width || !media.height || !fps || !media.codec) return null
   return isHeavyVideo({ ...media, fps })

@@ -48,7 +48,7 @@ function useSearchOpen(): [open: boolean, setOpen: (open: boolean) => void] {
   return [open, setOpen]
 }
 
-export interface TimelinePanelProps {
+interface TimelinePanelProps {
   /** Shows this composition in place of the active one. */
   compositionId?: string
   /** The source view of a stacked pair: its clips are dragged into the main timeline. */
