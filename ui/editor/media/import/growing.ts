@@ -10,6 +10,8 @@ import { globalToast } from '@/ui/shell/toast'
 
 /** Recorders write in pieces, and what holds little every few seconds only. */
 const CHECK_EVERY_MS = 10_000
+/** Most are known much sooner: whoever closes the project right away still gets all of them. */
+const LOOK_EVERY_MS = 1500
 const AWAY_MOST_MS = 60_000
 
 /** Nothing where it is gone. */
@@ -18,11 +20,15 @@ export async function sizeOf(api: DesktopApi, path: string): Promise<number> {
   return answer.success ? answer.size : 0
 }
 
-/** How large a file is, and a while later: a recording that is still written can't be read yet, but it grows. */
-export async function growthOf(api: DesktopApi, path: string, after = CHECK_EVERY_MS) {
+/** How large a file is, and once it has grown: a recording that is still written can't be read yet, but it grows. */
+export async function growthOf(api: DesktopApi, path: string, within = CHECK_EVERY_MS) {
   const first = await sizeOf(api, path)
-  await sleep(after)
-  return [first, await sizeOf(api, path)] as const
+  let now = first
+  for (let waited = 0; now <= first && waited < within; waited += LOOK_EVERY_MS) {
+    await sleep(LOOK_EVERY_MS)
+    now = await sizeOf(api, path)
+  }
+  return [first, now] as const
 }
 
 type Editor = Pick<EditorContextValue, 'absorb' | 'dispatch' | 'getState' | 'view'>
