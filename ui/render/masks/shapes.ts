@@ -1,3 +1,5 @@
+import { thousandths } from '@/common/basics'
+
 /** A ready-made mask; its outline lies around (0, 0) in hundredths of the frame's shorter side. */
 interface MaskShape {
   id: string
@@ -11,14 +13,12 @@ interface MaskShape {
   half?: number
 }
 
-const fixed = (value: number) => Number(value.toFixed(3))
-
 /** Corners on one or more circles in turn, the first one at the top. */
 function corners(count: number, ...radii: number[]): string {
   const points = Array.from({ length: count * radii.length }, (_, i) => {
     const angle = (2 * Math.PI * i) / (count * radii.length)
     const radius = radii[i % radii.length]!
-    return `${fixed(radius * Math.sin(angle))} ${fixed(-radius * Math.cos(angle))}`
+    return `${thousandths(radius * Math.sin(angle))} ${thousandths(-radius * Math.cos(angle))}`
   })
   return `M${points.join('L')}Z`
 }

@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import { type GraphicValue, keyRefsOf, resolvedKeys } from '@/common/graphics'
 import { STILL_PX } from '@/ui/shell/kit'
 import { type EditGesture, trackEditDrag } from '../../editing'
@@ -19,11 +20,9 @@ interface KeyDrag {
 }
 
 /** Finer steps would only be noise of the pointer. */
-const rounded = (value: number) => Number(value.toFixed(3))
-
 const moved = (value: GraphicValue, dim: number, by: number): GraphicValue => {
-  if (typeof value === 'number') return rounded(value + by)
-  return Array.isArray(value) ? value.with(dim, rounded(value[dim] + by)) : value
+  if (typeof value === 'number') return thousandths(value + by)
+  return Array.isArray(value) ? value.with(dim, thousandths(value[dim] + by)) : value
 }
 
 /** Moves all selected keys in time, and those of the grabbed property also in value. */
