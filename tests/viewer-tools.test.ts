@@ -174,7 +174,7 @@ test('a clip goes the way that was drawn while the film played', async () => {
   // A stroke that is given up leaves nothing, and the next one begins where it began.
   await mouse.move(...(await at(1)))
   await mouse.down()
-  await new Promise((done) => setTimeout(done, 500))
+  await app.page.waitForSelector('[data-testid=monitor-timecode]::-p-text(00:00:00:00)', { hidden: true })
   await mouse.move(...(await at(2)))
   await pressKeys(app.page, 'Escape')
   await mouse.up()
