@@ -16,10 +16,11 @@ export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
   const text = String(useShownValue(property, true))
   const [edited, setEdited] = useState<string | null>(null)
   const opened = useRef(text)
-  const close = (keep: boolean) => {
+  const close = (keep: boolean, goesOn = false) => {
     if (edited === null) return
     if (keep && edited !== opened.current) set(edited, editKey('text'))
-    setEdited(null)
+    opened.current = edited
+    if (!goesOn) setEdited(null)
   }
   const popover = usePopoverPosition(edited !== null, () => close(true), {
     estimatedHeight: 160,
@@ -59,7 +60,8 @@ export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
           value={edited ?? ''}
           onFocus={(event) => event.target.select()}
           onChange={(event) => setEdited(event.target.value)}
-          onBlur={() => close(true)}
+          // Whoever saves goes on writing.
+          onBlur={({ target }) => close(true, document.activeElement === target)}
           onKeyDown={(event) => {
             event.stopPropagation()
             if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return

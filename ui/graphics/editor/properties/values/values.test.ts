@@ -1,11 +1,28 @@
-import { expect, test } from 'vitest'
+import { createElement, type ReactElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
 import { nearestFontWeight } from '@/common/fonts'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import { weightsOfFont } from '@/ui/shell/fonts'
 import { weightOptions } from '../fonts/weights'
 import { keyNeighbours } from '../keys/neighbours'
 import { parseDashText } from './dashes'
-import { sourceTextSummary } from './SourceTextEditor'
+import { SourceTextEditor, sourceTextSummary } from './SourceTextEditor'
+
+const field = vi.hoisted(() => ({ text: null as string | null, leave: (_: object) => {} }))
+vi.mock('react', async (original) => ({
+  ...(await original<typeof import('react')>()),
+  useState: () => [field.text, (text: string | null) => void (field.text = text)],
+}))
+vi.mock('./useShownValue', () => ({ useShownValue: () => 'Hallo' }))
+vi.mock('@/ui/shell/kit', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/kit')>()),
+  usePopoverPosition: () => ({}),
+  PopoverSurface: ({ children }: { children: ReactElement<{ onBlur: typeof field.leave }>[] }) => {
+    field.leave = children.find(({ type }) => type === 'textarea')!.props.onBlur
+    return null
+  },
+}))
 
 test.each([
   ['10, 5', '[10,5]'],
@@ -23,6 +40,24 @@ test.each([
   ['a\nb\nc', 'a (+2 Zeilen)'],
 ])('a source text %j', (text, shown) => {
   expect(sourceTextSummary(text)).toBe(shown)
+})
+
+test('a source text that is saved while somebody writes stays open, and is set once', () => {
+  const target = {}
+  const set = vi.fn()
+  const leave = (activeElement: object | null) => {
+    vi.stubGlobal('document', { activeElement })
+    field.leave({ target })
+  }
+  field.text = 'Hallo Welt'
+  const property = new Desk().run('layer.new.null', { layerId: 'a' }).property('a', 'transform/rotation')
+  renderToStaticMarkup(createElement(SourceTextEditor, { property, name: 'Text', set, locked: false }))
+  leave(target)
+  expect(field.text).toBe('Hallo Welt')
+  leave(null)
+  expect(field.text).toBeNull()
+  expect(set.mock.calls).toEqual([['Hallo Welt', expect.any(String)]])
+  vi.unstubAllGlobals()
 })
 
 test('a weight that a font lacks becomes the nearest one, at equal distance the heavier', () => {
