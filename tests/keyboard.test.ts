@@ -222,8 +222,6 @@ test('a key that is held plays on, and does not stop again', async () => {
 
 test('text typed beside a field changes nothing, not even which part a film shows or what is between two', async () => {
   const { page } = app
-  // A machine that is too busy for quick hands opens what a single letter means; a second try begins there.
-  if (await page.$('[role=dialog][aria-modal=true]')) await pressKeys(page, 'Escape')
   await pressKeys(page, 'Home')
   for (let step = 0; step < 12; step++) await pressKeys(page, 'Shift+ArrowRight')
   await pressKeys(page, 'Control+KeyK')
