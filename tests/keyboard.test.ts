@@ -214,6 +214,7 @@ test('a key that is held plays on, and does not stop again', async () => {
   // In a dialog no key would stop it.
   await pressKeys(page, 'Home')
   await pressKeys(page, 'F1')
+  await page.waitForSelector('[role=dialog][aria-modal=true]')
   await page.waitForSelector('[aria-label=Wiedergabe] [title^=Play]')
   expect(await clock()).not.toBe('00:00:06:00')
   await pressKeys(page, 'Escape')
