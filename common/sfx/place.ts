@@ -1,3 +1,4 @@
+import { millionths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import {
   type CutPoint,
@@ -104,7 +105,7 @@ export function buildSfxClipActions(order: SfxOrder): EditorAction[] {
     }
 
     // Without the rounding of sums, a sound at 4 s begins at 4 s.
-    const wanted = Math.round((time - entry.peakS) * 1e6) / 1e6
+    const wanted = millionths(time - entry.peakS)
     const start = Math.max(0, wanted)
     // Before the film's begin nothing can sound: the head is cut off, and the peak stays in its place.
     const inPoint = Math.max(0, -wanted)

@@ -6,6 +6,7 @@ import {
   isTrackSolo,
   soundTrackOf,
 } from '@/common/audio'
+import { millionths } from '@/common/basics'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { withPart } from './find'
 
@@ -33,7 +34,7 @@ export function canCarrySounds(mix: Mix, track: TimelineTrack): boolean {
 
 /** The track's level times a factor; what is silent can't be made up for. */
 const louder = ({ gauge = 100 }: TimelineTrack, factor: number): Partial<TimelineTrack> =>
-  factor === 1 || !Number.isFinite(factor) ? {} : { gauge: Math.round(gauge * factor * 1e6) / 1e6 }
+  factor === 1 || !Number.isFinite(factor) ? {} : { gauge: millionths(gauge * factor) }
 
 /** What is drawn on a track, at other times. */
 export function retimed(

@@ -1,3 +1,4 @@
+import { millionths } from '@/common/basics'
 import {
   type Mat3,
   mat3Decompose,
@@ -23,7 +24,7 @@ import { REFUSALS, wouldCreateParentCycle } from './guards'
 import { setStaticValue, viewTime } from './values'
 
 /** Turns and divisions leave traces far behind the point; nobody wants to see them in a field. */
-const rounded = (value: number) => Math.round(value * 1e6) / 1e6 || 0
+const rounded = (value: number) => millionths(value) || 0
 const roundedAll = (values: readonly number[]) => values.map(rounded)
 
 /** Without keys the new value, else each key's value as the new space sees it. */

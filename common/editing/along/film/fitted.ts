@@ -1,3 +1,4 @@
+import { millionths } from '@/common/basics'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -19,7 +20,7 @@ const SEEN_S = 2
 const LONG_S = 6
 
 /** Sums of times differ in their last digits. */
-const tidy = (time: number) => Math.max(0, Math.round(time * 1e6) / 1e6)
+const tidy = (time: number) => Math.max(0, millionths(time))
 
 export const shifted = (clip: TimelineClip, by: number): TimelineClip => ({
   ...clip,
