@@ -1,5 +1,4 @@
 export { SmartBinDialog } from './bins/SmartBinDialog'
-export { filterBySmartBin } from './bins/smartBins'
 export { addMediaToTimeline, removeMedia } from './cards/actions'
 export { startMediaDrag } from './cards/drag'
 export { offerFormat } from './cards/firstFormat'

@@ -72,7 +72,7 @@ export const builtInModulesFor = (canvas: Size, fps: number): OutputPreset[] =>
 export const FRAME_RATES = [24, 25, 30, 48, 50, 60]
 export const BITRATES = ['2M', '4M', '6M', '8M', '12M', '16M', '20M', '30M', '50M']
 
-export const AUDIO_CODECS = choicesOf({ aac: 'AAC', opus: 'Opus', mp3: 'MP3', pcm: 'PCM' })
+const AUDIO_CODECS = choicesOf({ aac: 'AAC', opus: 'Opus', mp3: 'MP3', pcm: 'PCM' })
 
 const canHold = (format: FilmFormat, codec: string | null) => pictureContainers(codec).includes(`.${format}`)
 

@@ -11,7 +11,7 @@ import { globalToast } from '@/ui/shell/toast'
 /** Recorders write in pieces, and what holds little every few seconds only. */
 const CHECK_EVERY_MS = 10_000
 /** Most are known much sooner: whoever closes the project right away still gets all of them. */
-const LOOK_EVERY_MS = 1500
+export const LOOK_EVERY_MS = 1500
 const AWAY_MOST_MS = 60_000
 
 /** Nothing where it is gone. */

@@ -22,7 +22,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { missingText, unheardText } from '../cards/texts'
 import { type ImportSource, importByFeatures } from './byFeatures'
 import { openFolders } from './folders'
-import { followGrowingFile, growthOf, sizeOf } from './growing'
+import { followGrowingFile, growthOf, LOOK_EVERY_MS, sizeOf } from './growing'
 import { importProgress } from './ImportStatus'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
@@ -112,7 +112,7 @@ async function looseItem({ name, size, path, file }: ImportSource, type: MediaKi
 const PICTURE_WITHIN_MS = 60_000
 
 async function isStillWritten(api: DesktopApi, path: string): Promise<boolean> {
-  const [before, now] = await growthOf(api, path, 1500)
+  const [before, now] = await growthOf(api, path, LOOK_EVERY_MS)
   return now > before
 }
 
