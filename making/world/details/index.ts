@@ -9,6 +9,7 @@ import {
   renderProjectDetailsMarkdown,
   withNewLooks,
 } from '@/common/details'
+import { orThrow } from '@/common/results'
 
 /** A Project Folder as the home page lists it. */
 interface DetailsFolder {
@@ -24,15 +25,14 @@ function bridge() {
 }
 
 export async function loadProjectDetails({ path, name, kind }: DetailsFolder): Promise<ProjectDetails> {
-  const answer = await bridge().readDetails(path)
-  if (!answer.success) throw new Error(answer.error || 'Projekt-Details nicht lesbar')
-  return answer.details ? normalizeProjectDetails(answer.details) : newProjectDetails({ title: name, kind })
+  const { details } = orThrow(await bridge().readDetails(path), 'Projekt-Details nicht lesbar')
+  return details ? normalizeProjectDetails(details) : newProjectDetails({ title: name, kind })
 }
 
 async function saveProjectDetails({ path }: DetailsFolder, details: ProjectDetails): Promise<ProjectDetails> {
   const saved = normalizeProjectDetails({ ...details, updatedAt: new Date().toISOString() })
   const answer = await bridge().writeDetails(path, saved, renderProjectDetailsMarkdown(saved))
-  if (!answer.success) throw new Error(answer.error || 'Projekt-Details nicht gespeichert')
+  orThrow(answer, 'Projekt-Details nicht gespeichert')
   return saved
 }
 
