@@ -1,5 +1,5 @@
 import { untilAborted } from '@/common/async'
-import { clamp } from '@/common/basics'
+import { clamp, mayFail } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
 import { currentProject, isSameProject, isStillThere, loadProjectState } from '@/making/world/projects'
@@ -40,7 +40,8 @@ export function dropJob(toolId: string) {
 
 async function tellArrived(projectPath: string, title: string) {
   const isOpen = currentProject.get()?.path === projectPath
-  const place = isOpen ? '' : ` von „${(await loadProjectState(projectPath)).state.projectName}“`
+  const other = isOpen ? null : await mayFail('[KI] no name:', () => loadProjectState(projectPath))
+  const place = other ? ` von „${other.state.projectName}“` : ''
   globalToast.success(`„${title}“ ist fertig und liegt in den Medien${place}.`, 6000)
 }
 
