@@ -30,6 +30,7 @@ export function warp({ width, height, data }: Pixels, move: (spot: Point) => voi
         px = px < -0.5 ? -1 - px : px > right + 0.5 ? 2 * right + 1 - px : px
         py = py < -0.5 ? -1 - py : py > bottom + 0.5 ? 2 * bottom + 1 - py : py
       }
+      // As `sampleInto` does; to call it for each pixel would take up to half as long again.
       px = px > 0 ? (px < right ? px : right) : 0
       py = py > 0 ? (py < bottom ? py : bottom) : 0
       const left = px | 0
