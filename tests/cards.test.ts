@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, statSync } from 'node:fs'
+import { appendFileSync, mkdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
@@ -60,6 +60,8 @@ prepareTests(async () => {
 test('another card in the place of the one that was cut keeps the film back until somebody means it', async () => {
   await app.stop()
   record('orange', 3)
+  // What takes its place shortly after is smaller: a larger one would be the same recording, going on.
+  appendFileSync(recording, Buffer.alloc(100_000))
   await start()
   await page.waitForSelector('::-p-text(„C0003.MP4“ ist nicht mehr die Datei, mit der du geschnitten hast)')
   await page.waitForSelector('[data-clip-id=c1] ::-p-text(ANDERE DATEI)')

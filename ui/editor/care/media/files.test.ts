@@ -9,7 +9,7 @@ import { givenCards } from '@/tests/fixtures/cards'
 import { endClipsWithFile, followRecordings } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { checkFiles } from './files'
+import { checkFiles, followFiles } from './files'
 import { followLinks, gather, movedAlong, relink } from './relink'
 
 const cards = givenCards()
@@ -106,6 +106,26 @@ test.each<[string, number, (editor: EditorHistory) => unknown, string | undefine
   answered.resolve()
   await slow
   expect(editor.getState().media[0]!.status).toBe(status)
+})
+
+test('who comes back while files are looked at learns of what has changed since that look', async () => {
+  await cards.write(CLIP, 'Hochzeit')
+  const editor = (await cutFrom(CLIP)) as unknown as EditorContextValue
+  const window = new EventTarget()
+  vi.stubGlobal('window', window)
+  vi.spyOn(globalToast, 'warning').mockReturnValue(undefined)
+  const { assetAPI } = globalThis.desktopApi!
+  const answered = defer<void>()
+  const look = vi.spyOn(assetAPI, 'look').mockImplementationOnce(async (_, mark) => {
+    await answered.promise
+    return { success: true, mark: mark!, isOther: false }
+  })
+  onTestFinished(followFiles(editor))
+  await vi.waitFor(() => expect(look).toHaveBeenCalled())
+  await cards.write(CLIP, 'Taufe', { size: 150_000 })
+  window.dispatchEvent(new Event('focus'))
+  answered.resolve()
+  await vi.waitFor(() => expect(editor.getState().media[0]!.status).toBe('replaced'))
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { createLine } from '@/common/async'
 import { counted } from '@/common/basics'
 import { type FileMark, type MediaItem, neededMedia } from '@/common/project'
 import { endingAll } from '@/common/store'
@@ -109,15 +110,10 @@ async function tellLostFiles(editor: Followed, told: Map<string, string>) {
 /** Files are moved, replaced and cleared up in other windows: whoever comes back from one learns of it. */
 export function followFiles(editor: Followed): () => void {
   const told = new Map<string, string>()
-  let isLooking = false
-  const look = async () => {
-    if (isLooking) return
-    isLooking = true
-    await tellLostFiles(editor, told).finally(() => {
-      isLooking = false
-    })
-  }
-  void look()
+  // A look that still runs may have passed what has changed since.
+  const inLine = createLine()
+  const look = () => void inLine(() => tellLostFiles(editor, told))
+  look()
 
   let { media } = editor.getState()
   const asked = new WeakSet<MediaItem>()
