@@ -86,21 +86,24 @@ test.each([
   else expect(make).toThrow('Der Renderbereich ist leer.')
 })
 
-test('a job without a range exports the whole film, whatever is marked in the timeline', () => {
+test('a job without a range exports the whole film, whatever is marked in the timeline, and names its beginning', () => {
   const marks = {
+    projectName: 'Hochzeit',
+    markers: [{ id: 'm', time: 4, label: 'Torte', isChapter: true }],
     workAreaEnabled: true,
     workAreaIn: 1,
     workAreaOut: 2,
     timelineInPoint: 3,
     timelineOutPoint: 4,
   }
-  const { payload } = requestOf(
+  const { payload, chapters } = requestOf(
     { ...state, ...marks },
     { timeRange: null },
     { module: custom, pass: 'beauty' },
     '/film',
   )
   expect(payload).toMatchObject({ startSec: 0, endSec: 10 })
+  expect(chapters!.map(({ title }) => title)).toEqual(['Hochzeit', 'Torte'])
 })
 
 test.each([

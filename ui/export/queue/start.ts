@@ -46,7 +46,7 @@ export function requestOf(
     {
       state: { ...state, ...part },
       settings: withLight(settings, hdr),
-      baseName: '',
+      baseName: state.projectName,
       canvas: canvasOf(state),
       size: { width, height },
       preferHardware: false,
