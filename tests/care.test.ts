@@ -127,7 +127,14 @@ test('a film that was moved away is found, linked again, and plays after the nex
 
 test('markers, notes and keys are where people look for them', async () => {
   await click(page, '[role=tab][title=Projekt]')
-  await page.waitForSelector('::-p-text(Noch keine Marken), input[placeholder="Marken durchsuchen…"]')
+  await pressKeys(page, 'KeyM')
+  await click(page, 'button[aria-label^="Name der Marke"]')
+  await page.keyboard.type('Tor')
+  // Whoever saves goes on writing.
+  await pressKeys(page, 'Control+KeyS')
+  await page.keyboard.type('te')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[aria-label="Name der Marke: Torte"]')
   await page.type('textarea[placeholder^="Notizen zum Projekt"]', 'Zwei Wörter')
   await page.waitForSelector('::-p-text(2 Wörter)')
   await photograph('project')

@@ -29,9 +29,10 @@ export function InlineText({ value, placeholder, label, onCommit }: InlineTextPr
       value={text}
       onClick={(event) => event.stopPropagation()}
       onChange={(event) => setText(event.target.value)}
-      onBlur={() => {
+      onBlur={({ target }) => {
         if (text !== value) onCommit(text)
-        setText(null)
+        // Whoever saves goes on writing.
+        if (document.activeElement !== target) setText(null)
       }}
       onKeyDown={alone((event) => {
         if (event.key === 'Enter') event.currentTarget.blur()
