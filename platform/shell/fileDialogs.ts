@@ -52,7 +52,8 @@ export async function freePath(path: string): Promise<string> {
 /** The content of a folder, or of the one that a file is or would be in; `~` is the user's own. */
 export async function listFolder(wanted: string, showHidden: boolean): Promise<ListedFolder> {
   const whole = resolve(wanted.replace(/^~(?=$|[\\/])/, homedir()))
-  const isFolder = (await stat(whole).catch(() => null))?.isDirectory() ?? false
+  const there = await stat(whole).catch(() => null)
+  const isFolder = there?.isDirectory() ?? false
   const path = isFolder ? whole : dirname(whole)
   const names = (await readdir(path)).filter((name) => showHidden || !name.startsWith('.'))
   const entries: FolderEntry[] = []
@@ -67,5 +68,9 @@ export async function listFolder(wanted: string, showHidden: boolean): Promise<L
   }
   const parent = dirname(path)
   const place = { path, parent: parent === path ? null : parent, entries }
-  return isFolder ? place : { ...place, file: basename(whole) }
+  if (isFolder) return place
+  const file = basename(whole)
+  // On most sticks and cards, "film.mp4" is the file that is listed as "Film.mp4".
+  const isSame = (name: string) => name.localeCompare(file, 'de', { sensitivity: 'accent' }) === 0
+  return { ...place, file: (there && !names.includes(file) && names.find(isSame)) || file }
 }
