@@ -192,6 +192,14 @@ test.each<[string, EditorAction, [number | null, number | null]]>([
   expect(marked()).toEqual(range)
 })
 
+test('a work area that is off meanwhile frames the same pictures when it is on again', () => {
+  const toggle = { type: 'TOGGLE_WORK_AREA' } as const
+  const film = { ...start(), workAreaIn: 8, workAreaOut: 12 }
+  const cut = run(film, { type: 'DELETE_CLIP', payload: { clipId: 'A', forceRipple: true } })
+  expect(cut).toMatchObject({ timelineInPoint: null, workAreaEnabled: false })
+  expect(run(cut, toggle)).toMatchObject({ timelineInPoint: 4, timelineOutPoint: 8 })
+})
+
 const volume = (...points: [number, number][]) => ({
   volume: points.map(([time, value]) => ({ time, value })),
 })

@@ -5,20 +5,21 @@ import { whereNow } from './whereNow'
 
 const JUST_BEFORE_S = CUT_TOLERANCE_S + 0.01
 
-/** In and Out go on framing the same pictures; they go with them when all of these are cut out. */
+/** A range goes on framing the same pictures, also while it is off; it goes with them when all of these are cut out. */
 export function rangeAlong(before: EditorState, after: EditorState): EditorState {
-  const { timelineInPoint: from, timelineOutPoint: to } = after
-  const isSet = before.timelineInPoint !== from || before.timelineOutPoint !== to
+  const { workAreaIn: from, workAreaOut: to, timelineInPoint, timelineOutPoint } = after
+  const isSet = before.workAreaIn !== from || before.workAreaOut !== to
   const [film, now] = [before, after].map(({ tracks }) => tracks.find(leadsFilm)?.clips)
-  if (isSet || (from === null && to === null) || !film || !now || film === now) return after
+  if (isSet || (!from && to === null) || !film || !now || film === now) return after
   const [was, is] = [whereNow(before, before), whereNow(before, after)]
   const shift = (time: number) => millionths(is(time).time - was(time).time)
   const start = from && Math.max(0, from + shift(from))
   const evenTo = (time: number) => 2 * shift(time - JUST_BEFORE_S) - shift(time - 2 * JUST_BEFORE_S)
   // What is put in at the end lies behind it.
   const end = to && to + Math.min(shift(to), evenTo(to))
-  if (start === from && end === to) return after
-  const length = (end ?? Number.POSITIVE_INFINITY) - (start ?? 0)
-  if (length > SAME_TIME_S) return { ...after, ...workAreaFromInOut(start, end) }
-  return length < -SAME_TIME_S ? after : { ...after, ...workAreaFromInOut(null, null) }
+  const length = (end ?? Number.POSITIVE_INFINITY) - start
+  if ((start === from && end === to) || length < -SAME_TIME_S) return after
+  if (length <= SAME_TIME_S) return { ...after, ...workAreaFromInOut(null, null) }
+  const inOut = { timelineInPoint: timelineInPoint && start, timelineOutPoint: timelineOutPoint && end }
+  return { ...after, workAreaIn: start, workAreaOut: end, ...inOut }
 }
