@@ -2,11 +2,12 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { project } from '@/common/editing/testing'
 import { clip, track } from '@/common/project/testing'
+import type { EditorContextValue } from '@/ui/editor/state'
 import { pressClip, selectClipUnder } from './clipPress'
 import { HEADER_WIDTH } from './geometry'
 import { createMarquee, pressLane } from './lanePress'
 import { followPointer } from './pointerDrag'
-import type { Stage } from './stage'
+import { createStage, type Stage } from './stage'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -30,6 +31,19 @@ test.each([
   expect(pressClip(stage, event)).toBe(true)
   pressLane(stage, createMarquee(), event)
   expect(dispatch).toHaveBeenCalledTimes(2 * cuts)
+})
+
+test.each([
+  [200, 2],
+  [201, 2.017],
+  [203, 2.017],
+  [207, 2.067],
+])('%i px from the beginning, beside a cut between two pictures, is %f s', (x, time) => {
+  const film = project([track('t1', [clip('A', 0, 2.017), clip('B', 2.017, 4)])], { fps: 30 })
+  const editor = { ...createEditorHistory(film), zoom: { pxPerSec: 100 } }
+  const stage = createStage(editor as unknown as EditorContextValue, {})
+  stage.area = { scrollLeft: 0, getBoundingClientRect: () => ({ left: 0 }) } as HTMLElement
+  expect(stage.frameAt(HEADER_WIDTH + x)).toBeCloseTo(time, 3)
 })
 
 test('a track tool that is pressed in a gap chooses the clips in sight behind it, and not the gap', () => {

@@ -1,7 +1,7 @@
 import { createContext } from 'react'
+import { editTime } from '@/common/editing'
 import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { createStore, type Store } from '@/common/store'
-import { onFrame } from '@/common/time'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { useNeeded } from '@/ui/shell/kit'
 import type { ProjectFormat } from './drops/formatCheck'
@@ -55,7 +55,7 @@ export interface Stage extends Required<Pick<StageOptions, 'secondary'>> {
   tracks(): TimelineTrack[]
   /** Timeline seconds under a screen position; negative over the track headers. */
   timeAt(clientX: number): number
-  /** The picture that begins nearest to it: where a cut can go. */
+  /** The picture that begins nearest to it, or the cut beside that: where a cut can go. */
   frameAt(clientX: number): number
 }
 
@@ -88,7 +88,8 @@ export function createStage(editor: EditorContextValue, { compositionId, seconda
       const x = clientX - area.getBoundingClientRect().left + area.scrollLeft - HEADER_WIDTH
       return x / editor.zoom.pxPerSec
     },
-    frameAt: (clientX) => onFrame(stage.timeAt(clientX), editor.getState().fps),
+    frameAt: (clientX) =>
+      editTime({ tracks: stage.tracks(), fps: editor.getState().fps }, stage.timeAt(clientX)),
   }
   // The keys that stop the film don't reach it while a dialog is open.
   stage.overlay.subscribe(() => {
