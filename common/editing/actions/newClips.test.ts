@@ -48,10 +48,12 @@ describe('a new clip', () => {
     expect(tracks.map(({ clips }) => clips[0]!.mediaId)).toEqual(order)
   })
 
-  test('the layers of a template lie over the film in their order', () => {
+  test('the layers of a template lie over the film in their order, and below its captions', () => {
     const clips = [clip('name', 0, 4, { type: 'text' }), clip('bar', 0, 4, { type: 'shape' })]
-    const { tracks } = run(state, { type: 'IMPORT_MOGRT', payload: { clips } })
-    expect(tracks.map((one) => one.clips[0]!.id)).toEqual(['name', 'bar', 'A'])
+    const captions = track('captions', [clip('caption', 0, 4, { type: 'text' })], { type: 'text' })
+    const captioned = { ...state, tracks: [captions, ...state.tracks] }
+    const { tracks } = run(captioned, { type: 'IMPORT_MOGRT', payload: { clips } })
+    expect(tracks.map((one) => one.clips[0]!.id)).toEqual(['caption', 'name', 'bar', 'A'])
   })
 
   test.each(['video', 'audio'] as const)('%s put at markers ends where the next one begins', (type) => {

@@ -1,4 +1,5 @@
 import { mapValues } from '@/common/basics'
+import { graphicTrackInsertIndex } from '@/common/graphics'
 import {
   type AudioTrackType,
   clipIs,
@@ -28,9 +29,9 @@ export function addTrack(state: EditorState, payload: AddTrack): EditorState {
   return { ...state, tracks }
 }
 
-/** Tracks that belong together keep their order. */
+/** Tracks that belong together keep their order, below captions and titles. */
 export function addTracks(state: EditorState, tracks: readonly TimelineTrack[]): EditorState {
-  const place = usualPlace(state.tracks, tracks.at(-1)!)
+  const place = Math.max(usualPlace(state.tracks, tracks.at(-1)!), graphicTrackInsertIndex(state.tracks))
   return { ...state, tracks: state.tracks.toSpliced(place, 0, ...tracks.map(withSyncLock)) }
 }
 
