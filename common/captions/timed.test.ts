@@ -319,6 +319,11 @@ test('a caption that is corrected keeps the times of the words that stay', () =>
   const added = timedWords('Wir fahrenmit dem alten Boot.', 3, known)
   expect([added[2]!.start, added[3]!.end, added[4]]).toEqual([1.6, 2, known[3]])
   expect(timedWords('Wir dem Boot.', 3, known)).toEqual([known[0], known[2], known[3]])
+  const marked = timedWords('wir fahren mit dem Boot!', 3, known)
+  expect(marked.slice(3)).toEqual([known[2], { ...known[3], text: 'Boot!' }])
+  // Others have come before and behind them.
+  const around = timedWords('Und wir fahrenmit dem Boot los', 4, known)
+  expect(around.slice(2, 5).map(({ start }) => start)).toEqual([0.6, 1.6, 2])
 })
 
 test('a caption that is written word by word gives each of them its time', () => {

@@ -56,26 +56,29 @@ const SHORTEST = 0.15
 /** Share of an even pace that words get at least which are written on at the end. */
 const PACE = 0.8
 
+/** With another capital or comma it is still the same word. */
+const lettersIn = (word: string) => word.toLowerCase().replace(/[^\p{L}\d]/gu, '')
+
 /** The words of a caption with their times; what was known of those that are still said stays. */
 export function timedWords(text: string, duration: number, known: readonly TimedWord[] = []): TimedWord[] {
   const words = wordsIn(text)
   if (known.length === words.length) return known.map((word, index) => ({ ...word, text: words[index]! }))
-  let [first, last] = sharedWords(
-    known.map((word) => word.text),
-    words,
-  )
-  const from = () => (first > 0 ? known[first - 1]!.end : 0)
-  const to = () => (last > 0 ? known.at(-last)!.start : duration)
+  const [old, now] = [known.map((word) => lettersIn(word.text)), words.map(lettersIn)]
+  const end = now.findIndex((_, at) => old.every((word, i) => word === now[at + i])) + old.length
+  // Others have come both before and behind them.
+  if (end > old.length && end < now.length)
+    return timedWords(text, duration, timedWords(words.slice(0, end).join(' '), duration, known))
+  let [first, last] = sharedWords(old, now)
+  const from = () => known[first - 1]?.end ?? 0
+  const to = () => known[known.length - last]?.start ?? duration
   const isWrittenOn = first === known.length
   const least = isWrittenOn ? (PACE * duration) / words.length : SHORTEST
   // Words that came where there was no pause share the time of their neighbours.
   while (first + last > 0 && to() - from() < least * (words.length - first - last))
     first > 0 ? first-- : last--
-  return [
-    ...known.slice(0, first),
-    ...spreadWords(words.slice(first, words.length - last), from(), to()),
-    ...(last > 0 ? known.slice(-last) : []),
-  ]
+  const others = spreadWords(words.slice(first, words.length - last), from(), to())
+  const timed = [...known.slice(0, first), ...others, ...known.slice(known.length - last)]
+  return timed.map((word, index) => ({ ...word, text: words[index]! }))
 }
 
 /** When each word of a caption lights up; one from a file doesn't know it. */
