@@ -356,6 +356,21 @@ test.each<[string, string, EditorState, number, object[]]>([
   ],
   [
     'clip.link',
+    'leaves a locked picture alone that lies above',
+    {
+      ...film(chosen('over', 'B', 'v')),
+      linkedPairs: [],
+      tracks: [
+        { ...lane('v3', 'video', of('over', 0, 4)), locked: true },
+        film().tracks[1]!,
+        lane('a3', 'audio', of('v', 0, 4, { type: 'audio' })),
+      ],
+    },
+    0,
+    [{ type: 'LINK_CLIPS', payload: { clipId1: 'B', clipId2: 'v' } }],
+  ],
+  [
+    'clip.link',
     'takes the links of all chosen clips away where each has one',
     film(chosen('B', 'b', 'C', 'c')),
     0,

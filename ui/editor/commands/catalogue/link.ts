@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction, isNamedMusic, withoutFollowers } from '@/common/editing'
+import { actionWith, type EditorAction, isNamedMusic, withoutFollowers, withoutHeld } from '@/common/editing'
 import {
   type EditorState,
   findClip,
@@ -20,7 +20,9 @@ const MOST_OF_ONE_SOUND = 3
  * film its music and titles, which belong to no picture of it.
  */
 export function planLink(state: EditorState): EditorAction[] {
-  const chosen = selectedClipIdsOf(state).flatMap((id) => findClip(state.tracks, id) ?? [])
+  const chosen = withoutHeld(state, selectedClipIdsOf(state), 2).flatMap(
+    (id) => findClip(state.tracks, id) ?? [],
+  )
   const ids = new Set(chosen.map(({ clip }) => clip.id))
   const pairs = state.linkedPairs.map(({ videoClipId, audioClipId }) => [videoClipId, audioClipId])
   const linked = new Set(pairs.flat())
