@@ -74,6 +74,22 @@ test('written text does not move when the field is gone, and one undo takes it b
   await layerCount(0)
 })
 
+test('text that is saved while it is written is there, is written on, and one undo takes it back', async () => {
+  const { page } = app
+  const written = async () => findProperty((await layers())[0]!, 'text/content')!.value
+  await tap(700, 400)
+  await page.waitForSelector('[aria-label="Text bearbeiten"]')
+  await page.keyboard.type('Guten')
+  await pressKeys(page, 'Control+KeyS')
+  await layerCount(1)
+  expect(await written()).toBe('Guten')
+  await page.keyboard.type(' Tag')
+  await page.keyboard.press('Escape')
+  await expect.poll(written).toBe('Guten Tag')
+  await pressKeys(page, 'Control+KeyZ')
+  await layerCount(0)
+})
+
 test('an S of four points is closed, filled, bent and trimmed, and there after a restart', async () => {
   const { page } = app
   await page.keyboard.press('p')

@@ -9,8 +9,8 @@ interface TextEditOverlayProps {
   textDoc: TextStyle
   world: Mat3
   onChange: (text: string) => void
-  /** Called once, however the editing ends. */
-  onCommit: () => void
+  /** Called once when the editing ends, however it does, and before whenever it is saved. */
+  onCommit: (goesOn: boolean) => void
 }
 
 const CAPS: Partial<Record<TextStyle['caps'], CSSProperties>> = {
@@ -31,7 +31,7 @@ export function TextEditOverlay({ text, textDoc, world, onChange, onCommit }: Te
   const commit = useRef(() => {
     if (isDone.current) return
     isDone.current = true
-    latest.current()
+    latest.current(false)
   }).current
 
   useLayoutEffect(() => {
@@ -76,8 +76,8 @@ export function TextEditOverlay({ text, textDoc, world, onChange, onCommit }: Te
       onChange={(event) => onChange(event.target.value)}
       onKeyDown={press}
       onKeyUp={(event) => event.stopPropagation()}
-      // Still the active one, it only rests while another window has the focus.
-      onBlur={() => document.activeElement !== field.current && commit()}
+      // Still the active one, it is saved or rests while another window has the focus.
+      onBlur={() => (document.activeElement === field.current ? onCommit(true) : commit())}
       className="absolute z-10 resize-none overflow-hidden border-0 bg-transparent p-0 text-transparent caret-accent outline-1 outline-accent outline-dashed selection:bg-accent/40 selection:text-transparent"
       style={
         {

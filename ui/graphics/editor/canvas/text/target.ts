@@ -9,28 +9,24 @@ import {
 
 export type TextTarget =
   | { kind: 'layer'; compId: string; layerId: string; original: string }
-  | { kind: 'new'; compId: string; position: Vec2; box?: { w: number; h: number } }
+  | { kind: 'new'; compId: string; layerId: string; position: Vec2; box?: { w: number; h: number } }
 
 /** What writing a text into its place does; none where nothing changes. */
 export function textCommitCommand(doc: GraphicDocument | null, target: TextTarget, text: string, t: number) {
-  const { compId } = target
+  const { compId, layerId } = target
   const comp = findComp(doc, compId)
   if (!comp) return null
   if (target.kind === 'layer') {
-    const { layerId, original } = target
-    if (text === original || !findLayer(comp, layerId)) return null
+    if (text === target.original || !findLayer(comp, layerId)) return null
     return { id: 'prop.set', params: { compId, layerId, path: 'text/content', value: text, t } }
   }
   if (!text.trim()) return null
   const { position, box } = target
   return {
     id: 'layer.new.text',
-    params: { compId, text: { content: text, ...(box && { box: { ...box } }) }, position },
+    params: { compId, layerId, text: { content: text, ...(box && { box: { ...box } }) }, position },
   }
 }
-
-/** The layer that stands for a text while it is written for the first time. */
-const DRAFT_LAYER_ID = 'text-draft'
 
 /** The graphic as it will be once the text is taken over: what is typed is drawn like every other text. */
 export function documentWhileEditing(
@@ -41,7 +37,6 @@ export function documentWhileEditing(
 ): GraphicDocument | null {
   const command = textCommitCommand(doc, target, text, t)
   if (!command) return doc
-  const params = target.kind === 'new' ? { ...command.params, layerId: DRAFT_LAYER_ID } : command.params
   const view: GraphicView = { activeCompId: target.compId, selectedLayerIds: [], selectedKeyIds: [], time: t }
-  return applyGraphicCommand(doc, { id: command.id, params }, view)
+  return applyGraphicCommand(doc, command, view)
 }

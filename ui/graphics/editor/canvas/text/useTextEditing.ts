@@ -6,6 +6,7 @@ import {
   type GraphicDocument,
   layerWorldMatrix,
   type Mat3,
+  makeGraphicId,
   mat3Translate,
   type TextStyle,
   textStyleAt,
@@ -36,13 +37,14 @@ export function useTextEditing(stage: Stage) {
   const isOpen = target !== undefined && target.compId === compId && (target.kind === 'new' || layer !== null)
 
   /** The text may have moved on since the screen was drawn: what is written goes into the latest graphic. */
-  const commit = () => {
-    if (!target) return
-    setEditing((current) => (current?.target === target ? null : current))
+  const commit = (goesOn: boolean) => {
+    if (!editing || !target) return
+    if (!goesOn) setEditing((current) => (current?.target === target ? null : current))
     const command = textCommitCommand(stage.getDoc(), target, text, time)
     if (!command || stage.can(command.id, command.params) !== true) return
     if (target.kind === 'new') stage.expectNewLayer({ tool: 'text' })
-    stage.run(command.id, command.params)
+    stage.run(command.id, command.params, { coalesceKey: `text ${target.layerId} ${editing.seq}` })
+    if (goesOn) setEditing({ ...editing, target: { ...target, kind: 'layer', original: text } })
   }
 
   const styleOf = (edited: TextTarget): TextStyle => {
@@ -64,6 +66,6 @@ export function useTextEditing(stage: Stage) {
       graphicViewStore.set({ selectedLayerIds: [layerId] })
       start({ kind: 'layer', compId, layerId, original: textStyleAt(edited, time).content })
     },
-    place: (placed: PlacedText) => start({ kind: 'new', compId, ...placed }),
+    place: (placed: PlacedText) => start({ kind: 'new', compId, layerId: makeGraphicId('layer'), ...placed }),
   }
 }
