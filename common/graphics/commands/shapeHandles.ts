@@ -5,7 +5,8 @@ import type { BezierPath, GraphicLayer, GraphicLeaf, GraphicValue } from '../mod
 import { pathHalfExtent } from '../path/extent'
 import { withPoints } from '../path/segments'
 import type { ShapeItemKind } from '../shapes/kinds'
-import { type ShapeOutlineItem, shapeContentsOutline, withMigratedContents } from '../shapes/legacy'
+import { type ShapeOutlineItem, shapeContentsOutline } from '../shapes/legacy'
+import { layerForPath } from './properties'
 
 /** What a drag at a shape's frame changes. */
 interface ShapeBox {
@@ -57,7 +58,7 @@ export function shapeHandleTargets(layer: GraphicLayer) {
 }
 
 export const layerPropertyAt = (layer: GraphicLayer, path: string): GraphicLeaf | null =>
-  findProperty(layer, path) ?? findProperty(withMigratedContents(layer), path)
+  findProperty(layerForPath(layer, path), path)
 
 export function layerValueAt(layer: GraphicLayer, path: string, t: number): GraphicValue | null {
   const leaf = layerPropertyAt(layer, path)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { Desk, SECOND } from '@/common/graphics/testing'
-import { buildLayerPropertyRows, type GroupRow, type PropertyRow, type PropertyTreeRow } from '.'
+import { alikePath, buildLayerPropertyRows, type GroupRow, type PropertyRow, type PropertyTreeRow } from '.'
 import { shapeItemMenuItems, textAnimatorMenuItems } from './actions'
 
 const add = (kind: string, params: object = {}) =>
@@ -146,3 +146,23 @@ test.each(['rect', 'ellipse', 'star', 'polygon'])(
     }
   },
 )
+
+test('what a rectangle has in common with an ellipse beside it is found there, and a text has its size', () => {
+  const desk = add('shape', { shape: { type: 'rect' } })
+    .run('layer.new.shape', { layerId: 'b', shape: { type: 'ellipse' } })
+    .run('effect.add', { layerIds: ['b'], effectId: 'brightness' })
+    .run('effect.add', { layerIds: ['a', 'b'], effectId: 'gaussianBlur' })
+  const [rectangle, ellipse] = [desk.layer('a'), desk.layer('b')]
+  const values = rowsOf(desk).filter(({ kind }) => kind === 'prop')
+  const shared = values.filter(({ path }) => alikePath(rectangle, path, ellipse))
+  const there = buildLayerPropertyRows(ellipse)
+  expect(shared.map(({ path }) => at(there, alikePath(rectangle, path, ellipse)!).name)).toEqual(
+    shared.map(({ name }) => name),
+  )
+  const own = values.filter((row) => !shared.includes(row))
+  expect(own.map(({ name }) => name)).toEqual(['Größe', 'Position', 'Rundheit'])
+
+  const text = add('text').layer('a')
+  const bare = { ...text, root: { ...text.root, children: [] } }
+  expect(alikePath(text, 'text/size', bare)).toBe('text/size')
+})

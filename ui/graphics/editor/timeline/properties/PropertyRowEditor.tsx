@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react'
 import { type GraphicLayer, isPseudoPropertyPath, layerPropertyAt } from '@/common/graphics'
 import { cx } from '@/ui/shell/kit'
 import {
+  alikePath,
   ChoiceValueEditor,
   DashPatternField,
   FontRow,
@@ -44,8 +45,9 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
   const meant = () =>
     layersWith(getComp(), layerId).flatMap((one) => {
       const isMeant = one.id === layerId || (row.paramKind !== 'text' && !one.switches.locked)
-      const leaf = isMeant && layerPropertyAt(one, path)
-      return leaf ? { layerId: one.id, path, property: leaf } : []
+      const own = isMeant && alikePath(layer, path, one)
+      const leaf = own && layerPropertyAt(one, own)
+      return leaf ? { layerId: one.id, path: own, property: leaf } : []
     })
   const set: SetValue = (...change) => setOnTargets(compId, meant(), run, getDoc)(...change)
   const keyed = { property: prop, places: meant, compId, run, disabled: locked }

@@ -1,0 +1,31 @@
+import {
+  type GraphicLayer,
+  type GraphicProperty,
+  isPropertyGroup,
+  layerPropertyAt,
+  withMigratedContents,
+} from '@/common/graphics'
+
+/** What an effect, a mask or a part of a shape is: its id differs from layer to layer. */
+function kindOf(entry: GraphicProperty): unknown {
+  const fact =
+    isPropertyGroup(entry) && entry.children.find(({ matchName }) => /^_(kind|effectId)$/.test(matchName))
+  return fact && !isPropertyGroup(fact) ? fact.value : entry.matchName.replace(/(?<=.)_.*/, '')
+}
+
+/** Where another layer has what lies at a path of one, such as the colour of its second fill for that of the second one here. */
+export function alikePath(layer: GraphicLayer, path: string, other: GraphicLayer): string | null {
+  if (layerPropertyAt(other, path)) return path
+  let [here, there]: (GraphicProperty | undefined)[] = [layer, other].map(
+    (one) => withMigratedContents(one).root,
+  )
+  const steps = path.split('/').map((step) => {
+    const [own, theirs] = [here, there].map((group) => (isPropertyGroup(group) ? group.children : []))
+    here = own!.find(({ matchName }) => matchName === step)
+    const kind = here && kindOf(here)
+    const isAlike = (entry: GraphicProperty) => kindOf(entry) === kind
+    there = here && theirs!.filter(isAlike)[own!.filter(isAlike).indexOf(here)]
+    return there?.matchName
+  })
+  return there ? steps.join('/') : null
+}
