@@ -25,6 +25,7 @@ describe('contents of a shape layer', () => {
   test.each<[id: string, params: object, after: string]>([
     ['shape.item.add', { layerIds: ['A'], kind: 'zigzag', parentPath: G }, '[rect zigzag stroke fill]'],
     ['shape.item.add', { layerIds: ['A'], kind: 'gfill', parentPath: G }, '[rect stroke gfill fill]'],
+    ['shape.item.add', { layerIds: ['A'], kind: 'gfill' }, '[rect stroke gfill fill]'],
     ['shape.item.add', { layerIds: ['A'], kind: 'gstroke', parentPath: G }, '[rect gstroke stroke fill]'],
     ['shape.item.add', { layerIds: ['A'], kind: 'ellipse' }, '[rect stroke fill] ellipse'],
     ['shape.item.remove', { itemPaths: [item('k')] }, '[rect fill]'],

@@ -94,6 +94,13 @@ function defaultIndex(items: Items, kind: ShapeItemKind): number {
   return next < 0 ? items.length : next
 }
 
+/** Where a paint belongs that names no parent: beside the only group it would lie behind what that paints. */
+function onlyGroup({ children }: GraphicGroup, kind: ShapeItemKind): ItemIds {
+  const [first, ...others] = children.filter(isShapeItem)
+  const isMeant = SHAPE_KINDS[kind].family === 'paint' && first && others.length === 0
+  return isMeant && itemKind(first) === 'group' ? [first.matchName] : []
+}
+
 const addItem = layersCommand<{
   kind: ShapeItemKind
   index?: number
@@ -111,7 +118,7 @@ const addItem = layersCommand<{
   ],
   change: (layer, { kind, index, parentPath, itemId }) =>
     updateContents(layer, (contents) =>
-      updateItemList(contents, parentPath ? itemIdsOfPath(parentPath)! : [], (items) => {
+      updateItemList(contents, itemIdsOfPath(parentPath ?? '') ?? onlyGroup(contents, kind), (items) => {
         const at = clamp(index ?? defaultIndex(items, kind), 0, items.length)
         return items.toSpliced(at, 0, makeShapeItem(kind, { id: itemId }))
       }),

@@ -79,7 +79,7 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
         {shown.map((preset) => (
           <PlainButton
             key={preset.id}
-            title={preset.description}
+            title={preset.name}
             onClick={() => insert(preset)}
             className="flex h-26 flex-col items-center gap-1 rounded-lg border border-transparent bg-text/5 p-2 hover:border-accent/60 hover:bg-text/8"
           >
