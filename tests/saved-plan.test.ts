@@ -41,12 +41,19 @@ test('a plan that was saved is carried out again after a restart, without anothe
   await app.page.waitForSelector('button[title^="Gespeichert — liegt im Dashboard"]')
   await click(app.page, 'button ::-p-text(Stil speichern)')
   await app.page.waitForSelector('text/Stil gespeichert:')
+  const card = 'article[aria-label="Schnittplan: Schneide den Ausflug wie die Vorlage"]'
+  // What was deleted can be saved once more.
+  await click(app.page, section('Gespeichert'))
+  await click(app.page, `${card} button[title="Löschen"]`)
+  await click(app.page, '[role=dialog] button ::-p-text(Löschen)')
+  await click(app.page, section('KI-Chat'))
+  await click(app.page, 'button[title="Schnittplan speichern"]')
+  await app.page.waitForSelector('button[title^="Gespeichert — liegt im Dashboard"]')
 
   await app.stop()
   app = await start()
   await click(app.page, 'button ::-p-text(Neuer Chat)')
   await click(app.page, section('Gespeichert'))
-  const card = 'article[aria-label="Schnittplan: Schneide den Ausflug wie die Vorlage"]'
   await app.page.waitForSelector(card)
   await app.page.waitForSelector(`${card} ::-p-text(Fertiges Video)`)
   await click(app.page, `${card} ::-p-text(Im Pro-Chat verwenden)`)

@@ -2,6 +2,7 @@ import type { LibraryItemDraft } from '@/host/bridge'
 import type { SavedItem, SavedKind } from './types'
 
 export const LIBRARY_CHANGED_EVENT = 'zq:library-changed'
+export const tellLibraryChanged = () => void dispatchEvent(new Event(LIBRARY_CHANGED_EVENT))
 
 const library = () => globalThis.desktopApi?.library
 
@@ -18,7 +19,7 @@ export async function saveItem(draft: LibraryItemDraft & { kind: SavedKind }): P
   if (!api) throw new Error('Speichern geht nur in der Desktop-App.')
   const answer = await api.save(draft)
   if (!answer.success) throw new Error(answer.error || 'Speichern fehlgeschlagen')
-  dispatchEvent(new Event(LIBRARY_CHANGED_EVENT))
+  tellLibraryChanged()
   return answer.item as unknown as SavedItem
 }
 

@@ -1,11 +1,10 @@
 import { useState } from 'react'
-import { inWords } from '@/common/reasons'
 import type { MessageOf } from '@/making/chat/messages'
 import type { SavedItem, StyleRef } from '@/making/chat/saved'
-import { Icon, PlainButton, SmallButton, useTask } from '@/ui/shell/kit'
+import { Icon, PlainButton, SmallButton } from '@/ui/shell/kit'
 import { SavedItemDialog } from './SavedItemDialog'
-import { failedToSave, saveNow } from './saveNow'
-import { useSavedFor } from './useSaved'
+import { failedToSave } from './saveNow'
+import type { useSaving } from './useSaved'
 
 const WHY = 'Den Schnittstil dieses Videos speichern: der nächste Pro-Lauf braucht dann kein Referenzvideo'
 
@@ -20,16 +19,7 @@ export function styleRefOf({
   return { kind: 'editing_style', requestId: proRequestId, part: 'style', prompt: '', outputPath }
 }
 
-export function useSaveStyle(ref: StyleRef | null) {
-  const item = useSavedFor(ref)
-  const { busy: saving, error, run } = useTask(inWords)
-  const save = async () => {
-    if (ref && !saving && !item) await run(() => saveNow(ref))
-  }
-  return { item, saving, error, save }
-}
-
-export function SaveStyleButton({ style }: { style: ReturnType<typeof useSaveStyle> }) {
+export function SaveStyleButton({ style }: { style: ReturnType<typeof useSaving> }) {
   const { item, saving, error, save } = style
   const icon = item ? 'bookmark_added' : saving ? 'progress_activity' : error ? 'error' : 'palette'
   return (

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { KIND_LABEL, type SavedItem } from '@/making/chat/saved'
+import { KIND_LABEL, type SavedItem, tellLibraryChanged } from '@/making/chat/saved'
 import { projectList } from '@/ui/projects'
 import { Icon, inputClass, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -10,7 +10,7 @@ import { SavedItemDialog } from './SavedItemDialog'
 const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
 const library = () => globalThis.desktopApi!.library
 
-function Name({ item, onChanged }: { item: SavedItem; onChanged: () => void }) {
+function Name({ item }: { item: SavedItem }) {
   const [text, setText] = useState<string | null>(null)
   if (text === null)
     return (
@@ -27,7 +27,7 @@ function Name({ item, onChanged }: { item: SavedItem; onChanged: () => void }) {
     if (!name || name === item.name) return
     const answer = await library().rename(item.id, name)
     if (!answer.success) globalToast.error(`Umbenennen fehlgeschlagen: ${answer.error}`)
-    onChanged()
+    tellLibraryChanged()
   }
   return (
     <input
@@ -53,10 +53,9 @@ interface SavedItemCardProps {
   item: SavedItem
   onUse: (item: SavedItem) => void
   onOpenProject: (path: string) => void
-  onChanged: () => void
 }
 
-export function SavedItemCard({ item, onUse, onOpenProject, onChanged }: SavedItemCardProps) {
+export function SavedItemCard({ item, onUse, onOpenProject }: SavedItemCardProps) {
   const [isOpen, setOpen] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
   const { kind, name, thumbnail, files, project, createdAt } = item
@@ -69,7 +68,7 @@ export function SavedItemCard({ item, onUse, onOpenProject, onChanged }: SavedIt
       return globalToast.error('Ein Lauf arbeitet noch damit. Warte, bis er fertig ist.')
     const answer = await library().delete(item.id)
     if (!answer.success) globalToast.error(`Löschen fehlgeschlagen: ${answer.error}`)
-    onChanged()
+    tellLibraryChanged()
   }
   return (
     <article aria-label={name} className="overflow-hidden rounded-xl border border-line bg-surface-2">
@@ -82,7 +81,7 @@ export function SavedItemCard({ item, onUse, onOpenProject, onChanged }: SavedIt
       </div>
       <div className="flex flex-col gap-2 p-3">
         <div>
-          <Name item={item} onChanged={onChanged} />
+          <Name item={item} />
           <p className="text-accent text-xs">{KIND_LABEL[kind]}</p>
           <p className="truncate text-muted text-xs">{facts.filter(Boolean).join(' · ')}</p>
         </div>

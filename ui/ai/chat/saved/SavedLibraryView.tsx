@@ -18,7 +18,7 @@ interface SavedLibraryViewProps {
 
 /** Everything that was kept from runs, on a page of its own. */
 export function SavedLibraryView({ onUse, onOpenProject }: SavedLibraryViewProps) {
-  const [items, reload] = useSavedItems()
+  const items = useSavedItems()
   return (
     <div className="flex min-h-full flex-col gap-6 p-6">
       <h1 className="text-xl font-bold">Gespeichert</h1>
@@ -35,13 +35,7 @@ export function SavedLibraryView({ onUse, onOpenProject }: SavedLibraryViewProps
             </h2>
             <div className="grid grid-cols-[repeat(auto-fill,minmax(280px,1fr))] gap-4">
               {own.map((item) => (
-                <SavedItemCard
-                  key={item.id}
-                  item={item}
-                  onUse={onUse}
-                  onOpenProject={onOpenProject}
-                  onChanged={reload}
-                />
+                <SavedItemCard key={item.id} item={item} onUse={onUse} onOpenProject={onOpenProject} />
               ))}
             </div>
           </section>
