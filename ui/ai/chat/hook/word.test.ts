@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { readingModel } from '@/making/chat/reading/testing'
 import { craftQuestionBroker } from '@/making/runs'
+import { drafts } from './drafts'
 import { answerInWords } from './word'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: { info: vi.fn() } }))
@@ -35,4 +36,14 @@ test.each<[written: string, answer: unknown, isTaken: boolean]>([
   await null
   expect(heard).toBe(answer)
   craftQuestionBroker.closeRun('form')
+})
+
+test('a font that is named in words has the size and place that its card has', async () => {
+  const options = [{ id: 'lobster', label: 'Lobster' }]
+  const given = craftQuestionBroker.ask('form', { kind: 'text_style', options })
+  const [open] = craftQuestionBroker.questionsFor('form')
+  const set = { controls: { size: 8 }, position: { x: 0.5, y: 0.1 } }
+  for (const [field, value] of Object.entries(set)) drafts.set(`${open!.id} ${field}`, value)
+  await answerInWords(open!, 'Lobster')
+  expect(await given).toMatchObject({ optionId: 'lobster', ...set })
 })
