@@ -2,8 +2,8 @@ import { type DragEvent, useState } from 'react'
 import type { GraphicLayer } from '@/common/graphics'
 import { cx, FoldButton, Icon, MenuButton, type MenuEntry, Toggle } from '@/ui/shell/kit'
 import { editKey } from '../../properties'
+import { Lines } from '../layer/Lines'
 import { useForm } from '../shared/FormContext'
-import { MultiLayerParamRow } from '../shared/MultiLayerParamRow'
 import type { EffectCard } from './cards'
 
 interface EffectCardViewProps {
@@ -82,16 +82,7 @@ export function EffectCardView(props: EffectCardViewProps) {
       {isOpen && (
         <div className={cx('border-line border-t px-2 py-1', !enabled && 'opacity-60')}>
           {reason && <p className="py-1 text-muted text-xs">{reason}</p>}
-          {params.map((row) => (
-            <MultiLayerParamRow
-              key={row.name}
-              row={row}
-              targets={targets.flatMap(({ layerId, instanceId }) => {
-                const layer = layers.find(({ id }) => id === layerId)
-                return layer ? { layer, path: `effects/${instanceId}/${row.name}` } : []
-              })}
-            />
-          ))}
+          <Lines lines={params} layers={layers} />
         </div>
       )}
       {dropEdge && (

@@ -1,5 +1,6 @@
 import {
   childGroups,
+  EFFECT_ID,
   EFFECTS_GROUP,
   effectIdOf,
   effectLabel,
@@ -16,14 +17,13 @@ import {
   STYLES_GROUP,
   takesLayerStyles,
 } from '@/common/graphics'
-import { UNKNOWN_EFFECT } from '../../properties'
+import { alikePlaces, UNKNOWN_EFFECT } from '../../properties'
 import { linesIn } from '../layer/sections'
 import type { ParamRow } from '../shared/paramRow'
 
 export interface EffectCard {
   /** In the first layer. */
   instanceId: string
-  effectId: string
   label: string
   index: number
   enabled: boolean
@@ -34,35 +34,31 @@ export interface EffectCard {
   targets: readonly { layerId: string; instanceId: string }[]
 }
 
-const layerEffectCards = (layer: GraphicLayer): EffectCard[] =>
+const layerEffectCards = (layer: GraphicLayer): Omit<EffectCard, 'targets'>[] =>
   childGroups(findEffectsGroup(layer)).map((instance, index) => {
     const instanceId = instance.matchName
     const effectId = effectIdOf(instance)
     const spec = findGraphicEffect(effectId)
     return {
       instanceId,
-      effectId,
       label: spec?.label || instance.name || effectId,
       index,
       enabled: spec !== null && isEffectEnabled(instance),
       supported: spec !== null,
       ...(!spec && { reason: (effectId && effectLabel(effectId)) || UNKNOWN_EFFECT }),
       params: linesIn(layer, `${EFFECTS_GROUP}/${instanceId}`),
-      targets: [{ layerId: layer.id, instanceId }],
     }
   })
 
 /** The effects that all layers have: the second blur of one belongs to the second blur of the others. */
-export function sharedEffectCards(layers: readonly GraphicLayer[]): EffectCard[] {
-  const [first = [], ...others] = layers.map(layerEffectCards)
-  return first.flatMap((card, index) => {
-    const isAlike = ({ effectId }: EffectCard) => effectId === card.effectId
-    const before = first.slice(0, index).filter(isAlike).length
-    const partners = others.map((cards) => cards.filter(isAlike)[before])
-    if (partners.includes(undefined)) return []
-    return { ...card, targets: [...card.targets, ...partners.flatMap((partner) => partner!.targets)] }
-  })
-}
+export const sharedEffectCards = (layers: readonly GraphicLayer[]): EffectCard[] =>
+  layers.slice(0, 1).flatMap((first) =>
+    layerEffectCards(first).flatMap((card) => {
+      const places = alikePlaces(first, `${EFFECTS_GROUP}/${card.instanceId}/${EFFECT_ID}`, layers)
+      const targets = places.map(({ layerId, path }) => ({ layerId, instanceId: path.split('/')[1]! }))
+      return targets.length === layers.length ? { ...card, targets } : []
+    }),
+  )
 
 interface StyleSection {
   name: LayerStyleName

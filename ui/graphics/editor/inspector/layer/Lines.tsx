@@ -5,11 +5,7 @@ import type { ParamRow } from '../shared/paramRow'
 export const Lines = ({ lines, layers }: { lines: readonly ParamRow[]; layers: readonly GraphicLayer[] }) => (
   <div>
     {lines.map((row) => (
-      <MultiLayerParamRow
-        key={row.path}
-        row={row}
-        targets={layers.map((layer) => ({ layer, path: row.path }))}
-      />
+      <MultiLayerParamRow key={row.path} row={row} layers={layers} />
     ))}
   </div>
 )

@@ -1,5 +1,6 @@
-import { type GraphicLayer, layerPropertyAt } from '@/common/graphics'
+import type { GraphicLayer } from '@/common/graphics'
 import {
+  alikePlaces,
   ChoiceValueEditor,
   DashPatternField,
   GradientStopsField,
@@ -13,16 +14,14 @@ import type { ParamRow } from './paramRow'
 
 interface MultiLayerParamRowProps {
   row: ParamRow
-  targets: readonly { layer: GraphicLayer; path: string }[]
+  /** The row is the first one's. */
+  layers: readonly GraphicLayer[]
 }
 
 /** One value of several layers: it shows that of the first and changes all of them. */
-export function MultiLayerParamRow({ row, targets }: MultiLayerParamRowProps) {
+export function MultiLayerParamRow({ row, layers }: MultiLayerParamRowProps) {
   const { compId, fps, run, getDoc, seekTicks, locked } = useForm()
-  const places = targets.flatMap(({ layer, path }) => {
-    const property = layerPropertyAt(layer, path)
-    return property ? { layerId: layer.id, path, property } : []
-  })
+  const places = alikePlaces(layers[0]!, row.path, layers)
   const [first] = places
   if (!first) return null
   const { property } = first

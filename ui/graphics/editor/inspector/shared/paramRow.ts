@@ -3,7 +3,6 @@ import type { ChoiceOption, ParamKind, PropertyRow } from '../../properties'
 
 /** One value as a line of a form, on whatever layer it is. */
 export interface ParamRow {
-  name: string
   label: string
   path: string
   kind: ParamKind
@@ -17,10 +16,9 @@ export interface ParamRow {
 
 /** A row of the timeline as a line of a form. */
 export const paramRowOf = (
-  { prop, path, name, held, paramKind = 'value', field, options, toggleValues }: PropertyRow,
+  { path, name, held, paramKind = 'value', field, options, toggleValues }: PropertyRow,
   label = name,
 ): ParamRow => ({
-  name: prop.matchName,
   label,
   path,
   kind: paramKind,

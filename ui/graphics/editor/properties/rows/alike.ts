@@ -14,7 +14,7 @@ function kindOf(entry: GraphicProperty): unknown {
 }
 
 /** Where another layer has what lies at a path of one, such as the colour of its second fill for that of the second one here. */
-export function alikePath(layer: GraphicLayer, path: string, other: GraphicLayer): string | null {
+function alikePath(layer: GraphicLayer, path: string, other: GraphicLayer): string | null {
   if (layerPropertyAt(other, path)) return path
   let [here, there]: (GraphicProperty | undefined)[] = [layer, other].map(
     (one) => withMigratedContents(one).root,
@@ -29,3 +29,11 @@ export function alikePath(layer: GraphicLayer, path: string, other: GraphicLayer
   })
   return there ? steps.join('/') : null
 }
+
+/** The same value of several layers, of those that have it. */
+export const alikePlaces = (layer: GraphicLayer, path: string, layers: readonly GraphicLayer[]) =>
+  layers.flatMap((other) => {
+    const own = alikePath(layer, path, other)
+    const property = own && layerPropertyAt(other, own)
+    return property ? { layerId: other.id, path: own, property } : []
+  })

@@ -1,5 +1,5 @@
 export * from './actions'
-export { alikePath } from './alike'
+export { alikePlaces } from './alike'
 export { buildLayerPropertyRows, propertyRowsOf } from './build'
 export { UNKNOWN_EFFECT } from './effects'
 export { defaultFieldSpec, maskFieldSpec, selectorFieldSpec, shapeFieldSpec } from './fields'

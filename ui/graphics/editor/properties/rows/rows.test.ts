@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { Desk, SECOND } from '@/common/graphics/testing'
-import { alikePath, buildLayerPropertyRows, type GroupRow, type PropertyRow, type PropertyTreeRow } from '.'
+import { alikePlaces, buildLayerPropertyRows, type GroupRow, type PropertyRow, type PropertyTreeRow } from '.'
 import { shapeItemMenuItems, textAnimatorMenuItems } from './actions'
 
 const add = (kind: string, params: object = {}) =>
@@ -154,15 +154,16 @@ test('what a rectangle has in common with an ellipse beside it is found there, a
     .run('effect.add', { layerIds: ['a', 'b'], effectId: 'gaussianBlur' })
   const [rectangle, ellipse] = [desk.layer('a'), desk.layer('b')]
   const values = rowsOf(desk).filter(({ kind }) => kind === 'prop')
-  const shared = values.filter(({ path }) => alikePath(rectangle, path, ellipse))
   const there = buildLayerPropertyRows(ellipse)
-  expect(shared.map(({ path }) => at(there, alikePath(rectangle, path, ellipse)!).name)).toEqual(
-    shared.map(({ name }) => name),
-  )
-  const own = values.filter((row) => !shared.includes(row))
-  expect(own.map(({ name }) => name)).toEqual(['Größe', 'Position', 'Rundheit'])
+  const alike = values.map(({ path, name }) => {
+    const [found] = alikePlaces(rectangle, path, [ellipse])
+    return [name, found && at(there, found.path).name]
+  })
+  const shared = alike.filter(([, found]) => found)
+  expect(shared.map(([, found]) => found)).toEqual(shared.map(([name]) => name))
+  expect(alike.flatMap(([name, found]) => (found ? [] : name))).toEqual(['Größe', 'Position', 'Rundheit'])
 
   const text = add('text').layer('a')
   const bare = { ...text, root: { ...text.root, children: [] } }
-  expect(alikePath(text, 'text/size', bare)).toBe('text/size')
+  expect(alikePlaces(text, 'text/size', [text, bare])).toHaveLength(2)
 })

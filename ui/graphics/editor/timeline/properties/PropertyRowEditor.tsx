@@ -1,8 +1,8 @@
 import { memo, useMemo } from 'react'
-import { type GraphicLayer, isPseudoPropertyPath, layerPropertyAt } from '@/common/graphics'
+import { type GraphicLayer, isPseudoPropertyPath } from '@/common/graphics'
 import { cx } from '@/ui/shell/kit'
 import {
-  alikePath,
+  alikePlaces,
   ChoiceValueEditor,
   DashPatternField,
   FontRow,
@@ -43,12 +43,13 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
   const isStill = isPseudoPropertyPath(path)
   /** With all that are chosen with it and have such a value; words are each layer's own. */
   const meant = () =>
-    layersWith(getComp(), layerId).flatMap((one) => {
-      const isMeant = one.id === layerId || (row.paramKind !== 'text' && !one.switches.locked)
-      const own = isMeant && alikePath(layer, path, one)
-      const leaf = own && layerPropertyAt(one, own)
-      return leaf ? { layerId: one.id, path: own, property: leaf } : []
-    })
+    alikePlaces(
+      layer,
+      path,
+      layersWith(getComp(), layerId).filter(
+        ({ id, switches }) => id === layerId || (row.paramKind !== 'text' && !switches.locked),
+      ),
+    )
   const set: SetValue = (...change) => setOnTargets(compId, meant(), run, getDoc)(...change)
   const keyed = { property: prop, places: meant, compId, run, disabled: locked }
   return (
