@@ -4,6 +4,7 @@ import type { Size } from '@/common/geometry'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { inOwnTime, restingProps } from '../moves/course'
+import { expressionNotes } from '../tools/core/property'
 import { howItMoves, isGiven, isText } from '../tools/input'
 import { needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
@@ -158,7 +159,7 @@ export function buildUpdateShapeActions(
     actions,
     errors:
       actions.length > 0
-        ? errors
+        ? [...errors, ...expressionNotes(clip, Object.keys(changes))]
         : [
             ...errors,
             'nothing to change — give x, y, w, h, fill, stroke, opacity, rotation, roundness or name',

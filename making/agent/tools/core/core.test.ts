@@ -777,13 +777,18 @@ test('a part of a line that a shape does not have is told, until it has one', as
 })
 
 test.each([
-  ['scale', 200, 1],
-  ['opacity', 50, 0],
-])('whoever sets %s hears of an expression that has a say in it, too', async (property, value, count) => {
-  const expressions = { scale: { type: 'custom', params: { __customCode: '100 - value' } } }
+  ['update_clip_prop', { clipId: 'a', property: 'scale', value: 200 }, 1],
+  ['update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 }, 0],
+  ['update_shape', { id: 'b', rotation: 20 }, 1],
+  ['update_shape', { id: 'b', opacity: 20 }, 0],
+])('%s %j tells of an expression that has a say in it, too', async (tool, input, count) => {
+  const custom = { type: 'custom', params: { __customCode: '100 - value' } }
   const film = project([
-    track('t1', [clip('a', 0, 4, { type: 'text', props: { text: 'Chor', expressions } })]),
+    track('t1', [
+      clip('a', 0, 4, { type: 'text', props: { text: 'Chor', expressions: { scale: custom } } }),
+      clip('b', 4, 4, { type: 'shape', props: { expressions: { rotation: custom } } }),
+    ]),
   ])
-  const { result } = await callTool('update_clip_prop', { clipId: 'a', property, value }, film)
+  const { result } = await callTool(tool, input, film)
   expect(result.warnings ?? []).toHaveLength(count)
 })

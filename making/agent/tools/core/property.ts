@@ -273,6 +273,13 @@ function likeOthers(state: EditorState, clip: TimelineClip, words: unknown): unk
   return isCapitals(captions.map(textOf).join(' ')) ? inCapitals(String(words)) : words
 }
 
+export const expressionNotes = ({ props }: TimelineClip, names: readonly string[]) =>
+  names
+    .filter((name) => props?.expressions?.[name])
+    .map(
+      (name) => `its expression changes ${name} too, and may undo this: the user ends it by the fx beside it`,
+    )
+
 /** The edits that set a property as a model names it, and what it should know of them. */
 export function settingActions(state: EditorState, clip: TimelineClip, given: string, value: unknown) {
   const notes: string[] = []
@@ -283,9 +290,7 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   }
   const property = propertyNamed(clip, given)
   const { name } = property
-  notes.push(...otherSoundNotes(state, clip, property))
-  if (clip.props?.expressions?.[name])
-    notes.push(`its expression changes ${name} too, and may undo this: the user ends it by the fx beside it`)
+  notes.push(...otherSoundNotes(state, clip, property), ...expressionNotes(clip, [name]))
   const moving = property.row.kind === 'number' && movingActions(state, clip, name, value, notes)
   if (moving)
     return { actions: moving, name, value, notes: [...notes, ...silentNotes(state, clip, name, value)] }
