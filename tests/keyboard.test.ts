@@ -37,13 +37,19 @@ async function stops(page: Page): Promise<string[]> {
 
 const clock = () => app.page.$eval('[data-testid=monitor-timecode]', (element) => element.textContent)
 
-test('who presses Strg+S in a field saves what stands there', async () => {
+test('who presses Strg+S in a field saves what stands there, and goes on with a name', async () => {
   const { page } = app
   await click(page, '.timeline-clip')
   await click(page, '[aria-label="Skalierung: Wert"]')
   await page.keyboard.type('150')
   const { tracks } = await saveProject(page, folder)
   expect(tracks.flatMap(({ clips }) => clips.map(({ props }) => props!.scale))).toContain(150)
+  await click(page, '[title="Projektname bearbeiten"]')
+  await page.keyboard.type('Fei')
+  expect((await saveProject(page, folder)).projectName).toBe('Fei')
+  await page.keyboard.type('er')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('::-p-xpath(//button[@title="Projektname bearbeiten"][.="Feier"])')
 })
 
 test('the Tab key leads through the editor in few steps, arrows go on inside a bar, and a click gives them back', async () => {

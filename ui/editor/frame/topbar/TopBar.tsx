@@ -65,10 +65,10 @@ function ProjectName() {
   const dispatch = useDispatch()
   const name = useEditorSelector((state) => state.projectName)
   const [text, setText] = useState<string | null>(null)
-  const keep = () => {
+  const keep = (goesOn = false) => {
     const chosen = text?.trim()
     if (chosen && chosen !== name) dispatch({ type: 'SET_PROJECT_NAME', payload: chosen })
-    setText(null)
+    if (!goesOn) setText(null)
   }
   if (text === null)
     return (
@@ -87,10 +87,9 @@ function ProjectName() {
       value={text}
       onFocus={(event) => event.target.select()}
       onChange={setText}
-      onBlur={keep}
-      onKeyDown={(event) => {
-        if (event.key === 'Enter' || event.key === 'Escape') keep()
-      }}
+      // Whoever saves goes on writing.
+      onBlur={({ target }) => keep(document.activeElement === target)}
+      onKeyDown={({ key }) => /^(Enter|Escape)$/.test(key) && keep()}
       size="xs"
       className="w-56"
     />
