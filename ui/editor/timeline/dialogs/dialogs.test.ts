@@ -205,7 +205,8 @@ test('a clip that was cut to a square stays one with a film of another shape', (
 test('a composition is laid at the playhead also where the main track has clips, covers no titles and shows no film around it', () => {
   const inner = { ...createEditorState().compositions[0]!, id: 'c', name: 'Innen', duration: 3, tracks: [] }
   const titles = track('titles', [clip('title', 4, 3, { type: 'text' })], { type: 'text' })
-  const state = project([titles, track('t1', [clip('A', 0, 9)])])
+  const background = track('v2', [clip('B', 0, 3)])
+  const state = project([titles, track('t1', [clip('A', 0, 9)]), background])
   const film = { ...state, compositions: [...state.compositions, inner] }
   const [, added] = run(film, ...insertedComposition(film, 'c', 4)).tracks
   expect(added!.clips).toMatchObject([{ type: 'precomp', start: 4, duration: 3 }])

@@ -1,8 +1,8 @@
 import type { EditorAction } from '@/common/editing'
-import { type EditorState, inSight, isOpenTrack, nextTrack } from '@/common/project'
+import { type EditorState, inSight, isMainTrack, isOpenTrack, nextTrack } from '@/common/project'
 import { hasRoom, shownEnd } from '@/common/timeline'
 
-/** Lays a composition at a time, on a track that is free there, else on a new one above all pictures. */
+/** Lays a composition at a time, on a track that is free there and not behind the film, else on a new one above all pictures. */
 export function insertedComposition(
   state: EditorState,
   compositionId: string,
@@ -10,7 +10,8 @@ export function insertedComposition(
 ): EditorAction[] {
   const composition = state.compositions.find(({ id }) => id === compositionId)
   const duration = (composition && (shownEnd(composition.tracks) || composition.duration)) || 5
-  const free = inSight(state.tracks, state.shyMode).findLast(
+  const before = state.tracks.slice(0, state.tracks.findIndex(isMainTrack) + 1 || undefined)
+  const free = inSight(before, state.shyMode).findLast(
     (track) => track.type === 'video' && isOpenTrack(track) && hasRoom(track.clips, { start, duration }),
   )
   const track = free ?? nextTrack(state.tracks, 'video')
