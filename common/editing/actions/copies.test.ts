@@ -18,7 +18,7 @@ function film({ head = 0, tail = 0 } = {}) {
     track('v2', [clip('T', 5, 6, { type: 'text' })], { type: 'text' }),
     track(
       't1',
-      names.map((id, i) => clip(id, i * 4, 4)),
+      names.map((id, i) => clip(id, i * 4, 4, { mediaId: id })),
     ),
     ...names.map((id, i) => track(`a${id}`, [sound(id, i)], { type: 'audio' })),
   ]
@@ -312,6 +312,9 @@ test('an act that is cut out and pasted elsewhere takes its chapter along, and t
   expect(chapters(...cut, paste(8))).toEqual(['A 0', 'B 4', 'C 8', 'D 12'])
   expect(chapters(...cut, paste(0), paste(0))).toEqual(['C 4', 'A 8', 'B 12', 'D 16'])
   expect(chapters(...copy, paste(0))).toEqual(['A 4', 'B 8', 'C 12', 'D 16'])
+  const closed: EditorAction[] = [...copy, { type: 'DELETE_SELECTED_CLIPS', payload: { forceRipple: true } }]
+  expect(chapters(...closed, paste(0))).toEqual(['C 0', 'A 4', 'B 8', 'D 12'])
+  expect(chapters(...closed, paste(12))).toEqual(['A 0', 'B 4', 'D 8', 'C 12'])
 })
 
 test('a voice that is pasted where its own track is taken goes beside the music, not among it', () => {

@@ -8,6 +8,7 @@ import {
   isOpenTrack,
   isSameTime,
   leadsFilm,
+  type Marker,
   mediumOf,
   nextTrack,
   SAME_TIME_S,
@@ -23,7 +24,7 @@ import { muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { startingAt } from '../ops/edges'
-import { allClips, coverClips, findTrack, setClips, updateTrack } from '../ops/find'
+import { allClips, coverClips, findTrack, updateTrack } from '../ops/find'
 import { soundsOf, soundsOfAll } from '../ops/links'
 import { mapFreeClips } from '../ops/locks'
 import { partedFromOthers } from '../ops/looseTransitions'
@@ -299,9 +300,8 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
   const isOther = before.clipboardOrigin?.compositionId !== before.activeCompositionId
   const by = time - Math.min(...(onMain.length ? onMain : clips).map((clip) => clip.start))
   const film = before.tracks.find(isMainTrack)
-  const wasCutOut = !isOther && onMain.length > 0 && film && hasRoomFor(film, onMain)
-  // There they come back around what lay between them; elsewhere the chapters that wait come along.
-  const isBack = wasCutOut && isSameTime(by, 0)
+  // Where they were cut out they come back around what lay between them.
+  const isBack = !isOther && onMain.length > 0 && isSameTime(by, 0) && film && hasRoomFor(film, onMain)
   const room = isBack ? null : roomAmong(before, onMain, time, isOther)
   const state = room?.state ?? before
   // Another composition has a main track of its own.
@@ -315,16 +315,16 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
     isAmong: isBack || room !== null,
   })
   const laid = room && !isOther ? takeAlong(before, copied, onMain, shiftOf) : copied
-  const whole = wasCutOut ? setClips(before, film.id, [...film.clips, ...onMain]) : before
-  const pasted = chaptersAlong(whole, laid)
-  // A second version of a film has its chapters, too.
-  const chapters = (isOther && state.clipboardOrigin?.chapters) || []
-  const markers = chapters.map((one) => ({
-    ...one,
-    id: generateId('marker'),
-    time: one.time + shiftOf({ id: one.id, start: one.time }),
-  }))
-  return markers.length > 0 ? { ...pasted, markers: [...pasted.markers, ...markers] } : pasted
+  const pasted = chaptersAlong(before, laid)
+  const chapters = before.clipboardOrigin?.chapters ?? []
+  const times = new Map(chapters.map(({ id, time }) => [id, time + shiftOf({ id, start: time })]))
+  const placed = (marker: Marker) => ({ ...marker, time: times.get(marker.id) ?? marker.time })
+  const isShown = ({ mediaId, inPoint }: TimelineClip) =>
+    film?.clips.some((other) => other.mediaId === mediaId && other.inPoint === inPoint)
+  if (chapters.length === 0 || (!isOther && onMain.some(isShown))) return pasted
+  // A second version of a film has its chapters, too; those of pictures that were cut out come back with them.
+  const copies = chapters.map((one) => ({ ...placed(one), id: generateId('marker') }))
+  return { ...pasted, markers: isOther ? [...pasted.markers, ...copies] : pasted.markers.map(placed) }
 }
 
 export const copyActions = {
