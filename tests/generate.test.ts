@@ -222,6 +222,10 @@ test('a thumbnail and a smaller film come from the service that makes them on de
   expect(await words!.evaluate((field) => (field as HTMLTextAreaElement).value)).toBe('')
   await click(app.page, 'button[title="Video wählen"]')
   await click(app.page, '[role=dialog] button[title="Film.mp4"]')
+  await app.page.waitForSelector('button[title="Referenz entfernen"]')
+  // It stays while something else is looked at.
+  await openTab('KI-Musik')
+  await openTab('Thumbnails')
   await app.page.waitForSelector('[aria-label="Senden"]:not([disabled])')
   await click(app.page, '[aria-label="Senden"]')
   await app.page.waitForSelector('a[download="thumbnail-clean.jpg"]')

@@ -45,6 +45,14 @@ const AVATAR_VOICE = 'avatar-voice'
 type Settings = ReturnType<typeof settings.get>
 const choose = (part: Partial<Settings>) => settings.set((before) => ({ ...before, ...part }))
 
+/** Media that go along, by the project, tool and part that they were chosen for. */
+const files = createStore<Readonly<Record<string, GenerationAttachment | null>>>({})
+function useFile({ id: toolId }: GenerationToolSpec, part: string) {
+  const id = [currentProject.get()?.path, toolId, part].join()
+  const file = useStoreSelector(files, (all) => all[id] ?? null)
+  return [file, (next: typeof file) => files.set((all) => ({ ...all, [id]: next }))] as const
+}
+
 function Panel({ spec }: { spec: GenerationToolSpec }) {
   const all = useStoreSelector(settings)
   const { ratio: own, duration: anyDuration, styleId, models } = all
@@ -53,9 +61,9 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const { dispatch, playhead, zoom } = useEditor()
   const media = useEditorSelector((state) => state.media)
   const projectRatio = useEditorSelector((state) => aspectRatioOf(canvasOf(state)))
-  const [attachment, setAttachment] = useState<GenerationAttachment | null>(null)
-  const [endPicture, setEndPicture] = useState<GenerationAttachment | null>(null)
-  const [recording, setRecording] = useState<GenerationAttachment | null>(null)
+  const [attachment, setAttachment] = useFile(spec, 'attachment')
+  const [endPicture, setEndPicture] = useFile(spec, 'end')
+  const [recording, setRecording] = useFile(spec, 'recording')
   const [isPicking, setPicking] = useState(false)
   const isSpeech = spec.model?.dynamic === 'voices'
   const voices = useVoices(isSpeech ? (spec.model!.options as readonly VoiceOption[]) : null)
@@ -218,8 +226,8 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   )
 }
 
-/** Makes new media from words. Another tool begins with nothing running and nothing attached. */
+/** Makes new media from words. */
 export function AiGenerationPanel({ toolId }: { toolId: string }) {
   const spec = generationToolSpec(toolId)
-  return spec ? <Panel key={toolId} spec={spec} /> : null
+  return spec ? <Panel spec={spec} /> : null
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { createStore } from '@/common/store'
 import { ElevenLabsClient } from '@/making/voices'
 import { explainFailure } from '@/making/world/services'
@@ -9,28 +8,28 @@ import { globalToast } from '@/ui/shell/toast'
 /** The service wants some words to go by. */
 const LEAST_LETTERS = 20
 
-/** It is paid for, and goes on while other tabs are looked at. */
-const isMaking = createStore(false)
+/** It is paid for, and goes on while other tabs are looked at; what was written stays there. */
+const design = createStore({ description: '', name: '', isBusy: false })
+const change = (part: Partial<ReturnType<typeof design.get>>) => design.set((all) => ({ ...all, ...part }))
 
 /** Makes a voice from words about the person it belongs to. */
 export function VoiceDesign({ onMade }: { onMade: (voiceId: string) => void }) {
-  const [description, setDescription] = useState('')
-  const [name, setName] = useState('')
-  const isBusy = useStoreSelector(isMaking)
+  const { description, name, isBusy } = useStoreSelector(design)
   const told = description.trim()
   const make = async () => {
-    isMaking.set(true)
+    change({ isBusy: true })
     try {
       const made = await ElevenLabsClient.designVoice(told, { name: name.trim() || told.slice(0, 40) })
       globalToast.success(`Die Stimme „${made.name}“ steht jetzt zur Wahl.`)
       // The next one may be described by now.
-      setDescription((now) => (now === description ? '' : now))
-      setName((now) => (now === name ? '' : now))
+      const now = design.get()
+      if (now.description === description) change({ description: '' })
+      if (now.name === name) change({ name: '' })
       onMade(made.voiceId)
     } catch (failure) {
       globalToast.error(explainFailure(failure))
     }
-    isMaking.set(false)
+    change({ isBusy: false })
   }
   return (
     <details>
@@ -41,14 +40,14 @@ export function VoiceDesign({ onMade }: { onMade: (voiceId: string) => void }) {
           aria-label="Beschreibung der Stimme"
           placeholder="Eine alte Fischerin, rau und freundlich, spricht langsam."
           value={description}
-          onChange={(event) => setDescription(event.target.value)}
+          onChange={(event) => change({ description: event.target.value })}
         />
         <input
           className={inputClass()}
           aria-label="Name der Stimme"
           placeholder="Name"
           value={name}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => change({ name: event.target.value })}
         />
         <Button disabled={isBusy || told.length < LEAST_LETTERS} onClick={() => void make()}>
           {isBusy ? 'Stimme entsteht…' : 'Entwerfen (ElevenLabs)'}
