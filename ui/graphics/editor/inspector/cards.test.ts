@@ -58,7 +58,7 @@ test('the form of a layer shows what its kind has', () => {
   const masks = desk.layer('a').root.children.find(({ matchName }) => matchName === 'masks') as never as {
     children: { matchName: string }[]
   }
-  expect(maskLines(desk.layer('a'), masks.children[0]!.matchName).map(({ label }) => label)).toEqual([
+  expect(maskLines(desk.layer('a'), masks.children[0]!.matchName).map(({ name }) => name)).toEqual([
     'Modus',
     'Umgekehrt',
     'Weiche Kante',

@@ -2,8 +2,8 @@ import { type DragEvent, useState } from 'react'
 import type { GraphicLayer } from '@/common/graphics'
 import { cx, FoldButton, Icon, MenuButton, type MenuEntry, Toggle } from '@/ui/shell/kit'
 import { editKey } from '../../properties'
-import { Lines } from '../layer/Lines'
 import { useForm } from '../shared/FormContext'
+import { Lines } from '../shared/MultiLayerParamRow'
 import type { EffectCard } from './cards'
 
 interface EffectCardViewProps {

@@ -1,8 +1,8 @@
 import type { GraphicLayer } from '@/common/graphics'
 import { CollapsibleSection } from '@/ui/editor/kit'
 import { MenuButton, Toggle } from '@/ui/shell/kit'
-import { Lines } from '../layer/Lines'
 import { useForm } from '../shared/FormContext'
+import { Lines } from '../shared/MultiLayerParamRow'
 import { layerStyleSections } from './cards'
 
 /** What every layer can wear: shadow, glow, outline and the like. */

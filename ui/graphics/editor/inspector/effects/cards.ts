@@ -17,9 +17,8 @@ import {
   STYLES_GROUP,
   takesLayerStyles,
 } from '@/common/graphics'
-import { alikePlaces, UNKNOWN_EFFECT } from '../../properties'
+import { alikePlaces, type PropertyRow, UNKNOWN_EFFECT } from '../../properties'
 import { linesIn } from '../layer/sections'
-import type { ParamRow } from '../shared/paramRow'
 
 export interface EffectCard {
   /** In the first layer. */
@@ -30,7 +29,7 @@ export interface EffectCard {
   supported: boolean
   /** Why it can't be drawn. */
   reason?: string
-  params: readonly ParamRow[]
+  params: readonly PropertyRow[]
   targets: readonly { layerId: string; instanceId: string }[]
 }
 
@@ -65,7 +64,7 @@ interface StyleSection {
   label: string
   enabled: boolean
   /** None while it is off. */
-  params: readonly ParamRow[]
+  params: readonly PropertyRow[]
 }
 
 /** All layer styles, whether the layer has them yet or not. */

@@ -4,9 +4,9 @@ import { EmptyState } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../../editing'
 import { useSeekTicks } from '../../properties'
 import { InspectorFrame } from '../shared/InspectorFrame'
+import { Lines } from '../shared/MultiLayerParamRow'
 import { useSelectedLayers } from '../shared/selection'
 import { FormSection, MaskSection, TextSection } from './LayerSections'
-import { Lines } from './Lines'
 import { linesIn } from './sections'
 
 export function LayerPropertiesPanel() {

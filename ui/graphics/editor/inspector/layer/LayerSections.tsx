@@ -11,7 +11,7 @@ import {
   WeightRow,
 } from '../../properties'
 import { useForm } from '../shared/FormContext'
-import { Lines } from './Lines'
+import { Lines } from '../shared/MultiLayerParamRow'
 import { SourceTextArea } from './SourceTextArea'
 import { lineAt, maskLines, shapeForm } from './sections'
 

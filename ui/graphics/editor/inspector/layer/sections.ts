@@ -1,19 +1,18 @@
 import { type GraphicLayer, shapeHandleTargets, type ValueFieldSpec } from '@/common/graphics'
 import { type PropertyRow, propertyRowsOf } from '../../properties'
-import { type ParamRow, paramRowOf } from '../shared/paramRow'
 
 const rowAt = (layer: GraphicLayer, path: string): PropertyRow | undefined =>
   propertyRowsOf(layer).find((row): row is PropertyRow => row.kind === 'prop' && row.path === path)
 
-export const lineAt = (layer: GraphicLayer, path: string, label?: string): ParamRow[] => {
+export const lineAt = (layer: GraphicLayer, path: string, label?: string): PropertyRow[] => {
   const row = rowAt(layer, path)
-  return row ? [paramRowOf(row, label)] : []
+  return row ? [{ ...row, name: label ?? row.name }] : []
 }
 
-export const linesIn = (layer: GraphicLayer, group: string): ParamRow[] =>
+export const linesIn = (layer: GraphicLayer, group: string): PropertyRow[] =>
   propertyRowsOf(layer).flatMap((row) =>
     row.kind === 'prop' && row.path.startsWith(`${group}/`) && !row.path.slice(group.length + 1).includes('/')
-      ? paramRowOf(row)
+      ? row
       : [],
   )
 
@@ -23,7 +22,7 @@ const linesOf = (layer: GraphicLayer, item: string, labels: Readonly<Record<stri
   Object.entries(labels).flatMap(([name, label]) => lineAt(layer, `${item}/${name}`, label))
 
 /** What people change most about a shape. */
-export function shapeForm(layer: GraphicLayer): { heading?: string; lines: ParamRow[] }[] {
+export function shapeForm(layer: GraphicLayer): { heading?: string; lines: PropertyRow[] }[] {
   const { box, fill, stroke, trim } = shapeHandleTargets(layer)
   const size = box && box.mode !== 'path' ? lineAt(layer, box.paths[0]!, 'Größe') : []
   const part = (heading: string, item: string | null, labels: Readonly<Record<string, string>>) => ({
@@ -44,7 +43,7 @@ export function shapeForm(layer: GraphicLayer): { heading?: string; lines: Param
   ].filter(({ lines }) => lines.length > 0)
 }
 
-export const maskLines = (layer: GraphicLayer, maskId: string): ParamRow[] =>
+export const maskLines = (layer: GraphicLayer, maskId: string): PropertyRow[] =>
   linesOf(layer, `masks/${maskId}`, {
     mode: 'Modus',
     inverted: 'Umgekehrt',

@@ -1,17 +1,17 @@
 import {
+  effectIdOf,
   type GraphicLayer,
   type GraphicProperty,
   isPropertyGroup,
+  itemKind,
   layerPropertyAt,
   withMigratedContents,
 } from '@/common/graphics'
 
 /** What an effect, a mask or a part of a shape is: its id differs from layer to layer. */
-function kindOf(entry: GraphicProperty): unknown {
-  const fact =
-    isPropertyGroup(entry) && entry.children.find(({ matchName }) => /^_(kind|effectId)$/.test(matchName))
-  return fact && !isPropertyGroup(fact) ? fact.value : entry.matchName.replace(/(?<=.)_.*/, '')
-}
+const kindOf = (entry: GraphicProperty) =>
+  itemKind(entry) ??
+  ((isPropertyGroup(entry) && effectIdOf(entry)) || entry.matchName.replace(/(?<=.)_.*/, ''))
 
 /** Where another layer has what lies at a path of one, such as the colour of its second fill for that of the second one here. */
 function alikePath(layer: GraphicLayer, path: string, other: GraphicLayer): string | null {
