@@ -33,7 +33,7 @@ function resize(
     throw new Error(
       'a text has no w and h — gfx_run_command prop.set with text/size makes it larger or smaller',
     )
-  const [oldW, oldH] = layerSizeAt(layer, t) ?? []
+  const [oldW, oldH] = layerSizeAt(runner.comp, layer, t) ?? []
   if (oldW === undefined || oldH === undefined) throw new Error('Diese Ebene hat keine Größe (w/h).')
   for (const part of sizesOf(layer)) {
     const isRound = part.mode === 'radius'

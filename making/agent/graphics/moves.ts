@@ -135,7 +135,7 @@ export function changeMoves(
       const layer = runner.layer(layerId)
       const valueFor = ([x = 0, y = 0]: readonly number[], t: number) => {
         if (target !== POSITION) return target[1].length > 1 ? [x, y] : x
-        const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
+        const [w, h] = layerSizeAt(comp, layer, t, layer.inPoint) ?? [0, 0]
         return positionForCentre(comp, layer, [x + w / 2, y + h / 2], layer.inPoint)
       }
       const stored = storedAt(comp, before, target)

@@ -67,13 +67,18 @@ function growthOf(layer: GraphicLayer, path: string, t: number): Vec2 {
   )
 }
 
-/** What a layer measures in the picture; words and helpers have no size of their own. */
-export function layerSizeAt(layer: GraphicLayer, t: number): Vec2 | null {
+/**
+ * What a layer measures in the picture, as what it hangs on stands at the time `seen`; words and helpers have no size of
+ * their own.
+ */
+export function layerSizeAt(comp: Layers, layer: GraphicLayer, t: number, seen = t): Vec2 | null {
   const sizes = sizesOf(layer).flatMap((part) => {
     const [growth, size] = [growthOf(layer, part.paths[0]!, t), shapeBoxSizeAt(layer, part, t)]
     return size ? [size.map((side, axis) => side * growth[axis]!)] : []
   })
-  const along = (axis: 0 | 1) => Math.max(...sizes.map((size) => size[axis]!))
+  const [a, b, , c, d] = layerWorldMatrix(comp, layer.parentId, seen)
+  const around = [Math.hypot(a, c), Math.hypot(b, d)] as const
+  const along = (axis: 0 | 1) => around[axis] * Math.max(...sizes.map((size) => size[axis]!))
   return sizes.length > 0 ? [along(0), along(1)] : null
 }
 
@@ -94,7 +99,7 @@ export function positionForCentre(comp: Layers, layer: GraphicLayer, centre: Vec
 
 /** A layer's box in pixels of the picture, as what it hangs on stands at the time `seen`. */
 export function layerBoxAt(comp: Layers, layer: GraphicLayer, t: number, seen = t) {
-  const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
+  const [w, h] = layerSizeAt(comp, layer, t, seen) ?? [0, 0]
   const [cx, cy] = layerCentreAt(comp, layer, t, seen)
   return { x: cx - w / 2, y: cy - h / 2, w, h, cx, cy }
 }

@@ -105,7 +105,7 @@ export function describeGraphicLayer(
 ) {
   const { source, inPoint, outPoint, kind } = layer
   const shape = source?.shape
-  const size = layerSizeAt(layer, t)
+  const size = layerSizeAt(comp, layer, t)
   const { x, y, w, h, cx, cy } = layerBoxAt(comp, layer, t)
   const box = mapValues({ x, y, w, h }, (value) => hundredths(value))
   return {

@@ -108,6 +108,11 @@ describe('in a graphic', () => {
       ['add_camera', { animations: [{ property: 'scale', from: 100, to: 200, start: 2, duration: 1 }] }],
     ])
     expect((await list(state)).at(-1)).toMatchObject({ x: 860, y: 490, w: 200, h: 100, size: [200, 100] })
+    const zoomed = await calls([['update_shape', { id: layerNamed(state, 'Box').id, x: 0, y: 0 }]], {
+      ...state,
+      playheadPosition: 3,
+    })
+    expect((await list(zoomed.state)).at(-1)).toMatchObject({ x: 0, y: 0, w: 400, h: 200 })
     const { id } = layerNamed(state, 'Box')
     const moved = await calls([['update_shape', { id, x: 100 }]], state)
     expect((await list(moved.state)).at(-1)).toMatchObject({ x: 100, y: 490 })
