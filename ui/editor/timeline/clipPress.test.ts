@@ -94,15 +94,16 @@ test.each([
 })
 
 test.each([
-  ['a click of a hand that trembles moves no volume, marker or work area', 2, []],
-  ['a drag follows the pointer to its end', 20, [{ clientX: 120, clientY: 50 }]],
-])('%s', (_, way, moves) => {
+  ['a click of a hand that trembles moves no volume, marker or work area', 0, 2, []],
+  ['a drag follows the pointer to its end', 0, 20, [{ clientX: 120, clientY: 50 }]],
+  ['who goes from a right press into the menu drags nothing', 2, 20, []],
+])('%s', (_, button, way, moves) => {
   const page = new EventTarget()
   vi.stubGlobal('window', page)
   vi.stubGlobal('requestAnimationFrame', () => 1)
   vi.stubGlobal('cancelAnimationFrame', () => {})
   const move = vi.fn()
-  followPointer({ pointerId: 1, clientX: 100, clientY: 50 }, { move })
+  followPointer({ pointerId: 1, button, clientX: 100, clientY: 50 }, { move })
   const at = { pointerId: 1, clientX: 100 + way, clientY: 50 }
   for (const type of ['pointermove', 'pointerup']) page.dispatchEvent(Object.assign(new Event(type), at))
   expect(move.mock.calls.flat()).toEqual(moves)

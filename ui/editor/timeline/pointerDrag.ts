@@ -19,13 +19,14 @@ interface PointerDrag {
   scrolls?: { area: HTMLElement | null; axis: ScrollAxis }
 }
 
-export type Press = DragPoint & { pointerId: number }
+export type Press = DragPoint & { pointerId: number; button?: number }
 
 /**
  * Follows a pressed pointer until its release. A release that the page never sees (a native drag, another
- * window in front) ends the drag too. Answers how to leave it without an end.
+ * window in front) ends the drag too. Other buttons open menus. Answers how to leave it without an end.
  */
-export function followPointer({ pointerId, clientX, clientY }: Press, drag: PointerDrag): () => void {
+export function followPointer({ pointerId, button, clientX, clientY }: Press, drag: PointerDrag): () => void {
+  if (button) return () => {}
   const pressed = { clientX, clientY }
   let pending: DragPoint | null = null
   let latest: DragPoint = pressed

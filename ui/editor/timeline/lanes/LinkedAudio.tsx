@@ -138,7 +138,7 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
       title={`${title} - Audio (Click to select)`}
       aria-pressed={selected}
       data-missing={props.media?.status === 'offline' || undefined}
-      onPointerDown={({ button, nativeEvent }) => button === 0 && tellWhenDragged(nativeEvent)}
+      onPointerDown={tellWhenDragged}
       onClick={alone((event) => {
         const { ctrlKey, metaKey } = event
         operations.onSoundSelect(clip.id, { ctrlKey, metaKey })

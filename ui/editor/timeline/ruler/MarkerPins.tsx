@@ -74,7 +74,6 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
 
   const press = (event: React.PointerEvent) => {
     event.stopPropagation()
-    if (event.button !== 0) return
     const edits = new EditTransaction(stage.editor)
     followPointer(event, {
       edits,
