@@ -9,7 +9,7 @@ const IDS = PRESETS.map(({ id }) => id)
 
 export const exportWithPreset: AgentTool = {
   name: 'export_with_preset',
-  description: `Queue an export with a delivery preset (${PRESETS.map(({ id, description }) => `${id}: ${description}`).join('; ')}). It waits in the render queue (Zahnrad oben rechts › Render Queue), where the user starts it.`,
+  description: `Queue an export of the whole film with a delivery preset (${PRESETS.map(({ id, description }) => `${id}: ${description}`).join('; ')}). It waits in the render queue (Zahnrad oben rechts › Render Queue), where the user starts it. A part alone only the user exports: Exportieren, top right, takes what lies between In and Out.`,
   input: { preset_id: { type: 'string', enum: IDS } },
   required: ['preset_id'],
   changes: true,
