@@ -1,13 +1,16 @@
 import { zipSync } from 'fflate'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { OpenProject } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
-import { emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { ElevenLabsClient } from '@/making/voices'
+import { currentProject } from '@/making/world/projects'
 import { keyStatus } from '@/making/world/proxy'
 import type { ToolTask } from './MediaTool'
 import { clipSourceAddress, heardBeside, withFilm, withHeardPart, withShownPart } from './source'
 import { backgroundRemoval, compression, objectRemoval } from './tools/picture'
 import { stemSeparation } from './tools/soundEdits'
+import { chosenAudio, lipSync } from './tools/speech'
 
 vi.mock('@/making/generation', async (original) => ({
   ...(await original<object>()),
@@ -102,6 +105,17 @@ it('whoever wants to change an hour is told before anything is cut out of it', (
   keyStatus.set({ runway: true })
   expect(backgroundRemoval.blocked(clip(600, 3000), film)).toContain('Mach den Clip kürzer')
   expect(objectRemoval.blocked(clip(600, 6), film)).toBeNull()
+})
+
+it('lip sync waits for a recording of this film, also after one of another project was chosen', () => {
+  keyStatus.set({ sync: true })
+  chosenAudio.set('voice')
+  const blocked = [[], [{ ...film, id: 'voice' }]].map((media) => {
+    currentProject.set({ state: () => ({ ...createEditorState(), media }) } as unknown as OpenProject)
+    return lipSync.blocked(clip(0, 6), film)
+  })
+  expect(blocked).toEqual([expect.stringContaining('Zuerst Audio wählen'), null])
+  currentProject.set(null)
 })
 
 it('a service gets pictures that any program shows right, also of a whole film', async () => {
