@@ -23,7 +23,6 @@ import { playingInstead } from '../newSource'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack, withPart } from '../ops/find'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { sceneClip, wouldShowItself } from '../ops/nesting'
-import { heldAnew } from '../ops/onItsSide'
 import { placeClip } from '../ops/place'
 import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
 import { withSyncLock } from '../ops/syncLock'
@@ -191,7 +190,6 @@ export function forOtherFile(clip: TimelineClip, frame: Size, medium?: MediaItem
   const laid = {
     ...splitAnew(clip, { frame, medium: old }, { frame, medium }),
     ...frameAspectAnew(clip, old ?? {}, medium ?? {}),
-    ...heldAnew([clip, old], [clip, medium], frame),
   }
   return withPart(mixedAs(withoutMeasured(clip), medium, old), 'props', laid)
 }

@@ -56,7 +56,7 @@ function turnedInPlace(
 type Shown = [clip: TimelineClip, medium: MediaItem | undefined]
 
 /** What is held at a side of the frame keeps the room that it has there. */
-export function heldAnew(old: Shown, now: Shown, frame: Size): ClipProps {
+function heldAnew(old: Shown, now: Shown, frame: Size): ClipProps {
   const held = now[0].props?.responsive
   if (!held) return {}
   const [before, after] = [old, now].map((shown) => {
