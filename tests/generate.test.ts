@@ -284,7 +284,9 @@ test('a picture is painted over and erased there; a recording gets another langu
   // The account's voices are known as soon as its key is.
   await app.page.evaluate(() => setApiKey('elevenlabs', ''))
   await app.page.waitForSelector('text/ElevenLabs-API-Key fehlt')
+  await openTab('Stimmen')
   await app.page.evaluate(() => setApiKey('elevenlabs', 'key'))
+  await app.page.waitForSelector('text/Anna (ElevenLabs)')
   await click(app.page, 'button[title="Stimme wählen"]')
   await click(app.page, '[role^=menuitem]::-p-text(Anna)')
   await app.page.waitForSelector('[aria-label="Stimme tauschen starten"]:not([disabled])')

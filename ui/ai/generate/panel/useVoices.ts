@@ -29,6 +29,7 @@ async function voicesHere(): Promise<VoiceOption[]> {
 export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceOption[] | null {
   const [voices, setVoices] = useState<readonly VoiceOption[] | null>(null)
   const hasAccount = useStoreSelector(keyStatus, ElevenLabsClient.isAvailable)
+  const hasOthers = useStoreSelector(keyStatus, () => openaiVoices(hasKey).length > 0)
   useEffect(() => {
     if (!known) return
     let isShown = true
@@ -39,8 +40,7 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
         voicesHere(),
         hasAccount ? accountVoices() : [],
       ])
-      const isReady = ({ provider }: VoiceOption) =>
-        provider === 'voicestudio' ? studio.ok : openaiVoices(hasKey).length > 0
+      const isReady = ({ provider }: VoiceOption) => (provider === 'voicestudio' ? studio.ok : hasOthers)
       if (isShown) setVoices([...known.filter(isReady), ...own, ...here])
     }
     void look()
@@ -50,6 +50,6 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
       isShown = false
       removeEventListener('focus', look)
     }
-  }, [known, hasAccount])
+  }, [known, hasAccount, hasOthers])
   return voices
 }

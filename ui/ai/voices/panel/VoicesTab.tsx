@@ -3,7 +3,8 @@ import { DEFAULT_SCRIPT_LANGUAGE, SCRIPT_LANGUAGES } from '@/common/speech'
 import { createStore } from '@/common/store'
 import { type CatalogueVoice, providerOfVoice, providerSpeaks, voiceNotice } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
-import { Button, cx, inputClass, ProgressBar, SelectField } from '@/ui/shell/kit'
+import { keyStatus } from '@/making/world/proxy'
+import { Button, cx, inputClass, listen, ProgressBar, SelectField } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { EngineRow } from './EngineRow'
 import { speakIntoProject, speaking, stopSpeaking } from './speaking'
@@ -27,12 +28,18 @@ export function VoicesTab() {
   const [voices, setVoices] = useState<CatalogueVoice[]>([])
   const { text, language, voiceId } = useStoreSelector(draft)
   const share = useStoreSelector(speaking)
+  const keys = useStoreSelector(keyStatus)
 
   const look = useCallback(async () => {
     setProbe(await LocalVoiceClient.probe())
     setVoices(await usableVoices())
   }, [])
-  useEffect(() => void look(), [look])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with a key come the voices of its account
+  useEffect(() => {
+    void look()
+    // A program may have been started meanwhile.
+    return listen(window, { focus: look })
+  }, [look, keys])
 
   const fitting = voices.filter((voice) => speaks(voice, language))
   const voice = fitting.find(({ id }) => id === voiceId) ?? fitting[0]
