@@ -3,6 +3,7 @@ import type { EditorState, Keyframe, SpeedSettings } from '@/common/project'
 import { playedPiece } from '@/common/speed'
 import { sourceTimeAt } from '@/common/timeline'
 import { linkPair } from '../ops/links'
+import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
 
 const LENGTH = 8
@@ -68,6 +69,30 @@ test.each<[string, SpeedSettings | undefined]>([
 
 test('a piece of a remapped clip plays its own part of the source', () => {
   expect(playedPiece(clipOf(cut(), 'A_b'))).toEqual({ in: 16, out: 20 })
+})
+
+test.each<[string, EditorAction[], string]>([
+  ['cut', [{ type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 3 } }], 'A_b'],
+  ['trimmed', [{ type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: 3 } }], 'A'],
+  [
+    'cut and joined',
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 3 } },
+      { type: 'MERGE_CLIPS', payload: { clipIds: ['A_a', 'A_b'] } },
+    ],
+    'A_a',
+  ],
+])('a remap that was off while the clip was %s leads to the same pictures as before', (_, edits, id) => {
+  const keyframes = [
+    { time: 0, value: 0 },
+    { time: 4, value: 2 },
+    { time: LENGTH, value: LENGTH },
+  ]
+  const drawn = clip('A', 0, LENGTH, { ...piece, timeRemap: { enabled: false, keyframes } })
+  const state = switched(run(project([track('v2', [drawn])]), ...edits), id, true)
+  const { start } = clipOf(state, id)
+  const shown = [3, 4, 6, 7].map((time) => sourceTimeAt(clipOf(state, id), time - start))
+  expect(shown).toEqual([13.5, 14, 17, 18.5])
 })
 
 test('a remap that was off while the clip became twice as fast leads to the same pictures as before', () => {

@@ -22,6 +22,7 @@ import {
 import { byTime } from './keyframes'
 import {
   changeClocks,
+  changeRemap,
   changeTimed,
   isPassing,
   type ListChange,
@@ -224,8 +225,7 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
   if (clip.keyframes && readsKeyframes(clip))
     piece.keyframes = mapValues(clip.keyframes, (list) => shiftTimes(list, -from))
   // A remap needs two keyframes, and those far away say where to it goes on.
-  if (clip.timeRemap)
-    piece.timeRemap = { ...same.timeRemap!, keyframes: shiftTimes(clip.timeRemap.keyframes, -from) }
+  if (clip.timeRemap) piece.timeRemap = changeRemap(same.timeRemap!, (list) => shiftTimes(list, -from))
   if (!atStart && clip.effectInstances)
     piece.effectInstances = piece.effectInstances!.map((effect, i) =>
       keepPast(effect, clip.effectInstances![i]!, from),

@@ -33,7 +33,7 @@ function placeRemapped(clip: TimelineClip, place: (time: number) => number): Tim
   const { curveLength, keyframes } = moved.timeRemap
   const timeRemap = {
     ...moved.timeRemap,
-    keyframes: keyframes.map((entry) => ({ ...entry, value: place(entry.value) })),
+    keyframes: keyframes.map((entry, i) => ({ ...entry, value: place(clip.timeRemap!.keyframes[i]!.value) })),
     ...(curveLength !== undefined && { curveLength: place(curveLength) }),
   }
   return { ...moved, timeRemap }

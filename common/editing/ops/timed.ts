@@ -1,5 +1,11 @@
 import { mapValues } from '@/common/basics'
-import { type ClipProps, isSameTime, type Keyframe, type TimelineClip } from '@/common/project'
+import {
+  type ClipProps,
+  isSameTime,
+  type Keyframe,
+  type TimelineClip,
+  type TimeRemap,
+} from '@/common/project'
 
 export interface Timed {
   time: number
@@ -26,6 +32,15 @@ function changeMap<T extends Lists>(map: T | undefined, change: ListChange, othe
   const changed = [...names].map((name) => [name, change(map?.[name] ?? [], other?.[name])])
   return Object.fromEntries(changed)
 }
+
+/** While a remap is off, its values are times of the clip as well, and move with them. */
+const leading = ({ enabled, keyframes }: TimeRemap, by: 1 | -1) =>
+  enabled ? keyframes : keyframes.map((entry) => ({ ...entry, value: entry.value + by * entry.time }))
+
+export const changeRemap = (remap: TimeRemap, change: ListChange, other?: TimeRemap): TimeRemap => ({
+  ...remap,
+  keyframes: leading({ ...remap, keyframes: change(leading(remap, -1), other && leading(other, -1)) }, 1),
+})
 
 /** The colours of a shape; a gradient may change with the time. */
 const paintOf = (props: ClipProps | undefined, name: 'fill' | 'stroke') =>
@@ -59,9 +74,7 @@ const PARTS = {
   texts: ({ sourceTextKeyframes: texts }, change, other) =>
     texts && { sourceTextKeyframes: change(texts, other?.sourceTextKeyframes) },
   timeRemap: ({ timeRemap }, change, other) =>
-    timeRemap && {
-      timeRemap: { ...timeRemap, keyframes: change(timeRemap.keyframes, other?.timeRemap?.keyframes) },
-    },
+    timeRemap && { timeRemap: changeRemap(timeRemap, change, other?.timeRemap) },
   sound: ({ audio }, change, other) => {
     const drawn = (['volumeKeyframes', 'panKeyframes'] as const).filter((name) => audio?.[name])
     const changed = drawn.map((name) => [name, change(audio![name]!, other?.audio?.[name])])
