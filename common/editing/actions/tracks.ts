@@ -10,7 +10,7 @@ import {
   type TrackControl,
 } from '@/common/project'
 import { composeHistoryLabel, labelled, trackName } from '../history/names'
-import { findTrack, mapTracks, updateTrack, withPart } from '../ops/find'
+import { coverClips, findTrack, mapTracks, updateTrack, withPart } from '../ops/find'
 import { removeClips } from '../ops/many'
 import { replaceClips } from '../ops/replace'
 import { withSyncLock } from '../ops/syncLock'
@@ -26,7 +26,7 @@ export function addTrack(state: EditorState, payload: AddTrack): EditorState {
   const wanted = 'track' in payload ? payload.position : undefined
   const added = withSyncLock({ ...track, clips: track.clips ?? [] })
   const tracks = state.tracks.toSpliced(wanted ?? usualPlace(state.tracks, track), 0, added)
-  return { ...state, tracks }
+  return coverClips({ ...state, tracks })
 }
 
 /** Tracks that belong together keep their order, below captions and titles. */
