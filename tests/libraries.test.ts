@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import type { TimelineClip, TimelineFile } from '@/common/project'
@@ -126,6 +127,14 @@ test('stock films wait for a key, then the newest search counts, however late an
   expect(medium).toMatchObject({ source: 'pexels', attribution: { user: 'Ada' } })
   await page.locator('[title="Suche löschen"]').click()
   await page.waitForSelector(tile('beliebt 1'))
+
+  await field.fill('wald')
+  await page.waitForSelector(tile('wald 1'))
+  const before = stock.searches.length
+  await press('::-p-xpath(//button[.="Natur"])')
+  // As long as a text rests before it is searched for.
+  await sleep(1000)
+  expect(stock.searches.slice(before)).toEqual([expect.stringContaining('nature')])
 })
 
 test('music lands behind each other on a track of its own, tones at the playhead, pictures as clips of three seconds', async () => {

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
+import { shallowEqual } from '@/common/store'
 import { useInfiniteScrollSentinel } from '../scrollSentinel'
 
 export interface Found<Item> {
@@ -26,7 +27,8 @@ export function usePages<Item, Query>(
   const [shown, setShown] = useState<Shown<Item>>(NOTHING)
   const asked = useRef(0)
   const query = useRef<Query | null>(null)
-  const failed = useRef(1)
+  /** The page that could not be had. */
+  const failed = useRef(0)
   const source = useRef({ fetchPage, onError })
   source.current = { fetchPage, onError }
   useEffect(() => () => void asked.current++, [])
@@ -34,6 +36,7 @@ export function usePages<Item, Query>(
   const load = useCallback(async (wanted: Query, page: number) => {
     const turn = ++asked.current
     query.current = wanted
+    failed.current = 0
     setShown((current) => ({ ...current, loading: true, error: null }))
     try {
       const found = await source.current.fetchPage(wanted, page)
@@ -71,7 +74,13 @@ export function usePages<Item, Query>(
       sentinel,
       onRetry: error ? () => void load(query.current!, failed.current) : undefined,
     },
-    search: useCallback((wanted: Query) => void load(wanted, 1), [load]),
+    /** Choosing a category empties the field for words, which then means that category again. */
+    search: useCallback(
+      (wanted: Query) => {
+        if (failed.current || !shallowEqual(wanted, query.current)) void load(wanted, 1)
+      },
+      [load],
+    ),
     /** A list that no service is asked for. */
     show: useCallback((items: readonly Item[]) => {
       asked.current++
@@ -81,16 +90,18 @@ export function usePages<Item, Query>(
   }
 }
 
-/** Calls back when a text has rested; not for the one that stands there at first. */
-export function useRestedText(text: string, ms: number, onRest: (text: string) => void) {
-  const last = useRef(text)
+/** Calls back for a text once its service can be asked, and for each later one when it has rested. */
+export function useRestedText(text: string, ms: number, isUsable: boolean, onRest: (text: string) => void) {
+  const last = useRef<string | null>(null)
   const callback = useEffectEvent(onRest)
   useEffect(() => {
-    if (text === last.current) return
-    const timer = setTimeout(() => {
+    if (!isUsable) last.current = null
+    if (!isUsable || text === last.current) return
+    const rest = () => {
       last.current = text
       callback(text)
-    }, ms)
+    }
+    const timer = setTimeout(rest, last.current === null ? 0 : ms)
     return () => clearTimeout(timer)
-  }, [text, ms])
+  }, [text, ms, isUsable])
 }

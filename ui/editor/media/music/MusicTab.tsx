@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import { createStore } from '@/common/store'
 import { type StockItem, searchJamendoTracks } from '@/making/stock'
 import { hasApiKey } from '@/making/world/proxy'
@@ -58,13 +57,7 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
     if (id === 'favorites' && !text.trim()) pages.show(stars.list())
     else pages.search({ category: id, search: text })
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as there is a service to ask
-  useEffect(() => {
-    if (isUsable) open(category, search)
-  }, [isUsable])
-  useRestedText(search, SEARCH_AFTER_MS, (text) => {
-    if (isUsable) open(category, text)
-  })
+  useRestedText(search, SEARCH_AFTER_MS, isUsable, (text) => open(category, text))
 
   if (!keysKnown)
     return (

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { Spinner } from '@/ui/shell/kit'
 import { Browser, SiteLink } from '../library/Browser'
 import { useRestedText } from '../library/pages'
@@ -33,13 +33,9 @@ export function GiphyPicker() {
   const { hasKey, lookForKey, pages, favorites, lastUsed } = giphy
   const [category, setCategory] = useState('trending')
   const [search, setSearch] = useState('')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as there is a key
-  useEffect(() => {
-    if (hasKey) pages.search({ kind: 'gifs', query: search })
-  }, [hasKey])
-  useRestedText(search, SEARCH_AFTER_MS, (text) => {
+  useRestedText(search, SEARCH_AFTER_MS, hasKey === true, (text) => {
     const isOwn = category === 'favorites' || category === 'last-used'
-    if (!hasKey || (!text.trim() && isOwn)) return
+    if (!text.trim() && isOwn) return
     const isOfCategory = GIF_CATEGORIES.some(({ id, term }) => id === category && term === text)
     if (!isOfCategory) setCategory(text.trim() ? 'search' : 'trending')
     pages.search({ kind: 'gifs', query: text })

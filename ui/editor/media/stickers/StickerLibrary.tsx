@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { PlainButton, StarButton } from '@/ui/shell/kit'
 import { addInSight } from '../inSight'
@@ -30,13 +30,9 @@ export function StickerLibrary() {
   const [category, setCategory] = useState('own')
   const [search, setSearch] = useState('')
   const isFeed = category === 'trending'
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the feed loads when it is first looked at
-  useEffect(() => {
-    if (hasKey && isFeed) pages.search({ kind: 'stickers', query: search })
-  }, [hasKey, isFeed])
-  useRestedText(search, SEARCH_AFTER_MS, (text) => {
-    if (hasKey && isFeed) pages.search({ kind: 'stickers', query: text })
-  })
+  useRestedText(search, SEARCH_AFTER_MS, hasKey === true && isFeed, (query) =>
+    pages.search({ kind: 'stickers', query }),
+  )
 
   const wanted = search.trim().toLowerCase()
   const found = ownStickersFor(search)

@@ -41,7 +41,9 @@ export function StockAudioPanel() {
     if (query) pages.search(query)
     else pages.show(id === 'favorites' ? stars.list() : [])
   }
-  useRestedText(search, SEARCH_AFTER_MS, (text) => (text.trim() ? pages.search(text) : choose(category)))
+  useRestedText(search, SEARCH_AFTER_MS, keysKnown, (text) =>
+    text.trim() ? pages.search(text) : choose(category),
+  )
 
   if (keysKnown && !hasApiKey('freesound'))
     return (

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { StockItem } from '@/making/stock'
 import { formatDuration } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
@@ -89,13 +89,9 @@ export function VisualPanel({ source }: { source: VisualSource }) {
     if (id === 'favorites') pages.show(stars.list())
     else pages.search(source.categories.find((entry) => entry.id === id)?.query ?? source.popular)
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as there is a service to ask
-  useEffect(() => {
-    if (isUsable) choose(category)
-  }, [isUsable])
-  useRestedText(search, SEARCH_AFTER_MS, (text) => {
-    if (isUsable) text.trim() ? pages.search(text) : choose(category)
-  })
+  useRestedText(search, SEARCH_AFTER_MS, isUsable, (text) =>
+    text.trim() ? pages.search(text) : choose(category),
+  )
 
   if (!keysKnown) return <Spinner />
   if (!isUsable)
