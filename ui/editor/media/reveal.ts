@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import type { MediaItem } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { scrollsBy } from '@/ui/shell/kit'
 
 const FIND_AFTER_MS = 100
 const SHOWN_MS = 2000
@@ -17,7 +18,7 @@ export function useReveal(list: (item: MediaItem) => void) {
     let card: Element | null = null
     const find = setTimeout(() => {
       card = document.querySelector(`[data-media-id="${CSS.escape(mediaId)}"]`)
-      card?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+      card?.scrollIntoView({ behavior: scrollsBy(), block: 'center' })
       card?.classList.add(...HIGHLIGHT)
     }, FIND_AFTER_MS)
     const clear = setTimeout(() => dispatch({ type: 'CLEAR_HIGHLIGHT_MEDIA' }), FIND_AFTER_MS + SHOWN_MS)

@@ -33,6 +33,12 @@ export const ARROWS: Readonly<Record<string, Point>> = {
   ArrowDown: { x: 0, y: 1 },
 }
 
+/** How things scroll into view: at once where people, or their system, want less movement. */
+export const scrollsBy = (): ScrollBehavior =>
+  document.querySelector('[data-still]') || matchMedia('(prefers-reduced-motion: reduce)').matches
+    ? 'instant'
+    : 'smooth'
+
 type Events = Omit<DocumentEventMap & HTMLElementEventMap, keyof WindowEventMap> & WindowEventMap
 
 /** Hears events of an element or the window until the answer is called. */

@@ -1,6 +1,6 @@
 import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { CraftOption, CraftQuestion } from '@/making/runs'
-import { cx, IconButton, whenResized } from '@/ui/shell/kit'
+import { cx, IconButton, scrollsBy, whenResized } from '@/ui/shell/kit'
 import { OptionCard } from './OptionCard'
 
 const MORE_PX = 4
@@ -64,7 +64,7 @@ export function Carousel({ question, selectedId, onPick, playingId, onPlay }: Ca
   const { isDragged, handlers } = useDrag(row)
   const scroll = (direction: number) => {
     const width = row.current?.clientWidth ?? 0
-    row.current?.scrollBy({ left: direction * Math.max(160, width * 0.7), behavior: 'smooth' })
+    row.current?.scrollBy({ left: direction * Math.max(160, width * 0.7), behavior: scrollsBy() })
   }
   return (
     <div className="flex items-center gap-1">

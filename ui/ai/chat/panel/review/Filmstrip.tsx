@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { cx, Icon, PlainButton } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, scrollsBy } from '@/ui/shell/kit'
 import { type ReviewEntry, VOICE_SAMPLE } from './entries'
 import type { Marking } from './marking'
 
@@ -20,7 +20,7 @@ export function Filmstrip({ entries, index, onIndex, marking }: FilmstripProps) 
   const current = useRef<HTMLButtonElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the current picture comes into view
   useEffect(() => {
-    current.current?.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' })
+    current.current?.scrollIntoView({ behavior: scrollsBy(), inline: 'center', block: 'nearest' })
   }, [index])
   return (
     <footer className="flex shrink-0 flex-col gap-2 p-3">
