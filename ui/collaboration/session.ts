@@ -95,8 +95,8 @@ export class CollaborationSession {
   #isJoined = false
   #timer: ReturnType<typeof setTimeout> | undefined
   #lockedClip: string | null = null
-  /** Clips that others have worked on. */
-  readonly #shared = new Set<string>()
+  /** How many steps of others are in a clip. */
+  readonly #shared = new Map<string, number>()
 
   constructor(editor: EditorContextValue, folder: string, { id, name }: Person, leave = () => this.end()) {
     this.#editor = editor
@@ -107,8 +107,9 @@ export class CollaborationSession {
     this.service = service
     service.on('content', (content, arrived) => void this.#join(content, new Set(arrived)))
     service.on('beforeOp', () => this.#collect())
-    service.on('remoteOp', ({ payload }) => {
-      for (const id of clipsInWork(payload)) this.#shared.add(id)
+    service.on('remoteOp', ({ type, payload }) => {
+      for (const id of clipsInWork(payload))
+        this.#shared.set(id, Math.max(0, (this.#shared.get(id) ?? 0) + (type === 'UNDO' ? -1 : 1)))
       const [before, own] = [this.#confirmed, this.#seen]
       const next = withEdit(before, inFolder(payload, this.#folder))
       // The session may run in an older version, which takes everything.
@@ -303,7 +304,7 @@ export class CollaborationSession {
       this.#holdOn(change)
       if (
         type === 'UNDO' &&
-        [...clipChanges(change)].some(([id, { to }]) => to === null && this.#shared.has(id))
+        [...clipChanges(change)].some(([id, { to }]) => to === null && this.#shared.get(id))
       )
         globalToast.warning(
           'Mit deinem Schritt ist auch weg, was andere an seinen Clips geändert haben. „Wiederholen“ bringt es zurück.',

@@ -78,6 +78,21 @@ test('who takes back a clip that others have worked on is told so, and can bring
   await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
 })
 
+test('who takes back a cut hears of no lost work where others have taken back theirs', async () => {
+  const [ada, ben] = [await join('ada'), await join('ben')]
+  ben.editor.dispatch(cut('a', 2))
+  await agree(ada, ben)
+  ada.editor.dispatch(cut('a_b', 3))
+  await wait(60)
+  await agree(ada, ben)
+  for (const { editor } of [ada, ben]) {
+    editor.undo()
+    await wait(60)
+    await agree(ada, ben)
+  }
+  expect([clips(ada).map(({ id }) => id), warnings]).toEqual([['a', 'b'], []])
+})
+
 test('whoever cuts a clip can take that back, also when somebody else has chosen it, too', async () => {
   const [ada, ben] = [await join('ada'), await join('ben')]
   for (const { editor } of [ada, ben]) {
