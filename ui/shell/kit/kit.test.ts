@@ -18,6 +18,7 @@ describe('a number field', () => {
     ['1,200.5', 1200.5],
     ['20000', 10_000],
     ['-3', 0],
+    ['1:30', 90],
     ['abc', null],
   ])('reads "%s" as %s', (text, value) => expect(typedNumber(text, format)).toBe(value))
 

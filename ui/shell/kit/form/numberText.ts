@@ -1,3 +1,5 @@
+import { parseTimecode } from '@/common/time'
+
 const MOST_DECIMALS = 3
 
 export function stepDecimals(step: number): number {
@@ -23,8 +25,9 @@ export function shownNumber(value: unknown, { min, step, decimals = stepDecimals
   return pad ? text : String(Number(text))
 }
 
-/** Comma and point both part the decimals; where a text has both, the first one groups thousands. */
+/** Comma and point both part the decimals; where a text has both, the first one groups thousands. "1:30" are seconds. */
 function readNumber(text: string): number {
+  if (text.includes(':')) return parseTimecode(text, 1) ?? Number.NaN
   const plain = text.replace(/\s/g, '')
   const grouping = /\.\d+,/.test(plain) ? /\./g : /,\d+\./.test(plain) ? /,/g : ''
   return Number.parseFloat(plain.replace(grouping, '').replace(',', '.'))
