@@ -3,7 +3,7 @@ import { counted } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import type { AutoBrief } from '@/making/auto'
 import { folderName, useProjectFolders } from '@/ui/projects'
-import { cx, Dropdown, inputClass, LabeledRow, SmallButton } from '@/ui/shell/kit'
+import { cx, Dropdown, inputClass, LabeledRow, SmallButton, useTask } from '@/ui/shell/kit'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
 const NONE = ''
@@ -37,9 +37,10 @@ interface NameFieldProps {
 
 function NewFolder({ onCreate, onCancel }: NameFieldProps) {
   const [text, setText] = useState('')
+  const { busy, run } = useTask()
   const create = () => {
     const name = folderName(text)
-    if (name) void onCreate(name)
+    if (name && !busy) void run(() => onCreate(name))
   }
   return (
     <>
