@@ -38,7 +38,7 @@ export { headroom, isEndless, sourceLengthOf, sourceLimitsOf, sourceWaysOf } fro
 export { clipsWithSounds, isBoundToPicture, soundsOf, withLinkedSounds, withoutFollowers } from './ops/links'
 export { heldClips, isClipLocked, isHeld, withoutHeld } from './ops/locks'
 export { freeWithSounds } from './ops/many'
-export { isMark, touchedEdges } from './ops/marks'
+export { isMark, titleOn, touchedEdges } from './ops/marks'
 export { madeForSource } from './ops/measured'
 export { isOnlyMoved } from './ops/moments'
 export { calledAnew } from './ops/namesInCode'

@@ -46,10 +46,10 @@ export function touchedEdges(clip: TimelineClip, frame: Size) {
   }
 }
 
-/** Whether a clip carries a title, or is the line below one. */
-function isPlate(clip: TimelineClip, film: Film): boolean {
+/** The title that a clip carries, or is the line below. */
+export function titleOn(clip: TimelineClip, film: Pick<Film, 'tracks'>): TimelineClip | undefined {
   const [{ width, height }, { x, y }] = [sizeOf(clip), placeOf(clip)]
-  return titlesWith(clip, film).some((title) => {
+  return titlesWith(clip, film).find((title) => {
     const at = placeOf(title)
     const letter = (numberOr(title.props?.fontSize, 48) * numberOr(title.props?.scale, 100)) / 100
     return (
@@ -99,5 +99,5 @@ export function isMark(clip: TimelineClip, film: Film): boolean {
   if (!isKind(clip) || !isInFrame(clip) || parentIdOf(clip) || isHeldOnFilm(clip)) return false
   const known = clip.props?.isOnPicture
   if (typeof known === 'boolean') return known && !isBeside(clip, film)
-  return !touchedEdges(clip, film.frame)!.isAny && !isPlate(clip, film) && isOverOne(clip, film)
+  return !touchedEdges(clip, film.frame)!.isAny && !titleOn(clip, film) && isOverOne(clip, film)
 }
