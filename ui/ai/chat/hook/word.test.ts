@@ -43,7 +43,7 @@ test('a font that is named in words has the size and place that its card has', a
   const given = craftQuestionBroker.ask('form', { kind: 'text_style', options })
   const [open] = craftQuestionBroker.questionsFor('form')
   const set = { controls: { size: 8 }, position: { x: 0.5, y: 0.1 } }
-  for (const [field, value] of Object.entries(set)) drafts.set(`${open!.id} ${field}`, value)
+  drafts.set(`${open!.id} set`, set)
   await answerInWords(open!, 'Lobster')
   expect(await given).toMatchObject({ optionId: 'lobster', ...set })
 })

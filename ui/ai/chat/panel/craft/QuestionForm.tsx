@@ -3,14 +3,12 @@ import { primaryFontFamily } from '@/common/fonts'
 import { type CraftOption, type CraftQuestion, craftQuestionBroker } from '@/making/runs'
 import { ensureFontsReady } from '@/ui/shell/fonts'
 import { cx, inputClass, SmallButton } from '@/ui/shell/kit'
-import { answerInWords } from '../../hook'
+import { answerInWords, type SetOnCard } from '../../hook'
 import { useDraft } from '../useDraft'
 import { Carousel } from './Carousel'
-import { type ControlValues, CraftControls } from './Controls'
+import { CraftControls } from './Controls'
 import { playVoiceSample, stopVoiceSample } from './sample'
 import { TextStage } from './TextStage'
-
-const USUAL_PLACE = { x: 0.5, y: 0.82 }
 
 /** A voice that is heard; the mark stays until another one is asked for. */
 function useSamples(language: string) {
@@ -49,10 +47,10 @@ interface QuestionFormProps {
 export function QuestionForm({ question, language, aspect }: QuestionFormProps) {
   const { id, options, controls, preview, suggested, freeText } = question
   const [optionId, setOptionId] = useDraft(`${id} option`, suggested ?? options[0]?.id ?? null)
-  const [values, setValues] = useDraft<ControlValues>(`${id} controls`, () =>
-    Object.fromEntries(controls.map((control) => [control.id, control.value])),
-  )
-  const [position, setPosition] = useDraft(`${id} position`, preview?.position ?? USUAL_PLACE)
+  const [set, change] = useDraft<SetOnCard>(`${id} set`, () => ({
+    controls: Object.fromEntries(controls.map((control) => [control.id, control.value])),
+    position: preview?.position ?? null,
+  }))
   const [text, setText] = useDraft(`${id} text`, '')
   const { playingId, play } = useSamples(language)
   useFontsOf(question)
@@ -66,30 +64,27 @@ export function QuestionForm({ question, language, aspect }: QuestionFormProps) 
   const [state, setState] = useState<'open' | 'being read' | 'no answer'>('open')
   async function answer() {
     if (!canAnswer || state === 'being read') return
-    if (!text.trim()) {
-      const place = preview ? position : null
-      return void craftQuestionBroker.answer(id, { optionId: chosen, controls: values, position: place })
-    }
+    if (!text.trim()) return void craftQuestionBroker.answer(id, { optionId: chosen, ...set })
     setState('being read')
     setState((await answerInWords(question, text.trim())) ? 'open' : 'no answer')
   }
   return (
     <>
-      {preview?.type === 'text_on_scene' && (
+      {preview?.type === 'text_on_scene' && set.position && (
         <TextStage
           preview={preview}
           aspect={aspect}
           fontFamily={options.find((option) => option.id === optionId)?.fontFamily}
-          controls={values}
-          position={position}
-          onMove={setPosition}
+          controls={set.controls}
+          position={set.position}
+          onMove={(position) => change({ ...set, position })}
         />
       )}
       {controls.length > 0 && (
         <CraftControls
           controls={controls}
-          values={values}
-          onChange={(control, value) => setValues({ ...values, [control]: value })}
+          values={set.controls}
+          onChange={(control, value) => change({ ...set, controls: { ...set.controls, [control]: value } })}
         />
       )}
       {options.length > 0 && (
