@@ -2,7 +2,7 @@ import { mixPixel } from '@/common/colour'
 import type { Size } from '@/common/geometry'
 import type { BezierMask } from '@/common/project'
 import { expandMaskVertices, featherOf } from '../geometry'
-import { type SoftStretch, softStretches } from '../masks'
+import { MASK_OPERATIONS, type SoftStretch, softStretches } from '../masks'
 import { type EffectCanvas, emptyCanvas } from './canvas'
 import { copyPixels } from './pixels'
 import type { EffectFrame, Pixels } from './types'
@@ -123,13 +123,6 @@ export function rasterizeEffectMasks(...masks: Parameters<typeof drawEffectMasks
   return coverage
 }
 
-const MODES: Record<NonNullable<BezierMask['mode']>, GlobalCompositeOperation> = {
-  add: 'source-over',
-  subtract: 'destination-out',
-  intersect: 'destination-in',
-  difference: 'xor',
-}
-
 interface Place extends Size {
   detail: number
   margin: number
@@ -139,7 +132,7 @@ type Draw = (context: EffectCanvas) => void
 
 function drawMask(context: EffectCanvas, mask: BezierMask, outline: Draw, place: Place) {
   context.globalAlpha = (mask.opacity ?? 100) / 100
-  context.globalCompositeOperation = MODES[mask.mode ?? 'add']
+  context.globalCompositeOperation = MASK_OPERATIONS[mask.mode ?? 'add']
   if (mask.inverted) drawAllBut(context, outline, place)
   else outline(context)
   context.globalAlpha = 1

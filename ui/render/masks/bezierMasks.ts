@@ -13,6 +13,14 @@ export interface MaskLayer {
   softness: number | SoftStretch[]
 }
 
+/** How a mask joins those before it. */
+export const MASK_OPERATIONS = {
+  add: 'source-over',
+  subtract: 'destination-out',
+  intersect: 'destination-in',
+  difference: 'xor',
+} as const
+
 /** A part of the outline that is softened by so many pixels. */
 export interface SoftStretch {
   feather: number

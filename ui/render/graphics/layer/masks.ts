@@ -1,13 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import type { EvaluatedMask, MaskMode } from '@/common/graphics'
+import { MASK_OPERATIONS } from '../../masks'
 import { canvasPath, cleared, context2d, type DrawContext, resetContext, type ScratchPool } from '../canvas'
-
-const OPERATIONS: Readonly<Record<Exclude<MaskMode, 'none'>, GlobalCompositeOperation>> = {
-  add: 'source-over',
-  subtract: 'destination-out',
-  intersect: 'destination-in',
-  difference: 'xor',
-}
 
 /** The shape of a mask, grown or shrunk by its expansion, or all around it. */
 function maskShape(mask: EvaluatedMask, base: DOMMatrix, pool: ScratchPool, width: number, height: number) {
@@ -55,7 +49,7 @@ export function applyMasks(
   }
   for (const mask of active) {
     const shape = maskShape(mask, base, pool, width, height)
-    context.globalCompositeOperation = OPERATIONS[mask.mode as Exclude<MaskMode, 'none'>]
+    context.globalCompositeOperation = MASK_OPERATIONS[mask.mode as Exclude<MaskMode, 'none'>]
     context.globalAlpha = clamp01(mask.opacity / 100)
     context.filter = mask.feather > 0 ? `blur(${(mask.feather / 2) * scale}px)` : 'none'
     context.drawImage(shape, 0, 0)
