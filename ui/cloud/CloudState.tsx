@@ -1,8 +1,7 @@
 import { shallowEqual } from '@/common/store'
-import { TroubleNote } from '@/ui/editor/kit'
+import { StateNote, TroubleNote } from '@/ui/editor/kit'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { cloudCopies, cloudCopyOf } from '@/ui/projects'
-import { Icon } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { NewerThere } from './NewerThere'
 
@@ -27,9 +26,5 @@ export function CloudState() {
     copy.kind === 'current'
       ? ['cloud_done', `In der Cloud seit ${new Date(copy.at).toLocaleTimeString('de-DE')}`]
       : ['cloud_upload', 'Wird in die Cloud übertragen…']
-  return (
-    <span role="status" title={title} aria-label={title} className="flex px-1 text-muted">
-      <Icon name={icon} size={14} />
-    </span>
-  )
+  return <StateNote icon={icon} title={title} />
 }

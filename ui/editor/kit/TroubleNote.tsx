@@ -1,6 +1,12 @@
 import { useState } from 'react'
 import { cx, Icon, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 
+export const StateNote = ({ icon, title }: { icon: string; title: string }) => (
+  <span role="status" title={title} aria-label={title} className="flex px-1 text-muted">
+    <Icon name={icon} size={14} />
+  </span>
+)
+
 interface TroubleNoteProps {
   icon: string
   label: string

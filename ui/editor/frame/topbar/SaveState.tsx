@@ -1,8 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { featuresWith } from '@/ui/editor/features'
-import { TroubleNote } from '@/ui/editor/kit'
+import { StateNote, TroubleNote } from '@/ui/editor/kit'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
-import { Icon } from '@/ui/shell/kit'
 import { useSession } from '../session/context'
 
 /** Tells whether the work is safe: without a word while it is. */
@@ -27,11 +26,7 @@ function OwnState() {
     : dirty
       ? ['edit', 'Änderungen noch nicht gespeichert']
       : ['check', savedAt ? `Gespeichert um ${new Date(savedAt).toLocaleTimeString('de-DE')}` : 'Gespeichert']
-  return (
-    <span role="status" title={title} aria-label={title} className="flex px-1 text-muted">
-      <Icon name={icon} size={14} />
-    </span>
-  )
+  return <StateNote icon={icon} title={title} />
 }
 
 export const SaveState = () => (
