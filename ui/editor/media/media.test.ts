@@ -304,8 +304,9 @@ describe('a film that is read at another rate', () => {
   })
 
   test.each(['conformVFR', 'interpretFootage'] as const)(
-    'stays with another file that was linked in its place during %s',
+    'stays with another file that was linked in its place during %s, and says so',
     async (name) => {
+      const warn = vi.spyOn(globalToast, 'warning')
       const { history } = open()
       const { ffmpegEncodeAPI } = globalThis.desktopApi!
       const write = async (_: string, outputPath: string) => {
@@ -321,6 +322,7 @@ describe('a film that is read at another rate', () => {
         : interpretFootage(editor, film, { conformFrameRate: 30 }))
       const linked = { path: '/p/neu.mp4', vfrConformStatus: null }
       expect(history.getState().media[0]).toMatchObject(linked)
+      expect(warn).toHaveBeenCalledWith(expect.stringContaining('andere Datei'))
     },
   )
 

@@ -141,9 +141,10 @@ export async function playOtherFile(
   ]
   const replaced = (state: EditorState) => replace.reduce(syncedReducer, state)
   const isOpen = !project.signal.aborted
-  // Another file was linked in its place meanwhile.
-  if (isOpen && editor.getState().media.some((one) => one.id === mediaId && ownFile(one) !== ownFile(item)))
+  if (isOpen && editor.getState().media.some((one) => one.id === mediaId && ownFile(one) !== ownFile(item))) {
+    globalToast.warning(`„${item.name}“ hat inzwischen eine andere Datei. Fang für diese noch einmal an.`)
     return editor.dispatch(actionWith('UPDATE_MEDIA', { mediaId, updates: { vfrConformStatus: null } }))
+  }
   if (isOpen) editor.absorb(replaced)
   await assetAPI.update(folder, mediaId, {
     ...facts,
