@@ -85,6 +85,13 @@ test('keyframes are bent, moved and deleted as curves, the clip stays', async ()
   await page.click('button[aria-label="Easing"]')
   await page.locator('[role=option]::-p-text(Bezier), [role^=menuitem]::-p-text(Bezier)').click()
   await clickLast()
+  // Hidden by its name, it is out of reach of the keys.
+  const name = '[aria-label="Graph Editor"] button[title="Deckkraft"]'
+  await page.click(name)
+  await page.keyboard.press('Delete')
+  await page.click(name)
+  expect(await marks()).toHaveLength(2)
+  await clickLast()
   await page.keyboard.press('Delete')
   await vi.waitFor(async () => expect(await marks()).toHaveLength(1))
   expect(await page.$$('[data-track-type=video] [data-clip-id]')).toHaveLength(1)

@@ -58,8 +58,10 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
   const visible = properties.filter((property) => !hidden.has(property))
   const active = chosen && curves[chosen] ? chosen : (properties[0] ?? null)
   const found = moments.map((chosen) => keysAt(clip, chosen))
-  const selection = found.find(({ size }, at) => size === moments[at]!.size) ?? found[0]!
-  const selected = [...selection].map(refOf)
+  const here = found.find(({ size }, at) => size === moments[at]!.size) ?? found[0]!
+  // Nobody deletes or moves what isn't seen.
+  const selected = [...here].map(refOf).filter(({ property }) => !hidden.has(property))
+  const selection = new Set(selected.map(keyOf))
   const setSelection = (keys: ReadonlySet<string>, isMoved = false) => {
     const now = chosenMoments(findClip(getState().tracks, clip.id)?.clip ?? clip, keys)
     setMoments((known) => [now, ...(isMoved ? known.slice(-1) : [])])
