@@ -18,7 +18,7 @@ function film({ head = 0, tail = 0 } = {}) {
     track('v2', [clip('T', 5, 6, { type: 'text' })], { type: 'text' }),
     track(
       't1',
-      names.map((id, i) => clip(id, i * 4, 4, { mediaId: id })),
+      names.map((id, i) => clip(id, i * 4, 4)),
     ),
     ...names.map((id, i) => track(`a${id}`, [sound(id, i)], { type: 'audio' })),
   ]

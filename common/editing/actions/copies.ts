@@ -319,9 +319,8 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
   const chapters = before.clipboardOrigin?.chapters ?? []
   const times = new Map(chapters.map(({ id, time }) => [id, time + shiftOf({ id, start: time })]))
   const placed = (marker: Marker) => ({ ...marker, time: times.get(marker.id) ?? marker.time })
-  const isShown = ({ mediaId, inPoint }: TimelineClip) =>
-    film?.clips.some((other) => other.mediaId === mediaId && other.inPoint === inPoint)
-  if (chapters.length === 0 || (!isOther && onMain.some(isShown))) return pasted
+  const isMoved = onMain.some(({ id }) => pasted.selectedClipIds.includes(id))
+  if (chapters.length === 0 || !(isOther || isMoved)) return pasted
   // A second version of a film has its chapters, too; those of pictures that were cut out come back with them.
   const copies = chapters.map((one) => ({ ...placed(one), id: generateId('marker') }))
   return { ...pasted, markers: isOther ? [...pasted.markers, ...copies] : pasted.markers.map(placed) }
