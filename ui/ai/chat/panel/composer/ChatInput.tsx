@@ -32,7 +32,7 @@ export interface ChatInputProps {
   /** They wrote it themselves, and it came back. */
   isOwnSeed?: boolean
   onSeedConsumed?: () => void
-  /** With nothing written these keys mean the project. */
+  /** With nothing written these keys mean the project, unless they bring back what was deleted. */
   onUndo?: () => void
   onRedo?: () => void
   footer?: ReactNode
@@ -64,6 +64,7 @@ export function ChatInput(props: ChatInputProps) {
     if (begun) changeText(() => begun)
   }, [chatId, changeText])
   const field = useRef<HTMLTextAreaElement>(null)
+  const isDeleted = useRef(false)
   const listId = useId()
 
   const deferred = useDeferredSend({
@@ -111,7 +112,7 @@ export function ChatInput(props: ChatInputProps) {
     if (commands.onKey(event)) return
     const isUndo = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'z'
     const takeBack = event.shiftKey ? props.onRedo : props.onUndo
-    if (!text && isUndo && takeBack) {
+    if (!text && !isDeleted.current && isUndo && takeBack) {
       event.preventDefault()
       return takeBack()
     }
@@ -135,7 +136,10 @@ export function ChatInput(props: ChatInputProps) {
         aria-activedescendant={commands.chosen && `${listId}-${commands.chosen.name}`}
         placeholder={busy ? 'Nächste Anweisung schreiben — sie kommt danach dran…' : `Beschreibe ${subject}…`}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={({ target }) => {
+          setText(target.value)
+          isDeleted.current = target.value === ''
+        }}
         onKeyDown={onKeyDown}
         className="field-sizing-content block max-h-50 min-h-9 w-full resize-none overflow-y-auto bg-transparent px-2 py-2 text-[13px] leading-5 outline-none placeholder:text-muted"
       />
