@@ -37,13 +37,15 @@ async function stops(page: Page): Promise<string[]> {
 
 const clock = () => app.page.$eval('[data-testid=monitor-timecode]', (element) => element.textContent)
 
-test('who presses Strg+S in a field saves what stands there, and goes on with a name', async () => {
+test('who presses Strg+S in a field saves what stands there, and goes on writing', async () => {
   const { page } = app
   await click(page, '.timeline-clip')
   await click(page, '[aria-label="Skalierung: Wert"]')
   await page.keyboard.type('150')
   const { tracks } = await saveProject(page, folder)
   expect(tracks.flatMap(({ clips }) => clips.map(({ props }) => props!.scale))).toContain(150)
+  for (const key of ['Backspace', '5', 'Enter'] as const) await page.keyboard.press(key)
+  await page.waitForSelector('::-p-xpath(//button[@aria-label="Skalierung: Wert"][.="155%"])')
   await click(page, '[title="Projektname bearbeiten"]')
   await page.keyboard.type('Fei')
   expect((await saveProject(page, folder)).projectName).toBe('Fei')

@@ -67,11 +67,11 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
   const written = (text: string) => (props.comma ? text.replace('.', ',') : text)
   const shown = written(number)
 
-  /** Without a key it was left: who only looked at the number means nothing by that. */
-  const end = (key?: string) => {
+  /** Without a key it was left or saved: who only looked at the number means nothing by that. */
+  const end = (key?: string, goesOn = false) => {
     if (isDone.current) return
-    isDone.current = true
-    setText(null)
+    isDone.current = !goesOn
+    if (!goesOn) setText(null)
     const last = stepped.current
     stepped.current = null
     const isMeant = key === 'Enter' || (!key && (mixed || text !== shown))
@@ -150,7 +150,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
       value={text}
       onFocus={(event) => event.target.select()}
       onChange={(event) => setText(event.target.value)}
-      onBlur={() => end()}
+      onBlur={({ target }) => end(undefined, document.activeElement === target)}
       onKeyDown={onKeyDown}
       className={cx(
         'w-14 rounded border border-accent bg-surface px-1 text-right text-xs tabular-nums outline-none',
