@@ -1,3 +1,4 @@
+import { finerThanHd } from '@/common/geometry'
 import { makeGraphicId } from '../model/ids'
 import { makeProperty, makePropertyGroup } from '../model/tree'
 import type { GraphicCompBody, GraphicGroup, GraphicLayer, LayerKind, LayerSource } from '../model/types'
@@ -15,7 +16,7 @@ export const LAYER_KIND_LABELS: Readonly<Record<LayerKind, string>> = {
 }
 
 const DEFAULT_SOLID = '#808080'
-/** A text layer starts with a word, so that there is something to see and to click. */
+/** A text layer starts with a word, so that there is something to see and to click; its size is that in HD. */
 const NEW_TEXT = { content: 'Text', font: 'Inter', size: 72, color: '#ffffff', weight: 400 }
 
 interface NewLayer {
@@ -77,16 +78,17 @@ const transform = ({ width, height }: NewLayer['comp']) =>
     makeProperty('opacity', 'Deckkraft', 100),
   ])
 
-function sourceOf(kind: LayerKind, source: LayerSource | undefined): LayerSource | undefined {
+function sourceOf(kind: LayerKind, { source, comp }: NewLayer): LayerSource | undefined {
   if (kind !== 'text') return source
   const given = Object.entries(source?.text ?? {}).filter(([, value]) => value != null)
-  return { ...source, text: { ...NEW_TEXT, ...Object.fromEntries(given) } }
+  const size = NEW_TEXT.size * finerThanHd(comp)
+  return { ...source, text: { ...NEW_TEXT, size, ...Object.fromEntries(given) } }
 }
 
 /** A layer as long as its composition, in the middle of it. */
 export function makeGraphicLayer(kind: LayerKind, options: NewLayer): GraphicLayer {
   const { comp, name = LAYER_KIND_LABELS[kind] } = options
-  const source = sourceOf(kind, options.source)
+  const source = sourceOf(kind, options)
   const contents = CONTENTS[kind]?.(options, source ?? {})
   const children = [transform(comp), ...(contents ? [contents] : []), makePropertyGroup('masks', 'Masken')]
   if (kind !== 'null') children.push(makePropertyGroup('effects', 'Effekte'))

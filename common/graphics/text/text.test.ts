@@ -15,6 +15,9 @@ const textLayer = (text: TextSource, fields: Record<string, Partial<GraphicLeaf>
 test('a new text keeps its defaults where the source names a field without a value', () => {
   const { source } = textLayer({ content: 'Größe', size: undefined })
   expect(source!.text).toEqual({ content: 'Größe', font: 'Inter', size: 72, color: '#ffffff', weight: 400 })
+  // It is as large in the picture of a 4K graphic.
+  const fine = makeGraphicLayer('text', { comp: { ...COMP, width: 3840, height: 2160 } })
+  expect(fine.source!.text!.size).toBe(144)
 })
 
 describe('the style of a text at a time', () => {
