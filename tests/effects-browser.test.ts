@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { importFilm, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
+import { button, importFilm, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('effects')
 const film = join(folder, 'Strand.mp4')
@@ -45,6 +45,20 @@ test('an effect reaches a clip by a click or by dragging it there, and is found 
     await page.locator(`button::-p-text(${chip})`).click()
     await vi.waitFor(async () => expect(await listed()).toEqual([expect.stringContaining('Sepia')]))
   }
+})
+
+test('who presses Strg+S while naming a control goes on writing', async () => {
+  const { page } = app
+  await page.locator(button('Alle')).click()
+  await page.locator('input[placeholder="Effekte durchsuchen..."]').fill('Schieberegler')
+  await page.locator('[aria-label="Effekte"] li button::-p-text(Schieberegler)').click()
+  await page.locator('[aria-label="Name der Steuerung"]').click({ count: 3 })
+  await page.keyboard.type('Win')
+  await pressKeys(page, 'Control+KeyS')
+  await page.waitForSelector('article[aria-label=Win]')
+  await page.keyboard.type('d')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('article[aria-label=Wind]')
 })
 
 test('a look is laid over the film at the playhead, a second one beside it', async () => {

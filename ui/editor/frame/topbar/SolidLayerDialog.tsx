@@ -31,24 +31,21 @@ const SOLID_LAYER_SIZES = [
 
 type SolidLayer = Required<Pick<BackgroundLayer, 'name' | 'color' | 'width' | 'height'>>
 
-interface SolidLayerDialogProps {
-  onConfirm: (layer: SolidLayer) => void
-  onCancel: () => void
+interface ExistingLayersProps {
   existingLayers?: readonly BackgroundLayer[]
   onRemove?: (id: string) => void
 }
 
+interface SolidLayerDialogProps extends ExistingLayersProps {
+  onConfirm: (layer: SolidLayer) => void
+  onCancel: () => void
+}
+
 const sizeKey = ({ width, height }: { width: number; height: number }) => `${width}x${height}`
 
-const ExistingLayers = ({
-  layers,
-  onRemove,
-}: {
-  layers: readonly BackgroundLayer[]
-  onRemove?: (id: string) => void
-}) => (
-  <StaticSection title="Farbflächen" icon="layers" badge={layers.length}>
-    {layers.map(({ id, name, color, width, height }) => (
+const ExistingLayers = ({ existingLayers = [], onRemove }: ExistingLayersProps) => (
+  <StaticSection title="Farbflächen" icon="layers" badge={existingLayers.length}>
+    {existingLayers.map(({ id, name, color, width, height }) => (
       <div key={id} className="flex h-8 items-center gap-2 text-xs">
         <span className="size-5 rounded border border-line" style={{ background: color || '#000000' }} />
         <span className="min-w-0 flex-1 truncate">{name || 'Solid Layer'}</span>
@@ -90,7 +87,7 @@ export function SolidLayerDialog({
       confirmLabel="Erstellen"
       onConfirm={() => onConfirm(layer)}
     >
-      {existingLayers.length > 0 && <ExistingLayers layers={existingLayers} onRemove={onRemove} />}
+      {existingLayers.length > 0 && <ExistingLayers {...{ existingLayers, onRemove }} />}
       <StaticSection title="Eigenschaften" icon="sliders">
         <LabeledRow label="Name" htmlFor="solid-layer-name">
           <TextInput

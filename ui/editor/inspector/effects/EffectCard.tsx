@@ -45,8 +45,10 @@ interface EffectCardProps {
 /** Expressions find a control by its name, and follow it when that changes. */
 function ControlName({ effect: { instanceId }, name }: { effect: EffectInstance; name: string }) {
   const { clip, applyEach } = useClip()
-  const rename = (text: string) => {
-    const next = text.trim()
+  const [typed, setTyped] = useState<string | null>(null)
+  const rename = () => {
+    const next = typed?.trim()
+    setTyped(null)
     if (!next || next === name) return
     const expressions = withTexts(clip.props?.expressions ?? {}, calledAnew('effect', name, next))
     applyEach([
@@ -56,12 +58,12 @@ function ControlName({ effect: { instanceId }, name }: { effect: EffectInstance;
   }
   return (
     <input
-      key={name}
       ref={leaveBeforePress}
-      defaultValue={name}
+      value={typed ?? name}
       aria-label="Name der Steuerung"
       title={`In Expressions: effect("${name}").value`}
-      onBlur={({ target }) => rename(target.value)}
+      onChange={({ target }) => setTyped(target.value)}
+      onBlur={rename}
       onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
       className="min-w-0 flex-1 rounded bg-transparent px-1 text-xs outline-none focus:bg-text/8"
     />
