@@ -40,7 +40,7 @@ function trackLevelAt({ gain, automation, next }: TrackLevel, time: number): num
 }
 
 /** The part that is heard of a clip fading in, `position` 0 at the fade's start and 1 at its end. */
-function crossfadeCurve(position: number, type: string = 'constantPower'): number {
+export function crossfadeCurve(position: number, type: string = 'constantPower'): number {
   const x = clamp(position, 0, 1)
   if (type === 'constantPower') return Math.sin((x * Math.PI) / 2)
   if (type === 'sCurve') return x * x * (3 - 2 * x)

@@ -1,26 +1,17 @@
+import { crossfadeCurve } from '@/common/audio'
 import type { CrossfadeType } from '@/common/project'
-
-const GAINS: Record<CrossfadeType, (progress: number) => [fadeOut: number, fadeIn: number]> = {
-  constantPower: (p) => [Math.cos((p * Math.PI) / 2), Math.sin((p * Math.PI) / 2)],
-  exponential: (p) => [(1 - p) ** 2, p ** 2],
-  sCurve(p) {
-    const s = p * p * (3 - 2 * p)
-    return [1 - s, s]
-  },
-  constantGain: (p) => [1 - p, p],
-}
 
 const SAMPLES = 40
 
 /** Paths of the falling and the rising curve in a box of 100 by 100. */
 export function crossfadePaths(type: CrossfadeType | undefined): { out: string; in: string } {
-  const gains = GAINS[type ?? 'constantPower'] ?? GAINS.constantGain
-  const path = (side: 0 | 1) =>
+  const path = (isRising: boolean) =>
     Array.from({ length: SAMPLES + 1 }, (_, i) => {
       const progress = i / SAMPLES
-      return `${i ? 'L' : 'M'}${(progress * 100).toFixed(1)} ${((1 - gains(progress)[side]) * 100).toFixed(1)}`
+      const heard = crossfadeCurve(isRising ? progress : 1 - progress, type)
+      return `${i ? 'L' : 'M'}${(progress * 100).toFixed(1)} ${((1 - heard) * 100).toFixed(1)}`
     }).join('')
-  return { out: path(0), in: path(1) }
+  return { out: path(false), in: path(true) }
 }
 
 export const CROSSFADE_LABELS: Record<CrossfadeType, string> = {
