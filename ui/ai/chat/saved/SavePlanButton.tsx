@@ -2,9 +2,9 @@ import type { SaveRef } from '@/making/chat/saved'
 import { Icon, IconButton, useLoaded } from '@/ui/shell/kit'
 import { resolveSaveRef } from './older'
 import { failedToSave } from './saveNow'
-import { useSaving } from './useSaved'
+import { useSaveStyle } from './useSaved'
 
-function lookOf({ item, saving, error }: ReturnType<typeof useSaving>, { kind }: SaveRef) {
+function lookOf({ item, saving, error }: ReturnType<typeof useSaveStyle>, { kind }: SaveRef) {
   if (item) return { title: 'Gespeichert — liegt im Dashboard unter „Gespeichert“', icon: 'bookmark_added' }
   if (saving) return { title: 'Wird gespeichert…', icon: 'progress_activity' }
   if (error) return { title: failedToSave(error), icon: 'error' }
@@ -17,7 +17,7 @@ export function SavePlanButton({ saveRef }: { saveRef: SaveRef }) {
   const find = () => resolveSaveRef(saveRef).catch(() => null)
   const found = useLoaded(find, [requestId, part, lookupByPlan?.planText].join()) ?? null
   // Its project and its film may have come since.
-  const saving = useSaving(found && { ...saveRef, requestId: found.requestId })
+  const saving = useSaveStyle(found && { ...saveRef, requestId: found.requestId })
   if (!found) return null
 
   const { title, icon } = lookOf(saving, found)

@@ -4,7 +4,7 @@ import type { SavedItem, StyleRef } from '@/making/chat/saved'
 import { Icon, PlainButton, SmallButton } from '@/ui/shell/kit'
 import { SavedItemDialog } from './SavedItemDialog'
 import { failedToSave } from './saveNow'
-import type { useSaving } from './useSaved'
+import type { useSaveStyle } from './useSaved'
 
 const WHY = 'Den Schnittstil dieses Videos speichern: der nächste Pro-Lauf braucht dann kein Referenzvideo'
 
@@ -19,7 +19,7 @@ export function styleRefOf({
   return { kind: 'editing_style', requestId: proRequestId, part: 'style', prompt: '', outputPath }
 }
 
-export function SaveStyleButton({ style }: { style: ReturnType<typeof useSaving> }) {
+export function SaveStyleButton({ style }: { style: ReturnType<typeof useSaveStyle> }) {
   const { item, saving, error, save } = style
   const icon = item ? 'bookmark_added' : saving ? 'progress_activity' : error ? 'error' : 'palette'
   return (

@@ -25,7 +25,7 @@ function useFound<Found>(find: () => Promise<Found>): Found | null {
 export const useSavedItems = () => useFound<readonly SavedItem[]>(listSaved)
 
 /** Saves what a card offers, unless it was saved already, also by the button of another one. */
-export function useSaving(ref: SaveRef | null) {
+export function useSaveStyle(ref: SaveRef | null) {
   const { kind, requestId = null, part } = ref ?? {}
   const find = useCallback(
     async () => (kind && part ? findSavedFor({ kind, requestId, part }) : null),

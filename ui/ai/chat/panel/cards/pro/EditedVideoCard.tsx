@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
 import { Button, Icon, SmallButton, VideoLightbox, VideoPreviewBox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
-import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaving } from '../../../saved'
+import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from '../../../saved'
 import type { CardProps } from '../../useChatActions'
 import { CardFrame, Outcome } from '../CardFrame'
 import { RunElapsedBadge } from '../RunElapsedBadge'
@@ -34,7 +34,7 @@ export function EditedVideoCard({
   } = message
   const { statusText, droppedClips = [], engineNotice, summary } = message
   const styleRef = styleRefOf(message)
-  const style = useSaving(styleRef)
+  const style = useSaveStyle(styleRef)
   const project = localProject?.path || message.projectId || null
   const video = message.videoUrl || message.outputUrl || null
   const canRender = Boolean(project && !projectMissing && (isCut || video))
