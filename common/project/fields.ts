@@ -279,8 +279,8 @@ export const STATE_FIELDS = {
       /** Of the picture in which they had their places. */
       canvasWidth: number
       canvasHeight: number
-      /** Those that begin over copied pictures of the film. */
-      chapters: Marker[]
+      /** Those that lie over copied pictures of the film. */
+      markers: Marker[]
     }>,
   ),
   colorClipboard: session(unset<unknown>),

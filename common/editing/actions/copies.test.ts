@@ -315,6 +315,9 @@ test('an act that is cut out and pasted elsewhere takes its chapter along, and t
   const closed: EditorAction[] = [...copy, { type: 'DELETE_SELECTED_CLIPS', payload: { forceRipple: true } }]
   expect(chapters(...closed, paste(0))).toEqual(['C 0', 'A 4', 'B 8', 'D 12'])
   expect(chapters(...closed, paste(12))).toEqual(['A 0', 'B 4', 'D 8', 'C 12'])
+  const note = { id: 'n', time: 9, label: 'Ton prüfen' }
+  for (const gone of [cut, closed])
+    expect(run({ ...film(), markers: [note] }, ...gone, paste(0)).markers).toEqual([{ ...note, time: 1 }])
 })
 
 test('a voice that is pasted where its own track is taken goes beside the music, not among it', () => {

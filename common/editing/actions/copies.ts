@@ -18,7 +18,7 @@ import {
   wholesOf,
   withOpen,
 } from '@/common/project'
-import { chaptersAlong } from '../along/chapters'
+import { chaptersAlong, isOfPicture } from '../along/chapters'
 import { hidingNone } from '../along/lay'
 import { muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
@@ -231,7 +231,7 @@ export const copySelection = (before: EditorState): EditorState => {
     compositionId: state.activeCompositionId,
     canvasWidth: state.canvasWidth,
     canvasHeight: state.canvasHeight,
-    chapters: state.markers.filter(({ isChapter, clipId, time }) => isChapter && !clipId && isLed(time)),
+    markers: state.markers.filter((marker) => isOfPicture(marker) && isLed(marker.time)),
   }
   return { ...before, clipboard: partedFromOthers(state.tracks, clips), clipboardOrigin }
 }
@@ -316,12 +316,13 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
   })
   const laid = room && !isOther ? takeAlong(before, copied, onMain, shiftOf) : copied
   const pasted = chaptersAlong(before, laid)
-  const chapters = before.clipboardOrigin?.chapters ?? []
-  const times = new Map(chapters.map(({ id, time }) => [id, time + shiftOf({ id, start: time })]))
+  const marked = before.clipboardOrigin?.markers ?? []
+  const times = new Map(marked.map(({ id, time }) => [id, time + shiftOf({ id, start: time })]))
   const placed = (marker: Marker) => ({ ...marker, time: times.get(marker.id) ?? marker.time })
   const isMoved = onMain.some(({ id }) => pasted.selectedClipIds.includes(id))
-  if (chapters.length === 0 || !(isOther || isMoved)) return pasted
-  // A second version of a film has its chapters, too; those of pictures that were cut out come back with them.
+  if (marked.length === 0 || !(isOther || isMoved)) return pasted
+  // A second version of a film has its chapters, too; what marks pictures that were cut out comes back with them.
+  const chapters = marked.filter(({ isChapter }) => isChapter)
   const copies = chapters.map((one) => ({ ...placed(one), id: generateId('marker') }))
   return { ...pasted, markers: isOther ? [...pasted.markers, ...copies] : pasted.markers.map(placed) }
 }
