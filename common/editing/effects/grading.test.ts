@@ -12,6 +12,7 @@ import {
   simpleColorOf,
   wheelToRgb,
 } from '@/common/editing/effects'
+import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EditorState, TimelineClip } from '@/common/project'
 
 const close = (values: number[], digits = 4) => values.map((value) => expect.closeTo(value, digits))
@@ -65,4 +66,26 @@ test('what was set by hand comes back when a look is taken away, also after othe
     state = planLook(current(), look).reduce(editorReducer, state)
   expect(simpleColorOf(current()).adjust).toMatchObject(byHand)
   expect(instanceOfEffect(current(), 'liftGammaGain')!.params).toMatchObject(wheels)
+})
+
+test('a value that moves is changed at the playhead, as where its keyframes were set', () => {
+  const keyframes = { saturation: [{ time: 0, value: 0, easing: 'linear' }] }
+  const effect = {
+    instanceId: 'i',
+    effectId: 'hslSecondary',
+    name: 'HSL',
+    enabled: true,
+    params: {},
+    keyframes,
+  }
+  const clip = { id: 'c', type: 'video', start: 10, duration: 5, effectInstances: [effect] } as TimelineClip
+  const tracks = [{ id: 't', name: 't', type: 'video', clips: [clip] }]
+  const state = { ...editorInitialState, tracks } as EditorState
+  const plan = planEffectParams(clip, 'hslSecondary', { saturation: 60, hueShift: 20 }, { time: 12, fps: 25 })
+  const after = instanceOfEffect(clipById(plan.reduce(editorReducer, state), 'c')!, 'hslSecondary')!
+  const shown = (time: number) => effectParamsAt(getEffectDefinition('hslSecondary')!, after, time)
+  expect([shown(0), shown(2)]).toMatchObject([
+    { saturation: 0, hueShift: 20 },
+    { saturation: 60, hueShift: 20 },
+  ])
 })

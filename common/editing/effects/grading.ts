@@ -3,6 +3,8 @@ import type { SimpleColor } from '@/common/effects'
 import type { TimelineClip } from '@/common/project'
 import { createEffectInstance } from './instances'
 import { applyLookAdjust, COLOR_LOOKS, matchingLookId, wheelsMatchALook } from './looks'
+import { planSetEffectParam } from './planners'
+import { clipLocalTime } from './times'
 import { neutralWheels } from './wheels'
 
 export const simpleColorOf = (clip: TimelineClip) => (clip.props?.simpleColor ?? {}) as SimpleColor
@@ -17,17 +19,24 @@ export const planSimpleColor = (clip: TimelineClip, changes: Partial<SimpleColor
 export const instanceOfEffect = (clip: TimelineClip, effectId: string) =>
   clip.effectInstances?.find((instance) => instance.effectId === effectId) ?? null
 
-/** Changes the clip's one use of an effect and switches it on; a clip without one gets it. */
+/** Changes the clip's one use of an effect and switches it on; a clip without one gets it. What moves gets a keyframe. */
 export function planEffectParams(
   clip: TimelineClip,
   effectId: string,
   params: Record<string, unknown>,
+  now?: { time: number; fps: number },
 ): EditorAction[] {
-  const existing = instanceOfEffect(clip, effectId)
-  if (existing) {
-    const { instanceId } = existing
+  const instance = instanceOfEffect(clip, effectId)
+  if (instance) {
+    const { instanceId, keyframes } = instance
+    const moving = Object.entries(params).filter(([name]) => now && keyframes?.[name]?.length)
     const updates = { params, enabled: true }
-    return [{ type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId, updates } }]
+    return [
+      { type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId, updates } },
+      ...moving.flatMap(([paramName, value]) =>
+        planSetEffectParam({ clip, instance, paramName }, value, clipLocalTime(clip, now!.time), now),
+      ),
+    ]
   }
   const effectInstance = createEffectInstance(effectId, params)
   return effectInstance ? [{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId: clip.id, effectInstance } }] : []

@@ -1,3 +1,4 @@
+import type { EditorAction } from '@/common/editing'
 import {
   type ColorAdjust,
   clipById,
@@ -32,9 +33,9 @@ export function useGrading() {
       apply(planEffectParams(newest(), effectId, params), {
         merge: `colour|${clip.id}|${effectId}|${Object.keys(params)}`,
       }),
-    removeEffect(effectId: string) {
-      const instanceId = instanceOfEffect(newest(), effectId)?.instanceId
-      if (instanceId) apply([{ type: 'REMOVE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId } }])
+    removeEffect(effectId: string, ...more: EditorAction[]) {
+      const instanceId = instanceOfEffect(newest(), effectId)?.instanceId ?? ''
+      apply([{ type: 'REMOVE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId } }, ...more])
     },
   }
 }

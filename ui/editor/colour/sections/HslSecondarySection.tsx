@@ -1,20 +1,15 @@
 import { useEffect } from 'react'
 import type { EditorAction } from '@/common/editing'
-import { instanceOfEffect, planEffectParams } from '@/common/editing/effects'
-import { getEffectDefinition, type SliderParameter } from '@/common/effects'
+import { clipLocalTime, instanceOfEffect, planEffectParams } from '@/common/editing/effects'
+import { effectParamsAt, getEffectDefinition, type SliderParameter } from '@/common/effects'
 import { withClipInSight } from '@/ui/editor/commands'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import { Divider, IconButton } from '@/ui/shell/kit'
 import type { GradingProps } from '../useGrading'
 
 const EFFECT = 'hslSecondary'
-const PARAMETERS = new Map(
-  getEffectDefinition(EFFECT)?.parameters.map((parameter) => [parameter.name, parameter]),
-)
-const HSL_SECONDARY_DEFAULTS: Record<string, unknown> = Object.fromEntries(
-  [...PARAMETERS].map(([name, parameter]) => [name, parameter.default]),
-)
+const DEFINITION = getEffectDefinition(EFFECT)!
 
 const HUES = `linear-gradient(to right, ${Array.from({ length: 7 }, (_, i) => `hsl(${i * 60} 75% 50%)`).join(', ')})`
 
@@ -37,17 +32,19 @@ const QUALIFIER_PARAMS = new Set([...QUALIFIER_SLIDERS.map(({ name }) => name), 
 /** Corrects one range of colours, chosen by hand or in the picture. */
 export function HslSecondarySection({ grading }: GradingProps) {
   const editor = useEditor()
-  const { apply, dispatch } = editor
+  const { apply, dispatch, getState, playhead } = editor
   const isPicking = useEditorSelector((state) => Boolean(state.hslQualifierPicking))
   const { clip } = grading
-  const values = { ...HSL_SECONDARY_DEFAULTS, ...grading.paramsOf(EFFECT) }
+  const time = clipLocalTime(clip, usePlayheadTime({ maxHz: 8 }))
+  const values = effectParamsAt(DEFINITION, instanceOfEffect(clip, EFFECT) ?? {}, time)
 
   const set = (name: string, value: unknown) => {
     const qualifier = { enabled: true, [name]: value }
     const mirrored: EditorAction[] = QUALIFIER_PARAMS.has(name)
       ? [{ type: 'SET_HSL_QUALIFIER', payload: { clipId: clip.id, qualifier } }]
       : []
-    apply([...planEffectParams(clip, EFFECT, { [name]: value }), ...mirrored], {
+    const now = { time: playhead.getTime(), fps: getState().fps }
+    apply([...planEffectParams(clip, EFFECT, { [name]: value }, now), ...mirrored], {
       merge: `colour|${clip.id}|${EFFECT}|${name}`,
     })
   }
@@ -60,27 +57,18 @@ export function HslSecondarySection({ grading }: GradingProps) {
     withClipInSight(editor, clip, { type: 'SET_HSL_QUALIFIER_PICKING', payload: true })
   }
   const reset = () => {
-    const instanceId = instanceOfEffect(clip, EFFECT)?.instanceId
-    apply([
-      ...(instanceId
-        ? [{ type: 'REMOVE_EFFECT_INSTANCE' as const, payload: { clipId: clip.id, instanceId } }]
-        : []),
-      { type: 'SET_HSL_QUALIFIER', payload: { clipId: clip.id, qualifier: { enabled: false } } },
-    ])
+    const payload = { clipId: clip.id, qualifier: { enabled: false } }
+    grading.removeEffect(EFFECT, { type: 'SET_HSL_QUALIFIER', payload })
     dispatch({ type: 'SET_HSL_SHOW_KEY', payload: false })
   }
   const slider = ({ name, label, trackGradient }: (typeof QUALIFIER_SLIDERS)[number]) => {
-    const { min = -100, max = 100, unit } = (PARAMETERS.get(name) ?? {}) as Partial<SliderParameter>
+    const parameter = DEFINITION.parameters.find((one) => one.name === name) as SliderParameter
+    const { min, max, unit, default: defaultValue } = parameter
     return (
       <ResettableSlider
         key={name}
-        label={label}
-        min={min}
-        max={max}
-        unit={unit}
-        trackGradient={trackGradient}
-        defaultValue={Number(HSL_SECONDARY_DEFAULTS[name] ?? 0)}
-        value={Number(values[name] ?? 0)}
+        {...{ label, min, max, unit, trackGradient, defaultValue }}
+        value={Number(values[name])}
         onChange={(value) => set(name, value)}
       />
     )
@@ -89,7 +77,7 @@ export function HslSecondarySection({ grading }: GradingProps) {
     <FixedSection
       title="HSL-Sekundär"
       icon="colorize"
-      hasChanges={Object.entries(HSL_SECONDARY_DEFAULTS).some(([name, value]) => values[name] !== value)}
+      hasChanges={DEFINITION.parameters.some((parameter) => values[parameter.name] !== parameter.default)}
       onReset={reset}
       actions={
         <IconButton

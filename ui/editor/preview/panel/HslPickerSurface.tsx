@@ -33,11 +33,12 @@ export function HslPickerSurface({ scale }: { scale: number }) {
     if (!clip) return
     end()
     const [centerHue, centerSat, centerLum] = [colour.h, colour.s, colour.l].map(Math.round)
+    const now = { time: playhead.getTime(), fps: getState().fps }
     apply(
       // The sliders beside it mean all of them, too.
       meantWith(getState(), clip, takesGrade).flatMap((one) => [
         actionWith('SAMPLE_HSL_QUALIFIER_COLOR', { clipId: one.id, ...colour }),
-        ...planEffectParams(one, 'hslSecondary', { centerHue, centerSat, centerLum }),
+        ...planEffectParams(one, 'hslSecondary', { centerHue, centerSat, centerLum }, now),
       ]),
       { label: 'Farbe aufnehmen' },
     )
