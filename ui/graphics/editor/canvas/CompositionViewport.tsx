@@ -158,7 +158,7 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
           {framedTextId && !isSpaceHeld && <TextBoxHandles layerId={framedTextId} />}
           {open && (
             <TextEditOverlay
-              key={open.seq}
+              key={open.key}
               text={open.text}
               textDoc={open.textDoc}
               world={open.world}

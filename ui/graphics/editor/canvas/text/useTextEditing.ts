@@ -13,6 +13,7 @@ import {
 } from '@/common/graphics'
 import { usePlayheadContext } from '@/ui/editor/state'
 import { togglePlayback } from '../../editing'
+import { editKey } from '../../properties'
 import { graphicViewStore } from '../../view'
 import type { Stage } from '../stage'
 import type { PlacedText } from './TextPlaceTool'
@@ -22,14 +23,14 @@ import { documentWhileEditing, type TextTarget, textCommitCommand } from './targ
 export function useTextEditing(stage: Stage) {
   const { comp, compId, doc, time } = stage
   const playhead = usePlayheadContext()
-  /** Every start has another number, and so gets a fresh editor. */
-  const [editing, setEditing] = useState<{ target: TextTarget; seq: number } | null>(null)
+  /** Every start has a key of its own, and so gets a fresh editor and one step of undo. */
+  const [editing, setEditing] = useState<{ target: TextTarget; key: string } | null>(null)
   const [text, setText] = useState('')
 
   const start = (target: TextTarget) => {
     if (playhead.playing) togglePlayback(playhead, comp)
     setText(target.kind === 'layer' ? target.original : '')
-    setEditing((last) => ({ target, seq: (last?.seq ?? 0) + 1 }))
+    setEditing({ target, key: editKey('text') })
   }
 
   const target = editing?.target
@@ -43,7 +44,7 @@ export function useTextEditing(stage: Stage) {
     const command = textCommitCommand(stage.getDoc(), target, text, time)
     if (!command || stage.can(command.id, command.params) !== true) return
     if (target.kind === 'new') stage.expectNewLayer({ tool: 'text' })
-    stage.run(command.id, command.params, { coalesceKey: `text ${target.layerId} ${editing.seq}` })
+    stage.run(command.id, command.params, { coalesceKey: editing.key })
     if (goesOn) setEditing({ ...editing, target: { ...target, kind: 'layer', original: text } })
   }
 
@@ -56,7 +57,7 @@ export function useTextEditing(stage: Stage) {
 
   return {
     open: isOpen
-      ? { target, seq: editing!.seq, text, setText, commit, textDoc: styleOf(target), world: worldOf(target) }
+      ? { target, key: editing!.key, text, setText, commit, textDoc: styleOf(target), world: worldOf(target) }
       : null,
     /** What the picture shows while somebody writes. */
     shownDoc: (isOpen ? documentWhileEditing(doc, target, text, time) : doc) as GraphicDocument | null,
