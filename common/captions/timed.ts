@@ -1,4 +1,4 @@
-import { sharedWords, wordsIn } from '../text/wordTimes'
+import { lettersIn, sharedWords, wordsIn } from '../text/wordTimes'
 
 /** A word of a caption; seconds from the caption's start. */
 export interface TimedWord {
@@ -55,9 +55,6 @@ export function spreadWords(words: readonly string[], from: number, to: number):
 const SHORTEST = 0.15
 /** Share of an even pace that words get at least which are written on at the end. */
 const PACE = 0.8
-
-/** With another capital or comma it is still the same word. */
-const lettersIn = (word: string) => word.toLowerCase().replace(/[^\p{L}\d]/gu, '')
 
 /** The words of a caption with their times; what was known of those that are still said stays. */
 export function timedWords(text: string, duration: number, known: readonly TimedWord[] = []): TimedWord[] {

@@ -1,5 +1,8 @@
 export const wordsIn = (text?: string | null): string[] => text?.match(/\S+/g) ?? []
 
+/** With another capital or comma it is still the same word. */
+export const lettersIn = (word: string) => word.toLowerCase().replace(/[^\p{L}\d]/gu, '')
+
 export const countWords = (text?: string | null): number => wordsIn(text).length
 
 const hundredths = (seconds: number) => Number(seconds.toFixed(2))
@@ -40,7 +43,7 @@ export function timesForText(
   duration: number,
   usual = 0.3,
 ): readonly number[] {
-  const [old, now] = [wordsIn(before), wordsIn(after)]
+  const [old, now] = [wordsIn(before).map(lettersIn), wordsIn(after).map(lettersIn)]
   if (now.length === 0 || now.length === times.length) return times
   const [first, last] = sharedWords(old, now)
   const isKnown = old.length === times.length && last > 0

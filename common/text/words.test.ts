@@ -98,6 +98,8 @@ test('words added to a text that comes or is lit word by word get times of their
     wordTimes: [0, 0.25, 0.5],
     wordActive: { times: [0, 1, 2] },
   })
+  // With a capital and a full stop they are the same words.
+  expect(written('Eins und Zwei.')).toMatchObject({ wordTimes: [0, 0.25, 0.5] })
   expect(written('eins')).toMatchObject({ wordTimes: [0], wordActive: { times: [0] } })
   expect(written('')).toMatchObject({ wordTimes: [0, 0.5] })
 
