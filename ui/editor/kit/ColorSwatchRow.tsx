@@ -1,5 +1,5 @@
-import { type ReactNode, useRef, useState } from 'react'
-import { InlineNumberField, leaveBeforePress, PlainButton } from '@/ui/shell/kit'
+import type { ReactNode } from 'react'
+import { InlineNumberField, PlainButton, useTypedText } from '@/ui/shell/kit'
 import { parseHexColor, showHexColor } from './hexColor'
 
 export const CHECKERBOARD =
@@ -13,28 +13,15 @@ interface HexFieldProps {
 
 /** Commits a colour when it is left; anything else gives the last colour back. */
 export function HexField({ color, onChange, label = 'Farbwert' }: HexFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null)
-  const isGivenUp = useRef(false)
+  const field = useTypedText(showHexColor(color), (text) => {
+    const hex = parseHexColor(text)
+    if (hex && hex !== color?.toLowerCase()) onChange(hex)
+  })
   return (
     <input
-      ref={leaveBeforePress}
+      {...field}
       aria-label={label}
-      value={typed ?? showHexColor(color)}
       spellCheck={false}
-      onFocus={() => setTyped(showHexColor(color))}
-      onChange={(event) => setTyped(event.target.value)}
-      onBlur={() => {
-        const hex = parseHexColor(typed ?? '')
-        if (hex && hex !== color?.toLowerCase() && !isGivenUp.current) onChange(hex)
-        isGivenUp.current = false
-        setTyped(null)
-      }}
-      onKeyDown={(event) => {
-        if (event.key !== 'Enter' && event.key !== 'Escape') return
-        event.stopPropagation()
-        isGivenUp.current = event.key === 'Escape'
-        event.currentTarget.blur()
-      }}
       className="h-7 w-[70px] shrink-0 rounded-md border border-line bg-surface-2 px-1.5 font-mono text-[11px]"
     />
   )

@@ -1,8 +1,7 @@
-import { useEffect, useState } from 'react'
 import { actionWith } from '@/common/editing'
 import { findClip } from '@/common/project'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { EmptyState, FIELD_LABEL_CLASS, inputClass, leaveBeforePress } from '@/ui/shell/kit'
+import { EmptyState, FIELD_LABEL_CLASS, inputClass, useTypedText } from '@/ui/shell/kit'
 import { type Fact, fileFacts, projectFacts } from './facts'
 
 const LOG_FIELDS = [
@@ -39,31 +38,18 @@ interface LogFieldProps {
 }
 
 function LogField({ label, isLong, value, onCommit }: LogFieldProps) {
-  const [text, setText] = useState(value)
-  useEffect(() => setText(value), [value])
   const field = {
-    ref: leaveBeforePress,
-    value: text,
+    ...useTypedText(value, onCommit, ({ key }) => key === 'Enter' && !isLong),
     'aria-label': label,
-    onBlur: () => text !== value && onCommit(text),
     className: `${inputClass({ size: 'sm' })} w-full`,
   }
   return (
     <div className="mb-2">
       <span className={FIELD_LABEL_CLASS}>{label}</span>
       {isLong ? (
-        <textarea
-          {...field}
-          rows={2}
-          onChange={(event) => setText(event.target.value)}
-          className={`${field.className} h-auto resize-y py-1`}
-        />
+        <textarea {...field} rows={2} className={`${field.className} h-auto resize-y py-1`} />
       ) : (
-        <input
-          {...field}
-          onChange={(event) => setText(event.target.value)}
-          onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
-        />
+        <input {...field} />
       )}
     </div>
   )

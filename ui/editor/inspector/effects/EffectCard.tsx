@@ -4,7 +4,7 @@ import { definitionOfUse, HIDDEN_PARAM_TYPES } from '@/common/effects'
 import { withTexts } from '@/common/media'
 import type { EffectInstance, Point } from '@/common/project'
 import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
-import { cx, FoldButton, type IconButtonProps, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
+import { cx, FoldButton, type IconButtonProps, SmallIconButton, useTypedText } from '@/ui/shell/kit'
 import { EffectMaskRow } from '../masks/EffectMaskRow'
 import { useClip } from '../panel/ClipContext'
 import { EffectParamRow, useSetEffectParam } from './ParamRow'
@@ -45,26 +45,20 @@ interface EffectCardProps {
 /** Expressions find a control by its name, and follow it when that changes. */
 function ControlName({ effect: { instanceId }, name }: { effect: EffectInstance; name: string }) {
   const { clip, applyEach } = useClip()
-  const [typed, setTyped] = useState<string | null>(null)
-  const rename = () => {
-    const next = typed?.trim()
-    setTyped(null)
+  const field = useTypedText(name, (text) => {
+    const next = text.trim()
     if (!next || next === name) return
     const expressions = withTexts(clip.props?.expressions ?? {}, calledAnew('effect', name, next))
     applyEach([
       { type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId, updates: { name: next } } },
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { expressions } } },
     ])
-  }
+  })
   return (
     <input
-      ref={leaveBeforePress}
-      value={typed ?? name}
+      {...field}
       aria-label="Name der Steuerung"
       title={`In Expressions: effect("${name}").value`}
-      onChange={({ target }) => setTyped(target.value)}
-      onBlur={rename}
-      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
       className="min-w-0 flex-1 rounded bg-transparent px-1 text-xs outline-none focus:bg-text/8"
     />
   )

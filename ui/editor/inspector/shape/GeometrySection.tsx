@@ -1,8 +1,8 @@
-import { type ComponentProps, useState } from 'react'
+import type { ComponentProps } from 'react'
 import { type ClipShape, parseSvgPathData } from '@/common/graphics'
 import { SHAPE_TYPES } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
-import { cx, leaveBeforePress } from '@/ui/shell/kit'
+import { cx, useTypedText } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { SelectRow, ShapeNumberRow } from './rows'
 import { kindAction } from './shapeEdits'
@@ -62,23 +62,20 @@ function rowsFor(kind: string, { radiusX, radiusY }: ClipShape) {
 function PathText() {
   const { props, write } = useShape()
   const stored = props.shape?.pathData ?? ''
-  const [typed, setTyped] = useState<string | null>(null)
   const isSound = (text: string) => Boolean(parseSvgPathData(text)?.length)
-  const isWrong = typed !== null && !isSound(typed)
+  const field = useTypedText(
+    stored,
+    (text) => isSound(text) && write('shape.pathData', text),
+    () => false,
+  )
+  const isWrong = field.value !== stored && !isSound(field.value)
   return (
     <label className="flex flex-col gap-1 text-muted text-xs">
       Pfaddaten
       <textarea
-        ref={leaveBeforePress}
-        value={typed ?? stored}
+        {...field}
         spellCheck={false}
         rows={3}
-        onFocus={() => setTyped(stored)}
-        onChange={({ target }) => setTyped(target.value)}
-        onBlur={() => {
-          if (typed !== null && typed !== stored && isSound(typed)) write('shape.pathData', typed)
-          setTyped(null)
-        }}
         className={cx(
           'resize-y rounded-md border bg-text/5 p-1.5 font-mono text-[11px] text-text outline-none focus:border-accent',
           isWrong ? 'border-error/60' : 'border-line',

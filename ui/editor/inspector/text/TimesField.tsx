@@ -1,6 +1,5 @@
-import { useState } from 'react'
 import { formatTimesList, parseTimesList } from '@/common/text'
-import { LabeledRow, leaveBeforePress, TextInput } from '@/ui/shell/kit'
+import { cx, inputClass, LabeledRow, useTypedText } from '@/ui/shell/kit'
 
 interface TimesFieldProps {
   /** The field starts afresh whenever they change. */
@@ -11,25 +10,15 @@ interface TimesFieldProps {
 
 /** A row of seconds; what is typed counts when the field is left. */
 export function TimesField({ times, title, onCommit }: TimesFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null)
+  const field = useTypedText(formatTimesList(times), (text) => onCommit(parseTimesList(text)))
   return (
     <LabeledRow label="Zeiten">
-      <TextInput
-        ref={leaveBeforePress}
+      <input
+        {...field}
         aria-label="Zeiten"
         title={title}
-        value={typed ?? formatTimesList(times)}
         spellCheck={false}
-        onChange={setTyped}
-        onBlur={() => {
-          if (typed !== null) onCommit(parseTimesList(typed))
-          setTyped(null)
-        }}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter') event.currentTarget.blur()
-        }}
-        size="xs"
-        className="w-48 font-mono text-[11px]"
+        className={cx(inputClass({ size: 'xs', fullWidth: false }), 'w-48 font-mono text-[11px]')}
       />
     </LabeledRow>
   )

@@ -1,5 +1,4 @@
-import { cx, inputClass } from '@/ui/shell/kit'
-import { useTypedText } from './useTypedText'
+import { cx, inputClass, useTypedText } from '@/ui/shell/kit'
 
 interface CommitTextFieldProps {
   value: string
