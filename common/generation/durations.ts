@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, millionths } from '@/common/basics'
 
 /** Which lengths of clips an engine can make, in seconds. */
 export type ClipDurations =
@@ -11,7 +11,6 @@ interface Timed {
 const TINY = 1e-9
 
 const finite = (seconds: number) => (Number.isFinite(seconds) ? seconds : 0)
-const rounded = (seconds: number) => Number(seconds.toFixed(6))
 const inOrder = (values: readonly number[]) => [...values].sort((a, b) => a - b)
 
 export function durationRange({ durations }: Timed): { min: number; max: number } {
@@ -24,7 +23,7 @@ export function allowedDurations({ durations }: Timed): number[] {
   if (durations.kind === 'set') return inOrder(durations.values)
   const { min, max, step } = durations
   const lengths: number[] = []
-  for (let seconds = min; seconds <= max + TINY; seconds += step) lengths.push(rounded(seconds))
+  for (let seconds = min; seconds <= max + TINY; seconds += step) lengths.push(millionths(seconds))
   return lengths
 }
 
@@ -36,7 +35,7 @@ export function nearestDuration({ durations }: Timed, wished: number): number {
       Math.abs(value - wish) < Math.abs(best - wish) ? value : best,
     )
   const { min, max, step } = durations
-  return clamp(rounded(min + Math.ceil((wish - min) / step - 0.5) * step), min, max)
+  return clamp(millionths(min + Math.ceil((wish - min) / step - 0.5) * step), min, max)
 }
 
 /** The shortest length that an engine can make and that is long enough. */

@@ -1,11 +1,11 @@
+import { hundredths } from '@/common/basics'
+
 export const wordsIn = (text?: string | null): string[] => text?.match(/\S+/g) ?? []
 
 /** With another capital or comma it is still the same word. */
 export const lettersIn = (word: string) => word.toLowerCase().replace(/[^\p{L}\d]/gu, '')
 
 export const countWords = (text?: string | null): number => wordsIn(text).length
-
-const hundredths = (seconds: number) => Number(seconds.toFixed(2))
 
 export const evenWordTimes = (count: number, step = 0.3): number[] =>
   Array.from({ length: Math.max(1, count) }, (_, word) => hundredths(word * step))
