@@ -51,7 +51,9 @@ test('a ready-made shape is put in, bent, trimmed, coloured and moved', async ()
   await choose('Skalierung X', 'Custom Code')
   const code = await page.waitForSelector('aside textarea[aria-label="Custom Code"]')
   await code!.click({ count: 3 })
-  await page.keyboard.type('return (')
+  const written = 'return (thisComp.layer("Gear").time'
+  await page.keyboard.type(written)
+  expect(await code!.evaluate((field) => (field as HTMLTextAreaElement).value)).toBe(written)
   await code!.evaluate((field) => (field as HTMLElement).blur())
   await page.waitForSelector('aside [role=alert]')
   // Whoever tries another motion meanwhile has the code again.
@@ -65,7 +67,11 @@ test('a ready-made shape is put in, bent, trimmed, coloured and moved', async ()
       fill: { type: 'linear-gradient', gradient: { stops: [{}, { offset: 0.51 }, {}] } },
       trimPaths: { start: 0, end: 100, offset: 0 },
       modifiers: [{ type: 'twist', params: { angle: 45, center: 50 } }],
-      expressions: { rotation: { type: 'sineWave' }, scaleX: { params: { __customCode: 'return (' } } },
+      expressions: {
+        rotation: { type: 'sineWave' },
+        // Titles change.
+        scaleX: { params: { __customCode: written.replace('Gear', gear!.id) } },
+      },
     },
   })
 })

@@ -1,5 +1,4 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { jsonOrNull } from '@/common/basics'
 import type { ClipExpression } from '@/common/project'
 import {
   checkCustomCode,
@@ -9,6 +8,7 @@ import {
   useExpressions,
 } from '@/ui/render/expressions'
 import { Button, cx, Modal, PlainButton, SelectField, SmallButton } from '@/ui/shell/kit'
+import { naming } from './naming'
 import { curvePoints, failureOf, sampleExpression } from './preview'
 import { REFERENCE, STARTING_TEXTS } from './startingTexts'
 
@@ -29,15 +29,6 @@ const codeOf = (expression: ClipExpression | null) =>
   String((expression && expressionParams(expression).__customCode) ?? '')
 
 const NO_CLIP: ExpressionContext = {}
-
-/** Code keeps other clips by their ids, since titles change, and is read and written with their titles. */
-const naming = (by: 'id' | 'title', code: string, { comp: { layers = [] } = {} }: ExpressionContext) =>
-  code.replace(/(?<=\bthisComp\.layer\()("(?:[^"\\]|\\.)*"|'[^'\\]*')(?=\))/g, (name) => {
-    const text = jsonOrNull<string>(name) ?? name.slice(1, -1)
-    const called = layers.find(({ id, title }) => id === text || title === text)
-    const isOnlyOne = called?.title && layers.filter(({ title }) => title === called.title).length === 1
-    return isOnlyOne ? JSON.stringify(called[by]) : name
-  })
 
 const OPTIONS = [
   { value: '', label: 'Benutzerdefiniert' },
@@ -94,7 +85,7 @@ const Reference = ({ onInsert }: { onInsert: (name: string) => void }) => (
 /** The formula of one property. What it gives is added to the property at every frame. */
 export function ExpressionEditor(props: ExpressionEditorProps) {
   const { propertyName, currentExpression, onApply, onClose, clipDuration = 5, context = NO_CLIP } = props
-  const [text, setText] = useState(() => naming('title', codeOf(currentExpression), context))
+  const [text, setText] = useState(() => naming('title', codeOf(currentExpression), context.comp?.layers))
   const [error, setError] = useState<string | null>(null)
   /** Sound in form, but it fails on this clip. */
   const [failure, setFailure] = useState<string | null>(null)
@@ -122,7 +113,8 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
     if (isBlank) return onApply(codeOf(currentExpression) ? null : currentExpression)
     const wrong = checkCustomCode(text)
     setError(wrong)
-    if (!wrong) onApply({ type: 'custom', params: { __customCode: naming('id', text, context) } })
+    if (!wrong)
+      onApply({ type: 'custom', params: { __customCode: naming('id', text, context.comp?.layers) } })
   }
   const choose = (id: string) => {
     setPreset(id)

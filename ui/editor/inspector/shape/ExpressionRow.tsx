@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { type ClipExpression, clipPropertyLabel } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
 import {
   checkCustomCode,
   expressionParams,
@@ -8,6 +9,7 @@ import {
   useExpressions,
 } from '@/ui/render/expressions'
 import { cx, leaveBeforePress, SmallButton, SmallIconButton } from '@/ui/shell/kit'
+import { naming } from '../expression/naming'
 import { useLast } from '../panel/ClipContext'
 import { PropertySliderRow, SelectRow } from './rows'
 
@@ -93,9 +95,16 @@ function CodeField({ code, onApply }: { code: string; onApply(code: string): voi
 export function ExpressionRow(props: ExpressionRowProps) {
   const { property, expression, onChange } = props
   const [showsCode, setShowsCode] = useState(false)
+  const { getState } = useEditor()
+  const named = (by: 'id' | 'title', code: unknown) =>
+    naming(
+      by,
+      String(code ?? ''),
+      getState().tracks.flatMap(({ clips }) => clips),
+    )
   const stored = expression ? expressionParams(expression).__customCode : undefined
   const last = useLast(stored)
-  const apply = (text: string) => onChange({ type: CUSTOM, params: { __customCode: text } })
+  const apply = (text: string) => onChange({ type: CUSTOM, params: { __customCode: named('id', text) } })
   const type = expression?.type ?? ''
   const isCustom = type === CUSTOM
   const preset = presetOf(type)
@@ -133,7 +142,7 @@ export function ExpressionRow(props: ExpressionRowProps) {
         <>
           <span className="text-[11px] text-muted">Variables: time, value, duration, index</span>
           {isCustom ? (
-            <CodeField code={String(stored ?? '')} onApply={apply} />
+            <CodeField code={named('title', stored)} onApply={apply} />
           ) : (
             <pre className="rounded-md bg-text/5 p-1.5 font-mono text-[11px] text-muted">
               {`// ${type} preset\n// Switch to Custom Code to edit`}
