@@ -187,6 +187,7 @@ export function buildAnimateShapeActions(
   if (moves.length === 0) return { actions: [], errors: errors.length > 0 ? errors : ['no animations given'] }
   const isUnseen = needsOutline(moves) && !paintsOf(clip).stroke
   if (isUnseen) errors.push(OUTLINE_ADDED)
+  errors.push(...expressionNotes(clip, [...new Set(moves.map(({ property }) => keptAs(property)))]))
   const needed: ClipProps = {
     ...(moves.some(({ property }) => property === 'trimEnd') &&
       !props.trimPaths && { trimPaths: NO_TRIM, trimPathsArray: [NO_TRIM] }),

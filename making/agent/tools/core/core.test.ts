@@ -781,6 +781,7 @@ test.each([
   ['update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 }, 0],
   ['update_shape', { id: 'b', rotation: 20 }, 1],
   ['update_shape', { id: 'b', opacity: 20 }, 0],
+  ['animate_shape', { id: 'b', animations: [{ property: 'rotation', to: 90, duration: 1 }] }, 1],
 ])('%s %j tells of an expression that has a say in it, too', async (tool, input, count) => {
   const custom = { type: 'custom', params: { __customCode: '100 - value' } }
   const film = project([
