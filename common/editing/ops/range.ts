@@ -61,14 +61,12 @@ export interface RangePayload {
 }
 
 /**
- * The range of the payload, else between the in and out points, else the work area while it is shown; none when it is
- * empty. A work area is dragged freely, but edits lie on frames and cuts.
+ * The range of the payload, else between the in and out points; none when it is empty. These are dragged freely, but
+ * edits lie on frames and cuts.
  */
 export function resolveRange(state: EditorState, payload?: RangePayload | null): TimeRange | undefined {
-  const { workAreaIn, workAreaOut } = state.workAreaEnabled ? state : { workAreaIn: 0, workAreaOut: null }
-  const from = state.timelineInPoint ?? workAreaIn ?? 0
-  const to = state.timelineOutPoint ?? workAreaOut
-  const inTime = payload?.inTime ?? editTime(state, from)
+  const { timelineInPoint: from, timelineOutPoint: to } = state
+  const inTime = payload?.inTime ?? editTime(state, from ?? 0)
   const outTime = payload?.outTime ?? (to == null ? null : editTime(state, to))
   return outTime != null && outTime > inTime ? { inTime, outTime } : undefined
 }
