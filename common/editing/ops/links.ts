@@ -15,7 +15,7 @@ import {
 import { ownerAmong } from './cutSounds'
 import { startingAt } from './edges'
 import { allClips, mapAllClips, mapList } from './find'
-import { isHeld } from './locks'
+import { mapFreeClips } from './locks'
 import { renameMattes } from './mattes'
 
 /** The candidate that shares most time with the clip; none when they share nothing but a rounding. */
@@ -174,22 +174,26 @@ export function carryOver(state: EditorState, pieces: Replacements): EditorState
   return { ...next, linkedPairs, selectedClipIds, selectedClipId, soloClipId }
 }
 
+const indexes = new WeakMap<readonly LinkedPair[], Map<string, string[]>>()
+
 /** Who is linked to whom; made once for edits of many clips. */
 export function partnerIndex(pairs: readonly LinkedPair[]): (clipId: string) => readonly string[] {
-  const partners = new Map<string, string[]>()
-  const add = (id: string, partner: string) => {
-    const known = partners.get(id)
-    if (!known) partners.set(id, [partner])
-    else if (!known.includes(partner)) known.push(partner)
-  }
-  for (const { id1, id2, videoClipId, audioClipId } of pairs) {
-    add(videoClipId, audioClipId)
-    add(audioClipId, videoClipId)
-    if (id1 !== videoClipId && id1 !== audioClipId) {
-      add(id1, id2)
-      add(id2, id1)
+  const partners = getOrMake(indexes, pairs, () => {
+    const found = new Map<string, string[]>()
+    const add = (id: string, partner: string) => {
+      const known = getOrMake(found, id, () => [])
+      if (!known.includes(partner)) known.push(partner)
     }
-  }
+    for (const { id1, id2, videoClipId, audioClipId } of pairs) {
+      add(videoClipId, audioClipId)
+      add(audioClipId, videoClipId)
+      if (id1 !== videoClipId && id1 !== audioClipId) {
+        add(id1, id2)
+        add(id2, id1)
+      }
+    }
+    return found
+  })
   return (clipId) => partners.get(clipId) ?? []
 }
 
@@ -290,14 +294,9 @@ export function followMoves(state: EditorState, moves: Map<string, number>): Edi
       if (!moves.has(partner) && partners(partner).every((other) => moves.get(other) === delta))
         following.set(partner, delta)
   if (!following.size) return state
-  const held = new Set(
-    state.tracks.flatMap((track) =>
-      // The main track decides itself where its clips lie.
-      track.clips.filter((clip) => isMainTrack(track) || isHeld(track, clip)).map(({ id }) => id),
-    ),
-  )
-  return mapAllClips(state, (clip) => {
-    const delta = held.has(clip.id) ? 0 : following.get(clip.id)
+  return mapFreeClips(state, (clip, track) => {
+    // The main track decides itself where its clips lie.
+    const delta = isMainTrack(track) ? 0 : following.get(clip.id)
     return delta ? startingAt(clip, clip.start + delta) : clip
   })
 }
