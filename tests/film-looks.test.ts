@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { EditorState, TimelineClip } from '@/common/project'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, testFolder } from './helpers'
 import './preview-page'
@@ -131,9 +131,13 @@ test.each<[string, Partial<TimelineClip>]>([
   expect(difference(plain, await seenIn(SMALL, undefined, hidden))).toBeLessThan(0.01)
 })
 
-test('edges glow in a small preview too', async () => {
+test('edges glow in a small preview too, but not that of the film', async () => {
   const plain = await seenIn(SMALL)
   expect(difference(plain, await seenIn(SMALL, 'edge-glow'))).toBeGreaterThan(0.2)
+  const [looks, film] = under('edge-glow').tracks as [TimelineTrack, TimelineTrack]
+  const grey = { id: 'grey', type: 'solid' as const, start: 0, duration: 4, props: { solidColor: '#808080' } }
+  const seen = await seenIn(large.width, undefined, { tracks: [looks, { ...film, clips: [grey] }] })
+  expect(Math.max(...seen)).toBe(128)
 })
 
 test('a composition looks in a film as it does by itself, and changes nothing around its pictures', async () => {

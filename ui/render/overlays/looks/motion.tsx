@@ -79,6 +79,7 @@ export const edgeGlow = look('edge-glow', 'Kantenleuchten', 'atmosphere', {
     // As wide as two dots of a usual monitor: it can't show less, and the film must not look thinner.
     const usual = frame.height / 432 / Math.max(0.1, params.scale)
     const reach = Math.max(usual, 2 * (frame.dot ?? 1))
+    const [x, width, height] = [2 * reach, frame.width - 4 * reach, frame.height - 4 * reach]
     /** How much brightness differs between both sides of a dot. */
     const slope = (name: string, axis: 'dx' | 'dy') => (
       <>
@@ -107,14 +108,14 @@ export const edgeGlow = look('edge-glow', 'Kantenleuchten', 'atmosphere', {
               <feFuncA type="table" tableValues={thresholded(params.threshold)} />
             </feComponentTransfer>
             <feFlood floodColor={tint(params.glowColor, params.intensity, '00ffff')} result="color" />
-            <feComposite in="color" in2="lines" operator="in" result="glow" />
+            {/* The picture's own edge is none. */}
+            <feComposite in="color" in2="lines" operator="in" result="glow" {...{ x, y: x, width, height }} />
             <feGaussianBlur in="glow" stdDeviation={params.blur} result="soft" />
             <feBlend mode="screen" in="soft" in2="SourceGraphic" result="lit" />
             <feBlend mode="screen" in="glow" in2="lit" />
           </filter>
         </svg>
-        {/* The picture's own edge is none. */}
-        <Sheet style={{ backdropFilter: `url(#${id})`, clipPath: `inset(${2 * reach}px)` }} />
+        <Sheet style={{ backdropFilter: `url(#${id})` }} />
       </>
     )
   },
