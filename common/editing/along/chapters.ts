@@ -62,13 +62,14 @@ export function chaptersAlong(before: EditorState, after: EditorState, leavesOth
   const cut = cutNow(film, now)
   const beat = beatsNow(before, after)
   const placeOf = ({ time, clipId }: Marker) => (clipId ? time : beat(time))
-  const markers = after.markers.flatMap((marker) => {
+  // Of several that meet at a cut the last one counts, which is that of the picture there.
+  const known = after.markers.toSorted((a, b) => a.time - b.time)
+  const markers = known.flatMap((marker) => {
     const place = isOfPicture(marker) ? (cut(marker.time) ?? where(marker.time).time) : placeOf(marker)
     if (place === null) return []
     const time = millionths(place)
     return Math.abs(time - marker.time) < 1e-6 ? marker : { ...marker, time }
   })
-  const hasStayed =
-    markers.length === after.markers.length && markers.every((one, i) => one === after.markers[i])
+  const hasStayed = markers.length === known.length && markers.every((one, i) => one === known[i])
   return hasStayed ? after : { ...after, markers }
 }

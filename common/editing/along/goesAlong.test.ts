@@ -36,7 +36,7 @@ const placesOf = (state: EditorState) => ({
   captions: layout(state, 'captions'),
   names: layout(state, 'names'),
   voice: layout(state, 'voice'),
-  markers: state.markers.map(({ time }) => round(time)).join(' '),
+  markers: markers.map(({ id }) => round(state.markers.find((one) => one.id === id)!.time)).join(' '),
 })
 
 const STAYED = placesOf(start())
@@ -138,7 +138,8 @@ test.each<[string, EditorAction, number]>([
   ['gets more of its picture', { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'C', newStart: 7 } }, 8],
 ])('a chapter at a cut begins with its picture when the cut %s', (_, edit, time) => {
   const edited = run(start(), edit)
-  expect([edited.markers[0]!.time, clipOf(edited, 'C').start]).toEqual([time, time])
+  const chapter = edited.markers.find(({ id }) => id === 'Kapitel')!
+  expect([chapter.time, clipOf(edited, 'C').start]).toEqual([time, time])
 })
 
 test.each([
@@ -190,6 +191,19 @@ test.each<[string, EditorAction, [number | null, number | null]]>([
   expect(marked()).toEqual([4, 8])
   history.redo()
   expect(marked()).toEqual(range)
+})
+
+test('without its pictures a chapter lies before the next one, in whatever order they were set', () => {
+  const set = [8, 4, 0].map((time): Marker => ({ id: `${time}`, time, isChapter: true }))
+  const cut = run(
+    { ...start(), markers: set },
+    { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } },
+  )
+  expect(cut.markers.map(({ id, time }) => [id, time])).toEqual([
+    ['0', 0],
+    ['4', 4],
+    ['8', 4],
+  ])
 })
 
 test('a work area that is off meanwhile frames the same pictures when it is on again', () => {
