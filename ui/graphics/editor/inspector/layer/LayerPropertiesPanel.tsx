@@ -27,7 +27,7 @@ export function LayerPropertiesPanel() {
       form={{ ...graphic, compId, fps: comp.fps, seekTicks, locked: free.length === 0 }}
     >
       <CollapsibleSection title="Transformation" icon="open_with">
-        <Lines lines={linesIn(first, 'transform')} layers={free.length > 0 ? free : [first]} />
+        <Lines lines={linesIn(free[0] ?? first, 'transform')} layers={free.length > 0 ? free : [first]} />
       </CollapsibleSection>
       {one?.kind === 'shape' && <FormSection layer={one} />}
       {one?.kind === 'solid' && (

@@ -1,15 +1,7 @@
-import { useMemo } from 'react'
 import { childGroups, findGroup, type GraphicLayer } from '@/common/graphics'
 import { CollapsibleSection } from '@/ui/editor/kit'
 import { Icon, SmallIconButton } from '@/ui/shell/kit'
-import {
-  FontRow,
-  type PropertyRow,
-  propertyRowsOf,
-  setOnTargets,
-  textFontEdits,
-  WeightRow,
-} from '../../properties'
+import { alikePlaces, RowValue, setOnTargets } from '../../properties'
 import { useForm } from '../shared/FormContext'
 import { Lines } from '../shared/MultiLayerParamRow'
 import { SourceTextArea } from './SourceTextArea'
@@ -36,38 +28,25 @@ export const FormSection = ({ layer }: { layer: GraphicLayer }) => (
 
 export function TextSection({ layer }: { layer: GraphicLayer }) {
   const { compId, run, getDoc, locked } = useForm()
-  const fonts = useMemo(() => textFontEdits(run, getDoc), [run, getDoc])
-  const rows = propertyRowsOf(layer)
-  const row = (field: string) => rows.find(({ path }) => path === `text/${field}`) as PropertyRow | undefined
-  const [content, font, weight] = [row('content'), row('font'), row('weight')]
+  const [content] = lineAt(layer, 'text/content')
   const set = setOnTargets(compId, [{ layerId: layer.id, path: 'text/content' }], run, getDoc)
-  const indented = 'flex min-h-8 items-center gap-1 pr-12 pl-6'
+  const withoutKeys = (path: string) =>
+    lineAt(layer, path).map((row) => (
+      <div key={path} className="flex min-h-8 items-center gap-1 pr-12 pl-6">
+        <RowValue
+          {...{ row, compId, run, getDoc }}
+          places={() => alikePlaces(layer, path, [layer])}
+          disabled={locked}
+        />
+      </div>
+    ))
   return (
     <CollapsibleSection title="Text" icon="title">
       {content && <SourceTextArea property={content.prop} set={set} locked={locked} />}
       <div>
-        {font && (
-          <div className={indented}>
-            <FontRow
-              property={font.prop}
-              name={font.name}
-              locked={locked}
-              onPick={(name) => void fonts.pickFont(compId, [layer.id], name)}
-            />
-          </div>
-        )}
+        {withoutKeys('text/font')}
         <Lines lines={lineAt(layer, 'text/size')} layers={[layer]} />
-        {weight && (
-          <div className={indented}>
-            <WeightRow
-              property={weight.prop}
-              name={weight.name}
-              fontProp={weight.fontProp}
-              locked={locked}
-              onPick={(value) => void fonts.pickWeight(compId, [layer.id], value)}
-            />
-          </div>
-        )}
+        {withoutKeys('text/weight')}
         <Lines lines={lineAt(layer, 'text/color')} layers={[layer]} />
       </div>
     </CollapsibleSection>

@@ -1,22 +1,7 @@
-import { memo, useMemo } from 'react'
+import { memo } from 'react'
 import { type GraphicLayer, isPseudoPropertyPath } from '@/common/graphics'
 import { cx } from '@/ui/shell/kit'
-import {
-  alikePlaces,
-  ChoiceValueEditor,
-  DashPatternField,
-  FontRow,
-  GradientStopsField,
-  KeyframeNavigator,
-  type PropertyRow,
-  PropertyValueEditor,
-  type SetValue,
-  SourceTextEditor,
-  StopwatchButton,
-  setOnTargets,
-  textFontEdits,
-  WeightRow,
-} from '../../properties'
+import { alikePlaces, KeyframeNavigator, type PropertyRow, RowValue, StopwatchButton } from '../../properties'
 import { useDesk } from '../desk'
 import { layersWith } from '../keys/selection'
 
@@ -50,7 +35,6 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
         ({ id, switches }) => id === layerId || (row.paramKind !== 'text' && !switches.locked),
       ),
     )
-  const set: SetValue = (...change) => setOnTargets(compId, meant(), run, getDoc)(...change)
   const keyed = { property: prop, places: meant, compId, run, disabled: locked }
   return (
     <div className={cx(ROW_CLASS, '[&_input]:h-6')} data-path={path}>
@@ -61,44 +45,12 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
       )}
       <Indent depth={depth} />
       <span className="mr-1 w-5 shrink-0">{!isStill && <StopwatchButton {...keyed} name={name} />}</span>
-      <ValueOf row={row} layerIds={() => meant().map((one) => one.layerId)} set={set} locked={locked} />
+      {/* There is no room for a pad. */}
+      <RowValue
+        {...keyed}
+        row={row.paramKind === 'point' ? { ...row, paramKind: 'value' } : row}
+        getDoc={getDoc}
+      />
     </div>
   )
 })
-
-interface ValueOfProps {
-  row: PropertyRow
-  layerIds: () => string[]
-  set: SetValue
-  locked: boolean
-}
-
-function ValueOf({ row, layerIds, set, locked }: ValueOfProps) {
-  const { name, prop, paramKind, field, held, shownAt, fontProp } = row
-  const { compId, run, getDoc } = useDesk()
-  const fonts = useMemo(() => textFontEdits(run, getDoc), [run, getDoc])
-  const common = { property: prop, name, set, locked }
-  switch (paramKind) {
-    case 'font':
-      return <FontRow {...common} onPick={(font) => void fonts.pickFont(compId, layerIds(), font)} />
-    case 'weight':
-      return (
-        <WeightRow
-          {...common}
-          fontProp={fontProp}
-          onPick={(weight) => void fonts.pickWeight(compId, layerIds(), weight)}
-        />
-      )
-    case 'text':
-      return <SourceTextEditor {...common} />
-    case 'stops':
-      return <GradientStopsField {...common} />
-    case 'dashes':
-      return <DashPatternField {...common} />
-    case 'select':
-    case 'toggle':
-      return <ChoiceValueEditor {...common} row={row} />
-    default:
-      return <PropertyValueEditor {...common} {...{ field, held, shownAt }} />
-  }
-}
