@@ -1,6 +1,6 @@
 import { type GraphicLeaf, TEXT_FIELD_LABELS } from '@/common/graphics'
-import { inputClass } from '@/ui/shell/kit'
-import { editKey, type SetValue, useShownValue, useTypedText } from '../../properties'
+import { inputClass, useTypedText } from '@/ui/shell/kit'
+import { editKey, type SetValue, useShownValue } from '../../properties'
 
 interface SourceTextAreaProps {
   property: GraphicLeaf
