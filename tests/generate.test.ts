@@ -161,6 +161,9 @@ test('a stopped tool leaves no marker, no medium and no message', async () => {
 test('a cleaned voice and a remix belong to the project', async () => {
   const film = (await clips()).find(({ title }) => title === 'Film.mp4')!
   await click(app.page, '[aria-label="Stimme optimieren starten"]')
+  // What was open as the last one was stopped doesn't open by itself for the next.
+  await app.page.waitForSelector('header ::-p-text(Stimme optimieren läuft)')
+  expect(await app.page.$('[aria-label="KI-Werkzeuge"]')).toBeNull()
   await app.page.waitForSelector('text/Die Stimme ist von ihrer Umgebung befreit.')
   const heard = (await clips()).find(({ id }) => id === film.id)!.props!.enhancedAudioSrc as string
   const assets = join(app.projectsRoot, 'Testfilm/assets/media/audio')

@@ -22,12 +22,9 @@ const JobRow = ({ tool, title, phase, progress }: RunningJob) => (
   </li>
 )
 
-/** What works in the background for the clips, in one place. */
-export function RunningJobs() {
-  const jobs = useRunningJobs()
+function JobsMenu({ jobs }: { jobs: readonly RunningJob[] }) {
   const [isOpen, setOpen] = useState(false)
-  const popover = usePopoverPosition(isOpen && jobs.length > 0, () => setOpen(false), { estimatedHeight: 80 })
-  if (jobs.length === 0) return null
+  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 80 })
   const label = jobs.length === 1 ? `${jobs[0]!.title} läuft` : `${jobs.length} KI-Werkzeuge laufen`
   return (
     <>
@@ -49,4 +46,10 @@ export function RunningJobs() {
       </PopoverSurface>
     </>
   )
+}
+
+/** What works in the background for the clips, in one place. */
+export function RunningJobs() {
+  const jobs = useRunningJobs()
+  return jobs.length > 0 && <JobsMenu jobs={jobs} />
 }
