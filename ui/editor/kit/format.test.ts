@@ -90,6 +90,23 @@ test.each([
   expect(places[1]).toEqual([330, below])
 })
 
+test('a long name at the side and the line below it begin below each other in each format', () => {
+  const titles = [
+    { text: 'Prof. Dr. Anna Berger-Lindenschmidt', posX: -400, posY: 330 },
+    { text: 'Imkerin', posX: -620, posY: 400 },
+  ].map((props, i) => ({
+    ...emptyTrack({ id: `t${i}`, name: '', type: 'text' }),
+    clips: [{ id: `${i}`, type: 'text' as const, start: 0, duration: 5, props: { ...props, fontSize: 40 } }],
+  }))
+  const { getState, apply } = createEditorHistory(project(titles))
+  const places = [upright, wide].map((size) => {
+    takeFormat({ getState, apply }, size)
+    return getState().tracks.map(({ clips }) => Number(clips[0]!.props!.posX))
+  })
+  expect(places[0]![0]! - places[0]![1]!).toBeCloseTo(220)
+  expect(places[1]).toEqual([-400, -620])
+})
+
 test('hundreds of titles that fade into each other find their places at once', () => {
   const clips = Array.from({ length: 400 }, (_, at) => ({
     id: `${at}`,

@@ -1,11 +1,11 @@
-import { extentOf, hundredths, numberOr } from '@/common/basics'
+import { extentOf, hundredths, numberOr, tenths } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { isFree } from '@/common/layout'
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { TextMeasure } from '@/common/text'
-import { titleHeight, titleWidth } from '@/common/titles'
+import { titleHeight, titleWidth, WIDEST } from '@/common/titles'
 import type { Laid } from './looks'
-import { titleAsFine, titleInside } from './titleInside'
+import { laidAlong, titleAsFine, titleInside } from './titleInside'
 
 /** Between two lines of a block, in shares of the smaller one's height. */
 const GAP = 0.5
@@ -37,12 +37,12 @@ export function titleBlocks(
       for (const other of left) if (isBeside(one, other) && left.delete(other)) block.push(other)
     return block
   })
-  const isAsHigh = ({ clip, height }: Line) => {
-    const fine = titleAsFine(clip, finer)
-    const inside = titleInside(fine, Math.round(frame.width * finer), size.width, measure)
-    return (
-      Math.abs(titleHeight({ ...fine, props: { ...fine.props, ...inside } }, measure) - finer * height) < 1
-    )
+  const insideOf = ({ clip }: Line) =>
+    titleInside(titleAsFine(clip, finer), Math.round(frame.width * finer), size.width, measure)
+  const isAsHigh = (line: Line) => {
+    const fine = titleAsFine(line.clip, finer)
+    const there = { ...fine, props: { ...fine.props, ...insideOf(line) } }
+    return Math.abs(titleHeight(there, measure) - finer * line.height) < 1
   }
   return blocks.flatMap((block): [string, Laid][] => {
     const [top, bottom] = extentOf(block.flatMap(({ y, height }) => [y - height / 2, y + height / 2]))
@@ -50,6 +50,16 @@ export function titleBlocks(
     if (block.length < 2 || !isLow || !block.every(isAsHigh)) return []
     const middle = (top + bottom) / 2
     const posY = ({ y }: Line) => hundredths((middle * size.height) / frame.height + (y - middle) * finer)
-    return block.map((line) => [line.clip.id, { props: { posY: posY(line) }, keyframes: {} }])
+    // The longest one has the least room.
+    const longest = block.reduce((one, other) => (other.width > one.width ? other : one))
+    const across = (line: Line) => {
+      const posX = tenths(Number(insideOf(longest).posX) + (line.x - longest.x) * finer)
+      const isInside = 2 * Math.abs(posX) + line.width * finer < WIDEST * size.width + 1
+      return isInside ? laidAlong(insideOf(line), posX, size.width) : {}
+    }
+    return block.map((line) => [
+      line.clip.id,
+      { props: { ...across(line), posY: posY(line) }, keyframes: {} },
+    ])
   })
 }

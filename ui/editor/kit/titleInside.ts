@@ -21,7 +21,7 @@ interface Narrowed {
 }
 
 /** One that moved until now knows its other frames in another way. */
-function narrowedOf({ props }: TimelineClip): Narrowed | undefined {
+function narrowedOf({ props }: Pick<TimelineClip, 'props'>): Narrowed | undefined {
   const known = props?.narrowed as Narrowed | undefined
   return known?.home && known
 }
@@ -101,4 +101,11 @@ export function titleInside(
     ...(wide > within.textWidth ? within : lines),
   }
   return { ...became, narrowed: { home, made, became } }
+}
+
+/** A title that goes along with the one above or below it, and finds its way back to its own frame by itself. */
+export function laidAlong(laid: ClipProps, posX: number, width: number): ClipProps {
+  const narrowed = narrowedOf({ props: laid })
+  if (!narrowed || narrowed.home.width === width) return {}
+  return { posX, narrowed: { ...narrowed, became: { ...narrowed.became, posX } } }
 }
