@@ -251,3 +251,14 @@ test('text typed beside a field changes nothing, not even which part a film show
     await page.waitForSelector('text/nichts wurde geändert', { hidden: true })
   }
 })
+
+test('what a key shows beside the picture is not hidden by the large one', async () => {
+  const { page } = app
+  await click(page, '.timeline-clip')
+  for (const keys of ['KeyF', 'Control+KeyR']) {
+    await click(page, '[title="Vorschau im Vollbild"]')
+    await page.waitForSelector('[title^="Vollbild beenden"]')
+    await pressKeys(page, keys)
+    await page.waitForSelector('[title="Vorschau im Vollbild"]')
+  }
+})

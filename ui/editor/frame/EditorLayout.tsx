@@ -12,6 +12,7 @@ import { Spinner, TrialContext } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import './keys/frameExporter'
 import { installShortcuts, menuCommandsOf } from './keys/shortcuts'
+import { exitPreviewFullscreen } from './monitor/fullscreen'
 import { Banners } from './panels/Banners'
 import { OpenDialog } from './panels/OpenDialog'
 import { PanelFrame } from './panels/PanelFrame'
@@ -30,6 +31,7 @@ interface EditorLayoutProps {
 
 function commandContextOf({ editor }: EditorSession): CommandContext {
   const inspect = (category: InspectorCategory) => () => {
+    exitPreviewFullscreen()
     editor.setRightPanelTab('inspector')
     editor.setInspectorRequest({ category, nonce: Date.now() })
   }

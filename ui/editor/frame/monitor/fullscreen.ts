@@ -13,13 +13,11 @@ function leaveOnEscape(event: KeyboardEvent) {
 }
 
 function enterPreviewFullscreen() {
-  if (active.get()) return
   addEventListener('keydown', leaveOnEscape, true)
   active.set(true)
 }
 
-function exitPreviewFullscreen() {
-  if (!active.get()) return
+export function exitPreviewFullscreen() {
   removeEventListener('keydown', leaveOnEscape, true)
   active.set(false)
 }

@@ -9,6 +9,7 @@ import { startMediaDrag } from '@/ui/editor/media'
 import { mediaAddress } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, Icon, PanelHeader } from '@/ui/shell/kit'
+import { exitPreviewFullscreen } from '../fullscreen'
 import { useConformedSound } from './conformedSound'
 import { SourceScrubBar } from './ScrubBar'
 import { TransportRow } from './TransportRow'
@@ -27,6 +28,7 @@ function SourceMonitorFrame({ name, children }: { name?: string; children: React
       tabIndex={-1}
       aria-label="Quellmonitor"
       data-shortcut-scope="source"
+      onFocus={exitPreviewFullscreen}
       className="@container relative flex aspect-video h-full min-w-65 max-w-1/2 shrink flex-col border-line border-l bg-surface-1 outline-none after:pointer-events-none after:absolute after:inset-0 after:ring-accent after:ring-inset focus-within:after:ring-1"
     >
       <PanelHeader
