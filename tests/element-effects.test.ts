@@ -205,6 +205,17 @@ test('every kind of clip shows its effects, in preview and film alike', async ()
   expect(coloursOf(pixelsAt(await filmed(inverted, 'inverted'), 0.5))).toEqual(all('gb'))
 })
 
+test('a title with an effect that was cut is there in each picture of a film', async () => {
+  const [title] = redClips([effect('invert')])
+  const pieces = [0, 0.5].map((start) => ({ ...title!, id: `title-${start}`, start, duration: 0.5 }))
+  const path = await filmed(stateOf(pieces), 'pieces')
+  const film = ffmpeg('-i', path, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+  const [x, y] = PLACES.text!
+  const middle = 3 * ((180 + y) * 640 + 320 + x)
+  const blue = Array.from({ length: 30 }, (_, frame) => film[3 * frame * 640 * 360 + middle + 2]!)
+  expect(Math.min(...blue)).toBeGreaterThan(127)
+})
+
 test('the films in a composition go on being shown with its first effect, and without it again', async () => {
   const [plain, inverted] = [[], [effect('invert')]].map((effects) =>
     stateOf(redClips(effects).filter(({ id }) => id === 'precomp')),

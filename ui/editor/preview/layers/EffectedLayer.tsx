@@ -15,6 +15,7 @@ import {
   releaseCanvases,
   renderClipEffects,
 } from '@/ui/render/effects'
+import { animationFrames } from '../frames/presented'
 import { usePreviewScope } from '../panel/previewScope'
 import { hasBend, hasPattern, hasWipe, isCutOff, withSeenMiddle } from './aroundEffects'
 import { effectFrameOf, hasOwnFrame, ownFrameOf, pictureOfOther } from './effectFrame'
@@ -122,8 +123,15 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     surface.addEventListener('paint', onPaint)
     return () => surface.removeEventListener('paint', onPaint)
   }, [])
+  const isNew = useRef(true)
+  const prepare = async () => {
+    // No picture can be drawn of what the page hasn't painted yet.
+    if (isNew.current) await animationFrames(2)
+    isNew.current = false
+    return () => ask('frame')
+  }
   // What comes late inside of it is painted in the same frame, before the canvas is asked.
-  useLatePicture(clip.id, () => () => ask('frame'), 'copy')
+  useLatePicture(clip.id, prepare, 'copy')
   useRedraw(clip.id, clip.layerKey, ask)
 
   return (
