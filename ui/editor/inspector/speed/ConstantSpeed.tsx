@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { defaultTimeRemapKeyframes } from '@/common/keyframes'
 import { mediumOf } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate } from '@/common/speed'
 import { CheckRow, FixedSection, OfOneNote } from '@/ui/editor/kit'
@@ -16,8 +17,7 @@ function TimeRemapRow() {
   const isDrawable = useEditorSelector((state) => state.showGraphEditor === true)
   const toggle = (enabled: boolean) => {
     const drawn = clip.timeRemap?.keyframes ?? []
-    const plain = [0, clip.duration].map((time) => ({ time, value: time, easing: 'linear' as const }))
-    const keyframes = drawn.length > 1 ? drawn : plain
+    const keyframes = drawn.length > 1 ? drawn : defaultTimeRemapKeyframes(clip.duration)
     dispatch({ type: 'SET_TIME_REMAP', payload: { clipId: clip.id, enabled, keyframes } })
     if (enabled && !isDrawable) dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })
   }
