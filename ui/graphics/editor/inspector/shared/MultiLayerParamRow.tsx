@@ -2,14 +2,12 @@ import { type GraphicLayer, isPseudoPropertyPath } from '@/common/graphics'
 import { alikePlaces, KeyframeNavigator, type PropertyRow, RowValue, StopwatchButton } from '../../properties'
 import { useForm } from './FormContext'
 
-interface MultiLayerParamRowProps {
-  row: PropertyRow
-  /** The row is the first one's. */
+interface Layers {
   layers: readonly GraphicLayer[]
 }
 
-/** One value of several layers: it shows that of the first and changes all of them. */
-function MultiLayerParamRow({ row, layers }: MultiLayerParamRowProps) {
+/** One value of several layers: the row shows that of the first and changes all of them. */
+function MultiLayerParamRow({ row, layers }: Layers & { row: PropertyRow }) {
   const { compId, fps, run, getDoc, seekTicks, locked } = useForm()
   const { name, path, prop } = row
   const isStill = isPseudoPropertyPath(path)
@@ -28,10 +26,7 @@ function MultiLayerParamRow({ row, layers }: MultiLayerParamRowProps) {
   )
 }
 
-export const Lines = ({
-  lines,
-  layers,
-}: Pick<MultiLayerParamRowProps, 'layers'> & { lines: readonly PropertyRow[] }) => (
+export const Lines = ({ lines, layers }: Layers & { lines: readonly PropertyRow[] }) => (
   <div>
     {lines.map((row) => (
       <MultiLayerParamRow key={row.path} row={row} layers={layers} />

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import type { GraphicEditor } from '../../editing'
 import { FontRow, WeightRow } from '../fonts/FontRows'
 import { textFontEdits } from '../fonts/fontEdits'
@@ -20,7 +19,7 @@ interface RowValueProps extends Omit<KeyedValue, 'property'> {
 /** The editor that fits the value of a row; it changes all places that are meant. */
 export function RowValue({ row, places, compId, run, getDoc, disabled: locked = false }: RowValueProps) {
   const { name, prop, paramKind, field, held, shownAt, fontProp } = row
-  const fonts = useMemo(() => textFontEdits(run, getDoc), [run, getDoc])
+  const fonts = textFontEdits(run, getDoc)
   const layerIds = () => places().map(({ layerId }) => layerId)
   const set: SetValue = (...change) => setOnTargets(compId, places(), run, getDoc)(...change)
   const common = { property: prop, name, set, locked }

@@ -23,18 +23,12 @@ interface PropertyRowEditorProps {
 export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }: PropertyRowEditorProps) {
   const { compId, fps, run, getComp, getDoc, seekTicks } = useDesk()
   const { path, name, prop, depth } = row
-  const layerId = layer.id
   const { locked } = layer.switches
   const isStill = isPseudoPropertyPath(path)
   /** With all that are chosen with it and have such a value; words are each layer's own. */
-  const meant = () =>
-    alikePlaces(
-      layer,
-      path,
-      layersWith(getComp(), layerId).filter(
-        ({ id, switches }) => id === layerId || (row.paramKind !== 'text' && !switches.locked),
-      ),
-    )
+  const isMeant = ({ id, switches }: GraphicLayer) =>
+    id === layer.id || (row.paramKind !== 'text' && !switches.locked)
+  const meant = () => alikePlaces(layer, path, layersWith(getComp(), layer.id).filter(isMeant))
   const keyed = { property: prop, places: meant, compId, run, disabled: locked }
   return (
     <div className={cx(ROW_CLASS, '[&_input]:h-6')} data-path={path}>
@@ -45,7 +39,7 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
       )}
       <Indent depth={depth} />
       <span className="mr-1 w-5 shrink-0">{!isStill && <StopwatchButton {...keyed} name={name} />}</span>
-      {/* There is no room for a pad. */}
+      {/* Of a point, only the numbers fit into a row. */}
       <RowValue
         {...keyed}
         row={row.paramKind === 'point' ? { ...row, paramKind: 'value' } : row}
