@@ -24,8 +24,8 @@ const WIDGETS =
 export function isKeyOwnedByFocus(event: KeyPress): boolean {
   const focused = document.activeElement
   if (NAVIGATION_KEYS.has(event.key) && focused?.closest(WIDGETS)) return true
-  // Whoever has gone from a field to a tab may still mean letters by it.
-  if (event.key === 'Backspace' && focused?.matches('[role=tab]')) return true
+  // Whoever has gone from a field to a tab, or typed a number, may still mean letters by it.
+  if (event.key === 'Backspace' && focused?.matches('[role=tab], [data-number]')) return true
   const keys = focused?.closest('[data-owns-keys]')?.getAttribute('data-owns-keys')
   return Boolean(keys?.split(' ').some((key) => matchesShortcut(event, key)))
 }
