@@ -1,18 +1,11 @@
 import { compositionOf, compositionWith, leftFilm, type OpenProject } from '@/common/editing'
 import { createStore } from '@/common/store'
+import { cancelError, isCancel } from '@/making/model'
 import { currentProject, followProject } from '@/making/world/projects'
 import { explainFailure } from '@/making/world/services'
 import { whileAtWork } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
-
-/** The user wants nothing of the job any more. */
-export class JobCancelled extends Error {
-  override readonly name = 'JobCancelled'
-  constructor() {
-    super('cancelled')
-  }
-}
 
 interface JobState {
   status: 'idle' | 'running' | 'done'
@@ -64,7 +57,7 @@ export async function run<Result>(
   running.set(tool, stop)
   const { signal } = stop
   const throwIfCancelled = () => {
-    if (signal.aborted) throw new JobCancelled()
+    if (signal.aborted) throw cancelError()
   }
   change(tool, { ...IDLE, status: 'running', clipId, title })
   try {
@@ -102,7 +95,7 @@ export async function run<Result>(
     change(tool, { status: 'done', result, progress: 100, phase: '' })
     return result
   } catch (error) {
-    if (!(error instanceof JobCancelled) && !signal.aborted) {
+    if (!isCancel(error) && !signal.aborted) {
       console.error('[AI job]', error)
       globalToast.error(explainFailure(error))
     }
