@@ -54,6 +54,8 @@ test('who presses Strg+S in a field saves what stands there, and goes on writing
   await page.keyboard.type('er')
   await page.keyboard.press('Enter')
   await page.waitForSelector('::-p-xpath(//button[@title="Projektname bearbeiten"][.="Feier"])')
+  await page.keyboard.press('Backspace')
+  expect((await saveProject(page, folder)).tracks.flatMap(({ clips }) => clips)).toHaveLength(1)
 })
 
 test('the Tab key leads through the editor in few steps, arrows go on inside a bar, and a click gives them back', async () => {

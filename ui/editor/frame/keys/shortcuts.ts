@@ -44,6 +44,8 @@ export function installShortcuts(context: CommandContext): () => void {
   let heldStopKey: string | null = null
   /** It deleted what had the focus: pressed again it deletes no clip. */
   let deletedBy: string | null = null
+  /** Backspace still means the letters of a field that was just left by a key. */
+  let hasTyped = false
   const typingWatch = createTypingWatch()
   let waiting: ReturnType<typeof setTimeout> | undefined
   const historyAt = () => context.ui?.historyMark?.()
@@ -53,9 +55,10 @@ export function installShortcuts(context: CommandContext): () => void {
     clearTimeout(waiting)
     if (event.defaultPrevented || event.isComposing) return
     const field = [event.target, document.activeElement].find((one) => isTypingTarget(one, event.key))
+    hasTyped = Boolean(field) || (hasTyped && event.key === 'Backspace')
     if ((field && matchShortcutCommand(event, bindings) !== 'file.save') || shortcutsBlocked()) return
     const isAgain = event.key === deletedBy && document.activeElement === document.body
-    const isOwned = isAgain || isKeyOwnedByFocus(event)
+    const isOwned = isAgain || (hasTyped && !field) || isKeyOwnedByFocus(event)
     deletedBy = isOwned && /^(Delete|Backspace)$/.test(event.key) ? event.key : null
     if (isOwned) return
     // What is saved has what was typed, and one can write on.
@@ -91,6 +94,7 @@ export function installShortcuts(context: CommandContext): () => void {
   /** Text of the page stays marked wherever one presses next: on a clip that is what people copy then. */
   const press = ({ target }: PointerEvent) => {
     deletedBy = null
+    hasTyped = false
     const isOnClips = (target as Element).closest('[data-clip-id], .track-drop-target')
     if (isOnClips && !isTypingTarget(target)) getSelection()?.empty()
   }
