@@ -1,6 +1,5 @@
-import { withSlashes } from '@/common/media'
 import { SFX_LIBRARY } from '@/common/sfx/library'
-import { filePathOf, toLocalMediaUrl } from '../media/address'
+import { filePathOf, toLocalMediaUrl, withSlashes } from '../media/address'
 import type { AssetRecord } from './assets'
 import { aspectRatioOf, ratioOf } from './canvas'
 import { defaultCanvasSettings } from './defaults'

@@ -1,7 +1,6 @@
 import { attempt } from '@/common/basics'
 import type { HostConnection } from './connection'
-import type { OAuthCallback } from './contract/records'
-import type { DesktopApi } from './index'
+import type { DesktopApi, OAuthCallback } from './index'
 import { BUILD_ID, inner } from './members'
 
 const OAUTH_WAIT = 120_000

@@ -1,8 +1,7 @@
 import { buffer } from 'node:stream/consumers'
-import { attempt } from '@/common/basics'
+import { attempt, messageOf } from '@/common/basics'
 import { serviceEntry } from '@/common/services'
 import type { ApiAnswer, ApiProxyRequest, FormDataField, SentShare } from '@/host/bridge'
-import { messageOf } from '@/host/ground'
 import {
   connectionFailure,
   type HttpAnswer,

@@ -1,8 +1,7 @@
 import { shallowEqual } from '@/common/store'
 import { StateNote, TroubleNote } from '@/ui/editor/kit'
-import { useEditor, useEditorView } from '@/ui/editor/state'
+import { useEditor, useEditorView, useStoreSelector } from '@/ui/editor/state'
 import { cloudCopies, cloudCopyOf } from '@/ui/projects'
-import { useStoreSelector } from '@/ui/shell/store'
 import { NewerThere } from './NewerThere'
 
 export function CloudState() {

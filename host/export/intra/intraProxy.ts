@@ -2,8 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdir, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join, resolve } from 'node:path'
 import { succeeds } from '@/common/async'
-import { isPlainPicture, type PictureTraits } from '@/common/media'
-import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
+import { filePathOf, isPlainPicture, type PictureTraits, toLocalMediaUrl } from '@/common/media'
 import {
   type AssetRecord,
   type Composition,

@@ -1,6 +1,5 @@
 import { runProgram } from '@/host/ground/process'
-import { factsOf } from '../probe'
-import { probe } from '../run/probe'
+import { factsOf, probe } from '../probe'
 import { resolveFfprobePath } from '../run/programs'
 import { timeArg } from '../run/seek'
 import { pictureDelay } from './delay'

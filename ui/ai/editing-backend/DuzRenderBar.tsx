@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { DuzOrigin } from '@/common/project'
-import { useEditor, useEditorView } from '@/ui/editor/state'
+import { useEditor, useEditorView, useStoreSelector } from '@/ui/editor/state'
 import { cx, Icon, SmallButton, Spinner, VideoLightbox } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
 import { createRenders, isAtWork } from './render'
 
 type Renders = ReturnType<typeof createRenders>

@@ -1,4 +1,4 @@
-import { type DocumentFormat, findFormat } from '@/common/export'
+import { type DocumentFormat, findFormat, renderRangeOf } from '@/common/export'
 import {
   documentGaps,
   heardTracks,
@@ -10,7 +10,6 @@ import {
 import { isGraphicProjectExport } from '@/common/graphics'
 import { filePathOf } from '@/common/media/address'
 import { desktop } from '@/host/bridge'
-import { renderRangeOf } from '../exportPayload'
 import { askSavePath } from '../savePath'
 import type { ExportedFilm, FilmOrder } from './film'
 

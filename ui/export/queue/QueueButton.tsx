@@ -1,7 +1,6 @@
 import { isUnfinished } from '@/common/export'
-import { useEditor } from '@/ui/editor/state'
+import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { Button, Spinner } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
 import { exportQueue } from './store'
 
 /** Shows that films are being made, and leads to them. */

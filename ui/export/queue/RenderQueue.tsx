@@ -3,7 +3,7 @@ import { thousandths, withComma } from '@/common/basics'
 import { isUnfinished } from '@/common/export'
 import { canvasOf, computeTracksDuration, MAIN_COMPOSITION_ID } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
-import { useEditor } from '@/ui/editor/state'
+import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import {
   Button,
   ChoiceRow,
@@ -17,7 +17,6 @@ import {
   SmallButton,
   Toggle,
 } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
 import { hasCaptions } from '../captions'
 import { captionModeOf, captionWishOf } from '../captions/modes'
 import { CustomModule } from './CustomModule'

@@ -3,10 +3,9 @@ import { attempt } from '@/common/basics'
 import { AGENT_REVIEW_KEY, readAgentReviewMode } from '@/making/agent'
 import { type ChatListEntry, projectChatId } from '@/making/chat/storage'
 import { currentProject } from '@/making/world/projects'
-import { useEditor, useEditorView } from '@/ui/editor/state'
+import { useEditor, useEditorView, useStoreSelector } from '@/ui/editor/state'
 import { deleteProjects } from '@/ui/projects'
 import { EmptyState, IconButton } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
 import { AIChatSection } from './AIChatSection'
 
 /** Whether changes are shown before they happen. */

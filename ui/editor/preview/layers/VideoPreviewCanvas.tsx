@@ -4,7 +4,7 @@ import { fitInto } from '@/common/geometry'
 import { fitOf, isInSpace, reframeScale } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
 import { type ActiveClip, parentIdOf, pictureGiversOf } from '@/common/timeline'
-import { useEditorSelector } from '@/ui/editor/state'
+import { takeUnlessOver, useEditorSelector } from '@/ui/editor/state'
 import {
   type ClipPicture,
   effectValuesKey,
@@ -14,7 +14,6 @@ import {
   readUnstretched,
   renderClipEffects,
 } from '@/ui/render/effects'
-import { takeUnlessOver } from '@/ui/shell/store'
 import { registered, usePreviewScope } from '../panel/previewScope'
 import { depthMapOf } from '../space/depthMap'
 import { effectFrameOf, isDrawable, pictureOfOther, sizeOfPicture } from './effectFrame'

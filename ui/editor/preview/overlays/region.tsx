@@ -3,9 +3,8 @@ import type { Rect } from '@/common/geometry'
 import { type LayoutScene, layOut, matrixOf, throughMatrix } from '@/common/layout'
 import { createStore } from '@/common/store'
 import { type ActiveClip, isOnlyPlaced } from '@/common/timeline'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { useDispatch, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { consume, holdPointer, type Spot } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
 import { useEscape } from '../tools/useToolKeys'
 
 /** Percent of the frame. */

@@ -1,7 +1,6 @@
 import { createStore } from '@/common/store'
-import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useDispatch, useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { MenuDivider, MenuHeading, MenuRow } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { capturePreviewFrame } from '../ram'
 

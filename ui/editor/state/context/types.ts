@@ -1,5 +1,4 @@
-import type { HistoryEntry } from '@/common/editing'
-import type { EditorHistory } from '@/common/editing/history/editorHistory'
+import type { EditorHistory, HistoryEntry } from '@/common/editing/history/editorHistory'
 import type { InspectorPlace, SidePanelKey } from '@/common/panels'
 import type { MediaItem, ProjectManifest, SmartBin, TimelineClip } from '@/common/project'
 import type { ReadableStore } from '@/common/store'

@@ -3,8 +3,7 @@ import type { JoinedSound } from '@/common/timeline'
 import { fileNow } from '@/host/bridge'
 import { isSaturationActive, saturationCompensationGain } from '../saturation'
 import type { ClipAudioEffects } from '../types'
-import { effectsAfterReading, openSound } from '.'
-import type { SoundFiles } from './sources'
+import { effectsAfterReading, openSound, type SoundFiles } from '.'
 
 /** A long clip is measured in so many excerpts of so many seconds, spread over its length. */
 const EXCERPTS = 16

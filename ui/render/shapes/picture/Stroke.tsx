@@ -1,6 +1,5 @@
 import type { SVGAttributes } from 'react'
-import type { PathBox } from '@/common/graphics'
-import { type ClipStroke, gradientColorAt } from '@/common/graphics'
+import { type ClipStroke, gradientColorAt, type PathBox } from '@/common/graphics'
 import { colourOr, gradientStopsAt } from './colours'
 import { dashesOf, partOfLine } from './dashes'
 import type { DrawnOutline } from './outline'

@@ -1,5 +1,4 @@
-import type { ClipFill, ClipStroke, ShapeClipProps } from '@/common/graphics'
-import { type PathBox, pathBox } from '@/common/graphics'
+import { type ClipFill, type ClipStroke, type PathBox, pathBox, type ShapeClipProps } from '@/common/graphics'
 import { copiesOf, type ShapeCopy } from './copies'
 import { hasDrawnEffects, ShapeEffectsFilter } from './effects'
 import { type DrawnOutline, outlineAt } from './outline'
