@@ -120,6 +120,14 @@ test.each(['wipe-left', 'slide-left', 'slide-down', 'iris', 'clock'])(
   },
 )
 
+test('nothing shines through between two pictures that push each other away', async () => {
+  const state = timelineOf({ type: 'push-left', duration: 0.5 })
+  for (const time of [1.77, 1.93, 2.11]) {
+    const pixels = await picture(state, time, false, 'crop=iw-16:ih-16')
+    expect([time, pixels.some((code, i) => i % 3 === 1 && code > 30)]).toEqual([time, false])
+  }
+})
+
 test.each(['slide-down', 'push-left', 'whip-pan'])(
   'a clip larger than the frame comes into it from its edge: %s',
   async (type) => {

@@ -29,7 +29,7 @@ describe('both clips inside a transition', () => {
       'push-left',
       0.25,
       {
-        from: { transform: 'translateX(-25%)' },
+        from: { transform: 'translateX(-24.8958%)', clipPath: 'inset(0)' },
         to: { transform: 'translateX(75%)' },
       },
     ],

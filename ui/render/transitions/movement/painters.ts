@@ -1,5 +1,5 @@
 import type { MixingTransition } from '@/common/transitions'
-import { diamond, ring, slice, sliceBehind, split } from './shapes'
+import { diamond, ring, slice, sliceBehind, split, UNDER } from './shapes'
 import type { CutMoment, CutPainter, CutPainting, PictureMove } from './types'
 
 const fixed = (value: number) => Number(value.toFixed(4))
@@ -30,19 +30,24 @@ const dip =
   (color: 'black' | 'white'): CutPainter =>
   (moment) => ({ ...running(moment), dip: { color, amount: fixed(1 - Math.abs(2 * moment.p - 1)) } })
 
-const moving =
-  (axis: 'X' | 'Y', way: 1 | -1): CutPainter =>
-  ({ p }) => ({
-    from: { transform: `translate${axis}(${fixed(way * p * 100)}%)` },
-    to: { transform: `translate${axis}(${fixed(way * (p - 1) * 100)}%)` },
+const shifted = (axis: string, share: number): PictureMove => ({
+  transform: `translate${axis}(${fixed(share * 100)}%)`,
+})
+
+/** The leaving picture reaches under the coming one: between them nothing shines through. */
+const pushing =
+  (way: 1 | -1): CutPainter =>
+  ({ p, frame }) => ({
+    from: { ...shifted('X', way * Math.max(0, p - UNDER / frame.width)), clipPath: 'inset(0)' },
+    to: shifted('X', way * (p - 1)),
   })
 
 /** The coming picture covers the leaving one, which stays where it is; around a small one nothing shines through. */
 const covering =
   (axis: 'X' | 'Y', way: 1 | -1): CutPainter =>
-  (moment) => {
+  ({ p }) => {
     const side = axis === 'X' ? (way < 0 ? 'right' : 'left') : way < 0 ? 'bottom' : 'top'
-    return { ...moving(axis, way)(moment), from: split(side, moment.p)[1] }
+    return { from: split(side, p)[1], to: shifted(axis, way * (p - 1)) }
   }
 
 const lit = (moment: CutMoment, background: string, least: number, most: number): CutPainting => {
@@ -76,9 +81,7 @@ const whip: CutPainter = (moment) => {
   const way = direction === 'right' || direction === 'down' ? 1 : -1
   const travelled = p < 0.5 ? 2 * p ** 2 : 1 - 2 * (1 - p) ** 2
   const [axis, side] = isUpright(moment) ? ['Y', frame.height] : ['X', frame.width]
-  const move = (offset: number): PictureMove => ({
-    transform: `translate${axis}(${fixed(way * offset * 100)}%)`,
-  })
+  const move = (offset: number) => shifted(axis, way * offset)
   // No more than hides the outer edges; where the pictures meet, their soft edges add up.
   const edge = Math.min(travelled, 1 - travelled) * side
   const length = Math.min(60 * pixelOf(frame) * Math.sin(Math.PI * p) ** 2 * intensity, edge / 2)
@@ -164,8 +167,8 @@ export const CUT_PAINTERS: Readonly<Record<string, CutPainter>> = {
   'slide-right': covering('X', 1),
   'slide-up': covering('Y', -1),
   'slide-down': covering('Y', 1),
-  'push-left': moving('X', -1),
-  'push-right': moving('X', 1),
+  'push-left': pushing(-1),
+  'push-right': pushing(1),
   'wipe-left': ({ p }) => partly(split('left', p)),
   'wipe-right': ({ p }) => partly(split('right', p)),
   'wipe-up': ({ p }) => partly(split('top', p)),

@@ -8,7 +8,7 @@ const px = (value: number) => `${Number(value.toFixed(2))}px`
  * The picture behind reaches under the edge of the one in front: browsers cut videos along whole pixels, and where both
  * ended at the same line, it would be twice as bright or dark.
  */
-const UNDER = 2
+export const UNDER = 2
 
 /** Cuts a frame along a line: the share before it, in front, and the rest behind. */
 export function split(side: 'left' | 'right' | 'top' | 'bottom', share: number): [PictureMove, PictureMove] {
