@@ -19,12 +19,6 @@ const COLOR_MATCH_LABELS: Record<keyof ColorMatchAdjustments, string> = {
 /** Of the picture that is measured. */
 const SIDE = 96
 
-async function captured(): Promise<string> {
-  const frame = await captureReference()
-  if (!frame) throw new Error('Das Vorschaubild konnte nicht aufgenommen werden.')
-  return frame
-}
-
 /** Brings the clip's colours close to a picture that was set as the reference. */
 export function ColorMatchSection({ grading: { clip, settings } }: GradingProps) {
   const { apply, dispatch, getState, playhead } = useEditor()
@@ -33,7 +27,11 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
   const [result, setResult] = useState<ColorMatchAdjustments | null>(null)
 
   const setReference = () =>
-    run(async () => dispatch({ type: 'SET_COMPARISON_REFERENCE', payload: { frame: await captured() } }))
+    run(async () => {
+      const frame = await captureReference()
+      if (!frame) throw new Error('Das Vorschaubild konnte nicht aufgenommen werden.')
+      dispatch({ type: 'SET_COMPARISON_REFERENCE', payload: { frame } })
+    })
   const match = () =>
     run(async () => {
       const wanted = imageColorStats(withoutBars(await loadImageData(reference!)), 1)
