@@ -112,21 +112,31 @@ test('a recording that could not be copied to its end is still to be copied, and
   expect(warning).toHaveBeenCalledWith(expect.stringContaining('Der Datenträger ist voll.'))
 })
 
-test.each([0, 6000])('a recording that grows %i ms after it was looked through lacks nothing', async (ms) => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
-  const item = { id: 'm', name: 'Rede', type: 'image', path: '/p/m.png' } as const
-  const history = createEditorHistory(project([], { media: [item] }))
-  let size = 5
-  const missingFrom = async () => {
-    setTimeout(() => (size = 9), ms)
-    return { success: true, from: 1 }
-  }
-  const api = {
-    fs: { stat: async () => ({ success: true, size }) },
-    ffmpeg: { missingFrom },
-  } as unknown as DesktopApi
-  examine(api, history as unknown as EditorContextValue, item, '/karte/m.png')
-  await vi.advanceTimersByTimeAsync(11_000)
-  expect(history.getState().media).toEqual([item])
-})
+test.each([
+  [0, {}],
+  [6000, {}],
+  [60_000, { missingFrom: 1 }],
+])(
+  'of a recording that grows %i ms after it was looked through, %o is known, also once it is undone and done anew',
+  async (ms, found) => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    const item = { id: 'm', name: 'Rede', type: 'image', path: '/p/m.png' } as const
+    const history = createEditorHistory(project([]))
+    history.dispatch({ type: 'ADD_MEDIA', payload: item })
+    let size = 5
+    const missingFrom = async () => {
+      setTimeout(() => (size = 9), ms)
+      return { success: true, from: 1 }
+    }
+    const api = {
+      fs: { stat: async () => ({ success: true, size }) },
+      ffmpeg: { missingFrom },
+    } as unknown as DesktopApi
+    examine(api, history as unknown as EditorContextValue, item, '/karte/m.png')
+    await vi.advanceTimersByTimeAsync(11_000)
+    history.undo()
+    history.redo()
+    expect(history.getState().media).toEqual([{ ...item, ...found }])
+  },
+)

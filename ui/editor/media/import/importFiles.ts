@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import type { EditorAction, OpenProject } from '@/common/editing'
+import { type EditorAction, type OpenProject, syncedReducer } from '@/common/editing'
 import { isDrawing, isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import {
   type AssetRecord,
@@ -185,32 +185,31 @@ async function register(
   return looseItem(source, type)
 }
 
+/** An import that is undone and done anew has it, too. */
+const note = ({ absorb }: EditorContextValue, mediaId: string, updates: Partial<MediaItem>) =>
+  absorb((state) => syncedReducer(state, { type: 'UPDATE_MEDIA', payload: { mediaId, updates } }))
+
 async function markVariableFrameRate(
   api: DesktopApi,
-  { dispatch }: EditorContextValue,
+  editor: EditorContextValue,
   item: MediaItem,
   path: string,
 ) {
   const facts = await api.ffmpeg.getMetadata(path)
   if (!facts.success || !facts.isVFR) return
   console.warn(`[MediaInputPanel] VFR detected: ${item.name} (r_fps=${facts.fps}, avg_fps=${facts.avgFps})`)
-  dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { isVFR: true } } })
+  note(editor, item.id, { isVFR: true })
 }
 
 /** A copy that was broken off looks like a whole file until somebody comes to its end. */
-async function tellWhatIsMissing(
-  api: DesktopApi,
-  { dispatch }: EditorContextValue,
-  item: MediaItem,
-  path: string,
-) {
+async function tellWhatIsMissing(api: DesktopApi, editor: EditorContextValue, item: MediaItem, path: string) {
   const size = await sizeOf(api, path)
   const answer = await api.ffmpeg.missingFrom(path)
   // A recording may have ended while it was looked through.
   if (!answer.success || answer.from === null || (await growthOf(api, path))[1] > size) return
   const missing = { ...item, missingFrom: answer.from }
   globalToast.warning(`„${item.name}“: ${missingText(missing)}`)
-  dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { missingFrom: answer.from } } })
+  note(editor, item.id, { missingFrom: answer.from })
 }
 
 /** Tests that take their time run behind the import, so that many files are there at once. */
