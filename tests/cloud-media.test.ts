@@ -75,7 +75,7 @@ test('what fails says why in German and leaves nothing behind', async () => {
     const why = (work: Promise<unknown>) => work.then(() => 'gelungen', services.explainFailure)
     const broken = new File(['kein Bild'], 'a.png', { type: 'image/png' })
     const cancel = () => {
-      throw Object.assign(new Error('cancelled'), { name: 'AutoVideoCancelled' })
+      throw Object.assign(new Error('cancelled'), { name: 'JobCancelled' })
     }
     return [
       await why(cloud.stability.generateImage('Meer')),

@@ -1,6 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { stubPageStorage } from '@/making/chat/storage/testing'
-import { cancelError } from '@/making/model'
 import { JobFailedError, ServiceError } from '@/making/world/services'
 import { fileMark, orderedOnce } from './orderedOnce'
 
@@ -8,7 +7,7 @@ beforeEach(() => void stubPageStorage())
 
 it.each([
   ['took too long', new ServiceError('HeyGen', 'HeyGen translation timed out'), 1],
-  ['was stopped by the user', cancelError(), 1],
+  ['was stopped by the user', Object.assign(new Error('cancelled'), { name: 'JobCancelled' }), 1],
   ['had no connection', new Error('getaddrinfo ENOTFOUND api.heygen.com'), 1],
   [
     'lost its line',

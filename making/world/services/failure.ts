@@ -112,7 +112,7 @@ const OUTCOMES: readonly (readonly [RegExp, (label: string) => string])[] = [
 const IS_OFFLINE =
   /\b(ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH)\b|failed to fetch|fetch failed|netzwerkfehler|network error|networkerror|err_(internet|name|network)/i
 
-const CANCELLED = new Set(['AbortError', 'AutoVideoCancelled'])
+const CANCELLED = new Set(['AbortError', 'JobCancelled', 'AutoVideoCancelled'])
 
 /** Whether the user ended it. */
 export const isCancelled = (error: unknown) => error instanceof Error && CANCELLED.has(error.name)

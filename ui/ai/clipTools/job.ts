@@ -1,11 +1,18 @@
 import { compositionOf, compositionWith, leftFilm, type OpenProject } from '@/common/editing'
 import { createStore } from '@/common/store'
-import { cancelError, isCancel } from '@/making/model'
 import { currentProject, followProject } from '@/making/world/projects'
 import { explainFailure } from '@/making/world/services'
 import { whileAtWork } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
+
+/** The user wants nothing of the job any more. */
+export class JobCancelled extends Error {
+  override readonly name = 'JobCancelled'
+  constructor() {
+    super('cancelled')
+  }
+}
 
 interface JobState {
   status: 'idle' | 'running' | 'done'
@@ -57,7 +64,7 @@ export async function run<Result>(
   running.set(tool, stop)
   const { signal } = stop
   const throwIfCancelled = () => {
-    if (signal.aborted) throw cancelError()
+    if (signal.aborted) throw new JobCancelled()
   }
   change(tool, { ...IDLE, status: 'running', clipId, title })
   try {
@@ -95,7 +102,7 @@ export async function run<Result>(
     change(tool, { status: 'done', result, progress: 100, phase: '' })
     return result
   } catch (error) {
-    if (!isCancel(error) && !signal.aborted) {
+    if (!(error instanceof JobCancelled) && !signal.aborted) {
       console.error('[AI job]', error)
       globalToast.error(explainFailure(error))
     }

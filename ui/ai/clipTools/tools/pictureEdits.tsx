@@ -3,11 +3,12 @@ import { croppedPart } from '@/common/geometry'
 import type { ClipProps } from '@/common/project'
 import { createStore } from '@/common/store'
 import { loadCloud } from '@/making/generation'
-import { cancelError, inEnglish } from '@/making/model'
+import { inEnglish } from '@/making/model'
 import { askText } from '@/ui/editor/kit'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
+import { JobCancelled } from '../job'
 import type { MediaTool, ToolTask } from '../MediaTool'
 import { quarterTurns } from '../place'
 import { clipSourceAddress, loadClipSourceFile } from '../source'
@@ -101,7 +102,7 @@ export const eraseInPicture = ofPhoto({
       label: 'Was soll stattdessen dort sein?',
       placeholder: 'Leer lassen: nur der Hintergrund',
     })
-    if (said === null) throw cancelError()
+    if (said === null) throw new JobCancelled()
     const { file, stability, words } = await begin(task, 'Radieren', said.trim())
     const { url } = await (words[0] ? stability.inpaint(file, mask, words[0]) : stability.erase(file, mask))
     // Another picture may have been painted over meanwhile.

@@ -10,6 +10,9 @@ import type { GradingProps } from '../useGrading'
 
 const EFFECT = 'hslSecondary'
 const DEFINITION = getEffectDefinition(EFFECT)!
+const HSL_SECONDARY_DEFAULTS = Object.fromEntries(
+  DEFINITION.parameters.map((parameter) => [parameter.name, parameter.default]),
+)
 
 const HUES = `linear-gradient(to right, ${Array.from({ length: 7 }, (_, i) => `hsl(${i * 60} 75% 50%)`).join(', ')})`
 
@@ -77,7 +80,7 @@ export function HslSecondarySection({ grading }: GradingProps) {
     <FixedSection
       title="HSL-Sekundär"
       icon="colorize"
-      hasChanges={DEFINITION.parameters.some((parameter) => values[parameter.name] !== parameter.default)}
+      hasChanges={Object.entries(HSL_SECONDARY_DEFAULTS).some(([name, value]) => values[name] !== value)}
       onReset={reset}
       actions={
         <IconButton
