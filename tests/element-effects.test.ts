@@ -227,6 +227,15 @@ test('the films in a composition go on being shown with its first effect, and wi
   expect(await previewed(plain)).toMatchObject({ precomp: 'r' })
 })
 
+test('a small composition with an effect also shows a title that has one', async () => {
+  const [title] = redClips([effect('invert')])
+  const [nest] = redClips([effect('invert')]).filter(({ id }) => id === 'precomp')
+  const within = { ...title!, props: { ...title!.props, fontSize: 400, posX: 0, posY: 0 } }
+  const state = stateOf([nest!], [within])
+  expect(await previewed(state)).toMatchObject({ precomp: 'r' })
+  expect(coloursOf(pixelsAt(await filmed(state, 'both'), 0.5))).toMatchObject({ precomp: 'r' })
+})
+
 test.each(['linearWipe', 'gradientWipe'])('%s goes over what is seen of each kind of clip', async (id) => {
   const pixels = await photograph(stateOf(redClips([effect(id)])))
   const sides = Object.entries(PLACES).map(([kind, [x, y]]) => [

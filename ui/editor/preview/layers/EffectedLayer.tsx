@@ -46,8 +46,8 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const surface = canvas.current
     if (!surface || !source.current || (!exportMode && scene.playing && pace.isTooSoon())) return
     const started = performance.now()
-    // The canvas itself is scaled where it lies in another one.
-    const seen = screenScaleOf(surface)
+    // Within another one the canvas itself is scaled, and a small one would be lost.
+    const seen = surface.parentElement!.closest('canvas') ? 1 : screenScaleOf(surface)
     const longest = Math.max(width, height)
     const isStill = !exportMode && !scene.playing && scene.motion !== 'drag' && !frameByFrame.get()
     const isWhole = isStill && (cause.current === 'frame' || pace.isWhole(() => ask('frame')))
@@ -145,7 +145,8 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
         ref={source}
         data-effect-source=""
         // A clip that waits for its turn is hidden, and of what isn't painted no picture can be drawn.
-        className="visible absolute top-0 left-0 flex items-center justify-center"
+        // Browsers crash over a canvas of this kind in another one if what lies between is scaled, and no layer.
+        className="visible absolute top-0 left-0 flex items-center justify-center [&_[style*=transform]:has([layoutsubtree])]:will-change-transform"
         style={{ width, height }}
       >
         {children}
