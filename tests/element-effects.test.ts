@@ -231,8 +231,10 @@ test('a small composition with an effect also shows a title that has one', async
   const [title] = redClips([effect('invert')])
   const [nest] = redClips([effect('invert')]).filter(({ id }) => id === 'precomp')
   const within = { ...title!, props: { ...title!.props, fontSize: 400, posX: 0, posY: 0 } }
-  const state = stateOf([nest!], [within])
+  const pieces = [0, 0.5].map((start) => ({ ...nest!, id: `nest-${start}`, start, duration: 0.5 }))
+  const state = stateOf(pieces, [within])
   expect(await previewed(state)).toMatchObject({ precomp: 'r' })
+  // The first picture of the second piece.
   expect(coloursOf(pixelsAt(await filmed(state, 'both'), 0.5))).toMatchObject({ precomp: 'r' })
 })
 

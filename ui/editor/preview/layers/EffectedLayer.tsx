@@ -125,8 +125,11 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
   }, [])
   const isNew = useRef(true)
   const prepare = async () => {
-    // No picture can be drawn of what the page hasn't painted yet.
-    if (isNew.current) await animationFrames(2)
+    // No picture can be drawn of what the page hasn't painted yet, nor of one within it that waits for the same.
+    for (let round = 0; isNew.current && round < 2; round++) {
+      await animationFrames(2)
+      ask('frame')
+    }
     isNew.current = false
     return () => ask('frame')
   }
