@@ -1,7 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { counted, withComma } from '@/common/basics'
 import { actionWith, allClips } from '@/common/editing'
-import { type Composition, freeCompositionName, MAIN_COMPOSITION_ID } from '@/common/project'
+import {
+  type Composition,
+  freeCompositionName,
+  MAIN_COMPOSITION_ID,
+  type TimelineTrack,
+} from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import type { DialogProps } from '@/ui/editor/features'
 import { TextEntry } from '@/ui/editor/kit'
@@ -13,26 +18,42 @@ import { globalToast } from '@/ui/shell/toast'
 /** After a click so much time is left for a second one, which renames. */
 const DOUBLE_CLICK_MS = 250
 
-interface RowProps {
-  composition: Composition
-  isActive: boolean
-  isSource: boolean
-  /** Some clip of the open timeline shows it. */
-  isUsed: boolean
-  onSelect(): void
-  onRename(name: string): void
-  onDissolve(): void
-  onDelete(): void
-  onShowAsSource(): void
-}
-
 function describe({ tracks, resolution }: Composition): string {
   const size = resolution?.width ? ` · ${resolution.width}×${resolution.height}` : ''
   return `${counted(tracks.length, 'Spur', 'Spuren')} · ${withComma(timelineEnd(tracks), 1)} s${size}`
 }
 
-function CompositionRow(props: RowProps) {
-  const { composition, isActive, isSource, isUsed } = props
+const usesOf = (tracks: TimelineTrack[], id: string) =>
+  allClips(tracks).filter((clip) => clip.compositionId === id)
+
+function CompositionRow({ composition, onClose }: { composition: Composition; onClose(): void }) {
+  const editor = useEditor()
+  const { dispatch } = editor
+  const { id: compositionId } = composition
+  const isActive = useEditorSelector((state) => compositionId === state.activeCompositionId)
+  /** Shown above the open timeline, to take clips from. */
+  const sourceId = useEditorSelector(({ pancakeTimeline: { enabled, secondaryCompositionId } }) =>
+    enabled ? secondaryCompositionId : null,
+  )
+  const isSource = compositionId === sourceId
+  /** A clip of the open timeline that shows it. */
+  const use = useEditorSelector((state) => usesOf(state.tracks, compositionId)[0])
+  const select = () => {
+    dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
+    onClose()
+  }
+  const remove = () => {
+    const lost = editor.getState().compositions.flatMap(({ tracks }) => usesOf(tracks, compositionId)).length
+    dispatch({ type: 'DELETE_COMPOSITION', payload: { compositionId } })
+    if (lost > 0)
+      globalToast.warning(
+        `${counted(lost, 'Clip zeigt', 'Clips zeigen')} diese Komposition und ${lost === 1 ? 'bleibt' : 'bleiben'} nun leer. Rückgängig holt sie zurück.`,
+      )
+  }
+  const showAsSource = () => {
+    if (isSource || !sourceId) dispatch({ type: 'TOGGLE_PANCAKE_TIMELINE' })
+    dispatch(actionWith('SET_PANCAKE_SECONDARY_COMP', isSource ? null : { compositionId }))
+  }
   const [isRenaming, setRenaming] = useState(false)
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(waiting.current), [])
@@ -55,7 +76,10 @@ function CompositionRow(props: RowProps) {
         <TextEntry
           initial={composition.name}
           label="Name der Komposition"
-          onCommit={props.onRename}
+          onCommit={(next) => {
+            const name = freeCompositionName(editor.getState(), next)
+            dispatch({ type: 'RENAME_COMPOSITION', payload: { compositionId, name } })
+          }}
           onClose={() => setRenaming(false)}
           className="mx-1 h-6 min-w-0 flex-1 px-1.5"
         />
@@ -65,8 +89,8 @@ function CompositionRow(props: RowProps) {
           aria-current={isActive || undefined}
           onClick={(event) => {
             clearTimeout(waiting.current)
-            if (event.detail === 0 || isMain) props.onSelect()
-            else if (event.detail === 1) waiting.current = setTimeout(props.onSelect, DOUBLE_CLICK_MS)
+            if (event.detail === 0 || isMain) select()
+            else if (event.detail === 1) waiting.current = setTimeout(select, DOUBLE_CLICK_MS)
           }}
           onDoubleClick={() => !isMain && setRenaming(true)}
           onKeyDown={(event) => {
@@ -86,44 +110,28 @@ function CompositionRow(props: RowProps) {
           button(
             'splitscreen',
             isSource ? 'Quelle über der Timeline schließen' : 'Als Quelle über der Timeline öffnen',
-            props.onShowAsSource,
+            showAsSource,
             isSource,
           )}
-        {!isMain && isUsed && button('layers', 'In übergeordnete Timeline auflösen', props.onDissolve)}
-        {!isMain && button('delete', 'Komposition löschen', props.onDelete)}
+        {!isMain &&
+          use &&
+          button('layers', 'In übergeordnete Timeline auflösen', () => dissolveCompositions(editor, [use]))}
+        {!isMain && button('delete', 'Komposition löschen', remove)}
       </span>
     </li>
   )
 }
 
-const usesOf = (compositions: readonly Composition[], id: string) =>
-  compositions.flatMap(({ tracks }) => allClips(tracks)).filter((clip) => clip.compositionId === id).length
-
 /** All compositions of the project: to open, make, rename, dissolve and delete. */
 export function CompositionsDialog({ onClose }: DialogProps) {
-  const editor = useEditor()
-  const { dispatch } = editor
+  const { dispatch } = useEditor()
   const compositions = useEditorSelector((state) => state.compositions)
-  const activeCompositionId = useEditorSelector((state) => state.activeCompositionId)
-  const tracks = useEditorSelector((state) => state.tracks)
-  /** Shown above the open timeline, to take clips from. */
-  const sourceId = useEditorSelector(({ pancakeTimeline: { enabled, secondaryCompositionId } }) =>
-    enabled ? secondaryCompositionId : null,
-  )
   const [name, setName] = useState('')
   const create = () => {
     const wanted = name.trim() || `Komposition ${compositions.length + 1}`
     const payload = { id: `comp-${Date.now()}`, name: freeCompositionName({ compositions }, wanted) }
     dispatch({ type: 'CREATE_COMPOSITION', payload })
     setName('')
-  }
-  const remove = (compositionId: string) => {
-    const lost = usesOf(compositions, compositionId)
-    dispatch({ type: 'DELETE_COMPOSITION', payload: { compositionId } })
-    if (lost > 0)
-      globalToast.warning(
-        `${counted(lost, 'Clip zeigt', 'Clips zeigen')} diese Komposition und ${lost === 1 ? 'bleibt' : 'bleiben'} nun leer. Rückgängig holt sie zurück.`,
-      )
   }
   return (
     <Modal
@@ -152,36 +160,9 @@ export function CompositionsDialog({ onClose }: DialogProps) {
       }
     >
       <ul className="flex flex-col gap-0.5">
-        {compositions.map((composition) => {
-          const { id: compositionId } = composition
-          const use = allClips(tracks).find((clip) => clip.compositionId === compositionId)
-          return (
-            <CompositionRow
-              key={compositionId}
-              composition={composition}
-              isActive={compositionId === activeCompositionId}
-              isSource={compositionId === sourceId}
-              isUsed={Boolean(use)}
-              onSelect={() => {
-                dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
-                onClose()
-              }}
-              onRename={(next) =>
-                dispatch({
-                  type: 'RENAME_COMPOSITION',
-                  payload: { compositionId, name: freeCompositionName({ compositions }, next) },
-                })
-              }
-              onDissolve={() => dissolveCompositions(editor, [use!])}
-              onDelete={() => remove(compositionId)}
-              onShowAsSource={() => {
-                const isShown = compositionId === sourceId
-                if (isShown || !sourceId) dispatch({ type: 'TOGGLE_PANCAKE_TIMELINE' })
-                dispatch(actionWith('SET_PANCAKE_SECONDARY_COMP', isShown ? null : { compositionId }))
-              }}
-            />
-          )
-        })}
+        {compositions.map((composition) => (
+          <CompositionRow key={composition.id} composition={composition} onClose={onClose} />
+        ))}
       </ul>
     </Modal>
   )
