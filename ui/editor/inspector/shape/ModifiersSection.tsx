@@ -56,26 +56,36 @@ const KINDS: Readonly<Record<string, { label: string; rows: readonly Row[] }>> =
 }
 
 interface CardProps {
-  modifier: PathModifierEntry
-  isFirst: boolean
-  isLast: boolean
-  onChange(modifier: PathModifierEntry): void
-  onMove(way: -1 | 1): void
-  onRemove(): void
+  modifiers: PathModifierEntry[]
+  index: number
+  onChange(modifiers: PathModifierEntry[]): void
 }
 
-function ModifierCard({ modifier, isFirst, isLast, onChange, onMove, onRemove }: CardProps) {
+function ModifierCard({ modifiers, index, onChange }: CardProps) {
+  const modifier = modifiers[index]!
   const { type, params } = modifier
   const { label, rows } = KINDS[type] ?? { label: type, rows: [] }
   const change = (name: string, value: number | string) =>
-    onChange({ ...modifier, params: { ...params, [name]: value } })
+    onChange(modifiers.with(index, { ...modifier, params: { ...params, [name]: value } }))
+  const move = (icon: string, title: string, to: number) =>
+    modifiers[to] && (
+      <SmallIconButton
+        icon={icon}
+        title={title}
+        onClick={() => onChange(modifiers.with(index, modifiers[to]!).with(to, modifier))}
+      />
+    )
   return (
     <article aria-label={label} className="flex flex-col gap-1 rounded-lg bg-surface-2 px-2.5 py-1.5">
       <header className="flex items-center gap-0.5">
         <h4 className="min-w-0 flex-1 truncate font-medium text-xs">{label}</h4>
-        {!isFirst && <SmallIconButton icon="arrow_upward" title="Move Up" onClick={() => onMove(-1)} />}
-        {!isLast && <SmallIconButton icon="arrow_downward" title="Move Down" onClick={() => onMove(1)} />}
-        <SmallIconButton icon="close" title="Entfernen" onClick={onRemove} />
+        {move('arrow_upward', 'Move Up', index - 1)}
+        {move('arrow_downward', 'Move Down', index + 1)}
+        <SmallIconButton
+          icon="close"
+          title="Entfernen"
+          onClick={() => onChange(modifiers.toSpliced(index, 1))}
+        />
       </header>
       {rows.map(([name, text, [min, max, step], unit, unset]) => (
         <PropertySliderRow
@@ -103,20 +113,10 @@ export function ModifiersSection() {
   const { props, write } = useShape()
   const modifiers = Array.isArray(props.modifiers) ? props.modifiers : []
   const set = (next: PathModifierEntry[]) => write('modifiers', next)
-  const move = (index: number, way: -1 | 1) =>
-    set(modifiers.with(index, modifiers[index + way]!).with(index + way, modifiers[index]!))
   return (
     <SearchableSection title="Pfad-Modifikatoren" icon="gesture" badge={modifiers.length || undefined}>
-      {modifiers.map((modifier, index) => (
-        <ModifierCard
-          key={index}
-          modifier={modifier}
-          isFirst={index === 0}
-          isLast={index === modifiers.length - 1}
-          onChange={(next) => set(modifiers.with(index, next))}
-          onMove={(way) => move(index, way)}
-          onRemove={() => set(modifiers.toSpliced(index, 1))}
-        />
+      {modifiers.map((_, index) => (
+        <ModifierCard key={index} modifiers={modifiers} index={index} onChange={set} />
       ))}
       <SelectRow
         label="Hinzufügen"
