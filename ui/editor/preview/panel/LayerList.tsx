@@ -21,7 +21,7 @@ import { clipLayerStyle, colourFilterOf, expressionOffsetsOf } from '../layers/s
 import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
-import { Blended, BlendPasses } from './BlendPasses'
+import { Blended } from './Blended'
 import { growingFrom } from './growingFrom'
 import { CutOut, type Matte } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
@@ -65,12 +65,18 @@ interface LayerProps {
 }
 
 function Layer({ entry, scene, painting, matte }: LayerProps) {
-  const { elements, exportMode } = usePreviewScope()
+  const { elements, exportMode, isCopy: isInCopy } = usePreviewScope()
   const { clip } = entry
   const blur = bgBlurOf(clip)
   const register = useRegistered(elements.layerWrappers, clip.layerKey)
   const role = clip.movement?.role
   const move = role && painting?.[role]
+  const attributes = (isCopy: boolean) =>
+    isCopy || isInCopy
+      ? { 'data-copy-of': clip.layerKey }
+      : clip.standby
+        ? { 'data-clip-id': clip.id, 'data-standby': 'true' }
+        : { 'data-clip-id': clip.id, ref: register }
   // Always there, so that a transition's begin doesn't load the clip anew.
   return (
     <div
@@ -81,12 +87,12 @@ function Layer({ entry, scene, painting, matte }: LayerProps) {
           : undefined
       }
     >
-      <BlendPasses
-        clip={clip}
+      <Blended
+        name={clip.layerKey}
         scene={scene}
         blend={clip.movement ? 'normal' : blendOf(clip)}
         style={wrapperStyle(entry, scene, Boolean(move?.transform))}
-        wrapper={clip.standby ? null : register}
+        attributes={attributes}
       >
         <MotionBlurFilterDefs clip={clip} scene={scene} />
         <CutOut name={clip.layerKey} mattes={matte ? [matte] : NONE} scene={scene}>
@@ -99,7 +105,7 @@ function Layer({ entry, scene, painting, matte }: LayerProps) {
           {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} fps={scene.fps} />}
         </CutOut>
         {!exportMode && clip.guideLayer && <GuideMark />}
-      </BlendPasses>
+      </Blended>
     </div>
   )
 }

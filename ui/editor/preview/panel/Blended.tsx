@@ -1,6 +1,5 @@
-import { type ComponentProps, type CSSProperties, type ReactNode, type Ref, useMemo } from 'react'
+import { type ComponentProps, type CSSProperties, type ReactNode, useMemo } from 'react'
 import type { BlendModeName } from '@/common/project'
-import type { ActiveClip } from '@/common/timeline'
 import { BLEND_PASSES, BlendFilter } from '@/ui/render/blend-modes'
 import type { Scene } from '../layers/scene'
 import { type PreviewScope, PreviewScopeContext, usePreviewScope } from './previewScope'
@@ -9,7 +8,7 @@ const Negative = ({ zIndex, visibility }: CSSProperties) => (
   <div className="absolute inset-0 bg-white" style={{ zIndex, visibility, mixBlendMode: 'difference' }} />
 )
 
-interface PassesProps {
+interface BlendedProps {
   /** Tells its filters from those of others. */
   name: string
   blend: BlendModeName
@@ -24,7 +23,7 @@ interface PassesProps {
  * A layer, mixed with what lies below it. Some ways to mix take several layers, one after the other into the same
  * picture; the first one stays the same whichever way is chosen, so that none loads its clips anew.
  */
-export function Blended({ name, blend, scene, style = {}, attributes, children }: PassesProps) {
+export function Blended({ name, blend, scene, style = {}, attributes, children }: BlendedProps) {
   const scope = usePreviewScope()
   const copies = useMemo<PreviewScope>(() => ({ ...scope, isCopy: true }), [scope])
   return BLEND_PASSES[blend].map(({ blend, filter, ground, inNegative }, i) => {
@@ -50,24 +49,4 @@ export function Blended({ name, blend, scene, style = {}, attributes, children }
       </div>
     )
   })
-}
-
-interface Props {
-  clip: ActiveClip
-  blend: BlendModeName
-  scene: Scene
-  /** Of the clip's frame-sized layer. */
-  style: CSSProperties
-  wrapper: Ref<HTMLDivElement>
-  children: ReactNode
-}
-
-/** A clip's layer, mixed with what lies below it. */
-export function BlendPasses({ clip, wrapper, ...props }: Props) {
-  const { isCopy: isInCopy } = usePreviewScope()
-  const attributes = (isCopy: boolean) =>
-    isCopy || isInCopy
-      ? { 'data-copy-of': clip.layerKey }
-      : { ref: wrapper, 'data-clip-id': clip.id, 'data-standby': clip.standby ? 'true' : undefined }
-  return <Blended {...props} name={clip.layerKey} attributes={attributes} />
 }
