@@ -3,7 +3,6 @@ import { counted, messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import {
   duzIdOf,
-  importAllDuzProjects,
   importDuzProject,
   isPlaceholderId,
   refreshBackendProjects,
@@ -279,11 +278,9 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
               key={section.id}
               kind={section.lists}
               onPrompt={onPrompt}
-              trouble={projects.trouble}
-              formerRoot={projects.formerRoot}
+              projects={projects}
               entries={entries}
               importable={placeholders.filter(({ ai }) => ai?.status === 'ready').length}
-              onImportAll={() => void importAllDuzProjects()}
               isSearching={search !== ''}
               selection={selection}
               handlers={handlers}
@@ -300,7 +297,6 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
                 setSelection([])
               }}
               onOpenDetails={setDetailsFolder}
-              onProjectsChanged={() => void reload()}
               showError={(message) => show(message, 'error', 5000)}
             />
           )}

@@ -1,5 +1,10 @@
 import type { ListedProjectFolder } from '@/common/project'
-import type { HomeProjectEntry, useProjectFolders } from '@/ui/projects'
+import {
+  type HomeProjectEntry,
+  importAllDuzProjects,
+  type useProjectFolders,
+  type useProjects,
+} from '@/ui/projects'
 import { Button, useStoredChoice } from '@/ui/shell/kit'
 import { ProjectGrid, type ProjectHandlers, ProjectsHeader, VIEW_MODES } from './cards'
 import { DiskAway, DiskBack } from './DiskAway'
@@ -10,13 +15,10 @@ import { PromptBox } from './PromptBox'
 interface ProjectSectionProps {
   kind: 'video' | 'graphic'
   onPrompt: (prompt: string) => Promise<boolean>
-  /** Why the projects of this computer can't be listed. */
-  trouble?: string
-  formerRoot?: string | null
+  projects: ReturnType<typeof useProjects>
   entries: readonly HomeProjectEntry[]
   /** Finished films of the editing backend that have no folder here. */
   importable: number
-  onImportAll: () => void
   isSearching: boolean
   selection: readonly string[]
   handlers: ProjectHandlers
@@ -26,7 +28,6 @@ interface ProjectSectionProps {
   openFolder: ListedProjectFolder | null
   onOpenFolder: (folder: Pick<ListedProjectFolder, 'path'> | null) => void
   onOpenDetails: (folder: ListedProjectFolder) => void
-  onProjectsChanged: () => void
   showError: (message: string) => void
 }
 
@@ -51,13 +52,14 @@ const notFound = (emptyText: string) => ({ emptyTitle: 'Keine Treffer', emptyTex
 
 export function ProjectSection(props: ProjectSectionProps) {
   const { kind, entries, selection, handlers, folders, openFolder, onOpenFolder } = props
+  const { trouble, formerRoot, reload } = props.projects
   const [{ value: viewMode }, setViewMode] = useStoredChoice('zq_projects_view', VIEW_MODES.toReversed())
-  const hasFolders = kind === 'video' && folders.available && !props.trouble
+  const hasFolders = kind === 'video' && folders.available && !trouble
   return (
     <div className="mx-auto flex max-w-400 flex-col gap-5 p-6">
       <PromptBox {...(kind === 'graphic' ? GRAPHIC_BOX : VIDEO_BOX)} onSubmit={props.onPrompt} />
-      {props.trouble && <DiskAway reason={props.trouble} onChanged={props.onProjectsChanged} />}
-      {props.formerRoot && <DiskBack folder={props.formerRoot} onChanged={props.onProjectsChanged} />}
+      {trouble && <DiskAway reason={trouble} onChanged={reload} />}
+      {formerRoot && <DiskBack folder={formerRoot} onChanged={reload} />}
       {hasFolders && openFolder && <OpenFolder {...props} folder={openFolder} />}
       {hasFolders && !openFolder && (
         <FolderList
@@ -67,11 +69,11 @@ export function ProjectSection(props: ProjectSectionProps) {
           onCreate={folders.create}
           onRestored={() => {
             void folders.reload()
-            props.onProjectsChanged()
+            void reload()
           }}
         />
       )}
-      <div hidden={Boolean(props.trouble) && entries.length === 0} className="flex flex-col gap-3">
+      <div hidden={Boolean(trouble) && entries.length === 0} className="flex flex-col gap-3">
         <ProjectsHeader
           title={kind === 'graphic' ? 'Grafiken' : 'Projekte'}
           projectCount={entries.length}
@@ -85,7 +87,7 @@ export function ProjectSection(props: ProjectSectionProps) {
                 <Button
                   variant="secondary"
                   title="Alle noch nicht lokalen KI-Projekte herunterladen"
-                  onClick={props.onImportAll}
+                  onClick={() => void importAllDuzProjects()}
                 >
                   {`Alle KI-Projekte importieren (${props.importable})`}
                 </Button>
@@ -128,7 +130,7 @@ const OpenFolder = ({
   folders,
   onOpenFolder,
   onOpenDetails,
-  onProjectsChanged,
+  projects,
   showError,
 }: ProjectSectionProps & { folder: ListedProjectFolder }) => (
   <FolderBar
@@ -140,7 +142,7 @@ const OpenFolder = ({
       const answer = await folders.rename(folder.path, name)
       if (answer.success && 'folder' in answer) {
         onOpenFolder(answer.folder)
-        onProjectsChanged()
+        void projects.reload()
       }
       return answer
     }}
