@@ -1,4 +1,4 @@
-import { type ButtonHTMLAttributes, isValidElement, type ReactNode, useState } from 'react'
+import { type ButtonHTMLAttributes, Fragment, isValidElement, type ReactNode, useState } from 'react'
 import { MenuRow, PlainButton } from '../buttons'
 import { cx } from '../classes'
 import { Icon } from '../icons/Icon'
@@ -102,52 +102,33 @@ export function Dropdown<Value = string>({
       >
         <div role="menu" aria-label={rest['aria-label'] ?? tooltip}>
           {options.map((option, index) => (
-            <OptionRow
-              key={index}
-              option={option}
-              heading={
-                option.group !== undefined && option.group !== options[index - 1]?.group
-                  ? (option.groupLabel ?? option.group)
-                  : undefined
-              }
-              isSelected={option === selected}
-              onChoose={() => {
-                close()
-                onChange(option)
-              }}
-            />
+            <Fragment key={index}>
+              {option.group && option.group !== options[index - 1]?.group && (
+                <MenuHeading>{option.groupLabel ?? option.group}</MenuHeading>
+              )}
+              <MenuRow
+                role="menuitemradio"
+                aria-checked={option === selected}
+                active={option === selected}
+                disabled={option.disabled}
+                title={option.title}
+                data-label={asText(option.label)}
+                className="h-auto! min-h-8 gap-2! px-2.5! py-1"
+                onClick={() => {
+                  close()
+                  onChange(option)
+                }}
+              >
+                {drawIcon(option.icon, 14)}
+                <span className="min-w-0 flex-1 truncate">{option.label}</span>
+                {option.hint != null && (
+                  <span className="shrink-0 text-[11px] text-muted">{option.hint}</span>
+                )}
+              </MenuRow>
+            </Fragment>
           ))}
         </div>
       </PopoverSurface>
-    </>
-  )
-}
-
-interface OptionRowProps<Value> {
-  option: DropdownOption<Value>
-  heading?: string
-  isSelected: boolean
-  onChoose: () => void
-}
-
-function OptionRow<Value>({ option, heading, isSelected, onChoose }: OptionRowProps<Value>) {
-  return (
-    <>
-      {heading && <MenuHeading>{heading}</MenuHeading>}
-      <MenuRow
-        role="menuitemradio"
-        aria-checked={isSelected}
-        active={isSelected}
-        disabled={option.disabled}
-        title={option.title}
-        data-label={asText(option.label)}
-        className="h-auto! min-h-8 gap-2! px-2.5! py-1"
-        onClick={onChoose}
-      >
-        {drawIcon(option.icon, 14)}
-        <span className="min-w-0 flex-1 truncate">{option.label}</span>
-        {option.hint != null && <span className="shrink-0 text-[11px] text-muted">{option.hint}</span>}
-      </MenuRow>
     </>
   )
 }
