@@ -10,12 +10,12 @@ import {
 import { usedTables } from '../ops/grade'
 
 /** Of a medium, only these change in steps; all else are facts that arrive by themselves. */
-const UNDOABLE_MEDIA_FIELDS = ['path', 'url', 'status', 'removed', 'subclipIn', 'subclipOut'] as const
+const UNDOABLE_FIELDS = ['path', 'url', 'fileMark', 'status', 'removed', 'subclipIn', 'subclipOut'] as const
 
 function restoreMedium(stored: MediaItem, present?: MediaItem, left?: MediaItem): MediaItem {
   if (!present || present === stored) return stored
   const restored = { ...present }
-  for (const field of UNDOABLE_MEDIA_FIELDS) {
+  for (const field of UNDOABLE_FIELDS) {
     // Found out since, such as that its file is gone.
     if (left && left[field] === stored[field]) continue
     if (field in stored) Object.assign(restored, { [field]: stored[field] })
@@ -23,7 +23,6 @@ function restoreMedium(stored: MediaItem, present?: MediaItem, left?: MediaItem)
   }
   // They are noted without a step, and lost in one.
   for (const field of ORIGINS) if (field in stored) Object.assign(restored, { [field]: stored[field] })
-  if (restored.path !== present.path) restored.fileMark = stored.fileMark
   return restored
 }
 

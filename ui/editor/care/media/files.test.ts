@@ -58,15 +58,26 @@ test('a film that was cut in an older version, and whose card was filled again b
   expect([item!.status, item!.fileMark?.size]).toEqual([undefined, 200_000])
 })
 
-test('a file that is written anew on purpose is the one that is meant from then on', async () => {
-  const path = await cards.write(CLIP, 'Fassung 1')
+test('a file that is written anew on purpose is the one that is meant from then on, until that is undone', async () => {
+  const newPath = await cards.write(CLIP, 'Fassung 1')
   const editor = await cutFrom(CLIP)
   await cards.write(CLIP, 'Fassung 2', { day: 2 })
-  editor.dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId: CLIP, path } })
-  await checkFiles(editor)
-  await checkFiles(editor)
-  const [item] = editor.getState().media
-  expect([item!.status, item!.fileMark?.size]).toEqual([undefined, 200_000])
+  const status = async () => {
+    await checkFiles(editor)
+    await checkFiles(editor)
+    return editor.getState().media[0]!.status
+  }
+  expect(await status()).toBe('replaced')
+  editor.apply([{ type: 'RELINK_MEDIA', payload: { mediaId: CLIP, newPath } }])
+  expect(await status()).toBeUndefined()
+  expect(editor.getState().media[0]!.fileMark?.size).toBe(200_000)
+  editor.undo()
+  expect(await status()).toBe('replaced')
+  editor.redo()
+  expect(await status()).toBeUndefined()
+  editor.undo()
+  await cards.write(CLIP, 'Fassung 1', { day: 3 })
+  expect(await status()).toBeUndefined()
 })
 
 test.each<[string, number, (editor: EditorHistory) => unknown, string | undefined]>([
