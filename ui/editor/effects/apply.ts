@@ -1,7 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { beginningOn, clipById, createEffectInstance, takesEffect } from '@/common/editing/effects'
-import type { EffectDefinition } from '@/common/effects'
-import type { EditorState } from '@/common/project'
+import { beginningOn, clipById, createEffectInstance } from '@/common/editing/effects'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 /** The name under which a dragged effect travels. */
@@ -9,16 +7,6 @@ export const EFFECT_DRAG_KEY = 'effectId'
 
 /** Why an effect can't go to what was chosen. */
 export const NO_EFFECT_PICTURE = 'Dieser Effekt wirkt nicht auf diese Art von Clip.'
-
-export const clipsTakingEffects = (
-  state: Pick<EditorState, 'tracks'>,
-  clipIds: readonly string[],
-  effect: EffectDefinition,
-): string[] =>
-  clipIds.filter((id) => {
-    const clip = clipById(state, id)
-    return clip && takesEffect(clip, effect)
-  })
 
 /** Puts an effect on clips as one step of the work, each with an instance of its own. */
 export function applyEffectToClips(

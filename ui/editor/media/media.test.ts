@@ -3,6 +3,7 @@ import { sleep } from '@/common/basics'
 import { createEditorHistory, filmState, type OpenProject } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, project, track } from '@/common/editing/testing'
+import { getEffectDefinition } from '@/common/effects'
 import {
   defaultCanvasSettings,
   type EditorState,
@@ -20,6 +21,7 @@ import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
 import { removeMedia } from './cards/actions'
 import { selectMediaItems } from './cards/selection'
 import { formatListDuration, formatListFps } from './cards/texts'
+import { applyEffectToSelection } from './effects/filters'
 import { followLightCopies } from './hostEvents'
 import { importSources } from './import/importFiles'
 import { formatImportSize, importKindOf, importSizeClass } from './import/kinds'
@@ -70,6 +72,19 @@ test('sizes and lengths read as people write them', () => {
   expect([3725, 59.6, 0, undefined].map(formatListDuration)).toEqual(['1:02:05', '1:00', '—', '—'])
   const rates = [29.97, '30000/1001', '25/0', undefined] as number[]
   expect(rates.map((fps) => formatListFps(item('a', { fps })))).toEqual(['29.97', '29.97', '—', '—'])
+})
+
+test.each([
+  [['locked'], 0],
+  [['locked', 'free'], 1],
+])('an effect on the clips %j is told %d times', (ids, times) => {
+  const clips = [clip('locked', 0, 2, { locked: true }), clip('free', 2, 2)]
+  const history = createEditorHistory(project([track('v', clips)], { selectedClipIds: ids }))
+  const told = vi.spyOn(globalToast, 'success').mockReturnValue({ close() {}, say() {} })
+  const editor = { ...history, setInspectorRequest() {} } as unknown as EditorContextValue
+  applyEffectToSelection(editor, getEffectDefinition('sepia')!)
+  expect(told).toHaveBeenCalledTimes(times)
+  told.mockRestore()
 })
 
 test('a clip that lands far from the playhead is shown', () => {

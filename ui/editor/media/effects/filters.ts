@@ -1,12 +1,7 @@
-import { isStabilizer } from '@/common/editing/effects'
+import { clipById, isStabilizer, takesEffect } from '@/common/editing/effects'
 import { EFFECT_CATALOG, EFFECT_CATEGORIES, type EffectDefinition, searchEffects } from '@/common/effects'
 import { type EditorState, selectedClipIdsOf } from '@/common/project'
-import {
-  applyEffectToClips,
-  clipsTakingEffects,
-  NO_EFFECT_PICTURE,
-  openStabilizer,
-} from '@/ui/editor/effects'
+import { applyEffectToClips, NO_EFFECT_PICTURE, openStabilizer } from '@/ui/editor/effects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { effectSide } from '@/ui/render/effects'
 import { globalToast } from '@/ui/shell/toast'
@@ -45,14 +40,20 @@ export function applyEffectToSelection(
   params?: Record<string, unknown>,
 ) {
   const { getState, setInspectorRequest } = editor
-  const selected = selectedClipIdsOf(getState())
-  const clipIds = clipsTakingEffects(getState(), selected, effect)
+  const state = getState()
+  const selected = selectedClipIdsOf(state)
+  const clipIds = selected.filter((id) => {
+    const clip = clipById(state, id)
+    return clip && takesEffect(clip, effect)
+  })
   if (clipIds.length === 0) {
     globalToast.info(selected.length ? NO_EFFECT_PICTURE : 'Wähle zuerst einen Clip in der Timeline aus.')
     return
   }
   if (isStabilizer(effect.id)) return openStabilizer(editor, clipIds[0]!)
   applyEffectToClips(editor, clipIds, effect.id, params)
+  // All of them are locked, as people have just been told.
+  if (getState().tracks === state.tracks) return
   // Its settings are what comes next.
   setInspectorRequest({ category: 'video', tab: 'effekte', nonce: Date.now() })
   globalToast.success(`${effect.displayName} angewendet`, 1800)
