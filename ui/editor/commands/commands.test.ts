@@ -548,6 +548,14 @@ test.each([
   ])
 })
 
+test('who takes all is shown a clip that can be set, not the locked one before it', () => {
+  const [film, ...others] = sample().tracks
+  const [intro, scene] = film!.clips
+  const clips = [{ ...intro!, locked: true }, scene!]
+  const state = sample({ tracks: [{ ...film!, clips }, ...others] })
+  expect(planCommand('edit.selectAll', state)).toEqual([{ type: 'SELECT_CLIPS', payload: ['B', 'A', 'S'] }])
+})
+
 test.each([
   ['audio', ['S'], ['S']],
   ['video', ['A', 'B', 'S'], ['B', 'S']],

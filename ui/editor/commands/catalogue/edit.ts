@@ -9,6 +9,7 @@ import {
   soundsOf,
   syncedReducer,
   withLinkedSounds,
+  withoutHeld,
 } from '@/common/editing'
 import {
   canCutAt,
@@ -264,7 +265,11 @@ const EDITING = inCategory('Bearbeiten', [
   command('edit.selectAll', 'Ctrl+A', 'Alles auswählen', {
     plan(state) {
       const ids = clipIdsFrom({ ...state, tracks: listedTracks(state.tracks) })
-      return ids.length ? { type: 'SELECT_CLIPS', payload: withLinkedSounds(state, ids) } : null
+      // The first one is shown: of a locked one nothing can be set, and so of none.
+      const first = withoutHeld(state, ids).slice(0, 1)
+      return ids.length
+        ? { type: 'SELECT_CLIPS', payload: withLinkedSounds(state, [...first, ...ids]) }
+        : null
     },
   }),
   command('edit.deselectAll', 'Ctrl+Shift+A', 'Auswahl aufheben', {
