@@ -25,13 +25,17 @@ test.each([
   expect([(shape.width * scaleX!) / 100, (shape.height * scaleY!) / 100, posX]).toEqual(box)
 })
 
-test('the layers of a graphic lie above the pictures, cover no captions or titles, and the film lasts as long as they do', () => {
+test('the layers of a graphic and its ground lie above the pictures, cover no captions or titles, and the film lasts as long as they do', () => {
   const words = track('words', [clip('title', 0, 5, { type: 'text' })], { type: 'text' })
   const film = project([words, track('film', [clip('shot', 0, 5)])])
-  const { doc } = new Desk().run('layer.new.solid', { color: '#ff0000' }).run('layer.new.text', {})
+  const { doc } = new Desk()
+    .run('comp.settings', { background: '#0000ff' })
+    .run('layer.new.solid', { color: '#ff0000' })
+    .run('layer.new.text', {})
   const { actions } = buildInsertGraphicActions({ graphicDocument: doc }, film, { start: 1 })
   const { tracks, projectDuration } = run(film, ...actions)
   expect(projectDuration).toBe(11)
-  expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'text', 'solid', 'video'])
-  expect([tracks[0], tracks[3]]).toEqual(film.tracks)
+  expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'text', 'solid', 'solid', 'video'])
+  expect(tracks[3]!.clips[0]!.props).toMatchObject({ solidColor: '#0000ff' })
+  expect([tracks[0], tracks[4]]).toEqual(film.tracks)
 })

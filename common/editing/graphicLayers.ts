@@ -6,6 +6,7 @@ import {
   graphicCanvasOf,
   graphicTrackInsertIndex,
   type SavedGraphic,
+  withGround,
 } from '@/common/graphics'
 import { canvasOf, clipProperty, type EditorState, emptyTrack, type TimelineClip } from '@/common/project'
 import { changed, numberOf } from './ops/spreadPlace'
@@ -71,7 +72,7 @@ function tracksOf(saved: SavedGraphic): {
   lost: string[]
 } {
   const doc = asGraphicDocument(saved.graphicDocument)
-  const layers = doc && graphicAsClips(doc)
+  const layers = doc && graphicAsClips(withGround(doc))
   if (layers) {
     const tracks = layers.clips.map((clip) => ({ name: clip.title || 'Ebene', clips: [clip] }))
     return { tracks, canvas: layers.canvas, skipped: 0, lost: layers.lostFeatures }

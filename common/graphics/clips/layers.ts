@@ -9,6 +9,7 @@ import { evaluateMasks } from '../evaluate/masks'
 import { mat3Decompose } from '../evaluate/matrix'
 import { groupReader, layerWorldMatrix } from '../evaluate/transform'
 import { isChanging } from '../keys/value'
+import { makeGraphicLayer } from '../layers/create'
 import { findComp } from '../model/document'
 import { findGroup, findProperty, hasActiveExpression, leavesOf } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer, Vec2 } from '../model/types'
@@ -182,6 +183,19 @@ function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {
     ['Drehung bei ungleicher Skalierung', layer.parentId && isEverSlanted(layer, comp, span)],
   ]
   return rows.filter(([, applies]) => applies).map(([name]) => name)
+}
+
+/** With its ground, or another one, as a layer: only the outermost composition draws that by itself. */
+export function withGround(doc: GraphicDocument, color?: string): GraphicDocument {
+  const shown = getGraphicExportMeta(doc)?.compId
+  const items = doc.items.map((item) => {
+    const { comp } = item
+    const source = { color: color ?? comp.background }
+    if (item.id !== shown || source.color === 'transparent') return item
+    const ground = makeGraphicLayer('solid', { comp, name: 'Hintergrund', source })
+    return { ...item, comp: { ...comp, layers: [...comp.layers, ground] } }
+  })
+  return { ...doc, items }
 }
 
 interface GraphicAsClips {

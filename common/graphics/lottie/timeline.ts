@@ -1,10 +1,8 @@
 import { counted } from '@/common/basics'
 import { type Composition, clipIs, clipKind, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { buildGraphicClip, resolveGraphicComp } from '../clip/clip'
-import { getGraphicExportMeta } from '../clip/timing'
-import { graphicAsClips } from '../clips/layers'
+import { graphicAsClips, withGround } from '../clips/layers'
 import { isAnimated } from '../keys/value'
-import { makeGraphicLayer } from '../layers/create'
 import type { TextMeasurer } from '../layout/types'
 import { asGraphicDocument, findComp } from '../model/document'
 import { findGroup, leavesOf } from '../model/tree'
@@ -46,19 +44,6 @@ export interface LottieOrder {
   measurer?: TextMeasurer
 }
 
-/** Only the outermost composition draws its ground by itself. */
-function withGround(doc: GraphicDocument, color: string | undefined): GraphicDocument {
-  if (!color || color === 'transparent') return doc
-  const shown = getGraphicExportMeta(doc)?.compId
-  const items = doc.items.map((item) => {
-    if (item.id !== shown) return item
-    const { comp } = item
-    const ground = makeGraphicLayer('solid', { comp, name: 'Hintergrund', source: { color } })
-    return { ...item, comp: { ...comp, layers: [...comp.layers, ground] } }
-  })
-  return { ...doc, items }
-}
-
 /** The drawn clips of a timeline as a Lottie animation, the first track on top as in the film. */
 export function exportCompositionToLottie({
   name = 'Composition',
@@ -84,7 +69,7 @@ export function exportCompositionToLottie({
         const found = resolveGraphicComp(clip)
         if (!doc || !found) return null
         const settings = { ...doc.settings, mainCompId: found.id }
-        return withGround({ ...doc, settings }, found.comp.background)
+        return withGround({ ...doc, settings })
       }
       const id = clip.compositionId
       const inner = clip.type === 'precomp' && compositions?.find((composition) => composition.id === id)
