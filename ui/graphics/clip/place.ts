@@ -42,11 +42,11 @@ export async function placeGraphicLayers(
   { path, name }: GraphicProject,
   start: number,
 ): Promise<string[]> {
-  const saved = await loadSavedGraphic(path)
-  const place = { start, name }
-  const { actions, skipped, lostFeatures } = buildInsertGraphicActions(saved, editor.getState(), place)
-  if (actions.length === 0) throw new Error(`„${name}" enthält keine Formen oder Texte.`)
-  editor.apply(actions, { label: 'Grafik als Ebenen eingefügt' })
-  const left = skipped > 0 ? [`${skipped} Medien-Clip(s) der Grafik wurden nicht übernommen.`] : []
-  return [...left, ...lostFeatures]
+  const plan = buildInsertGraphicActions(await loadSavedGraphic(path), editor.getState(), { start, name })
+  if (plan.actions.length === 0) throw new Error(`„${name}" enthält keine Formen oder Texte.`)
+  editor.apply([...plan.actions, { type: 'SELECT_CLIPS', payload: plan.clipIds }], {
+    label: 'Grafik als Ebenen eingefügt',
+  })
+  const left = plan.skipped > 0 ? [`${plan.skipped} Medien-Clip(s) der Grafik wurden nicht übernommen.`] : []
+  return [...left, ...plan.lostFeatures]
 }

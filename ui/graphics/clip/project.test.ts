@@ -10,7 +10,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { tellChanged } from './changed'
 import { refreshGraphics } from './edit'
 import { graphicClipFeature } from './feature'
-import { placeGraphic } from './place'
+import { placeGraphic, placeGraphicLayers } from './place'
 import { findGraphicProject } from './project'
 
 const project = (id: string, path: string, projectType = 'graphic') => ({ id, path, projectType })
@@ -137,6 +137,12 @@ test('a graphic that lands behind the clips of a track is chosen and shown', asy
   const [, landed] = history.getState().tracks[0]!.clips
   expect(selectedClipIdsOf(history.getState())).toEqual([landed!.id])
   expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(landed!.start)
+
+  // Whoever wants it away again presses "Entf": nothing else may be chosen.
+  const { tracks: before } = history.getState()
+  await placeGraphicLayers(editor, project('g', '/p/Logo') as never, 3)
+  const layers = history.getState().tracks.filter(({ id }) => !before.some((known) => known.id === id))
+  expect(selectedClipIdsOf(history.getState())).toEqual(layers.map(({ clips }) => clips[0]!.id))
 })
 
 test('an older graphic that comes into a film without its photos says so', async () => {
