@@ -23,3 +23,11 @@ test.each([
   writeFileSync(join(folder, 'Änne.MP4'), '')
   expect((await listFolder(join(folder, typed), false)).file).toBe(meant)
 })
+
+test('a hidden file is listed for whoever writes its name', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zq-disk-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  for (const name of ['.cover.png', '.other.png', 'film.mp4']) writeFileSync(join(folder, name), '')
+  const { entries } = await listFolder(join(folder, '.cover.png'), false)
+  expect(entries.map(({ name }) => name).sort()).toEqual(['.cover.png', 'film.mp4'])
+})

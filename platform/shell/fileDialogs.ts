@@ -55,7 +55,9 @@ export async function listFolder(wanted: string, showHidden: boolean): Promise<L
   const there = await stat(whole).catch(() => null)
   const isFolder = there?.isDirectory() ?? false
   const path = isFolder ? whole : dirname(whole)
-  const names = (await readdir(path)).filter((name) => showHidden || !name.startsWith('.'))
+  const file = basename(whole)
+  // Whoever writes the name of a hidden file opens that one, and is asked before it is replaced.
+  const names = (await readdir(path)).filter((name) => showHidden || name === file || !name.startsWith('.'))
   const entries: FolderEntry[] = []
   for (let at = 0; at < names.length; at += READ_AT_ONCE) {
     const facts = await Promise.all(
@@ -69,7 +71,6 @@ export async function listFolder(wanted: string, showHidden: boolean): Promise<L
   const parent = dirname(path)
   const place = { path, parent: parent === path ? null : parent, entries }
   if (isFolder) return place
-  const file = basename(whole)
   // On most sticks and cards, "film.mp4" is the file that is listed as "Film.mp4".
   const isSame = (name: string) => name.localeCompare(file, 'de', { sensitivity: 'accent' }) === 0
   return { ...place, file: (there && !names.includes(file) && names.find(isSame)) || file }

@@ -13,6 +13,16 @@ test.each<[string, Partial<SpeedSettings>, boolean]>([
   expect(PASTE_ATTRIBUTES.find(({ key }) => key === 'speed')!.isIn(clip)).toBe(isOffered)
 })
 
+test.each([
+  [{ pan: -40 }, true],
+  [{ clipGain: 50 }, true],
+  [{ muted: true }, false],
+])('the levels of a sound with %j can be pasted: %s', (audio, isOffered) => {
+  expect(PASTE_ATTRIBUTES.find(({ key }) => key === 'audio')!.isIn(clip('c', 0, 1, { audio }))).toBe(
+    isOffered,
+  )
+})
+
 test('days of a journey follow one another by their numbers', () => {
   const items = ['Tag 10.mp4', 'Tag 2.mp4', 'tag 1.mp4'].map((name) => ({
     id: name,

@@ -37,11 +37,8 @@ const attribute = (
 
 /** What can be taken over from a copied clip, and how to see that it has it. */
 export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
-  attribute(
-    'effects',
-    'Effects',
-    'Effect stack and parameters',
-    (clip) => effectsBesideGrade(clip).length > 0 || Boolean(clip.effects?.length),
+  attribute('effects', 'Effects', 'Effect stack and parameters', (clip) =>
+    Boolean(effectsBesideGrade(clip).length || clip.effects?.length),
   ),
   attribute('opacity', 'Opacity', 'Clip opacity value', ({ props }) => Number(props?.opacity ?? 100) !== 100),
   attribute(
@@ -57,7 +54,9 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
   attribute('speed', 'Geschwindigkeit', 'Playback speed and speed curves', (clip) =>
     Boolean(hasSpeed(clip) && clip.speed && (clip.speed.rate !== 1 || speedCurveOf(clip.speed))),
   ),
-  attribute('audio', 'Audio Levels', 'Volume and pan settings', ({ audio }) => audio?.volume !== undefined),
+  attribute('audio', 'Audio Levels', 'Volume and pan settings', ({ audio }) =>
+    [audio?.volume, audio?.clipGain, audio?.pan].some((set) => set !== undefined),
+  ),
   attribute('colorGrade', 'Color Grading', 'Color / simpleColor adjustments', hasGrade),
   attribute('keyframes', 'Keyframes', 'All property keyframes', ({ keyframes }) => keysIn(keyframes)),
   attribute('mask', 'Maske', 'Maskenform und gezeichnete Masken', ({ props, bezierMasks }) =>

@@ -92,7 +92,8 @@ export function ReviewLightbox({ entries, index, onIndex, onClose, items, markin
           <div className="px-3 pb-2">
             <input
               key={item.id}
-              autoFocus
+              // Whoever pages past what they have said goes on with the arrow keys.
+              autoFocus={!mark.note}
               aria-label="Anmerkung"
               placeholder="Was soll an diesem Bogen anders werden? (Pflicht)"
               value={mark.note}

@@ -10,9 +10,9 @@ export interface Mark {
 }
 export type Marks = Readonly<Record<string, Mark>>
 
-/** Seconds, also typed as 0:12; null for what is no time. */
+/** Seconds, also typed as 0:12 or 3 s; null for what is no time. */
 export function parseMarkTime(text?: string | null): number | null {
-  const seconds = parseTimecode(text ?? '', 1)
+  const seconds = parseTimecode((text ?? '').replace(/ *s(ek\.?)? *$/i, ''), 1)
   return seconds !== null && seconds >= 0 ? seconds : null
 }
 
