@@ -20,21 +20,21 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
   const formats =
     isBright && !isOver ? HDR_FORMATS : RENDER_REPLACE_FORMATS.filter(({ hasAlpha }) => hasAlpha || !isOver)
   const [format, setFormat] = useState<RenderFormat>(isOver ? 'webm' : 'mp4')
-  const [percent, setPercent] = useState<number | null>(null)
+  const [progress, setProgress] = useState<{ percent: number; isWaiting?: boolean } | null>(null)
   const stop = useRef<AbortController>(null)
   useEffect(() => () => stop.current?.abort(), [])
   if (!clip) return null
 
   const isRendered = Boolean(clip.renderedFrom)
-  const isRendering = percent !== null
+  const isRendering = progress !== null
   const render = async () => {
     stop.current = new AbortController()
-    setPercent(0)
+    setProgress({ percent: 0 })
     try {
-      await renderAndReplace(editor, clip, { format, signal: stop.current.signal, onProgress: setPercent })
+      await renderAndReplace(editor, clip, { format, signal: stop.current.signal, onProgress: setProgress })
       onClose()
     } catch (error) {
-      setPercent(null)
+      setProgress(null)
       if (stop.current.signal.aborted) return
       console.error('Render and Replace failed:', error)
       globalToast.error(messageOf(error) ? inWords(error) : 'Render & Replace fehlgeschlagen')
@@ -105,8 +105,12 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
       )}
       {isRendering && (
         <div className="flex flex-col gap-1 text-muted text-xs">
-          <ProgressBar value={percent / 100} label="Fortschritt des Renderns" />
-          <p role="status">Wird gerendert… {Math.round(percent)}%</p>
+          <ProgressBar value={progress.percent / 100} label="Fortschritt des Renderns" />
+          <p role="status">
+            {progress.isWaiting
+              ? 'Wartet auf andere Exporte…'
+              : `Wird gerendert… ${Math.min(99, Math.round(progress.percent))}%`}
+          </p>
         </div>
       )}
     </Modal>

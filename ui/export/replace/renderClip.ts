@@ -1,15 +1,14 @@
 import type { TimelineClip } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import type { FilmWatch } from '@/making/world'
 import { importRender } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { exportInQueue } from '../queue/run'
 import { clipFilmRequest, isAsFilmed, type RenderFormat } from './clipFilm'
 
-interface RenderOptions {
+interface RenderOptions extends FilmWatch {
   format: RenderFormat
-  signal: AbortSignal
-  onProgress(percent: number): void
 }
 
 export async function renderAndReplace(
@@ -25,10 +24,7 @@ export async function renderAndReplace(
   const extension = clip.type === 'audio' ? 'wav' : format
   const outputPath = place.path.replace(/\.mp4$/, `.${extension}`)
   const request = clipFilmRequest(editor.getState(), clip, format)
-  const { warnings } = await exportInQueue(
-    { ...request, outputPath },
-    { signal, onProgress: ({ percent }) => onProgress(Math.min(99, percent)) },
-  )
+  const { warnings } = await exportInQueue({ ...request, outputPath }, { signal, onProgress })
   const render = {
     path: outputPath,
     name: `${name}.${extension}`,
