@@ -112,8 +112,11 @@ test('a pro run starts again with all of its videos or not at all', async () => 
   ] as const
   const whole = { getLastRun: last, lastVideos: () => attachments, isThere: async () => true }
   expect((await type('/continue', whole)).started).toEqual([{ prompt: 'Titel', attachments }])
-  const { said, started } = await type('/continue', { ...whole, isThere: async () => false })
+  const returned: string[] = []
+  const returnPrompt = (text: string) => void returned.push(text)
+  const { said, started } = await type('/retry', { ...whole, isThere: async () => false, returnPrompt })
   expect([started, said.at(-1)]).toEqual([[], expect.stringContaining('„wal.mp4“ liegt nicht mehr')])
+  expect(returned).toEqual(['Titel'])
 })
 
 test.each<[string, Partial<ChatRunRecord> | null, string | undefined, string]>([

@@ -15,12 +15,17 @@ type PlanFor<Action> = Extract<RunContinuePlan, { action: Action }>
 /** All videos must be there: a run never starts with a part of them. */
 export async function continuePro({ prompt }: Pick<PlanFor<'pro'>, 'prompt'>, env: CommandEnvironment) {
   const { io, runPro, isThere, lastVideos } = env
-  if (!runPro || !isThere) return io.pushNotice(RESUME_NOTICES.no_pro)
+  /** Its words stand in the field again, to be sent with the videos. */
+  const refuse = (reason: string) => {
+    env.returnPrompt?.(prompt)
+    io.pushNotice(reason)
+  }
+  if (!runPro || !isThere) return refuse(RESUME_NOTICES.no_pro)
   const attachments = lastVideos?.() ?? []
-  if (attachments.length === 0) return io.pushNotice(RESUME_NOTICES.pro_no_clips)
+  if (attachments.length === 0) return refuse(RESUME_NOTICES.pro_no_clips)
   // A saved style has no video.
   for (const { sourcePath, fileName, saved } of attachments)
-    if (sourcePath ? !(await isThere(sourcePath)) : !saved) return io.pushNotice(missingVideo(fileName))
+    if (sourcePath ? !(await isThere(sourcePath)) : !saved) return refuse(missingVideo(fileName))
   io.pushNotice(PRO_GOES_ON)
   await runPro({ prompt, attachments })
 }

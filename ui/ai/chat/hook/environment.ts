@@ -11,6 +11,7 @@ import { startAutoRun } from './auto'
 import type { Chat } from './chat'
 import { startProRun } from './pro'
 import { projectOf } from './project'
+import { returnPrompt } from './room'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 import { notice, userMessage } from './userMessage'
@@ -110,6 +111,7 @@ export function commandEnvironment(
       }
     },
     lastVideos: () => lastVideos(loadChatMessages(chatId)),
+    returnPrompt: (text) => returnPrompt(chatId, text),
     isThere: async (path) => (await globalThis.desktopApi?.fs.exists(path))?.exists === true,
     async isEmpty() {
       const read = () => loadProjectState(project().projectPath ?? '').then(({ state }) => state)
