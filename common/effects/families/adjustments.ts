@@ -128,7 +128,7 @@ export const adjustmentEffects = [
   shaded('advanced-spill-suppressor', 'Hintergrundlicht entfernen', ['#4ade80', '#fecaca'], {
     category: 'keying',
     description: 'Nimmt den Schein eines farbigen Hintergrunds aus Haut und Haaren',
-    tags: ['spill', 'suppressor', 'farbsaum', 'greenscreen', 'schein'],
+    tags: ['spill', 'suppressor', 'farbstich', 'farbsaum', 'greenscreen', 'schein'],
     parameters: [
       KEY_COLOUR,
       percent('amount', 'Stärke', 100, 'Anteil, der entfernt wird'),

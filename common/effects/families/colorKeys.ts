@@ -60,12 +60,12 @@ export const colorKeyEffects = [
     ],
   }),
   drawn('spill-suppressor', 'Farbstich entfernen', ['#86efac', '#d6d3d1'], {
-    description: 'Nimmt den Widerschein des Greenscreens von Haut und Haaren',
+    description: 'Bleicht die Key-Farbe aus. Für Haut und Haare gibt es „Hintergrundlicht entfernen“',
     tags: ['spill', 'suppressor', 'farbstich', 'widerschein', 'greenscreen'],
     parameters: [
       color('keyColor', 'Key-Farbe', '#00ff00', 'Farbe des Widerscheins'),
       percent('suppressAmount', 'Stärke', 50, 'Wie viel Farbe verschwindet'),
-      percent('colorBalance', 'Farbausgleich', 50, 'Dreht den Rest vom Key-Farbton weg'),
+      percent('colorBalance', 'Farbausgleich', 50, 'Dreht diese Farben im Farbkreis weiter'),
     ],
   }),
 ]
