@@ -90,7 +90,7 @@ const withinSentence = (reason: string) => reason.replace(/(\. Versuche es noch 
 /** A sentence of ours may quote others in brackets. */
 const bracketsInWords = (text: string) =>
   text.replace(/(?<=\S) ?\(([^()]*)\)(?!\.?\w)/g, (whole, inner: string, at: number) => {
-    const reason = reasonFor(inner)
+    const reason = reasonFor(inner) ?? (isEnglishFault(inner) && OTHERWISE)
     const isCode = /^HTTP \d+$/.test(inner)
     if (!reason || isCode || isEnglish(text.slice(0, at).split(BREAK).at(-1)!)) return whole
     return reason === OTHERWISE ? '' : ` (${withinSentence(reason)})`

@@ -124,6 +124,7 @@ test.each([
     'Das Gateway hat die Anfrage abgelehnt (Der Server bekommt zu viele Anfragen).',
   ],
   ['pro/edit returned 500: <html><body>oops</body></html>', 'Das Gateway hat die Anfrage abgelehnt (500).'],
+  ['pro/edit returned 500: The planner has no answer', 'Das Gateway hat die Anfrage abgelehnt.'],
   [
     'Network error during pro/edit: socket hang up',
     'Das Gateway war mitten im Lauf nicht mehr da: Der Server ist nicht erreichbar.',
