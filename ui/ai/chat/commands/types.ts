@@ -46,7 +46,6 @@ export interface CommandEnvironment {
   findUnfinishedManifest?(projectPath: string): Promise<InterruptedRun | null>
   describeResume?(manifest: InterruptedRun): Promise<string>
   lastVideos?(): readonly StoredAttachment[]
-  /** Offers a request again that wasn't carried out. */
   returnPrompt?(text: string): void
   isThere?(path: string): Promise<boolean>
   /** Whether no clip lies in the chat's project. */

@@ -264,12 +264,10 @@ const EDITING = inCategory('Bearbeiten', [
   }),
   command('edit.selectAll', 'Ctrl+A', 'Alles auswählen', {
     plan(state) {
-      const ids = clipIdsFrom({ ...state, tracks: listedTracks(state.tracks) })
+      const all = clipIdsFrom({ ...state, tracks: listedTracks(state.tracks) })
       // The first one is shown: of a locked one nothing can be set, and so of none.
-      const first = withoutHeld(state, ids).slice(0, 1)
-      return ids.length
-        ? { type: 'SELECT_CLIPS', payload: withLinkedSounds(state, [...first, ...ids]) }
-        : null
+      const ids = [...withoutHeld(state, all).slice(0, 1), ...all]
+      return ids.length ? { type: 'SELECT_CLIPS', payload: withLinkedSounds(state, ids) } : null
     },
   }),
   command('edit.deselectAll', 'Ctrl+Shift+A', 'Auswahl aufheben', {
