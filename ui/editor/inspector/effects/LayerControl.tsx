@@ -1,4 +1,4 @@
-import { clipEnd, showsMedium } from '@/common/project'
+import { sharedTime, showsMedium } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -16,19 +16,14 @@ export function LayerControl({ label, value, onChange, disabled }: LayerControlP
   const tracks = useEditorSelector((state) => state.tracks)
   const layers = tracks
     .flatMap(({ clips }) => clips)
-    .filter(
-      (other) =>
-        other.id !== clip.id &&
-        showsMedium(other) &&
-        other.start < clipEnd(clip) &&
-        clip.start < clipEnd(other),
-    )
+    .filter((other) => other.id !== clip.id && showsMedium(other) && sharedTime(other, clip) > 0)
   const options = [
     { value: '', label: 'Keine' },
     ...layers.map(({ id, title, name }) => ({ value: id, label: title || name || id })),
   ]
   // One that was cut is named by its pieces.
-  const chosen = String((Array.isArray(value) ? value[0] : value) ?? '')
-  if (chosen && !layers.some(({ id }) => id === chosen)) options.push({ value: chosen, label: 'Fehlt' })
+  const named = [value ?? ''].flat().map(String)
+  const chosen = layers.find(({ id }) => named.includes(id))?.id ?? named[0] ?? ''
+  if (!options.some((option) => option.value === chosen)) options.push({ value: chosen, label: 'Fehlt' })
   return <ChoiceRow label={label} disabled={disabled} value={chosen} options={options} onChange={onChange} />
 }
