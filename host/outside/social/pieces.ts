@@ -10,6 +10,7 @@ export const PIECE_BYTES = 8 * 1024 ** 2
 const SILENCE_MS = 120_000
 /** A connection that breaks off, and a platform that is busy, get some more chances for a piece. */
 const PAUSES_MS = [1000, 4000, 15_000]
+const CHANGED = 'Die Videodatei hat sich während des Hochladens geändert.'
 
 interface Upload {
   label: string
@@ -47,7 +48,7 @@ export async function uploadInPieces(
       const end = piece?.end ?? Math.min(size, start + PIECE_BYTES)
       const body = Buffer.alloc(end - start)
       const { bytesRead } = await file.read(body, 0, body.length, start)
-      if (bytesRead < body.length) throw new Error('Die Videodatei hat sich während des Hochladens geändert.')
+      if (bytesRead < body.length || (await file.stat()).size > size) throw new Error(CHANGED)
       const headers = {
         'Content-Type': 'video/mp4',
         'Content-Range': `bytes ${start}-${end - 1}/${size}`,
@@ -75,7 +76,7 @@ export async function uploadWhole(
       const before = Math.floor(sent / PIECE_BYTES)
       sent += chunk.length
       if (Math.floor(sent / PIECE_BYTES) > before || sent === size) tell({ sent, total: size })
-      next(null, chunk)
+      next(sent > size ? new Error(CHANGED) : null, chunk)
     },
   })
   const file = (await openFile(video.filePath)).createReadStream()

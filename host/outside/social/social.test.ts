@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { appendFileSync } from 'node:fs'
+import { copyFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -113,6 +114,20 @@ test.each([
   platforms.trouble.film = reason
   await expect(post('tiktok')).rejects.toThrow(words)
 })
+
+test.each(['youtube', 'instagram'] as const)(
+  'a film that another program is still writing is not posted half to %s',
+  async (platform) => {
+    const growing = join(folder, 'growing.mp4')
+    await copyFile(film(), growing)
+    const { length } = platforms.uploads.filter(({ isPublished }) => isPublished)
+    const tell = () => appendFileSync(growing, 'more')
+    await expect(social.post(platform, { filePath: growing }, { signal: never, tell })).rejects.toThrow(
+      'Die Videodatei hat sich während des Hochladens geändert.',
+    )
+    expect(platforms.uploads.filter(({ isPublished }) => isPublished)).toHaveLength(length)
+  },
+)
 
 test('another application of the user ends the sign-in, the same one does not', async () => {
   expect(await social.setCredentials('tiktok', APP)).toMatchObject({ connected: true })
