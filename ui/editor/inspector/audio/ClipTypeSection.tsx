@@ -89,7 +89,11 @@ export function ClipTypeSection() {
             label="Ausgleich aktiv"
             checked={Boolean(level.enabled)}
             onChange={(enabled) =>
-              applyEach(clips.flatMap(({ id }) => levelAction(getState(), id, { enabled })))
+              applyEach(
+                clips.flatMap(({ id, audio }) =>
+                  audio?.effects?.autoLevel ? levelAction(getState(), id, { enabled }) : [],
+                ),
+              )
             }
           />
         </>

@@ -28,6 +28,7 @@ vi.mock('@/ui/editor/kit', async (original) => {
   return {
     ...(await original<typeof import('@/ui/editor/kit')>()),
     ResettableSlider: Row,
+    CheckRow: Row,
     PropertySlider: Row,
     SearchableSection: ({ children }: { children: ReactNode }) => children,
   }
@@ -120,6 +121,13 @@ test('the volume of several sounds changes where each is drawn, and is drawn of 
   rows.get('Lautstärke')!.onChange(30)
   expect(now('song').audio?.volume).toBe(30)
   expect(now('voice').keyframes?.volume).toMatchObject([{ value: 80 }, { time: 2, value: 30 }])
+})
+
+test('whoever turns the levelling of a song off and on levels no voice that was never measured', () => {
+  const autoLevel = { enabled: true, measuredLUFS: -20, offsetDb: 6 }
+  const now = chosen({}, effect('autoLevel', autoLevel))
+  for (const isOn of [false, true]) rows.get('Ausgleich aktiv')!.onChange(isOn as never)
+  expect(['song', 'voice'].map((id) => now(id).audio?.effects?.autoLevel)).toEqual([autoLevel, undefined])
 })
 
 test('a composition that is chosen with a sound stays as loud as it is', () => {
