@@ -1,8 +1,45 @@
 import { PanelGuard } from '@/ui/editor/frame'
-import { Icon, UnderlineTabs } from '@/ui/shell/kit'
-import { DOCK_REGION_LABELS, type DockRegionName, type GraphicDockState, graphicViewStore } from '../view'
-import { DockMoveMenu } from './DockMoveMenu'
+import { Icon, MenuButton, UnderlineTabs } from '@/ui/shell/kit'
+import {
+  DOCK_REGION_LABELS,
+  DOCK_REGIONS,
+  type DockRegionName,
+  type GraphicDockState,
+  graphicViewStore,
+  movePanelToRegion,
+} from '../view'
 import type { GraphicPanel } from './registry'
+
+const TITLE = 'Verschieben nach …'
+
+interface DockMoveMenuProps {
+  region: DockRegionName
+  dock: GraphicDockState
+  panelId: string
+}
+
+function DockMoveMenu({ region, dock, panelId }: DockMoveMenuProps) {
+  // The picture must stay somewhere.
+  const isLast = region === 'center' && dock.regions.center.length <= 1
+  return (
+    <MenuButton
+      icon="open_with"
+      size="xs"
+      iconSize={14}
+      title={TITLE}
+      entries={[
+        { heading: TITLE },
+        'divider',
+        ...DOCK_REGIONS.map((target) => ({
+          label: DOCK_REGION_LABELS[target],
+          checked: target === region,
+          disabled: isLast || target === region,
+          onSelect: () => graphicViewStore.set({ dock: movePanelToRegion(dock, panelId, target) }),
+        })),
+      ]}
+    />
+  )
+}
 
 interface DockRegionProps {
   region: DockRegionName

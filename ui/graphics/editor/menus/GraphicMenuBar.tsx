@@ -1,16 +1,40 @@
-import { memo, useEffect, useRef, useState } from 'react'
-import { findComp, listGraphicCommands } from '@/common/graphics'
+import { type ComponentType, memo, useEffect, useRef, useState } from 'react'
+import { findComp, type GraphicDocument, listGraphicCommands } from '@/common/graphics'
 import { useEditor, useEditorView, useStoreSelector } from '@/ui/editor/state'
 import { useScreenMenus } from '@/ui/menu'
 import { pageTextMeasurer } from '@/ui/render/graphics'
 import type { MenuEntry } from '@/ui/shell/kit'
-import { useGraphicEditor, useSelectNewLayer } from '../editing'
+import { type ExpectNewLayer, type RunGraphicCommand, useGraphicEditor, useSelectNewLayer } from '../editing'
 import { defaultGraphicDock, graphicViewStore, hideShyLayers, showGraphicPanel } from '../view'
 import { graphicMenuContext } from './context'
-import { GraphicDialogHost } from './dialogs/GraphicDialogHost'
+import type { CommandRunner } from './dialogs/CommandDialog'
+import { type CommandFormProps, PrecomposeDialog, SequenceLayersDialog, StretchDialog } from './dialogs/forms'
 import { type BuiltinId, buildGraphicMenus, type GraphicMenuEntry, type GraphicMenuModel } from './model'
 import { graphicDialog } from './openDialog'
+import type { GraphicDialog } from './params'
 import { shownEntry } from './shownEntry'
+
+const DIALOGS: Readonly<Record<GraphicDialog, ComponentType<CommandFormProps>>> = {
+  stretch: StretchDialog,
+  sequence: SequenceLayersDialog,
+  precompose: PrecomposeDialog,
+}
+
+interface GraphicDialogHostProps extends CommandRunner {
+  open: { dialog: GraphicDialog; params: object } | null
+  doc: GraphicDocument | null
+  expectAdded: ExpectNewLayer
+}
+
+function GraphicDialogHost({ open, run, expectAdded, ...props }: GraphicDialogHostProps) {
+  const Dialog = open && DIALOGS[open.dialog]
+  if (!Dialog) return null
+  const runAndSelect: RunGraphicCommand = (id, params, options) => {
+    if (id === 'layer.precompose') expectAdded({ selectedKeyIds: [] })
+    run(id, params, options)
+  }
+  return <Dialog {...props} start={open.params} run={runAndSelect} />
+}
 
 type Reason = true | string
 

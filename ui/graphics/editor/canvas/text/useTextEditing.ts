@@ -1,15 +1,18 @@
 import { useState } from 'react'
 import {
+  applyGraphicCommand,
   DEFAULT_TEXT_STYLE,
   findComp,
   findLayer,
   type GraphicDocument,
+  type GraphicView,
   layerWorldMatrix,
   type Mat3,
   makeGraphicId,
   mat3Translate,
   type TextStyle,
   textStyleAt,
+  type Vec2,
 } from '@/common/graphics'
 import { usePlayheadContext } from '@/ui/editor/state'
 import { togglePlayback } from '../../editing'
@@ -17,7 +20,40 @@ import { editKey } from '../../properties'
 import { graphicViewStore } from '../../view'
 import type { Stage } from '../stage'
 import type { PlacedText } from './TextPlaceTool'
-import { documentWhileEditing, type TextTarget, textCommitCommand } from './target'
+
+type TextTarget =
+  | { kind: 'layer'; compId: string; layerId: string; original: string }
+  | { kind: 'new'; compId: string; layerId: string; position: Vec2; box?: { w: number; h: number } }
+
+/** What writing a text into its place does; none where nothing changes. */
+function textCommitCommand(doc: GraphicDocument | null, target: TextTarget, text: string, t: number) {
+  const { compId, layerId } = target
+  const comp = findComp(doc, compId)
+  if (!comp) return null
+  if (target.kind === 'layer') {
+    if (text === target.original || !findLayer(comp, layerId)) return null
+    return { id: 'prop.set', params: { compId, layerId, path: 'text/content', value: text, t } }
+  }
+  if (!text.trim()) return null
+  const { position, box } = target
+  return {
+    id: 'layer.new.text',
+    params: { compId, layerId, text: { content: text, ...(box && { box: { ...box } }) }, position },
+  }
+}
+
+/** The graphic as it will be once the text is taken over: what is typed is drawn like every other text. */
+function documentWhileEditing(
+  doc: GraphicDocument | null,
+  target: TextTarget,
+  text: string,
+  t: number,
+): GraphicDocument | null {
+  const command = textCommitCommand(doc, target, text, t)
+  if (!command) return doc
+  const view: GraphicView = { activeCompId: target.compId, selectedLayerIds: [], selectedKeyIds: [], time: t }
+  return applyGraphicCommand(doc, command, view)
+}
 
 /** The text that is written on the picture: its beginning, how it looks meanwhile, and its end. */
 export function useTextEditing(stage: Stage) {

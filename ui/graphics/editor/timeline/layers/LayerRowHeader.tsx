@@ -1,5 +1,6 @@
 import { type DragEvent, memo, type PointerEvent, useState } from 'react'
 import { type GraphicCompBody, type GraphicLayer, takesEffects } from '@/common/graphics'
+import { TextEntry } from '@/ui/editor/kit'
 import { consume, cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { graphicViewStore, hasEffect } from '../../view'
 import { dropEffect } from '../addEffect'
@@ -12,10 +13,37 @@ import {
   parentEntries,
   parentLabel,
 } from './choices'
-import { LayerNameField } from './LayerNameField'
 import { LayerSwitches } from './LayerSwitches'
 import { LazySelect } from './LazySelect'
 import { labelColor } from './labels'
+
+function LayerNameField({ layer }: { layer: GraphicLayer }) {
+  const { compId, run } = useDesk()
+  const [isTyping, setTyping] = useState(false)
+  const { id, name, switches } = layer
+  if (!isTyping)
+    return (
+      <PlainButton
+        data-grabs=""
+        title={`${name} — Doppelklick zum Umbenennen`}
+        disabled={switches.locked}
+        onDoubleClick={() => setTyping(true)}
+        onClick={(event) => event.detail === 0 && setTyping(true)}
+        className="min-w-0 flex-1 truncate text-left text-xs"
+      >
+        {name}
+      </PlainButton>
+    )
+  return (
+    <TextEntry
+      initial={name}
+      label="Ebenenname"
+      onCommit={(text) => run('layer.rename', { compId, layerId: id, name: text })}
+      onClose={() => setTyping(false)}
+      className="h-6 min-w-0 flex-1 px-1 text-xs"
+    />
+  )
+}
 
 export const LEAD_CLASS = 'flex w-[230px] shrink-0 items-center gap-0.5 pl-1'
 export const NAME_CLASS = 'min-w-18 flex-[1_0_104px] px-1'
