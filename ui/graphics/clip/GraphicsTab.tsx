@@ -18,51 +18,6 @@ async function listGraphics(openPath: string | null): Promise<ProjectListEntry[]
 
 const projectOf = ({ id, path, name }: ProjectListEntry) => ({ id, path: path!, name })
 
-interface CardProps {
-  graphic: ProjectListEntry
-  busy: boolean
-  disabled: boolean
-  onInsert: () => void
-  onInsertLayers: () => void
-}
-
-function GraphicCard({ graphic, busy, disabled, onInsert, onInsertLayers }: CardProps) {
-  const { name, thumbnail } = graphic
-  return (
-    <li
-      draggable
-      onDragStart={({ dataTransfer, currentTarget }) => {
-        dragGraphic(dataTransfer, projectOf(graphic))
-        // Its picture alone goes along, without the buttons that lie on it.
-        dataTransfer.setDragImage(currentTarget.firstElementChild!, 20, 15)
-      }}
-      className="group relative overflow-hidden rounded-lg border border-line bg-raised"
-    >
-      <div className="flex aspect-video items-center justify-center bg-black/30 text-muted">
-        {thumbnail && thumbnail !== 'placeholder' ? (
-          <img src={thumbnail} alt="" draggable={false} className="h-full w-full object-cover" />
-        ) : (
-          <Icon name="category" size={28} />
-        )}
-      </div>
-      <p className="truncate px-2 py-1.5 text-xs">{name}</p>
-      <div className="absolute inset-x-0 top-0 flex aspect-video flex-wrap content-center items-center justify-center gap-1 bg-black/75 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
-        <Button loading={busy} disabled={disabled} onClick={onInsert}>
-          Einfügen
-        </Button>
-        <Button
-          variant="secondary"
-          disabled={disabled}
-          title="Als einzelne Form-, Text- und Flächen-Clips einfügen"
-          onClick={onInsertLayers}
-        >
-          Als Ebenen
-        </Button>
-      </div>
-    </li>
-  )
-}
-
 export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
   const editor = useEditor()
   const openPath = useEditorView((view) => view.currentProjectPath)
@@ -87,6 +42,44 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
       const notes = await placeGraphicLayers(editor, projectOf(graphic), editor.playhead.getEditTime())
       if (notes.length > 0) setError(`Eingefügt, mit Einschränkungen: ${notes.join(' · ')}`)
     })
+  const card = (graphic: ProjectListEntry) => (
+    <li
+      key={graphic.path}
+      draggable
+      onDragStart={({ dataTransfer, currentTarget }) => {
+        dragGraphic(dataTransfer, projectOf(graphic))
+        // Its picture alone goes along, without the buttons that lie on it.
+        dataTransfer.setDragImage(currentTarget.firstElementChild!, 20, 15)
+      }}
+      className="group relative overflow-hidden rounded-lg border border-line bg-raised"
+    >
+      <div className="flex aspect-video items-center justify-center bg-black/30 text-muted">
+        {graphic.thumbnail && graphic.thumbnail !== 'placeholder' ? (
+          <img src={graphic.thumbnail} alt="" draggable={false} className="h-full w-full object-cover" />
+        ) : (
+          <Icon name="category" size={28} />
+        )}
+      </div>
+      <p className="truncate px-2 py-1.5 text-xs">{graphic.name}</p>
+      <div className="absolute inset-x-0 top-0 flex aspect-video flex-wrap content-center items-center justify-center gap-1 bg-black/75 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
+        <Button
+          loading={busyPath === graphic.path}
+          disabled={busyPath !== null}
+          onClick={() => void insertClip(graphic)}
+        >
+          Einfügen
+        </Button>
+        <Button
+          variant="secondary"
+          disabled={busyPath !== null}
+          title="Als einzelne Form-, Text- und Flächen-Clips einfügen"
+          onClick={() => void insertLayers(graphic)}
+        >
+          Als Ebenen
+        </Button>
+      </div>
+    </li>
+  )
 
   const wanted = searchable(search.trim())
   const shown = graphics?.filter(({ name }) => searchable(name).includes(wanted))
@@ -101,18 +94,7 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
           {!wanted && 'Lege im Dashboard unter „Grafiken" eine an — oder bitte den KI-Chat darum.'}
         </EmptyState>
       ) : (
-        <ul className="grid min-h-0 grid-cols-2 gap-2 overflow-y-auto">
-          {shown.map((graphic) => (
-            <GraphicCard
-              key={graphic.path}
-              graphic={graphic}
-              busy={busyPath === graphic.path}
-              disabled={busyPath !== null}
-              onInsert={() => void insertClip(graphic)}
-              onInsertLayers={() => void insertLayers(graphic)}
-            />
-          ))}
-        </ul>
+        <ul className="grid min-h-0 grid-cols-2 gap-2 overflow-y-auto">{shown.map(card)}</ul>
       )}
     </section>
   )
