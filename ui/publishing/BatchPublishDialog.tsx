@@ -3,14 +3,14 @@ import { counted } from '@/common/basics'
 import { endingAll } from '@/common/store'
 import type { SocialPlatform } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
-import { Button, DialogFooter, ErrorBanner, Modal, SmallButton, toggled } from '@/ui/shell/kit'
+import { Button, DialogFooter, ErrorBanner, Modal, SmallButton, TextInput, toggled } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AccountBox } from './AccountBox'
-import { FilmRow } from './FilmRow'
 import { runResultProjectName } from './films'
 import { NoFilm } from './NoFilm'
 import { PlatformPicker } from './PlatformPicker'
 import { NO_TEXTS, PostFields } from './PostFields'
+import { PostState } from './PostState'
 import { fittingVisibility, publishBlocker, RESTART } from './platforms'
 import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
 import { useAccounts } from './useAccounts'
@@ -76,18 +76,37 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
       }
     >
       <ul aria-label="Videos" className="flex flex-col gap-2">
-        {films.map((film) => (
-          <FilmRow
-            key={film.outputPath}
-            film={film}
-            title={titleOf(film)}
-            post={postOf(film.outputPath!)}
-            isChosen={chosen.has(film.outputPath!)}
-            disabled={isBusy}
-            onChoose={() => setChosen(toggled(chosen, film.outputPath!))}
-            onTitle={(title) => setTitles({ ...titles, [film.outputPath!]: title })}
-          />
-        ))}
+        {films.map((film) => {
+          const path = film.outputPath!
+          const post = postOf(path)
+          return (
+            <li key={path} className="flex flex-col gap-2 rounded-lg border border-line p-2">
+              <div className="flex items-center gap-3">
+                <input
+                  type="checkbox"
+                  aria-label={`${film.downloadName} posten`}
+                  checked={chosen.has(path)}
+                  disabled={isBusy}
+                  onChange={() => setChosen(toggled(chosen, path))}
+                  className="size-4 accent-accent"
+                />
+                <div className="min-w-0 flex-1">
+                  <TextInput
+                    aria-label={`Titel von ${film.downloadName}`}
+                    value={titleOf(film)}
+                    disabled={isBusy}
+                    onChange={(title) => setTitles({ ...titles, [path]: title })}
+                    size="xs"
+                  />
+                  <p className="truncate pt-1 pl-2.5 text-muted text-xs" title={path}>
+                    {film.downloadName}
+                  </p>
+                </div>
+              </div>
+              {post && <PostState post={post} />}
+            </li>
+          )
+        })}
       </ul>
       <SmallButton className="self-start" onClick={() => void add()}>
         Dateien hinzufügen…
