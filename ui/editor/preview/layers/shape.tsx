@@ -1,12 +1,53 @@
-import { type CSSProperties, useId } from 'react'
+import { type CSSProperties, useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { shapePropsOf } from '@/common/graphics'
 import { clipTimeOf } from '@/common/layout'
 import type { MaskVertex } from '@/common/project'
 import { expressionOffsets } from '@/ui/render/expressions'
+import { emitterSettings, ParticleSystem } from '@/ui/render/particles'
 import { buildShapeSvg, type ShapeMoment } from '@/ui/render/shapes'
-import { ShapeParticles } from './ShapeParticles'
 import { expressionContext, inPixels } from './style'
 import type { LayerKind, LayerProps } from './types'
+import { useLatePicture } from './useLatePicture'
+
+/** What a shape sends out. The canvas stays as large as the frame, however far the shape is turned or enlarged. */
+function ShapeParticles({ clip, style, scene }: LayerProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const settings = JSON.stringify(clip.props?.particleEmitter)
+  const system = useMemo(() => new ParticleSystem(emitterSettings(JSON.parse(settings))), [settings])
+  const [readySystem, setReadySystem] = useState<ParticleSystem | null>(null)
+  const { width, height } = scene
+  const emitter = clip.props?.particleEmitter as { headStart?: number } | undefined
+  const time = clipTimeOf(clip) + (emitter?.headStart ?? 0)
+
+  useEffect(() => {
+    void system.ready.then(() => setReadySystem(system))
+  }, [system])
+  const draw = () => {
+    const context = canvas.current?.getContext('2d')
+    if (!context) return
+    context.reset()
+    context.translate(width / 2, height / 2)
+    const { a, b, c, d, e, f } = new DOMMatrix(style.transform)
+    context.transform(a, b, c, d, e, f)
+    system.renderToCanvas(context, time, 0, 0)
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the picture depends on
+  useLayoutEffect(draw, [system, readySystem, time, style.transform, width, height])
+  useLatePicture(clip.id, async () => {
+    await system.ready
+    return draw
+  })
+  const { opacity, filter } = style
+  return (
+    <canvas
+      ref={canvas}
+      width={width}
+      height={height}
+      className="absolute inset-0 h-full w-full"
+      style={{ opacity, filter }}
+    />
+  )
+}
 
 /** How much farther the expressions of the place will have moved a clip after some seconds. */
 function delayedPlace({ clip, scene, offsets = {} }: LayerProps): ShapeMoment['delayed'] {
