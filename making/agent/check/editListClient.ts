@@ -1,10 +1,32 @@
-import { counted, messageOf } from '@/common/basics'
+import { counted, filterValues, messageOf } from '@/common/basics'
 import type { DryRun, DryRunStep, Validation } from '@/common/editing'
 import type { PlanLowering } from '@/common/plan'
-import type { EditorState } from '@/common/project'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { world } from '@/making/world'
-import { editListPayload } from './payload'
 import { LONG_MS, postEditList, refusalText, SHORT_MS, sendEditList } from './request'
+
+/** Large pictures of sound and film that some clips carry; nobody needs them to judge a timeline. */
+const HEAVY = ['waveform', 'waveformData', 'filmstrip', 'thumbnails', '_cache']
+
+const isHeavy = (clip: TimelineClip) => HEAVY.some((key) => key in clip)
+
+const lightClip = (clip: TimelineClip) =>
+  isHeavy(clip) ? (filterValues(clip, (_, key) => !HEAVY.includes(key)) as unknown as TimelineClip) : clip
+
+const lightTrack = (track: TimelineTrack) =>
+  track.clips?.some(isHeavy) ? { ...track, clips: track.clips.map(lightClip) } : track
+
+const editListPayload = (state: EditorState) => ({
+  version: '1.0.0',
+  saved_at: new Date().toISOString(),
+  duration: state.projectDuration || 0,
+  tracks: state.tracks.map(lightTrack),
+  trackControls: state.trackControls ?? {},
+  markers: state.markers ?? [],
+  media: state.media ?? [],
+  canvasSettings: state.canvasSettings,
+  rippleMode: Boolean(state.rippleMode),
+})
 
 const DEFAULT_TITLE = 'Zerquill Works'
 
