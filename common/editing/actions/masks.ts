@@ -136,7 +136,8 @@ const changePin = (clip: TimelineClip, pinId: string, updates: Partial<PuppetPin
   changeEntry(clip, 'puppetPins', pinId, (pin) => ({ ...pin, ...updates }))
 
 interface TrackMatte {
-  sourceClipId: string | null
+  /** Without it, the clip keeps the one that it has. */
+  sourceClipId?: TimelineClip['trackMatteSource']
   type?: TimelineClip['trackMatteType']
 }
 
@@ -186,7 +187,7 @@ export const maskActions = {
   TOGGLE_GUIDE_LAYER: step(withGuide, 'Hilfsebene umschalten'),
   /** Another clip's picture cuts this one out; without one it is whole again. */
   SET_TRACK_MATTE: clipStep(
-    (clip, { sourceClipId, type = 'alpha' }: TrackMatte) =>
+    (clip, { sourceClipId = clip.trackMatteSource, type = 'alpha' }: TrackMatte) =>
       clip.id === sourceClipId
         ? clip
         : { ...clip, trackMatteSource: sourceClipId, trackMatteType: sourceClipId ? type : undefined },

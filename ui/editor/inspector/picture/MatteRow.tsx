@@ -1,5 +1,5 @@
 import { actionWith } from '@/common/editing'
-import { clipEnd, type TimelineClip } from '@/common/project'
+import { sharedTime, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { matteIdsOf, namesOf } from '@/common/timeline'
 import { OfOneNote } from '@/ui/editor/kit'
@@ -27,19 +27,15 @@ export function MatteRow() {
       tracks
         .filter(({ type }) => type !== 'audio')
         .flatMap(({ clips }) => clips)
-        .filter(
-          (other) =>
-            other.id === current ||
-            (other.id !== clip.id && other.start < clipEnd(clip) && clipEnd(other) > clip.start),
-        ),
+        .filter((other) => other.id === current || (other.id !== clip.id && sharedTime(other, clip) > 0)),
     shallowEqual,
   )
-  const set = (sourceClipId: string | null, type = clip.trackMatteType) => {
+  const set = (sourceClipId: string | null) => {
     // Two that cut each other out would both be gone.
     const freed = others.filter((one) => one.id === sourceClipId && matteIdsOf(one).includes(clip.id))
     apply([
       ...freed.map(({ id }) => actionWith('SET_TRACK_MATTE', { clipId: id, sourceClipId: null })),
-      { type: 'SET_TRACK_MATTE', payload: { clipId: clip.id, sourceClipId, type } },
+      { type: 'SET_TRACK_MATTE', payload: { clipId: clip.id, sourceClipId, type: clip.trackMatteType } },
     ])
   }
   if (others.length === 0 && !current) return null
@@ -65,7 +61,7 @@ export function MatteRow() {
           width="w-52"
           value={clip.trackMatteType ?? 'alpha'}
           options={TYPES}
-          onChange={(value) => set(current, value)}
+          onChange={(type) => apply([actionWith('SET_TRACK_MATTE', { clipId: clip.id, type })])}
         />
       )}
       <OfOneNote>Die Schablone gilt nur für diesen Clip.</OfOneNote>
