@@ -1,4 +1,5 @@
 import { sharedTime, showsMedium } from '@/common/project'
+import { namesOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -21,8 +22,7 @@ export function LayerControl({ label, value, onChange, disabled }: LayerControlP
     { value: '', label: 'Keine' },
     ...layers.map(({ id, title, name }) => ({ value: id, label: title || name || id })),
   ]
-  // One that was cut is named by its pieces.
-  const named = [value ?? ''].flat().map(String)
+  const named = namesOf(value)
   const chosen = layers.find(({ id }) => named.includes(id))?.id ?? named[0] ?? ''
   if (!options.some((option) => option.value === chosen)) options.push({ value: chosen, label: 'Fehlt' })
   return <ChoiceRow label={label} disabled={disabled} value={chosen} options={options} onChange={onChange} />
