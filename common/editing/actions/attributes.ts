@@ -146,9 +146,8 @@ function atSpeedOf(
 ): EditorState {
   // Sounds follow their pictures, also locked ones.
   const led = soundsOfAll(state, new Set(chosen))
-  const retimed = [...targets]
-    .filter((id) => !led.has(id) && hasSpeed(findClip(state.tracks, id)!.clip))
-    .reduce((next, clipId) => changeSpeed(next, { clipId, speed: structuredClone(speed) }), state)
+  const clipIds = [...targets].filter((id) => !led.has(id) && hasSpeed(findClip(state.tracks, id)!.clip))
+  const retimed = changeSpeed(state, clipIds, { speed })
   const apart = retimed.tracks
     .filter((track) => track.clips.some(({ id }) => targets.has(id)))
     .reduce((next, track) => pushApart(next, track.id), retimed)

@@ -18,16 +18,10 @@ export const onClip =
 export const clipStep = <More>(change: ClipChange<More>, label?: string) => step(onClip(change), label)
 
 /** Changes one clip, or all that the payload names but for locked ones. */
-export const onEach =
-  <Payload extends OfClip>(change: (state: EditorState, payload: Payload) => EditorState) =>
-  (
-    state: EditorState,
-    payload: Omit<Payload, 'clipId'> & Partial<OfClip> & { clipIds?: readonly string[] },
-  ) =>
-    withoutHeld(state, payload.clipIds ?? [payload.clipId!]).reduce(
-      (next, clipId) => change(next, { ...payload, clipId } as unknown as Payload),
-      state,
-    )
+export const onAll =
+  <More>(change: (state: EditorState, clipIds: readonly string[], payload: More) => EditorState) =>
+  (state: EditorState, payload: More & Partial<OfClip> & { clipIds?: readonly string[] }) =>
+    change(state, withoutHeld(state, payload.clipIds ?? [payload.clipId!]), payload)
 
 /** Puts a value of the payload into a field of a clip; it has the field's name, unless another one is given. */
 export const putting =

@@ -27,7 +27,7 @@ import { placeClip } from '../ops/place'
 import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
 import { withSyncLock } from '../ops/syncLock'
 import { step } from '../reducer/definition'
-import { type OfClip, onEach } from './clipField'
+import { onAll } from './clipField'
 import { addTrack } from './tracks'
 
 interface AddClip {
@@ -239,8 +239,8 @@ export const clipActions = {
   ADD_TONE_CLIP: step(addTone, 'Messton einfügen'),
   REPLACE_CLIP_SOURCE: step(replaceSource, 'Quelle ersetzen'),
   EXTRACT_AUDIO_FROM_CLIP: step(
-    onEach((state, { clipId, tracks }: OfClip & { trackId?: string; tracks?: SoundTrack[] }) =>
-      extractSound(state, clipId, tracks),
+    onAll((state, clipIds, { tracks }: { trackId?: string; tracks?: SoundTrack[] }) =>
+      clipIds.reduce((next, clipId) => extractSound(next, clipId, tracks), state),
     ),
   ),
 }

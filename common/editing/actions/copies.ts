@@ -209,7 +209,7 @@ function duplicate(
       ? pieceOf(clip, early, clip.duration, clip.id)
       : clip
   })
-  return addCopies(rippleTrack(before, main.id, end, length), behind, shiftOf)
+  return addCopies(rippleTrack(before, main.id, { from: end, by: length }), behind, shiftOf)
 }
 
 export const copySelection = (before: EditorState): EditorState => {
@@ -256,13 +256,15 @@ function roomAmong(state: EditorState, pictures: TimelineClip[], time: number, i
   const left = (isOther ? [] : ownGaps(main, pictures)).filter(
     ({ start, end }) => time < start || time >= end - SAME_TIME_S,
   )
-  const closed = left
-    .toSorted((a, b) => b.end - a.end)
-    .reduce((next, { start, end }) => rippleTrack(next, main.id, end, start - end), state)
+  const closed = rippleTrack(
+    state,
+    main.id,
+    ...left.map(({ start, end }) => ({ from: end, by: start - end })),
+  )
   const place = left.reduce((at, { start, end }) => (end > time + SAME_TIME_S ? at : at + start - end), time)
   const gap = gapAt(findTrack(closed, main.id), place)
   const lacking = Math.max(0, lengthOf(pictures) - (gap ? gap.end - place : 0))
-  return { state: rippleTrack(closed, main.id, gap?.end ?? place, lacking), place }
+  return { state: rippleTrack(closed, main.id, { from: gap?.end ?? place, by: lacking }), place }
 }
 
 /** What lay over pictures that were cut out has waited over the black, and goes with them to where they are pasted. */

@@ -1,9 +1,8 @@
-import { countPassing, getOrMake } from '@/common/basics'
+import { getOrMake } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
   isMainTrack,
-  SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -11,8 +10,8 @@ import { findTrack, mapAllClips } from './find'
 import { followMoves, partnerIndex, soundsOfAll } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
-import { shiftTrack } from './ripple'
-import { isSyncLocked, keepInStep, type Ripple } from './syncLock'
+import { rippleBehind, shiftTrack } from './ripple'
+import { isSyncLocked, keepInStep } from './syncLock'
 
 /** Whole selections in one pass over each track, however many clips they hold. */
 
@@ -26,12 +25,8 @@ function leadingTrack({ tracks }: EditorState, gaps: ReadonlyMap<string, Timelin
 }
 
 /** Closes the gaps that clips leave. */
-function closing(removed: readonly TimelineClip[]): Ripple {
-  const ordered = removed.toSorted((a, b) => clipEnd(a) - clipEnd(b))
-  let sum = 0
-  const gone = [0, ...ordered.map((clip) => (sum += clip.duration))]
-  return (time) => -gone[countPassing(ordered, (clip) => clipEnd(clip) <= time + SAME_TIME_S)]!
-}
+const closing = (removed: readonly TimelineClip[]) =>
+  rippleBehind(removed.map((clip) => ({ from: clipEnd(clip), by: -clip.duration })))
 
 /**
  * Of clips that are to go or to move, those that can: what is locked stays, with the sounds beside it. Where none can it

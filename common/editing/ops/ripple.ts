@@ -1,3 +1,4 @@
+import { countPassing } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -8,7 +9,21 @@ import {
 } from '@/common/project'
 import { setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
-import { goesWithPicture, keepInStep, staysOverFilm } from './syncLock'
+import { goesWithPicture, keepInStep, type Ripple, staysOverFilm } from './syncLock'
+
+/** Time that comes or goes before what begins there. */
+export interface LengthChange {
+  from: number
+  by: number
+}
+
+/** How far such changes take what begins at a time. */
+export function rippleBehind(changes: readonly LengthChange[]): Ripple {
+  const ordered = changes.toSorted((a, b) => a.from - b.from)
+  let sum = 0
+  const sums = [0, ...ordered.map(({ by }) => (sum += by))]
+  return (time) => sums[countPassing(ordered, ({ from }) => from <= time + SAME_TIME_S)]!
+}
 
 /** A gap shorter than a picture, which would come to lie on a whole one and be seen as black. */
 function flashBefore({ tracks, fps }: EditorState, trackId: string, time: number): number {
@@ -25,10 +40,12 @@ function flashBefore({ tracks, fps }: EditorState, trackId: string, time: number
  * leads: a sound that belongs to a picture elsewhere moves with that picture only, or it would move twice when
  * both tracks ripple. Tracks with Sync Lock go along.
  */
-export function rippleTrack(state: EditorState, trackId: string, from: number, delta: number): EditorState {
-  if (!delta) return state
-  const by = delta - flashBefore(state, trackId, from)
-  const ripple = (time: number) => (time >= from - SAME_TIME_S ? by : 0)
+export function rippleTrack(state: EditorState, trackId: string, ...changes: LengthChange[]): EditorState {
+  const made = changes.filter(({ by }) => by)
+  if (!made.length) return state
+  const ripple = rippleBehind(
+    made.map(({ from, by }) => ({ from, by: by - flashBefore(state, trackId, from) })),
+  )
   const shifted = shiftTrack(state, trackId, ({ start }) => ripple(start))
   return keepInStep(state, shifted, new Set([trackId]), ripple)
 }

@@ -35,5 +35,5 @@ export const trimAway = (side: 'start' | 'end') =>
       const late = side === 'end' ? clipEnd(one) - clipEnd(clip) : 0
       return late > SAME_TIME_S ? [withEnd(one, time + late - one.start)] : undefined
     })
-    return rippleTrack(rest, track.id, clipEnd(clip), trimmed.duration - clip.duration)
+    return rippleTrack(rest, track.id, { from: clipEnd(clip), by: trimmed.duration - clip.duration })
   }

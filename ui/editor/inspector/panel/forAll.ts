@@ -1,5 +1,11 @@
 import { isRecord } from '@/common/basics'
-import { type ActionPayload, type ActionType, type EditorAction, historyCoalesceKey } from '@/common/editing'
+import {
+  type ActionPayload,
+  type ActionType,
+  type EditorAction,
+  historyCoalesceKey,
+  speedEdits,
+} from '@/common/editing'
 import { clipById, matchingLookId, planEffectParams, planLook, simpleColorOf } from '@/common/editing/effects'
 import type { SimpleColor } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
@@ -7,7 +13,6 @@ import {
   clipKind,
   type EffectInstance,
   isInClip,
-  isMainTrack,
   type PropsPatch,
   propertyOfClip,
   type SpeedSettings,
@@ -207,17 +212,17 @@ export function editorOfAll(
     const shown = clipById(state, shownId)
     const meant = shown ? meantWith(state, shown, hasThese) : []
     if (meant.length < 2 || actions[0]?.type === 'REMOVE_EFFECT_KEYFRAME') return actions
-    const film = new Set(state.tracks.find(isMainTrack)?.clips)
-    // From the end, and the film last: what lies over it goes along, and finds its place free.
-    if (actions[0]?.type === 'UPDATE_CLIP_SPEED')
-      meant.sort((a, b) => Number(film.has(a)) - Number(film.has(b)) || b.start - a.start)
     const idOf = ({ payload }: EditorAction) => (isRecord(payload) ? payload.clipId : undefined)
     const all = actions.flatMap((action) => {
       const copy = COPIES[action.type] as Copies['UPDATE_CLIP_PROPS']
       if (!copy || idOf(action) !== shownId) return action
       return meant.flatMap((to) => (to === shown ? action : copy(action.payload as never, shown!, to)))
     })
-    return together(all)
+    const speeds = all.filter((action) => action.type === 'UPDATE_CLIP_SPEED')
+    return [
+      ...speedEdits(state.tracks, new Map(speeds.map(({ payload }) => [payload.clipId!, payload.speed]))),
+      ...together(all.filter((action) => action.type !== 'UPDATE_CLIP_SPEED')),
+    ]
   }
   return {
     ...editor,

@@ -1,6 +1,5 @@
-import { getOrMake } from '@/common/basics'
-import { actionWith, isEndless } from '@/common/editing'
-import type { EditorState, SpeedSettings, TimelineClip } from '@/common/project'
+import { actionWith, isEndless, speedEdits } from '@/common/editing'
+import type { EditorState, TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED, playedSourceLength } from '@/common/speed'
 import { onFrame } from '@/common/time'
 import { chosenWith } from '@/ui/editor/commands'
@@ -16,16 +15,11 @@ export function stretchActions(meant: ReturnType<typeof stretchedWith>, percent:
     const whole = isEndless(clip) && onFrame((played * percent) / 100, fps)
     return whole ? played / whole : 100 / percent
   }
-  const alike = new Map<string, { clipIds: string[]; speed: SpeedSettings }>()
-  for (const { clip, track } of meant) {
-    const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate: rateOf(clip) }
-    const key = track.id + JSON.stringify(speed)
-    getOrMake(alike, key, () => ({ clipIds: [], speed })).clipIds.push(clip.id)
-  }
+  const speedFor = (clip: TimelineClip) =>
+    ({ ...DEFAULT_SPEED, ...clip.speed, mode: 'standard', rate: rateOf(clip) }) as const
+  const tracks = [...new Set(meant.map(({ track }) => track))]
   return [
-    ...[...alike.values()].map((payload) => actionWith('UPDATE_CLIP_SPEED', payload)),
-    ...[...new Set(meant.map(({ track }) => track.id))].map((trackId) =>
-      actionWith('CLEANUP_TRACK_OVERLAPS', { trackId }),
-    ),
+    ...speedEdits(tracks, new Map(meant.map(({ clip }) => [clip.id, speedFor(clip)]))),
+    ...tracks.map(({ id: trackId }) => actionWith('CLEANUP_TRACK_OVERLAPS', { trackId })),
   ]
 }
