@@ -11,7 +11,7 @@ export interface Refusal {
   status: number
   detail: string
 }
-export const refuse = (status: number, detail: string): Refusal => ({ status, detail })
+const refuse = (status: number, detail: string): Refusal => ({ status, detail })
 
 /** One cut, and nothing more to do once it stands. */
 const plansOnce: NonNullable<GatewayOptions['director']> = ({ state, timeline, probe }): DirectorMove => {

@@ -3,9 +3,11 @@ import { text } from 'node:stream/consumers'
 import { isRecord, jsonOrNull } from '@/common/basics'
 import { startServer } from '../server'
 import { readForm } from './form'
-import { answersOf, refuse } from './routes'
+import { answersOf } from './routes'
 import { sayEdit } from './stream'
 import type { EditRequest, EditScript, GatewayOptions, KeptRun, SeenRequest } from './types'
+
+const KEY = 'gateway-key'
 
 /** Keeps what a finished plan says, as long as the server runs. */
 function keep(
@@ -25,7 +27,7 @@ function keep(
 
 /** The service that plans cuts, by script: it speaks all of its endpoints and remembers what it was asked. */
 export async function startGateway(options: GatewayOptions = {}) {
-  const { edits = [], key = 'gateway-key', answers = {}, port } = options
+  const { edits = [], answers = {} } = options
   const script: EditScript[] = [...edits]
   const runs = new Map<string, KeptRun>()
   const requests: SeenRequest[] = []
@@ -46,10 +48,8 @@ export async function startGateway(options: GatewayOptions = {}) {
     const { authorization } = request.headers
     const query = Object.fromEntries(url.searchParams)
     const seen: SeenRequest = {
-      method: request.method!,
       path: url.pathname,
       query,
-      authorization,
       body: null,
     }
     requests.push(seen)
@@ -58,7 +58,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     })
     const json = (value: unknown, status = 200) =>
       response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value))
-    if (authorization !== `Bearer ${key}`) {
+    if (authorization !== `Bearer ${KEY}`) {
       request.resume()
       return json({ detail: 'wrong key' }, 401)
     }
@@ -82,19 +82,18 @@ export async function startGateway(options: GatewayOptions = {}) {
     return json(said, isRefusal ? (said.status as number) : 200)
   }
 
-  const server = await startServer(respond, port)
+  const server = await startServer(respond)
   return {
     ...server,
-    key,
+    key: KEY,
     requests,
     runs,
     /** More answers to edits, behind those that are left. */
     add: (...more: EditScript[]) => void script.push(...more),
     /** What the application needs to find it. */
-    env: { VITE_MGW_BASE_URL: server.url, VITE_MGW_API_KEY: key },
+    env: { VITE_MGW_BASE_URL: server.url, VITE_MGW_API_KEY: KEY },
     edits: () => requests.flatMap(({ path, edit }) => (path === '/v1/pro/edit' && edit ? [edit] : [])),
   }
 }
 
 export type ScriptedGateway = Awaited<ReturnType<typeof startGateway>>
-export { refuse }

@@ -3,18 +3,13 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { ScriptedEdit } from './types'
 
 /** Ends early when the client leaves. */
-async function pause(response: ServerResponse, wait: number | Promise<unknown> = 0) {
-  if (!wait || response.destroyed) return
-  const gone = new Promise((resolve) => response.once('close', resolve))
-  await Promise.race([typeof wait === 'number' ? sleep(wait) : wait, gone])
-}
+const pause = (response: ServerResponse, ms: number) =>
+  Promise.race([sleep(ms), new Promise((resolve) => response.once('close', resolve))])
 
 export async function sayEdit(response: ServerResponse, edit: ScriptedEdit) {
-  const { events = [], status = 200, raw, crlf, pauseIn, everyMs, holdBefore } = edit
+  const { events = [], status = 200, raw, crlf, pauseIn } = edit
   response.writeHead(status, { 'content-type': 'text/event-stream' }).flushHeaders()
   for (const { event, data } of events) {
-    await pause(response, everyMs)
-    if (holdBefore?.event === event) await pause(response, holdBefore.until)
     if (response.destroyed) return
     const lines = [
       `event: ${event}`,

@@ -30,10 +30,6 @@ export interface ScriptedEdit {
   crlf?: true
   /** Stops in the middle of this event, and goes on later. */
   pauseIn?: { event: string; ms: number }
-  /** Silence before each event. */
-  everyMs?: number
-  /** Silence before the event of this name until the test has seen what shows meanwhile. */
-  holdBefore?: { event: string; until: Promise<unknown> }
   /** Stays open behind the last event. */
   staysOpen?: true
 }
@@ -68,15 +64,11 @@ export interface GatewayOptions {
   director?: (step: DirectorStep) => DirectorMove | Promise<DirectorMove>
   /** What is answered under a path in place of the usual; a function may look at the body. */
   answers?: Readonly<Record<string, unknown>>
-  key?: string
-  port?: number
 }
 
 export interface SeenRequest {
-  method: string
   path: string
   query: Record<string, string>
-  authorization: string | undefined
   /** Decoded JSON, or null. */
   body: unknown
   edit?: EditRequest

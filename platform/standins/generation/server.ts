@@ -16,7 +16,6 @@ interface GenerationOptions {
   port?: number
   /** For the next jobs, one each. */
   troubles?: Trouble[]
-  vramFreeMb?: number
   /** Models whose files it has not. */
   lacks?: readonly LocalModelId[]
   /** What "dies" does; a server within a test only closes. */
@@ -41,14 +40,7 @@ const json = (response: ServerResponse, value: unknown, status = 200) =>
   response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value))
 
 /** The calls of the generation server that the application makes; what it makes are real, playable files. */
-export async function startGeneration({
-  folder,
-  port,
-  troubles = [],
-  vramFreeMb = 24_000,
-  lacks = [],
-  die,
-}: GenerationOptions) {
+export async function startGeneration({ folder, port, troubles = [], lacks = [], die }: GenerationOptions) {
   for (const name of ['input', 'output']) mkdirSync(join(folder, name), { recursive: true })
   const hasOwnModels = readdirSync(folder).includes('models')
   const missing = new Set(weightsOf(lacks))
@@ -115,7 +107,7 @@ export async function startGeneration({
       case 'GET system_stats':
         return json(response, {
           system: { os: 'posix' },
-          devices: [{ name: 'cuda:0 Stand-in', type: 'cuda', vram_free: vramFreeMb * 1024 ** 2 }],
+          devices: [{ name: 'cuda:0 Stand-in', type: 'cuda', vram_free: 24_000 * 1024 ** 2 }],
         })
       case 'GET queue':
         return json(response, jobs.queue())

@@ -20,7 +20,6 @@ interface LlmOptions {
   installed?: string[]
   /** The models that hold the graphics card. */
   loaded?: string[]
-  port?: number
 }
 
 const json = (response: ServerResponse, value: unknown, status = 200) =>
@@ -61,7 +60,7 @@ async function write(response: ServerResponse, pieces: string[], answer: Scripte
 /** A language model that answers by script, behind the protocols of a chat server and of its model store. */
 export async function startLlm(
   script: readonly ScriptEntry[] = [],
-  { installed = [], loaded = [], port }: LlmOptions = {},
+  { installed = [], loaded = [] }: LlmOptions = {},
 ) {
   const answers = createScript(script)
   const models = { installed: new Set(installed), loaded: new Set(loaded) }
@@ -118,7 +117,7 @@ export async function startLlm(
   }
 
   return {
-    ...(await startServer(answer, port)),
+    ...(await startServer(answer)),
     /** All that was asked, oldest first. */
     requests,
     /** Further answers, behind those that are left. */

@@ -21,13 +21,12 @@ interface Call {
 export interface PcHostOptions {
   /** Keeps what devices send. */
   folder: string
-  key?: string
   invoke?: (operation: string, args: unknown[], call: Call) => unknown
   /** Servers of this PC by their place below `/v1/relay/`; "" takes all the rest. */
   relays?: Readonly<Record<string, string>>
-  port?: number
 }
 
+const KEY = 'device-key'
 const HOST = '/v1/relay/host'
 
 /** Bytes in JSON, as both sides write them. */
@@ -57,7 +56,7 @@ const sendFile = async (response: ServerResponse, path: string | null) => {
 
 /** The program on a PC that works for devices: its protocol, with the work itself left to whoever starts it. */
 export async function startPcHost(options: PcHostOptions) {
-  const { folder, key = 'device-key', invoke, relays = {}, port } = options
+  const { folder, invoke, relays = {} } = options
   mkdirSync(folder, { recursive: true })
   const files = createFiles(join(folder, 'files'))
   const leases = createLeases()
@@ -149,7 +148,7 @@ export async function startPcHost(options: PcHostOptions) {
   }
 
   const server = await startServer(async (request, response) => {
-    if (request.headers.authorization !== `Bearer ${key}`) return json(response, { error: 'key' }, 401)
+    if (request.headers.authorization !== `Bearer ${KEY}`) return json(response, { error: 'key' }, 401)
     const { pathname, search, searchParams: query } = new URL(request.url ?? '/', 'http://pc')
     const left = new AbortController()
     response.once('close', () => left.abort())
@@ -162,9 +161,9 @@ export async function startPcHost(options: PcHostOptions) {
     const target = name ? relays[name] : relays['']
     if (!target) return json(response, { error: 'nothing is relayed there' }, 404)
     return relayTo(target + (name ? rest : pathname) + search, request, response)
-  }, port)
+  })
 
-  return { ...server, key, files, leases, desk, operations }
+  return { ...server, key: KEY, files, leases, desk, operations }
 }
 
 export type PcHost = Awaited<ReturnType<typeof startPcHost>>
