@@ -1,7 +1,31 @@
-import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
+import { fontFamilyStack } from '@/common/fonts'
 import type { CraftOption, CraftQuestion } from '@/making/runs'
-import { cx, IconButton, scrollsBy, whenResized } from '@/ui/shell/kit'
-import { OptionCard } from './OptionCard'
+import { consume, cx, Icon, IconButton, PlainButton, scrollsBy, whenResized } from '@/ui/shell/kit'
+
+/** Enough to judge a font by. */
+const specimenOf = (text = '') => text.trim().split(/\s+/).slice(0, 2).join(' ') || 'Aa Bb 123'
+
+/** Stands inside of the card, which is a button itself. */
+function PlayControl({ isPlaying, onPlay }: { isPlaying: boolean; onPlay: () => void }) {
+  const play = (event: MouseEvent | KeyboardEvent) => {
+    consume(event)
+    onPlay()
+  }
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a button can't stand in another one
+    <span
+      role="button"
+      tabIndex={0}
+      className="mt-1 inline-flex items-center gap-1 rounded-full bg-text/8 px-2 py-0.5 text-[11px] hover:bg-text/15"
+      onClick={play}
+      onKeyDown={(event) => (event.key === 'Enter' || event.key === ' ') && play(event)}
+    >
+      <Icon name={isPlaying ? 'stop' : 'play_arrow'} size={14} />
+      {isPlaying ? 'Stopp' : 'Anhören'}
+    </span>
+  )
+}
 
 const MORE_PX = 4
 const DRAG_PX = 6
@@ -66,6 +90,36 @@ export function Carousel({ question, selectedId, onPick, playingId, onPlay }: Ca
     const width = row.current?.clientWidth ?? 0
     row.current?.scrollBy({ left: direction * Math.max(160, width * 0.7), behavior: scrollsBy() })
   }
+  const isWide = question.kind === 'topic' || question.kind === 'music'
+  const specimen = question.preview?.text
+  const card = (option: CraftOption) => {
+    const { id, label, detail, fontFamily, sample } = option
+    return (
+      <PlainButton
+        key={id}
+        role="option"
+        aria-selected={id === selectedId}
+        onClick={() => onPick(id)}
+        className={cx(
+          'flex shrink-0 flex-col items-start rounded-lg border px-3 py-2 text-left text-[13px]',
+          isWide ? 'w-56' : 'w-40',
+          id === selectedId ? 'border-accent bg-accent/15' : 'border-line hover:bg-text/8',
+        )}
+      >
+        {fontFamily && (
+          <span
+            className="mb-1 w-full truncate text-xl"
+            style={{ fontFamily: fontFamilyStack(fontFamily, specimen) }}
+          >
+            {specimenOf(specimen)}
+          </span>
+        )}
+        <span className="w-full font-medium wrap-anywhere">{label}</span>
+        {detail && <span className="w-full text-[11px] text-muted wrap-anywhere">{detail}</span>}
+        {sample && <PlayControl isPlaying={id === playingId} onPlay={() => onPlay(option)} />}
+      </PlainButton>
+    )
+  }
   return (
     <div className="flex items-center gap-1">
       {more.before && (
@@ -85,18 +139,7 @@ export function Carousel({ question, selectedId, onPick, playingId, onPlay }: Ca
           isDragged && 'cursor-grabbing *:pointer-events-none',
         )}
       >
-        {question.options.map((option) => (
-          <OptionCard
-            key={option.id}
-            option={option}
-            isWide={question.kind === 'topic' || question.kind === 'music'}
-            specimen={question.preview?.text}
-            isSelected={option.id === selectedId}
-            isPlaying={option.id === playingId}
-            onPick={() => onPick(option.id)}
-            onPlay={() => onPlay(option)}
-          />
-        ))}
+        {question.options.map(card)}
       </div>
       {more.after && <IconButton icon="chevron_right" title="Weitere Vorschläge" onClick={() => scroll(1)} />}
     </div>

@@ -2,27 +2,12 @@ import { type DragEvent, useRef, useState } from 'react'
 import { acceptedMediaKinds } from '@/making/chat/pieces'
 import { consume, cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { FilledSlot } from './FilledSlot'
-import type { AttachmentSlotItem } from './types'
+import type { AttachmentSlotProps } from './types'
 
 /** The files that a slot takes, by the list that its file dialog has; files without a type pass. */
 function acceptedFiles(files: Iterable<File>, accept: string): File[] {
   const kinds = acceptedMediaKinds(accept)
   return [...files].filter(({ type }) => !type || kinds.some((kind) => type.startsWith(kind)))
-}
-
-interface AttachmentSlotProps {
-  label: string
-  hint?: string
-  video: AttachmentSlotItem | null
-  /** One file; all of them where the slot takes several. */
-  onAttach: (files: File[]) => void
-  onRetry?: () => void
-  onRemove?: () => void
-  accent?: 'cyan'
-  multiple?: boolean
-  compact?: boolean
-  accept?: string
-  disabled?: boolean
 }
 
 /** Takes a file by a click or a drop, and shows the one that it holds. */
@@ -35,16 +20,7 @@ export function AttachmentSlot(props: AttachmentSlotProps) {
     const taken = acceptedFiles(files, accept)
     if (taken.length > 0) onAttach(multiple ? taken : taken.slice(0, 1))
   }
-  if (video)
-    return (
-      <FilledSlot
-        item={video}
-        hint={hint}
-        disabled={disabled}
-        onRetry={props.onRetry}
-        onRemove={() => props.onRemove?.()}
-      />
-    )
+  if (video) return <FilledSlot {...props} video={video} />
   return (
     <>
       <input

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import { cx, Icon, ImageLightbox, PlainButton, SmallIconButton, Spinner, VideoLightbox } from '@/ui/shell/kit'
-import type { AttachmentSlotItem } from './types'
+import type { AttachmentSlotItem, AttachmentSlotProps } from './types'
 
 const pathOf = ({ file, sourcePath }: AttachmentSlotItem): string | null =>
   sourcePath || (file && globalThis.zerquillWindow?.pathOf(file)) || null
@@ -17,15 +17,9 @@ function iconOf({ kind, saved }: AttachmentSlotItem): string {
   return saved?.kind === 'editing_style' ? 'palette' : 'movie'
 }
 
-interface FilledSlotProps {
-  item: AttachmentSlotItem
-  hint?: string
-  disabled?: boolean
-  onRetry?: () => void
-  onRemove: () => void
-}
+type FilledSlotProps = AttachmentSlotProps & { video: AttachmentSlotItem }
 
-export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: FilledSlotProps) {
+export function FilledSlot({ video: item, hint, disabled, onRetry, onRemove }: FilledSlotProps) {
   const [address, setAddress] = useState<string | null>(null)
   const { fileName, kind, state, thumbnailUrl, saved, errorMessage } = item
   const isWorking = state === 'optimizing'
