@@ -124,6 +124,18 @@ test('clips that are chosen together grow together, in one step', async () => {
   await vi.waitFor(async () => expect(await sizes()).toBe('100%,100%'))
 })
 
+test('a composition of a film and a title is taken by the corners of its whole picture', async () => {
+  await pressKeys(page, 'Control+a')
+  await click(page, '[title="Einstellungen"]')
+  await page.locator('[role^=menuitem]::-p-text(Pre-Compose)').click()
+  await page.locator('[role=dialog] button::-p-text(OK)').click()
+  await vi.waitFor(async () => expect(await selected()).toBe('Komposition'))
+  const corner = (await at(0, 0)).map((value) => expect.closeTo(value, 0))
+  await vi.waitFor(async () => expect(await handle('tl')).toEqual(corner))
+  await pressKeys(page, 'Control+z')
+  await click(page, '[data-clip-id][data-type="video"]')
+})
+
 test('a small picture is dragged with the box of the frame that it is limited to', async () => {
   await drag(await handle('tl'), await at(25, 25))
   await page.locator('aside [role=tab]::-p-text(Frame)').click()

@@ -9,7 +9,7 @@ interface KeptProps {
 
 function Place({ box }: { box: HTMLElement }) {
   const put = useCallback((place: HTMLElement | null) => place?.append(box), [box])
-  return <div ref={put} className="contents" />
+  return <div ref={put} data-kept="" className="contents" />
 }
 
 /** Content that can be wrapped in something else without loading anew: a video goes on where it is. */

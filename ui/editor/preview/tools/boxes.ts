@@ -41,9 +41,9 @@ export function layersOf({ layerKey }: ActiveClip, elements: PreviewElements): H
 
 /** The element in a clip's layer that carries its place. */
 const placedElement = (layer: HTMLElement) =>
-  [...layer.querySelectorAll<HTMLElement>('[data-mask-box] > *, [data-effect-source] > *')].find(
-    (child) => child.style?.transform,
-  )
+  [
+    ...layer.querySelectorAll<HTMLElement>(':is([data-mask-box], [data-effect-source], [data-kept] > *) > *'),
+  ].find((child) => child.style?.transform)
 
 export function drawnBoxOf(clip: ActiveClip, elements: PreviewElements): DrawnBox | null {
   const layer = elements.layerWrappers.get(clip.layerKey)
