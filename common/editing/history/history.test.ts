@@ -298,6 +298,8 @@ describe('a gesture', () => {
     const state = project([track('v2', many(3))])
     const history = createEditorHistory(state, { isPressed: () => isPressed })
     history.dispatch(opacity('c0', 10))
+    // A line that is being drawn changes nothing until it ends.
+    history.undo()
     const drag = history.beginGesture()
     for (const value of [80, 60]) {
       history.dispatch(opacity('c1', value))

@@ -294,9 +294,6 @@ export function createEditorHistory(
     }
   }
 
-  /** The hand goes on with what it began, whatever keys are pressed meanwhile; Escape takes it back. */
-  const isDragging = () => waiting !== undefined && waiting.mergeKey === undefined && isPressed()
-
   function go(by: -1 | 1) {
     const { before, after, onTakenBack } = entries[by < 0 ? index : index + 1]!
     const [stored, left] = by < 0 ? [before, after] : [after, before]
@@ -307,8 +304,9 @@ export function createEditorHistory(
     if (by < 0) onTakenBack?.()
   }
 
+  /** The hand goes on with what it began, whatever keys are pressed meanwhile; Escape takes it back. */
   const step = (by: -1 | 1) => () => {
-    if (isDragging()) return
+    if (isPressed()) return
     closeWaiting()
     if (entries[index + by]) go(by)
     notify()
