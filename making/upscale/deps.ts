@@ -47,8 +47,7 @@ export function buildUpscaleDeps() {
       )
     },
     /** Takes a finished file into the project. */
-    persist: (projectPath: string, path: string) =>
-      persistFileToProject(projectPath, path, 'video', 'ai-upscaled'),
+    persist: (projectPath: string, path: string) => persistFileToProject(projectPath, path, 'ai-upscaled'),
     /** Puts a result that the page has into a temporary file. */
     async saveTemp(address: string, name: string) {
       const response = await fetch(address)

@@ -81,8 +81,6 @@ interface Order
 }
 
 const modelOf = ({ id }: ImageEngine) => id.slice(id.indexOf(':') + 1)
-const given = <Value>(name: string, value: Value | undefined) =>
-  value === undefined ? {} : { [name]: value }
 
 /** How each service wants to be asked. */
 const ROADS: Record<ImageProvider, (order: Order) => Promise<StillResult>> = {
@@ -92,7 +90,7 @@ const ROADS: Record<ImageProvider, (order: Order) => Promise<StillResult>> = {
       model: modelOf(engine),
       ...sizeForRatio(aspectRatio),
       aspectRatio,
-      ...(engine.seed && given('seed', seed)),
+      ...(engine.seed && seed !== undefined && { seed }),
       ...(first && {
         referenceImageBase64: first.base64,
         referenceImages: references,
@@ -103,7 +101,7 @@ const ROADS: Record<ImageProvider, (order: Order) => Promise<StillResult>> = {
     client.generate(prompt, {
       model: engine.id,
       aspectRatio,
-      ...given('seed', seed),
+      ...(seed !== undefined && { seed }),
       ...(references.length > 0 && { references }),
       ...(negative && { negative }),
       keepLoaded: true,

@@ -34,13 +34,9 @@ export async function registerFile(
 export const newPlace = (projectPath: string, kind: MediaKind, name: string, extension: string) =>
   `${withSlashes(projectPath)}/assets/media/${FOLDERS[kind]}/${name}_${Date.now()}_${Math.random().toString(36).slice(2, 8)}${extension}`
 
-/** Copies a file into the project, whatever its size, and lists it there. */
-export const persistFileToProject = (
-  projectPath: string,
-  filePath: string,
-  kind: MediaKind,
-  source?: string,
-) => registerFile(projectPath, filePath, kind, source, 'copy')
+/** Copies a film into the project, whatever its size, and lists it there. */
+export const persistFileToProject = (projectPath: string, filePath: string, source?: string) =>
+  registerFile(projectPath, filePath, 'video', source, 'copy')
 
 /** Cuts a stretch out of a film and keeps it in the project, in silence unless its sound is wanted. */
 export async function persistSection(
@@ -52,7 +48,7 @@ export async function persistSection(
   const { ffmpegEncodeAPI, fs } = desktop()
   const { path } = orThrow(await ffmpegEncodeAPI.extractVideoClip(filePath, { ...section }), 'kein Ergebnis')
   try {
-    return await persistFileToProject(projectPath, path!, 'video', source)
+    return await persistFileToProject(projectPath, path!, source)
   } finally {
     await fs.deleteTemp(path!).catch(() => {})
   }
@@ -64,7 +60,7 @@ export async function persistSection(
 export async function persistFilm(projectPath: string, address: string): Promise<PersistedMedium | null> {
   const source = 'ai-generated'
   const file = filePathOf(address)
-  if (file !== address) return persistFileToProject(projectPath, file, 'video', source)
+  if (file !== address) return persistFileToProject(projectPath, file, source)
   if (!globalThis.desktopApi || !/^https?:/.test(address)) return null
   const extension = /\.(webm|mov)$/i.exec(new URL(address).pathname)?.[0].toLowerCase() ?? '.mp4'
   const place = newPlace(projectPath, 'video', 'ai_generated', extension)

@@ -62,7 +62,7 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
     fit: { width, height, contain: fit === 'contain' },
   })
   if (!cut.success || !cut.path) return null
-  const saved = await persistFileToProject(projectPath, cut.path, 'video').finally(() =>
+  const saved = await persistFileToProject(projectPath, cut.path).finally(() =>
     fs.deleteTemp(cut.path!).catch(() => {}),
   )
   return {

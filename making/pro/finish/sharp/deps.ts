@@ -43,7 +43,7 @@ export function realSharpDeps(): SharpDeps {
       return facts?.success ? (facts.width ?? 0) * (facts.height ?? 0) : 0
     },
     async importFile(projectPath, path) {
-      const saved = await persistFileToProject(projectPath, path, 'video', 'sharp')
+      const saved = await persistFileToProject(projectPath, path, 'sharp')
       const found = await assetAPI.resolve(projectPath, saved.id, false).catch(() => null)
       const facts = found?.success ? found.metadata : null
       const { width = null, height = null, fps = null, duration = null } = facts ?? {}
