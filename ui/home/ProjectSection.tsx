@@ -52,14 +52,14 @@ const notFound = (emptyText: string) => ({ emptyTitle: 'Keine Treffer', emptyTex
 
 export function ProjectSection(props: ProjectSectionProps) {
   const { kind, entries, selection, handlers, folders, openFolder, onOpenFolder } = props
-  const { trouble, formerRoot, reload } = props.projects
+  const { trouble, formerRoot, reload: onProjectsChanged } = props.projects
   const [{ value: viewMode }, setViewMode] = useStoredChoice('zq_projects_view', VIEW_MODES.toReversed())
   const hasFolders = kind === 'video' && folders.available && !trouble
   return (
     <div className="mx-auto flex max-w-400 flex-col gap-5 p-6">
       <PromptBox {...(kind === 'graphic' ? GRAPHIC_BOX : VIDEO_BOX)} onSubmit={props.onPrompt} />
-      {trouble && <DiskAway reason={trouble} onChanged={reload} />}
-      {formerRoot && <DiskBack folder={formerRoot} onChanged={reload} />}
+      {trouble && <DiskAway reason={trouble} onChanged={onProjectsChanged} />}
+      {formerRoot && <DiskBack folder={formerRoot} onChanged={onProjectsChanged} />}
       {hasFolders && openFolder && <OpenFolder {...props} folder={openFolder} />}
       {hasFolders && !openFolder && (
         <FolderList
@@ -69,7 +69,7 @@ export function ProjectSection(props: ProjectSectionProps) {
           onCreate={folders.create}
           onRestored={() => {
             void folders.reload()
-            void reload()
+            void onProjectsChanged()
           }}
         />
       )}
