@@ -75,6 +75,12 @@ test.each([
   await setCorners([20, 20], [80, 20], [60, 60])
   // A corner in the wrong place goes, and not what was done before in the film.
   await pressKeys(page, 'Control+KeyZ')
+  // Escape takes back what the hand is drawing, and leaves the corners before it.
+  await page.mouse.move(...(await onPicture(page, 70, 40)))
+  await page.mouse.down()
+  await page.mouse.move(...(await onPicture(page, 70, 70)), { steps: 4 })
+  await pressKeys(page, 'Escape')
+  await page.mouse.up()
   await setCorners([50, 80], [20, 20])
   await vi.waitFor(async () => expect(await page.$$('[data-mask-id]')).toHaveLength(before + 1))
   expect(await page.$$('[data-mask-vertex]')).toHaveLength(3)

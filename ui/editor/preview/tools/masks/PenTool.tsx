@@ -75,9 +75,9 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
     isDown.current = true
+    before.current = vertices
     if (!maskEditing.get().isFreehand) return setCorner(event, vertices)
     hand.current = [percentAt(event)]
-    before.current = vertices
   }
   function setCorner(event: PointerEvent, corners: MaskVertex[]) {
     const at = percentAt(event)
@@ -125,6 +125,7 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
       onPointerUp={release}
       onPointerCancel={() => {
         isDown.current = false
+        setVertices(before.current)
       }}
     >
       <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan}>
