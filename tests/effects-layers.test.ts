@@ -111,6 +111,14 @@ test('another clip masks one in its own shape', async () => {
   expect(places(row!, ([, alpha]) => alpha! > 200)).toEqual([12, 13, 14, 15, 16, 17, 18, 19])
 })
 
+test.each([false, true])('a clip masks another one only while it is there, film: %s', async (isExport) => {
+  const matte = track('upright')
+  const short = { ...matte, clips: [{ ...matte.clips[0]!, start: 0.2, duration: 0.4 }] }
+  const state = timelineOf(track('actor', 'setMatte', { matteLayer: 'upright' }), short)
+  const rows = await middleRow(state, isExport, [2, 8, 18])
+  expect(rows.map((row) => places(row, ([, alpha]) => alpha! > 200).length)).toEqual([32, 8, 32])
+})
+
 test.each([false, true])('a slower frame rate holds pictures, film: %s', async (isExport) => {
   const state = timelineOf(track('actor', 'posterize-time', { fps: 6 }))
   const rows = await middleRow(state, isExport, [5, 8, 9, 12])

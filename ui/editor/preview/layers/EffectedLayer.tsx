@@ -61,7 +61,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
       scale,
       lutTables,
       getLayerFrame(other) {
-        const layer = pictureOfOther(elements.pictures, clip, other)
+        const layer = pictureOfOther(elements.pictures, clip, scene, other)
         return layer ? readUnstretched(layer, surface.width, surface.height) : null
       },
     })

@@ -161,7 +161,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
           return shown ? readPixels(shown, width, height) : null
         },
         getLayerFrame(other) {
-          const layer = pictureOfOther(elements.pictures, clip, other)
+          const layer = pictureOfOther(elements.pictures, clip, scene, other)
           return layer ? readUnstretched(layer, width, height) : null
         },
         getDepthMap: () => depthMapOf(clip, scene, elements, { width, height }),

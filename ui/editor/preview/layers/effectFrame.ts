@@ -118,13 +118,16 @@ export function isDrawable(picture: ClipPicture | undefined): picture is ClipPic
   return sizeOfPicture(picture).every((length) => length > 0)
 }
 
-/** What another clip beside this one shows now; of the pieces of a cut one, that which is there. */
+/** What another clip beside this one shows now: its pieces that are coming or have left are loaded, too. */
 export const pictureOfOther = (
   pictures: ReadonlyMap<string, ClipPicture>,
-  { id, layerKey }: Pick<ActiveClip, 'id' | 'layerKey'>,
+  { id, layerKey, beside = [], isComing }: ActiveClip,
+  { clips }: Scene,
   other: ClipNames,
 ): ClipPicture | undefined =>
   [other]
     .flat()
-    .map((name) => pictures.get(layerKey.slice(0, -id.length) + name))
+    .map((name) => layerKey.slice(0, -id.length) + name)
+    .filter((key) => isComing || [...clips, ...beside].some((one) => one.layerKey === key))
+    .map((key) => pictures.get(key))
     .find(isDrawable)
