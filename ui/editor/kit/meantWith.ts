@@ -10,13 +10,16 @@ export function chosenLeaders({ tracks, selectedClipIds, linkedPairs }: Chosen) 
   const chosen = tracks.flatMap((track) =>
     track.clips.flatMap((clip) => (ids.has(clip.id) ? { clip, isFree: !isHeld(track, clip) } : [])),
   )
-  const leading = new Set(
-    withoutFollowers(
-      chosen.map(({ clip }) => clip),
-      linkedPairs,
-    ),
-  )
+  const clips = chosen.map(({ clip }) => clip)
+  const leading = new Set(withoutFollowers(clips, linkedPairs))
   return chosen.filter(({ clip }) => leading.has(clip))
+}
+
+/** For a new choice, whose first clip is shown: of a locked one nothing could be set, and so of none. */
+export function freeFirst(state: Chosen, selectedClipIds: string[]): string[] {
+  const free = chosenLeaders({ ...state, selectedClipIds }).filter(({ isFree }) => isFree)
+  const first = selectedClipIds.find((id) => free.some(({ clip }) => clip.id === id))
+  return first ? [first, ...selectedClipIds] : selectedClipIds
 }
 
 /** Who clicks a clip of a group has all of it chosen, and means that one. */

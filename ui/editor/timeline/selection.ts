@@ -10,6 +10,7 @@ import {
   type TimelineTrack,
   type ToolMode,
 } from '@/common/project'
+import { freeFirst } from '@/ui/editor/kit'
 
 export interface ClickModifiers {
   ctrlKey?: boolean
@@ -57,7 +58,7 @@ export function selectAlong(state: EditorState, track: TimelineTrack, time: numb
   }
   const reached = inSight(track.clips, shyMode).filter((clip) => isReached[toolMode]?.(clip))
   const ids = reached.map(({ id }) => id)
-  return ids.length ? selectClips(state, ids) : null
+  return ids.length ? selectClips(state, freeFirst(state, ids)) : null
 }
 
 export interface Rect {
@@ -75,11 +76,7 @@ export const clipsInRange = (rows: readonly TimelineTrack[], from: number, to: n
     .filter((clip) => clip.start < to && clipEnd(clip) > from)
     .map((clip) => clip.id)
 
-export function marqueeSelection(
-  state: EditorState,
-  caught: readonly string[],
-  extend: boolean,
-): EditorAction | null {
+export function marqueeSelection(state: EditorState, caught: string[], extend: boolean): EditorAction | null {
   if (extend) return caught.length ? selectClips(state, [...state.selectedClipIds, ...caught]) : null
-  return selectClips(state, caught)
+  return selectClips(state, freeFirst(state, caught))
 }

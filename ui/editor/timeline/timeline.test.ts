@@ -124,6 +124,15 @@ describe('pictures with sounds of their own', () => {
   ])('chosen %s they are deleted with them', (_name, choose, rest) => {
     expect(left(run(choose(), { type: 'DELETE_SELECTED_CLIPS' }))).toEqual(rest)
   })
+
+  test.each([
+    [['a', 'b'], 'b'],
+    [['a'], 'a'],
+  ])('a frame around %j with a locked first one shows %s', (pictures, shown) => {
+    const film = run(open, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { locked: true } } })
+    const caught = [...pictures, 'a_audio']
+    expect(run(film, marqueeSelection(film, caught, false)!).selectedClipId).toBe(shown)
+  })
 })
 
 test('the filter finds tracks by name and by what lies on them', () => {

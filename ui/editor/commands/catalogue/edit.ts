@@ -9,7 +9,6 @@ import {
   soundsOf,
   syncedReducer,
   withLinkedSounds,
-  withoutHeld,
 } from '@/common/editing'
 import {
   canCutAt,
@@ -25,7 +24,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { copiedInFormat } from '@/ui/editor/kit'
+import { copiedInFormat, freeFirst } from '@/ui/editor/kit'
 import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../plans'
@@ -264,9 +263,7 @@ const EDITING = inCategory('Bearbeiten', [
   }),
   command('edit.selectAll', 'Ctrl+A', 'Alles auswählen', {
     plan(state) {
-      const all = clipIdsFrom({ ...state, tracks: listedTracks(state.tracks) })
-      // The first one is shown: of a locked one nothing can be set, and so of none.
-      const ids = [...withoutHeld(state, all).slice(0, 1), ...all]
+      const ids = freeFirst(state, clipIdsFrom({ ...state, tracks: listedTracks(state.tracks) }))
       return ids.length ? { type: 'SELECT_CLIPS', payload: withLinkedSounds(state, ids) } : null
     },
   }),
