@@ -1,3 +1,4 @@
+import { inLanes } from '@/common/async'
 import { toLocalMediaUrl } from '@/common/media'
 import { createVideoThumbnailFromUrl } from '@/ui/pictures'
 import { type HomeProjectEntry, hasPicture } from './entries'
@@ -34,17 +35,11 @@ export async function makeMissingCovers(entries: readonly HomeProjectEntry[]): P
   const waiting = entries.filter(
     (entry) => entry.path && !hasPicture(entry) && !withoutPicture.has(savedState(entry)),
   )
-  const work = async () => {
-    for (let entry = waiting.shift(); entry; entry = waiting.shift()) {
-      const picture = await makeCover(entry.path!).catch(() => null)
-      if (!picture) {
-        withoutPicture.add(savedState(entry))
-        continue
-      }
-      const stored = await api.setThumbnail(entry.path!, picture).catch(() => null)
-      if (stored?.success) found.set(entry.id, picture)
-    }
-  }
-  await Promise.all(Array.from({ length: AT_ONCE }, work))
+  await inLanes(waiting, { lanes: AT_ONCE }, async (entry) => {
+    const picture = await makeCover(entry.path!).catch(() => null)
+    if (!picture) return withoutPicture.add(savedState(entry))
+    const stored = await api.setThumbnail(entry.path!, picture).catch(() => null)
+    if (stored?.success) found.set(entry.id, picture)
+  })
   return found
 }

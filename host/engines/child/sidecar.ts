@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
-import { type Deferred, defer, inTime } from '@/common/async'
+import { type Deferred, defer, inTime, untilAborted } from '@/common/async'
 import { messageOf } from '@/host/ground'
 import { spawnTied } from '@/host/ground/process'
 import { hasEnded } from '@/host/ground/supervise'
@@ -80,12 +80,8 @@ export class Sidecar extends EventEmitter<Events> {
     this.#starting ??= this.#launch().finally(() => {
       this.#starting = null
     })
-    const starting = this.#starting
-    if (!signal) return starting
-    return new Promise((resolve, reject) => {
-      const giveUp = () => reject(aborted())
-      signal.addEventListener('abort', giveUp, { once: true })
-      starting.then(resolve, reject).finally(() => signal.removeEventListener('abort', giveUp))
+    return untilAborted(this.#starting, signal).catch((error) => {
+      throw signal?.aborted ? aborted() : error
     })
   }
 

@@ -1,3 +1,4 @@
+import { createGate } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import type { StoredFile } from '../records'
 import type { ClipWork, Smoothing } from './work'
@@ -11,8 +12,8 @@ export function createSmoothing(work: Omit<ClipWork, 'smoothing' | 'lateStills'>
   const { ctl, warn, keepAsset } = work
   const { smoothClip } = work.deps
   const { fps = SMOOTH_BELOW_FPS } = work.engine
-  const waiting: { shotId: string; clip: StoredFile }[] = []
-  const running = new Set<Promise<void>>()
+  const inTurn = createGate(AT_ONCE)
+  const works: Promise<void>[] = []
 
   async function smooth(shotId: string, clip: StoredFile) {
     try {
@@ -30,25 +31,14 @@ export function createSmoothing(work: Omit<ClipWork, 'smoothing' | 'lateStills'>
     }
   }
 
-  function next() {
-    while (running.size < AT_ONCE && waiting.length > 0) {
-      const { shotId, clip } = waiting.shift()!
-      const one: Promise<void> = smooth(shotId, clip).finally(() => {
-        running.delete(one)
-        next()
-      })
-      running.add(one)
-    }
-  }
-
   return {
     add(shotId, clip) {
       if (!smoothClip || fps >= SMOOTH_BELOW_FPS || ctl.signal.aborted) return
-      waiting.push({ shotId, clip })
-      next()
+      works.push(inTurn(() => smooth(shotId, clip)))
     },
+    /** Also those that are added meanwhile. */
     async finished() {
-      while (running.size > 0) await Promise.all(running)
+      for (const one of works) await one
     },
   }
 }
