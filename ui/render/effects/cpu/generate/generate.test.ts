@@ -58,16 +58,16 @@ describe('fractal noise', () => {
   })
 })
 
-it('swings visibly while somebody speaks', () => {
-  const heights: number[] = []
-  const context = { lineTo: (_: number, y: number) => heights.push(y), getImageData: () => picture(1, 1) }
-  const nothing = () => {}
-  Object.assign(context, {
-    putImageData: nothing,
-    beginPath: nothing,
-    stroke: nothing,
+/** Where the straight lines end that an effect draws. */
+function linesOf(id: string, params: EffectParams, changes: Partial<CpuFrame> = {}): Point[] {
+  const ends: Point[] = []
+  const context = {
+    lineTo: (x: number, y: number) => ends.push({ x, y }),
+    getImageData: () => picture(1, 1),
     canvas: { width: 192, height: 108 },
-  })
+  }
+  for (const name of ['putImageData', 'beginPath', 'stroke', 'moveTo', 'quadraticCurveTo'])
+    Object.assign(context, { [name]() {} })
   vi.stubGlobal('ImageData', class {})
   vi.stubGlobal(
     'OffscreenCanvas',
@@ -75,11 +75,21 @@ it('swings visibly while somebody speaks', () => {
       getContext = () => context
     },
   )
-  // As of a recording at the usual loudness.
-  const voice = Uint8Array.from({ length: 128 }, (_, k) => 5 / (1 + k / 12))
-  draw('audioWaveform', picture(192, 108), {}, { frequencyData: voice })
+  draw(id, picture(192, 108), params, changes)
   vi.unstubAllGlobals()
+  return ends
+}
+
+it('swings visibly while somebody speaks', () => {
+  // As of a recording at the usual loudness.
+  const frequencyData = Uint8Array.from({ length: 128 }, (_, k) => 5 / (1 + k / 12))
+  const heights = linesOf('audioWaveform', {}, { frequencyData }).map(({ y }) => y)
   expect(Math.max(...heights) - Math.min(...heights)).toBeGreaterThan(108 / 40)
+})
+
+it('writes a stroke to its end', () => {
+  const pathPoints = [10, 50, 150].map((x) => ({ x, y: x === 50 ? 90 : 20 }))
+  expect(linesOf('write-on', { pathPoints }).at(-1)).toEqual({ x: 150, y: 20 })
 })
 
 it('sends out radio waves as long as the clip lasts', () => {

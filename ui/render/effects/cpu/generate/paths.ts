@@ -110,6 +110,8 @@ export function applyStrokeWriteOn(image: Pixels, params: WriteOn, frame: Effect
     context.lineWidth = strokeWidth
     context.shadowBlur = ((100 - hardness) / 50) * strokeWidth
     traceArcLengthPrefix(context, points, lengths, (lengths.at(-1)! * completion) / 100)
+    // A rounded line is done in the middle of its last piece.
+    if (completion >= 100) context.lineTo(points.at(-1)!.x, points.at(-1)!.y)
     context.stroke()
   })
 }
