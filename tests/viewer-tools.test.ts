@@ -143,6 +143,13 @@ test('a picture lies on a moving wall in every frame', async () => {
     { x: 960 + w, y: 540 + h },
     { x: 960 - w, y: 540 + h },
   ]
+  // A corner that is given up is found where it was.
+  const { mouse } = app.page
+  await mouse.move(...(await placeOf(first[0]!)))
+  await mouse.down()
+  await mouse.move(...(await placeOf({ x: 960, y: 540 })), { steps: 4 })
+  await pressKeys(app.page, 'Escape')
+  await mouse.up()
   for (const [i, corner] of CORNERS.entries()) await drag(first[i]!, wallAt(corner, 0))
   await app.page.locator('button::-p-text(Clip darauf heften)').click()
   await app.page.waitForSelector('text/liegt jetzt auf dieser Fläche')

@@ -49,7 +49,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   const [corners, setCorners] = useState<readonly Point[]>(() =>
     cornersOf({ width: 0.4 * canvas.width, height: 0.4 * canvas.height }),
   )
-  const held = useRef(-1)
+  const held = useRef({ corner: -1, before: corners })
   const leave = () => dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false })
   // The surface below has to be seen.
   useEffect(() => {
@@ -62,10 +62,10 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
     if (progress !== null) return
     const away = corners.map(({ x, y }) => Math.hypot(x - at.x, y - at.y))
     const nearest = away.indexOf(Math.min(...away))
-    if (away[nearest]! * scale <= NEAR) held.current = nearest
+    held.current = { corner: away[nearest]! * scale <= NEAR ? nearest : -1, before: corners }
   }
   const end = () => {
-    held.current = -1
+    held.current.corner = -1
   }
 
   async function follow() {
@@ -105,9 +105,12 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
       onLeave={leave}
       doneLabel="Abbrechen"
       onPress={press}
-      onMove={(at) => held.current >= 0 && setCorners(corners.with(held.current, at))}
+      onMove={(at) => held.current.corner >= 0 && setCorners(corners.with(held.current.corner, at))}
       onPointerUp={end}
-      onPointerCancel={end}
+      onPointerCancel={() => {
+        setCorners(held.current.before)
+        end()
+      }}
       controls={
         <SmallButton variant="primary" disabled={progress !== null} onClick={() => void follow()}>
           Clip darauf heften
