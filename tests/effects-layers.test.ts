@@ -99,6 +99,7 @@ test.each([
   [false, 'on a hidden track', { ...scene, hidden: true }],
   [true, 'on a hidden track', { ...scene, hidden: true }],
   [true, 'switched off', { ...scene, clips: scene.clips.map((clip) => ({ ...clip, disabled: true })) }],
+  [true, 'a guide', { ...scene, clips: scene.clips.map((clip) => ({ ...clip, guideLayer: true })) }],
 ])('a clip keeps what its empty scene does not show, film: %s, scene %s', async (isExport, _, empty) => {
   const matte = { referenceLayer: 'scene', tolerance: 10, softness: 5 }
   const [row] = await middleRow(timelineOf(track('actor', 'differenceMatte', matte), empty), isExport, [12])

@@ -103,13 +103,14 @@ const readBy = ({ effectInstances }: TimelineClip): string[] =>
   pictureGiversOf({ effectInstances: effectInstances?.filter(({ enabled }) => enabled !== false) }).flat()
 
 const isHidden = ({ track }: Place, clip: TimelineClip) => Boolean(track.hidden || clip.disabled)
+const isUnseen = (place: Place, clip: TimelineClip) => clip.guideLayer === true || isHidden(place, clip)
 
-/** What an effect reads as a map or matte is mostly hidden, or its track is: nobody shall see or hear it by itself. */
+/** What an effect reads as a map or matte is mostly hidden, or a guide: nobody shall see or hear it by itself. */
 function hiddenGivers(scope: Scope, clip: TimelineClip): ActiveClip[] {
   const ids = readBy(clip)
   if (ids.length === 0) return []
   return drawnTracks(scope).flatMap((place) =>
-    activeOn({ ...scope, gain: 0 }, place, false, (one) => ids.includes(one.id) && isHidden(place, one)),
+    activeOn({ ...scope, gain: 0 }, place, false, (one) => ids.includes(one.id) && isUnseen(place, one)),
   )
 }
 

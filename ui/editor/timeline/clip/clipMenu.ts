@@ -1,11 +1,11 @@
 import { type ActionType, actionWith, allClips, hasSoundInside, isHeld } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
 import {
-  clipEnd,
   clipIs,
   isOfClip,
   listedMedia,
   selectedClipIdsOf,
+  sharedTime,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -88,9 +88,7 @@ function parentEntries(
   const tracks = stage.tracks()
   const clips = new Map(allClips(tracks).map((one) => [one.id, one]))
   const isBeside = (other: TimelineClip) =>
-    clips.size <= MOST_PARENTS ||
-    other.id === parentId ||
-    (other.start < clipEnd(clip) && clip.start < clipEnd(other))
+    clips.size <= MOST_PARENTS || other.id === parentId || sharedTime(other, clip) > 0
   const others = tracks.flatMap((track) =>
     track.clips
       .filter((other) => other.id !== clip.id && isBeside(other))
