@@ -114,6 +114,7 @@ export function clipOfMedium(item: MediaItem, start: number): TimelineClip {
     url: item.url ?? null,
     path: item.path ?? null,
     props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
+    ...(['sfx', 'freesound'].includes(item.source ?? '') && { essentialSoundType: 'sfx' }),
     ...soundOfMedium(item),
   }
 }

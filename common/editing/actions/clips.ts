@@ -103,10 +103,9 @@ function addTone(
       title: `Ton ${toneParams.frequency} Hz`,
       isToneGenerator: true,
       toneParams,
+      essentialSoundType: 'sfx',
       start,
       ...wholeSource(duration),
-      props: { volume: 100 },
-      keyframes: {},
     },
   })
 }

@@ -181,3 +181,13 @@ test.each([
   const state = project([track('v', [clip('a', 0, 4)]), track('a1', [sound('s', 1, 2)], { type: 'audio' })])
   expect(run(state, ...soundTypeActions([{ id: 's' }], soundType)).tracks[1]!.syncLock).toBe(isOn)
 })
+
+test.each<[string, EditorAction, number]>([
+  ['a tone over a word', { type: 'ADD_TONE_CLIP', payload: { start: 5, duration: 1 } }, 1],
+  ['an effect', { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId: 'freesound', time: 5 } }, 1],
+  ['music', { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId: 'jamendo', time: 5 } }, 5],
+])('%s that was just added begins where it should after a shorter cut before it', (_, add, start) => {
+  const media = ['freesound', 'jamendo'].map((id) => ({ id, name: id, type: 'audio' as const, source: id }))
+  const state = project([track('v', [clip('A', 0, 4), clip('B', 4, 4)])], { media })
+  expect(run(state, add, remove('A')).tracks.at(-1)!.clips[0]!.start).toBe(start)
+})
