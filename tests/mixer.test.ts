@@ -105,6 +105,10 @@ test('pieces of one recording get one gain, whatever volume each has, and never 
   await second!.click()
   await setGain('Set Gain to', '-6')
   await pressKeys(page, 'Control+KeyA')
+  // Who only looks changes neither.
+  await page.keyboard.press('KeyG')
+  await click(page, button('OK'))
+  await page.waitForSelector('[role=dialog]', { hidden: true })
   await click(page, 'aside [role=tab][title=Eigenschaften]')
   await click(page, '[role=tablist][aria-label=Kategorie] ::-p-text(Audio)')
   await click(page, button('Lautheit angleichen'))

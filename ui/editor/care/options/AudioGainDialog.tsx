@@ -22,13 +22,16 @@ const GAIN_MODES = [
 export function AudioGainDialog({ onClose }: DialogProps) {
   const { apply, getState } = useEditor()
   const clips = useEditorSelector(heardClips, shallowEqual)
-  const [clip] = clips
-  const level = clip ? gainOf(clip) : 0
-  const rounded = tenths(level)
-  const [mode, setMode] = useState<(typeof GAIN_MODES)[number]['key']>('set')
-  const [value, setValue] = useState(String(Number.isFinite(rounded) ? rounded : 0))
+  const levels = clips.map(gainOf)
+  const level = Math.max(...levels)
+  // A recorder and the camera beside it keep their distance unless one says so.
+  const isEven = levels.every((one) => one === level)
+  const [mode, setMode] = useState<(typeof GAIN_MODES)[number]['key']>(isEven ? 'set' : 'adjust')
+  const { unit, value: initial } = GAIN_MODES.find(({ key }) => key === mode)!
+  const [typed, setTyped] = useState<string | null>(null)
+  const value = typed ?? String(mode === 'set' && Number.isFinite(level) ? tenths(level) : initial)
   const [busy, setBusy] = useState(false)
-  if (!clip)
+  if (clips.length === 0)
     return (
       <Modal title="Audio Gain" onClose={onClose}>
         Dazu braucht es einen ausgewählten Clip mit Ton.
@@ -36,9 +39,9 @@ export function AudioGainDialog({ onClose }: DialogProps) {
     )
 
   const confirm = async () => {
-    const wanted = Number(value.replace(',', '.')) || 0
+    const wanted = Number(value) || 0
     if (mode === 'set' || mode === 'adjust') {
-      const gains = clips.map((one) => (mode === 'set' ? wanted : gainOf(one) + wanted))
+      const gains = levels.map((one) => (mode === 'set' ? wanted : one + wanted))
       apply(clips.map((one, i) => gainAction(one, gains[i]!)))
       if (clips.some((one, i) => isBeyond(one, gains[i]!))) globalToast.info(LOUDEST_SO)
       onClose()
@@ -54,7 +57,6 @@ export function AudioGainDialog({ onClose }: DialogProps) {
     if (isHeld) globalToast.info(HELD_BY_PEAKS)
     onClose()
   }
-  const { unit } = GAIN_MODES.find(({ key }) => key === mode)!
   return (
     <Modal
       title="Audio Gain"
@@ -63,7 +65,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
       onClose={onClose}
       onConfirm={() => void confirm()}
     >
-      {GAIN_MODES.map(({ key, label, value: initial }) => (
+      {GAIN_MODES.map(({ key, label }) => (
         <div key={key} className="flex h-9 items-center gap-2 text-[13px]">
           <label className="flex flex-1 items-center gap-2">
             <input
@@ -72,7 +74,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
               checked={mode === key}
               onChange={() => {
                 setMode(key)
-                setValue(String(key === 'set' && Number.isFinite(rounded) ? rounded : initial))
+                setTyped(null)
               }}
             />
             {label}
@@ -85,7 +87,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
                 aria-label={label}
                 value={value}
                 onFocus={(event) => event.target.select()}
-                onChange={(event) => setValue(event.target.value)}
+                onChange={(event) => setTyped(event.target.value)}
                 className={`${inputClass({ size: 'sm', fullWidth: false })} w-20`}
               />
               <span className="w-9 text-muted text-xs">{unit}</span>

@@ -174,7 +174,6 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
                       isRecording={recording === action.id}
                       onRecord={(isOn) => setRecording(isOn ? action.id : null)}
                       onConfirm={(shortcut) => confirm(action.id, shortcut)}
-                      onReset={() => confirm(action.id, action.defaultShortcut)}
                     />
                   ))}
                 </ul>

@@ -51,12 +51,12 @@ interface ShortcutRowProps {
   isRecording: boolean
   onRecord: (isRecording: boolean) => void
   onConfirm: (shortcut: ShortcutValue) => void
-  onReset: () => void
 }
 
 export function ShortcutRow(props: ShortcutRowProps) {
-  const { id, label, shortcut, defaultShortcut, isRecording, onRecord, onConfirm, onReset } = props
+  const { id, label, shortcut, defaultShortcut, isRecording, onRecord, onConfirm } = props
   const isChanged = !sameShortcut(shortcut, defaultShortcut)
+  const reset = () => onConfirm(defaultShortcut)
   return (
     <li className="flex min-h-11 items-center gap-2 border-line border-b py-1 text-[13px]">
       <span className="min-w-0 flex-1">
@@ -78,7 +78,7 @@ export function ShortcutRow(props: ShortcutRowProps) {
           >
             {shortcutLabel(shortcut) || 'keine'}
           </PlainButton>
-          {isChanged && <IconButton icon="undo" size="xs" title="Zurücksetzen" onClick={onReset} />}
+          {isChanged && <IconButton icon="undo" size="xs" title="Zurücksetzen" onClick={reset} />}
         </>
       )}
     </li>

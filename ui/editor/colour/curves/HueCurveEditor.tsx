@@ -22,7 +22,7 @@ const KINDS: readonly { id: HueCurveKind; title: string; isOverLuma?: boolean }[
 
 const VIEW = { width: 240, height: 120, reach: 52 }
 const SAMPLES = 96
-const HUES = Array.from({ length: 7 }, (_, i) => `hsl(${i * 60} 75% 50%)`).join(', ')
+export const HUES = Array.from({ length: 7 }, (_, i) => `hsl(${i * 60} 75% 50%)`).join(', ')
 
 const yOf = (value: number) => VIEW.height / 2 - VIEW.reach * value
 

@@ -6,6 +6,7 @@ import { withClipInSight } from '@/ui/editor/commands'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import { Divider, IconButton } from '@/ui/shell/kit'
+import { HUES } from '../curves/HueCurveEditor'
 import type { GradingProps } from '../useGrading'
 
 const EFFECT = 'hslSecondary'
@@ -14,10 +15,8 @@ const HSL_SECONDARY_DEFAULTS = Object.fromEntries(
   DEFINITION.parameters.map((parameter) => [parameter.name, parameter.default]),
 )
 
-const HUES = `linear-gradient(to right, ${Array.from({ length: 7 }, (_, i) => `hsl(${i * 60} 75% 50%)`).join(', ')})`
-
 const QUALIFIER_SLIDERS = [
-  { name: 'centerHue', label: 'Farbton', trackGradient: HUES },
+  { name: 'centerHue', label: 'Farbton', trackGradient: `linear-gradient(to right, ${HUES})` },
   { name: 'hueRange', label: 'Farbtonbreite' },
   { name: 'centerSat', label: 'Sättigung' },
   { name: 'satRange', label: 'Sättigungsbreite' },
