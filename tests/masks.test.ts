@@ -122,10 +122,11 @@ test.each<[string, Partial<TimelineClip>, dark: number, bright: number[]]>([
 })
 
 test.each([
-  ['the film', true],
-  ['the preview', false],
-])('in %s a clip shows where another one is bright', async (_, isExport) => {
-  const clip = { id: 'matte', type: 'image' as const, mediaId: 'upper', start: 0, duration: 2 }
+  ['the film', true, false],
+  ['the film, by a guide,', true, true],
+  ['the preview', false, false],
+])('in %s a clip shows where another one is bright', async (_, isExport, guideLayer) => {
+  const clip = { id: 'matte', type: 'image' as const, mediaId: 'upper', start: 0, duration: 2, guideLayer }
   const matte: TimelineTrack = { id: 'm', name: 'm', type: 'video', clips: [clip] }
   const at = await show({ trackMatteSource: 'matte', trackMatteType: 'luma' }, isExport, [matte])
   for (const x of [20, 128, 230])

@@ -24,7 +24,7 @@ import {
 import { sortedClipsOf, timelineEnd } from './clipOrder'
 import { longestCompositionLength, nestedComposition } from './compositions'
 import { crossedWithNeighbours } from './crossedSounds'
-import { giversOf, pictureGiversOf } from './givers'
+import { giversOf, matteIdsOf, pictureGiversOf } from './givers'
 import { effectClipsAt } from './looks'
 import { speechWithin } from './soundPlan'
 import { clipSourceRate, END_TOLERANCE, mediaFrameRate, SAME_INSTANT, shownFrameTime } from './sourceTime'
@@ -103,15 +103,16 @@ const readBy = ({ effectInstances }: TimelineClip): string[] =>
   pictureGiversOf({ effectInstances: effectInstances?.filter(({ enabled }) => enabled !== false) }).flat()
 
 const isHidden = ({ track }: Place, clip: TimelineClip) => Boolean(track.hidden || clip.disabled)
-const isUnseen = (place: Place, clip: TimelineClip) => clip.guideLayer === true || isHidden(place, clip)
 
-/** What an effect reads as a map or matte is mostly hidden, or a guide: nobody shall see or hear it by itself. */
+/** What an effect reads is mostly hidden, and a matte may be a guide: nobody shall see or hear it by itself. */
 function hiddenGivers(scope: Scope, clip: TimelineClip): ActiveClip[] {
-  const ids = readBy(clip)
-  if (ids.length === 0) return []
-  return drawnTracks(scope).flatMap((place) =>
-    activeOn({ ...scope, gain: 0 }, place, false, (one) => ids.includes(one.id) && isUnseen(place, one)),
-  )
+  const read = readBy(clip)
+  const all = [...read, ...matteIdsOf(clip)]
+  if (all.length === 0) return []
+  return drawnTracks(scope).flatMap((place) => {
+    const idsOf = (one: TimelineClip) => (one.guideLayer ? all : isHidden(place, one) ? read : [])
+    return activeOn({ ...scope, gain: 0 }, place, false, (one) => idsOf(one).includes(one.id))
+  })
 }
 
 /** A clip inside a transition that mixes it with its neighbour, and that neighbour, the leaving one first. */
