@@ -38,6 +38,8 @@ export interface DuzOrigin {
   mode: 'tarball' | 'output'
   materialized_at: string
   source_file_by_media_id: Record<string, string | number | null>
+  /** Bytes of each medium as it came: another file may take its place. */
+  size_by_media_id?: Record<string, number>
   warnings: string[]
 }
 

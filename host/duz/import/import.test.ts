@@ -70,12 +70,13 @@ beforeEach(() => {
     vi.spyOn(console, method).mockImplementation(() => {})
 })
 
+const SEA = { uuid: 'm1', type: 'video', filename: 'a.mp4', size: 6 }
 const PROJECT = {
   'project.json': { project_id: 'own-id', name: 'x', note: 'bleibt' },
   'timeline/timeline_v1.json': { tracks: [] },
   'assets/index.json': {
     assets: {
-      m1: { uuid: 'm1', type: 'video', filename: 'a.mp4', storage: 'internal', local_path: 'assets/a.mp4' },
+      m1: { ...SEA, storage: 'internal', local_path: 'assets/a.mp4' },
       m2: { uuid: 'm2', type: 'video', filename: 'b.mp4', storage: 'internal', local_path: 'assets/b.mp4' },
     },
   },
@@ -120,7 +121,12 @@ test('a project comes with its timeline and media; asked for twice it is one fol
   expect(await manifestOf(first.projectPath)).toMatchObject({
     name: 'Am Meer Teil 1',
     note: 'bleibt',
-    duz_origin: { duz_project_id: '12', source_file_by_media_id: { m1: 7 }, mode: 'tarball' },
+    duz_origin: {
+      duz_project_id: '12',
+      source_file_by_media_id: { m1: 7 },
+      size_by_media_id: { m1: 6 },
+      mode: 'tarball',
+    },
   })
   expect(readdirSync(first.projectPath)).not.toContain('.lock')
   expect([existsSync(join(first.projectPath, 'out/stray')), existsSync(join(folder, 'stray'))]).toEqual([

@@ -9,7 +9,6 @@ import { pathExists } from '@/host/ground'
 import { inTempFolder } from '@/host/media'
 import { openRoot, projectManager } from '@/host/projects'
 import { duzGet } from '../ask'
-import type { SourceFiles } from './staged'
 
 /** What the editing backend says of one of its projects. */
 interface DuzProjectDetail {
@@ -39,7 +38,7 @@ const SILENCE_MS = 60_000
 export const originOf = (
   { request, detail, renderJobId, warnings }: Import,
   mode: DuzOrigin['mode'],
-  sourceFiles: SourceFiles = {},
+  sourceFiles: DuzOrigin['source_file_by_media_id'] = {},
 ): DuzOrigin => ({
   schema: 1,
   duz_project_id: String(request.duzProjectId),

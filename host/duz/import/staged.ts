@@ -42,7 +42,11 @@ export async function validateStaged(folder: string, warnings: string[]): Promis
   return manifest
 }
 
-export type SourceFiles = Record<string, string | number | null>
+/** By which a medium is known again. */
+export const sizesIn = async (folder: string) =>
+  Object.fromEntries((await assetsOf(folder).catch(() => [])).map(({ uuid, size }) => [uuid, size]))
+
+type SourceFiles = Record<string, string | number | null>
 
 /** Which of the backend's sources each medium is: the project has ids of its own. Null is the only source. */
 export async function buildSourceFileMap(
@@ -54,10 +58,7 @@ export async function buildSourceFileMap(
     const videos = assets.filter(({ type }) => type === 'video')
     return videos.length === 1 ? { [videos[0]!.uuid]: null } : {}
   }
-  const map: SourceFiles = {}
-  for (const { uuid, filename } of assets) {
-    const id = sources.find((source) => source.filename && source.filename === filename)?.id
-    if (id !== undefined && id !== '') map[uuid] = id
-  }
-  return map
+  const idOf = (name: string) => sources.find(({ filename }) => filename && filename === name)?.id ?? ''
+  const known = assets.map(({ uuid, filename }) => [uuid, idOf(filename)] as const)
+  return Object.fromEntries(known.filter(([, id]) => id !== ''))
 }

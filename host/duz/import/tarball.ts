@@ -4,7 +4,7 @@ import { ensureFolder, writeJsonFile } from '@/host/ground'
 import { fillAside, manifestPath, ORIGIN_SIDECAR, openRoot } from '@/host/projects'
 import { duzGet } from '../ask'
 import { type Import, originOf, settle } from './run'
-import { buildSourceFileMap, validateStaged } from './staged'
+import { buildSourceFileMap, sizesIn, validateStaged } from './staged'
 import { extractTarGz } from './unpack'
 
 const write = (path: string, value: unknown) => writeJsonFile(path, value, { writeBackup: false })
@@ -29,7 +29,7 @@ export async function materializeFromTarball(work: Import) {
     // Of whoever had it open there: somebody at work, and edits that were not saved.
     for (const name of ['.lock', 'timeline/unsaved.json']) await rm(join(folder, name), { force: true })
     const sourceFiles = await buildSourceFileMap(folder, detail.recipe?.source_files)
-    const origin = originOf(work, 'tarball', sourceFiles)
+    const origin = { ...originOf(work, 'tarball', sourceFiles), size_by_media_id: await sizesIn(folder) }
     const last_saved_at = new Date().toISOString()
     await write(manifestPath(folder), { ...manifest, name, last_saved_at, duz_origin: origin })
     await writeRecipe(folder, work)

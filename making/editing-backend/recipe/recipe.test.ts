@@ -95,6 +95,15 @@ test('media have ids of their own here; null is the only source', () => {
   ])
 })
 
+test('another file in the place of one that the backend has is none of its sources', () => {
+  const project = open()
+  const media = project.media.map((item) => ({ ...item, size: 7 }))
+  const cut = (size: number) => ({ ...project, media, sizeByMediaId: { s1: size, s2: 7 } })
+  expect(leftOutOf(cut(7))).toEqual([])
+  expect(leftOutOf(cut(8))).toEqual(['Video „meer.mp4“'])
+  expect(serializeRecipe(cut(8)).segments!.map(({ id }) => id)).toEqual(['g2'])
+})
+
 test('what the backend doesn’t have is named, and never sent as a source', () => {
   const project = open()
   const clip = { start: 8, duration: 2, type: 'video' as const }

@@ -8,10 +8,12 @@ import type { RecipePreservedFields, SegmentMeta } from './preserved'
 
 export interface EditedProject {
   tracks: readonly TimelineTrack[]
-  media: readonly Pick<MediaItem, 'id' | 'name' | 'title' | 'type' | 'duration'>[]
+  media: readonly Pick<MediaItem, 'id' | 'name' | 'title' | 'type' | 'duration' | 'size'>[]
   preservedFields: RecipePreservedFields
   /** The backend's id of each medium; null for its only source. */
   sourceFileByMediaId: Readonly<Record<string, string | number | null>>
+  /** Bytes of each of its files. */
+  sizeByMediaId?: Readonly<Record<string, number>>
 }
 
 const byStart = (a: TimelineClip, b: TimelineClip) => a.start - b.start
@@ -19,10 +21,13 @@ const byStart = (a: TimelineClip, b: TimelineClip) => a.start - b.start
 /** The backend's id of a clip's source; undefined for one that it doesn't have. */
 export function sourceFileOf(
   { mediaId, type }: Pick<TimelineClip, 'mediaId' | 'type'>,
-  { preservedFields, sourceFileByMediaId }: EditedProject,
+  { media, preservedFields, sourceFileByMediaId, sizeByMediaId = {} }: EditedProject,
 ): string | number | null | undefined {
   // Colours, shapes and compositions have no medium either, and are no source.
   if (mediaId == null) return type === 'video' ? null : undefined
+  const size = media.find(({ id }) => id === mediaId)?.size
+  // Another file has taken the place of the one that it has.
+  if ((sizeByMediaId[mediaId] || size) !== size) return undefined
   if (Object.hasOwn(sourceFileByMediaId, mediaId)) return sourceFileByMediaId[mediaId]
   return preservedFields.__source_files_original?.find(({ id }) => String(id) === mediaId)?.id
 }

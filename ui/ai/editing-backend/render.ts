@@ -99,8 +99,8 @@ export function createRenders(editor: EditorContextValue, { duz_project_id: id, 
         const { preservedFields } = recipeToEditorState({ recipe: await readRecipe(currentProjectPath!) })
         // Another composition may be open.
         const { tracks, media } = withOpen(editor.getState(), MAIN_COMPOSITION_ID)
-        const sourceFileByMediaId = origin.source_file_by_media_id ?? {}
-        const project: EditedProject = { tracks, media, preservedFields, sourceFileByMediaId }
+        const { source_file_by_media_id: sourceFileByMediaId = {}, size_by_media_id: sizeByMediaId } = origin
+        const project: EditedProject = { tracks, media, preservedFields, sourceFileByMediaId, sizeByMediaId }
         const missing = leftOutOf(project)
         if (missing.length > 0 && !(await confirmLeftOut(missing))) return job.set(IDLE)
         const recipe = serializeRecipe(project)

@@ -22,11 +22,6 @@ const TRANSITIONS = [
   { value: 'dip', label: 'Dip to Black' },
 ] as const
 
-const numberOf = (text: string, otherwise: number) => {
-  const number = Number.parseFloat(text.replace(',', '.'))
-  return Number.isFinite(number) ? number : otherwise
-}
-
 export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   const editor = useEditor()
   const { apply, getState, zoom } = editor
@@ -39,10 +34,9 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   const [order, setOrder] = useState('selection')
   const [placement, setPlacement] = useState<(typeof PLACEMENTS)[number]['value']>('sequential')
   const [transition, setTransition] = useState<(typeof TRANSITIONS)[number]['value']>('none')
-  const [length, setLength] = useState('0.5')
-  const [overlap, setOverlap] = useState('0')
+  const [length, setLength] = useState(0.5)
+  const [overlap, setOverlap] = useState(0)
   const [ignoreAudio, setIgnoreAudio] = useState(false)
-  const clipOverlap = numberOf(overlap, 0)
   const confirm = () => {
     const before = getState()
     apply([
@@ -50,10 +44,10 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
         mediaItems: inSequenceOrder(items, order),
         placement,
         transition,
-        clipOverlap,
+        clipOverlap: overlap,
         ignoreAudio,
         // Each side of a cut plays its half.
-        transitionDuration: numberOf(length, 0.5) / 2,
+        transitionDuration: length / 2,
       }),
     ])
     const film = items.find(({ type }) => type === 'video')
@@ -71,21 +65,21 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   }
   const number = (
     label: string,
-    value: string,
+    value: number,
     [min, max]: [number, number],
-    change: (text: string) => void,
+    change: (value: number) => void,
   ) => (
     <NumberInput
       aria-label={label}
       {...{ min, max, step: 0.1, value }}
-      onChange={(event) => change(event.target.value)}
+      onChange={(event) => change(Number(event.target.value) || min)}
       className={`${inputClass({ size: 'sm', fullWidth: false })} w-20`}
     />
   )
   return (
     <Modal
       title="Automate to Sequence"
-      subtitle={`${counted(items.length, 'clip', 'clips')} · Estimated duration: ${estimatedLength(getState(), items, clipOverlap)}`}
+      subtitle={`${counted(items.length, 'clip', 'clips')} · Estimated duration: ${estimatedLength(getState(), items, overlap)}`}
       size="lg"
       onClose={onClose}
       onConfirm={confirm}

@@ -44,8 +44,7 @@ export function LinkLoader(props: { chatId: string; onDownload: Download }) {
   const [isOpen, setOpen] = useState(false)
   const [text, setText] = useState('')
   const { chatId, onDownload } = props
-  const { items, loading } = useChatLinks(chatId)
-  const links = { items, busy: loading, ...linksOf(chatId, onDownload) }
+  const links = { ...useChatLinks(chatId), ...linksOf(chatId, onDownload) }
   const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 220, align: 'left' })
   const urls = linksIn(text)
   const hasFailed = links.items.some(({ error }) => error !== null)
@@ -63,7 +62,7 @@ export function LinkLoader(props: { chatId: string; onDownload: Download }) {
         title="Video über einen Link laden (TikTok, Instagram, YouTube, …)"
         onClick={() => setOpen(!isOpen)}
       >
-        {links.busy > 0 ? (
+        {links.loading > 0 ? (
           <Spinner inline size={14} tone="current" />
         ) : (
           <Icon
@@ -72,7 +71,7 @@ export function LinkLoader(props: { chatId: string; onDownload: Download }) {
             className={hasFailed ? 'text-error' : undefined}
           />
         )}
-        {links.busy > 0 ? `Link (${links.busy})` : 'Link'}
+        {links.loading > 0 ? `Link (${links.loading})` : 'Link'}
       </SmallButton>
       <PopoverSurface popover={popover} className="flex w-90 flex-col gap-2 p-3">
         <textarea
