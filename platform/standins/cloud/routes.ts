@@ -23,6 +23,8 @@ interface CloudAnswer {
   /** The file comes as text, within JSON. */
   picture?: true
   headers?: Record<string, string>
+  /** The line breaks before anything was said. */
+  isCut?: true
 }
 
 interface Situation {

@@ -55,6 +55,7 @@ export async function startCloud(refusals: Refusal[] = []) {
       file,
       picture,
       headers,
+      isCut,
     } = cloud.answer({
       service,
       method: request.method ?? 'GET',
@@ -63,6 +64,7 @@ export async function startCloud(refusals: Refusal[] = []) {
       headers: request.headers,
       ...(key && { key: String(key) }),
     })
+    if (isCut) return request.socket.destroy()
     const type = file ? typeOf(file) : 'application/json'
     const said = picture
       ? { data: [{ b64_json: (await fileBytes('picture.png')).toString('base64') }] }
