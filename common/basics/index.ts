@@ -263,6 +263,13 @@ export function getOrMake<Key, Value>(
   return value
 }
 
+/** The items by a key, in the order in which the keys first appear. */
+export function groupedBy<Key, Item>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>()
+  for (const item of items) getOrMake(groups, keyOf(item), () => []).push(item)
+  return groups
+}
+
 /** Keeps what was used last, up to a number of entries. */
 export class Lru<Value> {
   private readonly entries = new Map<string, Value>()

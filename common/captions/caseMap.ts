@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { cleanCaptionWord, isSentenceEnd } from './words'
 
 /** How names are written, alone and in pairs; keys in lower case. */
@@ -24,10 +25,7 @@ class Forms {
   }
 }
 
-const formsOf = (counts: Map<string, Forms>, key: string) => {
-  if (!counts.has(key)) counts.set(key, new Forms())
-  return counts.get(key)!
-}
+const formsOf = (counts: Map<string, Forms>, key: string) => getOrMake(counts, key, () => new Forms())
 
 const isUpper = (text: string) => /^\p{Lu}/u.test(text)
 const isLower = (text: string) => /^\p{Ll}/u.test(text)

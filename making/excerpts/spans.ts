@@ -1,4 +1,4 @@
-import { clamp, millionths, thousandths } from '@/common/basics'
+import { clamp, getOrMake, millionths, thousandths } from '@/common/basics'
 import { actionWith, type EditorAction, isHeld, newSourceOf } from '@/common/editing'
 import { filePathOf, hdrInfoOf } from '@/common/media'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
@@ -50,9 +50,7 @@ function usesByMedium({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) 
       clip.type === 'video' && clip.mediaId && runsForwards(clip)
         ? clipWindow(clip, lengths.get(clip.mediaId))
         : null
-    if (!window) continue
-    const list = uses.get(clip.mediaId!) ?? []
-    uses.set(clip.mediaId!, [...list, { clip, a: window.start, b: window.end }])
+    if (window) getOrMake(uses, clip.mediaId!, () => []).push({ clip, a: window.start, b: window.end })
   }
   return uses
 }

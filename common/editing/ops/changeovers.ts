@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, getOrMake } from '@/common/basics'
 import {
   clipEnd,
   clipsById,
@@ -92,10 +92,7 @@ function meetingsAcross(
   for (const track of spoken)
     for (const clip of track.clips) {
       const leader = leaders.get(clip.id)
-      if (!leader) continue
-      const beside = voices.get(leader)
-      if (beside) beside.push({ clip, track })
-      else voices.set(leader, [{ clip, track }])
+      if (leader) getOrMake(voices, leader, () => []).push({ clip, track })
     }
   const speaking = inTimeOrder(main.clips).flatMap(({ id }) => (voices.has(id) ? [voices.get(id)!] : []))
   const met = speaking.slice(1).flatMap((next, i) => {

@@ -1,5 +1,6 @@
 import { basename, join } from 'node:path'
 import { cleaningOf, readFrom, type SoundCleaning, soundSourceOf } from '@/common/audio'
+import { groupedBy } from '@/common/basics'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
@@ -152,10 +153,8 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
   const { tmpDir } = options
   const { tracks, editorState, startSec, endSec } = payload
   const mediaById = new Map(payload.media.map((item) => [item.id, item]))
-  const usesOf = new Map<TimelineClip, PlannedSound[]>()
-  for (const sound of planSounds({ ...editorState, tracks, mediaById })) {
-    if (!sound.clip.isToneGenerator) usesOf.set(sound.clip, [...(usesOf.get(sound.clip) ?? []), sound])
-  }
+  const sounds = planSounds({ ...editorState, tracks, mediaById }).filter(({ clip }) => !clip.isToneGenerator)
+  const usesOf = groupedBy(sounds, ({ clip }) => clip)
 
   const cuts = new Map<string, Cut>()
   const segments = new Map<TimelineClip, AudioSegmentRef>()

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { groupedBy } from '@/common/basics'
 import type { ProjectListEntry, ProjectManifest } from '@/common/project'
 import { messageOf } from '@/host/ground'
 import { ORIGIN_SIDECAR } from '../disk/layout'
@@ -35,10 +36,8 @@ export async function separate(path: string, sharedId: string, name?: string): P
  * name that the user gave it there: deleting either one would delete both otherwise, or the wrong one.
  */
 export async function separateCopies(entries: ProjectListEntry[]): Promise<ProjectListEntry[]> {
-  const byId = new Map<string, ProjectListEntry[]>()
-  for (const entry of entries) byId.set(entry.id, [...(byId.get(entry.id) ?? []), entry])
   const separated = new Map<ProjectListEntry, ProjectListEntry>()
-  for (const same of byId.values()) {
+  for (const same of groupedBy(entries, ({ id }) => id).values()) {
     if (same.length === 1) continue
     const [original, ...copies] = await byAge(same)
     for (const entry of copies) {

@@ -1,3 +1,4 @@
+import { groupedBy } from '@/common/basics'
 import {
   ANIMATION_CATEGORIES,
   AUDIO_SUBTABS,
@@ -59,12 +60,8 @@ function categoriesLabel(tabs: readonly string[]): string {
 }
 
 function inspectorCategoriesLine(): string {
-  const types = new Map<string, string[]>()
-  for (const [type, tabs] of Object.entries(INSPECTOR_TABS_BY_CLIP_TYPE)) {
-    const label = categoriesLabel(tabs)
-    types.set(label, [...(types.get(label) ?? []), type])
-  }
-  const groups = [...types].map(([label, clipTypes]) => `${clipTypes.join(',')}: ${label}`)
+  const types = groupedBy(Object.entries(INSPECTOR_TABS_BY_CLIP_TYPE), ([, tabs]) => categoriesLabel(tabs))
+  const groups = [...types].map(([label, own]) => `${own.map(([type]) => type).join(',')}: ${label}`)
   return [
     `- Eigenschaften (Inspector) categories by clip type — ${groups.join('; ')}.`,
     `  Sub-tabs: Video ${names(VIDEO_SUBTABS)}; Audio ${names(AUDIO_SUBTABS)}; Animation ${names(ANIMATION_CATEGORIES)}.`,

@@ -1,3 +1,4 @@
+import { groupedBy } from '@/common/basics'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
@@ -10,7 +11,7 @@ import {
 import { superviseContinuity } from '../bodies/supervise'
 import type { AutoDeps } from '../deps'
 import { factsOf, lineSeconds } from '../facts'
-import type { AutoVideoManifest, LineAsset } from '../records'
+import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
 import { askJsonWith } from '../transport'
 import { linesToSpeak, speakerOf } from './lines'
@@ -58,11 +59,7 @@ export async function fitLength(
   )
   const revised = assignShotJoins(followed, { cuts: !seamless })
   const keyOf = (text: string, speaker: string) => `${speaker}\0${text}`
-  const recordings = new Map<string, LineAsset[]>()
-  for (const asset of Object.values(assets.lines)) {
-    const key = keyOf(asset.text, asset.speaker)
-    recordings.set(key, [...(recordings.get(key) ?? []), asset])
-  }
+  const recordings = groupedBy(Object.values(assets.lines), ({ text, speaker }) => keyOf(text, speaker))
   const lines = Object.fromEntries(
     linesToSpeak({ ...run, storyboard: revised }).flatMap((line) => {
       const asset = recordings.get(keyOf(line.text, speakerOf(line)))?.shift()

@@ -1,5 +1,6 @@
+import { groupedBy } from '@/common/basics'
 import { cropAround, type FrameSize } from './frame'
-import { groupedBy, type Loose, listAt, numberAt, numbersAt, textAt } from './read'
+import { type Loose, listAt, numberAt, numbersAt, textAt } from './read'
 import type { Box, FaceMoment, FaceView, SpeechTurn } from './types'
 
 /** A face belongs to a turn from a little before it to a little after it. */

@@ -1,7 +1,7 @@
-import { isRecord } from '@/common/basics'
+import { groupedBy, isRecord } from '@/common/basics'
 import { faceMomentsOf, isDuring } from './faces'
 import { frameSizeOf } from './frame'
-import { groupedBy, type Loose, listAt, numberAt, readRecord, recordAt, rounded } from './read'
+import { type Loose, listAt, numberAt, readRecord, recordAt, rounded } from './read'
 import { speechTurnsOf } from './turns'
 import type { SpeechTurn } from './types'
 

@@ -43,15 +43,3 @@ export const numbersAt = (value: unknown, path: string): number[] =>
   listIn(memberAt(value, path)).filter(isNumber)
 
 export const rounded = (value: number, digits: number): number => Number(value.toFixed(digits))
-
-/** The items by a key, in the order in which the keys first appear. */
-export function groupedBy<Key, Item>(items: readonly Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
-  const groups = new Map<Key, Item[]>()
-  for (const item of items) {
-    const key = keyOf(item)
-    const group = groups.get(key)
-    if (group) group.push(item)
-    else groups.set(key, [item])
-  }
-  return groups
-}

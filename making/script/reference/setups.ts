@@ -1,5 +1,4 @@
-import { thousandths } from '@/common/basics'
-import { groupedBy } from './read'
+import { groupedBy, thousandths } from '@/common/basics'
 import { sizeClassOf } from './sizes'
 import type { FaceSample, ReferenceShot, ReferenceStory, TimeRange } from './types'
 

@@ -1,7 +1,8 @@
+import { groupedBy } from '@/common/basics'
 import { type MeasuredSize, shotSizeFromBoxes } from './boxes'
 import { faceMomentsOf } from './faces'
 import { frameSizeOf } from './frame'
-import { groupedBy, type Loose, listAt, memberAt, numberAt, recordAt, rounded, textAt } from './read'
+import { type Loose, listAt, memberAt, numberAt, recordAt, rounded, textAt } from './read'
 import { lengthOf } from './turns'
 import type { FaceMoment, FaceSample, ReferenceShot, TimeRange } from './types'
 

@@ -1,5 +1,6 @@
+import { groupedBy } from '@/common/basics'
 import { isDuring } from './faces'
-import { groupedBy, type Loose, textAt } from './read'
+import { type Loose, textAt } from './read'
 import { lengthOf } from './turns'
 import type { FaceMoment, SpeechTurn } from './types'
 

@@ -1,4 +1,4 @@
-import { searchable } from '@/common/basics'
+import { groupedBy, searchable } from '@/common/basics'
 import { captionTitle, type TranscriptWord } from '@/common/captions'
 import { clipEnd, type TimelineClip, uncutId } from '@/common/project'
 import { textOf, wordsIn } from '@/common/text'
@@ -39,11 +39,9 @@ function saidNow(pieces: readonly TimelineClip[], spoken: readonly TranscriptWor
 
 /** Captions that somebody has corrected, as they stand beside what is said now, and the words that they say. */
 export function correctedCaptions(made: readonly TimelineClip[], spoken: readonly TranscriptWord[]) {
-  const byWhole = new Map<string, TimelineClip[]>()
-  for (const clip of made) byWhole.set(uncutId(clip.id), [...(byWhole.get(uncutId(clip.id)) ?? []), clip])
   const clips: TimelineClip[] = []
   const words = new Set<TranscriptWord>()
-  for (const pieces of byWhole.values()) {
+  for (const pieces of groupedBy(made, ({ id }) => uncutId(id)).values()) {
     if (!pieces.some(isCorrected)) continue
     const now = saidNow(pieces, spoken)
     for (const word of now.words) words.add(word)

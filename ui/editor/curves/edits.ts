@@ -1,4 +1,4 @@
-import { clamp, extentOf, hundredths, tenths } from '@/common/basics'
+import { clamp, extentOf, groupedBy, hundredths, tenths } from '@/common/basics'
 import { easingHandles } from '@/common/easing'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { subCurve } from '@/common/graphics'
@@ -15,12 +15,6 @@ import type { Handle, Plot } from './graph/plot'
 import { handlesOfVelocity, type Velocity, velocityOf } from './tools/velocity'
 
 type Lists = Map<string, Keyframe[]>
-
-function listsOf(refs: readonly KeyframeRef[]): Map<string, KeyframeRef[]> {
-  const lists = new Map<string, KeyframeRef[]>()
-  for (const ref of refs) lists.set(ref.property, [...(lists.get(ref.property) ?? []), ref])
-  return lists
-}
 
 /** The time remap is kept apart from the other properties, and is changed as a whole. */
 export const setList = (clipId: string, property: string, keyframes: Keyframe[]): EditorAction =>
@@ -72,7 +66,7 @@ export function dragKeyframes(
   const higher = tenths(pointer.value) - numberOf(held.value)
   const lists: Lists = new Map()
   const moved: KeyframeRef[] = []
-  for (const [property, refs] of listsOf(moving)) {
+  for (const [property, refs] of groupedBy(moving, ({ property }) => property)) {
     const indices = new Set(refs.map(({ index }) => index))
     const list = curves[property]!
     // A few pixels of a place would be much for an opacity.
@@ -151,7 +145,7 @@ export function setVelocity(clip: TimelineClip, ref: KeyframeRef, changed: Parti
 /** A remap keeps its ends: without them the clip has no picture there. */
 export function removeKeyframes(clip: TimelineClip, refs: readonly KeyframeRef[]): EditorAction[] {
   const curves = curvesOf(clip)
-  return [...listsOf(refs)].flatMap(([property, gone]) => {
+  return [...groupedBy(refs, ({ property }) => property)].flatMap(([property, gone]) => {
     const list = curves[property]
     if (!list) return []
     const indices = new Set(gone.map(({ index }) => index))

@@ -1,5 +1,5 @@
-import { distinct } from '@/common/basics'
-import { groupedBy, type Loose, listAt, numberAt, textAt } from '../read'
+import { distinct, groupedBy } from '@/common/basics'
+import { type Loose, listAt, numberAt, textAt } from '../read'
 import type { RawPerson } from './raw'
 
 // Words that fit half of the people in a film.

@@ -1,7 +1,6 @@
-import { median, sum } from '@/common/basics'
+import { groupedBy, median, sum } from '@/common/basics'
 import type { ReferenceStyleMeasure } from '../../records'
 import {
-  groupedBy,
   type Loose,
   listAt,
   memberAt,

@@ -1,4 +1,5 @@
 import type { AnalysisStages } from '@/common/analysis'
+import { groupedBy } from '@/common/basics'
 import { listOf, moment } from './forms'
 import { THINGS } from './things'
 
@@ -28,14 +29,8 @@ const seconds = (tracks: readonly Track[]) =>
   tracks.reduce((sum, { first_s = 0, last_s = first_s }) => sum + last_s - first_s, 0)
 
 /** Tracks by a name, what is longest in sight first. */
-function grouped(tracks: readonly Track[], nameOf: (track: Track) => string): [string, Track[]][] {
-  const names = new Set(tracks.map(nameOf))
-  const groups = [...names].map((name): [string, Track[]] => [
-    name,
-    tracks.filter((track) => nameOf(track) === name),
-  ])
-  return groups.sort(([, one], [, other]) => seconds(other) - seconds(one))
-}
+const grouped = (tracks: readonly Track[], nameOf: (track: Track) => string) =>
+  [...groupedBy(tracks, nameOf)].sort(([, one], [, other]) => seconds(other) - seconds(one))
 
 /** Who stands where, and when. */
 export function peopleWords({ track, detect }: AnalysisStages): string {

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { getOrMake } from '@/common/basics'
 import { clipRectToCssInset } from '@/common/frame'
 import { type ActiveClip, matteIdsOf, motionBlurAt, pictureGiversOf } from '@/common/timeline'
 import { blendModeOf, plainBlendOf } from '@/ui/render/blend-modes'
@@ -207,12 +208,8 @@ export function LayerList({ entries: shownEntries, scene, isOnClearGround }: Lay
     ),
   )
   const tracks = new Map<string, FramePart[]>()
-  for (const entry of entries) {
-    if (cutters.has(entry.clip.layerKey)) continue
-    const own = tracks.get(entry.clip.trackId)
-    if (own) own.push(entry)
-    else tracks.set(entry.clip.trackId, [entry])
-  }
+  for (const entry of entries)
+    if (!cutters.has(entry.clip.layerKey)) getOrMake(tracks, entry.clip.trackId, () => []).push(entry)
   const shown = entries.flatMap(({ clip, isHidden }) =>
     isHidden || cutters.has(clip.layerKey) ? [] : [clip],
   )

@@ -1,4 +1,5 @@
 // What must hold after every edit, read from the film alone.
+import { getOrMake } from '@/common/basics'
 import { type EditorState, isMainTrack } from '@/common/project'
 import { ALONG_RULES, laidOver } from './alongRules'
 import { type Frame, holesOf } from './film'
@@ -20,15 +21,12 @@ function bySource(film: Frame[], fps: number, of: 'shown' | 'heard') {
   film.forEach((all, frame) => {
     for (const one of all[of]) {
       const key = `${one.what} ${Math.round(one.at * fps)}`
-      const entry = {
+      getOrMake(found, key, () => []).push({
         frame,
         clipId: one.clipId,
         look: 'look' in one ? one.look : '',
         level: 'level' in one ? one.level : 0,
-      }
-      const list = found.get(key)
-      if (list) list.push(entry)
-      else found.set(key, [entry])
+      })
     }
   })
   return found
