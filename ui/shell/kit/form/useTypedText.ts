@@ -10,24 +10,26 @@ export function useTypedText(
   isDone = ({ key }: KeyboardEvent) => key === 'Enter',
 ) {
   const [typed, setTyped] = useState<string | null>(null)
-  const isCancelled = useRef(false)
+  /** What nobody means by leaving the field, although the value may have moved on since. */
+  const seen = useRef(value)
   return {
     ref: leaveBeforePress,
     value: typed ?? value,
     onFocus() {
-      isCancelled.current = false
+      seen.current = value
       setTyped(value)
     },
     onChange: (event: ChangeEvent<Field>) => setTyped(event.target.value),
     onBlur() {
-      if (!isCancelled.current && typed !== null && typed !== value) onCommit(typed)
+      if (typed !== null && typed !== value && typed !== seen.current) onCommit(typed)
+      seen.current = typed ?? value
       setTyped(null)
     },
     onKeyDown(event: KeyboardEvent<Field>) {
       // Dialogs lead that one round.
       if (event.key !== 'Tab') event.stopPropagation()
       if (!isDone(event) && event.key !== 'Escape') return
-      isCancelled.current = event.key === 'Escape'
+      if (event.key === 'Escape') seen.current = event.currentTarget.value
       event.currentTarget.blur()
     },
   }
