@@ -17,6 +17,13 @@ test('layers share the effects that all of them have, each the one at the same p
   add('b', 'gaussianBlur', 'b2')
   expect(sharedEffectCards([desk.layer('a'), desk.layer('b')])[1]!.targets[1]!.instanceId).toBe('b2')
   expect(sharedEffectCards([desk.layer('a')])).toHaveLength(3)
+
+  // A copy keeps the ids of its effects.
+  desk.run('layer.duplicate', { layerIds: ['a'] })
+  const copy = desk.layers.find(({ id }) => id !== 'a' && id !== 'b')!.id
+  desk.run('effect.remove', { layerId: copy, instanceIds: ['a1'] })
+  const shared = sharedEffectCards([desk.layer('a'), desk.layer(copy)])
+  expect(shared.map(({ instanceId }) => instanceId)).toEqual(['a2', 'a3'])
 })
 
 test('one part of a list changes alike on all layers, their other parts stay', () => {

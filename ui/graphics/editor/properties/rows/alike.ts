@@ -21,10 +21,13 @@ function alikePath(layer: GraphicLayer, path: string, other: GraphicLayer): stri
   )
   const steps = path.split('/').map((step) => {
     const [own, theirs] = [here, there].map((group) => (isPropertyGroup(group) ? group.children : []))
-    here = own!.find(({ matchName }) => matchName === step)
+    const named = (name: string) => (entry: GraphicProperty) => entry.matchName === name
+    here = own!.find(named(step))
     const kind = here && kindOf(here)
-    const isAlike = (entry: GraphicProperty) => kindOf(entry) === kind
-    there = here && theirs!.filter(isAlike)[own!.filter(isAlike).indexOf(here)]
+    // A copied layer keeps the ids: what both have belongs to nothing else.
+    const isAlike = (entry: GraphicProperty) =>
+      kindOf(entry) === kind && ![own, theirs].every((all) => all!.some(named(entry.matchName)))
+    there = here && (theirs!.find(named(step)) ?? theirs!.filter(isAlike)[own!.filter(isAlike).indexOf(here)])
     return there?.matchName
   })
   return there ? steps.join('/') : null
