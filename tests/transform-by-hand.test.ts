@@ -1,4 +1,5 @@
 import { readFileSync, writeFileSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
@@ -124,7 +125,7 @@ test('clips that are chosen together grow together, in one step', async () => {
   await vi.waitFor(async () => expect(await sizes()).toBe('100%,100%'))
 })
 
-test('a composition of a film and a title is taken by the corners of its whole picture', async () => {
+test('a composition of a film and a title is taken by the corners of its whole picture, and seen until it is undone', async () => {
   await pressKeys(page, 'Control+a')
   await click(page, '[title="Einstellungen"]')
   await page.locator('[role^=menuitem]::-p-text(Pre-Compose)').click()
@@ -132,7 +133,11 @@ test('a composition of a film and a title is taken by the corners of its whole p
   await vi.waitFor(async () => expect(await selected()).toBe('Komposition'))
   const corner = (await at(0, 0)).map((value) => expect.closeTo(value, 0))
   await vi.waitFor(async () => expect(await handle('tl')).toEqual(corner))
+  // As long as the pictures of a clip that is gone are kept.
+  await sleep(2500)
+  const lost = page.waitForSelector('text/Missing Composition', { timeout: 1000 }).catch(() => null)
   await pressKeys(page, 'Control+z')
+  expect(await lost).toBeNull()
   await click(page, '[data-clip-id][data-type="video"]')
 })
 

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { isCaption } from '@/common/captions'
 import type { Composition } from '@/common/project'
 import type { ActiveClip, NestedPicture } from '@/common/timeline'
@@ -14,8 +15,6 @@ import { useWholeFrames } from '../panel/useWholeFrames'
 import { CaptionLayer } from './captions'
 import type { Scene } from './scene'
 import type { LayerKind, LayerProps } from './types'
-
-const NONE: never[] = []
 
 interface PictureProps {
   /** Tells it from other compositions in the picture. */
@@ -40,9 +39,7 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
   const isSeen = (clip: ActiveClip) => (exportMode ? !clip.guideLayer : !(hidesCaptions && isCaption(clip)))
   const seen = parts.filter(({ clip }) => isSeen(clip))
   const isClear = !composition.backgroundColor || composition.backgroundColor === 'transparent'
-  const { entries, mattes } = isClear
-    ? onClearGround(seen, looks.length > 0)
-    : { entries: seen, mattes: NONE }
+  const { entries, mattes } = isClear ? onClearGround(seen, looks.length > 0) : { entries: seen, mattes: [] }
   const captions = useShownCaptions(
     clips.filter((clip) => clip.captionData && isSeen(clip)),
     () =>
@@ -79,7 +76,10 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
 }
 
 function PrecompLayer({ clip, style, scene }: LayerProps) {
-  const composition = scene.compositions.find(({ id }) => id === clip.compositionId)
+  const found = scene.compositions.find(({ id }) => id === clip.compositionId)
+  const [first] = useState(found)
+  // One that was just dissolved is seen until its clips have their own pictures.
+  const composition = found ?? (clip.standby ? first : undefined)
   if (!composition)
     return (
       <div className="flex items-center justify-center text-4xl text-muted" style={style}>
