@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { effectClipsAt } from '@/common/timeline'
 import { buildExportTimelinePayload, type ExportSource, renderRangeOf, withoutEmptyRange } from './payload'
 import { surfaceMeta } from './timing'
 
@@ -119,6 +120,20 @@ test('media get an address that works in another process, or are named', () => {
 test('a film with another frame rate keeps that of the project for effects that count in frames', () => {
   const payload = buildExportTimelinePayload({ tracks, fps: 30 }, { filmRate: 15 })
   expect([payload.canvasSettings.fps, payload.editorState.fps]).toEqual([15, 30])
+})
+
+test('a look that is a guide lies over no film', () => {
+  const looks = [true, false].map((guideLayer, i) => ({
+    id: `${i}`,
+    type: 'effect',
+    start: 0,
+    duration: 1,
+    guideLayer,
+  }))
+  const own = [...tracks, { ...tracks[0]!, type: 'effect', clips: looks }] as TimelineTrack[]
+  const payload = buildExportTimelinePayload({ tracks: own })
+  expect(effectClipsAt(own, 0.5).map(({ id }) => id)).toEqual(['0', '1'])
+  expect(effectClipsAt(payload.tracks, 0.5).map(({ id }) => id)).toEqual(['1'])
 })
 
 test('guide layers are silent in a film, also in what is nested in it, and stay for clips that follow them', () => {

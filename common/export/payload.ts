@@ -125,7 +125,7 @@ export function buildExportTimelinePayload(
   const openCompositionId = state.activeCompositionId
   editorState.compositions = state.compositions?.map((inner) => ({
     ...inner,
-    tracks: inner.id === openCompositionId ? [] : withClipsAs(inner.tracks, withoutGuideSound),
+    tracks: inner.id === openCompositionId ? [] : withClipsAs(inner.tracks, withGuideOff),
   }))
 
   const unresolvedMedia: string[] = []
@@ -139,7 +139,7 @@ export function buildExportTimelinePayload(
 
   return {
     version: 2,
-    tracks: withClipsAs(tracks, (clip) => withoutBlobs(withoutGuideSound(clip))),
+    tracks: withClipsAs(tracks, (clip) => withoutBlobs(withGuideOff(clip))),
     media,
     unresolvedMedia,
     canvasSettings: {
@@ -184,8 +184,10 @@ const withClipsAs = (tracks: readonly TimelineTrack[], change: (clip: TimelineCl
   tracks.map((track) => ({ ...track, clips: (track.clips ?? []).map(change) }))
 
 /** Guide layers are no part of a film, but other clips may follow them. Their pictures are left out where they are drawn. */
-const withoutGuideSound = (clip: TimelineClip): TimelineClip =>
-  clip.guideLayer ? { ...clip, audio: { ...clip.audio, muted: true } } : clip
+const withGuideOff = (clip: TimelineClip): TimelineClip =>
+  clip.guideLayer
+    ? { ...clip, disabled: clip.disabled || clip.type === 'effect', audio: { ...clip.audio, muted: true } }
+    : clip
 
 /** Addresses of this page's memory mean nothing elsewhere. */
 function withoutBlobs(clip: TimelineClip): TimelineClip {
