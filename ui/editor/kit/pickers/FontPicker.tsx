@@ -82,21 +82,18 @@ function MissingFontNote({ family }: { family: string }) {
   if (!useMissingFont(isListed ? family : null)) return null
   return (
     <p role="status" className="text-[11px] text-muted">
-      „{family}“ ließ sich nicht laden. Der Film zeigt eine andere Schrift.
+      „{family}“ ließ sich nicht laden. Zu sehen ist eine andere Schrift.
     </p>
   )
 }
 
 /** Finds a font of the library by name, look or use. */
-export function FontPicker(props: FontPickerProps) {
-  const { value, mixed, locked, compact } = props
-  return (
-    <>
-      <FontMenu {...props} />
-      {!mixed && !locked && !compact && <MissingFontNote family={primaryFontFamily(value) || 'Inter'} />}
-    </>
-  )
-}
+export const FontPicker = (props: FontPickerProps) => (
+  <>
+    <FontMenu {...props} />
+    {!props.mixed && !props.locked && <MissingFontNote family={primaryFontFamily(props.value) || 'Inter'} />}
+  </>
+)
 
 function FontMenu({ value, mixed = false, locked = false, compact = false, onPick }: FontPickerProps) {
   const [search, setSearch] = useState('')

@@ -31,7 +31,7 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
   const meant = () => alikePlaces(layer, path, layersWith(getComp(), layer.id).filter(isMeant))
   const keyed = { property: prop, places: meant, compId, run, disabled: locked }
   return (
-    <div className={cx(ROW_CLASS, '[&_input]:h-6')} data-path={path}>
+    <div className={cx(ROW_CLASS, '[&_input]:h-6 [&_[role=status]]:hidden')} data-path={path}>
       {isStill ? (
         <span className="w-12 shrink-0" />
       ) : (
