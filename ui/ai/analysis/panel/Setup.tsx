@@ -1,8 +1,7 @@
-import { useState } from 'react'
 import type { AnalysisRuntime } from '@/common/analysis'
-import { messageOf } from '@/common/basics'
+import { orThrow } from '@/common/results'
 import { analysisBridge, gigabytes } from '@/making/analysis'
-import { Button, copyToClipboard, ErrorBanner } from '@/ui/shell/kit'
+import { Button, copyToClipboard, ErrorBanner, useTask } from '@/ui/shell/kit'
 
 const PACKAGES = 'sudo apt install python3-opencv'
 
@@ -16,16 +15,8 @@ interface SetupProps {
 
 /** What is missing for the analysis, and the ways to get it. */
 export function Setup({ runtime, downloadBytes, onInstall, onChanged }: SetupProps) {
-  const [error, setError] = useState<string | null>(null)
-  const choose = async () => {
-    try {
-      const answer = await analysisBridge().choosePython()
-      if (answer.success) onChanged()
-      setError(answer.success ? null : answer.error)
-    } catch (problem) {
-      setError(messageOf(problem))
-    }
-  }
+  const { error, setError, run } = useTask()
+  const choose = () => run(async () => orThrow(await analysisBridge().choosePython()) && onChanged())
   return (
     <div className="flex flex-col gap-3 text-[13px]">
       <p>Für die Analyse fehlt Python mit OpenCV auf diesem Computer.</p>
@@ -40,7 +31,7 @@ export function Setup({ runtime, downloadBytes, onInstall, onChanged }: SetupPro
           </div>
         </div>
       )}
-      <ErrorBanner error={error} onDismiss={() => setError(null)} />
+      <ErrorBanner error={error} onDismiss={() => setError('')} />
       <div className="flex flex-wrap gap-2">
         <Button variant="ghost" onClick={onChanged}>
           Erneut suchen

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { GiphyKeyError, saveGiphyKey } from '@/making/stock'
-import { Button, EmptyState, TextInput } from '@/ui/shell/kit'
+import { Button, EmptyState, TextInput, useTask } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { SiteLink } from '../library/Browser'
 
@@ -9,23 +9,14 @@ const PORTAL = 'https://developers.giphy.com/dashboard/'
 /** Asks for a key, and keeps one that the service accepts. */
 export function GiphyKeyPrompt({ onApiKeySet }: { onApiKeySet: () => void }) {
   const [key, setKey] = useState('')
-  const [isChecking, setChecking] = useState(false)
-  const [error, setError] = useState('')
-  const save = async (event: FormEvent) => {
+  const { busy, error, run } = useTask((failure) => {
+    const refusal = failure instanceof GiphyKeyError && failure.message
+    globalToast.error(refusal || 'GIPHY Verbindungsfehler')
+    return refusal || 'Verbindungsfehler. Bitte erneut versuchen.'
+  })
+  const save = (event: FormEvent) => {
     event.preventDefault()
-    const wanted = key.trim()
-    if (!wanted || isChecking) return
-    setChecking(true)
-    setError('')
-    try {
-      await saveGiphyKey(wanted)
-      onApiKeySet()
-    } catch (failure) {
-      const isRefused = failure instanceof GiphyKeyError
-      setError(isRefused ? failure.message : 'Verbindungsfehler. Bitte erneut versuchen.')
-      globalToast.error(isRefused ? failure.message : 'GIPHY Verbindungsfehler')
-      setChecking(false)
-    }
+    if (key.trim() && !busy) void run(() => saveGiphyKey(key.trim()).then(onApiKeySet))
   }
   return (
     <EmptyState icon="image" message={<strong className="text-text">GIPHY API Key benötigt</strong>}>
@@ -47,8 +38,8 @@ export function GiphyKeyPrompt({ onApiKeySet }: { onApiKeySet: () => void }) {
             {error}
           </p>
         )}
-        <Button type="submit" loading={isChecking} disabled={!key.trim()}>
-          {isChecking ? 'Prüfe...' : 'API Key speichern'}
+        <Button type="submit" loading={busy} disabled={!key.trim()}>
+          {busy ? 'Prüfe...' : 'API Key speichern'}
         </Button>
       </form>
       <p className="mt-3 text-xs">
