@@ -39,6 +39,7 @@ export function ClipTypeSection() {
   const types = new Set(clips.map(({ essentialSoundType }) => essentialSoundType ?? null))
   const current = types.size === 1 ? [...types][0]! : null
   const level = clip.audio?.effects?.autoLevel as AutoLevel | undefined
+  const measured = clips.filter(({ audio }) => audio?.effects?.autoLevel)
 
   const setType = (soundType: EssentialSoundType | null) => applyEach(soundTypeActions(clips, soundType))
   const match = async () => {
@@ -89,11 +90,7 @@ export function ClipTypeSection() {
             label="Ausgleich aktiv"
             checked={Boolean(level.enabled)}
             onChange={(enabled) =>
-              applyEach(
-                clips.flatMap(({ id, audio }) =>
-                  audio?.effects?.autoLevel ? levelAction(getState(), id, { enabled }) : [],
-                ),
-              )
+              applyEach(measured.flatMap(({ id }) => levelAction(getState(), id, { enabled })))
             }
           />
         </>
