@@ -180,7 +180,7 @@ function placed(
   return { props, keyframes: Object.fromEntries(moved) }
 }
 
-/** Where a clip lies as far from a title as before that was laid anew. */
+/** Where a clip lies as far from a title as before that was laid anew; it still stands with that, and not alone. */
 function asFarFrom(old: TimelineClip, title: TimelineClip, clip: TimelineClip, finer: number): Laid {
   const places = FRAME_PLACES.map(({ name, along }) => {
     const placeOf = ({ props, keyframes = {}, start }: TimelineClip, time: number) =>
@@ -193,7 +193,7 @@ function asFarFrom(old: TimelineClip, title: TimelineClip, clip: TimelineClip, f
     return { props: { [name]: at(clip.props?.[name]) }, keyframes: keys?.length ? { [name]: keys } : {} }
   })
   return {
-    props: Object.assign({}, ...places.map(({ props }) => props)),
+    props: Object.assign({ isOnPicture: undefined }, ...places.map(({ props }) => props)),
     keyframes: Object.assign({}, ...places.map(({ keyframes }) => keyframes)),
   }
 }
@@ -228,9 +228,10 @@ export function placesInFormat(
   const finer = finerBy(size, state)
   const films = [tracks, ...others.map((composition) => composition.tracks)]
   const blocks = new Map(films.flatMap((film) => titleBlocks(film, { frame, size, finer }, measure)))
-  /** Names come in from the sides of a narrower frame, and the bar that carries one goes with it. */
+  /** Names come in from the sides of a narrower frame, and the bar that carries one goes with it, unless it stood alone before. */
   const withTitle = (clip: TimelineClip, film: TimelineTrack[]): Laid | null => {
-    const edges = isOtherShape && clip.type === 'shape' && isInFrame(clip) && touchedEdges(clip, frame)
+    const isAlone = clip.type !== 'shape' || clip.props?.isOnPicture === false || !isInFrame(clip)
+    const edges = isAlone ? null : touchedEdges(clip, frame)
     const title = edges && !edges.width && !edges.height && titleOn(clip, { tracks: film })
     if (!title || !isInFrame(title)) return null
     const laid = placed(title, undefined, state, size, measure)
