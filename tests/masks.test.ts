@@ -206,6 +206,15 @@ test('a film is not loaded again when a title begins to cut it out', async () =>
   expect(isTheSame).toBe(true)
 })
 
+test('a guide is seen until the clip begins that it cuts out', async () => {
+  const guide: TimelineClip = { id: 'matte', type: 'image', mediaId: 'upper', start: 0, duration: 2 }
+  const cutOut = { start: 1.5, duration: 0.5, trackMatteSource: 'matte', trackMatteType: 'luma' as const }
+  const at = await show(cutOut, false, [
+    { id: 'm', name: 'm', type: 'video', clips: [{ ...guide, guideLayer: true }] },
+  ])
+  for (const x of [40, 128, 210]) expect(at(x, 60)).toBeCloseTo(x / 255, 1)
+})
+
 test('a clip that another one cuts out stays cut out while it is mixed with its neighbour', async () => {
   const image = { type: 'image' as const, mediaId: 'upper' }
   const cutOut = { ...image, duration: 1, trackMatteSource: 'matte', trackMatteType: 'luma' as const }

@@ -189,7 +189,7 @@ export function LayerList({ entries: shownEntries, scene, isOnClearGround }: Lay
     const ids = matteIdsOf(clip)
     const matte =
       ids.length > 0 && entries.find((other) => ids.includes(other.clip.id) && isBeside(other, entry))
-    const cutter = matte ? matte.clip : clip.beside?.find(({ id }) => ids.includes(id))
+    const cutter = matte ? matte.clip : !clip.isComing && clip.beside?.find(({ id }) => ids.includes(id))
     if (cutter) return { clips: [cutter], type: clip.trackMatteType!, isSeen: false }
     if (!clip.preserveTransparency) return undefined
     // It is only seen where there is a picture below it.
