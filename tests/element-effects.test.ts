@@ -247,6 +247,13 @@ test.each(['linearWipe', 'gradientWipe'])('%s goes over what is seen of each kin
   expect(sides).toEqual(Object.keys(PLACES).map((kind) => [kind, false, true]))
 })
 
+test('a composition is wiped from edge to edge, wherever the title in it stands', async () => {
+  const [title] = redClips([])
+  const wiped = { compositionId: 'inner', effectInstances: [effect('linearWipe', { transition: 80 })] }
+  const pixels = await photograph(stateOf([{ ...VIDEO, ...wiped, type: 'precomp' }], [title!, VIDEO]))
+  expect([480, 540].map((x) => pixels[(180 * 640 + x) * 3]! > 127)).toEqual([false, true])
+})
+
 test.each(['ccCylinder', 'ccSphere', 'optics-compensation', 'power-pin'])(
   '%s leaves each kind of clip where it stands',
   async (id) => expect(await previewed(stateOf(redClips([effect(id)])))).toEqual(all('r')),

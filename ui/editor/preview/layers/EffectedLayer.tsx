@@ -68,11 +68,11 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const masks = frame.bezierMasks
     const layer = onFrame(clip, scene, matrixOfText(style.transform, scene))
     const placeOnClip = (place: Point) => throughMatrix(layer, place)
-    const ownFrame = ownFrameOf(clip, scene, placeOnClip)
     const { x, y } = placeOnClip({ x: 0, y: 0 })
     const middle = { x: x / width, y: y / height }
-    const around = hasBend(effects) && !hasOwnFrame(clip) ? { ...middle, width: 1, height: 1 } : undefined
-    const inFrame = ownFrame ?? (hasWipe(effects) ? seenBoxOf(source.current) : around)
+    const around = hasBend(effects) ? { ...middle, width: 1, height: 1 } : undefined
+    const shape = hasWipe(effects) ? seenBoxOf(source.current) : around
+    const inFrame = hasOwnFrame(clip) ? ownFrameOf(clip, scene, placeOnClip) : shape
     const drawn = renderClipEffects(surface, withSeenMiddle(effects, middle), {
       ...frame,
       isCutOff: isCutOff(clip, scene),
