@@ -324,8 +324,7 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
   const isMoved = onMain.some(({ id }) => pasted.selectedClipIds.includes(id))
   if (marked.length === 0 || !(isOther || isMoved)) return pasted
   // A second version of a film has its chapters, too; what marks pictures that were cut out comes back with them.
-  const chapters = marked.filter(({ isChapter }) => isChapter)
-  const copies = chapters.map((one) => ({ ...placed(one), id: generateId('marker') }))
+  const copies = marked.flatMap((one) => (one.isChapter ? { ...placed(one), id: generateId('marker') } : []))
   return { ...pasted, markers: isOther ? [...pasted.markers, ...copies] : pasted.markers.map(placed) }
 }
 

@@ -146,6 +146,26 @@ test('a sound stays with its picture when a track without it ripples', () => {
   expect(layout(run(film(), remove('X')), 'a1')).toBe('b 4–8, c 8–12, music 12–14')
 })
 
+const atRate = (rate: number, ...clipIds: string[]): EditorAction => ({
+  type: 'UPDATE_CLIP_SPEED',
+  payload: { clipIds, speed: { mode: 'standard', rate } },
+})
+
+test.each<[string, EditorAction, string]>([
+  ['is cut out', remove('A'), 'x 2–3, c 4–8, y 9–10'],
+  ['gets slower', atRate(0.25, 'A'), 'x 22–23, c 24–28, y 29–30'],
+  ['gets faster and another one slower', atRate(1, 'A', 'B'), 'x 7–8, c 21–25, y 26–27'],
+])(
+  'effects stay over their pictures, beside a sound of these, when one before them %s',
+  (_, edit, sounds) => {
+    const played = (rate: number) => ({ speed: { mode: 'standard', rate } as const })
+    const pictures = [clip('A', 0, 10, played(0.5)), clip('B', 10, 4, played(4)), clip('C', 14, 8)]
+    const effects = track('a1', [sound('x', 12, 1), sound('c', 14, 4), sound('y', 19, 1)], { syncLock: true })
+    const state = project([track('t1', pictures), effects], { linkedPairs: [linkPair('C', 'c')] })
+    expect(layout(run(state, edit), 'a1')).toBe(sounds)
+  },
+)
+
 test.each<[string, Partial<TimelineTrack>, boolean]>([
   ['titles', { type: 'text' }, true],
   ['subtitles', { type: 'caption' }, true],

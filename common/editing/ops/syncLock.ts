@@ -2,7 +2,6 @@ import {
   type EditorState,
   holdsSounds,
   holdsWords,
-  inTimeOrder,
   leadsFilm,
   type TimelineClip,
   type TimelineTrack,
@@ -35,20 +34,19 @@ export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
     ? { ...track, syncLock: true }
     : track
 
-/** Clips of a track after a ripple. Those that stay are in the way, but covered by none. */
-export function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {
-  const ordered = inTimeOrder(clips)
-  const moveUp = ordered.some((clip) => by(clip) < 0)
-  let edge = moveUp ? 0 : Number.POSITIVE_INFINITY
-  const place = (clip: TimelineClip) => {
-    const wanted = clip.start + by(clip)
-    const start = moveUp
-      ? Math.min(clip.start, Math.max(wanted, edge))
-      : Math.max(clip.start, Math.min(wanted, edge - clip.duration))
-    edge = moveUp ? Math.max(edge, start + clip.duration) : Math.min(edge, start)
+/** Clips of a track, in their order before a ripple, after it. Those that stay are in the way, but covered by none. */
+export function inStep(ordered: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {
+  let edge = Number.POSITIVE_INFINITY
+  const later = ordered.toReversed().map((clip) => {
+    edge = Math.max(clip.start, Math.min(clip.start + by(clip), edge - clip.duration))
+    return edge
+  })
+  edge = 0
+  return ordered.map((clip, i) => {
+    const start = Math.min(later.at(-1 - i)!, Math.max(clip.start + by(clip), edge))
+    edge = Math.max(edge, start + clip.duration)
     return start === clip.start ? clip : { ...clip, start }
-  }
-  return moveUp ? ordered.map(place) : ordered.toReversed().map(place).reverse()
+  })
 }
 
 /**
@@ -78,7 +76,8 @@ export function keepInStep(
     const led = ledOn(state, track)
     const stays = (clip: TimelineClip) =>
       led.has(clip.id) || isHeld(track, clip) || starts.get(clip.id) !== clip.start
-    const own = track.clips.filter((clip) => isOther(clip))
+    const startOf = ({ id, start }: TimelineClip) => starts.get(id) ?? start
+    const own = track.clips.filter(isOther).toSorted((a, b) => startOf(a) - startOf(b))
     const clips = inStep(own, (clip) => (stays(clip) ? 0 : ripple(clip.start)))
     const moves = movesBetween(own, clips)
     const others = own.length < track.clips.length ? track.clips.filter((clip) => !isOther(clip)) : []
