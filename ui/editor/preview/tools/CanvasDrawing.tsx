@@ -50,12 +50,3 @@ export function pointOnCanvas(drawing: SVGSVGElement, event: PointerEvent, scale
   const box = drawing.getBoundingClientRect()
   return { x: (event.clientX - box.left) / scale, y: (event.clientY - box.top) / scale }
 }
-
-export function pointFromMiddle(
-  drawing: SVGSVGElement,
-  event: PointerEvent,
-  { canvas, scale }: Omit<CanvasView, 'pan'>,
-): Point {
-  const { x, y } = pointOnCanvas(drawing, event, scale)
-  return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
-}

@@ -6,7 +6,9 @@ import type { LongToolProps } from './handwork/HandTool'
 import { PaintTool } from './handwork/PaintTool'
 import { PuppetTool } from './handwork/PuppetTool'
 import { LiquifyTool } from './liquify/LiquifyTool'
-import { MaskTools } from './masks'
+import { MaskTool } from './masks/MaskTool'
+import { PenTool } from './masks/PenTool'
+import { ShapeMaskTool } from './masks/ShapeMaskTool'
 import { PlaneTool } from './plane/PlaneTool'
 import { RotoTool } from './roto/RotoTool'
 import { TransformTool } from './TransformTool'
@@ -23,7 +25,9 @@ export const ViewerTools = ({ isStill, ...tool }: LongToolProps) => (
         <GuideLines {...tool} />
         <PinPlaces {...tool} />
         <CropTool {...tool} />
-        <MaskTools {...tool} />
+        <ShapeMaskTool {...tool} />
+        <MaskTool {...tool} />
+        <PenTool {...tool} />
         <PuppetTool {...tool} />
         <PaintTool {...tool} />
         <LiquifyTool {...tool} />

@@ -14,7 +14,7 @@ import { clipsOfFilm, type EditorState, findClip, type Point } from '@/common/pr
 import type { ActiveClip } from '@/common/timeline'
 import { stopLastingWork, useEditor, useEditorSelector, workOn } from '@/ui/editor/state'
 import { cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
-import { CanvasDrawing, type CanvasView, pointFromMiddle } from '../CanvasDrawing'
+import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
 import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
 import { useToolKeys } from '../useToolKeys'
 
@@ -159,7 +159,10 @@ export function HandSurface({
     leave()
     return true
   })
-  const placeOf = (event: PointerEvent) => pointFromMiddle(drawing.current!, event, { canvas, scale })
+  const placeOf = (event: PointerEvent): Point => {
+    const { x, y } = pointOnCanvas(drawing.current!, event, scale)
+    return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
+  }
   return (
     <div
       data-testid={testId}

@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { actionWith, compositionWith, type EditorAction } from '@/common/editing'
 import { withoutBox } from '@/common/layout'
 import type { BezierMask, Point } from '@/common/project'
@@ -8,13 +8,17 @@ import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { endTracking } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Icon, SmallButton } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
-import { CanvasDrawing, pointFromMiddle } from '../CanvasDrawing'
-import { type HandToolProps, type Held, type LongToolProps, useHeldWork } from '../handwork/HandTool'
+import {
+  HandSurface,
+  type HandToolProps,
+  type Held,
+  type LongToolProps,
+  useHeldWork,
+} from '../handwork/HandTool'
 import { useSearch } from '../handwork/useSearch'
-import { useEscape } from '../useToolKeys'
 import { afterSearch, commonSpan, distanceFrom, followPlan, takeAround } from './followPlan'
 import { maskPathAlong } from './maskPath'
 import { PickSurface } from './PickSurface'
@@ -47,14 +51,12 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
   const { target, mask, canvas, time, scale, pan, hold, sceneAt } = props
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
-  const frame = useRef<SVGSVGElement>(null)
   const { begin } = useSearch({ hold })
   const [point, setPoint] = useState<Point | null>(null)
   const progress = useEditorSelector((state) => (state.isTracking ? state.trackingProgress : null))
   const unit = 1 / scale
 
   const leave = () => endTracking({ dispatch })
-  useEscape(leave)
   useEffect(() => {
     return () => {
       const { isTracking, toolMode } = getState()
@@ -134,51 +136,42 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
       setPoint(null)
     }
   }
-  function press(event: PointerEvent) {
-    if (event.button !== 0 || progress !== null) return
-    void follow(pointFromMiddle(frame.current!, event, { canvas, scale }))
-  }
-
   const title = mask?.name || target.title || target.name || 'Clip'
   return (
-    <div
-      data-testid="track-tool"
-      className={`absolute inset-0 z-40 touch-none ${progress === null ? 'cursor-crosshair' : 'cursor-progress'}`}
-      onPointerDown={press}
-    >
-      <CanvasDrawing ref={frame} from="middle" {...{ canvas, scale, pan }}>
-        {point && (
-          <g
-            transform={`translate(${point.x} ${point.y}) scale(${unit})`}
-            className="fill-none stroke-accent"
-            strokeWidth={2}
-          >
-            <rect x={-14} y={-14} width={28} height={28} />
-            <path d="M-5 0H5M0 -5V5" />
-          </g>
-        )}
-      </CanvasDrawing>
-      <div
-        role="status"
-        onPointerDown={(event) => event.stopPropagation()}
-        className="absolute bottom-3 left-1/2 flex w-max max-w-[calc(100%-8px)] -translate-x-1/2 cursor-default items-center gap-3 rounded-full bg-surface-2/95 py-1.5 pr-1.5 pl-4 text-xs shadow-xl"
-      >
-        <Icon name="my_location" size={16} className="text-accent" />
-        <span className="truncate" title={title}>
-          {progress === null
-            ? `Klicke auf die Stelle, der „${title}“ folgen soll`
-            : `Stelle wird verfolgt… ${Math.round(progress)} %`}
-        </span>
-        {progress === null && !mask && (
+    <HandSurface
+      {...{ canvas, scale, pan }}
+      testId="track-tool"
+      className={progress === null ? 'cursor-crosshair' : 'cursor-progress'}
+      hint={
+        progress === null
+          ? `Klicke auf die Stelle, der „${title}“ folgen soll`
+          : `Stelle wird verfolgt… ${Math.round(progress)} %`
+      }
+      onLeave={leave}
+      doneLabel="Abbrechen"
+      onPress={(at) => progress === null && void follow(at)}
+      controls={
+        progress === null &&
+        !mask && (
           <SmallButton
             variant="ghost"
             onClick={() => dispatch({ type: 'SET_TRACK_PHASE', payload: { phase: 'pickObject' } })}
           >
             Anderer Clip
           </SmallButton>
-        )}
-        <SmallButton onClick={leave}>Abbrechen</SmallButton>
-      </div>
-    </div>
+        )
+      }
+    >
+      {point && (
+        <g
+          transform={`translate(${point.x} ${point.y}) scale(${unit})`}
+          className="fill-none stroke-accent"
+          strokeWidth={2}
+        >
+          <rect x={-14} y={-14} width={28} height={28} />
+          <path d="M-5 0H5M0 -5V5" />
+        </g>
+      )}
+    </HandSurface>
   )
 }
