@@ -4,14 +4,14 @@ import {
   leadsFilm,
   type SpeedSettings,
   type SpeedTransition,
-  type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { DEFAULT_SPEED, keepsCurve } from '@/common/speed'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
-import { coverClips } from '../ops/find'
+import { coverClips, findClip, mapAllClips } from '../ops/find'
 import { atSpeed } from '../ops/retime'
-import { resizeClips } from '../ops/trim'
+import { rippleTrack } from '../ops/ripple'
 import { step } from '../reducer/definition'
 import { clipStep, onAll } from './clipField'
 
@@ -21,25 +21,26 @@ interface SpeedChange {
   keeps?: 'start' | 'end'
 }
 
-export function changeSpeed(
-  state: EditorState,
-  clipIds: readonly string[],
-  { speed, keeps }: SpeedChange,
-): EditorState {
+export function changeSpeed(state: EditorState, clipIds: readonly string[], { speed, keeps }: SpeedChange) {
   if (!speed) return state
-  const ids = new Set(clipIds)
-  const changed = state.tracks.reduce((next, track) => {
-    const isOfFilm = leadsFilm(track)
-    const change = (clip: TimelineClip) => {
-      if (!ids.has(clip.id)) return clip
+  const changed = new Map(
+    clipIds.flatMap((id) => {
+      const found = findClip(state.tracks, id)
+      if (!found) return []
+      const { clip, track } = found
       const faster = keepsCurve(clip.speed, speed) ? { ...clip, speed } : atSpeed(clip, speed)
-      return keeps === 'end' && !isOfFilm
-        ? { ...faster, start: Math.max(0, clipEnd(clip) - faster.duration) }
-        : faster
-    }
-    return resizeClips(next, track.id, change, isOfFilm)
-  }, state)
-  return coverClips(changed)
+      const isLate = keeps === 'end' && !leadsFilm(track)
+      return [[clip, isLate ? { ...faster, start: Math.max(0, clipEnd(clip) - faster.duration) } : faster]]
+    }),
+  )
+  const lengthsOf = ({ clips }: TimelineTrack) =>
+    clips.map((clip) => ({ from: clipEnd(clip), by: (changed.get(clip) ?? clip).duration - clip.duration }))
+  const placed = mapAllClips(state, (clip) => changed.get(clip) ?? clip)
+  return coverClips(
+    state.tracks
+      .filter(leadsFilm)
+      .reduce((next, track) => rippleTrack(next, track.id, ...lengthsOf(track)), placed),
+  )
 }
 
 export const speedActions = {

@@ -12,7 +12,7 @@ import { followMoves, ledOn, movesBetween } from './links'
 import { goesWithPicture, keepInStep, type Ripple, staysOverFilm } from './syncLock'
 
 /** Time that comes or goes before what begins there. */
-export interface LengthChange {
+interface LengthChange {
   from: number
   by: number
 }
@@ -41,10 +41,8 @@ function flashBefore({ tracks, fps }: EditorState, trackId: string, time: number
  * both tracks ripple. Tracks with Sync Lock go along.
  */
 export function rippleTrack(state: EditorState, trackId: string, ...changes: LengthChange[]): EditorState {
-  const made = changes.filter(({ by }) => by)
-  if (!made.length) return state
   const ripple = rippleBehind(
-    made.map(({ from, by }) => ({ from, by: by - flashBefore(state, trackId, from) })),
+    changes.map(({ from, by }) => ({ from, by: by && by - flashBefore(state, trackId, from) })),
   )
   const shifted = shiftTrack(state, trackId, ({ start }) => ripple(start))
   return keepInStep(state, shifted, new Set([trackId]), ripple)

@@ -10,7 +10,7 @@ import {
 import { withEnd, withStart } from './edges'
 import { type FoundClip, mapTrackClips } from './find'
 import { headroom } from './limits'
-import { type LengthChange, rippleTrack } from './ripple'
+import { rippleTrack } from './ripple'
 
 /**
  * Moves one edge of a clip by hand, as far as its source and its neighbours let it. On the main track later
@@ -46,28 +46,18 @@ export function nudgeEdge(
   return resized(state, found, main ? { ...trimmed, start: clip.start } : trimmed, main)
 }
 
-/** Gives clips of a track other lengths; where it `closesUp`, those behind them make room or follow. */
-export function resizeClips(
-  state: EditorState,
-  trackId: string,
-  change: (clip: TimelineClip) => TimelineClip,
-  closesUp: boolean,
-): EditorState {
-  const lengths: LengthChange[] = []
-  const placed = mapTrackClips(state, trackId, (clip) => {
-    const next = change(clip)
-    lengths.push({ from: clipEnd(clip), by: next.duration - clip.duration })
-    return next
-  })
-  return closesUp ? rippleTrack(placed, trackId, ...lengths) : placed
-}
-
-export const resized = (
+/** Puts a clip of another length in place of one; where it `closesUp`, those behind it make room or follow. */
+export function resized(
   state: EditorState,
   { clip, track }: FoundClip,
   next: TimelineClip,
   closesUp: boolean,
-) => resizeClips(state, track.id, (one) => (one === clip ? next : one), closesUp)
+): EditorState {
+  const placed = replaceClip(state, track.id, clip, next)
+  return closesUp
+    ? rippleTrack(placed, track.id, { from: clipEnd(clip), by: next.duration - clip.duration })
+    : placed
+}
 
 export const replaceClip = (state: EditorState, trackId: string, old: TimelineClip, next: TimelineClip) =>
   mapTrackClips(state, trackId, (clip) => (clip === old ? next : clip))
