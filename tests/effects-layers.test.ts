@@ -112,12 +112,21 @@ test('another clip masks one in its own shape', async () => {
   expect(places(row!, ([, alpha]) => alpha! > 200)).toEqual([12, 13, 14, 15, 16, 17, 18, 19])
 })
 
-test.each([false, true])('a clip masks another one only while it is there, film: %s', async (isExport) => {
-  const matte = track('upright')
-  const short = { ...matte, clips: [{ ...matte.clips[0]!, start: 0.2, duration: 0.4 }] }
-  const state = timelineOf(track('actor', 'setMatte', { matteLayer: 'upright' }), short)
+const during = (one: TimelineTrack, start: number, duration: number): TimelineTrack => ({
+  ...one,
+  clips: one.clips.map((clip) => ({ ...clip, start, duration })),
+})
+
+test.each([
+  [false, 'a clip', [], 32],
+  [true, 'a clip', [], 32],
+  [false, 'each piece of a cut clip', [during(scene, 0.6, 0.4)], 0],
+  [true, 'each piece of a cut clip', [during(scene, 0.6, 0.4)], 0],
+])('film: %s, %s masks another one only while it is there', async (isExport, _, next, later) => {
+  const matte = { matteLayer: ['upright', ...next.map(({ name }) => name)] }
+  const state = timelineOf(track('actor', 'setMatte', matte), during(track('upright'), 0.2, 0.4), ...next)
   const rows = await middleRow(state, isExport, [2, 8, 18])
-  expect(rows.map((row) => places(row, ([, alpha]) => alpha! > 200).length)).toEqual([32, 8, 32])
+  expect(rows.map((row) => places(row, ([, alpha]) => alpha! > 200).length)).toEqual([32, 8, later])
 })
 
 test.each([false, true])('a slower frame rate holds pictures, film: %s', async (isExport) => {

@@ -118,16 +118,15 @@ export function isDrawable(picture: ClipPicture | undefined): picture is ClipPic
   return sizeOfPicture(picture).every((length) => length > 0)
 }
 
-/** What another clip beside this one shows now: its pieces that are coming or have left are loaded, too. */
-export const pictureOfOther = (
+/** What another clip beside this one shows now; while its next piece loads, what is there of the last one. */
+export function pictureOfOther(
   pictures: ReadonlyMap<string, ClipPicture>,
   { id, layerKey, beside = [], isComing }: ActiveClip,
   { clips }: Scene,
   other: ClipNames,
-): ClipPicture | undefined =>
-  [other]
-    .flat()
-    .map((name) => layerKey.slice(0, -id.length) + name)
-    .filter((key) => isComing || [...clips, ...beside].some((one) => one.layerKey === key))
-    .map((key) => pictures.get(key))
-    .find(isDrawable)
+): ClipPicture | undefined {
+  const keys = [other].flat().map((name) => layerKey.slice(0, -id.length) + name)
+  const there = [...clips, ...beside].map((one) => one.layerKey).filter((key) => keys.includes(key))
+  const loaded = isComing || there.length > 0 ? [...there, ...keys] : []
+  return loaded.map((key) => pictures.get(key)).find(isDrawable)
+}
