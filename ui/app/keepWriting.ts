@@ -15,10 +15,12 @@ export function keepWriting(): void {
     if (box && (box.contains(field) || !box.querySelector('textarea'))) return event.preventDefault()
     const message = event.target.closest(MESSAGES)
     if (!message) return
+    const section = document.querySelector('[aria-label="Bereiche"] [aria-current]')
     const goOn = () => {
       // Whoever marked words wants to copy them, and a button may lead elsewhere.
       const isLost = document.activeElement === document.body || message.contains(document.activeElement)
-      if (isLost && field.isConnected && getSelection()?.isCollapsed !== false) field.focus()
+      const isLeft = !field.isConnected || section?.matches('[aria-current]') === false
+      if (isLost && !isLeft && getSelection()?.isCollapsed !== false) field.focus()
     }
     addEventListener('click', () => setTimeout(goOn), { once: true })
   }
