@@ -93,3 +93,27 @@ test('speakers who are chosen together come out alike, also where somebody claps
   )
   expect(other!.measuredLUFS + other!.offsetDb).toBeCloseTo(one!.measuredLUFS + one!.offsetDb, 0)
 })
+
+test('a camera that was set to lie beneath its recorder stays as far beneath', async () => {
+  vi.stubGlobal('desktopApi', { ffmpegEncodeAPI: {} })
+  const sound = (id: string, volume: number) =>
+    clip(id, 0, 2, { type: 'audio', mediaId: id, audio: { volume, effects: {} } })
+  const clips = [sound('camera', 20), sound('recorder', 100)]
+  const media = clips.map(({ id }): MediaItem => ({ id, name: id, type: 'audio', path: `/${id}.wav` }))
+  const linkedPairs = clips.map(({ id }) => ({
+    videoClipId: 'picture',
+    audioClipId: id,
+    id1: 'picture',
+    id2: id,
+  }))
+  const tracks = clips.map((one) => track(one.id, [one], { type: 'audio' }))
+  const film = project([track('t', [clip('picture', 0, 2, { audio: { muted: true } })]), ...tracks], {
+    media,
+    linkedPairs,
+  })
+  const { history } = openEditor('/p', film)
+  expect(await levelClips(clips, { targetLUFS: -23, maxPeak: -1 })).toMatchObject({ failures: '' })
+  const [camera, recorder] = clips.map(({ id }) => clipOf(history.getState(), id).audio!)
+  expect(camera!.effects!.autoLevel).toEqual(recorder!.effects!.autoLevel)
+  expect([camera!.volume, recorder!.volume]).toEqual([20, 100])
+})

@@ -62,6 +62,18 @@ function meanVolume(clip: TimelineClip): number {
   return Math.sqrt(power / LOOKS)
 }
 
+/** Of sounds of one picture, the loudest leads those that are set far quieter, as a recorder does its camera. */
+function leadersIn(clips: readonly TimelineClip[], { linkedPairs }: EditorState) {
+  const pictures = new Map(linkedPairs.map(({ audioClipId, videoClipId }) => [audioClipId, videoClipId]))
+  const pictureOf = ({ id }: TimelineClip) => pictures.get(id) ?? id
+  const byVolume = clips.toSorted((a, b) => meanVolume(a) - meanVolume(b))
+  const loudest = new Map(byVolume.map((clip) => [pictureOf(clip), clip]))
+  return (clip: TimelineClip) => {
+    const leader = loudest.get(pictureOf(clip))!
+    return meanVolume(clip) < meanVolume(leader) / 2 ? leader : clip
+  }
+}
+
 /** Loudness is that of some tenths of a second: of a shorter sound, as if it were heard again and again. */
 const SHORTEST = 0.5
 /** Samples that are measured in one go: a whole stretch would hold up the preview for a second. */
@@ -127,16 +139,18 @@ export async function levelClips(clips: readonly TimelineClip[], wanted: Wanted)
 /**
  * Makes clips as loud as wanted, with their volume and effects. Pieces of one voice's recording that are chosen together
  * get one gain: the same voice would jump from one to the next. All come out alike, as loud as the one that has the
- * highest peaks can be. Answers what to tell.
+ * highest peaks can be; what lies beneath them stays as far beneath. Answers what to tell.
  */
 async function level(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wanted, signal: AbortSignal) {
   // Measuring takes a while, in which the clips may have changed and another composition been opened.
   const film = compositionWith(currentProject.get()!, clips[0]!.id)
   const { media } = film.state()
+  const leaderOf = leadersIn(clips, film.state())
+  const leading = clips.filter((clip) => leaderOf(clip) === clip)
   const failures: string[] = []
   const voices: { integrated: number; gain: number; heard: [clip: TimelineClip, volume: number][] }[] = []
-  for (const voice of new Set(clips.map(voiceOf))) {
-    const pieces = clips.filter((clip) => voiceOf(clip) === voice)
+  for (const voice of new Set(leading.map(voiceOf))) {
+    const pieces = leading.filter((clip) => voiceOf(clip) === voice)
     const medium = media.find(({ id }) => id === pieces[0]!.mediaId)
     const meter = new LoudnessMeter(48_000, 2)
     const heard: [clip: TimelineClip, volume: number][] = []
@@ -163,11 +177,12 @@ async function level(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wa
     }),
   )
   const now = film.state()
-  const actions = levels.flatMap(([measured, level]) =>
-    piecesOfTake(now.tracks, measured)
-      .flatMap(({ clip }) => soundsMeant(now, clip))
-      .flatMap(({ id }) => levelAction(now, id, level)),
-  )
+  const levelOf = new Map(levels)
+  const actions = clips.flatMap((one) => {
+    const level = levelOf.get(leaderOf(one))
+    const sounds = piecesOfTake(now.tracks, one).flatMap(({ clip }) => soundsMeant(now, clip))
+    return level ? sounds.flatMap(({ id }) => levelAction(now, id, level)) : []
+  })
   if (actions.length > 0) film.apply(actions)
   return { failures: failures.join(' · '), isHeld: levels.some(([, level]) => isHeldByPeaks(level)) }
 }
