@@ -1,4 +1,4 @@
-import { isOfPicture, newOverlap, pushApart, soundsApart, withoutLooseEnds } from '@/common/editing'
+import { isOfPicture, mapList, newOverlap, pushApart, soundsApart, withoutLooseEnds } from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
@@ -69,21 +69,22 @@ function newcomers(
 const timesOf = ({ tracks, markers = [] }: Pick<Composition, 'tracks' | 'markers'>) =>
   new Map([
     ...tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start] as const)),
-    ...markers.map(({ id, time }) => [id, time] as const),
+    ...markers.filter(isOfPicture).map(({ id, time }) => [id, time] as const),
   ])
 
-const withTimes = (composition: Composition, timeOf: (id: string, time: number) => number): Composition => ({
-  // What stays where it is stays the same record, which nobody has to draw anew.
-  ...withEachClip(composition, (clip) => {
-    const start = timeOf(clip.id, clip.start)
-    return start === clip.start ? clip : { ...clip, start }
-  }),
-  ...(composition.markers && {
-    markers: composition.markers.map((one) =>
-      isOfPicture(one) ? { ...one, time: timeOf(one.id, one.time) } : one,
-    ),
-  }),
-})
+/** What stays where it is stays the same record, which nobody has to draw anew. */
+export const withTimes = (composition: Composition, timeOf: (id: string, time: number) => number) =>
+  mapList(
+    withEachClip(composition, (clip) => {
+      const start = timeOf(clip.id, clip.start)
+      return start === clip.start ? clip : { ...clip, start }
+    }),
+    'markers',
+    (marker) => {
+      const time = timeOf(marker.id, marker.time)
+      return time === marker.time ? marker : { ...marker, time }
+    },
+  )
 
 /** What one of two has laid over a picture since `before` lies over it also where the other has moved that meanwhile. */
 export const withLaidOverFilm = (

@@ -13,12 +13,11 @@ import {
   type EditorState,
   isMainTrack,
   isSameTime,
-  type Marker,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import type { SharedContent } from './changes'
-import { withEachClip } from './room'
+import { withEachClip, withTimes } from './room'
 
 /** Tells titles, captions and voices that go with their pictures by themselves. */
 export function wordsOf(state: EditorState) {
@@ -29,28 +28,18 @@ export function wordsOf(state: EditorState) {
       : track.clips.filter((clip) => goesWithPicture(clip) && !led.has(clip.id))
 }
 
-function mapWords(state: EditorState, { tracks }: Composition, change: (clip: TimelineClip) => TimelineClip) {
-  const wordsOn = wordsOf(state)
-  return mapKeeping(tracks, (track) => {
-    const words = new Set(wordsOn(track))
-    return mapList(track, 'clips', (clip) => (words.has(clip) ? change(clip) : clip))
-  })
-}
-
-const startingAt = (clip: TimelineClip, start = clip.start) =>
-  start === clip.start ? clip : { ...clip, start }
-const markedAt = (marker: Marker, time = marker.time) => (time === marker.time ? marker : { ...marker, time })
-
 /** Where the words and chapters of one version begin in another one, each beside its picture. */
 function placesIn(state: EditorState, from: Composition, to: Composition): ReadonlyMap<string, number> {
   const [then, markers] = [clipsById(from.tracks), from.markers ?? []]
   const places = new Map<string, number>()
-  const tracks = mapWords(state, to, (clip) => {
+  const words = new Set(to.tracks.flatMap(wordsOf(state)))
+  const asOld = (clip: TimelineClip) => {
     const old = then.get(clip.id)
-    if (!old || !isSameTime(old.duration, clip.duration)) return clip
+    if (!old || !words.has(clip) || !isSameTime(old.duration, clip.duration)) return clip
     places.set(clip.id, old.start)
     return old
-  })
+  }
+  const tracks = mapKeeping(to.tracks, (track) => mapList(track, 'clips', asOld))
   const [was, is] = [
     { ...state, tracks: from.tracks, markers },
     { ...state, tracks, markers },
@@ -84,14 +73,7 @@ export function wordsOfPast(state: EditorState, here: readonly Composition[], no
       if (!old || !present) return edited
       const own = placesIn(rest, old, edited)
       const theirs = present.ids.size > 0 ? placesIn(rest, present.is, edited) : own
-      const startOf = (id: string) => (present.ids.has(id) ? theirs : own).get(id)
-      return {
-        ...edited,
-        tracks: mapWords(rest, edited, (clip) => startingAt(clip, startOf(clip.id))),
-        ...(edited.markers && {
-          markers: mapKeeping(edited.markers, (marker) => markedAt(marker, startOf(marker.id))),
-        }),
-      }
+      return withTimes(edited, (id, time) => (present.ids.has(id) ? theirs : own).get(id) ?? time)
     })
 }
 
