@@ -5,7 +5,7 @@ import { clipsOfFilm, type MediaItem } from '@/common/project'
 import { openEditor } from '@/making/world/projects/testing'
 import { lastingWork } from '@/ui/editor/state'
 import type { MixOptions } from '@/ui/render/mix'
-import { levelClips } from './levelClips'
+import { levelAnew, levelClips } from './levelClips'
 
 // One loud microphone left, a quiet one right, and another recording with a clap, in a page without sound.
 vi.mock('@/ui/render/mix', () => ({
@@ -113,7 +113,9 @@ test('a camera that was set to lie beneath its recorder stays as far beneath', a
   })
   const { history } = openEditor('/p', film)
   expect(await levelClips(clips, { targetLUFS: -23, maxPeak: -1 })).toMatchObject({ failures: '' })
-  const [camera, recorder] = clips.map(({ id }) => clipOf(history.getState(), id).audio!)
-  expect(camera!.effects!.autoLevel).toEqual(recorder!.effects!.autoLevel)
-  expect([camera!.volume, recorder!.volume]).toEqual([20, 100])
+  const [camera, recorder] = clips.map(({ id }) => clipOf(history.getState(), id))
+  const { offsetDb } = recorder!.audio!.effects!.autoLevel!
+  expect(camera!.audio).toMatchObject({ volume: 20, effects: { autoLevel: { offsetDb } } })
+  // Also with another file.
+  expect(levelAnew(camera!, camera!)).toBeUndefined()
 })

@@ -19,6 +19,8 @@ export interface AutoLevel {
   measuredLUFS?: number
   targetLUFS?: number
   offsetDb?: number
+  /** Set far quieter than what it lies beneath, it has the gain of that. */
+  isLed?: boolean
 }
 
 /** Said where a clip stays clearly below its target since its loudest moments reach the limit. */
@@ -111,12 +113,8 @@ function voiceOf({ mediaId, audio }: TimelineClip): string {
 
 /** The same wish for another sound. */
 export function levelAnew({ audio }: TimelineClip, clip: TimelineClip) {
-  const {
-    enabled,
-    targetLUFS,
-    maxPeak = -1,
-  } = (audio?.effects?.autoLevel ?? {}) as AutoLevel & Partial<Wanted>
-  return enabled ? levelClips([clip], { targetLUFS, maxPeak }) : undefined
+  const level = audio?.effects?.autoLevel as (AutoLevel & Partial<Wanted>) | undefined
+  return level?.enabled && !level.isLed ? levelClips([clip], { maxPeak: -1, ...level }) : undefined
 }
 
 interface Wanted {
@@ -179,9 +177,10 @@ async function level(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wa
   const now = film.state()
   const levelOf = new Map(levels)
   const actions = clips.flatMap((one) => {
-    const level = levelOf.get(leaderOf(one))
+    const leader = leaderOf(one)
+    const level = levelOf.get(leader)
     const sounds = piecesOfTake(now.tracks, one).flatMap(({ clip }) => soundsMeant(now, clip))
-    return level ? sounds.flatMap(({ id }) => levelAction(now, id, level)) : []
+    return level ? sounds.flatMap(({ id }) => levelAction(now, id, { ...level, isLed: leader !== one })) : []
   })
   if (actions.length > 0) film.apply(actions)
   return { failures: failures.join(' · '), isHeld: levels.some(([, level]) => isHeldByPeaks(level)) }
