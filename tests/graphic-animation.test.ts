@@ -272,7 +272,7 @@ test('a number that is being typed stays with its layer when another one is pres
   expect((await leaf('opacity', 'other')).value).toBe(100)
 })
 
-test('who presses into the time of a graphic that plays, and elsewhere again, leaves it playing on', async () => {
+test('who presses into the time of a graphic that plays, and elsewhere again, takes it nowhere', async () => {
   const { page } = app
   const field = `${timeline} input[aria-label="Zeit"]`
   const digits = () =>
@@ -282,8 +282,8 @@ test('who presses into the time of a graphic that plays, and elsewhere again, le
   await page.click(field)
   const seen = await digits()
   await new Promise((resolve) => setTimeout(resolve, 1000))
-  await page.keyboard.press('Tab')
-  await expect.poll(digits, { timeout: 500 }).toBeGreaterThan(seen + 70)
+  await page.click(`${timeline} [aria-label=Pause]`)
+  expect(await digits()).toBeGreaterThan(seen + 70)
 })
 
 test('a number tried out by the arrows and left by Escape is no step, however long one looked at it', async () => {

@@ -164,7 +164,10 @@ test('words that are typed anew come when those before did', async () => {
   await press('Wörter nacheinander')
   await press('Zeiten')
   await pressKeys(page, 'Control+KeyA')
-  await page.keyboard.type('0 0.5 2 3')
+  // Whoever saves goes on writing.
+  await page.keyboard.type('0 0.5 ')
+  await pressKeys(page, 'Control+KeyS')
+  await page.keyboard.type('2 3')
   await tab('Inhalt')
   await press('Text')
   await pressKeys(page, 'Control+KeyA')

@@ -1,4 +1,4 @@
-import { type ChangeEvent, type KeyboardEvent, useRef, useState } from 'react'
+import { type ChangeEvent, type FocusEvent, type KeyboardEvent, useRef, useState } from 'react'
 import { leaveBeforePress } from './leaveBeforePress'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
@@ -20,10 +20,11 @@ export function useTypedText(
       setTyped(value)
     },
     onChange: (event: ChangeEvent<Field>) => setTyped(event.target.value),
-    onBlur() {
+    onBlur({ target }: FocusEvent) {
       if (typed !== null && typed !== value && typed !== seen.current) onCommit(typed)
       seen.current = typed ?? value
-      setTyped(null)
+      // Whoever saves goes on writing.
+      if (document.activeElement !== target) setTyped(null)
     },
     onKeyDown(event: KeyboardEvent<Field>) {
       // Dialogs lead that one round.
