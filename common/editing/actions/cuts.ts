@@ -110,9 +110,7 @@ function extractRange(state: EditorState, payload?: RangePayload): EditorState {
     isInScope(track, payload?.trackIds) && track.clips.some(isBehind)
       ? withClips(
           track,
-          inStep(inTimeOrder(track.clips), (clip) =>
-            isBehind(clip) && !isHeld(track, clip) ? shiftOf(clip) : 0,
-          ),
+          inStep(track.clips, (clip) => (isBehind(clip) && !isHeld(track, clip) ? shiftOf(clip) : 0)),
         )
       : track
   const length = range.outTime - range.inTime

@@ -152,16 +152,31 @@ const atRate = (rate: number, ...clipIds: string[]): EditorAction => ({
 })
 
 test.each<[string, EditorAction, string]>([
-  ['is cut out', remove('A'), 'x 2–3, c 4–8, y 9–10'],
-  ['gets slower', atRate(0.25, 'A'), 'x 22–23, c 24–28, y 29–30'],
-  ['gets faster and another one slower', atRate(1, 'A', 'B'), 'x 7–8, c 21–25, y 26–27'],
+  [
+    'is cut out',
+    { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['A', 'a'], forceRipple: true } },
+    'x 2–3, c 4–8, y 9–10',
+  ],
+  [
+    'is cut short',
+    { type: 'TRIM_CLIP', payload: { clipId: 'A', newDuration: 1 } },
+    'a 0–1, x 3–4, c 5–9, y 10–11',
+  ],
+  ['gets slower', atRate(0.25, 'A'), 'a 0–20, x 22–23, c 24–28, y 29–30'],
+  ['gets faster and another one slower', atRate(1, 'A', 'B'), 'a 0–5, x 7–8, c 21–25, y 26–27'],
 ])(
-  'effects stay over their pictures, beside a sound of these, when one before them %s',
+  'effects stay over their pictures, beside the sounds of others, when one before them %s',
   (_, edit, sounds) => {
     const played = (rate: number) => ({ speed: { mode: 'standard', rate } as const })
     const pictures = [clip('A', 0, 10, played(0.5)), clip('B', 10, 4, played(4)), clip('C', 14, 8)]
-    const effects = track('a1', [sound('x', 12, 1), sound('c', 14, 4), sound('y', 19, 1)], { syncLock: true })
-    const state = project([track('t1', pictures), effects], { linkedPairs: [linkPair('C', 'c')] })
+    const heard = [
+      { ...sound('a', 0, 10), ...played(0.5) },
+      sound('x', 12, 1),
+      sound('c', 14, 4),
+      sound('y', 19, 1),
+    ]
+    const tracks = [track('t1', pictures), track('a1', heard, { syncLock: true })]
+    const state = project(tracks, { linkedPairs: [linkPair('A', 'a'), linkPair('C', 'c')] })
     expect(layout(run(state, edit), 'a1')).toBe(sounds)
   },
 )

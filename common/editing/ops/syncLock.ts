@@ -2,6 +2,7 @@ import {
   type EditorState,
   holdsSounds,
   holdsWords,
+  inTimeOrder,
   leadsFilm,
   type TimelineClip,
   type TimelineTrack,
@@ -34,8 +35,9 @@ export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
     ? { ...track, syncLock: true }
     : track
 
-/** Clips of a track, in their order before a ripple, after it. Those that stay are in the way, but covered by none. */
-export function inStep(ordered: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {
+/** Clips of a track after a ripple. Those that stay are in the way, but covered by none. */
+export function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {
+  const ordered = inTimeOrder(clips)
   let edge = Number.POSITIVE_INFINITY
   const later = ordered.toReversed().map((clip) => {
     edge = Math.max(clip.start, Math.min(clip.start + by(clip), edge - clip.duration))
@@ -74,13 +76,13 @@ export function keepInStep(
   return followers.reduce((state, { id }) => {
     const track = state.tracks.find((candidate) => candidate.id === id)!
     const led = ledOn(state, track)
-    const stays = (clip: TimelineClip) =>
-      led.has(clip.id) || isHeld(track, clip) || starts.get(clip.id) !== clip.start
-    const startOf = ({ id, start }: TimelineClip) => starts.get(id) ?? start
-    const own = track.clips.filter(isOther).toSorted((a, b) => startOf(a) - startOf(b))
+    // The sounds of pictures elsewhere follow these, and are in nobody's way.
+    const isOwn = (clip: TimelineClip) => isOther(clip) && !led.has(clip.id)
+    const stays = (clip: TimelineClip) => isHeld(track, clip) || starts.get(clip.id) !== clip.start
+    const own = track.clips.filter(isOwn)
     const clips = inStep(own, (clip) => (stays(clip) ? 0 : ripple(clip.start)))
     const moves = movesBetween(own, clips)
-    const others = own.length < track.clips.length ? track.clips.filter((clip) => !isOther(clip)) : []
-    return moves.size ? followMoves(setClips(state, id, [...clips, ...others]), moves) : state
+    const all = inTimeOrder([...clips, ...track.clips.filter((clip) => !isOwn(clip))])
+    return moves.size ? followMoves(setClips(state, id, all), moves) : state
   }, after)
 }
