@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { alone, PlainButton } from '@/ui/shell/kit'
+import { alone, PlainButton, useTypedText } from '@/ui/shell/kit'
 
 interface InlineTextProps {
   value: string
@@ -10,13 +10,14 @@ interface InlineTextProps {
 
 /** A text that a click turns into a field. */
 export function InlineText({ value, placeholder, label, onCommit }: InlineTextProps) {
-  const [text, setText] = useState<string | null>(null)
-  if (text === null)
+  const [isOpen, setOpen] = useState(false)
+  const field = useTypedText(value, onCommit)
+  if (!isOpen)
     return (
       <PlainButton
         title="Klicken zum Bearbeiten"
         aria-label={`${label}: ${value || placeholder}`}
-        onClick={alone(() => setText(value))}
+        onClick={alone(() => setOpen(true))}
         className={`block max-w-full truncate text-left ${value ? '' : 'text-muted italic'}`}
       >
         {value || placeholder}
@@ -24,20 +25,14 @@ export function InlineText({ value, placeholder, label, onCommit }: InlineTextPr
     )
   return (
     <input
+      {...field}
       autoFocus
       aria-label={label}
-      value={text}
       onClick={(event) => event.stopPropagation()}
-      onChange={(event) => setText(event.target.value)}
-      onBlur={({ target }) => {
-        if (text !== value) onCommit(text)
-        // Whoever saves goes on writing.
-        if (document.activeElement !== target) setText(null)
+      onBlur={(event) => {
+        field.onBlur(event)
+        setOpen(document.activeElement === event.target)
       }}
-      onKeyDown={alone((event) => {
-        if (event.key === 'Enter') event.currentTarget.blur()
-        if (event.key === 'Escape') setText(null)
-      })}
       className="w-full rounded border border-accent bg-surface-2 px-1 outline-none"
     />
   )
