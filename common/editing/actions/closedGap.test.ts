@@ -36,3 +36,9 @@ test('a gap that is closed over the film moves what follows at once, and all oth
   expect(layout(closed, 'logos')).toBe('a 0–2, b 2–4, c 4–5, d 20–22')
   expect(layout(closed, 't1')).toBe('A 0–12, B 12–24')
 })
+
+test('a gap too short to be seen closes with the one that several deleted pictures leave', () => {
+  const film = project([track('t1', [take('A', 0, 2), take('B', 2, 2), take('C', 4, 2), take('D', 6.01, 2)])])
+  const payload = { clipIds: ['B', 'C'], forceRipple: true }
+  expect(layout(run(film, { type: 'DELETE_SELECTED_CLIPS', payload }), 't1')).toBe('A 0–2, D 2–4')
+})

@@ -75,12 +75,7 @@ interface DeleteClip {
 
 function deleteClip(state: EditorState, { clipId, trackId, forceRipple }: DeleteClip): EditorState {
   const found = findClip(state.tracks, clipId, trackId)
-  if (!found) return state
-  const rest = replaceClips(state, (clip) => (clip === found.clip ? [] : undefined))
-  const closesGap = forceRipple ?? state.rippleMode
-  return closesGap
-    ? rippleTrack(rest, found.track.id, { from: clipEnd(found.clip), by: -found.clip.duration })
-    : rest
+  return found ? removeClips(state, new Set([clipId]), forceRipple ?? state.rippleMode) : state
 }
 
 /** What lies behind an empty stretch moves up to its beginning. Beside the film that is only what follows at once. */

@@ -10,7 +10,7 @@ import { findTrack, mapAllClips } from './find'
 import { followMoves, partnerIndex, soundsOfAll } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
-import { rippleBehind, shiftTrack } from './ripple'
+import { rippleOf, shiftTrack } from './ripple'
 import { isSyncLocked, keepInStep } from './syncLock'
 
 /** Whole selections in one pass over each track, however many clips they hold. */
@@ -23,10 +23,6 @@ function leadingTrack({ tracks }: EditorState, gaps: ReadonlyMap<string, Timelin
   const main = tracks.find((track) => isMainTrack(track) && gaps.has(track.id))
   return main?.id ?? [...gaps].sort(([, a], [, b]) => lengthOf(b) - lengthOf(a))[0]?.[0]
 }
-
-/** Closes the gaps that clips leave. */
-const closing = (removed: readonly TimelineClip[]) =>
-  rippleBehind(removed.map((clip) => ({ from: clipEnd(clip), by: -clip.duration })))
 
 /**
  * Of clips that are to go or to move, those that can: what is locked stays, with the sounds beside it. Where none can it
@@ -57,14 +53,20 @@ export function removeClips(state: EditorState, ids: ReadonlySet<string>, closes
     return []
   })
   if (!closesGaps) return rest
+  const closing = (trackId: string) =>
+    rippleOf(
+      rest,
+      trackId,
+      gaps.get(trackId)!.map((clip) => ({ from: clipEnd(clip), by: -clip.duration })),
+    )
   // Tracks with Sync Lock follow the one that leads, whatever was taken from them.
   const lead = leadingTrack(state, gaps)
   const own = [...gaps.keys()].filter((id) => id === lead || !isSyncLocked(state, findTrack(state, id)!))
   const closed = own.reduce((next, trackId) => {
-    const ripple = closing(gaps.get(trackId)!)
+    const ripple = closing(trackId)
     return shiftTrack(next, trackId, ({ start }) => ripple(start))
   }, rest)
-  return lead ? keepInStep(rest, closed, new Set(own), closing(gaps.get(lead)!)) : closed
+  return lead ? keepInStep(rest, closed, new Set(own), closing(lead)) : closed
 }
 
 /** How far clips of a track can move together before one meets a clip that stays, or time 0. */

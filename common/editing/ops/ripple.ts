@@ -17,22 +17,23 @@ interface LengthChange {
   by: number
 }
 
-/** How far such changes take what begins at a time. */
-export function rippleBehind(changes: readonly LengthChange[]): Ripple {
-  const ordered = changes.toSorted((a, b) => a.from - b.from)
-  let sum = 0
-  const sums = [0, ...ordered.map(({ by }) => (sum += by))]
-  return (time) => sums[countPassing(ordered, ({ from }) => from <= time + SAME_TIME_S)]!
+/** Gaps shorter than a picture, by where they begin: they would come to lie on a whole one and be seen as black. */
+function flashesOf({ tracks, fps }: EditorState, trackId: string): (time: number) => number {
+  const film = tracks.find((track) => track.id === trackId && isMainTrack(track))?.clips ?? []
+  const starts = inTimeOrder(film).map(({ start }) => start)
+  return (time) => {
+    const next = starts[countPassing(starts, (start) => start < time - SAME_TIME_S)] ?? 0
+    return next > time + ROUNDING && next < time + 1 / (fps || 30) - SAME_TIME_S ? next - time : 0
+  }
 }
 
-/** A gap shorter than a picture, which would come to lie on a whole one and be seen as black. */
-function flashBefore({ tracks, fps }: EditorState, trackId: string, time: number): number {
-  const track = tracks.find(({ id }) => id === trackId)
-  if (!track || !isMainTrack(track)) return 0
-  const next = Math.min(
-    ...track.clips.map(({ start }) => (start >= time - SAME_TIME_S ? start : Number.POSITIVE_INFINITY)),
-  )
-  return next > time + ROUNDING && next < time + 1 / (fps || 30) - SAME_TIME_S ? next - time : 0
+/** How far such changes on a track take what begins at a time. */
+export function rippleOf(state: EditorState, trackId: string, changes: readonly LengthChange[]): Ripple {
+  const ordered = changes.toSorted((a, b) => a.from - b.from)
+  let sum = 0
+  const flashAt = flashesOf(state, trackId)
+  const sums = [0, ...ordered.map(({ from, by }) => (sum += by && by - flashAt(from)))]
+  return (time) => sums[countPassing(ordered, ({ from }) => from <= time + SAME_TIME_S)]!
 }
 
 /**
@@ -41,9 +42,7 @@ function flashBefore({ tracks, fps }: EditorState, trackId: string, time: number
  * both tracks ripple. Tracks with Sync Lock go along.
  */
 export function rippleTrack(state: EditorState, trackId: string, ...changes: LengthChange[]): EditorState {
-  const ripple = rippleBehind(
-    changes.map(({ from, by }) => ({ from, by: by && by - flashBefore(state, trackId, from) })),
-  )
+  const ripple = rippleOf(state, trackId, changes)
   const shifted = shiftTrack(state, trackId, ({ start }) => ripple(start))
   return keepInStep(state, shifted, new Set([trackId]), ripple)
 }
