@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { KIND_LABEL, type SavedItem, tellLibraryChanged } from '@/making/chat/saved'
+import { TextEntry } from '@/ui/editor/kit'
 import { projectList } from '@/ui/projects'
-import { Icon, inputClass, SmallButton, SmallIconButton } from '@/ui/shell/kit'
+import { Icon, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { DeleteConfirmDialog } from '../dialogs'
 import { isInUse } from './inUse'
@@ -10,38 +11,30 @@ import { SavedItemDialog } from './SavedItemDialog'
 const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
 const library = () => globalThis.desktopApi!.library
 
-function Name({ item }: { item: SavedItem }) {
-  const [text, setText] = useState<string | null>(null)
-  if (text === null)
-    return (
-      <div className="flex items-center gap-1">
-        <h3 className="min-w-0 flex-1 truncate text-[13px] font-semibold" title={item.name}>
-          {item.name}
-        </h3>
-        <SmallIconButton icon="edit" title="Umbenennen" onClick={() => setText(item.name)} />
-      </div>
-    )
-  const end = async () => {
-    setText(null)
-    const name = text.trim()
-    if (!name || name === item.name) return
-    const answer = await library().rename(item.id, name)
+function Name({ item: { id, name } }: { item: SavedItem }) {
+  const [isTyping, setTyping] = useState(false)
+  const rename = async (next: string) => {
+    const answer = await library().rename(id, next)
     if (!answer.success) globalToast.error(`Umbenennen fehlgeschlagen: ${answer.error}`)
     tellLibraryChanged()
   }
+  if (isTyping)
+    return (
+      <TextEntry
+        initial={name}
+        label="Name"
+        onCommit={(next) => void rename(next)}
+        onClose={() => setTyping(false)}
+        className="h-7 w-full px-2 text-xs"
+      />
+    )
   return (
-    <input
-      autoFocus
-      aria-label="Name"
-      value={text}
-      onChange={(event) => setText(event.target.value)}
-      onBlur={() => void end()}
-      onKeyDown={(event) => {
-        if (event.key === 'Enter') void end()
-        if (event.key === 'Escape') setText(null)
-      }}
-      className={inputClass({ size: 'xs' })}
-    />
+    <div className="flex items-center gap-1">
+      <h3 className="min-w-0 flex-1 truncate text-[13px] font-semibold" title={name}>
+        {name}
+      </h3>
+      <SmallIconButton icon="edit" title="Umbenennen" onClick={() => setTyping(true)} />
+    </div>
   )
 }
 
