@@ -255,11 +255,12 @@ export function withClipsApart(
       end = start + by + duration
     }
     if (![...shifts.values()].some(Boolean)) return composition
-    // What lies over a clip of the film goes with it; in the past it lies where it did.
-    const below = (time: number) =>
-      inOrder ? '' : (film.findLast((clip) => clip.start <= time + ROUNDING)?.id ?? '')
+    // What lies over a clip of the film goes with it, but for beats; in the past it lies where it did.
+    const places = timesOf(composition)
+    const below = (id: string, time: number) =>
+      inOrder || !places.has(id) ? '' : (film.findLast((clip) => clip.start <= time + ROUNDING)?.id ?? '')
     return withTimes(composition, (id, time) => {
-      const leader = [id, partners.get(id) ?? ''].find((one) => shifts.has(one)) ?? below(time)
+      const leader = [id, partners.get(id) ?? ''].find((one) => shifts.has(one)) ?? below(id, time)
       return time + (shifts.get(leader) ?? 0)
     })
   })

@@ -68,8 +68,7 @@ export function keepInStep(
   if (after.tracks.every((track) => !rippled.has(track.id) || isBesideFilm(track))) return after
   const isOther = (clip: TimelineClip) => !hasFilm || !goesWithPicture(clip)
   const followers = after.tracks.filter(
-    (track) =>
-      !rippled.has(track.id) && isSyncLocked(after, track) && track.clips.some((clip) => isOther(clip)),
+    (track) => !rippled.has(track.id) && isSyncLocked(after, track) && track.clips.some(isOther),
   )
   if (!followers.length) return after
   const starts = new Map(allClips(before.tracks).map((clip) => [clip.id, clip.start]))
