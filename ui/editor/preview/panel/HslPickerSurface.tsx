@@ -1,7 +1,6 @@
 import type { MouseEvent } from 'react'
 import { mayFail } from '@/common/basics'
-import { actionWith } from '@/common/editing'
-import { clipById, planEffectParams, takesGrade } from '@/common/editing/effects'
+import { clipById, takesGrade } from '@/common/editing/effects'
 import { meantWith } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { renderClipEffects } from '@/ui/render/effects'
@@ -10,7 +9,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { effectsBefore } from '../layers/clipEffects'
 import { useEscape } from '../tools/useToolKeys'
 import { colourMoment } from './colourMoment'
-import { colourAt, colourSeenAt, type Hsl } from './hslPicker'
+import { colourAt, colourSeenAt, type Hsl, planPicked } from './hslPicker'
 import { usePreviewScope } from './previewScope'
 
 /** Takes the next click as the colour that the selected clip's grade shall find. */
@@ -32,16 +31,9 @@ export function HslPickerSurface({ scale }: { scale: number }) {
     const clip = clipById(getState(), clipId)
     if (!clip) return
     end()
-    const [centerHue, centerSat, centerLum] = [colour.h, colour.s, colour.l].map(Math.round)
     const now = { time: playhead.getTime(), fps: getState().fps }
-    apply(
-      // The sliders beside it mean all of them, too.
-      meantWith(getState(), clip, takesGrade).flatMap((one) => [
-        actionWith('SAMPLE_HSL_QUALIFIER_COLOR', { clipId: one.id, ...colour }),
-        ...planEffectParams(one, 'hslSecondary', { centerHue, centerSat, centerLum }, now),
-      ]),
-      { label: 'Farbe aufnehmen' },
-    )
+    // The sliders beside it mean all of them, too.
+    apply(planPicked(meantWith(getState(), clip, takesGrade), colour, now), { label: 'Farbe aufnehmen' })
   }
   const pick = async (event: MouseEvent) => {
     event.stopPropagation()

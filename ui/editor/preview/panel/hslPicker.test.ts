@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
-import type { EffectInstance } from '@/common/project'
+import type { EffectInstance, TimelineClip } from '@/common/project'
 import { colourMoment } from './colourMoment'
-import { hslOf } from './hslPicker'
+import { hslOf, planPicked } from './hslPicker'
 
 test.each([
   [255, 0, 0, [0, 100, 50]],
@@ -21,4 +21,20 @@ test('a keyed effect is seen as it is at the playhead', () => {
   const { frame } = colourMoment({ id: 'c', type: 'video', start: 5, duration: 4 }, 5.5)
   const params = effectParamsAt(getEffectDefinition('sepia')!, sepia as unknown as EffectInstance, frame.time)
   expect(params.intensity).toBe(50)
+})
+
+test('a picked colour is keyed in those of the chosen clips in which the playhead stands', () => {
+  const effect = {
+    instanceId: 'i',
+    effectId: 'hslSecondary',
+    params: {},
+    keyframes: { centerHue: [{ id: 'k', time: 0, value: 0 }] },
+  }
+  const clips = [0, 5].map(
+    (start) => ({ id: `${start}`, type: 'video', start, duration: 5, effectInstances: [effect] }) as never,
+  ) as TimelineClip[]
+  const plan = planPicked(clips, { h: 180, s: 100, l: 50 }, { time: 2, fps: 25 })
+  expect(plan.filter(({ type }) => type === 'ADD_EFFECT_KEYFRAME')).toMatchObject([
+    { payload: { clipId: '0', keyframe: { time: 2, value: 180 } } },
+  ])
 })

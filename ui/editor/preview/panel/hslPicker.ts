@@ -1,3 +1,6 @@
+import { actionWith } from '@/common/editing'
+import { planEffectParams } from '@/common/editing/effects'
+import { isInClip, type TimelineClip } from '@/common/project'
 import { loadImage } from '@/ui/pictures'
 import { type ClipPicture, readPixels, rgbToHsl } from '@/ui/render/effects'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
@@ -15,6 +18,18 @@ export interface Hsl {
 export function hslOf([red, green, blue]: Uint8ClampedArray): Hsl {
   const [h, s, l] = rgbToHsl(red!, green!, blue!)
   return { h: h * 360, s: s * 100, l: l * 100 }
+}
+
+/** Has clips find a colour; movements stay in those where the playhead isn't. */
+export function planPicked(clips: TimelineClip[], { h, s, l }: Hsl, now: { time: number; fps: number }) {
+  const [centerHue, centerSat, centerLum] = [h, s, l].map(Math.round)
+  return clips.flatMap((clip) => {
+    const there = isInClip(clip, { time: now.time - clip.start }) ? now : undefined
+    return [
+      actionWith('SAMPLE_HSL_QUALIFIER_COLOR', { clipId: clip.id, h, s, l }),
+      ...planEffectParams(clip, 'hslSecondary', { centerHue, centerSat, centerLum }, there),
+    ]
+  })
 }
 
 /** The pixel of a clip's own picture under a point of the canvas, however the clip is moved, scaled and turned. */
