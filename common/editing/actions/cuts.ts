@@ -66,18 +66,6 @@ const splitAt = (
     isMeant(clip, track) && spans(clip, time) ? cutClip(clip, time) : undefined,
   )
 
-interface DeleteClip {
-  clipId: string
-  trackId?: string | null
-  /** Closes the gap, or keeps it whatever the ripple switch says. */
-  forceRipple?: boolean
-}
-
-function deleteClip(state: EditorState, { clipId, trackId, forceRipple }: DeleteClip): EditorState {
-  const found = findClip(state.tracks, clipId, trackId)
-  return found ? removeClips(state, new Set([clipId]), forceRipple ?? state.rippleMode) : state
-}
-
 /** What lies behind an empty stretch moves up to its beginning. Beside the film that is only what follows at once. */
 function closeGap(state: EditorState, { trackId, time }: { trackId: string; time: number }): EditorState {
   const track = findTrack(state, trackId)
@@ -272,7 +260,11 @@ export const cutActions = {
     return cut === state ? splitAt(state, time, isThere) : cut
   }, 'Alle Spuren schneiden'),
   DELETE_CLIP: leaving(
-    step(deleteClip, ({ clipId }, after, before) => labelled('Delete', clipTitle(clipId, before, after))),
+    step(
+      (state, { clipId, forceRipple }: { clipId: string; trackId?: string | null; forceRipple?: boolean }) =>
+        removeClips(state, new Set([clipId]), forceRipple ?? state.rippleMode),
+      ({ clipId }, after, before) => labelled('Delete', clipTitle(clipId, before, after)),
+    ),
     leavesGap,
   ),
   DELETE_SELECTED_CLIPS: leaving(

@@ -21,7 +21,7 @@ import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { headroom, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
 import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/links'
 import { shiftWithPictures } from '../ops/timed'
-import { nudgeEdge, replaceClip, resized } from '../ops/trim'
+import { nudgeEdge, resized } from '../ops/trim'
 import { trimAway } from '../ops/trimAway'
 import { leaving, merging, step } from '../reducer/definition'
 
@@ -97,7 +97,7 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   // A time remap keeps its whole stretch of source in a cut, and goes on with another one.
   const other = isSlipped && isRemapped(clip) ? sourceRange(newInPoint, newOutPoint) : null
   const trimmed = { ...withEdges(shown, head, head + newDuration, source), ...other, start: newStart }
-  const placed = replaceClip(state, track.id, clip, trimmed)
+  const placed = resized(state, found, trimmed, false)
   // Nothing but the place changed: that is a move.
   if (!isTrimmed(clip, trimmed)) return followMoves(placed, movesBetween([clip], [trimmed]))
   return isMainTrack(track) ? pushApart(placed, track.id) : placed

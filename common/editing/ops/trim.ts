@@ -53,11 +53,8 @@ export function resized(
   next: TimelineClip,
   closesUp: boolean,
 ): EditorState {
-  const placed = replaceClip(state, track.id, clip, next)
+  const placed = mapTrackClips(state, track.id, (one) => (one === clip ? next : one))
   return closesUp
     ? rippleTrack(placed, track.id, { from: clipEnd(clip), by: next.duration - clip.duration })
     : placed
 }
-
-export const replaceClip = (state: EditorState, trackId: string, old: TimelineClip, next: TimelineClip) =>
-  mapTrackClips(state, trackId, (clip) => (clip === old ? next : clip))

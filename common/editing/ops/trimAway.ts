@@ -6,7 +6,7 @@ import { isHeld } from './locks'
 import { replaceClips } from './replace'
 import { rippleTrack } from './ripple'
 import { goesOn } from './takes'
-import { replaceClip } from './trim'
+import { resized } from './trim'
 
 /** Takes away what a clip plays before or behind a time, with its sounds there, and closes the gap. */
 export const trimAway = (side: 'start' | 'end') =>
@@ -27,7 +27,7 @@ export const trimAway = (side: 'start' | 'end') =>
     const start = isBoundToPicture(state, clip) ? later.start : clip.start
     const trimmed = side === 'start' ? { ...later, start } : withEnd(clip, time - clip.start)
     const sounds = new Set(soundsOf(state, clipId))
-    const rest = replaceClips(replaceClip(state, track.id, clip, trimmed), (one, on) => {
+    const rest = replaceClips(resized(state, found, trimmed, false), (one, on) => {
       if (!sounds.has(one.id) || isHeld(on, one)) return undefined
       if (goesWhole(one))
         return on.clips.some((next) => goesOn({ clip: one, picture: clip }, next)) ? undefined : []

@@ -1,11 +1,5 @@
 import { isRecord } from '@/common/basics'
-import {
-  type ActionPayload,
-  type ActionType,
-  type EditorAction,
-  historyCoalesceKey,
-  speedEdits,
-} from '@/common/editing'
+import { type ActionPayload, type ActionType, type EditorAction, historyCoalesceKey } from '@/common/editing'
 import { clipById, matchingLookId, planEffectParams, planLook, simpleColorOf } from '@/common/editing/effects'
 import type { SimpleColor } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
@@ -21,7 +15,7 @@ import {
 } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { clipsReadBy } from '@/common/timeline'
-import { type Chosen, chosenLeaders, type HasThese, isGroup, meantWith } from '@/ui/editor/kit'
+import { type Chosen, chosenLeaders, type HasThese, isGroup, meantWith, speedEdits } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 /** What people are told about that; null while one clip is chosen. */

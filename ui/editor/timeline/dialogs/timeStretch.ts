@@ -1,8 +1,9 @@
-import { actionWith, isEndless, speedEdits } from '@/common/editing'
+import { actionWith, isEndless } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED, playedSourceLength } from '@/common/speed'
 import { onFrame } from '@/common/time'
 import { chosenWith } from '@/ui/editor/commands'
+import { speedEdits } from '@/ui/editor/kit'
 
 /** All chosen clips that move as the clicked one does, or stand still. */
 export const stretchedWith = (state: EditorState, clip: TimelineClip) =>

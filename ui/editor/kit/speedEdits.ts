@@ -1,6 +1,6 @@
 import { getOrMake } from '@/common/basics'
+import { actionWith } from '@/common/editing'
 import { isMainTrack, type SpeedSettings, type TimelineTrack } from '@/common/project'
-import { actionWith } from './reducer/table'
 
 /**
  * Speeds of clips in few edits, since each looks at the whole film. That comes last: what lies over it goes along, and
