@@ -98,6 +98,6 @@ function isBeside(clip: TimelineClip, film: Film): boolean {
 export function isMark(clip: TimelineClip, film: Film): boolean {
   if (!isKind(clip) || !isInFrame(clip) || parentIdOf(clip) || isHeldOnFilm(clip)) return false
   const known = clip.props?.isOnPicture
-  if (typeof known === 'boolean') return known && !isBeside(clip, film)
+  if (known !== undefined) return known === true && !isBeside(clip, film)
   return !touchedEdges(clip, film.frame)!.isAny && !titleOn(clip, film) && isOverOne(clip, film)
 }

@@ -180,7 +180,7 @@ function placed(
   return { props, keyframes: Object.fromEntries(moved) }
 }
 
-/** Where a clip lies as far from a title as before that was laid anew; it still stands with that, and not alone. */
+/** Where a clip lies as far from a title as before that was laid anew: neither on a picture nor alone. */
 function asFarFrom(old: TimelineClip, title: TimelineClip, clip: TimelineClip, finer: number): Laid {
   const places = FRAME_PLACES.map(({ name, along }) => {
     const placeOf = ({ props, keyframes = {}, start }: TimelineClip, time: number) =>
@@ -193,7 +193,7 @@ function asFarFrom(old: TimelineClip, title: TimelineClip, clip: TimelineClip, f
     return { props: { [name]: at(clip.props?.[name]) }, keyframes: keys?.length ? { [name]: keys } : {} }
   })
   return {
-    props: Object.assign({ isOnPicture: undefined }, ...places.map(({ props }) => props)),
+    props: Object.assign({ isOnPicture: null }, ...places.map(({ props }) => props)),
     keyframes: Object.assign({}, ...places.map(({ keyframes }) => keyframes)),
   }
 }

@@ -194,3 +194,14 @@ test('a bar that slides in with a name comes to rest below it in every format', 
   film.become('16:9')
   expect(ends()).toEqual([-500, -500])
 })
+
+test('a line that its name has left stays in the frame', () => {
+  const film = tour(
+    { type: 'shape', props: { ...rectangle(500, 6), posY: 405 } },
+    { type: 'text', props: { text: 'Anna', fontSize: 60, posY: 360 } },
+  )
+  film.become('9:16')
+  film.put({ posY: 160 })
+  film.become('16:9')
+  expect(film.clipAt(0).props).toMatchObject({ posY: 90, isOnPicture: false })
+})
