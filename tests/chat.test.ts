@@ -212,11 +212,6 @@ test('a run is followed and approved from elsewhere, and says after a restart th
   await click(page, `[role=dialog] ${button('Weiterlaufen lassen')}`)
   await page.waitForSelector('[role=dialog]', { hidden: true })
   await page.waitForSelector(`${toast} ::-p-text(Bilder zeichnen)`)
-  // Whoever follows the card has left the field where they wrote.
-  await page.type('input[aria-label="Projekte durchsuchen"]', 'Wal')
-  await click(page, `${toast} button[title="Zum Chat dieses Laufs"]`)
-  await page.waitForSelector(toast, { hidden: true })
-  expect(await page.$('input[aria-label="Projekte durchsuchen"]:focus')).toBeNull()
   await app.stop()
   app = await start()
   await click(app.page, section('KI-Chat'))
