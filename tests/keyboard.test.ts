@@ -105,6 +105,11 @@ test('a dialog from the menu of a clip stops the film, and gives the keys back t
   await page.waitForSelector('[aria-label=Wiedergabe] [title^=Play]')
   await page.keyboard.press('Escape')
   await expect.poll(() => nameOfFocus(page)).toBe('Clip')
+  // Nobody means letters by it any more.
+  await page.keyboard.press('Backspace')
+  await page.waitForFunction(() => !document.querySelector('.timeline-clip'))
+  await pressKeys(page, 'Control+KeyZ')
+  await page.waitForSelector('.timeline-clip')
 })
 
 test.each(['Delete', 'Backspace'] as const)(

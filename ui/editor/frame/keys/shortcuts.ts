@@ -44,7 +44,7 @@ export function installShortcuts(context: CommandContext): () => void {
   let heldStopKey: string | null = null
   /** It deleted what had the focus: pressed again it deletes no clip. */
   let deletedBy: string | null = null
-  /** Backspace still means the letters of a field that was just left by a key. */
+  /** Backspace still means the letters of a field that was just left by a key, unless these were given up. */
   let hasTyped = false
   const typingWatch = createTypingWatch()
   let waiting: ReturnType<typeof setTimeout> | undefined
@@ -55,7 +55,7 @@ export function installShortcuts(context: CommandContext): () => void {
     clearTimeout(waiting)
     if (event.defaultPrevented || event.isComposing) return
     const field = [event.target, document.activeElement].find((one) => isTypingTarget(one, event.key))
-    hasTyped = Boolean(field) || (hasTyped && event.key === 'Backspace')
+    hasTyped = field ? event.key !== 'Escape' : hasTyped && event.key === 'Backspace'
     if ((field && matchShortcutCommand(event, bindings) !== 'file.save') || shortcutsBlocked()) return
     const isAgain = event.key === deletedBy && document.activeElement === document.body
     const isOwned = isAgain || (hasTyped && !field) || isKeyOwnedByFocus(event)
