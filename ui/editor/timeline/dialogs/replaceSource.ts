@@ -326,7 +326,7 @@ export async function replaceSource(
     globalToast.warning(`„${item.name}“ hat diesen Moment nicht ganz: Das Bild läuft hier nicht mit dem Ton.`)
   if (left > 0.1)
     globalToast.info(
-      `„${item.name}“ geht ${withComma(left, 1)} s länger als der Clip. Zieh dessen Ende nach rechts, um den Rest zu hören.`,
+      `„${item.name}“ geht ${withComma(left, 1)} s länger als der Clip. Zieh dessen Ende nach rechts, damit auch der Rest läuft.`,
     )
   const folder = editor.view.get().currentProjectPath
   if (item.type === 'image' || !folder) return
