@@ -52,7 +52,7 @@ test('a file dialog says in words why a folder can be neither shown nor made', a
   expect(await chosen).toEqual([])
 })
 
-test('a proposed name never stands for a file that is there, in whatever folder the dialog opens', async () => {
+test('a proposed name never stands for a file that is there, in whatever folder the dialog opens; a new folder keeps its whole name', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'zq-dialogs-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   for (const name of ['clip.mp4', 'clip (1).mp4', 'notes']) writeFileSync(join(folder, name), '')
@@ -62,6 +62,8 @@ test('a proposed name never stands for a file that is there, in whatever folder 
   const { dialogs, ask } = await openDialogs(folder)
   const chosen = dialogs.saveFile(null, { defaultPath: 'clip.mp4' })
   expect(await ask('content')).toMatchObject({ start: folder, name: 'clip (2).mp4' })
+  const season = { path: join(folder, 'Saison 2026-27') }
+  expect(await ask('createFolder', { parent: folder, name: 'Saison 2026/27' })).toEqual(season)
   await ask('answer')
   expect(await chosen).toBeNull()
 })

@@ -151,7 +151,7 @@ export class Dialogs {
       case 'list':
         return void send(await listFolder(String(argument.path), argument.showHidden === true).catch(refusal))
       case 'createFolder': {
-        const path = join(String(argument.parent), basename(String(argument.name)))
+        const path = join(String(argument.parent), String(argument.name).replace(/[\\/]/g, '-'))
         return void send(await mkdir(path).then(() => ({ path }), refusal))
       }
       case 'answer':
