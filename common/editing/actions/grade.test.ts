@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import type { SimpleColor } from '@/common/effects'
 import type { EditorState, EffectInstance, TimelineClip } from '@/common/project'
 import { hasGrade } from '../effects'
+import { isThroughEdit } from '../ops/join'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
 
@@ -72,6 +74,24 @@ test('a grade of an older project takes the place of another one, too', () => {
   expect(hasGrade(clipOf(copied, 'to'))).toBe(true)
   // As earlier versions made each clip.
   expect(hasGrade({ props: { saturation: 100, hue: 0, lutPreset: 'none' } })).toBe(false)
+})
+
+const bent = (y: number) => ({ rgb: { points: [0, y, 1].map((at, i) => ({ x: i / 2, y: at })) } })
+test.each<[string, SimpleColor, boolean]>([
+  ['a range that was only looked at', { hsl: { active: 'blau', values: {}, customHue: 200 } }, false],
+  ['what was put back', { adjust: { light: { exposure: 0 } }, curves: bent(0.5), lut: null }, false],
+  [
+    'paler blue',
+    { hsl: { active: 'rot', values: { blau: { hue: 0, sat: -5, lum: 0 } }, customHue: 0 } },
+    true,
+  ],
+  ['a bent curve', { curves: bent(0.6) }, true],
+])('%s: whether a piece of a clip has other colours than the one beside it', (_, simpleColor, isOther) => {
+  const film = project([track('v', [clip('A', 0, 4)])])
+  const cut = run(film, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 2 } })
+  const payload = { clipId: 'A_b', property: 'simpleColor', value: simpleColor }
+  const [left, right] = run(cut, { type: 'UPDATE_CLIP_PROPS', payload }).tracks[0]!.clips
+  expect([hasGrade(right!), isThroughEdit(left!, right!)]).toEqual([isOther, !isOther])
 })
 
 test.each([

@@ -40,10 +40,16 @@ export const gradeOf = ({ props, effectInstances = [], bezierMasks }: Graded): G
   bezierMasks,
 })
 
+/** Sliders at rest and straight curves change nothing. */
+const isNeutral = (value: unknown): boolean =>
+  !value ||
+  (typeof value === 'object' &&
+    ('x' in value && 'y' in value ? value.x === value.y : Object.values(value).every(isNeutral)))
+
 export function hasGrade(clip: Graded): boolean {
-  const { simpleColor, older } = gradeOf(clip)
+  const { simpleColor: { hsl, ...others } = {}, older } = gradeOf(clip)
   return (
-    Object.keys(simpleColor ?? {}).length > 0 ||
+    !isNeutral([hsl?.values, others]) ||
     Object.entries(older ?? {}).some(([name, value]) => value !== OLDER[name]) ||
     (clip.effectInstances ?? []).some(isTool)
   )
