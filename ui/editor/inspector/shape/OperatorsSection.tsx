@@ -1,6 +1,6 @@
 import { type DragEvent, type ReactNode, useState } from 'react'
 import type { ClipTrim } from '@/common/graphics'
-import { SectionHeader } from '@/ui/editor/kit'
+import { OfOneNote, SectionHeader } from '@/ui/editor/kit'
 import { alone, choicesOf, cx, SmallButton, SmallIconButton, Toggle, whileHeld } from '@/ui/shell/kit'
 import { useLast } from '../panel/ClipContext'
 import { Caption, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
@@ -202,15 +202,11 @@ export function OperatorsSection() {
   const [open, setOpen] = useState<Partial<Record<Operator, boolean>>>({ trimPaths: true })
   const [dragged, setDragged] = useState<Operator | null>(null)
   const [over, setOver] = useState<Operator | null>(null)
-  const end = () => {
-    setDragged(null)
-    setOver(null)
-  }
   const place = (name: Operator, target: Operator) => write('operatorOrder', movedTo(order, name, target))
   const drop = (event: DragEvent, target: Operator) => {
     event.preventDefault()
     if (dragged && dragged !== target) place(dragged, target)
-    end()
+    setDragged(null)
   }
   return order.map((name, index) => {
     const { title, icon, Content } = BLOCKS[name]
@@ -238,8 +234,9 @@ export function OperatorsSection() {
             event.dataTransfer.effectAllowed = 'move'
             event.dataTransfer.setData('text/plain', name)
             setDragged(name)
+            setOver(name)
           }}
-          onDragEnd={end}
+          onDragEnd={() => setDragged(null)}
         >
           <SectionHeader
             title={title}
@@ -269,6 +266,7 @@ export function OperatorsSection() {
         </div>
         {open[name] && (
           <div className="mt-2 flex flex-col gap-1">
+            <OfOneNote>Gilt nur für diesen Clip.</OfOneNote>
             <Content />
           </div>
         )}

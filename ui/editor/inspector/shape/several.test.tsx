@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
-import { meantWith } from '@/ui/editor/kit'
+import { IsForMany, meantWith } from '@/ui/editor/kit'
 import { EditorContext } from '@/ui/editor/state'
 import { SHAPE_PRESETS, shapePresetProps } from '@/ui/render/shapes'
 import { AnimationTimingSection } from '../animation/TextAnimationSection'
@@ -52,7 +52,7 @@ const lined = (more: object) => ({ ...RED, stroke: { ...OUTLINED.stroke, ...more
 const TRIMMED = { ...OUTLINED, trimPathsArray: [{ start: 10, end: 60, offset: 0 }] }
 const SENDING = { ...RED, particleEmitter: { rate: 50 } }
 
-/** Both are chosen, the first one is shown, and one of its controls is used; answers what became of the two. */
+/** Both are chosen, the first is shown, and one of its controls used; answers what became of them, and the screen. */
 function use(
   Section: () => React.ReactNode,
   label: string,
@@ -72,15 +72,17 @@ function use(
   const editor = editorOfAll(own, '0')
   const meant = () => meantWith(history.getState(), now('0'))
   controls.clear()
-  renderToStaticMarkup(
+  const screen = renderToStaticMarkup(
     <EditorContext value={editor}>
       <ClipContext value={createClipServices(own, now('0'), () => {}, { editor, meant })}>
-        <Section />
+        <IsForMany value>
+          <Section />
+        </IsForMany>
       </ClipContext>
     </EditorContext>,
   )
   for (const one of [value].flat()) controls.get(label)!(one)
-  return [now('0'), now('1')] as const
+  return [now('0'), now('1'), screen] as const
 }
 
 test.each([
@@ -179,7 +181,8 @@ test('a loop that begins later does so in each of the chosen clips, and ends the
 test.each(['Start', 'End', 'Offset'])('the “%s” of a first trim is keyed by itself', (label) => {
   const trim = { start: 0, end: 100, offset: 0 }
   const trimmed = { props: { ...OUTLINED, trimPaths: trim, trimPathsArray: [trim] } }
-  const [shown] = use(OperatorsSection, label, 40, [trimmed, trimmed], { autoKeyframe: true })
+  const [shown, , screen] = use(OperatorsSection, label, 40, [trimmed, trimmed], { autoKeyframe: true })
+  expect(screen).toContain('Gilt nur für diesen Clip.')
   const name = label.toLowerCase()
   expect(shown.keyframes?.[`trimPaths.${name}`]).toMatchObject([{ value: 40 }])
   const next = { ...trim, [name]: 40 }
