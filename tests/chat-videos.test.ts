@@ -29,6 +29,8 @@ test('a message waits for its linked video; long ones load only when the user in
   const cut = join(folder, 'Vorlage.mp4')
   makeFilm(cut, 3)
   await attach(app, cut, 'Referenzvideo')
+  // Beside films to work with, nothing else tells which one is followed.
+  await page.waitForSelector('text/Referenzvideo')
 
   await click(page, 'button[title^="Video über einen Link"]')
   await page.keyboard.type(`${site.url}/watch?v=lecture00001\n${site.url}/watch?v=harbour00001`)

@@ -1,5 +1,4 @@
 import { isJobInFocus, type RunJob, runRegistry } from '@/making/runs'
-import { cx } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { RunToast } from './RunToast'
 import { useRoomTaken } from './useRoomTaken'
@@ -21,7 +20,7 @@ function Column({
       ref={column}
       role="status"
       aria-label="Läufe im Hintergrund"
-      className={cx('pointer-events-none fixed right-4 z-90 flex w-80 flex-col gap-2')}
+      className="pointer-events-none fixed right-4 z-90 flex w-80 flex-col gap-2"
       // A chat's field stays free.
       style={{ bottom: `max(${isHigh ? 96 : 16}px, var(--chat-field, 0px))` }}
     >

@@ -14,18 +14,25 @@ const hintOf = ({ saved }: ChatAttachment) => saved && (SAVED_HINTS[saved.kind] 
 export function AttachmentRow({ chat }: { chat: AIChat }) {
   const reference = chat.attachments.find(({ slot }) => slot === 'reference')
   const targets = chat.attachments.filter(({ slot }) => slot === 'target')
-  const filled = (attachment: ChatAttachment) => ({
-    compact: true,
-    video: attachment,
-    onAttach: () => {},
-    onRetry: () => chat.retryAttachment(attachment.id),
-    onRemove: () => chat.removeAttachment(attachment.id),
-  })
+  const filled = (attachment: ChatAttachment, label: string) => (
+    <div key={attachment.id} className="flex items-center gap-1.5">
+      <span className="text-muted text-xs">{label}</span>
+      <AttachmentSlot
+        compact
+        label={label}
+        hint={hintOf(attachment)}
+        video={attachment}
+        onAttach={() => {}}
+        onRetry={() => chat.retryAttachment(attachment.id)}
+        onRemove={() => chat.removeAttachment(attachment.id)}
+      />
+    </div>
+  )
   return (
     <div className="@container">
       <div className="flex flex-wrap items-center gap-2 pb-1">
         {reference ? (
-          <AttachmentSlot {...filled(reference)} label="Referenzvideo" hint={hintOf(reference)} />
+          filled(reference, 'Referenzvideo')
         ) : (
           <AttachmentSlot
             compact
@@ -35,14 +42,9 @@ export function AttachmentRow({ chat }: { chat: AIChat }) {
             onAttach={([file]) => file && chat.attachReferenceVideo(file)}
           />
         )}
-        {targets.map((target, index) => (
-          <AttachmentSlot
-            key={target.id}
-            {...filled(target)}
-            label={targets.length > 1 ? `Zielvideo ${index + 1}` : 'Zielvideo'}
-            hint={hintOf(target)}
-          />
-        ))}
+        {targets.map((target, index) =>
+          filled(target, targets.length > 1 ? `Zielvideo ${index + 1}` : 'Zielvideo'),
+        )}
         <AttachmentSlot
           compact
           multiple
