@@ -10,14 +10,13 @@ export function CloudState() {
   const copy = useStoreSelector(cloudCopies, () => (projectId ? cloudCopyOf(projectId) : null), shallowEqual)
   if (!copy) return null
   if (copy.kind === 'newer') return <NewerThere projectId={projectId!} at={copy.at} />
-  const isSending = copy.kind === 'sending'
   if (copy.kind !== 'current' && copy.reason)
     return (
       <TroubleNote
         icon="cloud_off"
         label="Nicht in der Cloud"
-        text={`Auf diesem Computer ist alles gespeichert, in der Cloud fehlt der letzte Stand. ${copy.reason}`}
-        busy={isSending}
+        text={`Der letzte Stand liegt auf diesem Computer, in der Cloud fehlt er noch. ${copy.reason}`}
+        busy={copy.kind === 'sending'}
         onRetry={() => void saveProject(false)}
       />
     )

@@ -14,7 +14,6 @@ export function PasteAttributesDialog({ onClose }: DialogProps) {
   const isThere = ({ key, isIn }: PasteAttribute) =>
     key === 'audio' ? sounds.some(isIn) : source !== undefined && isIn(source)
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set(PASTE_ATTRIBUTES.map(({ key }) => key)))
-  const toggle = (key: string) => setChosen((keys) => toggled(keys, key))
   const isAll = chosen.size === PASTE_ATTRIBUTES.length
   const ticked = PASTE_ATTRIBUTES.filter((attribute) => chosen.has(attribute.key) && isThere(attribute))
   const paste = () => {
@@ -61,7 +60,7 @@ export function PasteAttributesDialog({ onClose }: DialogProps) {
               type="checkbox"
               disabled={!isOffered}
               checked={isOffered && chosen.has(key)}
-              onChange={() => toggle(key)}
+              onChange={() => setChosen((keys) => toggled(keys, key))}
             />
             <span>
               {label}
