@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { clip, project, track } from '@/common/editing/testing'
+import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import type { SpeedSettings, TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { inSequenceOrder, PASTE_ATTRIBUTES, shorterThanBeat } from './rules'
@@ -21,6 +21,15 @@ test.each([
   expect(PASTE_ATTRIBUTES.find(({ key }) => key === 'audio')!.isIn(clip('c', 0, 1, { audio }))).toBe(
     isOffered,
   )
+})
+
+test('a clip whose last keyframe was taken away has no way that would replace that of another one', () => {
+  const pasted = PASTE_ATTRIBUTES.find(({ key }) => key === 'keyframes')!
+  const place = { clipId: 'c', property: 'scale', time: 1 }
+  const payload = { ...place, keyframe: { id: 'k', time: 1, value: 50 } }
+  const moving = run(project([track('v', [clip('c', 0, 4)])]), { type: 'ADD_KEYFRAME', payload })
+  const still = run(moving, { type: 'REMOVE_KEYFRAME', payload: place })
+  expect([moving, still].map((film) => pasted.isIn(clipOf(film, 'c')))).toEqual([true, false])
 })
 
 test('days of a journey follow one another by their numbers', () => {

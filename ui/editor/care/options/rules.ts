@@ -19,8 +19,6 @@ export const volumePercentToDb = (percent: number) =>
   percent > 0 ? 20 * Math.log10(percent / 100) : Number.NEGATIVE_INFINITY
 export const dbToVolumePercent = (db: number) => 100 * 10 ** (db / 20)
 
-const keysIn = (record: object | null | undefined) => Object.keys(record ?? {}).length > 0
-
 export interface PasteAttribute {
   key: string
   label: string
@@ -58,7 +56,9 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
     [audio?.volume, audio?.clipGain, audio?.pan].some((set) => set !== undefined),
   ),
   attribute('colorGrade', 'Color Grading', 'Color / simpleColor adjustments', hasGrade),
-  attribute('keyframes', 'Keyframes', 'All property keyframes', ({ keyframes }) => keysIn(keyframes)),
+  attribute('keyframes', 'Keyframes', 'All property keyframes', ({ keyframes }) =>
+    Object.values(keyframes ?? {}).some((list) => list.length > 0),
+  ),
   attribute('mask', 'Maske', 'Maskenform und gezeichnete Masken', ({ props, bezierMasks }) =>
     Boolean((props?.mask as { enabled?: boolean } | undefined)?.enabled || bezierMasks?.length),
   ),
