@@ -51,11 +51,18 @@ const NEUTRAL_PROPS: Readonly<Record<string, unknown>> = { ...PLACEMENT, blendMo
 
 /** Also what was switched off again, whatever it is set to. */
 export const isEmpty = (value: unknown): boolean =>
-  value === undefined ||
-  value === null ||
+  value == null ||
   value === false ||
   (typeof value === 'object' &&
     ((value as { enabled?: unknown }).enabled === false || Object.values(value).every(isEmpty)))
+
+/** Sliders at rest and straight curves change no colour, and neither does the range that is looked at. */
+export const isNeutral = (value: unknown): boolean =>
+  !value ||
+  (typeof value === 'object' &&
+    ('x' in value && 'y' in value
+      ? value.x === value.y
+      : Object.entries(value).every(([name, part]) => /^(active|customHue)$/.test(name) || isNeutral(part))))
 
 /** Which part of a picture fills the frame, while others are seen whole; what its crop is called, and how it lies in other formats. */
 const UNSEEN = new Set(['fitX', 'fitY', 'frameAspect', 'narrowed'])
@@ -69,6 +76,7 @@ const isTakenBack = (key: string, value: unknown): boolean =>
   isEmpty(value) ||
   UNCUT[key] === value ||
   (key === 'fitMode' && value === 'contain') ||
+  (key === 'simpleColor' && isNeutral(value)) ||
   UNSEEN.has(key) ||
   (key === 'quality' && isUnseenQuality(value as object)) ||
   (key === 'mask' && !(value as { enabled?: boolean }).enabled)

@@ -6,7 +6,7 @@ import {
   type EffectInstance,
   type TimelineClip,
 } from '@/common/project'
-import { OLDER_COLOURS } from '@/common/timeline'
+import { isNeutral, OLDER_COLOURS } from '@/common/timeline'
 import { copyEffects } from '../effects/instances'
 import { effectsFor, takesGrade } from '../effects/takers'
 import { withMasksOf } from './effectMasks'
@@ -40,16 +40,10 @@ export const gradeOf = ({ props, effectInstances = [], bezierMasks }: Graded): G
   bezierMasks,
 })
 
-/** Sliders at rest and straight curves change nothing. */
-const isNeutral = (value: unknown): boolean =>
-  !value ||
-  (typeof value === 'object' &&
-    ('x' in value && 'y' in value ? value.x === value.y : Object.values(value).every(isNeutral)))
-
 export function hasGrade(clip: Graded): boolean {
-  const { simpleColor: { hsl, ...others } = {}, older } = gradeOf(clip)
+  const { simpleColor, older } = gradeOf(clip)
   return (
-    !isNeutral([hsl?.values, others]) ||
+    !isNeutral(simpleColor) ||
     Object.entries(older ?? {}).some(([name, value]) => value !== OLDER[name]) ||
     (clip.effectInstances ?? []).some(isTool)
   )

@@ -140,6 +140,7 @@ test.each([
     { props: { motionBlur: { enabled: false, strength: 100 }, quality: { enhance: { enabled: false } } } },
     [],
   ],
+  [{ props: { simpleColor: { adjust: { light: { exposure: 0 } }, hsl: { active: 'blau' } } } }, []],
   [{ props: { scale: 150 } }, ['Gestaltung von Video „meer.mp4“']],
   [{ isReversed: true, reversedMediaPath: '/r.mp4' }, ['Tempoverlauf von Video „meer.mp4“']],
 ])('of a clip with %j the backend leaves out %j', (change, missing) => {

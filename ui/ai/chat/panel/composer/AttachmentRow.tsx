@@ -8,7 +8,6 @@ const SAVED_HINTS: Readonly<Record<string, string>> = {
   editing_plan: 'Gespeicherter Schnittplan',
   plan_target: 'Ziel des Schnittplans',
 }
-const hintOf = ({ saved }: ChatAttachment) => saved && (SAVED_HINTS[saved.kind] ?? 'Gespeicherte Analyse')
 
 /** Videos that go along with the next request: one to follow, and those to work with. */
 export function AttachmentRow({ chat }: { chat: AIChat }) {
@@ -20,7 +19,7 @@ export function AttachmentRow({ chat }: { chat: AIChat }) {
       <AttachmentSlot
         compact
         label={label}
-        hint={hintOf(attachment)}
+        hint={attachment.saved && (SAVED_HINTS[attachment.saved.kind] ?? 'Gespeicherte Analyse')}
         video={attachment}
         onAttach={() => {}}
         onRetry={() => chat.retryAttachment(attachment.id)}
