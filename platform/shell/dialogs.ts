@@ -11,6 +11,7 @@ import {
   type Place,
   type SaveFileOptions,
 } from '@/common/dialogs'
+import { asFolderName } from '@/common/names'
 import { soonAtDisk } from '@/platform/disks'
 import { freePath, listFolder } from './fileDialogs'
 import type { LastFolders, RouteHandler, ShellOptions, ShellWindow, WindowOptions } from './types'
@@ -151,7 +152,7 @@ export class Dialogs {
       case 'list':
         return void send(await listFolder(String(argument.path), argument.showHidden === true).catch(refusal))
       case 'createFolder': {
-        const path = join(String(argument.parent), String(argument.name).replace(/[\\/]/g, '-'))
+        const path = join(String(argument.parent), asFolderName(String(argument.name)))
         return void send(await mkdir(path).then(() => ({ path }), refusal))
       }
       case 'answer':

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { counted } from '@/common/basics'
+import { asFolderName } from '@/common/names'
 import { neededMedia } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { shallowEqual } from '@/common/store'
@@ -87,19 +88,17 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
   const archive = () =>
     run(async (report, signal) => {
       if (!api || !folder) return setMessage('Archivieren ist nur in der Desktop-App möglich.')
-      const { projectName } = editor.getState()
-      const target = await api.dialog.saveFile({
+      const targetPath = await api.dialog.saveFile({
         title: 'Als ZIP exportieren',
-        defaultPath: `${projectName || 'Projekt'}.zip`,
+        defaultPath: `${asFolderName(editor.getState().projectName) || 'Projekt'}.zip`,
         filters: [{ name: 'ZIP-Archiv', extensions: ['zip'] }],
       })
-      if (!target) return
+      if (!targetPath) return
       report(0, 'Projektarchiv wird erstellt…')
       const missing = await missingMedia(api, media)
       if (!(await editor.saveProject())) throw new Error('Das Projekt konnte nicht gespeichert werden.')
       signal.throwIfAborted()
-      const input = { projectPath: folder, targetPath: target }
-      await api.projectAPI.archive(input, { onProgress: setPercent, signal })
+      await api.projectAPI.archive({ projectPath: folder, targetPath }, { onProgress: setPercent, signal })
       const lacks = missing.length
         ? ` Diese Medien fehlen darin, weil ihre Dateien nicht zu finden sind: ${missing.join(', ')}.`
         : ''
