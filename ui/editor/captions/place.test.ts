@@ -23,14 +23,17 @@ test('captions of a file that is taken in twice are there once, and those of a c
   }))
   const film = project([track('v', [clip('film', 0, 9)])])
   const after = run(film, ...captionClipActions(film, captions))
-  const seenWith = (more: typeof captions) =>
-    run(after, ...captionClipActions(after, more))
+  const seenWith = (...files: (typeof captions)[]) =>
+    files
+      .reduce((film, more) => run(film, ...captionClipActions(film, more)), after)
       .tracks.filter(({ id, hidden }) => id !== 'v' && !hidden)
       .map(({ clips }) => clips.map(({ captionData }) => captionData!.text).join(' '))
   expect(captionClipActions(after, captions)).toEqual([])
   for (const change of [{ text: 'willkommen!' }, { end: 5.5 }]) {
     const corrected = captions.with(2, { ...captions[2]!, ...change })
     expect(seenWith(corrected)).toEqual([corrected.map(({ text }) => text).join(' ')])
+    // Who wants the earlier ones back takes their file in again.
+    expect(seenWith(corrected, captions)).toEqual(['Guten Abend und herzlich willkommen'])
   }
   // A second language is no correction.
   const english = captions.map((one, i) => ({ ...one, text: `${i}` }))

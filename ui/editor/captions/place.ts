@@ -69,7 +69,7 @@ export function captionClipActions(
     one.duration === other.duration &&
     one.captionData?.text === other.captionData?.text
   const isThere = (one: TimelineTrack) => clips.every((clip) => one.clips.some(isSame(clip)))
-  if (film.tracks.some(isThere)) return []
+  if (seen.some(isThere)) return []
   const last = clips.pop()
   if (!last) return []
   return [
