@@ -49,34 +49,41 @@ function otherLength({ outputSeconds = 0, targetSeconds = 0 }: RunEstimate): str
   return `Das Video wird etwa ${clock(outputSeconds)} lang statt der bestellten ${clock(targetSeconds)}.`
 }
 
-/** What nobody has asked for in so many words, and has no price to be shown. */
-function YesOrNo({ message, question, onAutoDecision }: CardProps<'auto_gate'> & { question: string }) {
+interface AnswerProps extends CardProps<'auto_gate'> {
+  yes: string
+  no: string
+  /** What was decided, in words. */
+  decided?: string
+}
+
+/** The buttons of a card on which a run waits, then what became of it. */
+function Answer({ message, onAutoDecision, yes, no, decided }: AnswerProps) {
   const { id, decision } = message
-  const isOpen = !decision && !isInterruptedByRestart(message)
+  if (decision) return <p className="text-muted text-xs">{decided}</p>
+  if (isInterruptedByRestart(message)) return <Outcome icon="history">{RESTART_NOTE}</Outcome>
   return (
-    <CardFrame icon="help" title={question}>
-      {isOpen ? (
-        <div className="flex gap-2">
-          <Button onClick={() => onAutoDecision(id, true)}>Ja</Button>
-          <Button variant="ghost" onClick={() => onAutoDecision(id, false)}>
-            Nein
-          </Button>
-        </div>
-      ) : (
-        <p className="text-muted text-xs">
-          {decision === 'approved' ? 'Ja, es läuft.' : 'Nein, es hat nichts begonnen.'}
-        </p>
-      )}
-    </CardFrame>
+    <div className="flex gap-2">
+      <Button onClick={() => onAutoDecision(id, true)}>{yes}</Button>
+      <Button variant="ghost" onClick={() => onAutoDecision(id, false)}>
+        {no}
+      </Button>
+    </div>
   )
 }
 
 /** What a run will cost; nothing is made before the user's word. */
 export function CostConfirmCard(props: CardProps<'auto_gate'>) {
-  const { message, onAutoDecision } = props
-  const { id, decision } = message
-  const estimate = message.estimate ?? {}
-  if (estimate.question) return <YesOrNo {...props} question={estimate.question} />
+  const { decision, estimate: given } = props.message
+  const estimate = given ?? {}
+  // What nobody has asked for in so many words, and has no price to be shown.
+  if (estimate.question) {
+    const decided = decision === 'approved' ? 'Ja, es läuft.' : 'Nein, es hat nichts begonnen.'
+    return (
+      <CardFrame icon="help" title={estimate.question}>
+        <Answer {...props} yes="Ja" no="Nein" decided={decided} />
+      </CardFrame>
+    )
+  }
   const { overBudget, sequential, subtitles, pricedAt, costs = [] } = estimate
   const length = otherLength(estimate)
   return (
@@ -109,20 +116,12 @@ export function CostConfirmCard(props: CardProps<'auto_gate'>) {
           Dieser Lauf liegt über dem üblichen Rahmen. Bitte die Kosten oben prüfen.
         </p>
       )}
-      {decision ? (
-        <p className="text-muted text-xs">{DECIDED[decision] ?? DECIDED.declined}</p>
-      ) : isInterruptedByRestart(message) ? (
-        <Outcome icon="history">{RESTART_NOTE}</Outcome>
-      ) : (
-        <div className="flex gap-2">
-          <Button onClick={() => onAutoDecision(id, true)}>
-            {overBudget ? 'Trotzdem starten' : 'Starten'}
-          </Button>
-          <Button variant="ghost" onClick={() => onAutoDecision(id, false)}>
-            Verwerfen
-          </Button>
-        </div>
-      )}
+      <Answer
+        {...props}
+        yes={overBudget ? 'Trotzdem starten' : 'Starten'}
+        no="Verwerfen"
+        decided={DECIDED[decision ?? ''] ?? DECIDED.declined}
+      />
     </CardFrame>
   )
 }
