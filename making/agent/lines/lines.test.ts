@@ -114,6 +114,15 @@ test.each(settable)('whoever accepts a plan reads no name of the code: %s, %s', 
   expect(lines.join()).not.toContain(name === 'text' ? 'props' : name)
 })
 
+test('a new format says it once, not by each clip that keeps its place in it', () => {
+  const places = { clipId: 'a', props: { posX: 20 }, others: [{ clipId: 'b', props: { posX: 30 } }] }
+  const changes = [
+    { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } },
+    { type: 'UPDATE_CLIP_PROPS', payload: places },
+  ] as const
+  expect(describeChanges(changes, film())).toEqual(['Bildformat: Hochformat, 1080 × 1920'])
+})
+
 test('removed clips are named, and many are counted', () => {
   const remove = (...clipIds: string[]) => [{ type: 'DELETE_SELECTED_CLIPS' as const, payload: { clipIds } }]
   expect(describeChanges(remove('a', 'b'), film())).toEqual(['„Strand“, „Meer“ löschen'])

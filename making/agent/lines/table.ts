@@ -45,12 +45,12 @@ function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Nam
     : `Übergang ${place} entfernen`
 }
 
-function propertyLine({ clipId, property, value, props }: Payload, names: Names): string {
+function propertyLine({ clipId, property, value, props, others: moved }: Payload, names: Names): string {
   const clip = names.clip(clipId)
   const change = props ?? (property === undefined ? {} : { [property]: value })
   if ('duckAmount' in change) return `${clip} wird leiser, solange jemand spricht`
-  // They follow from the kind of sound.
-  if ('isSpeech' in change || 'isDuckable' in change) return ''
+  // They follow from the film's new format, or from the kind of sound.
+  if (moved || 'isSpeech' in change || 'isDuckable' in change) return ''
   if ('simpleColor' in change)
     return `Farben von ${clip}: ${colourValues(change.simpleColor) || 'zurückgesetzt'}`
   // A first shadow comes with all that makes it visible, and so does the box behind a title.
