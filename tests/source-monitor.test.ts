@@ -120,3 +120,13 @@ test('a film whose sound pages cannot play is heard all the same', async () => {
   await page.waitForSelector('[aria-label=Wiedergabe] [title^=Play]')
   expect(await isPaused()).toBe(false)
 })
+
+test('beside source and film, the scopes of a narrow window leave the right panel free', async () => {
+  await page.setViewport({ width: 1366, height: 768 })
+  await click(page, '[title^="Scopes einblenden"]')
+  const scope = (await page.waitForSelector('[aria-label=Scopes] canvas'))!
+  const { y } = (await scope.boundingBox())!
+  const isFree = (panel: Element, y: number) =>
+    panel.contains(document.elementFromPoint(panel.getBoundingClientRect().left + 9, y))
+  expect(await page.$eval('[aria-label="Breite des rechten Panels"] + aside', isFree, y + 9)).toBe(true)
+})

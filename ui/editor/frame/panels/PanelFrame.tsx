@@ -37,7 +37,7 @@ function UpperTier() {
   const hasMedia = panelsIn('media').length > 0
   return (
     <div
-      className={cx('flex', hasDock ? 'min-h-50 shrink-[999]' : 'shrink-0')}
+      className={cx('flex overflow-x-auto overflow-y-hidden', hasDock ? 'min-h-50 shrink-[999]' : 'shrink-0')}
       style={{ height: upperTierHeight }}
     >
       {showLeft && hasMedia && (
