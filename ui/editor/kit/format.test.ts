@@ -61,6 +61,11 @@ test.each<[string, ClipProps, ClipProps | null]>([
     { text: 'x', textPath: { pathData: 'M -810 0 L 810 0' } },
     { scale: 60 },
   ],
+  [
+    'so does one for letters that broke their lines by themselves before',
+    { text: 'x', textFit: { autoWrap: true }, textPath: { pathData: 'M -810 0 L 810 0' } },
+    { scale: 60 },
+  ],
   ['one tied to a place of the frame is left alone', { text: 'x', responsive: {} }, null],
 ])('in an upright frame %s', (_, props, expected) => {
   const clip = { id: 't', type: 'text' as const, start: 0, duration: 5, props }

@@ -76,9 +76,9 @@ export function titleInside(
   width: number,
   measure: TextMeasure,
 ): ClipProps {
-  const { textFit, posX = 0, scale: now = 100 } = clip.props ?? {}
+  const { textFit, textPath, posX = 0, scale: now = 100 } = clip.props ?? {}
   // Its lines break where the frame ends.
-  if (isFittedText({ textFit }) && !textFit?.fixed) return {}
+  if (isFittedText({ textFit }) && !textFit?.fixed && !textPath?.pathData) return {}
   const { line, word } = widthsOf(clip, measure)
   const made = madeOf(clip, from)
   const known = narrowedOf(clip)?.home

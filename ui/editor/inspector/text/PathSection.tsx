@@ -1,9 +1,9 @@
-import { canvasOf } from '@/common/project'
 import { withClipInSight } from '@/ui/editor/commands'
 import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { useCanvasSize } from '../picture/useSourceSize'
 import { frameOfLetters } from './frameEdits'
 import { beginningOn, PATHS } from './paths'
 
@@ -17,7 +17,7 @@ export function TextPathSection() {
   const { clip, editClipProperties, changeProps } = useClip()
   const editor = useEditor()
   const path = clip.props?.textPath ?? {}
-  const { width, height } = frameOfLetters(canvasOf(editor.getState()))
+  const { width, height } = frameOfLetters(useCanvasSize())
   const pathOf = (id: string) => PATHS[id]?.make(width, height)
   const rows = rowsOf(path, (patch) => changeProps({ textPath: { ...path, ...patch } }))
   const chosen = path.pathData
