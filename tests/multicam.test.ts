@@ -103,6 +103,17 @@ test('two cameras that heard one clap are in step, and keys cut between them', a
   await page.waitForSelector('section[aria-label=Multicam] video')
   await expectSaved((tracks) => tracks.map(({ clips }) => clips[0]?.start), [0, 2])
 
+  // Pulled as wide as they get, the cameras leave the right panel free.
+  const { x, y } = (await (await page.$('[aria-label="Breite der Kameras"]'))!.boundingBox())!
+  await page.mouse.move(x + 3, y + 99)
+  await page.mouse.down()
+  await page.mouse.move(0, y + 99)
+  await page.mouse.up()
+  const edge = (selector: string, side: 'left' | 'right') =>
+    page.$eval(selector, (element, side) => element.getBoundingClientRect()[side], side)
+  const panel = await edge('[aria-label="Breite des rechten Panels"]', 'left')
+  expect(await edge('section[aria-label=Multicam]', 'right')).toBeLessThanOrEqual(panel)
+
   await page.locator('section[aria-label=Multicam] button::-p-text(REC)').click()
   await page.locator('button[title^="Play (Leertaste)"]').click()
   await pressKeys(page, 'Digit1')

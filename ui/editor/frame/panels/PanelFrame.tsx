@@ -57,7 +57,7 @@ function UpperTier() {
       <Slot name="source" />
       {/* Takes all room that the others leave. */}
       <div
-        className="flex min-w-64 shrink grow-[999]"
+        className="flex min-w-64 shrink-[100] grow-[999]"
         style={{ flexBasis: ((upperTierHeight - MONITOR_TITLE_HEIGHT) * 16) / 9 }}
       >
         <ProgramMonitor>

@@ -129,7 +129,7 @@ export function MulticamPanel() {
       <section
         aria-label="Multicam"
         className="flex min-w-72 flex-col gap-2 p-2"
-        style={{ flex: width ? `0 0.01 ${width}px` : 1 }}
+        style={{ flex: width ? `0 1 ${width}px` : 1 }}
       >
         <header className="flex h-7 shrink-0 items-center gap-2">
           <Timecode />

@@ -29,7 +29,7 @@ function SourceMonitorFrame({ name, children }: { name?: string; children: React
       aria-label="Quellmonitor"
       data-shortcut-scope="source"
       onFocus={exitPreviewFullscreen}
-      className="@container relative flex aspect-video h-full min-w-65 max-w-1/2 shrink flex-col border-line border-l bg-surface-1 outline-none after:pointer-events-none after:absolute after:inset-0 after:ring-accent after:ring-inset focus-within:after:ring-1"
+      className="@container relative flex aspect-video h-full min-w-65 max-w-1/2 shrink-[100] flex-col border-line border-l bg-surface-1 outline-none after:pointer-events-none after:absolute after:inset-0 after:ring-accent after:ring-inset focus-within:after:ring-1"
     >
       <PanelHeader
         title="Quelle"
