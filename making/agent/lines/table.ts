@@ -122,6 +122,7 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   ADD_CLIP_TO_TRACK: ({ clip: added, trackId }, { clip, track }) =>
     `${clip(added?.id)} auf ${track(trackId)} einfügen: ab ${seconds(added?.start)}, ${seconds(added?.duration)} lang`,
   REPLACE_CLIP_SOURCE: ({ clipId }, { clip }) => `Anderes Video für ${clip(clipId)}`,
+  UPDATE_TRACK: ({ updates }) => ('locked' in updates ? '' : undefined),
   ADD_TRACK: ({ track }) => `Neue Spur „${track?.name}“`,
   ADD_TRANSITION: transitionLine,
   ADD_TRANSITION_TO_CLIP: () => '',
