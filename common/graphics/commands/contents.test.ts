@@ -53,6 +53,16 @@ describe('contents of a shape layer', () => {
     expect(drawn('rect').can(id, { layerId: 'A', ...params })).toBe(reason)
   })
 
+  test.each(['gfill', 'gstroke'])('a new %s reaches from side to side of the shape', (kind) => {
+    const work = drawn('rect', { size: [600, 80] })
+    work.run('shape.item.add', { layerIds: ['A'], kind, itemId: 'new' })
+    const value = (name: string) => findProperty(work.layer('A'), `${G}/items/new/${name}`)!.value
+    expect([value('start'), value('end')]).toEqual([
+      [-300, 0],
+      [300, 0],
+    ])
+  })
+
   test('a turned group stays a group', () => {
     const work = drawn('rect').run('prop.set', { layerId: 'A', path: `${G}/transform/rotation`, value: 15 })
     expect(work.can('shape.ungroup', { layerId: 'A', itemPaths: [G] })).toMatch('transformierte')

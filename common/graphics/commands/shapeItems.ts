@@ -1,13 +1,16 @@
 import { clamp } from '@/common/basics'
+import { evaluateShapeContents } from '../evaluate/contents'
 import { isFilledText, isIdList, valuesEqual } from '../model/checks'
 import { findGroup, isPropertyGroup, movedTo, withFreshIds } from '../model/tree'
 import type { GraphicGroup, GraphicLayer } from '../model/types'
+import { drawsBounds } from '../outline/bounds'
 import { COPY_LEAF, isActiveItem, isShapeItem, itemKind, makeShapeItem, newShapeItemId } from '../shapes/item'
 import { GROUP_TRANSFORM, isShapeItemKind, SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
 import { contentsOf, withContents, withMigratedContents } from '../shapes/legacy'
 import { findItem, type ItemIds, itemIdsOfPath, updateItemList, walkItems } from '../shapes/paths'
 import { layerCommand, layersCommand } from './define'
 import type { Needs } from './registry'
+import { viewTime } from './values'
 
 export const NO_GROUP = 'Gruppe nicht gefunden'
 export const TAKEN_ITEM = 'Inhalts-ID bereits vergeben'
@@ -101,6 +104,13 @@ function onlyGroup({ children }: GraphicGroup, kind: ShapeItemKind): ItemIds {
   return isMeant && itemKind(first) === 'group' ? [first.matchName] : []
 }
 
+/** A new gradient reaches from one side of what it paints to the other. */
+function gradientOver(items: Items, contents: GraphicGroup, t: number) {
+  const [draw] = evaluateShapeContents({ ...contents, children: [...items, makeShapeItem('fill')] }, t)
+  const { x, y, w, h } = (draw && drawsBounds([draw])) ?? { x: 0, y: 0, w: 0, h: 0 }
+  return w > 0 ? { start: [x, y + h / 2], end: [x + w, y + h / 2] } : {}
+}
+
 const addItem = layersCommand<{
   kind: ShapeItemKind
   index?: number
@@ -116,11 +126,13 @@ const addItem = layersCommand<{
     () => itemId === undefined || (isFilledText(itemId) && new Set(layers).size === 1),
     () => itemId === undefined || !isItemIdTaken(itemContents(layers[0]!), itemId) || TAKEN_ITEM,
   ],
-  change: (layer, { kind, index, parentPath, itemId }) =>
+  change: (layer, { kind, index, parentPath, itemId }, { view }) =>
     updateContents(layer, (contents) =>
       updateItemList(contents, itemIdsOfPath(parentPath ?? '') ?? onlyGroup(contents, kind), (items) => {
         const at = clamp(index ?? defaultIndex(items, kind), 0, items.length)
-        return items.toSpliced(at, 0, makeShapeItem(kind, { id: itemId }))
+        const isGradient = 'stops' in SHAPE_KINDS[kind].params
+        const params = isGradient ? gradientOver(items.slice(0, at), contents, viewTime(view)) : {}
+        return items.toSpliced(at, 0, makeShapeItem(kind, { id: itemId, params }))
       }),
     ),
 })
