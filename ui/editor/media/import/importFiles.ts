@@ -186,7 +186,7 @@ async function register(
 }
 
 /** An import that is undone and done anew has it, too. */
-const note = ({ absorb }: EditorContextValue, mediaId: string, updates: Partial<MediaItem>) =>
+export const note = ({ absorb }: EditorContextValue, mediaId: string, updates: Partial<MediaItem>) =>
   absorb((state) => syncedReducer(state, { type: 'UPDATE_MEDIA', payload: { mediaId, updates } }))
 
 async function markVariableFrameRate(

@@ -4,7 +4,7 @@ import type { MediaItem, TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
-import { importRender } from '@/ui/editor/media'
+import { importRender, note } from '@/ui/editor/media'
 import { type EditorContextValue, lastingWork, workOn } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -39,8 +39,7 @@ async function othersOf(editor: EditorContextValue, item: MediaItem, titles: str
     const name = `${base} ${title}.m4a`
     const medium = await importRender(editor, { path: outputs[i]!, name, type: 'audio/mp4' })
     if (!medium) throw new Error(`„${title}“ konnte nicht ins Projekt übernommen werden.`)
-    const updates = { soundOf: { mediaId: item.id, title } }
-    editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: medium.id, updates } })
+    note(editor, medium.id, { soundOf: { mediaId: item.id, title } })
     tracks.push({ title, medium })
   }
   return tracks
