@@ -44,6 +44,12 @@ test('a new person registers, confirms the address and signs in, on a machine of
 
   const shown = await page.waitForSelector('[data-code]')
   const code = await shown!.evaluate((element) => element.getAttribute('data-code')!)
+  // A digit is corrected by typing another one, also before it.
+  const first = (await page.waitForSelector('[aria-label="Digit 1"]:focus'))!
+  await page.keyboard.type('7')
+  await first.click({ offset: { x: 6, y: 24 } })
+  await page.keyboard.type('8')
+  expect(await first.evaluate((box) => (box as HTMLInputElement).value)).toBe('8')
   await page.evaluate(
     (text) => {
       const data = new DataTransfer()

@@ -20,8 +20,8 @@ export function CodeBoxes({ ref, digits, disabled, onChange, onComplete }: CodeB
   useEffect(() => boxes.current[0]?.focus(), [])
 
   const type = (index: number, text: string) => {
-    // The newest character replaces the old one.
-    const digit = text.slice(-1)
+    // The newest character replaces the old one, on whichever side of it.
+    const digit = text.replace(digits[index]!, '').slice(-1)
     if (digit && !/\d/.test(digit)) return
     const next = digits.with(index, digit)
     onChange(next)
