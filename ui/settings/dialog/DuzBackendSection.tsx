@@ -91,7 +91,7 @@ export function DuzBackendSection() {
           type="password"
           aria-label="API-Schlüssel des DUZ-Backends"
           autoComplete="off"
-          placeholder={stored.hasKey ? 'Konfiguriert' : 'duz_...'}
+          placeholder={stored.hasKey && !isChanged ? 'Konfiguriert' : 'duz_...'}
           value={key}
           onChange={type(setKey)}
           size="xs"
