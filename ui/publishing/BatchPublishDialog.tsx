@@ -6,7 +6,7 @@ import type { DialogProps } from '@/ui/editor/features'
 import { Button, DialogFooter, ErrorBanner, Modal, SmallButton, TextInput, toggled } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AccountBox } from './AccountBox'
-import { runResultProjectName } from './films'
+import { runResultProjectName, TITLE_LETTERS } from './films'
 import { NoFilm } from './NoFilm'
 import { PlatformPicker } from './PlatformPicker'
 import { NO_TEXTS, PostFields } from './PostFields'
@@ -40,10 +40,9 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
   const isReady = state && !publishBlocker(state)
   const isBusy = Boolean(accounts.action) || all.some(isUnderWay)
   const postOf = (path: string) => all.find((post) => post.filePath === path && post.platform === platform)
-  const due = films.filter(({ outputPath }) => {
-    const post = postOf(outputPath!)
-    return chosen.has(outputPath!) && post?.status !== 'done'
-  })
+  const due = films.filter(
+    ({ outputPath }) => chosen.has(outputPath!) && postOf(outputPath!)?.status !== 'done',
+  )
   const titleOf = (film: (typeof films)[number]) => titles[film.outputPath!] ?? runResultProjectName(film)
   const submit = () => {
     const visibility = fittingVisibility(state!.visibilities, texts.visibility)
@@ -94,6 +93,7 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
                   <TextInput
                     aria-label={`Titel von ${film.downloadName}`}
                     value={titleOf(film)}
+                    maxLength={platform === 'youtube' ? TITLE_LETTERS : undefined}
                     disabled={isBusy}
                     onChange={(title) => setTitles({ ...titles, [path]: title })}
                     size="xs"
