@@ -182,7 +182,7 @@ test('the frame has a picture behind the clips', async () => {
   await vi.waitFor(async () =>
     expect(
       await page.$eval(
-        '[data-preview-container] img[alt=""]',
+        '[data-preview-container] img[alt="Das Hintergrundbild"]',
         (img) => (img as HTMLImageElement).naturalWidth,
       ),
     ).toBe(64),

@@ -48,6 +48,8 @@ function blinking(name: string, ...options: string[]) {
   return medium(name, 'image', 100, 100)
 }
 
+const blinks = Array.from({ length: fps }, (_, frame) => Math.floor((4 * frame) / fps) % 2 === 0)
+
 const swinging = { posY: { type: 'custom', params: { __customCode: 'time % 1 < 0.5 ? -60 : 60' } } }
 
 const movingSquare = () =>
@@ -110,7 +112,17 @@ test('what moves by itself moves in the film, however late it begins', async () 
       expect(
         frames.map((frame) => greys[((first + i) * fps + frame) * size + middle]! > 125),
         name,
-      ).toEqual(frames.map((frame) => Math.floor((4 * frame) / fps) % 2 === 0))
+      ).toEqual(blinks)
+})
+
+test('a moving picture behind the clips keeps the time of the film', async () => {
+  const title = { type: 'text', duration: 1, props: { text: 'M', fontSize: 20 } }
+  const payload = payloadOf({ tracks: [[title]], media: [], width: 320, height: 180, seconds: 1, fps })
+  payload.canvasSettings.backgroundImage = blinking('behind.gif').url
+  const path = join(folder, 'behind.mp4')
+  expect(await makeFilm(app, requestOf(payload, path))).toMatchObject({ success: true })
+  const greys = ffmpeg('-i', path, '-vf', 'crop=2:2:0:0,scale=1:1,format=gray', '-f', 'rawvideo', '-')
+  expect([...greys].map((grey) => grey > 125)).toEqual(blinks)
 })
 
 test('a film into which a large photo is zoomed shows its single pixels', async () => {

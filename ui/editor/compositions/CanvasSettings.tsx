@@ -3,7 +3,7 @@ import { type CanvasSettings as Canvas, defaultCanvasSettings } from '@/common/p
 import type { DialogProps } from '@/ui/editor/features'
 import { ColorRow, changeFormat, StaticSection } from '@/ui/editor/kit'
 import { importSources } from '@/ui/editor/media'
-import { GroundPicture } from '@/ui/editor/preview'
+import { blurredGround } from '@/ui/editor/preview'
 import { type EditorContextValue, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ChoiceRow, IconButton, LabeledRow, Modal, NumberSlider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -43,7 +43,14 @@ function Preview({ canvas }: { canvas: Canvas }) {
       className="relative mx-auto flex items-center justify-center overflow-hidden rounded-lg border border-line"
       style={{ background: backgroundColor, width: width * scale, height: height * scale }}
     >
-      {backgroundImage && <GroundPicture src={backgroundImage} blur={backgroundBlur} scale={scale} />}
+      {backgroundImage && (
+        <img
+          src={backgroundImage}
+          alt=""
+          className="absolute inset-0 size-full object-cover"
+          style={blurredGround(backgroundBlur, scale)}
+        />
+      )}
       <span className="relative rounded bg-scrim px-2 py-0.5 text-xs">{aspectRatio}</span>
     </div>
   )

@@ -94,7 +94,7 @@ export function AnimatedPicture({
     if (!animation) {
       if (standby) return undefined
       await still.current?.decode().catch(() => {
-        throw new UndrawnClipError(clipId, `image ${clipId} did not load`)
+        throw new UndrawnClipError(clipId, `${alt || 'Das Bild'} konnte nicht geladen werden`)
       })
       return undefined
     }

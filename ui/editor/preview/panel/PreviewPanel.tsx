@@ -249,6 +249,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                 layers={picture.backgroundLayers ?? NONE}
                 showsGrid={Boolean(picture.transparencyGrid)}
                 unit={unit}
+                time={time}
               />
               <KeptFrame frame={kept} playing={playing} scope={scope} clips={visible.filter(isSeen)}>
                 {compared && entries.length > 0 && (

@@ -1,34 +1,12 @@
-import { type ComponentProps, useRef } from 'react'
 import type { BackgroundLayer, CanvasSettings } from '@/common/project'
-import { useLatePicture } from '../layers/useLatePicture'
+import { AnimatedPicture } from '../layers/AnimatedPicture'
 
-/** Its blur counts in pixels of the film, and `scale` tells how large that is seen. */
-type GroundProps = ComponentProps<'img'> & { blur: number; scale?: number }
-
-/** The picture behind the clips; the more it is blurred, the further its soft edges lie beside the frame. */
-export const GroundPicture = ({ blur, scale = 1, ...image }: GroundProps) => (
-  <img
-    {...image}
-    alt=""
-    draggable={false}
-    className="absolute inset-0 size-full object-cover"
-    style={blur > 0 ? { filter: `blur(${blur * scale}px)`, scale: 1 + Math.min(0.1, blur / 50) } : undefined}
-  />
-)
-
-function BackgroundImage({ address, blur }: { address: string; blur: number }) {
-  const image = useRef<HTMLImageElement>(null)
-  useLatePicture('background', async () => {
-    await image.current?.decode().catch(() => {
-      throw new Error('Das Hintergrundbild konnte nicht geladen werden')
-    })
-  })
-  return (
-    <div data-paper="" className="absolute inset-0">
-      <GroundPicture ref={image} src={address} blur={blur} />
-    </div>
-  )
-}
+/**
+ * How the picture behind the clips is blurred, in pixels of the film; `scale` tells how large that is seen. The more,
+ * the further its soft edges lie beside the frame.
+ */
+export const blurredGround = (blur = 0, scale = 1) =>
+  blur > 0 ? { filter: `blur(${blur * scale}px)`, scale: 1 + Math.min(0.1, blur / 50) } : undefined
 
 /**
  * What lies behind the clips: checkerboard, picture and colour layers. `unit` is one pixel of the screen. What is marked
@@ -39,11 +17,13 @@ export const Backdrop = ({
   layers,
   showsGrid,
   unit,
+  time,
 }: {
   canvas: Partial<CanvasSettings>
   layers: readonly BackgroundLayer[]
   showsGrid: boolean
   unit: number
+  time: number
 }) => (
   <>
     {showsGrid && (
@@ -56,7 +36,18 @@ export const Backdrop = ({
       />
     )}
     {canvas.backgroundImage && (
-      <BackgroundImage address={canvas.backgroundImage} blur={canvas.backgroundBlur ?? 0} />
+      <div data-paper="" className="absolute inset-0">
+        <div className="size-full" style={blurredGround(canvas.backgroundBlur)}>
+          <AnimatedPicture
+            key={canvas.backgroundImage}
+            clipId="background"
+            address={canvas.backgroundImage}
+            alt="Das Hintergrundbild"
+            time={time}
+            className="size-full object-cover"
+          />
+        </div>
+      </div>
     )}
     {layers
       .filter(({ visible }) => visible !== false)
