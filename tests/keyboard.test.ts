@@ -264,7 +264,7 @@ test('text typed beside a field changes nothing, not even which part a film show
 test('what a key shows beside the picture is not hidden by the large one', async () => {
   const { page } = app
   await click(page, '.timeline-clip')
-  for (const keys of ['KeyF', 'Control+KeyR']) {
+  for (const keys of ['KeyF', 'Control+KeyR', 'Control+KeyF']) {
     await click(page, '[title="Vorschau im Vollbild"]')
     await page.waitForSelector('[title^="Vollbild beenden"]')
     await pressKeys(page, keys)

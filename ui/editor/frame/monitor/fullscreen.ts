@@ -14,11 +14,14 @@ function leaveOnEscape(event: KeyboardEvent) {
 
 function enterPreviewFullscreen() {
   addEventListener('keydown', leaveOnEscape, true)
+  // The search field opens behind the picture.
+  addEventListener('zq:toggle-timeline-search', exitPreviewFullscreen)
   active.set(true)
 }
 
 export function exitPreviewFullscreen() {
   removeEventListener('keydown', leaveOnEscape, true)
+  removeEventListener('zq:toggle-timeline-search', exitPreviewFullscreen)
   active.set(false)
 }
 
