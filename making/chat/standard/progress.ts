@@ -28,6 +28,8 @@ const CLAIMS_PROJECT = /projekt[^.]{0,40}(?:erstellt|angelegt)|new project[^.]{0
 
 /** No other call gets round these. */
 const FINAL: ReadonlySet<string> = new Set(['locked', 'only the user'].map(refusalInWords))
+/** Whoever says no is shown no failure. */
+const DECLINED = /^(?:Du hast das|Das wurde) abgelehnt\./
 const TELLS_OF_IT = /\b(?:nicht|kein\w*|gesperrt|von Hand)\b/i
 
 const claimsChange = (text: string) => CLAIMS_CHANGE.test(text) || CLAIMS_DIFFERENCE.test(text)
@@ -49,7 +51,8 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
 
   function closeStep(status: StepStatus) {
     const isRefused = step && step.tools.length > 0 && step.tools.every(({ ok }) => !ok)
-    if (step) io.patchMessage(step.id, { status: isRefused ? 'error' : status })
+    const ending = step?.detail.some((reason) => DECLINED.test(reason)) ? 'skipped' : 'error'
+    if (step) io.patchMessage(step.id, { status: isRefused ? ending : status })
     step = null
   }
 

@@ -12,6 +12,7 @@ import type { ChatMessage } from '../messages'
 import { getChatRun, planRunContinue } from '../records'
 import { runWithTurnUndo } from '../turns'
 import { conversationAfter } from './conversation'
+import { reportTo } from './progress'
 import { runBackgroundStandard } from './run'
 
 vi.mock('@/making/generation', () => ({ clearCardForQwenIfIdle: async () => false }))
@@ -230,6 +231,19 @@ test('a request whose only change was refused is not done, whatever the model sa
       expect.objectContaining({ content: `Nichts geändert: ${reason}` }),
     ]),
   )
+})
+
+test.each([
+  ['Das wurde abgelehnt. Der Clip bleibt, wie er ist.', 'skipped'],
+  ['the user declined the cost estimate', 'skipped'],
+  ['clip x not found', 'error'],
+])('a step whose only tool answered "%s" is shown as %s', (error, status) => {
+  const patchMessage = vi.fn()
+  const report = reportTo({ nextMsgId: () => 's', pushMessage: vi.fn(), patchMessage } as never, () => false)
+  report.onProgress({ kind: 'status', text: 'Qwen plant…' })
+  report.onProgress({ kind: 'tool_call', id: 't', name: 'make', input: {}, result: { ok: false, error } })
+  report.closeStep('done')
+  expect(patchMessage).toHaveBeenLastCalledWith('s', { status })
 })
 
 test.each([
