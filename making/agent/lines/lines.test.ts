@@ -120,6 +120,9 @@ test('a new format says it once, not by each clip that keeps its place in it', (
     { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } },
     { type: 'UPDATE_TRACK', payload: { trackId: 't1', updates: { locked: false } } },
     { type: 'UPDATE_CLIP_PROPS', payload: places },
+    { type: 'SET_KEYFRAMES', payload: { clipId: 'a', property: 'posX' } },
+    { type: 'SET_GUIDES', payload: [] },
+    { type: 'SET_CANVAS_SETTINGS', payload: { backgroundBlur: 40 } },
     { type: 'UPDATE_TRACK', payload: { trackId: 't1', updates: { locked: true } } },
   ] as const
   expect(describeChanges(changes, film())).toEqual(['Bildformat: Hochformat, 1080 × 1920'])

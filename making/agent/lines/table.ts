@@ -126,13 +126,19 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   ADD_TRACK: ({ track }) => `Neue Spur „${track?.name}“`,
   ADD_TRANSITION: transitionLine,
   ADD_TRANSITION_TO_CLIP: () => '',
-  SET_CANVAS_SETTINGS: ({ width, height }) =>
-    width && height ? `Bildformat: ${upright(width, height)}, ${width} × ${height}` : undefined,
+  SET_CANVAS_SETTINGS: ({ width, height, backgroundBlur }) => {
+    if (backgroundBlur) return ''
+    return width && height ? `Bildformat: ${upright(width, height)}, ${width} × ${height}` : undefined
+  },
+  // They go with the film's new format, or with a picture's new place.
+  SET_GUIDES: () => '',
+  SET_KEYFRAMES: () => '',
   UPDATE_CLIP_SPEED: ({ clipId, speed }, { clip }) =>
     speed?.mode === 'standard' ? `Tempo von ${clip(clipId)}: ${number(speed.rate)}-fach` : undefined,
   CLEANUP_TRACK_OVERLAPS: ({ trackId }, { track }) => `Clips auf ${track(trackId)} machen Platz`,
   ADD_EFFECT_INSTANCE: ({ clipId, effectInstance }, { clip }) =>
     `Effekt „${effectInstance?.name ?? effectInstance?.effectId}“ auf ${clip(clipId)}`,
+  UPDATE_EFFECT_INSTANCE: ({ clipId }, { clip }) => `Effekt auf ${clip(clipId)} anpassen`,
   UPDATE_CLIP_ANIMATION: ({ clipId, animation }, { clip }) =>
     `Animation von ${clip(clipId)}: ${animationWords(animation)}`,
   UPDATE_CLIP_KEYFRAMES: ({ clipId, keyframes }, { clip, saved }) => {
