@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createShadow, propertyActions } from '@/common/editing'
+import { createShadow, type EditorAction, propertyActions } from '@/common/editing'
 import { clip, project, run, track } from '@/common/editing/testing'
 import { clipTypesWhere, KIND_PROPERTIES, type PropertyRow } from '@/common/project'
 import { describeChanges } from '../changeLines'
@@ -116,7 +116,7 @@ test.each(settable)('whoever accepts a plan reads no name of the code: %s, %s', 
 
 test('a new format says it once, not by each clip that keeps its place in it', () => {
   const places = { clipId: 'a', props: { posX: 20 }, others: [{ clipId: 'b', props: { posX: 30 } }] }
-  const changes = [
+  const changes: EditorAction[] = [
     { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } },
     { type: 'UPDATE_TRACK', payload: { trackId: 't1', updates: { locked: false } } },
     { type: 'UPDATE_CLIP_PROPS', payload: places },
@@ -124,7 +124,7 @@ test('a new format says it once, not by each clip that keeps its place in it', (
     { type: 'SET_GUIDES', payload: [] },
     { type: 'SET_CANVAS_SETTINGS', payload: { backgroundBlur: 40 } },
     { type: 'UPDATE_TRACK', payload: { trackId: 't1', updates: { locked: true } } },
-  ] as const
+  ]
   expect(describeChanges(changes, film())).toEqual(['Bildformat: Hochformat, 1080 × 1920'])
 })
 
