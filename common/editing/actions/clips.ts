@@ -64,6 +64,13 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
   )
 }
 
+/** Whoever adds one goes on with it. */
+const addChosen = (state: EditorState, place: AddClip): EditorState => ({
+  ...addClip(state, place),
+  selectedClipId: place.clip.id,
+  selectedClipIds: [place.clip.id],
+})
+
 /** A project without a fitting track gets one for the clip. */
 function addToolClip(state: EditorState, payload: AddClip): EditorState {
   if (payload.trackId) return addClip(state, payload)
@@ -95,7 +102,7 @@ function addTone(
 ): EditorState {
   const toneParams = { waveform: 'sine', frequency: 440, amplitude: 0.5, ...tone.toneParams } as const
   const opened = withFreeSoundTrack(state, start, duration)
-  return addClip(opened.state, {
+  return addChosen(opened.state, {
     trackId: opened.trackId,
     clip: {
       id: generateId('tone'),
@@ -125,7 +132,7 @@ function addPrecomp(
   if (!composition) return state
   const length = duration || shownEnd(composition.tracks) || composition.duration || 5
   const clip = sceneClip(composition, start, length)
-  return wouldShowItself(state, clip) ? state : addClip(state, { trackId, clip })
+  return wouldShowItself(state, clip) ? state : addChosen(state, { trackId, clip })
 }
 
 interface ReplaceSource {

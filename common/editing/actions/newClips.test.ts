@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { EditorState, MediaItem } from '@/common/project'
+import { createEditorState, type EditorState, type MediaItem } from '@/common/project'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
@@ -202,6 +202,16 @@ describe('a new clip', () => {
     const state = project([track('a1', [], { type: 'audio', ...off })])
     const { tracks } = run(state, { type: 'ADD_TONE_CLIP', payload: {} })
     expect(tracks.map(({ clips }) => clips.length)).toEqual([0, 1])
+  })
+
+  test.each<EditorAction>([
+    { type: 'ADD_TONE_CLIP', payload: { start: 20 } },
+    { type: 'ADD_PRECOMP_CLIP', payload: { trackId: 'v', compositionId: 'inner', start: 20 } },
+  ])('is chosen, so that the next key means it: %o', (action) => {
+    const inner = { ...createEditorState().compositions[0]!, id: 'inner' }
+    const film = project([track('v', [clip('A', 0, 5)])], { selectedClipId: 'A', selectedClipIds: ['A'] })
+    const added = run({ ...film, compositions: [...film.compositions, inner] }, action)
+    expect(clipOf(added, added.selectedClipId!).start).toBe(20)
   })
 
   test('pasted, it lies at the playhead, on another track when its own is taken', () => {
