@@ -61,6 +61,8 @@ type Offsets = Readonly<Record<string, number>>
 export interface PassingMoves {
   offsets?: Offsets
   transition?: string
+  /** How far that blurs it, in pixels. */
+  smear?: readonly [x: number, y: number]
 }
 
 export interface Layout {
@@ -78,7 +80,7 @@ export interface Layout {
 export function layOut(
   clip: ActiveClip,
   scene: LayoutScene,
-  { offsets = {}, transition }: PassingMoves = {},
+  { offsets = {}, transition, smear }: PassingMoves = {},
 ): Layout {
   const { props = {} } = clip
   const place = placementOf(clip)
@@ -102,6 +104,7 @@ export function layOut(
     flipX: props.flipH ? (-1 as const) : (1 as const),
     flipY: props.flipV ? (-1 as const) : (1 as const),
     transform: transition,
+    smear,
   }
   const { x, y, rotation: turn, flipX, flipY } = pose
   const pin = pinTransform(props, scene)

@@ -39,6 +39,7 @@ interface Pose {
   flipY: 1 | -1
   /** Of a transition, in percent of the frame; what slides through it, in pixels. */
   transform?: string
+  smear?: readonly [x: number, y: number]
 }
 
 const inPercent = (transform: string | undefined, { width, height }: LayoutScene) =>
@@ -82,6 +83,10 @@ export function steadyEdges(clip: ActiveClip, scene: LayoutScene, place: Placeme
     pose.rotation + pose.flipX * pose.flipY * extra.rot,
     Math.max(0.005, Math.abs(Math.cos((extra.rotY * Math.PI) / 180))),
   )
+  // Its translucent sides cover nothing.
+  const [soft, softUpright] = pose.smear ?? [0, 0]
+  moved.w -= 4 * soft
+  moved.h -= 4 * softUpright
   const cover = edgeCover(moved, rest, shownPart(clip, scene))
   if (!cover) return []
   const [x, y] = [moved.cx - width / 2, moved.cy - height / 2]

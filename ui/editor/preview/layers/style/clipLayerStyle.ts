@@ -5,7 +5,7 @@ import { type FlatPlace, flatPlaceOf, isInSpace, layOut, pictureTimeOf, transfor
 import { showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { clipLookFilter } from '@/ui/render/looks'
-import { transitionStyle } from '@/ui/render/transitions'
+import { transitionFilterSpec, transitionStyle } from '@/ui/render/transitions'
 import type { Scene } from '../scene'
 
 /** What all kinds of layers have in common, as style texts. */
@@ -68,7 +68,12 @@ function layerOf(
 ) {
   const { props = {} } = clip
   const transition = transitionStyle(clip)
-  const laid = layOut(clip, scene, { offsets, transition: acrossFrame(transition.transform, clip, scene) })
+  const blur = transitionFilterSpec(clip)
+  const laid = layOut(clip, scene, {
+    offsets,
+    transition: acrossFrame(transition.transform, clip, scene),
+    smear: blur?.kind === 'blur' ? blur.stdDeviation : undefined,
+  })
   const filter = [colourFilterOf(clip), laid.filter, transition.filter].filter(Boolean).join(' ')
   // While it is being cropped on the picture, all of it is seen.
   const insets = clip.id === scene.uncroppedClipId ? null : clipCropInsets(props, picture, scene)

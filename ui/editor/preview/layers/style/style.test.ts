@@ -47,6 +47,14 @@ describe('the layer of a clip', () => {
     expect(ways.reduce((sum, way) => sum + way, 0)).toBeCloseTo(0, 1)
   })
 
+  test('the soft sides of a photo that is smeared by itself lie outside of the frame', () => {
+    const photo = clip({ transitionIn: { type: 'motion-blur', duration: 1 }, timelineClipTime: 0 })
+    const scene = { clips: [photo], fps: 30, width: 1920, height: 1080 } as unknown as Scene
+    const { transform } = clipLayerStyle({ ...photo, transitionInProgress: 0 } as ActiveClip, scene)
+    // Sixty pixels to each side, of which twice as many are seen.
+    expect(Number(/scale\(([\d.]+)/.exec(transform)![1])).toBeGreaterThanOrEqual(1920 / (1920 - 240))
+  })
+
   test.each<[string, Partial<ActiveClip>, object | null]>([
     [
       'placed',
