@@ -60,7 +60,7 @@ test('what looks like its reference already stays as it is', () => {
   expect(fitColorMatch(measure(sliders), sliders, measure)).toEqual(sliders)
 })
 
-test('black bars beside a picture don’t count, and clear pixels neither', () => {
+test('black bars beside a picture don’t count, and clear pixels only as far as they are seen', () => {
   const [width, height] = [20, 12]
   const data = new Uint8ClampedArray(width * height * 4)
   for (let p = 0; p < width * height; p++) {
@@ -74,5 +74,8 @@ test('black bars beside a picture don’t count, and clear pixels neither', () =
     r: 1,
     g: 0,
   })
+  expect(imageColorStats({ data: Uint8ClampedArray.of(255, 0, 0, 255, 0, 255, 0, 85) }, 1)?.r).toBeCloseTo(
+    0.75,
+  )
   expect(imageColorStats({ data: Uint8ClampedArray.of(0, 255, 0, 0) }, 1)).toBeNull()
 })

@@ -7,16 +7,16 @@ export function imageColorStats(image: Pick<ImageData, 'data'> | null, step = 4)
   const sums = { r: 0, g: 0, b: 0, luma: 0, squares: 0, chroma: 0 }
   let count = 0
   for (let i = 0; i + 3 < data.length; i += 4 * Math.max(1, Math.floor(step))) {
-    if (!data[i + 3]) continue
+    const share = data[i + 3]! / 255
     const [r, g, b] = [data[i]! / 255, data[i + 1]! / 255, data[i + 2]! / 255]
     const luma = 0.2126 * r + 0.7152 * g + 0.0722 * b
-    sums.r += r
-    sums.g += g
-    sums.b += b
-    sums.luma += luma
-    sums.squares += luma * luma
-    sums.chroma += Math.max(r, g, b) - Math.min(r, g, b)
-    count++
+    sums.r += share * r
+    sums.g += share * g
+    sums.b += share * b
+    sums.luma += share * luma
+    sums.squares += share * luma * luma
+    sums.chroma += share * (Math.max(r, g, b) - Math.min(r, g, b))
+    count += share
   }
   if (!count) return null
   const luma = sums.luma / count
