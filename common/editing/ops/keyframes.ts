@@ -1,3 +1,4 @@
+import { defaultTimeRemapKeyframes } from '@/common/keyframes'
 import { isSameTime, type Keyframe, type TimelineClip } from '@/common/project'
 
 export const byTime = (a: { time: number }, b: { time: number }) => a.time - b.time
@@ -20,9 +21,11 @@ export function keyframeIndexOf(list: Keyframe<unknown>[], target: KeyframeTarge
   return time === undefined ? -1 : list.findIndex((keyframe) => isSameTime(keyframe.time, time))
 }
 
-/** "timeRemap" is keyed beside the other properties. */
+/** "timeRemap" is keyed beside the other properties, and has its ends from the beginning: one alone would be a still. */
 export const keyframesOf = (clip: TimelineClip, property: string): Keyframe[] =>
-  (property === 'timeRemap' ? clip.timeRemap?.keyframes : clip.keyframes?.[property]) ?? []
+  property === 'timeRemap'
+    ? (clip.timeRemap?.keyframes ?? defaultTimeRemapKeyframes(clip.duration))
+    : (clip.keyframes?.[property] ?? [])
 
 export function withKeyframes(clip: TimelineClip, property: string, list: Keyframe[]): TimelineClip {
   if (property !== 'timeRemap') return { ...clip, keyframes: { ...clip.keyframes, [property]: list } }

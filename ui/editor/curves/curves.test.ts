@@ -264,6 +264,13 @@ test.each([
   ])
 })
 
+test('a clip goes on playing that gets one keyframe of another one’s time remap', () => {
+  const copied = [{ property: 'timeRemap', keyframe: frames([2, 1])[0]! }]
+  const clip = clipOf({})
+  const state = run(project([track('v', [clip])]), ...pasteKeyframes(clip, copied, 3))
+  expect(state.tracks[0]!.clips[0]!.timeRemap?.keyframes).toMatchObject(frames([0, 0], [3, 1], [5, 5]))
+})
+
 test('the last keyframe goes as anywhere else, and leaves the picture as it was', () => {
   const clip = clipOf({ keyframes: { scale: frames([2, 50]) } })
   expect(removeKeyframes(clip, [{ property: 'scale', index: 0 }])).toMatchObject([
