@@ -2,7 +2,7 @@ import type { BezierMask } from '@/common/project'
 import { CheckRow, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { maskEditing, outlineEdit } from '@/ui/editor/preview'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
-import { autoSmoothMaskVertices, interpolateVertexKeyframes } from '@/ui/render/geometry'
+import { autoSmoothMaskVertices, maskPointsAt } from '@/ui/render/geometry'
 import { choicesOf, SmallButton } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
 import { MaskPathRows } from './MaskPathRows'
@@ -25,13 +25,11 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
     dispatch({ type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates } })
   const rows = rowsOf(mask, update)
   const time = useClipTime()
-  // Where the path is keyed, its points are those of the playhead.
-  const outline = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices ?? [], time)
+  const outline = maskPointsAt(mask, time)
   const vertex = outline[selected]
   const isTaken = clip.effectInstances?.some(({ maskIds }) => maskIds?.includes(mask.id))
   const setFeather = (feather: number | undefined) => {
-    const { feather: _, ...others } = vertex!
-    const vertices = outline.with(selected, feather === undefined ? others : { ...others, feather })
+    const vertices = outline.with(selected, { ...vertex!, feather })
     apply([outlineEdit(clip, mask, vertices, time)], { merge: `feather|${mask.id}|${selected}` })
   }
   return (

@@ -3,7 +3,7 @@ import { isLed } from '@/common/motion'
 import { type BezierMask, sharedTime } from '@/common/project'
 import { trackWith } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { interpolateVertexKeyframes } from '@/ui/render/geometry'
+import { maskPointsAt } from '@/ui/render/geometry'
 import { ChoiceRow, IconButton, LabeledRow, SmallButton } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
 
@@ -22,7 +22,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
     tracks.some(({ clips }) => clips.some((one) => isLed(one) && sharedTime(one, clip) > 0)),
   )
   const keyframes = mask.keyframes?.vertices ?? []
-  const outline = () => [...interpolateVertexKeyframes(mask.vertices, keyframes, time)]
+  const outline = () => maskPointsAt(mask, time)
   const key = () =>
     dispatch({
       type: 'SET_BEZIER_MASK_KEYFRAME',

@@ -7,6 +7,7 @@ import {
   expandMaskVertices,
   featherAlong,
   maskPathData,
+  maskPointsAt,
   maskVerticesAtTime,
   morphMaskVertices,
   withMoreVertices,
@@ -73,6 +74,18 @@ describe('a mask at a time', () => {
     ['keeps its order for a vertex that it lacks', { firstVertexIndex: 7 }, 0, 15],
   ])('%s', (_, extra, time, x) => {
     expect(maskVerticesAtTime(mask(extra), time)[0]!.x).toBeCloseTo(x)
+  })
+
+  test('has points of its own softness only where they differ from it', () => {
+    const soft = square.with(0, { ...square[0]!, feather: 100 })
+    const vertices = [soft, square, soft].map((vertices, time) => ({ time, vertices }))
+    const moving = mask({ feather: 20, keyframes: { vertices } })
+    expect([0, 0.5, 1, 1.75].map((time) => maskPointsAt(moving, time)[0]!.feather)).toEqual([
+      100,
+      60,
+      undefined,
+      80,
+    ])
   })
 })
 

@@ -40,15 +40,18 @@ export const rotoBezierHandles = (vertices: readonly MaskVertex[], closed = true
     return { ...vertex, inX: -x, inY: -y, outX: x, outY: y }
   })
 
+/** A mask's points at a time of its clip; those that are as soft as the mask have no softness of their own. */
+export function maskPointsAt({ vertices, keyframes, feather: even = 0 }: BezierMask, time: number) {
+  const soft = (points: MaskVertex[]) => points.map((point) => ({ ...point, feather: point.feather ?? even }))
+  const keyed = keyframes?.vertices?.map(({ time, vertices }) => ({ time, vertices: soft(vertices) }))
+  return interpolateVertexKeyframes(soft(vertices), keyed, time).map(
+    ({ feather, ...point }): MaskVertex => (feather === even ? point : { ...point, feather }),
+  )
+}
+
 /** A mask's outline at a time of its clip, with how soft it is at each point. */
 export function maskVerticesAtTime(mask: BezierMask, time: number): readonly MaskVertex[] {
-  const whole = (vertices: readonly MaskVertex[]) =>
-    vertices.map((vertex) => ({ ...vertex, feather: vertex.feather ?? mask.feather ?? 0 }))
-  const keyed = mask.keyframes?.vertices?.map((keyframe) => ({
-    ...keyframe,
-    vertices: whole(keyframe.vertices),
-  }))
-  let vertices = interpolateVertexKeyframes(whole(mask.vertices), keyed, time)
+  let vertices = maskPointsAt(mask, time).map((point) => ({ feather: mask.feather ?? 0, ...point }))
   const first = mask.firstVertexIndex ?? 0
   if (first > 0 && first < vertices.length && isClosed(mask))
     vertices = [...vertices.slice(first), ...vertices.slice(0, first)]

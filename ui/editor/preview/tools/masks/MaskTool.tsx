@@ -3,12 +3,7 @@ import type { Gesture } from '@/common/editing'
 import type { BezierMask, MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import {
-  autoSmoothMaskVertices,
-  interpolateVertexKeyframes,
-  rotoBezierHandles,
-  withVertexNear,
-} from '@/ui/render/geometry'
+import { autoSmoothMaskVertices, maskPointsAt, rotoBezierHandles, withVertexNear } from '@/ui/render/geometry'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
@@ -46,7 +41,7 @@ function MaskSurface({ clip, mask, ...view }: CanvasView & { clip: ActiveClip; m
   const selected = useStoreSelector(maskEditing, ({ vertexIndex }) => vertexIndex)
   const box = useDrawnBox(clip)
   const time = clip.timelineClipTime
-  const vertices = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices, time)
+  const vertices = maskPointsAt(mask, time)
   const store = (next: MaskVertex[]) => dispatch(outlineEdit(clip, mask, next, time))
 
   useToolKeys((event) => {

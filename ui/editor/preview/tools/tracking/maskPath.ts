@@ -1,7 +1,7 @@
 import { type PointTrack, withoutStraights } from '@/common/motion'
 import type { BezierMask } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { interpolateVertexKeyframes } from '@/ui/render/geometry'
+import { maskPointsAt } from '@/ui/render/geometry'
 import { placeInFrame, placeOfTrack, sourceTimeAt } from './sourcePlace'
 
 interface Tracked {
@@ -24,8 +24,7 @@ export function maskPathAlong({ since, mask, time, canvas, fps, ...now }: MaskFo
     placeInFrame(target, moment, placeOfTrack(track, sourceTimeAt(target, moment)), canvas)
   const chosen = seenAt(since, time)
   const { start, duration } = now.target
-  const drawn = mask.keyframes?.vertices ?? []
-  const outline = interpolateVertexKeyframes(mask.vertices, drawn, time - since.target.start)
+  const outline = maskPointsAt(mask, time - since.target.start)
   const way = Array.from({ length: Math.max(1, Math.round(duration * fps)) }, (_, i) => {
     const { x, y } = seenAt(now, start + i / fps)
     return { time: i / fps, x: x - chosen.x, y: y - chosen.y }
