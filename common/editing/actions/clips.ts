@@ -45,7 +45,7 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
   if (!clip || !track) return state
   if (track.isMainAudioTrack) {
     // It only shows the sounds of the pictures above: a clip there would be heard and never seen.
-    const free = withFreeSoundTrack(state, clip.start, clip.duration)
+    const free = withFreeSoundTrack(state, clip)
     return addClip(free.state, { clip, trackId: free.trackId })
   }
   const added = updateTrack(state, trackId!, (track) => {
@@ -88,7 +88,7 @@ function addMediaToTimeline(state: EditorState, { mediaId, time: at, ...given }:
   const time = at ?? state.playheadPosition
   const medium = { name: '', type: 'video', ...findMedium(state, mediaId), ...given, id: mediaId } as const
   const clip = clipOfMedium(medium, time)
-  const sound = medium.type === 'audio' ? withFreeSoundTrack(state, time, clip.duration) : undefined
+  const sound = medium.type === 'audio' ? withFreeSoundTrack(state, clip) : undefined
   const track = sound ? undefined : filmTrack(state)
   return addToolClip(sound?.state ?? state, {
     trackId: sound?.trackId ?? track?.id,
@@ -101,20 +101,18 @@ function addTone(
   { start = 0, duration = 2, ...tone }: { start?: number; duration?: number; toneParams?: ToneParams } = {},
 ): EditorState {
   const toneParams = { waveform: 'sine', frequency: 440, amplitude: 0.5, ...tone.toneParams } as const
-  const opened = withFreeSoundTrack(state, start, duration)
-  return addChosen(opened.state, {
-    trackId: opened.trackId,
-    clip: {
-      id: generateId('tone'),
-      type: 'audio',
-      title: `Ton ${toneParams.frequency} Hz`,
-      isToneGenerator: true,
-      toneParams,
-      essentialSoundType: 'sfx',
-      start,
-      ...wholeSource(duration),
-    },
-  })
+  const clip: TimelineClip = {
+    id: generateId('tone'),
+    type: 'audio',
+    title: `Ton ${toneParams.frequency} Hz`,
+    isToneGenerator: true,
+    toneParams,
+    essentialSoundType: 'sfx',
+    start,
+    ...wholeSource(duration),
+  }
+  const opened = withFreeSoundTrack(state, clip)
+  return addChosen(opened.state, { trackId: opened.trackId, clip })
 }
 
 interface AddPrecomp {

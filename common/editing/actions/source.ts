@@ -69,7 +69,7 @@ const editFromSource = (place: typeof insertWith) =>
     const wanted = resolveSourceEdit(state, payload)
     if (!wanted) return state
     const isNew = wanted.targets.audio === NEW_SOUND_TRACK
-    const opened = isNew ? withFreeSoundTrack(state, wanted.start, wanted.duration) : null
+    const opened = isNew ? withFreeSoundTrack(state, wanted) : null
     const resolved = opened ? { ...wanted, targets: { ...wanted.targets, audio: opened.trackId } } : wanted
     const { targets } = resolved
     const { video, audio } = clipsOfSourceEdit(resolved)

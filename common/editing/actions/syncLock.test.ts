@@ -223,6 +223,11 @@ test.each<[string, EditorAction, number]>([
   ['music', { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId: 'jamendo', time: 5 } }, 5],
 ])('%s that was just added begins where it should after a shorter cut before it', (_, add, start) => {
   const media = ['freesound', 'jamendo'].map((id) => ({ id, name: id, type: 'audio' as const, source: id }))
-  const state = project([track('v', [clip('A', 0, 4), clip('B', 4, 4)])], { media })
-  expect(run(state, add, remove('A')).tracks.at(-1)!.clips[0]!.start).toBe(start)
+  const song = track('a1', [sound('song', 9, 5)], { type: 'audio' })
+  for (const others of [[], [song]]) {
+    const state = project([track('v', [clip('A', 0, 4), clip('B', 4, 4)]), ...others], { media })
+    const after = run(state, add, remove('A'))
+    const added = after.tracks.slice(1).flatMap(({ clips }) => clips.filter(({ id }) => id !== 'song'))
+    expect(added.map((one) => one.start)).toEqual([start])
+  }
 })

@@ -116,16 +116,20 @@ export const freeSoundTrack = (
       isSoundTrack(track) && accepts(track) && !track.clips.some((clip) => overlaps(clip, start, duration)),
   )
 
+/** Music stays where it is when a picture before it is cut out; an effect would stay there with it. */
+const takesEffects = (track: TimelineTrack) =>
+  isOpenTrack(track) && (track.clips.length === 0 || track.syncLock !== undefined)
+
 /** The same, on request one that sounds like another track; a new one where there is none. */
 export function withFreeSoundTrack(
   state: EditorState,
-  start: number,
-  duration: number,
+  sound: Pick<TimelineClip, 'start' | 'duration' | 'essentialSoundType'>,
   like?: TimelineTrack,
 ): { state: EditorState; trackId: string } {
   const mix = like && mixOf(state, like)
   const isLike = (track: TimelineTrack) => JSON.stringify(mixOf(state, track)) === JSON.stringify(mix)
-  const free = freeSoundTrack(state, start, duration, mix && isLike)
+  const accepts = mix ? isLike : sound.essentialSoundType === 'sfx' ? takesEffects : undefined
+  const free = freeSoundTrack(state, sound.start, sound.duration, accepts)
   if (free) return { state, trackId: free.id }
   const track: TimelineTrack = { ...nextTrack(state.tracks, 'audio'), waveformSize: 'medium' }
   const { controls, ...own } = mix ?? {}
@@ -206,7 +210,7 @@ export function extractSound(state: EditorState, clipId: string, tracks: SoundTr
   const like = likeVideoTrack(state, found!.track) ?? undefined
   const put = (before: EditorState, wanted: TimelineClip) => {
     const sound = { ...wanted, id: freeClipId(before, wanted.id) }
-    const { state: opened, trackId } = withFreeSoundTrack(before, sound.start, sound.duration, like)
+    const { state: opened, trackId } = withFreeSoundTrack(before, sound, like)
     return { sound, placed: updateTrack(opened, trackId, (track) => insertClip(track, sound)) }
   }
   // Only the first one has a copy that runs backwards.

@@ -44,7 +44,7 @@ export function soundsApart(before: EditorState, after: EditorState): EditorStat
         .map((pair) => followerOf(before, next, home, pair))
         .find((clip) => clip !== undefined)
       if (!follower) break
-      const opened = withFreeSoundTrack(next, follower.start, follower.duration, home)
+      const opened = withFreeSoundTrack(next, follower, home)
       next = updateTrack(opened.state, opened.trackId, (free) => insertClip(free, follower))
       next = updateTrack(next, id, (left) =>
         withClips(
