@@ -193,6 +193,21 @@ test.each<[string, EditorAction, [number | null, number | null]]>([
   expect(marked()).toEqual(range)
 })
 
+test('In and Out that framed the last picture are gone when it comes before the others, and not behind the film', () => {
+  const film = project([track('t1', [take('A', 0, 4), take('B', 4, 4)])])
+  const pasted = run(
+    film,
+    { type: 'SET_TIMELINE_IN', payload: { time: 4 } },
+    { type: 'SET_TIMELINE_OUT', payload: { time: 8 } },
+    { type: 'SELECT_CLIPS', payload: ['B'] },
+    { type: 'COPY_CLIPS' },
+    { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: false } },
+    { type: 'PASTE_CLIPS', payload: { pasteTime: 0 } },
+  )
+  expect(pasted.tracks[0]!.clips.map((one) => one.start)).toEqual([0, 4])
+  expect([pasted.timelineInPoint, pasted.timelineOutPoint]).toEqual([null, null])
+})
+
 test('without its pictures a chapter lies before the next one, in whatever order they were set', () => {
   const set = [8, 4, 0].map((time): Marker => ({ id: `${time}`, time, isChapter: true }))
   const cut = run(

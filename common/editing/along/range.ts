@@ -1,5 +1,6 @@
 import { millionths } from '@/common/basics'
 import { CUT_TOLERANCE_S, type EditorState, leadsFilm, SAME_TIME_S } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 import { workAreaFromInOut } from '../ops/range'
 import { whereNow } from './whereNow'
 
@@ -19,7 +20,8 @@ export function rangeAlong(before: EditorState, after: EditorState): EditorState
   const end = to && to + Math.min(shift(to), evenTo(to))
   const length = (end ?? Number.POSITIVE_INFINITY) - start
   if ((start === from && end === to) || length < -SAME_TIME_S) return after
-  if (length <= SAME_TIME_S) return { ...after, ...workAreaFromInOut(null, null) }
+  const isBehindFilm = start >= timelineEnd(after.tracks) - SAME_TIME_S
+  if (length <= SAME_TIME_S || isBehindFilm) return { ...after, ...workAreaFromInOut(null, null) }
   const inOut = { timelineInPoint: timelineInPoint && start, timelineOutPoint: timelineOutPoint && end }
   return { ...after, workAreaIn: start, workAreaOut: end, ...inOut }
 }
