@@ -117,6 +117,7 @@ test('the work is there again after the host was killed, and so is the window as
   const before = await sidebarWidth()
   await page.keyboard.press('ArrowLeft')
   await vi.waitFor(async () => expect(await sidebarWidth()).toBe(before + 16))
+  expect(await resizer.evaluate((bar) => Number(bar.ariaValueNow))).toBe(before + 16)
   await saveProject(page, folder)
   await app.crash()
   await open()

@@ -1,4 +1,4 @@
-import type { KeyboardEvent, PointerEvent } from 'react'
+import type { KeyboardEvent, PointerEvent, SyntheticEvent } from 'react'
 import { consume, holdPointer, type Spot } from '@/ui/shell/kit'
 
 interface HandleProps {
@@ -50,6 +50,9 @@ export function ResizeHandle({ axis, label, hint, target, direction = 1, min, ma
     consume(event)
     report(sizeOf(element) + by * direction, max(event.currentTarget))
   }
+  const tellSize = ({ currentTarget: handle }: SyntheticEvent<HTMLElement>) => {
+    handle.ariaValueNow = `${Math.round(sizeOf(target(handle) ?? handle))}`
+  }
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a rule can't be focused and dragged
@@ -63,6 +66,8 @@ export function ResizeHandle({ axis, label, hint, target, direction = 1, min, ma
       tabIndex={0}
       onPointerDown={press}
       onKeyDown={key}
+      onKeyUp={tellSize}
+      onFocus={tellSize}
       className={`group relative shrink-0 touch-none -outline-offset-2 ${
         isX ? 'w-1.5 cursor-col-resize' : 'h-1.5 cursor-row-resize'
       }`}
