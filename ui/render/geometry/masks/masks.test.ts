@@ -126,3 +126,9 @@ test('a new vertex lies on the outline and leaves its shape', () => {
   expect(off(more[1]!)).toBeLessThan(0.2)
   expect(Math.hypot(more[1]!.x - 80, more[1]!.y - 25)).toBeLessThan(6)
 })
+
+test('a new vertex is as soft as the mask was there', () => {
+  const soft = square.with(0, { ...square[0]!, feather: 100 })
+  const more = withVertexNear(soft, { x: 50, y: 15 }, { ...size, feather: 20 })
+  expect(more.map(({ feather }) => feather)).toEqual([100, 60, undefined, undefined, undefined])
+})

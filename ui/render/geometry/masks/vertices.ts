@@ -23,9 +23,9 @@ export const wholeVertex = ({
 
 const mix = (a: number, b: number, t: number) => a + (b - a) * t
 
-function featherBetween(a: MaskVertex, b: MaskVertex, t: number): Pick<MaskVertex, 'feather'> {
-  const [from = b.feather, to = a.feather] = [a.feather, b.feather]
-  return from === undefined || to === undefined ? {} : { feather: mix(from, to, t) }
+function featherBetween(a: MaskVertex, b: MaskVertex, t: number, even = 0): Pick<MaskVertex, 'feather'> {
+  const [from = even, to = even] = [a.feather, b.feather]
+  return (a.feather ?? b.feather) === undefined ? {} : { feather: mix(from, to, t) }
 }
 
 /** The curve from a vertex to the next one: its two ends and the two points that bend it. */
@@ -68,7 +68,7 @@ export const curveLength = (a: MaskVertex, b: MaskVertex): number => {
 }
 
 /** A curve's own two halves at a place, which together are the same curve. */
-function cut(a: WholeVertex, b: WholeVertex, t: number): [WholeVertex, WholeVertex, WholeVertex] {
+function cut(a: WholeVertex, b: WholeVertex, t: number, even = 0): [WholeVertex, WholeVertex, WholeVertex] {
   const towards = (from: Point, to: Point): Point => ({ x: mix(from.x, to.x, t), y: mix(from.y, to.y, t) })
   const [p0, p1, p2, p3] = controlPoints(a, b)
   const [start, middle, end] = [towards(p0, p1), towards(p1, p2), towards(p2, p3)]
@@ -82,7 +82,7 @@ function cut(a: WholeVertex, b: WholeVertex, t: number): [WholeVertex, WholeVert
       inY: into.y - at.y,
       outX: out.x - at.x,
       outY: out.y - at.y,
-      ...featherBetween(a, b, t),
+      ...featherBetween(a, b, t, even),
     },
     { ...b, inX: end.x - b.x, inY: end.y - b.y },
   ]
@@ -124,7 +124,7 @@ const PLACES_ON_A_SIDE = 40
 export function withVertexNear(
   vertices: readonly MaskVertex[],
   at: Point,
-  { width, height }: { width: number; height: number },
+  { width, height, feather }: { width: number; height: number; feather?: number },
 ): WholeVertex[] {
   const whole = vertices.map(wholeVertex)
   let nearest = { side: 0, t: 0.5, away: Number.POSITIVE_INFINITY }
@@ -139,7 +139,7 @@ export function withVertexNear(
   }
   const { side, t } = nearest
   const next = (side + 1) % whole.length
-  const [before, between, after] = cut(whole[side]!, whole[next]!, t)
+  const [before, between, after] = cut(whole[side]!, whole[next]!, t, feather)
   return whole
     .with(side, before)
     .with(next, after)

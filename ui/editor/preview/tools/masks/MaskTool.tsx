@@ -75,7 +75,7 @@ function MaskSurface({ clip, mask, ...view }: CanvasView & { clip: ActiveClip; m
     event.stopPropagation()
     if (part === 'outline') {
       const at = percentAt(event as PointerEvent)
-      return store(withVertexNear(vertices, at, canvas))
+      return store(withVertexNear(vertices, at, { ...canvas, feather: mask.feather }))
     }
     const vertex = vertices[index]!
     const bent = isCorner(vertex)
