@@ -5,6 +5,8 @@ import { insertedComposition } from '../drops/insertedComposition'
 import { shapeActions } from '../drops/shapeClip'
 import { useStage } from '../stage'
 
+const LOOK = { iconSize: 16, size: 'xs', align: 'left' } as const
+
 /** Puts shapes and whole compositions at the playhead. */
 export function InsertMenus() {
   const { editor } = useStage()
@@ -25,9 +27,7 @@ export function InsertMenus() {
       <MenuButton
         title="Form einfügen"
         icon="category"
-        iconSize={16}
-        size="xs"
-        align="left"
+        {...LOOK}
         entries={[
           ...Object.entries(SHAPE_TYPES).map(([type, { name, icon }]) =>
             menuItem(name, icon, () =>
@@ -38,14 +38,7 @@ export function InsertMenus() {
           menuItem('Fertige Formen…', 'templates', () => editor.setShowShapeGallery(true)),
         ]}
       />
-      <MenuButton
-        title="Komposition einfügen"
-        icon="layers"
-        iconSize={16}
-        size="xs"
-        align="left"
-        entries={compositionEntries}
-      />
+      <MenuButton title="Komposition einfügen" icon="layers" {...LOOK} entries={compositionEntries} />
     </div>
   )
 }
