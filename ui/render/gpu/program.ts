@@ -35,6 +35,8 @@ export class Program {
     this.gl.useProgram(this.program)
   }
 
+  dispose = () => this.gl.deleteProgram(this.program)
+
   at = (name: string) => getOrMake(this.places, name, () => this.gl.getUniformLocation(this.program, name))
 
   int = (name: string, value: number | boolean) => this.gl.uniform1i(this.at(name), Number(value))

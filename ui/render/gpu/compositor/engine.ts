@@ -1,4 +1,5 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, messageOf } from '@/common/basics'
+import { buildProgram, type Program } from '../program'
 import { BASE_VERTEX_SHADER } from '../programs'
 import { createTarget, deleteTarget, type RenderTarget } from '../targets'
 import { COMPOSITOR_BLEND_INDEX, type CompositorLayer, DEFAULT_LAYER_FX, type LayerFx } from './layerFx'
@@ -9,9 +10,8 @@ const QUAD_INDICES = 6
 
 /** Puts the pictures of up to eight tracks together, in one pass. */
 export class CompositorEngine {
-  private compositeProgram: WebGLProgram | null = null
+  private compositeProgram: Program | null = null
   private readonly layers = new Map<string, RenderTarget>()
-  private readonly locations = new Map<string, WebGLUniformLocation | null>()
 
   constructor(
     private readonly gl: WebGL2RenderingContext,
@@ -38,19 +38,16 @@ export class CompositorEngine {
   ): void {
     const { gl, compositeProgram: program } = this
     if (!program) return
-    // biome-ignore lint/correctness/useHookAtTopLevel: a call of the graphics interface, not a hook
-    gl.useProgram(program)
+    program.activate()
     const drawn = layers.slice(0, MOST_LAYERS)
     for (const [i, { texture, opacity, blendMode, fx }] of drawn.entries()) {
-      gl.activeTexture(gl.TEXTURE0 + i)
-      gl.bindTexture(gl.TEXTURE_2D, texture)
-      gl.uniform1i(this.place(program, `u_layers[${i}]`), i)
-      gl.uniform1f(this.place(program, `u_opacities[${i}]`), opacity)
-      gl.uniform1i(this.place(program, `u_blendModes[${i}]`), COMPOSITOR_BLEND_INDEX[blendMode] ?? 0)
+      program.texture(`u_layers[${i}]`, i, texture)
+      program.float(`u_opacities[${i}]`, opacity)
+      program.int(`u_blendModes[${i}]`, COMPOSITOR_BLEND_INDEX[blendMode] ?? 0)
       this.uploadLayerFx(program, i, fx ?? DEFAULT_LAYER_FX)
     }
-    gl.uniform1i(this.place(program, 'u_layerCount'), drawn.length)
-    gl.uniform2f(this.place(program, 'u_resolution'), this.width, this.height)
+    program.int('u_layerCount', drawn.length)
+    gl.uniform2f(program.at('u_resolution'), this.width, this.height)
     gl.bindFramebuffer(gl.FRAMEBUFFER, target)
     gl.viewport(0, 0, this.width, this.height)
     gl.bindVertexArray(quad)
@@ -59,9 +56,9 @@ export class CompositorEngine {
     gl.activeTexture(gl.TEXTURE0)
   }
 
-  uploadLayerFx(program: WebGLProgram, index: number, fx: LayerFx): void {
+  uploadLayerFx(program: Program, index: number, fx: LayerFx): void {
     const { gl } = this
-    const at = (name: string) => this.place(program, `${name}[${index}]`)
+    const at = (name: string) => program.at(`${name}[${index}]`)
     const vec4 = (name: string, [x = 0, y = 0, z = 0, w = 0]: readonly number[]) =>
       gl.uniform4f(at(name), x, y, z, w)
     const vec3 = (name: string, [x = 0, y = 0, z = 0]: readonly number[]) => gl.uniform3f(at(name), x, y, z)
@@ -91,42 +88,17 @@ export class CompositorEngine {
 
   dispose(): void {
     for (const id of [...this.layers.keys()]) this.removeLayer(id)
-    this.gl.deleteProgram(this.compositeProgram)
+    this.compositeProgram?.dispose()
     this.compositeProgram = null
-    this.locations.clear()
   }
 
-  compileProgram(fragmentSource: string): WebGLProgram | null {
-    const { gl } = this
-    const stage = (kind: GLenum, source: string) => {
-      const shader = gl.createShader(kind)!
-      gl.shaderSource(shader, source)
-      gl.compileShader(shader)
-      return shader
-    }
-    const vertex = stage(gl.VERTEX_SHADER, BASE_VERTEX_SHADER)
-    const fragment = stage(gl.FRAGMENT_SHADER, fragmentSource)
-    const program = gl.createProgram()
+  compileProgram(fragmentSource: string): Program | null {
     try {
-      if (!gl.getShaderParameter(fragment, gl.COMPILE_STATUS)) {
-        console.error('[CompositorEngine] Fragment shader error:', gl.getShaderInfoLog(fragment))
-        gl.deleteProgram(program)
-        return null
-      }
-      gl.attachShader(program, vertex)
-      gl.attachShader(program, fragment)
-      gl.linkProgram(program)
-      if (gl.getProgramParameter(program, gl.LINK_STATUS)) return program
-      console.error('[CompositorEngine] Link error:', gl.getProgramInfoLog(program))
-      gl.deleteProgram(program)
+      return buildProgram(this.gl, BASE_VERTEX_SHADER, fragmentSource)
+    } catch (error) {
+      const message = messageOf(error)
+      console.error(`[CompositorEngine] ${/link/.test(message) ? 'Link' : 'Fragment shader'} error:`, message)
       return null
-    } finally {
-      gl.deleteShader(vertex)
-      gl.deleteShader(fragment)
     }
-  }
-
-  private place(program: WebGLProgram, name: string): WebGLUniformLocation | null {
-    return getOrMake(this.locations, name, () => this.gl.getUniformLocation(program, name))
   }
 }
