@@ -28,6 +28,7 @@ import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
 import { withSyncLock } from '../ops/syncLock'
 import { step } from '../reducer/definition'
 import { onAll } from './clipField'
+import { selectIds } from './selection'
 import { addTrack } from './tracks'
 
 interface AddClip {
@@ -63,13 +64,6 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
       : added,
   )
 }
-
-/** Whoever adds one goes on with it. */
-const addChosen = (state: EditorState, place: AddClip): EditorState => ({
-  ...addClip(state, place),
-  selectedClipId: place.clip.id,
-  selectedClipIds: [place.clip.id],
-})
 
 /** A project without a fitting track gets one for the clip. */
 function addToolClip(state: EditorState, payload: AddClip): EditorState {
@@ -112,7 +106,7 @@ function addTone(
     ...wholeSource(duration),
   }
   const opened = withFreeSoundTrack(state, clip)
-  return addChosen(opened.state, { trackId: opened.trackId, clip })
+  return selectIds(addClip(opened.state, { trackId: opened.trackId, clip }), [clip.id])
 }
 
 interface AddPrecomp {
@@ -130,7 +124,7 @@ function addPrecomp(
   if (!composition) return state
   const length = duration || shownEnd(composition.tracks) || composition.duration || 5
   const clip = sceneClip(composition, start, length)
-  return wouldShowItself(state, clip) ? state : addChosen(state, { trackId, clip })
+  return wouldShowItself(state, clip) ? state : selectIds(addClip(state, { trackId, clip }), [clip.id])
 }
 
 interface ReplaceSource {
