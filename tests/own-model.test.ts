@@ -62,6 +62,14 @@ test('who has no model yet is led to the settings, and goes on there and then', 
   await click(page, button('Verbindung testen'))
   await page.waitForSelector('text/wal-7b hat in')
   expect(lastKey()).toBe(`Bearer ${KEY}`)
+  // A letter that was typed by mistake and deleted takes no key along.
+  await click(page, 'input[aria-label="Schlüssel"]')
+  await page.keyboard.type('x')
+  await page.keyboard.press('Backspace')
+  llm.add('Bereit.')
+  await click(page, button('Verbindung testen'))
+  await expect.poll(() => llm.requests.filter(({ method }) => method === 'POST').length).toBe(2)
+  expect(lastKey()).toBe(`Bearer ${KEY}`)
   await click(page, '[aria-labelledby=settings-title] button[title="Schließen"]')
 
   llm.add('Wale im Meer')

@@ -23,10 +23,8 @@ export function KeyField({
 }: KeyFieldProps) {
   const [text, setText] = useState(initial ?? '')
   const [saved, setSaved] = useState(false)
-  const [touched, setTouched] = useState(false)
   const [failure, setFailure] = useState('')
   const store = async (value: string) => {
-    setTouched(false)
     const problem = await onSave(value).then(() => '', inWords)
     setFailure(problem)
     if (problem || !value) return
@@ -35,8 +33,8 @@ export function KeyField({
     setTimeout(setSaved, 2000, false)
   }
   const save = async () => {
-    // Passing through an empty field must not remove the key that the host holds.
-    if (touched) await store(text.trim())
+    // An empty field must not remove the key that the host holds.
+    if (text.trim() !== (initial ?? '')) await store(text.trim())
   }
   return (
     <div className="flex min-h-14 items-center gap-4 border-b border-line py-2 last:border-0">
@@ -87,10 +85,7 @@ export function KeyField({
         spellCheck={false}
         placeholder={placeholder}
         value={text}
-        onChange={(event) => {
-          setText(event.target.value)
-          setTouched(true)
-        }}
+        onChange={({ target }) => setText(target.value)}
         onBlur={() => void save()}
         onKeyDown={(event) => {
           if (event.key === 'Enter') event.currentTarget.blur()
