@@ -116,11 +116,11 @@ test.each([
   'a film of %d × %d is offered presets of its shape and rate, without black bars',
   (width, height, usual) => {
     const presets = builtInModulesFor({ width, height }, 25)
-    const sizes = presets.filter(({ id }) => !['mp4-vertical', CUSTOM_MODULE_ID].includes(id))
+    const sizes = presets.filter(({ id }) => id !== 'mp4-vertical')
     expect(sizes.map((one) => Math.abs(one.width / one.height - width / height) < 0.01)).not.toContain(false)
     expect([presets[0]!.width, presets[0]!.height]).toEqual(usual)
     const rates = Object.fromEntries(presets.map(({ id, fps }) => [id, fps]))
-    expect(rates).toMatchObject({ 'mp4-2160': 25, 'gif-360': 15, custom: 30 })
+    expect(rates).toMatchObject({ 'mp4-2160': 25, 'gif-360': 15, custom: 25 })
   },
 )
 

@@ -59,15 +59,11 @@ export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
  * where a preset says nothing else: another rate stutters.
  */
 export const builtInModulesFor = (canvas: Size, fps: number): OutputPreset[] =>
-  BUILTIN_OUTPUT_MODULES.map((one) =>
-    one.id === CUSTOM_MODULE_ID
-      ? one
-      : {
-          ...one,
-          ...(one.id !== 'mp4-vertical' && resolutionSize({ shortEdge: one.height }, canvas)),
-          ...(one.format !== 'gif' && { fps }),
-        },
-  )
+  BUILTIN_OUTPUT_MODULES.map((one) => ({
+    ...one,
+    ...(one.id !== 'mp4-vertical' && resolutionSize({ shortEdge: one.height }, canvas)),
+    ...(one.format !== 'gif' && { fps }),
+  }))
 
 export const FRAME_RATES = [24, 25, 30, 48, 50, 60]
 export const BITRATES = ['2M', '4M', '6M', '8M', '12M', '16M', '20M', '30M', '50M']
