@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { applyEffectToClips } from '.'
+import { project, track } from '@/common/editing/testing'
+import { clip } from '@/common/project/testing'
+import { applyEffectToClips, openStabilizer } from '.'
 
 const HD = { width: 1920, height: 1080 }
 
@@ -32,4 +34,14 @@ test('a preset is as strong in 4K as in HD', () => {
   const apply = vi.fn<(actions: EditorAction[]) => void>()
   applyEffectToClips({ getState: () => state, apply } as never, ['c'], 'blur', { radius: 25 })
   expect(apply.mock.calls[0]![0]).toMatchObject([{ payload: { effectInstance: { params: { radius: 50 } } } }])
+})
+
+test.each([
+  ['opens for a clip', false, 1],
+  ['leaves a locked clip alone, which it would measure in vain', true, 0],
+])('the stabilizer %s', (_, locked, times) => {
+  const state = project([track('v', [clip('c', 0, 4, { locked })])])
+  const setShowStabilization = vi.fn()
+  openStabilizer({ getState: () => state, dispatch: vi.fn(), setShowStabilization }, 'c')
+  expect(setShowStabilization).toHaveBeenCalledTimes(times)
 })

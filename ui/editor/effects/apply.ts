@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import { beginningOn, clipById, createEffectInstance } from '@/common/editing/effects'
+import { isKeptFromTools } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 /** The name under which a dragged effect travels. */
@@ -25,9 +26,10 @@ export function applyEffectToClips(
 
 /** It works on what is measured of a clip, so it has a dialog in place of parameters. */
 export function openStabilizer(
-  { dispatch, setShowStabilization }: Pick<EditorContextValue, 'dispatch' | 'setShowStabilization'>,
-  clipId: string,
+  editor: Pick<EditorContextValue, 'dispatch' | 'getState' | 'setShowStabilization'>,
+  id: string,
 ) {
-  dispatch({ type: 'SELECT_CLIP', payload: clipId })
-  setShowStabilization(true)
+  if (isKeptFromTools(editor, { id })) return
+  editor.dispatch({ type: 'SELECT_CLIP', payload: id })
+  editor.setShowStabilization(true)
 }

@@ -2,6 +2,7 @@ import { clipById } from '@/common/editing/effects'
 import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
 import { type EditorState, MEDIUM_PICTURES, type QualitySettings } from '@/common/project'
 import type { CommandContext } from '@/ui/editor/commands'
+import { openStabilizer } from '@/ui/editor/effects'
 import type { EditorFeature } from '@/ui/editor/features'
 import { menuItem } from '@/ui/shell/kit'
 import { findFocus } from './reframe/findFocus'
@@ -92,10 +93,7 @@ export const motionToolsFeature: EditorFeature = {
   },
   clipMenu: (editor, clip) => [
     clip.type === 'video' &&
-      menuItem('Stabilisieren…', 'video_stable', () => {
-        editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
-        editor.setShowStabilization(true)
-      }),
+      menuItem('Stabilisieren…', 'video_stable', () => openStabilizer(editor, clip.id)),
     ...VIEWER_TOOLS.filter(({ takes }) => takes(clip)).map(({ label, icon, start }) =>
       menuItem(label, icon, () => start(editor, clip)),
     ),
