@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { Vdm2Record } from '@/common/analysis'
@@ -51,6 +51,9 @@ test('a film is analysed from its menu, stopped half way, and analysed to its en
   await app.page.waitForSelector('button[disabled] ::-p-text(Gespeichert)')
   const { items } = await app.page.evaluate(() => desktopApi!.library.list())
   expect(items).toMatchObject([{ kind: 'target_analysis', name: 'Ziel: Zwei Orte.mp4' }])
+  rmSync(join(analyses(), medium, 'vdm2-report.md'))
+  await click(app.page, button('Bericht als Datei öffnen'))
+  await app.page.waitForSelector('[role=alert]')
   if (process.env.ZQ_SHOT) await app.page.screenshot({ path: process.env.ZQ_SHOT as `${string}.png` })
 
   // Quitting in the middle of one leaves no engine behind: `stop` looks for it.

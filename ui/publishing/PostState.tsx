@@ -1,14 +1,8 @@
-import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { Icon, ProgressBar, SmallButton } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
+import { tellRefusal } from '@/ui/shell/toast'
 import { uploadProgressText, visibilityLabel } from './platforms'
 import { cancelPost, type Post } from './posts'
-
-async function openPost(url: string) {
-  const answer = await desktop().social.open(url)
-  if (!answer.success) globalToast.error(inWords(answer.error))
-}
 
 /** How far a film is on its way, or what became of it. */
 export function PostState({ post }: { post: Post }) {
@@ -46,7 +40,11 @@ export function PostState({ post }: { post: Post }) {
         {visibility && ` Sichtbarkeit: ${visibilityLabel(visibility)}.`}
       </p>
       {note && <p className="text-muted text-xs">{note}</p>}
-      {url && <SmallButton onClick={() => void openPost(url)}>Im Browser öffnen</SmallButton>}
+      {url && (
+        <SmallButton onClick={() => void tellRefusal(desktop().social.open(url))}>
+          Im Browser öffnen
+        </SmallButton>
+      )}
     </div>
   )
 }

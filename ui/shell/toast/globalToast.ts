@@ -1,3 +1,5 @@
+import { inWords } from '@/common/reasons'
+import type { HandlerResult } from '@/common/results'
 import { injectToastStyles, showToast, type ToastAction } from './showToast'
 
 const failures = new Map<string, ReturnType<typeof showToast>>()
@@ -16,6 +18,12 @@ export const globalToast = {
   success: (message: string, duration = 3000) => showToast(message, 'success', duration),
   info: (message: string, duration = 5000, action?: ToastAction) =>
     showToast(message, 'info', duration, action),
+}
+
+/** What this computer was asked for is seen outside of the page; what it can't do is told here. */
+export async function tellRefusal(asked?: Promise<HandlerResult>) {
+  const answer = await asked
+  if (answer && !answer.success) globalToast.error(inWords(answer.error))
 }
 
 injectToastStyles()

@@ -1,2 +1,2 @@
-export { globalToast } from './globalToast'
+export { globalToast, tellRefusal } from './globalToast'
 export { injectToastStyles, showToast } from './showToast'

@@ -16,6 +16,7 @@ import {
   Toggle,
 } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
+import { tellRefusal } from '@/ui/shell/toast'
 import { chosenMedium } from '../chosen'
 import { findingsOf } from './findings'
 import { loadEarlierAnalysis, startAnalysis, stopAnalysis, useAnalysisRun, watchAnalysis } from './runs'
@@ -104,7 +105,7 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
             <Button
               variant="ghost"
               size="md"
-              onClick={() => void globalThis.desktopApi?.shell.openPath(reportPath)}
+              onClick={() => void tellRefusal(globalThis.desktopApi?.shell.openPath(reportPath))}
             >
               Bericht als Datei öffnen
             </Button>

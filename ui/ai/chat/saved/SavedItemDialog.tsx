@@ -5,6 +5,7 @@ import { inWords } from '@/common/reasons'
 import type { SavedFile, SavedItem } from '@/making/chat/saved'
 import { cx, ExpandButton, Modal, PlainButton, SmallButton, useLoaded, VideoLightbox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
+import { tellRefusal } from '@/ui/shell/toast'
 import { dataSections, readContents, type SavedContents, textTabs } from './contents'
 
 /** A field's text is made only while somebody looks at it: analyses are large. */
@@ -129,7 +130,10 @@ export function SavedItemDialog({ item, onClose }: { item: SavedItem; onClose: (
       onClose={onClose}
       headerActions={
         item.dir && (
-          <SmallButton variant="ghost" onClick={() => void globalThis.desktopApi?.shell.openPath(item.dir)}>
+          <SmallButton
+            variant="ghost"
+            onClick={() => void tellRefusal(globalThis.desktopApi?.shell.openPath(item.dir))}
+          >
             Ordner öffnen
           </SmallButton>
         )

@@ -1,16 +1,6 @@
-import { inWords } from '@/common/reasons'
 import type { MessageOf } from '@/making/chat/messages'
 import { Icon, SmallButton } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
-
-async function openFile(path: string) {
-  const answer = await globalThis.desktopApi?.shell.openPath(path).catch((error) => ({
-    success: false as const,
-    error: inWords(error),
-  }))
-  if (answer && !answer.success)
-    globalToast.error(`Die Datei lässt sich nicht öffnen: ${inWords(answer.error)}`)
-}
+import { tellRefusal } from '@/ui/shell/toast'
 
 function download(url: string, name = '') {
   const link = document.createElement('a')
@@ -28,7 +18,10 @@ export function FileButton({ message, video }: { message: MessageOf<'pro_video'>
   const size = sizeOf(message)
   if (outputPath)
     return (
-      <SmallButton title={outputPath} onClick={() => void openFile(outputPath)}>
+      <SmallButton
+        title={outputPath}
+        onClick={() => void tellRefusal(globalThis.desktopApi?.shell.openPath(outputPath))}
+      >
         <Icon name="movie" size={14} />
         {size ?? 'Datei öffnen'}
       </SmallButton>
