@@ -75,9 +75,3 @@ export const segmentsToPathData = (segments: readonly PathSegment[]): string =>
     )
     .join(' ')
     .trim()
-
-/** Where lines and curves lead, without the way back of a close. */
-export const endPoints = (segments: readonly PathSegment[]): Point[] =>
-  segments.flatMap(({ type, points }) => (type === 'Z' ? [] : [points.at(-1)!]))
-
-export const isClosed = (segments: readonly PathSegment[]) => segments.some(({ type }) => type === 'Z')

@@ -12,6 +12,7 @@ import {
   splitSubpaths,
   trimPathDashes,
 } from '.'
+import { withoutFillRule } from './pathText'
 import { buildShapeSvg } from './picture/buildShapeSvg'
 import { partOfLine } from './picture/dashes'
 import { outlineAt } from './picture/outline'
@@ -144,6 +145,36 @@ test.each([
 })
 
 const CIRCLE = shapeToPathData({ shapeType: 'ellipse', radiusX: 50, radiusY: 50 })
+
+const BESIDE = 'M50,50 L150,50 L150,150 L50,150 Z'
+const TURNED = 'M50,50 L50,150 L150,150 L150,50 Z'
+
+test.each([
+  ['subtract', BESIDE, [true, false, false]],
+  ['subtract', TURNED, [true, false, false]],
+  ['intersect', TURNED, [false, true, false]],
+  ['exclude', TURNED, [true, false, true]],
+  ['subtract', CIRCLE, [true, false, false]],
+  ['exclude', CIRCLE, [true, false, true]],
+])('%s of a square and %s', (mode, part, filled) => {
+  const merged = applyPathModifiers(`${SQUARE} ${part}`, [{ type: 'mergePaths', params: { mode } }])
+  const { path, isEvenOdd } = withoutFillRule(merged)
+  // In the square alone, in both and in the other part alone.
+  const places: Vec2[] =
+    part === CIRCLE
+      ? [
+          [70, 70],
+          [33, 33],
+          [-20, -20],
+        ]
+      : [
+          [20, 20],
+          [70, 70],
+          [120, 120],
+        ]
+  const rule = isEvenOdd ? 'evenodd' : 'nonzero'
+  expect(places.map((place) => pointInPaths(parseSvgPathData(path)!, place, rule))).toEqual(filled)
+})
 
 test('a circle that shakes stays closed', () => {
   const path = applyPathModifiers(CIRCLE, [{ type: 'wigglePaths', params: { size: 20, time: 1 } }])

@@ -1,11 +1,11 @@
 import type { Point } from '@/common/project'
 import { NO_PATH } from '../outline'
-import { asEvenOdd, endPoints, isClosed, pair, parsePathSegments } from '../pathText'
+import { asEvenOdd, pair, parsePathSegments } from '../pathText'
 import { splitSubpaths } from '../subpaths'
 import { curvePoints } from './curve'
 import type { PathModifier } from './types'
 
-const CURVE_POINTS = 8
+const CURVE_POINTS = 24
 
 const flattenPathToPoints = (path: string): Point[] =>
   parsePathSegments(path).flatMap(({ type, points }) => {
@@ -48,30 +48,30 @@ function clipPolygonConvex(polygon: readonly Point[], frame: readonly Point[]): 
 const polygonToPathData = (polygon: readonly Point[]): string =>
   polygon.length ? `${polygon.map((point, i) => `${i ? 'L' : 'M'}${pair(point)} `).join('')}Z` : NO_PATH
 
-/** The same outline the other way round; curves become straight. */
-function reversePathPolyline(path: string): string {
-  const segments = parsePathSegments(path)
-  if (segments.length < 2) return path
-  const points = endPoints(segments).toReversed()
-  const drawn = points.map((point, i) => `${i ? 'L' : 'M'}${pair(point)}`)
-  return [...drawn, ...(isClosed(segments) ? ['Z'] : [])].join(' ')
+/** The corners of a part, clockwise on the screen. */
+function polygonOf(path: string): Point[] {
+  const points = flattenPathToPoints(path)
+  const area = points.reduce((sum, point, i) => sum + cross(points.at(i - 1)!, point), 0)
+  return area < 0 ? points.toReversed() : points
 }
 
-function intersection(subpaths: readonly string[]): string {
-  const [first, ...others] = subpaths.map(flattenPathToPoints)
-  let common = first!
-  for (const other of others) {
-    common = clipPolygonConvex(common, other)
-    if (common.length < 3) return NO_PATH
-  }
-  return polygonToPathData(common)
+const isConvex = (polygon: readonly Point[]) =>
+  polygon.every((point, i) => isInsideEdge(polygon[(i + 1) % polygon.length]!, polygon.at(i - 1)!, point))
+
+const sharedBy = (one: readonly Point[], other: readonly Point[]) =>
+  isConvex(other) ? clipPolygonConvex(one, other) : clipPolygonConvex(other, one)
+
+/** What a part takes away of another one, without what lies beside it. */
+function holeIn(whole: readonly Point[], part: string): string {
+  const polygon = polygonOf(part)
+  return [whole, polygon].some(isConvex) ? polygonToPathData(sharedBy(whole, polygon)) : part
 }
 
 const MODES: Readonly<Record<string, (subpaths: readonly string[]) => string>> = {
-  subtract: ([first, ...others]) => [first, ...others.map(reversePathPolyline)].join(' '),
-  intersect: intersection,
-  exclude: (subpaths) =>
-    asEvenOdd(subpaths.map((path, i) => (i % 2 ? reversePathPolyline(path) : path)).join(' ')),
+  subtract: ([first, ...others]) =>
+    asEvenOdd([first, ...others.map((other) => holeIn(polygonOf(first!), other))].join(' ')),
+  intersect: (subpaths) => polygonToPathData(subpaths.map(polygonOf).reduce(sharedBy)),
+  exclude: (subpaths) => asEvenOdd(subpaths.join(' ')),
 }
 
 /** Joins the parts of a path to one outline. */
