@@ -176,11 +176,14 @@ test.each([
     'names its colours',
     'prores_metadata=color_primaries=bt709:color_trc=bt709:colorspace=bt709',
     { alphaMode: 'premultiplied' },
+    '720 bt709',
   ],
-  ['says nothing of them', 'null', { inputColorSpace: 'srgb' }],
-])('a red logo that %s gets no other hue', async (_, labels, how) => {
-  const red = ['-f', 'lavfi', '-i', 'color=0xc81e1e:s=64x720:d=0.1,format=rgba']
-  const stored = ['-vf', 'scale=out_color_matrix=bt709,format=yuva444p10le', '-c:v', 'prores_ks']
+  ['says nothing of them', 'null', { inputColorSpace: 'srgb' }, '720 bt709'],
+  ['is as small as television was', 'null', { inputColorSpace: 'srgb' }, '480 bt601'],
+])('a red logo that %s gets no other hue', async (_, labels, how, stands) => {
+  const [height, matrix] = stands.split(' ')
+  const red = ['-f', 'lavfi', '-i', `color=0xc81e1e:s=64x${height}:d=0.1,format=rgba`]
+  const stored = ['-vf', `scale=out_color_matrix=${matrix},format=yuva444p10le`, '-c:v', 'prores_ks']
   const source = await media.make('logo.mov', ...red, ...stored, '-bsf:v', labels)
   const target = media.path('logo.webm')
   expect(await interpretFootage(source, target, how)).toMatchObject({ success: true })

@@ -54,7 +54,7 @@ export const interpretFootage = (
     const rate = exactFrameRate(how.conformFrameRate || fps)
     const colours = FROM[how.inputColorSpace ?? ''] ?? []
     const isMatted = traits.hasAlpha && how.alphaMode === 'premultiplied'
-    const isRgb = traits.isRgb || isMatted
+    const isRgb = traits.isRgb || isMatted || how.inputColorSpace === 'srgb'
     const picture = [
       ...wholePictures(traits),
       // Of a large film that says nothing FFmpeg would guess other colours than players.
