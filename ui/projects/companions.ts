@@ -13,7 +13,6 @@ export type Place = Pick<HomeProjectEntry, 'id' | 'path'>
 interface ProjectCompanion {
   onListed?(entries: readonly HomeProjectEntry[]): void
   onCreated?(entry: HomeProjectEntry): void
-  onRenamed?(renamed: ProjectRenamed): void
   /** Of a project, or of a folder with all of its projects. */
   onMoved?(from: string, to: string): void
   /** Something writes into a project in this folder and would lose it by a move. */

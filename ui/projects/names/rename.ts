@@ -1,5 +1,5 @@
 import { namesFromListing, uniqueProjectName } from '@/common/names'
-import { type ProjectRenamed, projectCompanions } from '../companions'
+import type { ProjectRenamed } from '../companions'
 
 export const PROJECT_RENAMED_EVENT = 'zq:project-renamed'
 
@@ -36,7 +36,6 @@ export async function renameProject(request: RenameRequest): Promise<RenameAnswe
   if (!answer.success) return answer
   if (answer.skipped) return { success: true, skipped: true, name: answer.name }
   const renamed = { projectId: projectId ?? answer.projectId, projectPath, name }
-  for (const companion of projectCompanions()) companion.onRenamed?.(renamed)
   dispatchEvent(new CustomEvent(PROJECT_RENAMED_EVENT, { detail: renamed }))
   return { success: true, name }
 }

@@ -11,7 +11,7 @@ import {
   upsertProjectChatEntries,
 } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
-import { type HomeProjectEntry, registerProjectCompanion } from '@/ui/projects'
+import { type HomeProjectEntry, PROJECT_RENAMED_EVENT, registerProjectCompanion } from '@/ui/projects'
 import { packChat, parkChat, unpackChat } from './deleted'
 
 const chatOf = ({ id, path, name, modifiedAt, createdAt }: HomeProjectEntry) => ({
@@ -54,6 +54,9 @@ export function keepChatsWithProjects(): void {
   isKept = true
   void takeUpInterruptedTurns()
   setTimeout(clearFromPc, CLEARS_AFTER_MS)
+  addEventListener(PROJECT_RENAMED_EVENT, ({ detail: { projectId, projectPath, name } }) =>
+    upsertProjectChatEntries([{ projectId, projectPath, projectName: name }]),
+  )
   registerProjectCompanion({
     onListed(entries) {
       const local = entries.filter((entry) => !entry.cloudOnly)
@@ -65,8 +68,6 @@ export function keepChatsWithProjects(): void {
       pruneProjectChats(entries.map(({ id }) => id))
     },
     onCreated: (entry) => upsertProjectChatEntries([chatOf(entry)]),
-    onRenamed: ({ projectId, projectPath, name }) =>
-      upsertProjectChatEntries([{ projectId, projectPath, projectName: name }]),
     isWorkingIn: runRegistry.hasActiveRunIn,
     onMoved: (from, to) =>
       void import('@/ui/ai/generate').then(({ followMovedProject }) => followMovedProject(from, to)),

@@ -140,6 +140,7 @@ test('whenever the application is killed, a project is in the list or in the tra
   for (const method of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {})
   vi.stubGlobal('localStorage', storage)
+  vi.stubGlobal('addEventListener', () => {})
   vi.stubGlobal('desktopApi', desktopApi)
   const places = new Set<string>()
   let isWhole = false

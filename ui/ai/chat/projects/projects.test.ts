@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
 import {
+  loadChatList,
   loadChatMessages,
   projectChatId,
   snapshotProjectChat,
   upsertChatMessages,
 } from '@/making/chat/storage'
-import { deleteProjects, loadProjects } from '@/ui/projects'
+import { deleteProjects, loadProjects, PROJECT_RENAMED_EVENT } from '@/ui/projects'
 import { keepChatsWithProjects } from '.'
 
 test('the chat of a deleted project comes back with it from the trash, and follows it into another folder', async () => {
@@ -26,6 +27,8 @@ test('the chat of a deleted project comes back with it from the trash, and follo
     },
   }
   vi.stubGlobal('localStorage', storage)
+  const page = new EventTarget()
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
   const files = new Map<string, Uint8Array>()
   let projects: object[] = []
   const pendingDelete = vi.fn(async () => ({ success: true }))
@@ -48,6 +51,9 @@ test('the chat of a deleted project comes back with it from the trash, and follo
   await loadProjects()
   upsertChatMessages(chatId, [{ id: 'n', role: 'user', text: 'Mach es kürzer' }], 'turn')
   upsertChatMessages(chatId, [{ id: 'p', role: 'pro_video', proRequestId: 'run-1' } as ChatMessage], 'run')
+  const renamed = { projectId: id, projectPath: film.path, name: 'Omas Geburtstag' }
+  page.dispatchEvent(new CustomEvent(PROJECT_RENAMED_EVENT, { detail: renamed }))
+  expect(loadChatList()).toMatchObject([{ projectName: 'Omas Geburtstag' }])
   deleteProjects([film as never]).undo()
   await loadProjects()
   expect(pendingDelete, 'what its cards offer to save stays').not.toHaveBeenCalled()

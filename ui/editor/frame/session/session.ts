@@ -28,6 +28,7 @@ import {
   storedEffectLists,
   TimelineZoom,
 } from '@/ui/editor/state'
+import { PROJECT_RENAMED_EVENT } from '@/ui/projects'
 import { decodedFrameCache } from '@/ui/render/frame-cache'
 import { listen } from '@/ui/shell/kit'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
@@ -145,8 +146,9 @@ export function createEditorSession(): EditorSession {
     const manifest = view.get().projectManifest
     if (!manifest || !projectName.trim() || projectName === manifest.name) return
     const answer = await desktop().projectAPI.setName(path, projectName)
-    if (answer.success) change({ projectManifest: { ...manifest, name: projectName } })
-    else console.warn('[EditorLayout] The project could not be renamed:', answer.error)
+    if (!answer.success) return console.warn('[EditorLayout] The project could not be renamed:', answer.error)
+    const renamed = { projectId: manifest.project_id, projectPath: path, name: projectName }
+    dispatchEvent(new CustomEvent(PROJECT_RENAMED_EVENT, { detail: renamed }))
   }
 
   /** A project that only the cloud has gets a folder with its first save. */
