@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
@@ -177,10 +178,22 @@ test('a recording of a screen tells of its sounds, and lays each beside its pict
   await page.waitForSelector('::-p-text(3 Tonspuren: „Spiel“, „Mikrofon“ und „Discord“)')
   await click(page, '[data-media-id] button[draggable]')
   await vi.waitFor(async () => expect(await clips('video')).toHaveLength(1))
-  await click(page, '[data-clip-id][data-type="video"]', { button: 'right' })
-  await click(page, '[role=menuitem] ::-p-text(Extract Audio)')
+  const extract = async () => {
+    await click(page, '[data-clip-id][data-type="video"]', { button: 'right' })
+    await click(page, '[role=menuitem] ::-p-text(Extract Audio)')
+  }
+  await extract()
   const named = () =>
     page.$$eval('[data-clip-id][data-type="audio"]', (all) => all.map((clip) => clip.getAttribute('title')))
   await vi.waitFor(async () => expect(await named()).toHaveLength(3))
   expect(String(await named())).toMatch(/Spiel.*Mikrofon.*Discord/s)
+  // Done anew, they are known as the sounds of this recording, and not written once more.
+  const written = () => readdirSync(folder, { recursive: true }).filter((file) => /\.m4a$/.test(`${file}`))
+  const before = written()
+  for (const keys of ['KeyZ', 'KeyZ', 'KeyZ', 'Shift+KeyZ', 'Shift+KeyZ'])
+    await pressKeys(page, `Control+${keys}`)
+  await vi.waitFor(async () => expect(await named()).toHaveLength(0))
+  await extract()
+  await vi.waitFor(async () => expect(await named()).toHaveLength(3))
+  expect(written()).toEqual(before)
 })
