@@ -5,7 +5,7 @@ import { ChoiceRow, type DropdownOption, LabeledRow, SegmentedControl } from '@/
 import { AUTOMATIC, type HasKey } from './engines'
 import { CHOICE_CLASS, type RowProps } from './rows'
 import { useVoices } from './useServices'
-import { type VoiceChoice, voiceChoices, voicesToInstall } from './voices'
+import { keepsVoice, speaks, type VoiceChoice, voiceChoices, voicesToInstall } from './voices'
 
 const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, label }) => ({ value: id as string, label, hint: id }))
 const SOURCES = [
@@ -36,22 +36,14 @@ const NARRATOR =
 
 /** Voices that speak another language stand below the others. */
 function voiceOptions(voices: readonly VoiceChoice[], language: string): DropdownOption[] {
-  const speaks = ({ languages }: VoiceChoice) => !languages || languages.includes(language)
-  const listed = (found: readonly VoiceChoice[], group?: string) =>
-    found.map(({ id, name, provider, about }) => ({
-      value: id,
-      label: name,
-      hint: isLocalProvider(provider) ? 'lokal' : provider === 'elevenlabs' ? '11L' : undefined,
-      title: about,
-      group,
-    }))
-  return [
-    ...listed(voices.filter(speaks)),
-    ...listed(
-      voices.filter((voice) => !speaks(voice)),
-      'Andere Sprachen',
-    ),
-  ]
+  const options = voices.map((voice) => ({
+    value: voice.id,
+    label: voice.name,
+    hint: isLocalProvider(voice.provider) ? 'lokal' : voice.provider === 'elevenlabs' ? '11L' : undefined,
+    title: voice.about,
+    group: speaks(voice, language) ? undefined : 'Andere Sprachen',
+  }))
+  return [...options.filter(({ group }) => !group), ...options.filter(({ group }) => group)]
 }
 
 export function VoiceRows({ brief, onChange, disabled, hasKey }: RowProps & { hasKey: HasKey }) {
@@ -74,7 +66,9 @@ export function VoiceRows({ brief, onChange, disabled, hasKey }: RowProps & { ha
         disabled={disabled}
         value={language.id as string}
         options={LANGUAGES}
-        onChange={(value) => onChange({ language: value, ...noVoice })}
+        onChange={(value) =>
+          onChange({ language: value, ...(!keepsVoice(brief.voiceId, value, voices) && noVoice) })
+        }
       />
       <LabeledRow label="Stimmen">
         <SegmentedControl

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF, providerAllowed } from '@/making/auto'
 import { folderName } from '@/ui/projects'
 import { engineFacts, type HasKey, needsLips, ratioOptions, statusLines, videoOptions } from './engines'
-import { voiceChoices, voicesToInstall } from './voices'
+import { keepsVoice, voiceChoices, voicesToInstall } from './voices'
 
 const order = (change: Partial<AutoBrief> = {}): AutoBrief => ({ ...DEFAULT_AUTO_BRIEF, ...change })
 const all: HasKey = () => true
@@ -95,6 +95,16 @@ describe('voices', () => {
   ])('the source "%s" has those of %s', (source, providers) => {
     const fitting = voices.filter(({ provider }) => providerAllowed(provider, source))
     expect([...new Set(fitting.map(({ provider }) => provider))]).toEqual(providers)
+  })
+
+  test.each([
+    ['rachel', 'en', true],
+    ['rachel', 'de', true],
+    ['kokoro:af_heart', 'en', true],
+    ['kokoro:af_heart', 'de', false],
+    [null, 'de', false],
+  ])('%s goes on to speak when the film is in %s: %s', (voiceId, language, isKept) => {
+    expect(keepsVoice(voiceId, language, voices)).toBe(isKept)
   })
 })
 

@@ -19,6 +19,13 @@ export interface VoiceChoice {
   languages?: readonly string[]
 }
 
+export const speaks = ({ languages }: VoiceChoice, language: string) =>
+  !languages || languages.includes(language)
+
+/** Whether the voice that was chosen can speak the film in another language, too. */
+export const keepsVoice = (chosen: string | null, language: string, voices: readonly VoiceChoice[]) =>
+  voices.some((voice) => voice.id === chosen && speaks(voice, language))
+
 const GENDERS: Readonly<Record<string, string>> = { male: 'männlich', female: 'weiblich' }
 const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
 
