@@ -83,3 +83,33 @@ test('after “Stopp” what waits is held, and “weiter” goes on', async () 
   await say(app, 'weiter')
   await see('Drei ist vorbereitet.')
 })
+
+test('who reads what was said before stays there while a run works, until they write', async () => {
+  const { page } = app
+  await untilIdle(app)
+  await page.evaluate(() => {
+    const { runs } = globalThis as { runs?: typeof runRegistry }
+    runs!.startRun({
+      kind: 'pro',
+      chatId: localStorage.getItem('videoeditor_active_chat')!,
+      prompt: 'Ein Film über Möwen',
+      async runner({ io, ctl }) {
+        for (let i = 0; !ctl.signal.aborted; i++) {
+          io.pushMessage({ id: `scene-${i}`, role: 'model', text: `Szene ${i}` })
+          await new Promise((done) => setTimeout(done, 100))
+        }
+        return { outcome: 'cancelled' }
+      },
+    })
+  })
+  await see('Szene 20')
+  const untilEnd = () =>
+    page.$eval('[role=log]', (list) => list.scrollHeight - list.scrollTop - list.clientHeight)
+  expect(await untilEnd()).toBeLessThan(8)
+  await page.$eval('[role=log]', (list) => list.scrollBy(0, -300))
+  await see('Szene 30')
+  expect(await untilEnd()).toBeGreaterThan(300)
+  await say(app, 'Stopp')
+  await untilIdle(app)
+  await expect.poll(untilEnd).toBeLessThan(8)
+})

@@ -55,13 +55,14 @@ const Thinking = ({ label = 'Denkt nach…' }: { label?: string }) => (
 const SHOWN_AT_FIRST = 60
 const SHOWN_MORE = 200
 
-/** Keeps the newest message in sight, also when the chat was hidden while it came. */
-function useNewestInSight(messages: unknown, text: string) {
+/** Keeps the newest message in sight, also when the chat was hidden while it came, but for who reads earlier ones. */
+function useNewestInSight(messages: readonly ChatMessage[], text: string) {
   const list = useRef<HTMLDivElement>(null)
+  const isReading = useRef(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new counts
   useLayoutEffect(() => {
     const element = list.current
-    if (!element) return
+    if (!element || (isReading.current && messages.at(-1)?.role !== 'user')) return
     // What has to be judged is read from its beginning.
     const review = element.querySelector('[data-message="auto_review"]:last-child')
     const above = review ? review.getBoundingClientRect().top - element.getBoundingClientRect().top - 16 : 0
@@ -73,9 +74,12 @@ function useNewestInSight(messages: unknown, text: string) {
     let height = element.clientHeight
     let isAtEnd = true
     let length = element.scrollHeight
+    let top = 0
     const follow = () => {
       length = element.scrollHeight
       isAtEnd = element.scrollHeight - element.scrollTop - element.clientHeight < 8
+      isReading.current = !isAtEnd && (isReading.current || element.scrollTop < top)
+      top = element.scrollTop
     }
     const resize = () => {
       // A question below takes room from the messages, and gives it back.
