@@ -92,16 +92,14 @@ test('a drawing is answered by its picture, as large as it is asked for, and nev
     if (sides.push(side) > 2) throw new Error('too much')
     return picture
   }
-  const answers = await Promise.all(
-    [shown(drawing), drawingUrl(drawing, 8192), shown(drawing)].map((address) =>
-      respond({ address }, { validate, log: () => {}, draw }),
-    ),
-  )
-  expect(answers.map(({ status, headers }) => [status, headers['Content-Type']])).toEqual([
-    [200, 'image/png'],
-    [200, 'image/png'],
-    [415, undefined],
-  ])
+  for (const [address, ...answer] of [
+    [shown(drawing), 200, 'image/png'],
+    [drawingUrl(drawing, 8192), 200, 'image/png'],
+    [shown(drawing), 415, undefined],
+  ] as const) {
+    const { status, headers } = await respond({ address }, { validate, log: () => {}, draw })
+    expect([status, headers['Content-Type']]).toEqual(answer)
+  }
   expect(sides).toEqual([2048, 8192, 2048])
 })
 

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { gainThrough } from '@/common/audio'
 import { createEditorHistory, createShadow, type EditorAction, type OpenProject } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
@@ -820,6 +820,9 @@ describe('a talk that gets another language', () => {
     ])
     expect(heardAt(30)).toEqual(['s 25'])
     let before: TimelineTrack[] = []
+    let now = Date.now()
+    const clock = vi.spyOn(Date, 'now').mockImplementation(() => now++)
+    onTestFinished(() => clock.mockRestore())
     for (const { from, mediaId, key } of spokenBy) {
       project.apply(markerAction(project, from, key, { mediaId, begins: mediaId === 'lips' ? 5 : 0 }))
       before = project.state().tracks
