@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -159,4 +159,23 @@ test('markers, notes and keys are where people look for them', async () => {
   await openFromMenu('Suchen & Ersetzen')
   await photograph('find')
   await page.keyboard.press('Escape')
+})
+
+test('the question whether a file may be replaced goes with another choice', async () => {
+  const lists = ['Anna.csv', 'Ben.csv'].map((name) => join(folder, name))
+  for (const path of lists) writeFileSync(path, 'alt')
+  await pressKeys(page, 'KeyM')
+  await click(page, '[role=tab][title=Projekt]')
+  await click(page, button('Als CSV exportieren'))
+  const dialog = await page.waitForFrame((frame) => frame.url().includes('dialog.html'))
+  await dialog.locator('input[aria-label="Dateiname"]').click({ count: 3 })
+  await page.keyboard.type(lists[0]!)
+  await page.keyboard.press('Enter')
+  await dialog.waitForSelector('[role=alert] ::-p-text(Anna.csv)')
+  await dialog.locator('::-p-text(Ben.csv)').click()
+  await dialog.waitForSelector('[role=alert]', { hidden: true })
+  await dialog.locator(button('Speichern')).click()
+  await dialog.waitForSelector('[role=alert] ::-p-text(Ben.csv)')
+  await dialog.locator(button('Ersetzen')).click()
+  await expect.poll(() => lists.map((path) => readFileSync(path, 'utf8') === 'alt')).toEqual([true, false])
 })

@@ -99,6 +99,7 @@ export function FileDialog(props: Props) {
     if (activeElement instanceof HTMLButtonElement) activeElement.blur()
     nameField.current?.focus()
     setSelected(NOTHING)
+    setReplaces(null)
     setSearch('')
     const place = await folder.open(path)
     if (place?.file) {
@@ -139,10 +140,7 @@ export function FileDialog(props: Props) {
       const target = /[\\/]/.test(name) ? name.trim() : withExtension(name, filter)
       return followPath(joinPath(folder.path, target))
     }
-    if (onlyFolder && !foldersOnly) {
-      await enterFolder(joinPath(folder.path, onlyFolder.name))
-      return
-    }
+    if (onlyFolder && !foldersOnly) return enterFolder(joinPath(folder.path, onlyFolder.name))
     const fitting = chosen.filter(({ isFolder }) => isFolder === foldersOnly)
     if (fitting.length > 0) answer(fitting.map((entry) => joinPath(folder.path, entry.name)))
     else if (foldersOnly) answer([folder.path])
@@ -151,16 +149,12 @@ export function FileDialog(props: Props) {
   const onOpen = (entry: FolderEntry) => {
     if (entry.isFolder) void enterFolder(joinPath(folder.path, entry.name))
     else if (kind === 'save') save(entry.name, false)
-    else
-      answer(
-        chosen.length > 1
-          ? chosen.map((file) => joinPath(folder.path, file.name))
-          : [joinPath(folder.path, entry.name)],
-      )
+    else answer((chosen.length > 1 ? chosen : [entry]).map(({ name }) => joinPath(folder.path, name)))
   }
 
   const onSelect = (names: ReadonlySet<string>) => {
     setSelected(names)
+    setReplaces(null)
     const entry = names.size === 1 && folder.entries.find((candidate) => names.has(candidate.name))
     if (kind === 'save' && entry && !entry.isFolder) setName(entry.name)
   }
