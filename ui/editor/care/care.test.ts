@@ -140,6 +140,9 @@ describe('options of edits', () => {
   test('a sequence is ordered and measured', () => {
     const items = [10, 5, undefined].map((duration, i) => item({ id: `${i}`, duration }))
     expect(estimatedLength({ sourceMarks: { 0: { in: 3, out: 7 } } }, items, 1)).toBe('0:12')
+    // Music lies below the pictures.
+    const song = item({ id: 'song', type: 'audio', duration: 14 })
+    expect(estimatedLength({ sourceMarks: {} }, [...items, song], 0)).toBe('0:20')
     expect(inSequenceOrder(items, 'duration').map(({ id }) => id)).toEqual(['2', '1', '0'])
     expect(dbToVolumePercent(-6)).toBeCloseTo(50.1, 1)
   })

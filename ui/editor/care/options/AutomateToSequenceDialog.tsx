@@ -37,6 +37,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   const [length, setLength] = useState(0.5)
   const [overlap, setOverlap] = useState(0)
   const [ignoreAudio, setIgnoreAudio] = useState(false)
+  const laid = items.filter(({ type }) => !(ignoreAudio && type === 'audio'))
   const confirm = () => {
     const before = getState()
     apply([
@@ -79,7 +80,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   return (
     <Modal
       title="Automate to Sequence"
-      subtitle={`${counted(items.length, 'clip', 'clips')} · Estimated duration: ${estimatedLength(getState(), items, overlap)}`}
+      subtitle={`${counted(laid.length, 'clip', 'clips')} · Estimated duration: ${estimatedLength(getState(), laid, overlap)}`}
       size="lg"
       onClose={onClose}
       onConfirm={confirm}

@@ -151,16 +151,17 @@ export function shorterThanBeat({ tracks, selectedClipIds }: EditorState): numbe
   return inTimeOrder(laid).filter((clip, i, all) => all[i + 1] && !isCutBetween(clip, all[i + 1]!)).length
 }
 
-/** Minutes and seconds that the items take one after the other. */
+/** Minutes and seconds that the items take one after the other, with music below the pictures. */
 export function estimatedLength(
   state: Pick<EditorState, 'sourceMarks'>,
   items: readonly MediaItem[],
   overlap: number,
 ): string {
-  const sum = items.reduce((sum, item) => {
+  const ends = { video: 0, audio: 0 }
+  for (const item of items) {
     const { from, to } = markedRange(state, item)
-    return sum + to - from
-  }, 0)
-  const seconds = Math.max(0, sum - (overlap > 0 ? overlap * Math.max(0, items.length - 1) : 0))
-  return clock(Math.floor(seconds))
+    const kind = item.type === 'audio' ? 'audio' : 'video'
+    ends[kind] = Math.max(0, ends[kind] - overlap) + to - from
+  }
+  return clock(Math.floor(Math.max(ends.video, ends.audio)))
 }
