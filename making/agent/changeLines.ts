@@ -7,9 +7,11 @@ import {
   historyActionLabel,
   innermost,
 } from '@/common/editing'
+import { collectMarkerRows, type MarkerRow } from '@/common/markers'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { LINES, type Names } from './lines/table'
+import { seconds } from './lines/values'
 
 /** Halves of a cut clip are called like the whole. */
 const WHOLE = /_[ab]$/
@@ -28,11 +30,8 @@ function namesOf(
   const know = (clip: TimelineClip) => void clips.set(String(clip.id), clip)
   // What was there before the changes comes first, and is called as people knew it.
   for (const clip of state.tracks.flatMap((track) => track.clips)) if (!clips.has(String(clip.id))) know(clip)
-  for (const { payload } of actions) {
-    if (!isRecord(payload)) continue
-    if (isRecord(payload.clip)) know(payload.clip as unknown as TimelineClip)
-    if (isRecord(payload.track)) tracks.set(String(payload.track.id), String(payload.track.name))
-  }
+  for (const { payload } of actions)
+    if (isRecord(payload) && isRecord(payload.clip)) know(payload.clip as unknown as TimelineClip)
   const saved = (id: string): TimelineClip | undefined =>
     clips.get(id) ?? (WHOLE.test(id) ? saved(id.replace(WHOLE, '')) : undefined)
   const quoted = (name: string | undefined, otherwise: string) => (name ? `„${name}“` : otherwise)
@@ -59,8 +58,13 @@ function withNewTracks(state: Tracks, actions: readonly EditorAction[]): EditorS
 
 const WORDS_SHOWN = 40
 
-function newWords({ type, payload }: EditorAction): string {
-  const { id, params } = type === 'GFX_COMMAND' && isRecord(payload) ? payload : {}
+/** What is written, or which marker is meant. */
+function itsWords({ payload }: EditorAction, film: EditorState): string {
+  const { id, params, markerId, clipId } = isRecord(payload) ? payload : {}
+  // Copied clips have markers of the same ids.
+  const isMeant = (row: MarkerRow) => row.id === markerId && (clipId ?? row.clipId) === row.clipId
+  const marker = markerId ? collectMarkerRows(film).find(isMeant) : undefined
+  if (marker) return `: ${marker.name && `„${marker.name}“ `}bei ${seconds(marker.in)}`
   const text = id === 'layer.new.text' && isRecord(params) && isRecord(params.text) ? params.text.content : ''
   const words = clipText(text, WORDS_SHOWN)
   return words && ` „${words}“`
@@ -70,14 +74,13 @@ function newWords({ type, payload }: EditorAction): string {
 export function changeLabels(made: readonly EditorAction[], state: Tracks): string[] {
   const actions = made.map(innermost)
   let named = withNewTracks(state, actions)
-  const names = namesOf(state, actions)
+  const names = namesOf(named, actions)
   const labels = actions.map((action) => {
     const payload = isRecord(action.payload) ? action.payload : { value: action.payload }
     const said = lookUp(LINES, action.type)?.(payload, names)
-    if (said !== undefined) return said
     // Later steps change the layers that earlier ones draw.
     if (action.type === 'GFX_COMMAND') named = editorReducer(named, action)
-    return historyActionLabel(action, named, named) + newWords(action)
+    return (said ?? historyActionLabel(action, named, named)) + itsWords(action, named)
   })
   const isSaid = (index: number) =>
     labels[index]!.startsWith('Untertitel: ') && labels[index] === labels[index - 1]

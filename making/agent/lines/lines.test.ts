@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createShadow, type EditorAction, propertyActions } from '@/common/editing'
 import { clip, project, run, track } from '@/common/editing/testing'
-import { clipTypesWhere, KIND_PROPERTIES, type PropertyRow } from '@/common/project'
+import { clipTypesWhere, KIND_PROPERTIES, type Marker, type PropertyRow } from '@/common/project'
 import { describeChanges } from '../changeLines'
 import { buildPlan } from '../plan'
 import { localCheck, openProject } from '../testing'
@@ -18,13 +18,16 @@ const film = () =>
       {
         ...track('t1', [
           titled('a', 0, 4, 'Strand'),
-          titled('b', 4, 6, 'Meer', { inPoint: 4, outPoint: 10 }),
+          titled('b', 4, 6, 'Meer', { inPoint: 4, outPoint: 10, markers: [{ id: 'c', time: 1 }] }),
         ]),
         name: 'Bilder',
       },
       { ...track('a1', [titled('s', 0, 10, 'Lied', { type: 'audio' })]), name: 'Musik', type: 'audio' },
     ],
-    { media: [{ id: 'm', name: 'Meer.mp4', type: 'video', url: 'x', duration: 20 }] },
+    {
+      media: [{ id: 'm', name: 'Meer.mp4', type: 'video', url: 'x', duration: 20 }],
+      markers: [{ id: 'k', time: 5, label: 'Torte' }] as Marker[],
+    },
   )
 
 test.each<[string, ToolInput, string[]]>([
@@ -91,6 +94,9 @@ test.each<[string, ToolInput, string[]]>([
     ['Bild im Rahmen von „Strand“: Ausfüllen'],
   ],
   ['text_preset', { clipId: 't', in: 'fade' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
+  ['remove_marker', { marker_id: 'k' }, ['Marker löschen: „Torte“ bei 5 s']],
+  ['remove_marker', { marker_id: 'clip:b:c' }, ['Clip-Marker löschen [Meer]: bei 5 s']],
+  ['update_marker', { marker_id: 'k', time: 7 }, ['Marker ändern: „Torte“ bei 5 s']],
 ])('a plan with %s %j says it in plain words', async (name, input, lines) => {
   const { project: open } = openProject(film())
   const shadow = createShadow(open)

@@ -148,6 +148,7 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     return `Bewegung von ${clip(clipId)}: ${moved.join(', ') || 'keine'}`
   },
   ADD_MARKER: ({ time, label }) => `Marker${label && ` „${label}“`} bei ${seconds(time)}`,
+  UPDATE_MARKER: () => 'Marker ändern',
   EXTRACT_RANGE: ({ inTime, outTime }) => `${seconds(inTime)} bis ${seconds(outTime)} herausschneiden`,
   LIFT_RANGE: ({ inTime, outTime, trackIds }, { track }) =>
     `${seconds(inTime)} bis ${seconds(outTime)} leeren${trackIds ? `: ${trackIds.map(track).join(', ')}` : ''}`,
