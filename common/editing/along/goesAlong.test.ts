@@ -208,6 +208,16 @@ test('In and Out that framed the last picture are gone when it comes before the 
   expect([pasted.timelineInPoint, pasted.timelineOutPoint]).toEqual([null, null])
 })
 
+test('In alone stays at the end of the film, where the next picture is to come', () => {
+  const film = project([track('t1', [take('A', 0, 4), take('B', 4, 4)])])
+  const cut = run(
+    film,
+    { type: 'SET_TIMELINE_IN', payload: { time: 8 } },
+    { type: 'DELETE_CLIP', payload: { clipId: 'A', forceRipple: true } },
+  )
+  expect(cut.timelineInPoint).toBe(4)
+})
+
 test('without its pictures a chapter lies before the next one, in whatever order they were set', () => {
   const set = [8, 4, 0].map((time): Marker => ({ id: `${time}`, time, isChapter: true }))
   const cut = run(

@@ -20,7 +20,7 @@ export function rangeAlong(before: EditorState, after: EditorState): EditorState
   const end = to && to + Math.min(shift(to), evenTo(to))
   const length = (end ?? Number.POSITIVE_INFINITY) - start
   if ((start === from && end === to) || length < -SAME_TIME_S) return after
-  const isBehindFilm = start >= timelineEnd(after.tracks) - SAME_TIME_S
+  const isBehindFilm = end !== null && start >= timelineEnd(after.tracks) - SAME_TIME_S
   if (length <= SAME_TIME_S || isBehindFilm) return { ...after, ...workAreaFromInOut(null, null) }
   const inOut = { timelineInPoint: timelineInPoint && start, timelineOutPoint: timelineOutPoint && end }
   return { ...after, workAreaIn: start, workAreaOut: end, ...inOut }
