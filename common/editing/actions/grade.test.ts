@@ -87,11 +87,16 @@ test.each<[string, SimpleColor, boolean]>([
   ],
   ['a bent curve', { curves: bent(0.6) }, true],
 ])('%s: whether a piece of a clip has other colours than the one beside it', (_, simpleColor, isOther) => {
-  const film = project([track('v', [clip('A', 0, 4)])])
-  const cut = run(film, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 2 } })
   const payload = { clipId: 'A_b', property: 'simpleColor', value: simpleColor }
-  const [left, right] = run(cut, { type: 'UPDATE_CLIP_PROPS', payload }).tracks[0]!.clips
-  expect([hasGrade(right!), isThroughEdit(left!, right!)]).toEqual([isOther, !isOther])
+  for (const effectInstances of [[], [effect('liftGammaGain')]]) {
+    const film = project([track('v', [clip('A', 0, 4, { effectInstances })])])
+    const cut = run(film, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 2 } })
+    const [left, right] = run(cut, { type: 'UPDATE_CLIP_PROPS', payload }).tracks[0]!.clips
+    expect([hasGrade(right!), isThroughEdit(left!, right!)]).toEqual([
+      isOther || effectInstances.length > 0,
+      !isOther,
+    ])
+  }
 })
 
 test.each([

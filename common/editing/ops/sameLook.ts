@@ -1,7 +1,7 @@
 import { clipAudioOf } from '@/common/audio'
 import { CLIP_PROPERTIES, clipFieldsWhere, initialClipProps, type TimelineClip } from '@/common/project'
+import { isNeutral } from '@/common/timeline'
 import { cutClip } from './cut'
-import { hasGrade } from './grade'
 
 const ROUNDING = 1e-4
 
@@ -33,7 +33,7 @@ export function isSameLook(a: TimelineClip, b: TimelineClip): boolean {
   const whole = (clip: TimelineClip): TimelineClip => ({
     ...clip,
     blendMode: clip.blendMode ?? 'normal',
-    props: { ...UNTOUCHED, ...clip.props, ...(!hasGrade(clip) && { simpleColor: null }) },
+    props: { ...UNTOUCHED, ...clip.props, ...(isNeutral(clip.props?.simpleColor) && { simpleColor: null }) },
     audio: { fadeInCut: 0, fadeOutCut: 0, ...clipAudioOf(clip) },
   })
   const [x, y] = [whole(a), whole(b)]
