@@ -19,10 +19,7 @@ const WHOLE = /_[ab]$/
 const nameOf = (clip: Partial<TimelineClip>) => clip.title || clip.name || textOf(clip)
 
 /** Names of what the project has and of what the changes add themselves. */
-function namesOf(
-  state: Pick<EditorState, 'tracks'> & Partial<EditorState>,
-  actions: readonly EditorAction[],
-): Names {
+function namesOf(state: EditorState, actions: readonly EditorAction[]): Names {
   const clips = new Map<string, TimelineClip>()
   const captions = new Set(state.tracks.flatMap((track) => track.clips.filter(isCaption).map(({ id }) => id)))
   const tracks = new Map(state.tracks.map(({ id, name }) => [id, name]))
@@ -58,9 +55,11 @@ function withNewTracks(state: Tracks, actions: readonly EditorAction[]): EditorS
 
 const WORDS_SHOWN = 40
 
-/** What is written, or which marker is meant. */
-function itsWords({ payload }: EditorAction, film: EditorState): string {
-  const { id, params, markerId, clipId } = isRecord(payload) ? payload : {}
+/** What is written, or which effect or marker is meant. */
+function itsWords(payload: Record<string, unknown>, film: EditorState, { saved }: Names): string {
+  const { id, params, markerId, clipId, instanceId } = payload
+  const effect = saved(clipId)?.effectInstances?.find((one) => one.instanceId === instanceId)
+  if (effect) return `: „${effect.name}“`
   // Copied clips have markers of the same ids.
   const isMeant = (row: MarkerRow) => row.id === markerId && (clipId ?? row.clipId) === row.clipId
   const marker = markerId ? collectMarkerRows(film).find(isMeant) : undefined
@@ -80,7 +79,7 @@ export function changeLabels(made: readonly EditorAction[], state: Tracks): stri
     const said = lookUp(LINES, action.type)?.(payload, names)
     // Later steps change the layers that earlier ones draw.
     if (action.type === 'GFX_COMMAND') named = editorReducer(named, action)
-    return (said ?? historyActionLabel(action, named, named)) + itsWords(action, named)
+    return (said ?? historyActionLabel(action, named, named)) + itsWords(payload, named, names)
   })
   const isSaid = (index: number) =>
     labels[index]!.startsWith('Untertitel: ') && labels[index] === labels[index - 1]

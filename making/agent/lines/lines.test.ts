@@ -18,7 +18,14 @@ const film = () =>
       {
         ...track('t1', [
           titled('a', 0, 4, 'Strand'),
-          titled('b', 4, 6, 'Meer', { inPoint: 4, outPoint: 10, markers: [{ id: 'c', time: 1 }] }),
+          titled('b', 4, 6, 'Meer', {
+            inPoint: 4,
+            outPoint: 10,
+            markers: [{ id: 'c', time: 1 }],
+            effectInstances: [
+              { instanceId: 'e', effectId: 'gaussianBlur', name: 'Weichzeichner', params: {} },
+            ],
+          }),
         ]),
         name: 'Bilder',
       },
@@ -94,6 +101,7 @@ test.each<[string, ToolInput, string[]]>([
     ['Bild im Rahmen von „Strand“: Ausfüllen'],
   ],
   ['text_preset', { clipId: 't', in: 'fade' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
+  ['remove_effect', { clip_id: 'b', instance_id: 'e' }, ['Effekt entfernen [Meer]: „Weichzeichner“']],
   ['remove_marker', { marker_id: 'k' }, ['Marker löschen: „Torte“ bei 5 s']],
   ['remove_marker', { marker_id: 'clip:b:c' }, ['Clip-Marker löschen [Meer]: bei 5 s']],
   ['update_marker', { marker_id: 'k', time: 7 }, ['Marker ändern: „Torte“ bei 5 s']],
