@@ -74,6 +74,28 @@ test('at quarter speed something that moves 8 pixels a picture moves 2', async (
   for (let frame = 40; frame <= 48; frame++) places.push(await middleAt(frame))
   for (const [i, place] of places.entries()) expect(Math.abs(place - 112 - 2 * i)).toBeLessThanOrEqual(1)
 
+  // While the playhead stands, too: the square is seen twice where pictures are mixed, and once where they are computed.
+  const [track] = state.tracks!
+  const mixed = { ...track!, clips: [{ ...track!.clips[0]!, frameBlending: 'frame-mix' as const }] }
+  const widthOfSquare = () =>
+    app.page.$$eval('[data-preview-container] canvas', (surfaces) => {
+      const widths = surfaces.map((canvas) => {
+        const { data } = canvas.getContext('2d')!.getImageData(0, 90, canvas.width, 1)
+        return data.filter((value, i) => i % 4 === 1 && value > 20).length
+      })
+      return Math.max(...widths)
+    })
+  await app.page.evaluate(
+    (state) => {
+      preview.show(state)
+      preview.seek(1 + 4 / 30)
+    },
+    { ...state, tracks: [mixed] },
+  )
+  await expect.poll(widthOfSquare).toBeGreaterThan(69)
+  await app.page.evaluate((state) => preview.change(state), state)
+  await expect.poll(widthOfSquare).toBeLessThan(69)
+
   // A clip that goes away while its picture is still computed is nobody's failure.
   const failures: string[] = []
   app.page.on('pageerror', (error) => failures.push(String(error)))

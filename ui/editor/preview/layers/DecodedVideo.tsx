@@ -125,14 +125,14 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
   useLatePicture(clip.id, prepare)
 
   const prepareNow = useEffectEvent(prepare)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time is what asks for a new picture
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time or way of blending asks for a new picture
   useEffect(() => {
     if (!isLive) return
     return takeUnlessOver(prepareNow(), (draw) => {
       draw()
       canvas.current?.dispatchEvent(new Event('load'))
     })
-  }, [isLive, time])
+  }, [isLive, time, blendingOf(clip)])
 
   const ref = useCallback(
     (surface: HTMLCanvasElement | null) => {
