@@ -1,4 +1,5 @@
 import { GIVING_WAY } from '@/common/audio'
+import { curveTableValues } from '@/common/effects'
 import type { Size } from '@/common/geometry'
 import {
   type ClipFieldName,
@@ -59,10 +60,10 @@ export const isEmpty = (value: unknown): boolean =>
 /** Sliders at rest and straight curves change no colour, and neither does the range that is looked at. */
 export const isNeutral = (value: unknown): boolean =>
   !value ||
-  (typeof value === 'object' &&
-    ('x' in value && 'y' in value
-      ? value.x === value.y
-      : Object.entries(value).every(([name, part]) => /^(active|customHue)$/.test(name) || isNeutral(part))))
+  (Array.isArray(value)
+    ? !curveTableValues(value)
+    : typeof value === 'object' &&
+      Object.entries(value).every(([name, part]) => /^(active|customHue)$/.test(name) || isNeutral(part)))
 
 /** Which part of a picture fills the frame, while others are seen whole; what its crop is called, and how it lies in other formats. */
 const UNSEEN = new Set(['fitX', 'fitY', 'frameAspect', 'narrowed'])

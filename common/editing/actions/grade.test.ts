@@ -76,16 +76,24 @@ test('a grade of an older project takes the place of another one, too', () => {
   expect(hasGrade({ props: { saturation: 100, hue: 0, lutPreset: 'none' } })).toBe(false)
 })
 
-const bent = (y: number) => ({ rgb: { points: [0, y, 1].map((at, i) => ({ x: i / 2, y: at })) } })
+const curve = (...points: [x: number, y: number][]) => ({
+  rgb: { points: points.map(([x, y]) => ({ x, y })) },
+})
 test.each<[string, SimpleColor, boolean]>([
   ['a range that was only looked at', { hsl: { active: 'blau', values: {}, customHue: 200 } }, false],
-  ['what was put back', { adjust: { light: { exposure: 0 } }, curves: bent(0.5), lut: null }, false],
+  [
+    'what was put back',
+    { adjust: { light: { exposure: 0 } }, curves: curve([0, 0], [1, 1]), lut: null },
+    false,
+  ],
   [
     'paler blue',
     { hsl: { active: 'rot', values: { blau: { hue: 0, sat: -5, lum: 0 } }, customHue: 0 } },
     true,
   ],
-  ['a bent curve', { curves: bent(0.6) }, true],
+  ['a bent curve', { curves: curve([0, 0], [0.5, 0.6], [1, 1]) }, true],
+  ['a curve that is steeper around a point', { curves: curve([0, 0], [0.5, 0.5], [1, 1]) }, true],
+  ['a curve that ends early', { curves: curve([0.2, 0.2], [1, 1]) }, true],
 ])('%s: whether a piece of a clip has other colours than the one beside it', (_, simpleColor, isOther) => {
   const payload = { clipId: 'A_b', property: 'simpleColor', value: simpleColor }
   for (const effectInstances of [[], [effect('liftGammaGain')]]) {
