@@ -101,6 +101,7 @@ test.each<[string, ToolInput, string[]]>([
     ['Bild im Rahmen von „Strand“: Ausfüllen'],
   ],
   ['text_preset', { clipId: 't', in: 'fade' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
+  ['manage_bin', { action: 'create', name: 'Interviews' }, ['Neuer Ordner „Interviews“']],
   ['remove_effect', { clip_id: 'b', instance_id: 'e' }, ['Effekt entfernen [Meer]: „Weichzeichner“']],
   ['remove_marker', { marker_id: 'k' }, ['Marker löschen: „Torte“ bei 5 s']],
   ['remove_marker', { marker_id: 'clip:b:c' }, ['Clip-Marker löschen [Meer]: bei 5 s']],

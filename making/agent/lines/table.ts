@@ -95,6 +95,7 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   SET_PROJECT_NAME: ({ value }) => `Projekt umbenennen in „${value}“`,
   SET_PLAYHEAD_POSITION: ({ value }) => `Abspielkopf auf ${seconds(value)} setzen`,
   ADD_MEDIA: ({ name, id }) => `Medium „${name || id}“ importieren`,
+  CREATE_BIN: ({ name }) => `Neuer Ordner „${name}“`,
   APPLY_LUT: ({ clipId, lutFilename, lutIntensity }, { clip }) =>
     `LUT „${lutFilename}“ auf ${clip(clipId)}: ${number(100 * lutIntensity)} %`,
   UPDATE_CLIP_PROPS: propertyLine,
