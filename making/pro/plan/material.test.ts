@@ -4,7 +4,7 @@ import { lowered } from './build'
 import { importMaterial, sourcesOf } from './material'
 import { filmOf, shown } from './testing'
 
-test('a video that was saved anew under its name is imported anew', async () => {
+test('a video that was saved anew under its name is imported anew, a copy of it is not', async () => {
   const film = filmOf()
   const media = film.media.map((item) => ({
     ...item,
@@ -12,8 +12,13 @@ test('a video that was saved anew under its name is imported anew', async () => 
     assetUUID: item.id,
   }))
   const [imported, uuids] = [vi.fn(async () => ({ success: false, error: 'voll' })), ['v1']]
+  let isOther = false
   vi.stubGlobal('desktopApi', {
-    assetAPI: { ofFile: async () => ({ success: true, uuids }), import: imported },
+    assetAPI: {
+      ofFile: async () => ({ success: true, uuids }),
+      look: async () => ({ success: true, mark: {}, isOther }),
+      import: imported,
+    },
   })
   const sources = sourcesOf({
     sourceFiles: [{ path: '/videos/target 1.mp4' }],
@@ -21,7 +26,10 @@ test('a video that was saved anew under its name is imported anew', async () => 
   } as never)
   const bring = () => importMaterial(sources, {}, { projectPath: '/p', state: { ...film, media } })
   expect((await bring()).sources).toMatchObject([{ id: 'v1' }])
+  // A saved plan brings copies of its videos.
   uuids.pop()
+  expect((await bring()).sources).toMatchObject([{ id: 'v1' }])
+  isOther = true
   await expect(bring()).rejects.toThrow('voll')
   expect(imported).toHaveBeenCalledOnce()
 })

@@ -35,21 +35,19 @@ export const sourcesOf = ({ sourceFiles = [], sourceUrls = [], uploadNames = [] 
     return [{ file, name, url: sourceUrls[index] || null }]
   })
 
-type Known = MediaItem & { original_path?: string | null }
-
-const isOfFile = ({ path, originalPath, original_path }: Known, file: string) =>
-  [path, originalPath, original_path].includes(file)
-
-const knownMedium = ({ media }: Pick<EditorState, 'media'>, type: MediaKind, name: string, file: string) =>
-  media.find(
-    (item) => item.type === type && item.name === name && (item.duration ?? 0) > 0 && isOfFile(item, file),
-  )
-
-/** A file that was saved anew under its name is another one: the project has a copy of the old one. */
-async function isUnchanged({ id, assetUUID = id, path }: MediaItem, file: string, projectPath: string) {
-  if (path === file) return true
-  const answer = await desktop().assetAPI.ofFile(projectPath, file)
-  return !answer.success || answer.uuids.includes(assetUUID)
+/** What the project has of a file or of a copy of it; one that was saved anew under its name is another one. */
+async function knownMedium(to: Surroundings, type: MediaKind, name: string, file: string) {
+  const named = to.state.media.filter((item) => item.type === type && item.name === name && item.duration)
+  for (const item of named) {
+    if (item.path === file) return item
+    const { assetAPI } = desktop()
+    const { uuids } = await assetAPI.ofFile(to.projectPath, file)
+    if (uuids.includes(item.assetUUID ?? item.id)) return item
+    const own = item.path ? await assetAPI.look(item.path) : null
+    const given = own?.success ? await assetAPI.look(file, own.mark) : null
+    if (given?.success && !given.isOther) return item
+  }
+  return null
 }
 
 /** Copies a file into the project; `check` may still refuse it. */
@@ -109,8 +107,8 @@ interface Surroundings {
 async function importSource({ file, name, url }: Source, planned: number | undefined, to: Surroundings) {
   const onDisk = await resolveSourcePath(file)
   try {
-    const known = knownMedium(to.state, 'video', name, onDisk.path)
-    if (known && (await isUnchanged(known, onDisk.path, to.projectPath))) return { item: known, isNew: false }
+    const known = await knownMedium(to, 'video', name, onDisk.path)
+    if (known) return { item: known, isNew: false }
     const check = lengthCheck(planned, name)
     const item = await imported(to.projectPath, onDisk.path, 'Import ins Projekt fehlgeschlagen', check)
     const isKept = Boolean(file.path)
@@ -123,8 +121,8 @@ async function importSource({ file, name, url }: Source, planned: number | undef
 
 async function importNarration({ wav, words: said }: Narration, to: Surroundings) {
   const name = wav!.name || 'Sprecher.wav'
-  const known = knownMedium(to.state, 'audio', name, wav!.path)
-  if (known && (await isUnchanged(known, wav!.path, to.projectPath))) return { item: known, isNew: false }
+  const known = await knownMedium(to, 'audio', name, wav!.path)
+  if (known) return { item: known, isNew: false }
   to.onStatus?.('Sprecher-Datei wird ins Projekt importiert…')
   const failure = 'Die Sprecher-Datei konnte nicht ins Projekt importiert werden'
   const item = await imported(to.projectPath, wav!.path, failure)
