@@ -122,7 +122,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             actions={<AutoKeyframeButton />}
           />
           <div className="flex shrink-0 flex-col gap-1 px-3 pb-2 empty:hidden">
-            {isForMany && <MeantNote clip={clip} hasThese={hasThese} />}
+            {isForMany && !isLocked && <MeantNote clip={clip} hasThese={hasThese} />}
             <AlignButtons />
           </div>
           {categories.length > 1 && (
