@@ -20,6 +20,8 @@ export interface SpeechSpan {
 const HOLD = 0.3
 /** The properties that say which sound gives way to which, and how much. */
 export const GIVING_WAY = ['isSpeech', 'isDuckable', 'duckAmount', 'duckAttack', 'duckRelease'] as const
+/** Of a clip's properties, what its sound is made from. */
+export const SOUNDING = ['enhancedAudioSrc', 'enhancedAudioSpan', ...GIVING_WAY]
 const DEFAULTS = { duckAmount: 70, duckAttack: 0.1, duckRelease: 0.3 }
 
 interface Found {

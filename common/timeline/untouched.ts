@@ -1,4 +1,4 @@
-import { GIVING_WAY } from '@/common/audio'
+import { SOUNDING } from '@/common/audio'
 import { curveTableValues } from '@/common/effects'
 import type { Size } from '@/common/geometry'
 import {
@@ -17,11 +17,7 @@ const EDGES: readonly ClipFieldName[] = clipFieldsWhere('of', 'start', 'end')
 const CHANGES = clipFieldsWhere('changes', 'picture', 'both').filter(
   (name) => name !== 'props' && name !== 'keyframes' && !EDGES.includes(name),
 )
-const SOUND_PROPS = new Set<string>([
-  ...clipPropertiesOf('sound'),
-  ...GIVING_WAY,
-  ...['enhancedAudioSrc', 'enhancedAudioSpan'],
-])
+const SOUND_PROPS = new Set<string>([...clipPropertiesOf('sound'), ...SOUNDING])
 const PLACEMENT: Readonly<Record<string, unknown>> = initialClipProps([
   ...clipPropertiesOf('place', 'opacity'),
   'scaleX',

@@ -1,4 +1,4 @@
-import { clipAudioOf, GIVING_WAY, isSilenced, isTrackAudible } from '@/common/audio'
+import { clipAudioOf, isSilenced, isTrackAudible, SOUNDING } from '@/common/audio'
 import { getOrMake, pick } from '@/common/basics'
 import {
   type EditorState,
@@ -19,9 +19,6 @@ import { type FoundClip, findClip, freeClipId, updateClipById, updateTrack } fro
 import { linkPair, soundsOf } from './links'
 import { insertClip } from './place'
 import { overlaps } from './ripple'
-
-/** Of a clip's properties, what its sound is made from. */
-const HEARD = ['enhancedAudioSrc', 'enhancedAudioSpan', ...GIVING_WAY]
 
 /** The sound of a video clip as a clip of its own, in step with the picture and as it was heard with it. */
 export function linkedAudioClipFor(video: TimelineClip): TimelineClip {
@@ -47,7 +44,7 @@ export function linkedAudioClipFor(video: TimelineClip): TimelineClip {
     }),
     ...(video.essentialSoundType && { essentialSoundType: video.essentialSoundType }),
     audio: { effects: {}, ...structuredClone(clipAudioOf(video)), muted: false },
-    props: { volume: 100, ...pick(video.props, HEARD) },
+    props: { volume: 100, ...pick(video.props, SOUNDING) },
     keyframes: structuredClone(pick(video.keyframes, ['volume', 'pan'])),
     linkedVideoClipId: video.id,
     ...(video.disabled && { disabled: true }),
