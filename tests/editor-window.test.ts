@@ -151,6 +151,23 @@ test('who only looked around finds the project at that place again, and has chan
   expect(readFileSync(timelineFile, 'utf8')).toBe(before)
 })
 
+test('what was tried while the project could only be looked at stays when it is edited after all', async () => {
+  await app.stop()
+  const lock = { user: 'Anna', hostname: 'schnittplatz', pid: 1, openedAt: new Date().toISOString() }
+  writeFileSync(join(folders.projectsRoot, 'Testfilm/.lock'), JSON.stringify(lock))
+  await open()
+  await page.locator('button ::-p-text(Nur ansehen)').click()
+  await page.waitForSelector('text/×1')
+  await pressKeys(page, 'Control+KeyA')
+  await pressKeys(page, 'Control+KeyD')
+  await page.waitForSelector('text/×2')
+  await page.locator('button ::-p-text(Trotzdem bearbeiten)').click()
+  await vi.waitFor(async () => {
+    await pressKeys(page, 'Control+KeyS')
+    expect(savedTimeline().tracks[0].clips).toHaveLength(2)
+  })
+})
+
 test('a timeline that can not be read is never overwritten and gives way to an earlier state', async () => {
   await app.stop()
   writeFileSync(timelineFile, '{"tracks": [')

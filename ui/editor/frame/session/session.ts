@@ -203,9 +203,11 @@ export function createEditorSession(): EditorSession {
     log('Project loaded successfully')
   }
 
-  function becomeReady() {
-    history.clearHistory()
-    saver.markClean(getState())
+  function becomeReady(isNew = true) {
+    if (isNew) {
+      history.clearHistory()
+      saver.markClean(getState())
+    }
     phase.set({ kind: 'ready' })
     followers = featuresWith('follow').map((feature) => feature.follow(editor))
     const { currentProjectPath: path, projectId = null } = view.get()
@@ -263,7 +265,9 @@ export function createEditorSession(): EditorSession {
               12_000,
               wayOut && { ...wayOut, until: signal },
             )
-          await showTimeline(opened.path, opened.timeline)
+          // What was tried while it could only be looked at stays.
+          if (force && saver.isDirty()) becomeReady(false)
+          else await showTimeline(opened.path, opened.timeline)
         } else phase.set({ kind: 'unreadable', error: opened.error, versions: opened.versions })
       })
     } catch (error) {

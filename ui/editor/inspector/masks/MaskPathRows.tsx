@@ -1,4 +1,5 @@
 import { counted } from '@/common/basics'
+import { actionWith } from '@/common/editing'
 import { isLed } from '@/common/motion'
 import { type BezierMask, sharedTime } from '@/common/project'
 import { trackWith } from '@/ui/editor/commands'
@@ -23,11 +24,8 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
   )
   const keyframes = mask.keyframes?.vertices ?? []
   const outline = () => maskPointsAt(mask, time)
-  const key = () =>
-    dispatch({
-      type: 'SET_BEZIER_MASK_KEYFRAME',
-      payload: { clipId: clip.id, maskId: mask.id, time, vertices: outline() },
-    })
+  const target = { clipId: clip.id, maskId: mask.id, time }
+  const key = () => dispatch(actionWith('SET_BEZIER_MASK_KEYFRAME', { ...target, vertices: outline() }))
   const isKeyed = keyframes.length > 0
   const stopwatch = isKeyed ? 'Maskenpfad nicht mehr animieren' : 'Maskenpfad animieren'
   const add = 'Masken-Keyframe an der aktuellen Position setzen'
@@ -65,12 +63,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
       {isTracked && !isKeyed && (
         <SmallButton
           title="Tracking-Daten auf diese Maske anwenden (nutzt das letzte Tracking-Ergebnis)"
-          onClick={() =>
-            dispatch({
-              type: 'LINK_MASK_TO_TRACKER',
-              payload: { clipId: clip.id, maskId: mask.id, trackerPointId: 'auto', time },
-            })
-          }
+          onClick={() => dispatch(actionWith('LINK_MASK_TO_TRACKER', { ...target, trackerPointId: 'auto' }))}
         >
           Maske verfolgen
         </SmallButton>
