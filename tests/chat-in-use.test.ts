@@ -3,7 +3,7 @@ import type { runRegistry } from '@/making/runs'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import type { RunningApp } from './app'
 import { say, startChat, untilIdle } from './chat'
-import { prepareChain, testFolder } from './helpers'
+import { button, click, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('chat-in-use')
 let llm: ScriptedLlm
@@ -96,19 +96,21 @@ test('who reads what was said before stays there while a run works, until they w
       async runner({ io, ctl }) {
         for (let i = 0; !ctl.signal.aborted; i++) {
           io.pushMessage({ id: `scene-${i}`, role: 'model', text: `Szene ${i}` })
-          await new Promise((done) => setTimeout(done, 100))
+          await new Promise((done) => setTimeout(done, 40))
         }
         return { outcome: 'cancelled' }
       },
     })
   })
-  await see('Szene 20')
+  await see('Szene 70')
   const untilEnd = () =>
     page.$eval('[role=log]', (list) => list.scrollHeight - list.scrollTop - list.clientHeight)
   expect(await untilEnd()).toBeLessThan(8)
   await page.$eval('[role=log]', (list) => list.scrollBy(0, -300))
-  await see('Szene 30')
+  await see('Szene 80')
   expect(await untilEnd()).toBeGreaterThan(300)
+  await click(page, button('Frühere Nachrichten zeigen'))
+  await see('Mach einen Titel Eins')
   await say(app, 'Stopp')
   await untilIdle(app)
   await expect.poll(untilEnd).toBeLessThan(8)

@@ -114,7 +114,9 @@ interface ChatMessageListProps {
 export function ChatMessageList(props: ChatMessageListProps) {
   const { isBusy, isThinking, preparedRequest, actions } = props
   const messages = useMemo(() => backfillSaveRefs(props.messages), [props.messages])
-  const [shown, setShown] = useState(SHOWN_AT_FIRST)
+  // What somebody has asked for stays when others come.
+  const [asked, setAsked] = useState<number | null>(null)
+  const first = asked ?? Math.max(0, messages.length - SHOWN_AT_FIRST)
   const list = useNewestInSight(messages, `${isThinking}${preparedRequest}`)
   // Only the newest run can be tried again.
   const newest = messages.findLast(({ role }) => role === 'run_summary')
@@ -124,18 +126,18 @@ export function ChatMessageList(props: ChatMessageListProps) {
   const showMore = () => {
     const element = list.current!
     const below = element.scrollHeight - element.scrollTop
-    flushSync(() => setShown(shown + SHOWN_MORE))
+    flushSync(() => setAsked(Math.max(0, first - SHOWN_MORE)))
     element.scrollTo({ top: element.scrollHeight - below })
   }
   return (
     <div ref={list} role="log" aria-label="Nachrichten" className="h-full overflow-y-auto">
       <div className="mx-auto flex max-w-208 flex-col gap-4 px-4 py-4">
-        {messages.length > shown && (
+        {first > 0 && (
           <SmallButton variant="ghost" className="self-center" onClick={showMore}>
             Frühere Nachrichten zeigen
           </SmallButton>
         )}
-        {messages.slice(-shown).map((message) => (
+        {messages.slice(first).map((message) => (
           <Row key={message.id} message={message} actions={canRetry(message) ? actions : withoutRetry} />
         ))}
         {preparedRequest && (
