@@ -115,3 +115,39 @@ test('who reads what was said before stays there while a run works, until they w
   await untilIdle(app)
   await expect.poll(untilEnd).toBeLessThan(8)
 })
+
+test('what comes after an approval is in sight, also behind a card higher than the chat', async () => {
+  const { page } = app
+  await untilIdle(app)
+  await page.evaluate(() => {
+    const { runs } = globalThis as { runs?: typeof runRegistry }
+    runs!.startRun({
+      kind: 'pro',
+      chatId: localStorage.getItem('videoeditor_active_chat')!,
+      prompt: 'Ein Film über Robben',
+      async runner({ io }) {
+        const items = Array.from({ length: 20 }, (_, i) => ({
+          id: `${i}`,
+          title: `Robbe ${i}`,
+          text: 'Schläft.',
+        }))
+        await io.awaitReview({ stage: 'script', title: 'Drehbuch', items })
+        for (let i = 0; i < 5; i++) {
+          await new Promise((done) => setTimeout(done, 100))
+          io.pushMessage({ id: `seal-${i}`, role: 'model', text: `Robbe ${i} ist fertig.` })
+        }
+        return { outcome: 'done' }
+      },
+    })
+  })
+  const approve = await page.waitForSelector('::-p-xpath(//button[.="Freigeben" and not(@disabled)])')
+  await approve!.scrollIntoView()
+  // The list notices that it was scrolled.
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))))
+  await approve!.click()
+  await see('Robbe 4 ist fertig.')
+  await untilIdle(app)
+  expect(
+    await page.$eval('[role=log]', (list) => list.scrollHeight - list.scrollTop - list.clientHeight),
+  ).toBeLessThan(8)
+})

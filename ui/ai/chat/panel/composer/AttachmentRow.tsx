@@ -17,7 +17,6 @@ export function AttachmentRow({ chat }: { chat: AIChat }) {
     <div key={attachment.id} className="flex items-center gap-1.5">
       <span className="text-muted text-xs">{label}</span>
       <AttachmentSlot
-        compact
         label={label}
         hint={attachment.saved && (SAVED_HINTS[attachment.saved.kind] ?? 'Gespeicherte Analyse')}
         video={attachment}

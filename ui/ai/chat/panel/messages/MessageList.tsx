@@ -59,6 +59,7 @@ const SHOWN_MORE = 200
 function useNewestInSight(messages: readonly ChatMessage[], text: string) {
   const list = useRef<HTMLDivElement>(null)
   const isReading = useRef(false)
+  const top = useRef(0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new counts
   useLayoutEffect(() => {
     const element = list.current
@@ -67,6 +68,7 @@ function useNewestInSight(messages: readonly ChatMessage[], text: string) {
     const review = element.querySelector('[data-message="auto_review"]:last-child')
     const above = review ? review.getBoundingClientRect().top - element.getBoundingClientRect().top - 16 : 0
     element.scrollTo({ top: review ? element.scrollTop + above : element.scrollHeight })
+    top.current = element.scrollTop
   }, [messages, text])
   useEffect(() => {
     const element = list.current
@@ -74,12 +76,11 @@ function useNewestInSight(messages: readonly ChatMessage[], text: string) {
     let height = element.clientHeight
     let isAtEnd = true
     let length = element.scrollHeight
-    let top = 0
     const follow = () => {
       length = element.scrollHeight
       isAtEnd = element.scrollHeight - element.scrollTop - element.clientHeight < 8
-      isReading.current = !isAtEnd && (isReading.current || element.scrollTop < top)
-      top = element.scrollTop
+      isReading.current = !isAtEnd && (isReading.current || element.scrollTop < top.current)
+      top.current = element.scrollTop
     }
     const resize = () => {
       // A question below takes room from the messages, and gives it back.
