@@ -11,6 +11,9 @@ import type { GradingProps } from '../useGrading'
 
 const EFFECT = 'hslSecondary'
 const DEFINITION = getEffectDefinition(EFFECT)!
+const HSL_SECONDARY_DEFAULTS = Object.fromEntries(
+  DEFINITION.parameters.map((parameter) => [parameter.name, parameter.default]),
+)
 
 const QUALIFIER_SLIDERS = [
   { name: 'centerHue', label: 'Farbton', trackGradient: `linear-gradient(to right, ${HUES})` },
@@ -76,7 +79,7 @@ export function HslSecondarySection({ grading }: GradingProps) {
     <FixedSection
       title="HSL-Sekundär"
       icon="colorize"
-      hasChanges={DEFINITION.parameters.some(({ name, default: initial }) => values[name] !== initial)}
+      hasChanges={Object.entries(HSL_SECONDARY_DEFAULTS).some(([name, value]) => values[name] !== value)}
       onReset={reset}
       actions={
         <IconButton

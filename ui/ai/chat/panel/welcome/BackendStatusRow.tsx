@@ -19,6 +19,14 @@ const DOTS: Record<Look, { name: string; look: string; badge: string }> = {
   failed: { name: 'fehler', look: 'bg-error', badge: 'FEHLER' },
 }
 
+const StatusDot = ({ look }: { look: Look }) => (
+  <span
+    role="img"
+    aria-label={DOTS[look].name}
+    className={cx('size-2 shrink-0 rounded-full', DOTS[look].look)}
+  />
+)
+
 interface BackendErrorDetailsProps {
   label: string
   reason?: string | null
@@ -86,11 +94,7 @@ export function BackendStatusRow({ id, status, loading }: BackendStatusRowProps)
   }[look]
   const content = (
     <>
-      <span
-        role="img"
-        aria-label={DOTS[look].name}
-        className={cx('size-2 shrink-0 rounded-full', DOTS[look].look)}
-      />
+      <StatusDot look={look} />
       <span className="min-w-0 flex-1">
         <span className="block text-[13px] font-medium">{label}</span>
         <span className={cx('block text-xs wrap-anywhere', isFailed ? 'text-error' : 'text-muted')}>
