@@ -114,6 +114,12 @@ test('who reads what was said before stays there while a run works, until they w
   await say(app, 'Stopp')
   await untilIdle(app)
   await expect.poll(untilEnd).toBeLessThan(8)
+  // The answer comes together with the question.
+  await page.$eval('[role=log]', (list) => list.scrollBy(0, -300))
+  await expect.poll(untilEnd).toBeGreaterThan(290)
+  await say(app, '/hilfe')
+  await see('Unbekannter Befehl')
+  await expect.poll(untilEnd).toBeLessThan(8)
 })
 
 test('what comes after an approval is in sight, also behind a card higher than the chat', async () => {

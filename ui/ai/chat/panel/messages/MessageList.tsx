@@ -58,17 +58,17 @@ const SHOWN_MORE = 200
 /** Keeps the newest message in sight, also when the chat was hidden while it came, but for who reads earlier ones. */
 function useNewestInSight(messages: readonly ChatMessage[], text: string) {
   const list = useRef<HTMLDivElement>(null)
-  const isReading = useRef(false)
-  const top = useRef(0)
+  const seen = useRef<{ isReading: boolean; top: number; said?: string }>({ isReading: false, top: 0 })
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new counts
   useLayoutEffect(() => {
     const element = list.current
-    if (!element || (isReading.current && messages.at(-1)?.role !== 'user')) return
+    const said = messages.findLast(({ role }) => role === 'user')?.id
+    if (!element || (seen.current.isReading && said === seen.current.said)) return
     // What has to be judged is read from its beginning.
     const review = element.querySelector('[data-message="auto_review"]:last-child')
     const above = review ? review.getBoundingClientRect().top - element.getBoundingClientRect().top - 16 : 0
     element.scrollTo({ top: review ? element.scrollTop + above : element.scrollHeight })
-    top.current = element.scrollTop
+    seen.current = { isReading: false, top: element.scrollTop, said }
   }, [messages, text])
   useEffect(() => {
     const element = list.current
@@ -79,8 +79,9 @@ function useNewestInSight(messages: readonly ChatMessage[], text: string) {
     const follow = () => {
       length = element.scrollHeight
       isAtEnd = element.scrollHeight - element.scrollTop - element.clientHeight < 8
-      isReading.current = !isAtEnd && (isReading.current || element.scrollTop < top.current)
-      top.current = element.scrollTop
+      const { isReading, top, said } = seen.current
+      const { scrollTop } = element
+      seen.current = { isReading: !isAtEnd && (isReading || scrollTop < top), top: scrollTop, said }
     }
     const resize = () => {
       // A question below takes room from the messages, and gives it back.
@@ -89,9 +90,8 @@ function useNewestInSight(messages: readonly ChatMessage[], text: string) {
     }
     // Pictures and films only get their height once they are loaded.
     const stay = () => {
-      const hasGrown = element.scrollHeight > length
+      if (isAtEnd && element.scrollHeight > length) element.scrollTo({ top: element.scrollHeight })
       length = element.scrollHeight
-      if (isAtEnd && hasGrown) element.scrollTo({ top: length })
     }
     return endingAll(
       whenResized(element, resize),
