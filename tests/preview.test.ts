@@ -84,10 +84,14 @@ test('a jump keeps the last picture until the next one is there, however late', 
     { start: 10, duration: 2, mediaId: 'second' },
   ])
   const large = { ...media![0]!, width: 1920, height: 1080 }
-  await app.page.evaluate((state) => preview.show(state), {
-    ...state,
-    media: [large, { ...large, id: 'second', path: second! }],
-  })
+  await app.page.evaluate(
+    (state) => {
+      // Where the test before stood, the second film would have its picture early.
+      preview.seek(0)
+      preview.show(state)
+    },
+    { ...state, media: [large, { ...large, id: 'second', path: second! }] },
+  )
   expect(await shownAfterSeek(0.5, 15)).toBe(15)
   const network = await app.page.createCDPSession()
   const delay = (latency: number) =>
