@@ -109,10 +109,14 @@ export async function pressKeys(page: Page, combination: string) {
   for (const key of keys.toReversed()) await page.keyboard.up(key)
 }
 
-/** Loads the editor's page anew once it lets go: what is learned of a film after a save would hold it back. */
+/** Loads the editor's page anew once it lets go: what is learned of a film after a save holds it back until the next one. */
 export async function reloadSaved(page: Page) {
-  const mayLeave = () => page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
-  await expect.poll(mayLeave).toBe(true)
+  const mayLeave = async () => {
+    if (await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))) return true
+    await pressKeys(page, 'Control+KeyS')
+    return false
+  }
+  await expect.poll(mayLeave, { interval: 500 }).toBe(true)
   await page.reload()
 }
 
