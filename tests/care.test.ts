@@ -99,8 +99,9 @@ test('a film that was moved away is found, linked again, and plays after the nex
   await page.waitForFunction(() => !document.querySelector('[data-clip-id][data-missing]'))
   // Nothing saves by itself here, and what is learned of the film after a save needs another one.
   const isSaved = async () => {
+    if (await page.$('[role=status][title^="Gespeichert um"]')) return true
     await pressKeys(page, 'Control+KeyS')
-    return (await page.$('[role=status][title^="Gespeichert um"]')) !== null
+    return false
   }
   await expect.poll(isSaved, { interval: 500 }).toBe(true)
   await app.stop()
