@@ -4,7 +4,7 @@ import { desktop } from '@/host/bridge'
 import { isSameProject } from '@/making/world/projects'
 import { importSources } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { globalToast } from '@/ui/shell/toast'
+import { globalToast, tellRefusal } from '@/ui/shell/toast'
 import { renderJobs, unitsOf } from './jobs'
 import { exportQueue, followExportQueue } from './store'
 
@@ -38,7 +38,7 @@ async function openFolder(film: ExportQueueJob) {
   const job = jobOf(film)
   if (!job?.afterwards?.opensFolder) return
   const isLast = job.films!.length === unitsOf(job).length && job.films!.at(-1) === film.id
-  if (isLast) await desktop().shell.openFolderOf(film.outputPath)
+  if (isLast) await tellRefusal(desktop().shell.openFolderOf(film.outputPath))
 }
 
 /**
