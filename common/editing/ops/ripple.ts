@@ -42,6 +42,7 @@ export function rippleOf(state: EditorState, trackId: string, changes: readonly 
  * both tracks ripple. Tracks with Sync Lock go along.
  */
 export function rippleTrack(state: EditorState, trackId: string, ...changes: LengthChange[]): EditorState {
+  if (changes.every(({ by }) => !by)) return state
   const ripple = rippleOf(state, trackId, changes)
   const shifted = shiftTrack(state, trackId, ({ start }) => ripple(start))
   return keepInStep(state, shifted, new Set([trackId]), ripple)
