@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
-import type { EditorAction } from '@/common/editing'
+import { actionWith } from '@/common/editing'
 import { clipLocalTime, instanceOfEffect, planEffectParams } from '@/common/editing/effects'
 import { effectParamsAt, getEffectDefinition, type SliderParameter } from '@/common/effects'
+import { isEmpty } from '@/common/timeline'
 import { withClipInSight } from '@/ui/editor/commands'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
@@ -37,14 +38,14 @@ export function HslSecondarySection({ grading }: GradingProps) {
   const { apply, dispatch, getState, playhead } = editor
   const isPicking = useEditorSelector((state) => Boolean(state.hslQualifierPicking))
   const { clip } = grading
-  const time = clipLocalTime(clip, usePlayheadTime({ maxHz: 8 }))
-  const values = effectParamsAt(DEFINITION, instanceOfEffect(clip, EFFECT) ?? {}, time)
+  const effect = instanceOfEffect(clip, EFFECT)
+  const time = usePlayheadTime({ maxHz: 8, enabled: !isEmpty(effect?.keyframes) })
+  const values = effectParamsAt(DEFINITION, effect ?? {}, clipLocalTime(clip, time))
 
+  const qualify = (qualifier: { enabled: boolean }) =>
+    actionWith('SET_HSL_QUALIFIER', { clipId: clip.id, qualifier })
   const set = (name: string, value: unknown) => {
-    const qualifier = { enabled: true, [name]: value }
-    const mirrored: EditorAction[] = QUALIFIER_PARAMS.has(name)
-      ? [{ type: 'SET_HSL_QUALIFIER', payload: { clipId: clip.id, qualifier } }]
-      : []
+    const mirrored = QUALIFIER_PARAMS.has(name) ? [qualify({ enabled: true, [name]: value })] : []
     const now = { time: playhead.getTime(), fps: getState().fps }
     apply([...planEffectParams(clip, EFFECT, { [name]: value }, now), ...mirrored], {
       merge: `colour|${clip.id}|${EFFECT}|${name}`,
@@ -54,13 +55,12 @@ export function HslSecondarySection({ grading }: GradingProps) {
   useEffect(() => () => void dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false }), [dispatch])
   const togglePicking = () => {
     if (isPicking) return dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
-    if (!instanceOfEffect(clip, EFFECT)) grading.setEffectParams(EFFECT, {})
+    if (!effect) grading.setEffectParams(EFFECT, {})
     // Elsewhere it would take the colour of another clip.
     withClipInSight(editor, clip, { type: 'SET_HSL_QUALIFIER_PICKING', payload: true })
   }
   const reset = () => {
-    const payload = { clipId: clip.id, qualifier: { enabled: false } }
-    grading.removeEffect(EFFECT, { type: 'SET_HSL_QUALIFIER', payload })
+    grading.removeEffect(EFFECT, qualify({ enabled: false }))
     dispatch({ type: 'SET_HSL_SHOW_KEY', payload: false })
   }
   const slider = ({ name, label, trackGradient }: (typeof QUALIFIER_SLIDERS)[number]) => {
