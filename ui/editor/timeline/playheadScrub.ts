@@ -1,3 +1,4 @@
+import { onFrame } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { startPlayback } from '@/ui/editor/commands'
 import type { DragPoint } from './edgeScroll'
@@ -16,8 +17,10 @@ function playheadSeeker(stage: Stage) {
   const points = [0, end, ...clipEdgeTimes(tracks), ...keyframeTimes(tracks)]
   let last: number | null = null
   return ({ clientX }: DragPoint) => {
-    const time = Math.min(end, Math.max(0, stage.frameAt(clientX)))
-    const catches = editor.getState().snapping && stage.timeAt(clientX) > 0
+    const { fps, snapping } = editor.getState()
+    const pointed = stage.timeAt(clientX)
+    const time = Math.min(end, Math.max(0, onFrame(pointed, fps)))
+    const catches = snapping && pointed > 0
     const snap = catches ? hold.snap(time, points, editor.zoom.pxPerSec) : null
     const isHeld = snap !== null && snap === last
     last = snap
