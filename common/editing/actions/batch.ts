@@ -2,7 +2,6 @@ import {
   type EditorState,
   inTimeOrder,
   isCutBetween,
-  isOpenTrack,
   type Marker,
   type MediaItem,
   nextTrack,
@@ -12,7 +11,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { withTexts } from '@/common/text'
-import { clipOfMedium } from '@/common/timeline'
+import { clipOfMedium, soundOfMedium } from '@/common/timeline'
 import { coverClips, filmTrack, findClip, mapList, setClips } from '../ops/find'
 import { inComposition } from '../ops/inComposition'
 import { isThroughEdit } from '../ops/join'
@@ -22,7 +21,7 @@ import { mapFreeClips, withoutHeld } from '../ops/locks'
 import { wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
-import { isSoundTrack } from '../ops/sound'
+import { takesSound } from '../ops/sound'
 import { markedRange } from '../ops/sourceEdit'
 import { placing, step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
@@ -52,9 +51,10 @@ const isNumbered = ({ label = '' }: Marker) => /^(\p{L}+\.?\s+|#\s?)?\d+\.?$/u.t
 function addBatch(state: EditorState, payload: AddBatch): EditorState {
   const { placement = 'sequential', clipOverlap = 0, transitionDuration = 0.5 } = payload
   const items = (payload.mediaItems ?? []).filter((item) => !(payload.ignoreAudio && item.type === 'audio'))
+  const sound = soundOfMedium(items.find(({ type }) => type === 'audio'))
   const tracks = {
     video: filmTrack(state),
-    audio: state.tracks.find((track) => isSoundTrack(track) && isOpenTrack(track)),
+    audio: state.tracks.find((track) => takesSound(track, sound)),
   }
   const startOf = (kind: 'video' | 'audio') =>
     placement === 'atPlayhead' ? (state.playheadPosition ?? 0) : tracks[kind] ? trackEnd(tracks[kind]) : 0

@@ -224,10 +224,14 @@ test.each<[string, EditorAction, number]>([
 ])('%s that was just added begins where it should after a shorter cut before it', (_, add, start) => {
   const media = ['freesound', 'jamendo'].map((id) => ({ id, name: id, type: 'audio' as const, source: id }))
   const song = track('a1', [sound('song', 9, 5)], { type: 'audio' })
-  for (const others of [[], [song]]) {
+  const bell = { ...sound('bell', 0, 1), essentialSoundType: 'sfx' as const }
+  const effects = track('a1', [bell], { type: 'audio', syncLock: true })
+  for (const others of [[], [song], [effects]]) {
     const state = project([track('v', [clip('A', 0, 4), clip('B', 4, 4)]), ...others], { media })
     const after = run(state, add, remove('A'))
-    const added = after.tracks.slice(1).flatMap(({ clips }) => clips.filter(({ id }) => id !== 'song'))
+    const added = after.tracks
+      .slice(1)
+      .flatMap(({ clips }) => clips.filter(({ id }) => !['song', 'bell'].includes(id)))
     expect(added.map((one) => one.start)).toEqual([start])
   }
 })

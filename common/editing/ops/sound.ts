@@ -101,32 +101,38 @@ export function mixedLike(state: EditorState, trackId: string, other: TimelineTr
   return { ...updateTrack(state, trackId, (track) => ({ ...track, ...mix })), trackControls }
 }
 
-/** A track where a sound can lie at that time with nothing in its way. */
+const isEffect = ({ essentialSoundType }: Pick<TimelineClip, 'essentialSoundType'>) =>
+  essentialSoundType === 'sfx'
+
+/** Music stays where it is when a picture before it is cut out, an effect goes along: neither lies on the other's track. */
+export const takesSound = (track: TimelineTrack, sound: Pick<TimelineClip, 'essentialSoundType'>) =>
+  isSoundTrack(track) &&
+  isOpenTrack(track) &&
+  (track.clips.length === 0 ||
+    (isEffect(sound) ? track.syncLock !== undefined : !track.syncLock || !track.clips.every(isEffect)))
+
+type NewSound = Pick<TimelineClip, 'start' | 'duration' | 'essentialSoundType'>
+
+/** A track where a sound can lie with nothing in its way. */
 export const freeSoundTrack = (
   { tracks, shyMode }: EditorState,
-  start: number,
-  duration: number,
-  accepts: (track: TimelineTrack) => boolean = isOpenTrack,
+  sound: NewSound,
+  accepts: (track: TimelineTrack) => boolean = (track) => takesSound(track, sound),
 ): TimelineTrack | undefined =>
   inSight(tracks, shyMode).find(
-    (track) =>
-      isSoundTrack(track) && accepts(track) && !track.clips.some((clip) => overlaps(clip, start, duration)),
+    (track) => accepts(track) && !track.clips.some((clip) => overlaps(clip, sound.start, sound.duration)),
   )
-
-/** Music stays where it is when a picture before it is cut out; an effect would stay there with it. */
-const takesEffects = (track: TimelineTrack) =>
-  isOpenTrack(track) && (track.clips.length === 0 || track.syncLock !== undefined)
 
 /** The same, on request one that sounds like another track; a new one where there is none. */
 export function withFreeSoundTrack(
   state: EditorState,
-  sound: Pick<TimelineClip, 'start' | 'duration' | 'essentialSoundType'>,
+  sound: NewSound,
   like?: TimelineTrack,
 ): { state: EditorState; trackId: string } {
   const mix = like && mixOf(state, like)
-  const isLike = (track: TimelineTrack) => JSON.stringify(mixOf(state, track)) === JSON.stringify(mix)
-  const accepts = mix ? isLike : sound.essentialSoundType === 'sfx' ? takesEffects : undefined
-  const free = freeSoundTrack(state, sound.start, sound.duration, accepts)
+  const isLike = (track: TimelineTrack) =>
+    isSoundTrack(track) && JSON.stringify(mixOf(state, track)) === JSON.stringify(mix)
+  const free = freeSoundTrack(state, sound, mix && isLike)
   if (free) return { state, trackId: free.id }
   const track: TimelineTrack = { ...nextTrack(state.tracks, 'audio'), waveformSize: 'medium' }
   const { controls, ...own } = mix ?? {}

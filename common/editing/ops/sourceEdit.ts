@@ -137,7 +137,7 @@ export function resolveSourceEdit(
   if (end !== undefined && Math.abs(end - start - duration) > EPSILON) duration = end - start
   const targets = targetsOf(state, media)
   if (!targets.audio && media.type === 'audio' && media.hasAudio !== false)
-    targets.audio = freeSoundTrack(state, start, duration)?.id ?? NEW_SOUND_TRACK
+    targets.audio = freeSoundTrack(state, { start, duration, ...soundOfMedium(media) })?.id ?? NEW_SOUND_TRACK
   if (!targets.video && !targets.audio) return undefined
   return { media, start, duration, srcIn, srcOut: srcIn + duration, missing, targets }
 }
