@@ -1,7 +1,16 @@
 import { describe, expect, test } from 'vitest'
+import { offeredImageEngines } from '@/common/generation'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF, providerAllowed } from '@/making/auto'
 import { folderName } from '@/ui/projects'
-import { engineFacts, type HasKey, needsLips, ratioOptions, statusLines, videoOptions } from './engines'
+import {
+  engineFacts,
+  type HasKey,
+  imageOptions,
+  needsLips,
+  ratioOptions,
+  statusLines,
+  videoOptions,
+} from './engines'
 import { keepsVoice, voiceChoices, voicesToInstall } from './voices'
 
 const order = (change: Partial<AutoBrief> = {}): AutoBrief => ({ ...DEFAULT_AUTO_BRIEF, ...change })
@@ -58,6 +67,12 @@ describe('the engine of the next film', () => {
   ])('whoever orders %j without lip-sync hears what helps', (change, help) => {
     const brief = order(change)
     expect(statusLines(brief, factsOf(brief), all, true).at(-1)!.text).toContain(help)
+  })
+
+  test('“Automatisch” names the image model that it would take, whichever is chosen', () => {
+    const labels = offeredImageEngines().map(({ id }) => imageOptions(order({ imageModelId: id }), all))
+    expect(labels.length).toBeGreaterThan(1)
+    expect(new Set(labels.map(({ options }) => options[0]!.label)).size).toBe(1)
   })
 
   test('a reference decides the engine, unless the user has', () => {

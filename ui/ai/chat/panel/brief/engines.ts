@@ -71,7 +71,7 @@ export function videoOptions(brief: AutoBrief, { automatic, rejected }: EngineFa
 export function imageOptions(brief: AutoBrief, hasKey: HasKey) {
   const { engine, rejected } = pickImageEngine(brief.imageModelId, { hasKey })
   const options: DropdownOption[] = [
-    { value: AUTOMATIC, label: `Automatisch${named(engine?.name)}` },
+    { value: AUTOMATIC, label: `Automatisch${named(pickImageEngine(null, { hasKey }).engine?.name)}` },
     ...offeredImageEngines().map(({ id, name, desc, refImages }) => {
       const why = rejected.find((other) => other.id === id)?.why
       return {
