@@ -37,10 +37,26 @@ test('a plan is applied whole, as one step, also after changes by hand that leav
       payload: { clipId: 'b', newStart: 4.001, newDuration: 3, newInPoint: 0, newOutPoint: 3 },
     },
   ])
-  expect(await applyPlan(plan, project)).toEqual({ ok: true, applied: 2 })
+  expect(await applyPlan(plan, project)).toEqual({
+    ok: true,
+    lines: ['„Strand“ bei 2 s teilen', '„Strand“ löschen'],
+  })
   expect(layout(history.getState(), 'v2')).toBe('a_a 0–2, b 4.001–7.001')
   history.undo()
   expect(layout(history.getState(), 'v2')).toBe('a 0–4, b 4.001–7.001')
+})
+
+test('afterwards a plan tells what it did, and changes nothing where that was done by hand meanwhile', async () => {
+  const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4)])])
+  const { project: open, plan } = await planned([['add_marker', { time: 5, name: 'Kuss' }]], film)
+  open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } }])
+  expect(await applyPlan(plan, open)).toEqual({ ok: true, lines: ['Marker „Kuss“ bei 1 s'] })
+  const rename = await planned([['set_project_name', { name: 'Oma' }]])
+  rename.project.apply([{ type: 'SET_PROJECT_NAME', payload: 'Oma' }])
+  expect(await applyPlan(rename.plan, rename.project)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('schon so'),
+  })
 })
 
 const smaller = { id: 'small', name: 'Klein', type: 'video', path: '/klein.mp4' } as const
@@ -336,7 +352,7 @@ test('a plan means the place that was looked at when it was made; who looks else
   const { history, project, plan } = await planned(insert, film)
   history.dispatch({ type: 'SET_PLAYHEAD_POSITION', payload: 1 })
   history.dispatch({ type: 'SELECT_CLIPS', payload: ['b'] })
-  expect(await applyPlan(plan, project)).toEqual({ ok: true, applied: 1 })
+  expect(await applyPlan(plan, project)).toMatchObject({ ok: true })
   expect(layout(history.getState(), 'v2')).toMatch(/^a 0–4, \S+ 4–5, b 5–9$/)
   expect(history.getState()).toMatchObject({ playheadPosition: 1, selectedClipIds: ['b'] })
 })

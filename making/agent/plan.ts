@@ -19,7 +19,7 @@ import type { Size } from '@/common/geometry'
 import { valuesEqual } from '@/common/graphics'
 import type { PlanLowering } from '@/common/plan'
 import { canvasOf, type EditorState } from '@/common/project'
-import { changeLabels } from './changeLines'
+import { changeLabels, describeChanges } from './changeLines'
 import type { TimelineCheck } from './check'
 import { cutSince, type PlannedCall, timesNow } from './plannedCalls'
 import { executeToolCall } from './tools/execute'
@@ -153,7 +153,9 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowP
 
 const MOST_TRIES = 5
 
-/** Makes all changes of a plan as one step, in the composition that it was made for, or none of them. */
+const late = (error: string) => ({ ok: false, stale: true, error })
+
+/** Makes all changes of a plan as one step, in the composition that it was made for, or none; tells what it did. */
 export async function applyPlan(plan: AgentPlan, project: OpenProject) {
   if (!plan.calls?.length) return { ok: false, error: 'Der Plan enthält keine Änderungen.' }
   const film = compositionOf(project, plan.compositionId)
@@ -162,24 +164,22 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject) {
       const seen = project.state()
       const id = plan.compositionId
       if (plan.isInFilm && id && !isInFilm(seen, id))
-        return {
-          ok: false,
-          stale: true,
-          error:
-            'Der Film zeigt die Komposition nicht mehr, für die der Plan ist. Es wurde nichts geändert — bitte den Auftrag erneut senden.',
-        }
+        return late(
+          'Der Film zeigt die Komposition nicht mehr, für die der Plan ist. Es wurde nichts geändert — bitte den Auftrag erneut senden.',
+        )
+      const before = film.state()
       const { copy, misfits } = await redo(plan, film)
       if (misfits.length > 0)
-        return {
-          ok: false,
-          stale: true,
-          error: `Der Film hat sich geändert, seit der Plan erstellt wurde. Nicht mehr möglich wie geplant: ${[...new Set(misfits)].join('; ')}. Es wurde nichts geändert — bitte den Auftrag erneut senden.`,
-        }
+        return late(
+          `Der Film hat sich geändert, seit der Plan erstellt wurde. Nicht mehr möglich wie geplant: ${[...new Set(misfits)].join('; ')}. Es wurde nichts geändert — bitte den Auftrag erneut senden.`,
+        )
+      const lines = describeChanges(copy.actions, before)
+      if (lines.length === 0) return late('Der Film ist schon so wie geplant: Es gab nichts zu ändern.')
       if (!isSameWork(seen, project.state())) continue
       // Who looks elsewhere by now goes on looking there.
       const back = viewActions(copy.state(), film.state())
       film.apply([...copy.actions, ...back], { by: 'assistant', label: 'KI-Bearbeitung' })
-      return { ok: true, applied: Math.max(1, plan.steps.length) }
+      return { ok: true, lines }
     }
     return { ok: false, error: 'Das Projekt wird gerade bearbeitet. Bitte versuch es gleich noch einmal.' }
   } catch (error) {

@@ -319,7 +319,7 @@ async function planOf({ api }: ReturnType<typeof projectInMemory>, ...call: [str
 test('an accepted plan goes into the saved project, unless that changed meanwhile', async () => {
   const disk = projectInMemory(path, start())
   const plan = await planOf(disk, 'split_clip', { clipId: 'a', splitTime: 1 })
-  expect(await applyPlanOnDisk(plan, path, disk.api)).toEqual({ ok: true, applied: 1 })
+  expect(await applyPlanOnDisk(plan, path, disk.api)).toMatchObject({ ok: true })
   expect(disk.clips()).toEqual(['a_a', 'a_b'])
   expect(await applyPlanOnDisk(plan, path, disk.api)).toMatchObject({ ok: false, stale: true })
   expect(disk.saves).toHaveLength(1)

@@ -70,19 +70,19 @@ async function decideCard(
   const answer = agent
     ? await applyPlan(plan, agent)
     : await (await import('@/making/chat/standard')).applyPlanOnDisk(plan, projectPath)
-  if (!answer.ok)
+  if (!answer.lines)
     return change({
       decision: 'stale' in answer && answer.stale ? 'stale' : null,
       applyError: inWords(answer.error),
     })
-  change({ decision: 'applied', appliedCount: answer.applied, headless: !agent, applyError: null })
+  change({ decision: 'applied', appliedCount: answer.lines.length, headless: !agent, applyError: null })
   if (!snapshot) return
   const after = await takeTurnSnapshot({ projectPath, agent }).catch(() => null)
   chat.say(
     chatId,
     turnChangesCard({
       id: newMessageId(),
-      lines: plan.steps.map(({ label }) => label),
+      lines: answer.lines,
       snapshot,
       after: after?.version ?? null,
       prompt: lastRequest(messages.slice(0, messages.indexOf(card)))?.text ?? '',
