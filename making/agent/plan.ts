@@ -153,10 +153,12 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowP
 
 const MOST_TRIES = 5
 
-const late = (error: string) => ({ ok: false, stale: true, error })
+export type PlanAnswer = { ok: true; lines: string[] } | { ok: false; stale?: boolean; error: string }
+
+const late = (error: string) => ({ ok: false, stale: true, error }) as const
 
 /** Makes all changes of a plan as one step, in the composition that it was made for, or none; tells what it did. */
-export async function applyPlan(plan: AgentPlan, project: OpenProject) {
+export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<PlanAnswer> {
   if (!plan.calls?.length) return { ok: false, error: 'Der Plan enthält keine Änderungen.' }
   const film = compositionOf(project, plan.compositionId)
   try {

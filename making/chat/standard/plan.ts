@@ -1,8 +1,12 @@
 import { messageOf } from '@/common/basics'
-import { type AgentPlan, applyPlan } from '@/making/agent'
+import { type AgentPlan, applyPlan, type PlanAnswer } from '@/making/agent'
 import { followProject, type ProjectApi } from '@/making/world/projects'
 
-export async function applyPlanOnDisk(plan: AgentPlan, projectPath: string, api?: ProjectApi) {
+export async function applyPlanOnDisk(
+  plan: AgentPlan,
+  projectPath: string,
+  api?: ProjectApi,
+): Promise<PlanAnswer> {
   try {
     const project = await followProject(projectPath, { api, graceMs: () => 0 })
     try {

@@ -70,11 +70,8 @@ async function decideCard(
   const answer = agent
     ? await applyPlan(plan, agent)
     : await (await import('@/making/chat/standard')).applyPlanOnDisk(plan, projectPath)
-  if (!answer.lines)
-    return change({
-      decision: 'stale' in answer && answer.stale ? 'stale' : null,
-      applyError: inWords(answer.error),
-    })
+  if (!answer.ok)
+    return change({ decision: answer.stale ? 'stale' : null, applyError: inWords(answer.error) })
   change({ decision: 'applied', appliedCount: answer.lines.length, headless: !agent, applyError: null })
   if (!snapshot) return
   const after = await takeTurnSnapshot({ projectPath, agent }).catch(() => null)
