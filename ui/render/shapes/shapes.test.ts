@@ -176,6 +176,20 @@ test.each([
   expect(places.map((place) => pointInPaths(parseSvgPathData(path)!, place, rule))).toEqual(filled)
 })
 
+test.each([
+  ['beside it', [BESIDE]],
+  ['that overlap each other', [BESIDE, 'M40,60 L40,120 L120,120 L120,60 Z']],
+  ['of which one ends at its edge', ['M50,0 L100,0 L100,100 L50,100 Z']],
+])('parts %s are cut out of a square, and no line is left around them', (_, parts) => {
+  const path = applyPathModifiers([SQUARE, ...parts].join(' '), [
+    { type: 'mergePaths', params: { mode: 'subtract' } },
+  ])
+  const right = pointsAlong(path, 400).filter(({ x }) => x > 51)
+  const isIn = (x: number, y: number) => pointInPaths(parseSvgPathData(path)!, [x, y], 'nonzero')
+  expect([isIn(20, 20), isIn(70, 70), isIn(70, 90)]).toEqual([true, false, false])
+  expect(right.every(({ y }) => y < 50.01)).toBe(true)
+})
+
 test('a circle that shakes stays closed', () => {
   const path = applyPathModifiers(CIRCLE, [{ type: 'wigglePaths', params: { size: 20, time: 1 } }])
   const ends = parsePathSegments(path).flatMap(({ type, points }) => (type === 'Z' ? [] : points.at(-1)!))

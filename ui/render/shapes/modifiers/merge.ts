@@ -1,11 +1,14 @@
+import { Lru } from '@/common/basics'
 import type { Point } from '@/common/project'
 import { NO_PATH } from '../outline'
-import { asEvenOdd, pair, parsePathSegments } from '../pathText'
+import { asEvenOdd, pair, parsePathSegments, pointBetween } from '../pathText'
 import { splitSubpaths } from '../subpaths'
 import { curvePoints } from './curve'
 import type { PathModifier } from './types'
 
 const CURVE_POINTS = 24
+/** Nobody sees a smaller distance. */
+const NEAR = 0.01
 
 const flattenPathToPoints = (path: string): Point[] =>
   parsePathSegments(path).flatMap(({ type, points }) => {
@@ -15,68 +18,85 @@ const flattenPathToPoints = (path: string): Point[] =>
   })
 
 const cross = (a: Point, b: Point) => a.x * b.y - a.y * b.x
+const dot = (a: Point, b: Point) => a.x * b.x + a.y * b.y
 const minus = (a: Point, b: Point): Point => ({ x: a.x - b.x, y: a.y - b.y })
 
-const isInsideEdge = (point: Point, from: Point, to: Point) => cross(minus(to, from), minus(point, from)) >= 0
+type Edge = readonly [Point, Point]
 
-function lineIntersection(a: Point, b: Point, from: Point, to: Point): Point | null {
-  const [way, edge] = [minus(b, a), minus(to, from)]
-  const across = cross(way, edge)
-  if (Math.abs(across) < 1e-10) return null
-  const share = cross(minus(from, a), edge) / across
-  return { x: a.x + way.x * share, y: a.y + way.y * share }
+const isNear = (a: Point, b: Point) => Math.abs(a.x - b.x) + Math.abs(a.y - b.y) < NEAR
+
+/** An edge in pieces that no other one crosses or ends on. */
+function piecesOf([a, b]: Edge, others: readonly Edge[]): Edge[] {
+  const way = minus(b, a)
+  const cuts = others.flatMap(([from, to]) => {
+    const other = minus(to, from)
+    const across = cross(way, other)
+    if (Math.abs(across) > 1e-9) {
+      const there = cross(minus(from, a), way) / across
+      return there > -1e-6 && there < 1 + 1e-6 ? [cross(minus(from, a), other) / across] : []
+    }
+    const isInLine = Math.abs(cross(minus(from, a), way)) < NEAR * Math.hypot(way.x, way.y)
+    return isInLine ? [from, to].map((end) => dot(minus(end, a), way) / dot(way, way)) : []
+  })
+  const shares = [0, ...cuts.filter((share) => share > 0 && share < 1).sort((x, y) => x - y), 1]
+  const places = shares.map((share) => pointBetween(a, b, share))
+  return places.slice(1).map((place, i) => [places[i]!, place])
 }
 
-/** The part of a polygon that lies in another one, which turns clockwise on the screen. */
-function clipPolygonConvex(polygon: readonly Point[], frame: readonly Point[]): Point[] {
-  if (polygon.length < 3 || frame.length < 3) return []
-  let kept = [...polygon]
-  for (const [i, from] of frame.entries()) {
-    const to = frame[(i + 1) % frame.length]!
-    kept = kept.flatMap((point, k) => {
-      const previous = kept.at(k - 1)!
-      const isInside = isInsideEdge(point, from, to)
-      const crosses = isInside !== isInsideEdge(previous, from, to)
-      const crossing = crosses ? lineIntersection(previous, point, from, to) : null
-      return [...(crossing ? [crossing] : []), ...(isInside ? [point] : [])]
+const isInside = (polygon: readonly Point[], { x, y }: Point) =>
+  polygon.reduce((turns, b, i) => {
+    const a = polygon.at(i - 1)!
+    const crosses = a.y <= y !== b.y <= y && a.x + ((y - a.y) / (b.y - a.y)) * (b.x - a.x) > x
+    return crosses ? turns + Math.sign(b.y - a.y) : turns
+  }, 0) !== 0
+
+/** The outline of all places that count, by the parts in which they lie. */
+function outlineOf(subpaths: readonly string[], counts: (isIn: readonly boolean[]) => boolean): string {
+  const polygons = subpaths.map(flattenPathToPoints)
+  const edges = polygons
+    .flatMap((polygon) => polygon.map((point, i): Edge => [polygon.at(i - 1)!, point]))
+    .filter(([from, to]) => !isNear(from, to))
+  const kept: Edge[] = []
+  for (const [from, to] of edges.flatMap((edge) => piecesOf(edge, edges))) {
+    const { x, y } = minus(to, from)
+    const aside = NEAR / Math.hypot(x, y)
+    const [left, right] = [aside, -aside].map((by) => {
+      const place = { x: (from.x + to.x) / 2 + y * by, y: (from.y + to.y) / 2 - x * by }
+      return counts(polygons.map((polygon) => isInside(polygon, place)))
     })
-    if (kept.length === 0) break
+    const [start, end] = left ? [from, to] : [to, from]
+    // Parts may share an edge.
+    if (left !== right && !kept.some((edge) => isNear(edge[0], start) && isNear(edge[1], end)))
+      kept.push([start, end])
   }
-  return kept
-}
-
-const polygonToPathData = (polygon: readonly Point[]): string =>
-  polygon.length ? `${polygon.map((point, i) => `${i ? 'L' : 'M'}${pair(point)} `).join('')}Z` : NO_PATH
-
-/** The corners of a part, clockwise on the screen. */
-function polygonOf(path: string): Point[] {
-  const points = flattenPathToPoints(path)
-  const area = points.reduce((sum, point, i) => sum + cross(points.at(i - 1)!, point), 0)
-  return area < 0 ? points.toReversed() : points
-}
-
-const isConvex = (polygon: readonly Point[]) =>
-  polygon.every((point, i) => isInsideEdge(polygon[(i + 1) % polygon.length]!, polygon.at(i - 1)!, point))
-
-const sharedBy = (one: readonly Point[], other: readonly Point[]) =>
-  isConvex(other) ? clipPolygonConvex(one, other) : clipPolygonConvex(other, one)
-
-/** What a part takes away of another one, without what lies beside it. */
-function holeIn(whole: readonly Point[], part: string): string {
-  const polygon = polygonOf(part)
-  return [whole, polygon].some(isConvex) ? polygonToPathData(sharedBy(whole, polygon)) : part
+  const outlines: string[] = []
+  while (kept.length > 0) {
+    const line = [...kept.pop()!]
+    for (;;) {
+      const next = kept.findIndex(([start]) => isNear(start, line.at(-1)!))
+      if (next < 0) break
+      line.push(kept.splice(next, 1)[0]![1])
+    }
+    outlines.push(`M${line.slice(1).map(pair).join(' L')} Z`)
+  }
+  return outlines.join(' ') || NO_PATH
 }
 
 const MODES: Readonly<Record<string, (subpaths: readonly string[]) => string>> = {
-  subtract: ([first, ...others]) =>
-    asEvenOdd([first, ...others.map((other) => holeIn(polygonOf(first!), other))].join(' ')),
-  intersect: (subpaths) => polygonToPathData(subpaths.map(polygonOf).reduce(sharedBy)),
+  subtract: (subpaths) =>
+    outlineOf(subpaths, ([isInFirst, ...others]) => isInFirst! && !others.includes(true)),
+  intersect: (subpaths) => outlineOf(subpaths, (isIn) => !isIn.includes(false)),
   exclude: (subpaths) => asEvenOdd(subpaths.join(' ')),
 }
+
+/** A film shows most of them in many pictures. */
+const merged = new Lru<string>(32)
 
 /** Joins the parts of a path to one outline. */
 export const mergePaths: PathModifier = (path, { mode }) => {
   const name = String(mode ?? 'add')
   const subpaths = splitSubpaths(path)
-  return Object.hasOwn(MODES, name) && subpaths.length > 1 ? MODES[name]!(subpaths) : path
+  return Object.hasOwn(MODES, name) && subpaths.length > 1
+    ? merged.get(`${name} ${path}`, () => MODES[name]!(subpaths))
+    : path
 }
