@@ -194,6 +194,19 @@ test('the keys for deleting and deselecting mean the medium that was chosen, and
   expect(await page.$('.timeline-clip')).not.toBeNull()
 })
 
+test('the Delete key takes the folder of media that was clicked, and no selected clip', async () => {
+  const { page } = app
+  await click(page, '.timeline-clip')
+  await click(page, '[title="Neuer Bin"]')
+  await page.waitForSelector('[aria-label="Name des Bins"]:focus')
+  await page.keyboard.press('Enter')
+  const folder = '[title^="Doppelklick zum Umbenennen"]'
+  await click(page, folder)
+  await pressKeys(page, 'Delete')
+  await page.waitForSelector(folder, { hidden: true })
+  expect(await page.$('.timeline-clip')).not.toBeNull()
+})
+
 test('what people write to the assistant stays in its field, and Escape closes the list of chats alone', async () => {
   const { page } = app
   await click(page, '.timeline-clip')

@@ -1,6 +1,6 @@
 import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { TextEntry } from '@/ui/editor/kit'
-import { consume, cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
+import { consume, cx, goesByKey, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { hasDraggedMedium, readDraggedMedia } from '../cards/drag'
 
 interface BinTabProps {
@@ -79,6 +79,7 @@ export function BinTab({
         active ? 'border-transparent bg-accent/18 text-accent' : 'border-transparent bg-text/6 text-muted',
         over && 'border-accent!',
       )}
+      {...(onDelete && !renaming && goesByKey(onDelete))}
       {...whileHeld(dragOver)}
       onDragLeave={() => setOver(false)}
       onDrop={drop}
