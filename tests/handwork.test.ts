@@ -55,9 +55,10 @@ test('a pin takes its place of the picture along, and back again', async () => {
     await mouse.click(...(await onPicture(app.page, x, y)))
   await expect.poll(async () => (await app.page.$$('[data-pin=deform]')).length).toBe(5)
   await expect.poll(async () => (await middleOf('white'))?.x).toBeCloseTo(36.5, 0)
-  await mouse.move(...(await onPicture(app.page, 36.5, 50)))
+  // A little beside its middle.
+  await mouse.move(...(await onPicture(app.page, 38.5, 50)))
   await mouse.down()
-  await mouse.move(...(await onPicture(app.page, 50, 45)), { steps: 4 })
+  await mouse.move(...(await onPicture(app.page, 52, 45)), { steps: 4 })
   await mouse.up()
   // The picture is bent around the pin, so the box has no longer quite its form.
   await expect.poll(async () => Math.abs(((await middleOf('white'))?.x ?? 0) - 50)).toBeLessThan(1.5)

@@ -30,7 +30,7 @@ const isAt = (time: number, fps: number) => (key: { time: number }) => Math.abs(
 
 function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
   const { beginGesture, dispatch, getState } = useEditor()
-  const { drag, ends } = useEditDrag<{ pinId: string; edit: Gesture }>()
+  const { drag, ends } = useEditDrag<{ pinId: string; edit: Gesture; beside: Point }>()
   const [type, setType] = useState<PuppetPin['type']>('deform')
   const [selectedId, select] = useState<string | null>(null)
   const time = clip.timelineClipTime
@@ -57,7 +57,8 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
     if (nearest && distance(nearest) <= REACH) {
       select(nearest.id)
       setType(nearest.type)
-      drag.current = { pinId: nearest.id, edit: beginGesture('Nadel') }
+      const beside = { x: nearest.x - at.x, y: nearest.y - at.y }
+      drag.current = { pinId: nearest.id, edit: beginGesture('Nadel'), beside }
       return
     }
     if (!space.isSeen(at)) return select(null)
@@ -66,6 +67,12 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
     const pin = { ...at, type, restX: rest.x, restY: rest.y }
     dispatch({ type: 'ADD_PUPPET_PIN', payload: { clipId: clip.id, pin } })
     select(findClip(getState().tracks, clip.id)?.clip.puppetPins?.at(-1)?.id ?? null)
+  }
+  function move(to: Point) {
+    if (!drag.current) return
+    const { pinId, beside } = drag.current
+    const { x, y } = space.toPicture(to)
+    place(pinId, { x: x + beside.x, y: y + beside.y })
   }
   function remove() {
     if (!selected) return
@@ -96,7 +103,7 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
       className="cursor-crosshair"
       hint={missing > 0 ? `Setze ${missing === 1 ? 'noch eine Nadel' : `noch ${missing} Nadeln`}` : null}
       onPress={press}
-      onMove={(to) => drag.current && place(drag.current.pinId, space.toPicture(to))}
+      onMove={move}
       {...ends}
       controls={
         <>

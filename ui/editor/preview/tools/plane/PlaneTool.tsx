@@ -49,7 +49,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   const [corners, setCorners] = useState<readonly Point[]>(() =>
     cornersOf({ width: 0.4 * canvas.width, height: 0.4 * canvas.height }),
   )
-  const held = useRef({ corner: -1, before: corners })
+  const held = useRef({ corner: -1, from: { x: 0, y: 0 }, before: corners })
   const leave = () => dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false })
   // The surface below has to be seen.
   useEffect(() => {
@@ -62,7 +62,12 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
     if (progress !== null) return
     const away = corners.map(({ x, y }) => Math.hypot(x - at.x, y - at.y))
     const nearest = away.indexOf(Math.min(...away))
-    held.current = { corner: away[nearest]! * scale <= NEAR ? nearest : -1, before: corners }
+    held.current = { corner: away[nearest]! * scale <= NEAR ? nearest : -1, from: at, before: corners }
+  }
+  function move({ x, y }: Point) {
+    const { corner, from, before } = held.current
+    const was = before[corner]
+    if (was) setCorners(before.with(corner, { x: was.x + x - from.x, y: was.y + y - from.y }))
   }
   const end = () => {
     held.current.corner = -1
@@ -105,7 +110,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
       onLeave={leave}
       doneLabel="Abbrechen"
       onPress={press}
-      onMove={(at) => held.current.corner >= 0 && setCorners(corners.with(held.current.corner, at))}
+      onMove={move}
       onPointerUp={end}
       onPointerCancel={() => {
         setCorners(held.current.before)
