@@ -161,11 +161,14 @@ test('what was tried while the project could only be looked at stays when it is 
   await pressKeys(page, 'Control+KeyA')
   await pressKeys(page, 'Control+KeyD')
   await page.waitForSelector('text/×2')
+  const theirs = { ...JSON.parse(readFileSync(timelineFile, 'utf8')), saved_at: new Date().toISOString() }
+  writeFileSync(timelineFile, JSON.stringify(theirs))
   await page.locator('button ::-p-text(Trotzdem bearbeiten)').click()
   await vi.waitFor(async () => {
     await pressKeys(page, 'Control+KeyS')
     expect(savedTimeline().tracks[0].clips).toHaveLength(2)
   })
+  await page.waitForSelector('text/An einem anderen Computer wurde inzwischen weitergearbeitet')
 })
 
 test('a timeline that can not be read is never overwritten and gives way to an earlier state', async () => {

@@ -125,7 +125,15 @@ export const projectAPI = family('project:', {
     }>
   >(),
   open: request<
-    [projectPath: string, options?: { readOnly?: boolean; force?: boolean }],
+    [
+      projectPath: string,
+      options?: {
+        readOnly?: boolean
+        force?: boolean
+        /** The page goes on with its own state, whatever others have saved since it was opened. */
+        keepsOwn?: boolean
+      },
+    ],
     HandlerResult<
       { projectPath: string; manifest: ProjectManifest; readOnly: boolean; integrityIssues: string[] },
       { locked: true; lockInfo: ProjectLock; notFound: true }

@@ -34,7 +34,7 @@ export function registerOpenProjectHandlers() {
       if (!answer.readOnly && (await giveOwnIdentity(projectPath)))
         answer.manifest = await loadManifest(projectPath)
       await followDisk(projectPath)
-      seeAnew(projectPath)
+      if (!options?.keepsOwn) seeAnew(projectPath)
       await setCurrentProject(projectPath, answer)
       if (!answer.readOnly) {
         // A process that was killed left its last state without a copy.

@@ -32,9 +32,9 @@ export async function openProject(
   projectPath: string,
   /** Whether the user only wants to look at what somebody else works on. */
   asksToLook: (why: string) => Promise<boolean> = async () => false,
-  force = false,
+  options: { force?: boolean; keepsOwn?: boolean } = {},
 ): Promise<OpenedProject> {
-  let opened = await api.projectAPI.open(projectPath, { force })
+  let opened = await api.projectAPI.open(projectPath, options)
   if (!opened.success && opened.locked && opened.lockInfo) {
     const { user, hostname } = opened.lockInfo
     const message = `Projekt ist bereits geöffnet von ${user} auf ${hostname}`

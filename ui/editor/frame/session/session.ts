@@ -225,6 +225,8 @@ export function createEditorSession(): EditorSession {
 
   async function load(projectPath: string, leave: () => void, force = false) {
     const { signal } = ended
+    // What was tried while it could only be looked at stays.
+    const keepsOwn = force && saver.isDirty()
     stopFollowers()
     phase.set({ kind: 'loading' })
     if (isCloudPath(projectPath)) {
@@ -254,7 +256,7 @@ export function createEditorSession(): EditorSession {
           wayOut = edit
           return askConfirm({ title: 'Projekt ist schon offen', text, confirmLabel: 'Nur ansehen' })
         }
-        const opened = await openProject(desktop(), projectPath, asksToLook, force)
+        const opened = await openProject(desktop(), projectPath, asksToLook, { force, keepsOwn })
         if (signal.aborted) return
         if (opened.kind === 'refused') return refuse(opened.message)
         showProject(opened.path, opened.manifest)
@@ -265,8 +267,7 @@ export function createEditorSession(): EditorSession {
               12_000,
               wayOut && { ...wayOut, until: signal },
             )
-          // What was tried while it could only be looked at stays.
-          if (force && saver.isDirty()) becomeReady(false)
+          if (keepsOwn) becomeReady(false)
           else await showTimeline(opened.path, opened.timeline)
         } else phase.set({ kind: 'unreadable', error: opened.error, versions: opened.versions })
       })
