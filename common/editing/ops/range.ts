@@ -92,8 +92,8 @@ export function liftFree(
   range: TimeRange,
   trackIds?: string[],
   restOf = outsideRange,
+  beside: ReadonlySet<string> = soundsOfAll(state, heldClips(state.tracks)),
 ): EditorState {
-  const beside = soundsOfAll(state, heldClips(state.tracks))
   return lift(
     state,
     range,
@@ -107,7 +107,8 @@ export function liftRange(state: EditorState, payload?: RangePayload | null): Ed
   const range = resolveRange(state, payload)
   if (!range) return state
   const trackIds = payload?.trackIds
-  const free = liftFree(state, range, trackIds)
+  // Whoever names a track means its sounds, too.
+  const free = liftFree(state, range, trackIds, outsideRange, trackIds && new Set())
   if (free !== state) return free
   return lift(state, range, (clip, track) => isHeld(track, clip) && (trackIds?.includes(track.id) ?? true))
 }

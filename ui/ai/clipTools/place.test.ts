@@ -365,6 +365,16 @@ describe('a talk that gets another language', () => {
     expect(heardAt(30)).toEqual(['f 25'])
   })
 
+  it('has only the latest noises under it, also while the picture is locked', () => {
+    const { project, heardAt } = open()
+    project.apply([{ type: 'UPDATE_TRACK', payload: { trackId: 'v', updates: { locked: true } } }])
+    const film = findClip(project.state().tracks, 'talk')!.clip
+    for (const mediaId of ['en', 'en2']) {
+      placeResult(project, film, { at: 0, mediaId, earlier: ['en'] }, { isBeside: true })
+      expect(heardAt(30).toSorted()).toEqual([`${mediaId} 25`, 'f 25'])
+    }
+  })
+
   it.each([false, true])('has the mix of the band below it under each version, parted: %s', (isParted) => {
     const { project, clips, heardAt } = open()
     if (isParted) project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])
