@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { counted } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import type { AutoBrief } from '@/making/auto'
 import { folderName, useProjectFolders } from '@/ui/projects'
 import { cx, Dropdown, inputClass, LabeledRow, SmallButton, useTask } from '@/ui/shell/kit'
@@ -111,7 +112,7 @@ export function FolderRow(props: RowProps) {
           />
         )}
       </LabeledRow>
-      {error && <p className="text-error text-xs">{`Projektordner: ${error}`}</p>}
+      {error && <p className="text-error text-xs">{`Projektordner: ${inWords(error)}`}</p>}
     </div>
   )
 }
