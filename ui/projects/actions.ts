@@ -1,3 +1,4 @@
+import { createLine, untilAborted } from '@/common/async'
 import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import { globalToast } from '@/ui/shell/toast'
 import { projectCompanions } from './companions'
@@ -17,7 +18,6 @@ export function create(record: Partial<HomeProjectEntry>): string {
   unmarkDuzProjectDeleted(entry.duzOrigin?.duz_project_id)
   if (entry.path) for (const companion of projectCompanions()) companion.onCreated?.(entry)
   changeProjects((projects) => [entry, ...projects.filter(({ id }) => id !== entry.id)])
-  console.log('[useProjects] Created new project:', entry.id, entry.name)
   return entry.id
 }
 
@@ -53,11 +53,18 @@ export function remove(ids: readonly string[]) {
   }
 }
 
-/** The copy gets a folder and media of its own; answers its id, or null when there is none. */
-export async function duplicate(
-  id: string,
-  watching: { onProgress?: (percent: number) => void; signal?: AbortSignal } = {},
-): Promise<string | null> {
+type Watching = { onProgress?: (percent: number) => void; signal?: AbortSignal }
+
+const inTurn = createLine()
+
+/** The copy gets a folder and media of its own, and a name beside the copies before it; answers its id, or null when there is none. */
+export const duplicate = (id: string, watching: Watching = {}): Promise<string | null> =>
+  untilAborted(
+    inTurn(() => copy(id, watching)),
+    watching.signal,
+  )
+
+async function copy(id: string, watching: Watching): Promise<string | null> {
   const entry = getById(id)
   if (!entry) return null
   const names = takenNames(projectList.get())

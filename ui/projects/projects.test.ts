@@ -6,10 +6,12 @@ import {
   takenNames,
   uniqueProjectName,
 } from '@/common/names'
+import { duplicate } from './actions'
 import { lostNow, whileAtWork } from './atWork'
 import { registerProjectCompanion } from './companions'
 import { deleteProjects } from './deletion'
 import { projectFolders } from './folders'
+import { loadProjects } from './list'
 import { keyNames } from './localKeys'
 import { openDeletions } from './openDeletions'
 import { returnedEntries, settleReturns, visibleEntries } from './tombstones'
@@ -133,6 +135,30 @@ describe('a deleted project', () => {
     expect(visibleEntries([project], 'id or name')).toEqual([project])
     expect(localStorage.getItem('zq_pending_removals_v1')).toBe('[]')
   })
+})
+
+it('a project that is copied again meanwhile gets two copies, and one that is no longer wanted none', async () => {
+  const names = ['Film']
+  const projectAPI = {
+    listAll: async () => ({
+      success: true,
+      projects: names.map((name) => ({ id: name, name, path: `/p/${name}`, thumbnail: 'cover.jpg' })),
+    }),
+    async duplicate({ name }: { name: string }, { signal }: { signal?: AbortSignal }) {
+      signal?.throwIfAborted()
+      if (names.includes(name)) throw new Error('Ein Projekt mit diesem Namen existiert bereits')
+      names.push(name)
+      return { projectId: name, projectPath: `/p/${name}` }
+    },
+  }
+  vi.stubGlobal('desktopApi', { projectAPI })
+  await loadProjects()
+  const stopped = duplicate('Film', { signal: AbortSignal.abort() }).catch(() => 'stopped')
+  expect(await Promise.all([duplicate('Film'), stopped, duplicate('Film')])).toEqual([
+    'Film (Kopie)',
+    'stopped',
+    'Film (Kopie) (2)',
+  ])
 })
 
 it('a project is moved once nothing is made for it any more, and what hangs on it hears where it lies', async () => {
