@@ -198,10 +198,11 @@ test('Q on the cut behind a chosen voice that runs on leaves it in step with its
   expect(layout(history.getState(), 'a2')).toBe('S 0–5')
 })
 
-test.each(['timeline.rippleTrimPrev', 'timeline.insert', 'timeline.split'])(
-  '%s leaves the playhead where it is when a locked clip holds it back, and says no more than that',
+test.each(['timeline.rippleTrimPrev', 'timeline.insert', 'timeline.split', 'edit.cut'])(
+  '%s leaves the playhead and what was copied when a locked clip holds it back, and says no more than that',
   (id) => {
-    const state = sample({ sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } }, playheadPosition: 2 })
+    const source = { sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } } }
+    const state = sample({ ...source, playheadPosition: 2, selectedClipId: 'A', selectedClipIds: ['A'] })
     const tracks = state.tracks.map((track) => ({
       ...track,
       clips: track.clips.map((one) => ({ ...one, locked: true })),
@@ -215,7 +216,7 @@ test.each(['timeline.rippleTrimPrev', 'timeline.insert', 'timeline.split'])(
         time: 2,
       },
     )
-    expect(history.getState()).toMatchObject({ tracks, playheadPosition: 2 })
+    expect(history.getState()).toMatchObject({ tracks, playheadPosition: 2, clipboard: state.clipboard })
     expect(said).toEqual(['held'])
   },
 )

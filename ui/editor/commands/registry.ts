@@ -54,9 +54,9 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   const planned = planCommand(id, state, args)
   const left = command.leaves?.(state, args)
   const isHeld = () => planned.some((action) => isHeldByLock(state, action))
-  const isSeek = ({ type }: EditorAction) => type === 'REQUEST_SEEK'
-  // The playhead goes on only behind an edit that was made.
-  const actions = planned.some(isSeek) && isHeld() ? planned.filter((action) => !isSeek(action)) : planned
+  // The playhead goes on, and what was cut out can be pasted, only with an edit that was made.
+  const goesWith = ({ type }: EditorAction) => type === 'REQUEST_SEEK' || type === 'COPY_CLIPS'
+  const actions = planned.some(goesWith) && isHeld() ? planned.filter((one) => !goesWith(one)) : planned
   // One change alone may merge with the one before: the arrow keys held down.
   if (actions.length === 1) context.dispatch(actions[0]!)
   else if (actions.length > 1) context.apply(actions, { label: command.step })
