@@ -17,6 +17,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import type { SharedContent } from './changes'
+import { idsOf } from './clips'
 import { withEachClip, withTimes } from './room'
 
 /** Tells titles, captions and voices that go with their pictures by themselves. */
@@ -28,8 +29,8 @@ export function wordsOf(state: EditorState) {
       : track.clips.filter((clip) => goesWithPicture(clip) && !led.has(clip.id))
 }
 
-/** Where the words and chapters of one version begin in another one, each beside its picture. */
-function placesIn(state: EditorState, from: Composition, to: Composition): ReadonlyMap<string, number> {
+/** Where the words and chapters of one version begin in another one, each beside its picture, and which have lost that. */
+function placesIn(state: EditorState, from: Composition, to: Composition) {
   const [then, markers] = [clipsById(from.tracks), from.markers ?? []]
   const places = new Map<string, number>()
   const words = new Set(to.tracks.flatMap(wordsOf(state)))
@@ -44,10 +45,10 @@ function placesIn(state: EditorState, from: Composition, to: Composition): Reado
     { ...state, tracks: from.tracks, markers },
     { ...state, tracks, markers },
   ]
-  for (const [id, place] of placesAlong('hand', was, is))
-    if (place && places.has(id)) places.set(id, place.start)
+  const moved = placesAlong('hand', was, is)
+  for (const [id, place] of moved) if (place && places.has(id)) places.set(id, place.start)
   for (const { id, time } of chaptersAlong(was, is).markers) places.set(id, time)
-  return places
+  return { places, isLost: (id: string) => moved.get(id) === null }
 }
 
 /**
@@ -62,18 +63,21 @@ export function wordsOfPast(state: EditorState, here: readonly Composition[], no
       const along = was && placesIn(state, was, is)
       const words = is.tracks.flatMap(wordsOf(state)).map(({ id, start }) => ({ id, time: start }))
       const isLaid = ({ id, time }: { id: string; time: number }) =>
-        !isSameTime(along?.get(id) ?? Number.NaN, time)
+        !isSameTime(along?.places.get(id) ?? Number.NaN, time)
       const ids = new Set([...words, ...(is.markers ?? [])].filter(isLaid).map(({ id }) => id))
       return [is.id, { is, ids }]
     }),
   )
+  const common = idsOf(here)
   return (past: readonly Composition[], next: readonly Composition[], rest: EditorState): Composition[] =>
     next.map((edited) => {
       const [old, present] = [find(past, edited), laid.get(edited.id)]
       if (!old || !present) return edited
       const own = placesIn(rest, old, edited)
       const theirs = present.ids.size > 0 ? placesIn(rest, present.is, edited) : own
-      return withTimes(edited, (id, time) => (present.ids.has(id) ? theirs : own).get(id) ?? time)
+      // What went with a picture doesn't come back without it.
+      const there = withEachClip(edited, (clip) => (own.isLost(clip.id) && !common.has(clip.id) ? [] : clip))
+      return withTimes(there, (id, time) => (present.ids.has(id) ? theirs : own).places.get(id) ?? time)
     })
 }
 

@@ -174,6 +174,24 @@ test('a caption comes back with its picture, also where others have cut away ano
   expect([warnings, layout(ben.editor.getState(), 'said')]).toEqual([[], 'of e 17–18'])
 })
 
+test('a title that went with the end of its picture stays away where others have deleted the rest', async () => {
+  const { ada, ben } = await film()
+  const names = track('names', [clip('name', 11, 1, { type: 'text' })], { type: 'text', syncLock: true })
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: names, position: 0 } })
+  await agree(ada, ben)
+  const shorter = { clipId: 'c', newDuration: 2, newInPoint: 0, newOutPoint: 2 }
+  ada.editor.dispatch({ type: 'RIPPLE_TRIM_CLIP', payload: shorter })
+  await wait(60)
+  await agree(ada, ben)
+  ben.editor.dispatch(remove('c'))
+  await wait(60)
+  await agree(ada, ben)
+  ada.editor.undo()
+  await wait(60)
+  await agree(ada, ben)
+  for (const { editor } of [ada, ben]) expect(layout(editor.getState(), 'names')).toBe('')
+})
+
 test('what others drag to the front has its words there, also after an own cut was taken back', async () => {
   const { ada, ben } = await film()
   const names = track('names', [clip('last', 13, 1, { type: 'text' })], { type: 'text', syncLock: true })
