@@ -51,10 +51,10 @@ export function createCards(
   }
 
   /** Answers a card as its buttons do. */
-  function answer({ id, role }: FreeCard, isYes: boolean, undo: (cardId: string) => void): void {
-    if (role === 'review_plan') void decideChanges(id, isYes ? 'apply' : 'discard')
+  async function answer({ id, role }: FreeCard, isYes: boolean, undo: (cardId: string) => Promise<void>) {
+    if (role === 'review_plan') await decideChanges(id, isYes ? 'apply' : 'discard')
     else if (role === 'auto_review') answerReview(id, { approved: isYes, flags: [] })
-    else if (isYes) undo(id)
+    else if (isYes) await undo(id)
     else chat.say(chat.state.get().chatId, notice('Alles bleibt, wie es ist.', null))
   }
 

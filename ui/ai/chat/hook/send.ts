@@ -41,11 +41,8 @@ import { notice, userMessage } from './userMessage'
 import { isForResult, isWord, readWaiting } from './waiting'
 import { dropsWaiting, isChangeOf, makeRoom, priceQuestion, tellRun, WAITS_FOR_RELEASE } from './word'
 
-/** They answer at once, whatever runs. */
-const AT_ANY_TIME = new Set(['help', 'style'])
-
-/** Also by a device, whose PC does the rest. */
-const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
+/** They answer at once, whatever runs, also on a device whose PC does the rest. */
+const AT_ANY_TIME = new Set(['help', 'style', 'unknown'])
 
 /** What waits after a stop goes on behind them. */
 const GOES_ON = new Set<SlashCommand['name']>(['continue', 'retry'])
@@ -204,7 +201,7 @@ export function createSender(
       if (!waiting) return null
       sending.end()
       const isRead = command || options.mode || given.reading || !given.text
-      const answers = (reading: Reading) => answersCard(given, reading)
+      const answers = (reading: Reading) => answersCard(given, reading) !== null
       const tell = { sayAlso: (reading: Reading) => sayAlso(given, reading), tellPc, answers }
       const isTold = !isRead && (await readWaiting(chat, waiting, listener, tell))
       return isTold && attachments.length > 0 ? null : DONE
@@ -216,7 +213,7 @@ export function createSender(
     const isHeldUp = queuedChatMessages(chatId).some(({ opts }) => opts.isOnHold)
     const resume = () => isNew && resumeQueuedChatMessages(chatId)
     patch({ error: null }, chatId)
-    if (remote.isUsed(chatId) && !ANSWERED_HERE.has(command?.name ?? '')) {
+    if (remote.isUsed(chatId) && !AT_ANY_TIME.has(command?.name ?? '')) {
       sending.end()
       resume()
       const mode = options.mode ?? modeFor(given, attachments, asked.agent)
@@ -237,8 +234,13 @@ export function createSender(
       : await meantBy(given, environment.projectPath, sending.signal)
     if (sending.signal.aborted) return null
     const { reading } = meant
-    if (reading && (answersCard(given, reading) || dropsWaiting(chat, chatId, given.text, reading)))
+    const answer = reading && (answersCard(given, reading) ?? dropsWaiting(chat, chatId, given.text, reading))
+    if (answer) {
+      sending.end()
+      await answer
+      sayAlso(given, reading)
       return DONE
+    }
     // Who only asks something after a stop wants nothing to begin.
     const wantsRefused = reading?.want === 'accept' && isRefusedIn(chatId)
     const goesOn = reading?.want === 'continue' || wantsRefused
@@ -302,15 +304,14 @@ export function createSender(
     else returnPrompt(chatId, text)
   }
 
-  /** A yes or no to the card in view, as its buttons say it; false for all else. A price has its run. */
-  function answersCard({ card, chatId, text, attachments }: Answer, reading: Reading): boolean {
+  /** A yes or no to the card in view, as its buttons say it; null for all else. A price has its run. */
+  function answersCard({ card, chatId, text, attachments }: Answer, reading: Reading): Promise<void> | null {
     const isYes = reading.want === 'accept'
-    if (!card || card.role === 'auto_gate' || attachments.length > 0) return false
-    if ((!isYes && reading.want !== 'decline') || !hasAnswer(card, isYes)) return false
-    const undo = (undoCard: string) => void sendPrompt('/undo', false, { chatId, undoCard, isAgreed: true })
+    if (!card || card.role === 'auto_gate' || attachments.length > 0) return null
+    if ((!isYes && reading.want !== 'decline') || !hasAnswer(card, isYes)) return null
+    const undo = (undoCard: string) => sendPrompt('/undo', false, { chatId, undoCard, isAgreed: true })
     say(chatId, userMessage(text, [], reading))
-    cards.answer(card, isYes, undo)
-    return true
+    return cards.answer(card, isYes, undo)
   }
 
   /** "Stopp", a plain yes or no and a choice by its name need nobody to read them. */

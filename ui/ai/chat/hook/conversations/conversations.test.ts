@@ -57,6 +57,8 @@ const READS: Record<string, object> = {
   'ne, haie doch nicht': { want: 'stop', film: 'danach ein Film über Haie' },
   'haun wir raus': { want: 'accept' },
   'ja genau so übernehmen': { want: 'accept' },
+  'ja, aber den Titel rot': { want: 'accept', also: 'Titel rot' },
+  'Titel rot': { want: 'edit' },
   'nee so nicht': { want: 'decline' },
   'viel zu teuer': { want: 'decline' },
   zurück: { want: 'decline' },
