@@ -118,21 +118,25 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
       if (queue.some(isMeant))
         change(queue.map((one) => (isMeant(one) ? { ...one, opts: { ...one.opts, isOnHold: false } } : one)))
     },
-    /** One message of a chat runs at a time; release it when it is done. Those that are held let others pass. */
+    /**
+     * One message of a chat runs at a time; release it when it is done. Those that are held let others pass, and what is
+     * wanted in place of something comes before what was to follow that.
+     */
     takeQueuedChatMessage(
       chatId: string,
       owner: unknown,
       isHeld: (message: QueuedChatMessage) => boolean = () => false,
     ): QueuedChatMessage | null {
-      const first = queue.find((message) => message.chatId === chatId && !isHeld(message))
+      const free = queue.filter((message) => message.chatId === chatId && !isHeld(message))
+      const first = free.find(({ opts }) => opts.reading?.when === 'instead') ?? free[0]
       if (taken.has(chatId) || !first || (first.owner && first.owner !== owner)) return null
       taken.add(chatId)
       // What one of them has waited for is there for all: an older film that was stopped holds none of them up.
-      const free = (message: QueuedChatMessage) =>
+      const released = (message: QueuedChatMessage) =>
         first.opts.forResult && message.chatId === chatId
           ? { ...message, opts: { ...message.opts, forResult: false } }
           : message
-      change(queue.filter((message) => message !== first).map(free))
+      change(queue.filter((message) => message !== first).map(released))
       return first
     },
     releaseChatQueueTake(chatId: string): void {
