@@ -125,15 +125,7 @@ export const projectAPI = family('project:', {
     }>
   >(),
   open: request<
-    [
-      projectPath: string,
-      options?: {
-        readOnly?: boolean
-        force?: boolean
-        /** The page goes on with its own state, whatever others have saved since it was opened. */
-        keepsOwn?: boolean
-      },
-    ],
+    [projectPath: string, options?: { readOnly?: boolean; force?: boolean; keepsOwn?: boolean }],
     HandlerResult<
       { projectPath: string; manifest: ProjectManifest; readOnly: boolean; integrityIssues: string[] },
       { locked: true; lockInfo: ProjectLock; notFound: true }

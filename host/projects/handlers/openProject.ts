@@ -34,6 +34,7 @@ export function registerOpenProjectHandlers() {
       if (!answer.readOnly && (await giveOwnIdentity(projectPath)))
         answer.manifest = await loadManifest(projectPath)
       await followDisk(projectPath)
+      // A page that goes on with its own state has not seen what others have saved.
       if (!options?.keepsOwn) seeAnew(projectPath)
       await setCurrentProject(projectPath, answer)
       if (!answer.readOnly) {

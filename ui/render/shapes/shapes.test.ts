@@ -180,6 +180,10 @@ test.each([
   ['beside it', [BESIDE]],
   ['that overlap each other', [BESIDE, 'M40,60 L40,120 L120,120 L120,60 Z']],
   ['of which one ends at its edge', ['M50,0 L100,0 L100,100 L50,100 Z']],
+  [
+    'whose edge is a part of its own',
+    ['M60,50 L100,50 L100,100 L60,100 Z', 'M50,50 L90,50 L90,100 L50,100 Z'],
+  ],
 ])('parts %s are cut out of a square, and no line is left around them', (_, parts) => {
   const path = applyPathModifiers([SQUARE, ...parts].join(' '), [
     { type: 'mergePaths', params: { mode: 'subtract' } },

@@ -18,7 +18,6 @@ const flattenPathToPoints = (path: string): Point[] =>
   })
 
 const cross = (a: Point, b: Point) => a.x * b.y - a.y * b.x
-const dot = (a: Point, b: Point) => a.x * b.x + a.y * b.y
 const minus = (a: Point, b: Point): Point => ({ x: a.x - b.x, y: a.y - b.y })
 
 type Edge = readonly [Point, Point]
@@ -31,12 +30,8 @@ function piecesOf([a, b]: Edge, others: readonly Edge[]): Edge[] {
   const cuts = others.flatMap(([from, to]) => {
     const other = minus(to, from)
     const across = cross(way, other)
-    if (Math.abs(across) > 1e-9) {
-      const there = cross(minus(from, a), way) / across
-      return there > -1e-6 && there < 1 + 1e-6 ? [cross(minus(from, a), other) / across] : []
-    }
-    const isInLine = Math.abs(cross(minus(from, a), way)) < NEAR * Math.hypot(way.x, way.y)
-    return isInLine ? [from, to].map((end) => dot(minus(end, a), way) / dot(way, way)) : []
+    const there = cross(minus(from, a), way) / across
+    return there > -1e-6 && there < 1 + 1e-6 ? [cross(minus(from, a), other) / across] : []
   })
   const shares = [0, ...cuts.filter((share) => share > 0 && share < 1).sort((x, y) => x - y), 1]
   const places = shares.map((share) => pointBetween(a, b, share))
