@@ -241,10 +241,10 @@ export function createSender(
       sayAlso(given, reading)
       return DONE
     }
-    // Who only asks something after a stop wants nothing to begin.
+    // Who only asks something after a stop, or says it again, wants nothing to begin.
     const wantsRefused = reading?.want === 'accept' && isRefusedIn(chatId)
     const goesOn = reading?.want === 'continue' || wantsRefused
-    if (reading?.want !== 'talk' && !goesOn) resume()
+    if (reading?.want !== 'talk' && reading?.want !== 'stop' && !goesOn) resume()
     const answered =
       listener && !isSettled ? await answersRun(listener, given, meant, options, sending) : undefined
     if (answered !== undefined) return answered
@@ -330,8 +330,7 @@ export function createSender(
     if (tellPc(chatId, text, sure)) return true
     if (sure.want !== 'stop') return false
     if (takeBack(chatId)) return true
-    // What waits in the chat is dropped where this is read.
-    if (card || queuedChatMessages(chatId).length > 0) return false
+    if (card) return false
     say(chatId, userMessage(text, [], sure), notice(NOTHING_RUNS))
     return true
   }
