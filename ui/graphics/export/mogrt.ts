@@ -1,7 +1,9 @@
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import { mayFail } from '@/common/basics'
 import { exportCompositionToLottie, type LottieOrder, lottieToDocument } from '@/common/graphics/lottie'
-import type { EssentialGraphic } from '@/common/project'
+import { firstFreeName } from '@/common/names'
+import { type EssentialGraphic, findClip, type TimelineClip } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 import { drawGraphicPicture } from '@/ui/render/graphics'
 
 interface MogrtOrder extends Omit<LottieOrder, 'name'> {
@@ -27,12 +29,18 @@ export async function exportLottieBasedMogrt(order: MogrtOrder) {
   const { projectName, essentialGraphics = [], compositions, activeCompositionId, measurer } = order
   const name = projectName || 'Untitled Template'
   const active = compositions?.find(({ id }) => id === activeCompositionId)
-  const tracks = active?.tracks ?? order.tracks ?? []
-  const clips = tracks.flatMap((track) => track.clips ?? [])
-  const end = clips.reduce((last, { start, duration }) => Math.max(last, start + duration), 0)
+  const names = new Set<string>()
+  /** By its name whoever opens the template finds what may be changed. */
+  const named = (clip: TimelineClip) => {
+    const title = firstFreeName(clip.title || 'Ebene', (name) => names.has(name))
+    names.add(title)
+    return { ...clip, title }
+  }
+  const given = active?.tracks ?? order.tracks ?? []
+  const tracks = given.map((track) => ({ ...track, clips: track.clips.map(named) }))
   const resolution = order.resolution ?? active?.resolution ?? { width: 1920, height: 1080 }
   const fps = active?.frameRate || order.fps || 30
-  const duration = active?.duration || end || 10
+  const duration = active?.duration || timelineEnd(tracks) || 10
   const { json: animation, warnings } = exportCompositionToLottie({
     name,
     tracks,
@@ -44,8 +52,8 @@ export async function exportLottieBasedMogrt(order: MogrtOrder) {
   })
   // The clip's id means nothing in another project; one that is gone by now has nothing to change.
   const properties = essentialGraphics.flatMap((property) => {
-    const clip = clips.find(({ id }) => id === property.clipId)
-    return clip ? [{ ...property, layer: clip.title }] : []
+    const found = findClip(tracks, property.clipId)
+    return found ? [{ ...property, layer: found.clip.title }] : []
   })
   const files: Zippable = {
     'manifest.json': json({ name, version: '1.0', type: 'lottie', ...resolution, fps, duration }),

@@ -15,17 +15,20 @@ test('a template brings its animation and what may be changed in it', async () =
     duration: 3,
     props: { text: 'Ada' },
   }
-  const tracks: TimelineTrack[] = [{ id: 't', name: 'V1', type: 'video', clips: [title] }]
+  // Copied, and written anew.
+  const copy = { ...title, id: 'c2', start: 3, props: { text: 'Änne' } }
+  const tracks: TimelineTrack[] = [{ id: 't', name: 'V1', type: 'video', clips: [title, copy] }]
   const property = { id: 'e1', clipId: 'c1', propertyPath: 'text', label: 'Name', type: 'text' }
   const ofDeleted = { ...property, id: 'e0', clipId: 'deleted', label: 'Alter Name' }
-  const essentialGraphics = [ofDeleted, property]
+  const essentialGraphics = [ofDeleted, property, { ...property, clipId: 'c2' }]
   const order = { projectName: 'Bauchbinde: groß', tracks, essentialGraphics, fps: 25 }
   const { content, fileName } = await exportLottieBasedMogrt(order)
   expect(fileName).toBe('Bauchbinde__gro_.mogrt')
   const { manifest, animation, properties } = await parseMogrt(blobOf(content))
   expect(manifest.name).toBe('Bauchbinde: groß')
-  expect(animation).toMatchObject({ fr: 25, op: 75, layers: [{ ty: 5, nm: 'Name' }] })
-  expect(properties).toMatchObject([{ label: 'Name', layer: 'Name' }])
+  expect(animation).toMatchObject({ fr: 25, op: 150 })
+  const words = properties.map(({ layer }) => animation.layers!.find(({ nm }) => nm === layer)?.t?.d?.k)
+  expect(words).toMatchObject([[{ s: { t: 'Ada' } }], [{ s: { t: 'Änne' } }]])
 })
 
 test.each(['manifest.json', 'animation.json', 'essential_properties.json'])(
