@@ -45,10 +45,10 @@ test.each([
   ['a drag takes all of them', 40, ['a', 'b']],
 ])('%s', (_, way, chosen) => {
   vi.stubGlobal('window', new EventTarget())
-  graphicViewStore.set({ selectedLayerIds: ['a', 'b'] })
+  graphicViewStore.set({ selectedLayerIds: ['a', 'b'], selectedKeyIds: ['key'] })
   pressLayer('b', { shiftKey: false, ctrlKey: false, metaKey: false, clientX: 10, clientY: 10 })
   window.dispatchEvent(Object.assign(new Event('pointerup'), { clientX: 10 + way, clientY: 10 }))
-  expect(graphicViewStore.get().selectedLayerIds).toEqual(chosen)
+  expect(graphicViewStore.get()).toMatchObject({ selectedLayerIds: chosen, selectedKeyIds: [] })
   vi.unstubAllGlobals()
 })
 

@@ -19,6 +19,8 @@ export function pressLayer(id: string, press?: Modifiers & Partial<Spot>): boole
   const { selectedLayerIds: selected } = graphicViewStore.get()
   const isAdding = press !== undefined && hasModifier(press)
   const without = selected.filter((other) => other !== id)
+  // Delete then means the layer, and none of its keys.
+  graphicViewStore.set({ selectedKeyIds: [] })
   if (without.length === selected.length)
     graphicViewStore.set({ selectedLayerIds: isAdding ? [...selected, id] : [id] })
   else if (isAdding) graphicViewStore.set({ selectedLayerIds: without })

@@ -2,7 +2,6 @@ import { type KeyboardEvent, memo, type PointerEvent } from 'react'
 import { type GraphicLayer, layerStretch } from '@/common/graphics'
 import { frameToTicks } from '@/common/time'
 import { consume, cx, PlainButton } from '@/ui/shell/kit'
-import { graphicViewStore } from '../../view'
 import { dragInFrames } from '../axis/dragInFrames'
 import { type TimeView, xOfTicks } from '../axis/timeView'
 import { useDesk } from '../desk'
@@ -40,7 +39,6 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
     if (event.button !== 0) return
     event.stopPropagation()
     pressLayer(id, event)
-    graphicViewStore.set({ selectedKeyIds: [] })
     if (switches.locked) return
     const meant = layersWith(desk.getComp(), id).filter((one) => !one.switches.locked)
     const edge = part === 'in' ? 'inPoint' : 'outPoint'
