@@ -191,6 +191,17 @@ test('the key for GIFs is asked for once; stickers, emoji and GIFs lie over the 
     ['Sticker 2', 0],
     ['Sticker 1', 0],
   ])
+
+  // Those that were used last stay where they are while one is taken from there.
+  await page.locator('input[placeholder="Emoji suchen..."]').fill('⭐')
+  await press('button[aria-label="⭐"]')
+  await press('::-p-text(Zuletzt)')
+  const used = () => page.$$eval('ul[aria-label=Emoji] img', (pictures) => pictures.map(({ src }) => src))
+  await expect.poll(used).toHaveLength(2)
+  const before = await used()
+  await press('button[aria-label="❤"]')
+  await saved()
+  expect(await used()).toEqual(before)
 })
 
 test('captions from a file light up the spoken word, and the look of the film keeps them', async () => {

@@ -50,7 +50,8 @@ export function EmojiPicker() {
               aria-label={emoji}
               onClick={({ detail }) => {
                 if (detail > 1) return
-                lastUsed.use(emoji)
+                // Else another one would come under the pointer.
+                if (shown !== lastUsed.items) lastUsed.use(emoji)
                 const time = editor.playhead.getEditTime()
                 addInSight(editor, stickerClipActions(editor.getState(), emojiClip(emoji), time))
               }}

@@ -69,7 +69,7 @@ export function StickerLibrary() {
                 title={name}
                 onClick={({ detail }) => {
                   if (detail > 1) return
-                  ownUsed.use(id)
+                  if (category !== 'last-used') ownUsed.use(id)
                   const time = editor.playhead.getEditTime()
                   addInSight(editor, stickerClipActions(editor.getState(), ownStickerClip(sticker), time))
                 }}
