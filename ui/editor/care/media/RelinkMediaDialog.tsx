@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { mayFail } from '@/common/basics'
+import { filterValues, generateId, mayFail } from '@/common/basics'
 import { extensionsOf } from '@/common/media'
 import { type MediaItem, neededMedia } from '@/common/project'
 import { createStore, shallowEqual } from '@/common/store'
@@ -50,10 +50,11 @@ export function RelinkMediaDialog(props: DialogProps) {
       chosenFiles.set((all) => ({ ...along, ...all, [item.id]: path }))
     })
   }
-  const apply = (item: MediaItem) => {
-    void relink(editor, item, choices[item.id]!)
+  const link = (items: readonly MediaItem[], pathFor = ({ id }: MediaItem) => choices[id]!) => {
+    const partOf = generateId('relink')
+    for (const item of items) void relink(editor, item, pathFor(item), partOf)
     linkedAgain.set(null)
-    chosenFiles.set(({ [item.id]: _, ...others }) => others)
+    chosenFiles.set((all) => filterValues(all, (_, id) => !items.some((item) => item.id === id)))
   }
   const chosen = listed.filter(({ id }) => choices[id])
 
@@ -73,7 +74,7 @@ export function RelinkMediaDialog(props: DialogProps) {
               <Button
                 title="Die Clips zeigen dann, was jetzt an diesen Stellen liegt"
                 onClick={() => {
-                  for (const item of replaced) void relink(editor, item, pathOf(item))
+                  link(replaced, pathOf)
                   onClose()
                 }}
               >
@@ -83,7 +84,7 @@ export function RelinkMediaDialog(props: DialogProps) {
             {chosen.length > 0 && (
               <Button
                 onClick={() => {
-                  for (const item of chosen) apply(item)
+                  link(chosen)
                   onClose()
                 }}
               >
@@ -115,7 +116,7 @@ export function RelinkMediaDialog(props: DialogProps) {
                 <span className="min-w-0 flex-1 truncate">{item.title || item.name || 'Unbenannt'}</span>
                 {item.status === 'replaced' && <span className="text-muted text-xs">andere Datei</span>}
                 <IconButton icon="folder" title="Ersatzdatei suchen" onClick={() => void browse(item)} />
-                {choice && <IconButton icon="link" title="Neu verknüpfen" onClick={() => apply(item)} />}
+                {choice && <IconButton icon="link" title="Neu verknüpfen" onClick={() => link([item])} />}
               </li>
             )
           })}

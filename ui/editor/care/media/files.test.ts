@@ -265,6 +265,28 @@ test('a medium that was given another file, and its own one back by undo, is wha
   expect([now()[0], onDisk.length]).toEqual([old, 5])
 })
 
+test('one undo takes back all files that were linked together', async () => {
+  const places = [CLIP, 'Karte/CLIP/C0004.MP4']
+  for (const place of places) await cards.write(place, place)
+  const history = await cutFrom(...places)
+  const link = async (_: string, uuid: string, path: string) => ({
+    success: true,
+    metadata: { uuid, type: 'video', original_path: path },
+  })
+  Object.assign(globalThis.desktopApi!.assetAPI, { relink: link })
+  const view = { get: () => ({ currentProjectPath: '/p' }) }
+  const editor = { ...history, view } as unknown as EditorContextValue
+  const paths = () => history.getState().media.map(({ path }) => path)
+  const [before, moved] = [
+    paths(),
+    await Promise.all(places.map((place) => cards.write(`neu/${place}`, place))),
+  ]
+  await Promise.all(history.getState().media.map((item, i) => relink(editor, item, moved[i]!, 'all')))
+  expect(paths()).toEqual(moved)
+  history.undo()
+  expect(paths()).toEqual(before)
+})
+
 test('a recording in whose place another file is linked while it grows doesn’t come back', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -112,12 +112,17 @@ const whereItPlays = ({ absorb }: Absorbing, item: MediaItem, action: EditorActi
   )
 
 /** Points a medium to another file, or to what lies in its place now, with all that is made of that. */
-export async function relink(editor: EditorContextValue, before: MediaItem, chosenPath: string) {
+export async function relink(
+  editor: EditorContextValue,
+  before: MediaItem,
+  chosenPath: string,
+  partOf = generateId('relink'),
+) {
   const { apply, getState, view } = editor
   const mediaId = before.id
   const folder = view.get().currentProjectPath
   const state = getState()
-  const step = { label: 'Medium neu verknüpfen', partOf: generateId('relink') }
+  const step = { label: 'Medium neu verknüpfen', partOf }
   const point = (newPath: string, how = {}) => {
     const payload = { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)!, ...how }
     apply([{ type: 'RELINK_MEDIA', payload }], step)
