@@ -2,7 +2,7 @@ import { generateId } from '@/common/basics'
 import { nextNumbered } from '@/common/names'
 import type { TimelineClip } from './clip'
 import type { TimelineTrack, TrackType } from './track'
-import { TRACK_KINDS } from './trackKinds'
+import { holdsSounds, TRACK_KINDS } from './trackKinds'
 
 /** The main video track: its clips follow one another from 0 without gaps, and it can't be deleted. */
 export const isMainTrack = (track: Pick<TimelineTrack, 'id' | 'name' | 'isMainTrack'>): boolean =>
@@ -19,6 +19,19 @@ export const isSfxTrack = ({ type, name }: Pick<TimelineTrack, 'type' | 'name'>)
 /** Whether something may land on a track that nobody pointed at: it has to be seen and heard there. */
 export const isOpenTrack = ({ type, locked, hidden, muted }: TimelineTrack) =>
   !locked && !hidden && !(type === 'audio' && muted)
+
+export const isSoundTrack = (track: TimelineTrack) =>
+  holdsSounds(track) && !track.isMainAudioTrack && !track.locked
+
+type SoundKind = Pick<TimelineClip, 'essentialSoundType'>
+const isEffect = ({ essentialSoundType }: SoundKind) => essentialSoundType === 'sfx'
+
+/** Music stays where it is when a picture before it is cut out, an effect goes along: neither lies on the other's track. */
+export const takesSound = (track: TimelineTrack, sound: SoundKind) =>
+  isSoundTrack(track) &&
+  isOpenTrack(track) &&
+  (track.clips.length === 0 ||
+    (isEffect(sound) ? track.syncLock !== undefined : !track.syncLock || !track.clips.every(isEffect)))
 
 export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.start + clip.duration
 

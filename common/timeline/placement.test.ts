@@ -35,6 +35,14 @@ test('a sound lies at the playhead, where a track has room for it', () => {
   expect(placed(8, 2)).toMatchObject({ start: 8, isNew: true })
 })
 
+test('music and effects are added to tracks of their own, since only these go along with cuts', () => {
+  const bell: TimelineClip = { ...clip(0, 1), essentialSoundType: 'sfx' }
+  const tracks = [track('noises', 'audio', [bell], { syncLock: true }), track('music', 'audio', [clip(0, 9)])]
+  const lastEditedTrackByType = { video: null, audio: 'noises' }
+  expect(placeMedium({ tracks, lastEditedTrackByType }, 'audio', 4).track.id).toBe('music')
+  expect(placeMedium({ tracks: tracks.toReversed() }, 'audio', 12, 2, bell).track.id).toBe('noises')
+})
+
 test.each([4, { channels: 4, isNamed: false }])(
   'all who speak into a recorder are heard in the middle',
   (microphones) => {

@@ -12,6 +12,7 @@ import {
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
+  takesSound,
   trackEnd,
 } from '../project'
 
@@ -33,8 +34,10 @@ interface PlacementState {
 const startOn = (track: TimelineTrack, time: number) =>
   isMainTrack(track) ? trackEnd(track) : Math.max(time, trackEnd(track))
 
-const takes = (kind: 'video' | 'audio') => (track: TimelineTrack) =>
-  track.type === kind && isOpenTrack(track) && !track.isMainAudioTrack && !isSfxTrack(track)
+const takes = (kind: 'video' | 'audio', sound: Pick<TimelineClip, 'essentialSoundType'>) =>
+  kind === 'video'
+    ? (track: TimelineTrack) => track.type === kind && isOpenTrack(track)
+    : (track: TimelineTrack) => takesSound(track, sound) && !isSfxTrack(track)
 
 type Span = Pick<TimelineClip, 'start' | 'duration'>
 
@@ -52,13 +55,14 @@ export function placeMedium(
   kind: 'video' | 'audio',
   time: number,
   duration?: number,
+  sound: Pick<TimelineClip, 'essentialSoundType'> = {},
 ): Placement {
   const isThere = kind === 'audio' && duration !== undefined
   const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
   // Behind the voices of a film, music would begin when that is over.
   const isForMore = ({ clips }: TimelineTrack) => kind === 'video' || !clips.some(({ id }) => led.has(id))
   const fitting = inSight(tracks, shyMode)
-    .filter(takes(kind))
+    .filter(takes(kind, sound))
     .filter((track) => (isThere ? hasRoom(track.clips, { start: time, duration }) : isForMore(track)))
   // The film itself goes on where it is, whatever was laid over it last.
   const track =

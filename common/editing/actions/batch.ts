@@ -8,6 +8,7 @@ import {
   sourceRange,
   type TimelineClip,
   type Transition,
+  takesSound,
   trackEnd,
 } from '@/common/project'
 import { withTexts } from '@/common/text'
@@ -21,7 +22,6 @@ import { mapFreeClips, withoutHeld } from '../ops/locks'
 import { wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
-import { takesSound } from '../ops/sound'
 import { markedRange } from '../ops/sourceEdit'
 import { placing, step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'

@@ -8,6 +8,7 @@ import {
   freeCompositionName,
   holdsSounds,
   isMainTrack,
+  isSoundTrack,
   SEAM_S,
   type TimelineClip,
   type TimelineTrack,
@@ -19,7 +20,6 @@ import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
 import { compositionClip, giverOutside, tiesOf, wouldBury, wouldPassBehind } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
-import { isSoundTrack } from '../ops/sound'
 import { placing, step } from '../reducer/definition'
 
 const FADES = ['crossfadeIn', 'crossfadeOut'] as const

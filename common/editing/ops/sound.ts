@@ -2,9 +2,8 @@ import { clipAudioOf, isSilenced, isTrackAudible, SOUNDING } from '@/common/audi
 import { getOrMake, pick } from '@/common/basics'
 import {
   type EditorState,
-  holdsSounds,
   inSight,
-  isOpenTrack,
+  isSoundTrack,
   type MediaItem,
   mediumOf,
   nextTrack,
@@ -12,6 +11,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
   takeOf,
+  takesSound,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { likeVideoTrack, retimed } from './asLoud'
@@ -73,9 +73,6 @@ function withFadesTo(state: EditorState, video: TimelineClip, soundId: string): 
   )
 }
 
-export const isSoundTrack = (track: TimelineTrack) =>
-  holdsSounds(track) && !track.isMainAudioTrack && !track.locked
-
 /** What a track does to the sounds on it. */
 function mixOf({ trackControls }: EditorState, track: TimelineTrack) {
   const { gauge = 100, muted = false, solo = false, hidden = false, automationKeyframes } = track
@@ -100,16 +97,6 @@ export function mixedLike(state: EditorState, trackId: string, other: TimelineTr
   }
   return { ...updateTrack(state, trackId, (track) => ({ ...track, ...mix })), trackControls }
 }
-
-const isEffect = ({ essentialSoundType }: Pick<TimelineClip, 'essentialSoundType'>) =>
-  essentialSoundType === 'sfx'
-
-/** Music stays where it is when a picture before it is cut out, an effect goes along: neither lies on the other's track. */
-export const takesSound = (track: TimelineTrack, sound: Pick<TimelineClip, 'essentialSoundType'>) =>
-  isSoundTrack(track) &&
-  isOpenTrack(track) &&
-  (track.clips.length === 0 ||
-    (isEffect(sound) ? track.syncLock !== undefined : !track.syncLock || !track.clips.every(isEffect)))
 
 type NewSound = Pick<TimelineClip, 'start' | 'duration' | 'essentialSoundType'>
 

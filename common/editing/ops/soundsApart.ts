@@ -1,9 +1,15 @@
-import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  isSoundTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { findClip, updateTrack, withClips } from './find'
 import { isHeld } from './locks'
 import { overlapsOn } from './overlaps'
 import { insertClip } from './place'
-import { isSoundTrack, withFreeSoundTrack } from './sound'
+import { withFreeSoundTrack } from './sound'
 
 const keyOf = (pair: readonly TimelineClip[]) => pair.map(({ id }) => id).join(' ')
 

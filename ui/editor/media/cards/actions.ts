@@ -25,8 +25,9 @@ export function addMediaToTimeline(editor: Editor, mediaId: string) {
     return
   }
   const kind = item.type === 'audio' ? 'audio' : 'video'
-  const place = placeMedium(state, kind, playhead.getEditTime(), clipOfMedium(item, 0).duration)
-  const clip = clipOfMedium(item, place.start)
+  const whole = clipOfMedium(item, 0)
+  const place = placeMedium(state, kind, playhead.getEditTime(), whole.duration, whole)
+  const clip = { ...whole, start: place.start }
   apply([...layClip(place, clip), { type: 'SELECT_CLIP', payload: clip.id }])
   zoom.bringIntoView(place.start)
   offerFormat(editor, state, item)

@@ -104,8 +104,8 @@ const hasRoom = (track: TimelineTrack, clip: TimelineClip) => startAmong(track, 
 
 /** Sounds lie neither among pictures nor on the track that only shows what is heard of them, but on one with room. */
 function soundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
-  const { duration } = clipOfMedium(media, start)
-  const place = placeMedium(state, 'audio', start, duration)
+  const sound = clipOfMedium(media, start)
+  const place = placeMedium(state, 'audio', start, sound.duration, sound)
   return addClip({ ...place, position: state.tracks.length }, media, start)
 }
 
