@@ -464,6 +464,15 @@ test.each<[string, EditorAction, number]>([
   expect(clips(ben)[0]!.keyframes?.opacity?.map((key) => key.time)).toEqual([time])
 })
 
+test('the only transition of a film that was taken back comes again for everybody', async () => {
+  const [ada, ben] = [await join('ada'), await join('ben')]
+  const inTurn = turnsOf(ada, ben)
+  const transition = { type: 'crossfade', duration: 1 }
+  const add = actionWith('ADD_TRANSITION', { clipAId: 'a', clipBId: 'b', transition })
+  for (const step of [() => ada.editor.dispatch(add), ada.editor.undo, ada.editor.redo]) await inTurn(step)
+  expect(clips(ben)).toMatchObject([{ transitionOut: transition }, { transitionIn: transition }])
+})
+
 test('a cut between two sounds goes back where it was, also after somebody else has taken back another step', async () => {
   const ada = await join('ada')
   const ben = await join('ben')

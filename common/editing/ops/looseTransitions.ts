@@ -34,8 +34,8 @@ interface Parted {
 
 const withoutHalves = (clip: TimelineClip, { outs, ins }: Parted): TimelineClip => ({
   ...clip,
-  ...(outs.has(clip.id) && { transitionOut: null }),
-  ...(ins.has(clip.id) && { transitionIn: null, transition: null }),
+  ...(clip.transitionOut && outs.has(clip.id) && { transitionOut: null }),
+  ...((clip.transitionIn || clip.transition) && ins.has(clip.id) && { transitionIn: null, transition: null }),
 })
 
 /**
