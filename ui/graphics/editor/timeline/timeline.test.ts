@@ -10,7 +10,7 @@ import { frameDragStepper } from './axis/frameDrag'
 import { timeRulerTicks } from './axis/rulerTicks'
 import { clampView, ticksOfX, xOfTicks, zoomAt } from './axis/timeView'
 import { keyMoveCheck } from './keys/refs'
-import { pressLayer } from './keys/selection'
+import { pressKey, pressLayer } from './keys/selection'
 import { blendModeEntries, matteEntries, parentEntries } from './layers/choices'
 import { stretchForLength } from './layers/LayerTimeBar'
 import { dropEdgeAt, indexAfterDrop, timelineLines } from './panel/lines'
@@ -50,6 +50,12 @@ test.each([
   window.dispatchEvent(Object.assign(new Event('pointerup'), { clientX: 10 + way, clientY: 10 }))
   expect(graphicViewStore.get()).toMatchObject({ selectedLayerIds: chosen, selectedKeyIds: [] })
   vi.unstubAllGlobals()
+})
+
+test('who presses a keyframe has left the points of a path, which would keep Delete for themselves', () => {
+  graphicViewStore.set({ editingPath: { layerId: 'a', itemPath: 'masks/m' } })
+  pressKey('key', { shiftKey: false, ctrlKey: false, metaKey: false })
+  expect(graphicViewStore.get()).toMatchObject({ selectedKeyIds: ['key'], editingPath: null })
 })
 
 test('layers that are hidden as shy ones are no longer chosen, and Delete leaves them', () => {

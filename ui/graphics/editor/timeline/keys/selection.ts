@@ -7,10 +7,10 @@ import type { LayerDesk } from '../desk'
 
 type Modifiers = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>
 
-/** Selects by a press; answers the selected keys when they can be dragged now. */
+/** Selects by a press: Delete and F9 then mean keyframes, and no path. Answers those that can be dragged now. */
 export function pressKey(id: string, event: Modifiers): readonly string[] | null {
   const next = selectionAfterPress(graphicViewStore.get().selectedKeyIds, id, event)
-  graphicViewStore.set({ selectedKeyIds: next })
+  graphicViewStore.set({ selectedKeyIds: next, editingPath: null })
   return next.includes(id) ? next : null
 }
 
