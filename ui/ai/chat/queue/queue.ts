@@ -3,7 +3,7 @@ import { createListeners } from '@/common/store'
 import type { AutoBrief } from '@/making/auto'
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
-import type { Reading } from '@/making/chat/reading'
+import { isNewFilm, type Reading } from '@/making/chat/reading'
 
 export const CHAT_QUEUE_KEY = 'zq_chat_queue_v1'
 
@@ -119,8 +119,8 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
         change(queue.map((one) => (isMeant(one) ? { ...one, opts: { ...one.opts, isOnHold: false } } : one)))
     },
     /**
-     * One message of a chat runs at a time; release it when it is done. Those that are held let others pass, and what is
-     * wanted in place of something comes before what was to follow that.
+     * One message of a chat runs at a time; release it when it is done. Those that are held let others pass, and what
+     * changes or replaces a film comes before the one that was to follow that.
      */
     takeQueuedChatMessage(
       chatId: string,
@@ -128,7 +128,9 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
       isHeld: (message: QueuedChatMessage) => boolean = () => false,
     ): QueuedChatMessage | null {
       const free = queue.filter((message) => message.chatId === chatId && !isHeld(message))
-      const first = free.find(({ opts }) => opts.reading?.when === 'instead') ?? free[0]
+      const isNext = ({ opts: { reading } }: QueuedChatMessage) =>
+        reading?.when === 'instead' || (reading?.want === 'reorder' && !reading.when)
+      const first = (isNewFilm(free[0]?.opts.reading) && free.find(isNext)) || free[0]
       if (taken.has(chatId) || !first || (first.owner && first.owner !== owner)) return null
       taken.add(chatId)
       // What one of them has waited for is there for all: an older film that was stopped holds none of them up.

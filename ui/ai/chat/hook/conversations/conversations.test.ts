@@ -64,6 +64,7 @@ const READS: Record<string, object> = {
   zurück: { want: 'decline' },
   'nimm den bernd': { want: 'answer', choice: 'Bernd' },
   'stopp, lieber einen Film über Haie': { want: 'film', about: 'Haie', when: 'instead' },
+  'doch kürzer': { want: 'reorder' },
   'hoer jetzt auf': { want: 'stop' },
   'nee, lieber die Musik leiser': { want: 'edit', when: 'instead' },
   'mach weida': { want: 'continue' },
