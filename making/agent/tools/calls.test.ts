@@ -463,6 +463,13 @@ test.each([
   expect(history.getState().tracks).toEqual(film().tracks)
 })
 
+test('a locked sound that stays without its picture is told', async () => {
+  const { tracks } = film()
+  const locked = tracks.map((one) => ({ ...one, locked: one.id === 'voice' }))
+  const { result } = await callTool('delete_clip', { clipId: 'a' }, { ...film(), tracks: locked })
+  expect(result.warnings).toContain('locked, so still heard without its picture: sound')
+})
+
 test('a hole in the main track is told, with what closes it', async () => {
   const clips = [clip('a', 0, 6), clip('b', 6, 4), clip('c', 10, 2)]
   const row = project([track('main', clips, { isMainTrack: true })])

@@ -32,7 +32,7 @@ import { sourceRangeOf } from '@/common/speed'
 import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
-import { clipNamed, isGiven, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
+import { clipNamed, isGiven, listed, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
 import { cutTakes, withoutTakes } from '../takes'
 import { settingActions } from './property'
 import { longWordNotes, withinFrameAgain } from './text'
@@ -240,7 +240,8 @@ const deleteClip: AgentTool = {
     }
     const { clip, track } = clipNamed(state, clipId)
     if (held.has(clipId)) refuse(`clip ${clipId} is locked${clip.locked ? '' : ' by its track'}`)
-    const clipIds = withLinkedSounds(state, [clipId]).filter((id) => !held.has(id))
+    const all = withLinkedSounds(state, [clipId])
+    const clipIds = all.filter((id) => !held.has(id))
     const isAlone = clipIds.length === 1
     // What lies over a film or below it belongs to what is seen or said there.
     const isBeside =
@@ -268,6 +269,8 @@ const deleteClip: AgentTool = {
           note: 'the later clips of its track stay where they are in the film — move_clip them if they shall close the gap',
         }),
       ...withWarnings([
+        clipIds.length < all.length &&
+          `locked, so still heard without its picture: ${listed(all.filter((id) => held.has(id)))}`,
         said.length > 0 &&
           `${named(said)} with its words stayed — delete_clip them, too, unless they are to be spoken anew`,
       ]),
