@@ -109,6 +109,14 @@ test('a picked film is one click away from the timeline, and the keys play it', 
     await pressKeys(page, 'Control+KeyZ')
     await page.waitForSelector(`text/×${count}`)
   }
+
+  // In a field that nobody has typed in, Ctrl+Z leaves the one before it alone.
+  const [media, layers] = ['Medien', 'Ebenen'].map((word) => `input[placeholder^="${word}"]`)
+  await page.type(media!, 'x')
+  await page.keyboard.press('Backspace')
+  await page.click(layers!)
+  await pressKeys(page, 'Control+KeyZ')
+  expect(await page.$eval(media!, (field) => (field as HTMLInputElement).value)).toBe('')
 })
 
 test('the work is there again after the host was killed, and so is the window as it was arranged', async () => {

@@ -24,5 +24,10 @@ export function keepWriting(): void {
     }
     addEventListener('click', () => setTimeout(goOn), { once: true })
   }
-  listen(document, { mousedown: onPress }, true)
+  // The browser undoes what was typed last, also in another field, and would go there.
+  const beforeinput = (event: InputEvent) => {
+    if (event.inputType.startsWith('history') && event.target !== document.activeElement)
+      event.preventDefault()
+  }
+  listen(document, { mousedown: onPress, beforeinput }, true)
 }
