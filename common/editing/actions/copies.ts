@@ -15,6 +15,7 @@ import {
   selectedClipIdsOf,
   type TimelineClip,
   type TimelineTrack,
+  takesSound,
   wholesOf,
   withOpen,
 } from '@/common/project'
@@ -32,7 +33,7 @@ import { lengthOf } from '../ops/many'
 import { wouldShowItself } from '../ops/nesting'
 import { overlaps, rippleTrack } from '../ops/ripple'
 import { mixedLike } from '../ops/sound'
-import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
+import { goesWithPicture, isSyncLocked, withSyncLock } from '../ops/syncLock'
 import { isNamedMusic } from '../ops/voices'
 import { silent, step } from '../reducer/definition'
 import { kindOf, newTrack } from './clips'
@@ -64,7 +65,8 @@ function trackForCopies(
   const others = state.tracks
     // On a track above its usual place, such as that of a logo, a film would cover the titles.
     .slice(kind === 'audio' ? 0 : usual, under < 0 ? undefined : under)
-    .filter((track) => track.type === kind && !track.isMainAudioTrack && !isMainTrack(track))
+    .filter((track) => track.type === kind && !isMainTrack(track))
+    .filter((track) => kind !== 'audio' || copies.every((copy) => takesSound(track, copy)))
     .filter(isAsBefore)
     .filter(({ clips }) => !elsewhere || clips.length === 0)
   const free = [home, ...others].find(
@@ -146,7 +148,8 @@ function addCopies(
     next = updateTrack(target.state, target.trackId, (track) => {
       const heard = elsewhere && (!isEmpty || leadsFilm(elsewhere)) ? muteAs(elsewhere, copies) : copies
       const clips = [...track.clips, ...heard.map(hidingNone(target.state.tracks))]
-      return { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
+      const filled = { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
+      return isEmpty ? withSyncLock(filled) : filled
     })
     if (elsewhere && isEmpty) next = mixedAsElsewhere(next, target.trackId, elsewhere, shiftOf(first))
   }

@@ -3,7 +3,7 @@ import { type EditorState, sourceRange, type TimelineClip, type TimelineTrack } 
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
 import { soundTypeActions } from '../soundType'
-import { clip, layout, project, run, take, track } from '../testing'
+import { clip, clipOf, layout, project, run, take, track } from '../testing'
 
 const sound = (id: string, start: number, duration: number) => clip(id, start, duration, { type: 'audio' })
 
@@ -215,6 +215,25 @@ test.each([
 ] as const)('the track of what is marked as %s by hand gets Sync Lock as it should', (soundType, isOn) => {
   const state = project([track('v', [clip('a', 0, 4)]), track('a1', [sound('s', 1, 2)], { type: 'audio' })])
   expect(run(state, ...soundTypeActions([{ id: 's' }], soundType)).tracks[1]!.syncLock).toBe(isOn)
+})
+
+test.each([
+  ['song', 30, 30],
+  ['bell', 11.5, 7.5],
+])('a pasted copy of a %s begins where it should after a shorter cut before it', (id, pasteTime, start) => {
+  const bell = { ...sound('bell', 11, 1), essentialSoundType: 'sfx' as const }
+  const state = project([
+    track('v', [clip('A', 0, 4), clip('B', 4, 40)]),
+    track('a1', [sound('song', 10, 30)], { type: 'audio' }),
+    track('a2', [bell], { type: 'audio', syncLock: true }),
+  ])
+  const pasted = run(
+    state,
+    { type: 'SELECT_CLIPS', payload: [id] },
+    { type: 'COPY_CLIPS' },
+    { type: 'PASTE_CLIPS', payload: { pasteTime } },
+  )
+  expect(clipOf(run(pasted, remove('A')), pasted.selectedClipId!).start).toBe(start)
 })
 
 test.each<[string, EditorAction, number]>([
