@@ -96,7 +96,10 @@ test("one of the editor's own sounds begins at the playhead and is loudest where
   const sounds = async () => (await saved()).tracks.flatMap(({ clips }) => clips.filter(({ sfxId }) => sfxId))
   await expect.poll(async () => (await sounds()).length, { interval: 500 }).toBeGreaterThan(1)
   expect(await sounds()).toHaveLength(2)
-  await pressKeys(page, 'Control+KeyZ')
+  // It is chosen, not what was before.
+  await page.keyboard.press('Delete')
+  await expect.poll(async () => (await sounds()).length, { interval: 500 }).toBe(1)
+  for (const _ of ['deleted', 'added']) await pressKeys(page, 'Control+KeyZ')
 })
 
 const tile = (title: string) => `button[title^="${title}"]`

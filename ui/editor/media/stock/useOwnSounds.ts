@@ -56,14 +56,14 @@ export function useOwnSounds() {
       const state = film.state()
       const known = findSfxMedia(state, entry.id)
       if (known && !known.path) noteFile(item)
-      film.apply(
-        buildSfxClipActions({
-          state,
-          requests: [{ sfx: entry.id, gainDb: 0, atS: time + entry.peakS }],
-          media: { [entry.id]: item },
-          urlOf: sfxPublicUrl,
-        }),
-      )
+      const laid = buildSfxClipActions({
+        state,
+        requests: [{ sfx: entry.id, gainDb: 0, atS: time + entry.peakS }],
+        media: { [entry.id]: item },
+        urlOf: sfxPublicUrl,
+      })
+      const added = laid.find((action) => action.type === 'ADD_CLIP_TO_TRACK')
+      film.apply([...laid, { type: 'SELECT_CLIP', payload: added?.payload.clip.id ?? null }])
     },
   }
 }
