@@ -116,3 +116,20 @@ test('what was copied last is pasted, keyframes also into a clip that was clicke
   await pressKeys(page, 'Control+KeyV')
   await vi.waitFor(async () => expect(await clips()).toHaveLength(3))
 })
+
+test('a keyframe in the hand moves nothing in a clip that is chosen meanwhile', async () => {
+  const { page } = app
+  const [held] = await marks()
+  await page.mouse.move(held!.x, held!.y)
+  await page.mouse.down()
+  await page.mouse.move(held!.x + 40, held!.y, { steps: 4 })
+  const [moved] = await marks()
+  expect(moved!.x).toBeGreaterThan(held!.x + 30)
+  await pressKeys(page, 'Control+KeyD')
+  await vi.waitFor(async () =>
+    expect(await page.$$('[data-track-type=video] [data-clip-id]')).toHaveLength(4),
+  )
+  await page.mouse.move(held!.x + 120, held!.y, { steps: 4 })
+  await page.mouse.up()
+  expect(await marks()).toEqual([moved])
+})

@@ -173,7 +173,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
             </PlainButton>
           ))}
         </div>
-        <div className="min-w-0 flex-1">
+        <div key={clip.id} className="min-w-0 flex-1">
           <GraphCanvas
             {...{ clip, visible, active, mode, selection }}
             onSelect={setSelection}
