@@ -38,7 +38,7 @@ export function CustomModule({ custom, onChange, onSave }: CustomModuleProps) {
         label="FPS"
         fullWidth
         value={custom.fps}
-        placeholder={`${custom.fps} fps`}
+        placeholder={`${custom.fps.toLocaleString('de-DE')} fps`}
         options={FRAME_RATES.map((fps) => ({ value: fps, label: `${fps} fps` }))}
         onChange={(value) => change({ fps: Number(value) })}
       />

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { thousandths, withComma } from '@/common/basics'
+import { hundredths, thousandths, withComma } from '@/common/basics'
 import { isUnfinished } from '@/common/export'
 import { canvasOf, computeTracksDuration, MAIN_COMPOSITION_ID } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
@@ -116,7 +116,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     absorb(withoutOrders(jobs))
   }
 
-  const sizes = ({ width, height, fps }: OutputPreset) => `${width}x${height} ${fps}fps`
+  const sizes = ({ width, height, fps }: OutputPreset) => `${width}x${height} ${hundredths(fps)}fps`
   const options = [
     ...builtIn.map((preset) => ({
       value: preset.id,

@@ -174,7 +174,7 @@ function ListRow({ entry, selected, name, actions, open, openMenu }: CardParts) 
     entry.size,
     entry.duration,
     entry.resolution,
-    entry.fps ? `${entry.fps} fps` : null,
+    entry.fps ? `${entry.fps.toLocaleString('de-DE')} fps` : null,
   ].filter(Boolean)
   const cloud = useCloudMark(entry)
   return (
