@@ -222,7 +222,7 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const rest = changed(state, others)
     const past = () => (was ? wholeCompositions(was) : (inPast ??= forPast())(wholeCompositions(state), rest))
     const compositions = mapKeeping(state === present ? now : past(), withinFilm)
-    const next = { ...rest, compositions, linkedPairs: linksWithin(rest.linkedPairs, compositions) }
+    const next = { ...rest, compositions, linkedPairs: linksWithin((was ?? rest).linkedPairs, compositions) }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
     if (active) {
       const { tracks, markers = [], isMulticam } = active
@@ -236,7 +236,7 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   }
   return (state) => {
     const was = takenBack.map((one) => one.former.get(state)).find(Boolean)
-    const next = taken(state, was)
+    const next = taken(state, state === present ? undefined : was)
     former.set(next, state)
     for (const one of latest) if (was && one.former.has(was)) one.former.set(next, one.former.get(was)!)
     return next

@@ -464,6 +464,19 @@ test.each<[string, EditorAction, number]>([
   expect(clips(ben)[0]!.keyframes?.opacity?.map((key) => key.time)).toEqual([time])
 })
 
+test('a sound whose cut is taken back stays linked, also after somebody else has looked at the film without theirs', async () => {
+  const [ada, ben] = [await join('ada'), await join('ben')]
+  const inTurn = turnsOf(ada, ben)
+  await inTurn(() => ada.editor.dispatch(soundOf('a')))
+  await inTurn(() => ada.editor.apply([cut('a', 2), cut('a_audio', 2)]))
+  const linked = () => ben.editor.getState().linkedPairs.map(({ audioClipId }) => audioClipId)
+  const before = linked()
+  await inTurn(() => ben.editor.dispatch(cut('a_audio_b', 3)))
+  for (const step of [ada.editor.undo, ada.editor.redo, ben.editor.undo]) await inTurn(step)
+  expect(before).toHaveLength(2)
+  expect(linked()).toEqual(before)
+})
+
 test('the only transition of a film that was taken back comes again for everybody', async () => {
   const [ada, ben] = [await join('ada'), await join('ben')]
   const inTurn = turnsOf(ada, ben)
