@@ -278,6 +278,9 @@ it('a made sentence lies at the playhead under a song, and the next one of its v
     return addAIResultToTrack(project, id)
   })
   expect(starts).toEqual([20, 1, 3, 1, 1])
+  // Entf takes away what was added last.
+  const { tracks, selectedClipIds } = project.state()
+  expect(selectedClipIds.map((id) => findClip(tracks, id)?.clip.mediaId)).toEqual(['steps'])
 })
 
 describe('a talk that gets another language', () => {

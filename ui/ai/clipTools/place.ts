@@ -90,7 +90,9 @@ export function addAIResultToTrack(
   const clip = clipOfMedium(item, place.start)
   const props = { ...clip.props, volume: kind === 'audio' || isHeard ? 100 : 0 }
   const effectInstances = neededBy(item, effect, looks)
-  project.apply(layClip(place, { ...clip, props, ...(effect && { effectInstances }) }), {
+  const laid = layClip(place, { ...clip, props, ...(effect && { effectInstances }) })
+  // Who works at a clip goes on there; else what was added is what the next keys mean.
+  project.apply(isOfClip ? laid : [...laid, { type: 'SELECT_CLIP', payload: clip.id }], {
     label: 'KI-Ergebnis zur Timeline',
   })
   return place.start

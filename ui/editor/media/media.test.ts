@@ -108,6 +108,7 @@ test.each([1, 3, 5])(
       .getState()
       .tracks.flatMap(({ clips }) => clips.filter(({ mediaId }) => mediaId === 'song'))
     expect(laid.map(({ start }) => start)).toEqual([2, 92])
+    expect(history.getState().selectedClipIds).toEqual([laid[1]!.id])
   },
 )
 
