@@ -41,15 +41,8 @@ export async function exportLottieBasedMogrt(order: MogrtOrder) {
   const resolution = order.resolution ?? active?.resolution ?? { width: 1920, height: 1080 }
   const fps = active?.frameRate || order.fps || 30
   const duration = active?.duration || timelineEnd(tracks) || 10
-  const { json: animation, warnings } = exportCompositionToLottie({
-    name,
-    tracks,
-    compositions,
-    resolution,
-    fps,
-    duration,
-    measurer,
-  })
+  const film = { ...order, name, tracks, resolution, fps, duration }
+  const { json: animation, warnings } = exportCompositionToLottie(film)
   // The clip's id means nothing in another project; one that is gone by now has nothing to change.
   const properties = essentialGraphics.flatMap((property) => {
     const found = findClip(tracks, property.clipId)
