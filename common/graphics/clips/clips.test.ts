@@ -146,6 +146,16 @@ test('an area whose colour changes stays a graphic', () => {
   expect(documentToLottie(work.doc, 'Farbe').warnings).toHaveLength(1)
 })
 
+test.each([
+  ['left', 1],
+  ['center', 0],
+  ['right', -1],
+])('a text without a frame that is aligned %s has its letters at the same place as a clip', (align, side) => {
+  const work = new Desk().run('layer.new.text', { text: { content: 'Änne Groß', size: 100, align } })
+  const [clip] = graphicAsClips(work.doc)!.clips
+  expect(Math.round(Number(clip!.props!.posX) / 240)).toBe(side)
+})
+
 test('a text layer without words stays without them', () => {
   const work = new Desk().run('layer.new.text', { text: { content: '' } })
   const { clips, canvas } = graphicAsClips(work.doc)!

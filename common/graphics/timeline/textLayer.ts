@@ -81,16 +81,16 @@ export const uniformScale = (clip: TimelineClip): [Channel, Channel] => {
 /** How much lower clips write their lines than layers do, as a share of the size. */
 const TEXT_DROP = 0.06
 
-/** The point of a text layer that its clip has in the middle: clips centre their lines in a frame, layers begin at its top. */
+/** The point of a text layer that its clip has in the middle: layers begin at the top of a frame, and lines at their edge. */
 export function textMiddle(
   layer: Pick<GraphicLayer, 'root' | 'source'>,
   t: number,
   measurer: TextMeasurer = fallbackTextMeasurer,
 ): Vec2 {
   const style = textStyleAt(layer, t)
-  const { lines, lineHeight } = layoutTextCached(style, measurer)
+  const { lines, lineHeight, bounds } = layoutTextCached(style, measurer)
   const free = style.box ? Math.max(0, style.box.h - lines.length * lineHeight) : 0
-  return [0, -TEXT_DROP * style.size - free / 2]
+  return [style.box ? 0 : bounds.x + bounds.w / 2, -TEXT_DROP * style.size - free / 2]
 }
 
 /** Words that follow each other, such as those of a counter. */
