@@ -145,8 +145,11 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowP
         ? null
         : await executeToolCall({ id: 'plan', ...call }, { project: copy, check, ids, timeNow })
     isResized &&= call.name !== 'set_canvas'
-    if (!done?.result.ok || (isResized && isPlaced(call))) misfits.push(label)
-    else if (!isSameCut) misfits.push(...cutSince(call, copy.actions.slice(known), before))
+    const made = copy.actions.slice(known)
+    // Another clip may have come to the cut.
+    const isElsewhere = call.name === 'set_transition' && describeChanges(made, before).join(', ') !== label
+    if (!done?.result.ok || isElsewhere || (isResized && isPlaced(call))) misfits.push(label)
+    else if (!isSameCut) misfits.push(...cutSince(call, made, before))
   }
   return { copy, misfits }
 }

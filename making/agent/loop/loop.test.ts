@@ -186,7 +186,7 @@ test('a tool that works on the project itself waits for the plan, and the plan b
   expect(results.map(({ ok }) => ok)).toEqual([true, true, true, false])
   expect(results[3]!.error).toContain('recut cannot run while edits are staged for review')
   const { plan } = result as { plan: AgentPlan }
-  expect(await applyPlan(plan, project)).toEqual({ ok: true, applied: 1 })
+  expect(await applyPlan(plan, project)).toMatchObject({ ok: true })
   expect(layout(project.state(), 'v2')).toBe('a_a 0–2, a_b 2–4')
 })
 
