@@ -59,12 +59,10 @@ export const resolutionOf = (canvas: Size): string =>
 
 const FRAME_RATES = [24, 25, 30, 50, 60]
 
-const rateText = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 2 })
-
 /** The usual rates, after the project's own when that is another one. */
 export const frameRates = (projectFps: number) => [
   ...(FRAME_RATES.includes(projectFps)
     ? []
-    : [{ fps: projectFps, label: `Projekt (${rateText.format(projectFps)})` }]),
+    : [{ fps: projectFps, label: `Projekt (${projectFps.toLocaleString('de-DE')})` }]),
   ...FRAME_RATES.map((fps) => ({ fps, label: `${fps} fps` })),
 ]

@@ -8,10 +8,7 @@ export type Fact = [label: string, value: string, isMono?: boolean]
 const NONE = '—'
 const TYPES: Readonly<Record<string, string>> = { video: 'Video', audio: 'Audio', image: 'Bild' }
 const sizeText = (width: unknown, height: unknown) => (width && height ? `${width} × ${height}` : NONE)
-
-/** With a comma, and without what says nothing: 29,97 fps, 25 fps. */
-const rateText = (fps: unknown) =>
-  Number(fps) > 0 ? `${String(Number(Number(fps).toFixed(2))).replace('.', ',')} fps` : NONE
+const rateText = (fps: unknown) => (Number(fps) > 0 ? `${Number(fps).toLocaleString('de-DE')} fps` : NONE)
 
 export const bytesText = (bytes: unknown): string =>
   bytes === null || bytes === undefined || !Number.isFinite(Number(bytes))

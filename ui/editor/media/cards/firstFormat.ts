@@ -31,10 +31,9 @@ export function offerFormat(
 ) {
   const format = unfitFormat(before, item)
   if (!format) return
-  const rate = (value: number) => value.toLocaleString('de-DE', { maximumFractionDigits: 2 })
   const parts = [
     format.width && `${format.width} × ${format.height} Pixel`,
-    format.fps && `${rate(format.fps)} Bilder pro Sekunde`,
+    format.fps && `${format.fps.toLocaleString('de-DE')} Bilder pro Sekunde`,
   ]
   const text = `„${item.name}“ hat ein anderes Format als das Projekt: ${parts.filter(Boolean).join(', ')}.`
   globalToast.warning(text, 15_000, {
