@@ -39,6 +39,7 @@ test('a plan is applied whole, as one step, also after changes by hand that leav
   ])
   expect(await applyPlan(plan, project)).toEqual({
     ok: true,
+    applied: 2,
     lines: ['„Strand“ bei 2 s teilen', '„Strand“ löschen'],
   })
   expect(layout(history.getState(), 'v2')).toBe('a_a 0–2, b 4.001–7.001')
@@ -50,7 +51,7 @@ test('afterwards a plan tells what it did, and changes nothing where that was do
   const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4)])])
   const { project: open, plan } = await planned([['add_marker', { time: 5, name: 'Kuss' }]], film)
   open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } }])
-  expect(await applyPlan(plan, open)).toEqual({ ok: true, lines: ['Marker „Kuss“ bei 1 s'] })
+  expect(await applyPlan(plan, open)).toMatchObject({ ok: true, lines: ['Marker „Kuss“ bei 1 s'] })
   const rename = await planned([['set_project_name', { name: 'Oma' }]])
   rename.project.apply([{ type: 'SET_PROJECT_NAME', payload: 'Oma' }])
   expect(await applyPlan(rename.plan, rename.project)).toMatchObject({

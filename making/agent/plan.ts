@@ -156,7 +156,8 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowP
 
 const MOST_TRIES = 5
 
-export type PlanAnswer = { ok: true; lines: string[] } | { ok: false; stale?: boolean; error: string }
+export type PlanAnswer =
+  { ok: true; applied: number; lines: string[] } | { ok: false; stale?: boolean; error: string }
 
 const late = (error: string) => ({ ok: false, stale: true, error }) as const
 
@@ -184,7 +185,7 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<
       // Who looks elsewhere by now goes on looking there.
       const back = viewActions(copy.state(), film.state())
       film.apply([...copy.actions, ...back], { by: 'assistant', label: 'KI-Bearbeitung' })
-      return { ok: true, lines }
+      return { ok: true, applied: lines.length, lines }
     }
     return { ok: false, error: 'Das Projekt wird gerade bearbeitet. Bitte versuch es gleich noch einmal.' }
   } catch (error) {

@@ -72,7 +72,7 @@ async function decideCard(
     : await (await import('@/making/chat/standard')).applyPlanOnDisk(plan, projectPath)
   if (!answer.ok)
     return change({ decision: answer.stale ? 'stale' : null, applyError: inWords(answer.error) })
-  change({ decision: 'applied', appliedCount: answer.lines.length, headless: !agent, applyError: null })
+  change({ decision: 'applied', appliedCount: answer.applied, headless: !agent, applyError: null })
   if (!snapshot) return
   const after = await takeTurnSnapshot({ projectPath, agent }).catch(() => null)
   chat.say(
