@@ -25,7 +25,6 @@ afterEach(() => {
   sent.mockReset()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
-  vi.useRealTimers()
 })
 
 test('changes are tried with the timeline, without the bulk that clips carry', async () => {
@@ -57,7 +56,8 @@ test.each<[string, () => void, string, number]>([
 })
 
 test('a silent service is given up, and a plan says so in German', async () => {
-  vi.useFakeTimers()
+  const limit = new AbortController()
+  const within = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal)
   account.token = null
   sent.mockImplementation(
     (_, init) =>
@@ -68,7 +68,9 @@ test('a silent service is given up, and a plan says so in German', async () => {
   const lowered = expect(lowerPlan(state, 'Schnitt bei 2 s')).rejects.toThrow(
     'hat nach 15s nicht geantwortet',
   )
-  await vi.advanceTimersByTimeAsync(15_000)
+  await vi.waitFor(() => expect(sent).toHaveBeenCalled())
+  expect(within).toHaveBeenCalledWith(15_000)
+  limit.abort()
   await lowered
   expect(requestOf(0).headers).not.toHaveProperty('Authorization')
 })

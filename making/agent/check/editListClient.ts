@@ -85,25 +85,19 @@ export async function lowerPlan(
   planText: string,
   timeoutMs = SHORT_MS,
 ): Promise<PlanLowering> {
-  const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), timeoutMs)
-  let response: Response
-  try {
-    response = await sendEditList({
-      path: '/v1/edl/lower-plan',
-      body: bodyOf(state, { planText }),
-      token: world.account.token(),
-      signal: limit.signal,
-    })
-  } catch (error) {
+  const signal = AbortSignal.timeout(timeoutMs)
+  const response = await sendEditList({
+    path: '/v1/edl/lower-plan',
+    body: bodyOf(state, { planText }),
+    token: world.account.token(),
+    signal,
+  }).catch((error) => {
     throw new Error(
-      limit.signal.aborted
+      signal.aborted
         ? `Die Übersetzung des Schnittplans hat nach ${Math.round(timeoutMs / 1000)}s nicht geantwortet und wurde abgebrochen.`
         : `Die lokale API (Port 8002) ist nicht erreichbar, deshalb konnte der Schnittplan nicht übersetzt werden. Läuft sie? — ${messageOf(error)}`,
     )
-  } finally {
-    clearTimeout(timer)
-  }
+  })
   if (!response.ok)
     throw new Error(
       `Der Schnittplan wurde abgelehnt (HTTP ${response.status}). ${await refusalText(response)}`,

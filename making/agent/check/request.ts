@@ -41,16 +41,12 @@ export async function postEditList<Answer>(
   }
   const token = world.account.token()
   if (!token) return fail('not signed in')
-  const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), within)
+  const signal = AbortSignal.timeout(within)
   try {
-    const response = await sendEditList({ path, body, token, signal: limit.signal })
+    const response = await sendEditList({ path, body, token, signal })
     if (!response.ok) return fail(`HTTP ${response.status} ${await refusalText(response)}`.trim())
     return (await response.json()) as Answer
   } catch (error) {
-    if (limit.signal.aborted) return fail(`no answer within ${Math.round(within / 1000)} s`)
-    return fail(messageOf(error))
-  } finally {
-    clearTimeout(timer)
+    return fail(signal.aborted ? `no answer within ${Math.round(within / 1000)} s` : messageOf(error))
   }
 }
