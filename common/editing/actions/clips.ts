@@ -25,7 +25,6 @@ import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { sceneClip, wouldShowItself } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
-import { withSyncLock } from '../ops/syncLock'
 import { step } from '../reducer/definition'
 import { onAll } from './clipField'
 import { selectIds } from './selection'
@@ -49,10 +48,7 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
     const free = withFreeSoundTrack(state, clip)
     return addClip(free.state, { clip, trackId: free.trackId })
   }
-  const added = updateTrack(state, trackId!, (track) => {
-    const placed = placeClip(track, inOnePlace(clip))
-    return track.type === 'audio' && track.clips.length === 0 ? withSyncLock(placed) : placed
-  })
+  const added = updateTrack(state, trackId!, (track) => placeClip(track, inOnePlace(clip)))
   // Shapes and the like get tracks of their own, where no film is looked for.
   const isPlaceForMore = kindOf(clip) !== 'video' || Boolean(clip.mediaId)
   return coverClips(

@@ -33,7 +33,7 @@ import { lengthOf } from '../ops/many'
 import { wouldShowItself } from '../ops/nesting'
 import { overlaps, rippleTrack } from '../ops/ripple'
 import { mixedLike } from '../ops/sound'
-import { goesWithPicture, isSyncLocked, withSyncLock } from '../ops/syncLock'
+import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
 import { isNamedMusic } from '../ops/voices'
 import { silent, step } from '../reducer/definition'
 import { kindOf, newTrack } from './clips'
@@ -148,8 +148,7 @@ function addCopies(
     next = updateTrack(target.state, target.trackId, (track) => {
       const heard = elsewhere && (!isEmpty || leadsFilm(elsewhere)) ? muteAs(elsewhere, copies) : copies
       const clips = [...track.clips, ...heard.map(hidingNone(target.state.tracks))]
-      const filled = { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
-      return isEmpty ? withSyncLock(filled) : filled
+      return { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
     })
     if (elsewhere && isEmpty) next = mixedAsElsewhere(next, target.trackId, elsewhere, shiftOf(first))
   }

@@ -240,6 +240,12 @@ test.each<[string, EditorAction, number]>([
   ['a tone over a word', { type: 'ADD_TONE_CLIP', payload: { start: 5, duration: 1 } }, 1],
   ['an effect', { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId: 'freesound', time: 5 } }, 1],
   ['music', { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId: 'jamendo', time: 5 } }, 5],
+  [
+    'an effect from its monitor',
+    { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'freesound', targetTime: 5 } },
+    1,
+  ],
+  ['music from there', { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'jamendo', targetTime: 5 } }, 5],
 ])('%s that was just added begins where it should after a shorter cut before it', (_, add, start) => {
   const media = ['freesound', 'jamendo'].map((id) => ({ id, name: id, type: 'audio' as const, source: id }))
   const song = track('a1', [sound('song', 9, 5)], { type: 'audio' })

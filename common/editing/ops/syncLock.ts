@@ -7,7 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { allClips, setClips } from './find'
+import { allClips, mapTracks, setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
 import { isHeld } from './locks'
 import { isSpoken } from './voices'
@@ -34,6 +34,15 @@ export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
   (!holdsSounds(track) || (track.clips.length > 0 && track.clips.every(isMeantForPicture)))
     ? { ...track, syncLock: true }
     : track
+
+/** Tracks that get their first sounds go along with cuts as these do. */
+export function withFirstSounds(before: EditorState, after: EditorState): EditorState {
+  if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return after
+  const filled = new Set(before.tracks.flatMap(({ id, clips }) => (clips.length > 0 ? [id] : [])))
+  return mapTracks(after, (track) =>
+    holdsSounds(track) && !filled.has(track.id) ? withSyncLock(track) : track,
+  )
+}
 
 /** Clips of a track after a ripple. Those that stay are in the way, but covered by none. */
 export function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {

@@ -6,6 +6,7 @@ import { soundsAlike } from '../ops/ducking'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
 import { leavesTimes } from '../ops/moments'
+import { withFirstSounds } from '../ops/syncLock'
 import { pastShortFile } from './pastShortFile'
 import { definitionOf, type EditorAction, leavesAll, namedIn, placesAll } from './table'
 
@@ -35,8 +36,9 @@ export function editorReducer(state: EditorState, action: EditorAction): EditorS
 
 function edited(state: EditorState, action: EditorAction): EditorState {
   const definition = definitionOf(action.type)
-  const next = definition?.reduce(state, action.payload) ?? state
-  if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
+  const made = definition?.reduce(state, action.payload) ?? state
+  if (made === state || definition?.undo === 'none' || REPLACING.has(action.type)) return made
+  const next = withFirstSounds(state, made)
   const isLeft = leavesTimes(state, next)
   const followed = isLeft ? next : soundsAlong(state, next)
   // The other file of a medium is in the project already, and no clip plays the old one any more.
