@@ -1,3 +1,4 @@
+import { inTime } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import type { ChatModeId } from '../modes'
 import type { ProAttachments } from './attachments'
@@ -34,21 +35,12 @@ declare global {
 
 const ANSWER_WITHIN_MS = 60_000
 
-export const requestNewProjectRun = (
-  run: NewProjectRun,
-  withinMs = ANSWER_WITHIN_MS,
-): Promise<NewProjectRunResult> =>
-  new Promise((resolve) => {
-    const timer = setTimeout(
-      () => resolve({ ok: false, error: 'no answer from the project manager' }),
-      withinMs,
-    )
-    const respond = (result: NewProjectRunResult) => {
-      clearTimeout(timer)
-      resolve(result)
-    }
+export function requestNewProjectRun(run: NewProjectRun, withinMs = ANSWER_WITHIN_MS) {
+  const answer = new Promise<NewProjectRunResult>((respond) => {
     dispatchEvent(new CustomEvent(START_RUN_IN_NEW_PROJECT_EVENT, { detail: { ...run, respond } }))
   })
+  return inTime(answer, withinMs, () => ({ ok: false, error: 'no answer from the project manager' }))
+}
 
 /** Answers such requests until it is ended. */
 export function answerNewProjectRuns(
