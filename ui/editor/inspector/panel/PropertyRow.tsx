@@ -16,7 +16,6 @@ export function ClipPropertyRow({ property, scaleType, ...props }: ClipPropertyR
   const { defaultValue = initial } = props
   return (
     <PropertySlider
-      key={clip.id}
       label={label}
       min={range[0]}
       max={range[1]}
