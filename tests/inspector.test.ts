@@ -219,6 +219,17 @@ test('numbers that are typed one after another are a step each', async () => {
   await undo()
 })
 
+test('a section that is opened for one clip is open for the next', async () => {
+  await selectClip(0)
+  await press('Audio')
+  await press('Optimierung')
+  await press('Equalizer')
+  await selectClip(1)
+  await press('Einfach')
+  await press('Optimierung')
+  await page.waitForSelector('aside [aria-label="60 Hz: Wert"]')
+})
+
 test('a number that is tried for two clips and given up leaves each what it had', async () => {
   const fade = 'aside [aria-label="Einblenden: Wert"]'
   const shown = () => page.$eval(fade, (field) => field.textContent)

@@ -87,22 +87,15 @@ interface AnimationCardProps {
 /** A ready-made animation, which plays while the pointer rests on it. */
 export const AnimationCard = memo(function AnimationCard({
   preset,
-  isSelected,
-  disabled,
   textMode = false,
   onClick,
+  ...card
 }: AnimationCardProps) {
   const [isOver, setOver] = useState(false)
-  const progress = usePlayback(isOver && !disabled, preset)
+  const progress = usePlayback(isOver && !card.disabled, preset)
   const style = isOver ? styleAt(preset, progress) : undefined
   return (
-    <CardFrame
-      label={preset.nameDe}
-      isSelected={isSelected}
-      disabled={disabled}
-      onClick={() => onClick(preset)}
-      onHover={setOver}
-    >
+    <CardFrame {...card} label={preset.nameDe} onClick={() => onClick(preset)} onHover={setOver}>
       {textMode ? (
         <span className="font-bold text-[22px] text-text tracking-[0.5px] drop-shadow" style={style}>
           Abc

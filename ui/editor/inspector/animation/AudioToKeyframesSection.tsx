@@ -1,12 +1,12 @@
 import { useState } from 'react'
-import { type AudioBand, audioKeyframes, isTrackAudible } from '@/common/audio'
+import { audioKeyframes, isTrackAudible } from '@/common/audio'
 import { compositionWith } from '@/common/editing'
 import { clipPropertiesOf, clipPropertyLabel } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { FixedSection, MediaPickerDialog, NumberRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
-import { ChoiceRow, choicesOf, IconButton, Spinner } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf, IconButton, Spinner, useStoredChoice } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { levelsDuring, moveWithSound } from './heardParts'
@@ -37,7 +37,7 @@ export function AudioToKeyframesSection() {
         .find(({ type, audio }) => type === 'audio' && !audio?.muted)?.mediaId,
   )
   const [chosen, setChosen] = useState<string | null>(null)
-  const [band, setBand] = useState<AudioBand>('amplitude')
+  const [{ value: band }, setBand] = useStoredChoice('zq_sound_band', BANDS)
   const [property, setProperty] = useState('scale')
   /** Those that the user has set: each property has its own. */
   const [ranges, setRanges] = useState<Record<string, SoundRange>>({})

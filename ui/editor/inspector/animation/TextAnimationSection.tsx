@@ -4,7 +4,7 @@ import { ANIMATION_CATEGORIES } from '@/common/panels'
 import type { ClipAnimation, ClipLoopAnimation, TimelineClip } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { CategoryTabs, Icon, SearchField } from '@/ui/shell/kit'
+import { CategoryTabs, Icon, SearchField, useStoredChoice } from '@/ui/shell/kit'
 import { CardSection } from '../panel/CardSection'
 import { useClip } from '../panel/ClipContext'
 import { AnimationCard, CardFrame } from './AnimationCard'
@@ -21,7 +21,7 @@ import {
 import { AnimationTimelineSlider, LoopTimelineSlider } from './TimingBars'
 import { clampAnimationDuration, withLoopEdge } from './timing'
 
-const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
+const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, value: id, label: name }))
 
 const animated = ({ id: clipId }: TimelineClip, animation?: ClipAnimation): EditorAction =>
   actionWith('UPDATE_CLIP_ANIMATION', { clipId, animation })
@@ -114,7 +114,7 @@ function PresetGrid({ kind, search, textMode }: PresetGridProps) {
 }
 
 function AnimationSection({ textMode }: { textMode: boolean }) {
-  const [kind, setKind] = useState('einblenden')
+  const [{ id: kind }, setKind] = useStoredChoice('zq_animation_kind', KINDS)
   const [search, setSearch] = useState('')
   return (
     <FixedSection title="Animation" icon="transitions">

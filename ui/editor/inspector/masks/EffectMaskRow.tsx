@@ -9,18 +9,14 @@ const EVERYWHERE = ''
 export function EffectMaskRow({ effect }: { effect: EffectInstance }) {
   const { clip } = useClip()
   const dispatch = useDispatch()
+  const { instanceId } = effect
   const masks = clip.bezierMasks ?? []
   if (!masks.length) return null
   const chosen = masks.find(({ id }) => effect.maskIds?.includes(id))
-  const choose = (id: string) =>
-    dispatch({
-      type: 'UPDATE_EFFECT_INSTANCE',
-      payload: {
-        clipId: clip.id,
-        instanceId: effect.instanceId,
-        updates: { maskIds: id === EVERYWHERE ? [] : [id] },
-      },
-    })
+  const choose = (id: string) => {
+    const updates = { maskIds: id === EVERYWHERE ? [] : [id] }
+    dispatch({ type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId, updates } })
+  }
   return (
     <ChoiceRow
       label="Wirkt auf"

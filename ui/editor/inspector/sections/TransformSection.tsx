@@ -1,17 +1,20 @@
-import { useState } from 'react'
 import { clipPropertiesOf } from '@/common/project'
 import { FixedSection, keyframesInClip, PositionFields, rowsOf } from '@/ui/editor/kit'
+import { useStoredChoice } from '@/ui/shell/kit'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
 import { ClipPropertyRow } from '../panel/PropertyRow'
+
+const AXES = [{ value: 'linked' }, { value: 'separate' }]
 
 function PositionRow() {
   const { clip, editClipProperty, toggleKeyframeAtPlayhead, openExpressionEditor } = useClip()
   const time = useClipTime()
-  const [separate, setSeparate] = useState(false)
+  const [{ value: axes }, setAxes] = useStoredChoice('zq_position_axes', AXES)
+  const separate = axes === 'separate'
   return (
     <PositionFields
       separate={separate}
-      onToggleSeparate={() => setSeparate(!separate)}
+      onToggleSeparate={() => setAxes(separate ? 'linked' : 'separate')}
       x={valueAtPlayhead(clip, 'posX', time, 0)}
       y={valueAtPlayhead(clip, 'posY', time, 0)}
       unit=" px"

@@ -15,24 +15,21 @@ import { TransitionCutBar } from './CutBar'
 import { sampleStill, TransitionSample } from './TransitionSample'
 import { TransitionSettings } from './TransitionSettings'
 
-function TransitionCard({
-  entry,
-  index,
-  isSelected,
-  onClick,
-}: {
+interface TransitionCardProps {
   entry: TransitionEntry
   index: number
   isSelected: boolean
   onClick: () => void
-}) {
+}
+
+function TransitionCard({ entry, index, ...card }: TransitionCardProps) {
   const [isOver, setOver] = useState(false)
   const progress = usePlayback(isOver, {
     category: 'transition',
     defaultDurationMs: 2 * entry.defaultDurationMs,
   })
   return (
-    <CardFrame label={entry.nameDe} isSelected={isSelected} onClick={onClick} onHover={setOver}>
+    <CardFrame label={entry.nameDe} {...card} onHover={setOver}>
       {isOver ? (
         <TransitionSample entry={entry} index={index} progress={progress} />
       ) : (

@@ -53,9 +53,12 @@ export const IsForMany = createContext(false)
 export const OfOneNote = ({ children }: { children: string }) =>
   useContext(IsForMany) && <p className="text-[11px] text-muted">{children}</p>
 
+/** By their titles: whoever goes from clip to clip finds them as they have left them. */
+const leftOpen = new Map<ReactNode, boolean>()
+
 /** A section that shows, opened, only while it matches the inspector's search. */
 export function SearchableSection({ children, ...rest }: CollapsibleSectionProps) {
-  const search = useContext(InspectorSearchContext)
+  const search = useContext(InspectorSearchContext).trim()
   const { note, words } = useContext(SectionContext)
   // Whoever writes in a field goes on in it when the note comes.
   const body = (note || children) && (
@@ -64,11 +67,18 @@ export function SearchableSection({ children, ...rest }: CollapsibleSectionProps
       {children}
     </>
   )
-  const props = { ...rest, children: body }
-  if (!search.trim()) return <CollapsibleSection {...props} />
-  return matchesSearch(search, props.title, props.children, words) ? (
-    <CollapsibleSection {...props} open />
-  ) : null
+  if (search && !matchesSearch(search, rest.title, body, words)) return null
+  const folding = search
+    ? { open: true }
+    : {
+        defaultOpen: leftOpen.get(rest.title) ?? rest.defaultOpen,
+        onToggle: (open: boolean) => leftOpen.set(rest.title, open),
+      }
+  return (
+    <CollapsibleSection {...rest} {...folding}>
+      {body}
+    </CollapsibleSection>
+  )
 }
 
 export const FixedSection = (props: Omit<CollapsibleSectionProps, 'collapsible'>) => (
