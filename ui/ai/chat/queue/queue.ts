@@ -118,16 +118,14 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
       if (queue.some(isMeant))
         change(queue.map((one) => (isMeant(one) ? { ...one, opts: { ...one.opts, isOnHold: false } } : one)))
     },
-    /**
-     * One message of a chat runs at a time; release it when it is done. Those that are held let others pass, and what
-     * changes or replaces a film comes before the one that was to follow that.
-     */
+    /** One message of a chat runs at a time; release it when it is done. Those that are held let others pass. */
     takeQueuedChatMessage(
       chatId: string,
       owner: unknown,
       isHeld: (message: QueuedChatMessage) => boolean = () => false,
     ): QueuedChatMessage | null {
       const free = queue.filter((message) => message.chatId === chatId && !isHeld(message))
+      // What changes or replaces a film comes before the one that was to follow that.
       const isNext = ({ opts: { reading } }: QueuedChatMessage) =>
         reading?.when === 'instead' || (reading?.want === 'reorder' && !reading.when)
       const first = (isNewFilm(free[0]?.opts.reading) && free.find(isNext)) || free[0]
