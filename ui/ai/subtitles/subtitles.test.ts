@@ -86,6 +86,7 @@ it.each<[string, Partial<TimelineClip>[], [string, number][]]>([
       ['zwei', 5],
     ],
   ],
+  ['begin no earlier than the film', [{ duration: 2.9, inPoint: 1.1, outPoint: 4 }], [['eins', 0]]],
   [
     'come as fast as they are said',
     [{ duration: 2, speed: { rate: 2 } } as Partial<TimelineClip>, { start: 2, inPoint: 20, outPoint: 24 }],

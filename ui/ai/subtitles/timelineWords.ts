@@ -45,7 +45,7 @@ export function heardNow(transcript: Transcript, sent: SpokenSound, now: SpokenS
       isSameTime(nearest(sources, (one) => Math.abs(one - place))!, shiftOf(said))
     return places.filter(isMeant).map((place) => {
       const by = (place - shiftOf(said)) * 1000
-      return { ...word, start: word.start + by, end: word.end + by }
+      return { ...word, start: Math.max(0, word.start + by), end: word.end + by }
     })
   }
   return {
