@@ -2,8 +2,9 @@ import { useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
-import { inputClass, useLoaded } from '@/ui/shell/kit'
-import { SectionTitle, SettingRow, ToggleSettingRow } from './rows'
+import { useLoaded } from '@/ui/shell/kit'
+import { SectionTitle, ToggleSettingRow } from './rows'
+import { ValueField } from './ValueField'
 
 type Remote = DesktopApi['remote']
 type Engines = NonNullable<ReturnType<Remote['localEngines']>>
@@ -94,18 +95,12 @@ function EngineSwitches({ remote }: { remote: Remote }) {
         />
       ))}
       {(engines.image || engines.video) && (
-        <SettingRow label="Adresse von ComfyUI auf diesem Gerät">
-          <input
-            aria-label="Adresse von ComfyUI auf diesem Gerät"
-            defaultValue={engines.comfyUrl}
-            placeholder="http://127.0.0.1:8188"
-            onBlur={(event) => {
-              const comfyUrl = event.target.value.trim()
-              if (comfyUrl !== engines.comfyUrl) void change({ comfyUrl })
-            }}
-            className={`${inputClass({ size: 'xs', fullWidth: false })} w-64`}
-          />
-        </SettingRow>
+        <ValueField
+          label="Adresse von ComfyUI auf diesem Gerät"
+          placeholder="http://127.0.0.1:8188"
+          value={engines.comfyUrl}
+          onSave={(comfyUrl) => change({ comfyUrl })}
+        />
       )}
       {note && <p className="mt-2 text-xs text-muted">{note}</p>}
       {engineWarnings(engines, check).map((warning) => (

@@ -5,7 +5,7 @@ import { SettingRow } from './rows'
 
 interface ValueFieldProps {
   label: string
-  description: string
+  description?: string
   placeholder?: string
   value: string
   /** Raises what is wrong with it. */
