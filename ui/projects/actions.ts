@@ -53,31 +53,28 @@ export function remove(ids: readonly string[]) {
   }
 }
 
-type Watching = { onProgress?: (percent: number) => void; signal?: AbortSignal }
-
 const inTurn = createLine()
 
-/** The copy gets a folder and media of its own, and a name beside the copies before it; answers its id, or null when there is none. */
-export const duplicate = (id: string, watching: Watching = {}): Promise<string | null> =>
-  untilAborted(
-    inTurn(() => copy(id, watching)),
-    watching.signal,
-  )
-
-async function copy(id: string, watching: Watching): Promise<string | null> {
-  const entry = getById(id)
-  if (!entry) return null
-  const names = takenNames(projectList.get())
-  const name = uniqueProjectName(`${entry.name} (Kopie)`, names)
-  if (!entry.path) return create({ ...entry, id: undefined, name })
-  // The name becomes a folder's.
-  const folderName = asFolderName(name)
-  const api = globalThis.desktopApi?.projectAPI
-  if (!api) throw new Error('Kopieren geht nur in der Desktop-App.')
-  const answer = await api.duplicate({ projectPath: entry.path, name: folderName }, watching)
-  if (folderName !== name) await api.setName(answer.projectPath, name)
-  await loadProjects()
-  return answer.projectId
+/** The copy gets a folder and media of its own, and a name beside earlier ones; answers its id, or null when there is none. */
+export function duplicate(
+  id: string,
+  watching: { onProgress?: (percent: number) => void; signal?: AbortSignal } = {},
+): Promise<string | null> {
+  const copied = inTurn(async () => {
+    const entry = getById(id)
+    if (!entry) return null
+    const name = uniqueProjectName(`${entry.name} (Kopie)`, takenNames(projectList.get()))
+    if (!entry.path) return create({ ...entry, id: undefined, name })
+    // The name becomes a folder's.
+    const folderName = asFolderName(name)
+    const api = globalThis.desktopApi?.projectAPI
+    if (!api) throw new Error('Kopieren geht nur in der Desktop-App.')
+    const answer = await api.duplicate({ projectPath: entry.path, name: folderName }, watching)
+    if (folderName !== name) await api.setName(answer.projectPath, name)
+    await loadProjects()
+    return answer.projectId
+  })
+  return untilAborted(copied, watching.signal)
 }
 
 export async function setThumbnail(id: string, dataUrl: string): Promise<boolean> {
