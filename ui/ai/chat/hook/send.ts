@@ -54,6 +54,9 @@ const NOT_READ =
 
 const NOTHING_RUNS = 'Es läuft gerade nichts, was sich stoppen lässt.'
 
+/** Who only asks something after a stop, or says no once more, wants nothing that waits to begin. */
+const BEGINS_NOTHING: readonly Reading['want'][] = ['talk', 'stop', 'decline']
+
 const MOSTLY = 0.6
 
 type Answer = Pick<Request, 'card' | 'chatId' | 'text' | 'attachments'>
@@ -241,10 +244,9 @@ export function createSender(
       sayAlso(given, reading)
       return DONE
     }
-    // Who only asks something after a stop, or says it again, wants nothing to begin.
     const wantsRefused = reading?.want === 'accept' && isRefusedIn(chatId)
     const goesOn = reading?.want === 'continue' || wantsRefused
-    if (reading?.want !== 'talk' && reading?.want !== 'stop' && !goesOn) resume()
+    if (!goesOn && !(reading && BEGINS_NOTHING.includes(reading.want))) resume()
     const answered =
       listener && !isSettled ? await answersRun(listener, given, meant, options, sending) : undefined
     if (answered !== undefined) return answered
