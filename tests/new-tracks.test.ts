@@ -50,17 +50,20 @@ test('a time typed into the clock ends with frames, and what is dropped for a ne
   expect(starts[0]! - starts[1]!).toBeCloseTo(125, -1)
 })
 
-test('what is dropped right at the playhead lies on the track below it', async () => {
+test('what is dropped right at the playhead lies on the track below it, and the keys mean it', async () => {
+  await page.keyboard.down('Control')
+  await click(page, '[data-media-id] button')
+  await page.keyboard.up('Control')
   const { x } = await middleOf('.timeline-playhead')
   const { y } = await middleOf('[data-track-type=video]:not([data-track-id=t1])')
   await dropMedium({ x, y })
-  await page.waitForSelector(
-    '[data-track-type=video]:not([data-track-id=t1]) [data-clip-id] ~ [data-clip-id]',
-  )
+  const dropped = '[data-track-type=video]:not([data-track-id=t1]) [data-clip-id] ~ [data-clip-id]'
+  await page.waitForSelector(dropped)
   expect(await page.$$('[data-track-id=t1] [data-clip-id]')).toHaveLength(1)
   await page.mouse.move(x, y, { steps: 3 })
   await page.waitForSelector('.timeline-playhead:hover')
-  await pressKeys(page, 'Control+KeyZ')
+  await page.keyboard.press('Delete')
+  await page.waitForSelector(dropped, { hidden: true })
 })
 
 test('the subtitle button takes in a file', async () => {

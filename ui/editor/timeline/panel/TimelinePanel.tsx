@@ -94,7 +94,12 @@ export function TimelinePanel({
   return (
     <StageContext value={stage}>
       <ClipFactsContext value={facts}>
-        <div ref={panel} className="flex h-full min-h-0 flex-col bg-surface-1">
+        <div
+          ref={panel}
+          className="flex h-full min-h-0 flex-col bg-surface-1"
+          // From now on the keys mean what was dropped, and no longer the card that it came from.
+          onDropCapture={() => document.activeElement instanceof HTMLElement && document.activeElement.blur()}
+        >
           {!isPancakeSecondary && <CompositionTabs />}
           {!isPancakeSecondary && <PrecompBreadcrumbs />}
           {!isPancakeSecondary && (
