@@ -3,7 +3,7 @@ import { piecesOf } from '@/common/editing'
 import { selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { ContextMenu } from '@/ui/shell/kit'
+import { ContextMenu, listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { clipMenuEntries } from '../clip/clipMenu'
 import {
@@ -42,11 +42,7 @@ function ClipMenu({ clip, track }: OpenedProps) {
   const close = useCallback(() => {
     if (stage.overlay.get()?.kind === 'clipMenu') stage.overlay.set(null)
   }, [stage])
-  useEffect(() => {
-    const { area } = stage
-    area?.addEventListener('scroll', close)
-    return () => area?.removeEventListener('scroll', close)
-  }, [stage, close])
+  useEffect(() => (stage.area ? listen(stage.area, { scroll: close }) : undefined), [stage, close])
   return (
     <ContextMenu
       at={at}
