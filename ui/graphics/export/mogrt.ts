@@ -30,7 +30,7 @@ export async function exportLottieBasedMogrt(order: MogrtOrder) {
   const name = projectName || 'Untitled Template'
   const active = compositions?.find(({ id }) => id === activeCompositionId)
   const names = new Set<string>()
-  /** By its name whoever opens the template finds what may be changed. */
+  /** Ids mean nothing in another project: there, what may be changed is found by name. */
   const named = (clip: TimelineClip) => {
     const title = firstFreeName(clip.title || 'Ebene', (name) => names.has(name))
     names.add(title)
@@ -43,7 +43,6 @@ export async function exportLottieBasedMogrt(order: MogrtOrder) {
   const duration = active?.duration || timelineEnd(tracks) || 10
   const film = { ...order, name, tracks, resolution, fps, duration }
   const { json: animation, warnings } = exportCompositionToLottie(film)
-  // The clip's id means nothing in another project; one that is gone by now has nothing to change.
   const properties = essentialGraphics.flatMap((property) => {
     const found = findClip(tracks, property.clipId)
     return found ? [{ ...property, layer: found.clip.title }] : []
