@@ -140,22 +140,28 @@ test.each(['Delete', 'Backspace'] as const)(
   },
 )
 
-test('the Delete key takes the own marker of a clip, and not the clip', async () => {
+test('the Delete key takes the own marker or transition of a clip that was clicked below the playhead, and not the clip', async () => {
   const { page } = app
   await click(page, '.timeline-clip')
   await page.waitForSelector('.timeline-clip[data-selected]')
   for (let frame = 0; frame < 20; frame++) await page.keyboard.press('ArrowRight')
   await pressKeys(page, 'KeyM')
   const marker = '.timeline-clip button[title^="Marker @"]'
-  await page.waitForSelector(marker)
-  // The playhead lies over it.
-  await pressKeys(page, 'Home')
   await click(page, marker)
   for (const _ of ['pressed', 'and again']) {
     await pressKeys(page, 'Delete')
     await page.waitForSelector(marker, { hidden: true })
   }
   expect(await page.$('.timeline-clip')).not.toBeNull()
+
+  await pressKeys(page, 'Control+KeyK')
+  await pressKeys(page, 'Shift+KeyD')
+  await click(page, '[title^="Übergang:"]')
+  await pressKeys(page, 'Delete')
+  await page.waitForSelector('[title="Übergang hinzufügen"]')
+  expect(await page.$$('[data-track-type=video] .timeline-clip')).toHaveLength(2)
+  for (const _ of ['transition', 'and back', 'cut']) await pressKeys(page, 'Control+KeyZ')
+  await page.waitForSelector('[title="Übergang hinzufügen"]', { hidden: true })
 })
 
 test('the Delete key takes the marker that was clicked in the list, too', async () => {

@@ -1,4 +1,5 @@
 import { canCutAt, clipEnd, type FoundClip, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { isStill } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { startClipDrag } from './clipDrag'
 import { type ClipZone, type DragMode, type PressResult, pressResult } from './gestures/press'
@@ -95,8 +96,14 @@ export function pressMarkUnder(event: PointerEvent): boolean {
   const mark = document
     .elementsFromPoint(event.clientX, event.clientY)
     .find((element) => element.hasAttribute('data-clip-mark'))
-  if (!mark) return false
+  if (!(mark instanceof HTMLElement)) return false
   mark.dispatchEvent(new PointerEvent('pointerdown', event))
+  const release = (up: PointerEvent) => {
+    // Entf is meant for it then, not for a chosen clip.
+    mark.focus()
+    if (isStill(event, up)) mark.click()
+  }
+  addEventListener('pointerup', release, { once: true })
   return true
 }
 

@@ -77,6 +77,7 @@ function ClipMarkers({ clip }: { clip: TimelineClip }) {
     return (
       <PlainButton
         key={id}
+        data-clip-mark
         label={title}
         onPointerDown={alone((event) => {
           if (event.button === 0) editor.playhead.seek(clip.start + time)

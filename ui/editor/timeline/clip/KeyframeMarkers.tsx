@@ -75,7 +75,7 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
         return (
           <PlainButton
             key={mark.time}
-            data-keyframe-mark
+            data-clip-mark
             {...goesByKey(() => remove(mark))}
             label={title}
             aria-pressed={isSelected}

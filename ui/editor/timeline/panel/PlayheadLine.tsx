@@ -1,7 +1,7 @@
 import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
 import { editorSettings } from '@/ui/settings'
-import { alone, listen, STILL_PX } from '@/ui/shell/kit'
+import { alone, listen } from '@/ui/shell/kit'
 import { pressEdgeUnder, pressMarkUnder, selectClipUnder } from '../clipPress'
 import type { DragPoint } from '../edgeScroll'
 import { HEADER_WIDTH } from '../geometry'
@@ -39,7 +39,6 @@ export function PlayheadLine() {
   const { playhead } = stage.editor
   const pxPerSec = usePxPerSec()
   const line = useRef<HTMLDivElement>(null)
-  const pressedAt = useRef(0)
 
   const moveTo = useCallback(
     (time: number) => {
@@ -78,23 +77,14 @@ export function PlayheadLine() {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the commands of playback move it by keys
-    // biome-ignore lint/a11y/useKeyWithClickEvents: what lies under it has keys of its own
     <div
       ref={line}
       onPointerDown={alone((event) => {
-        pressedAt.current = event.clientX
         const { nativeEvent } = event
         if (event.button !== 0) return selectClipUnder(stage, nativeEvent)
-        const keyframe = under(event.currentTarget, event)?.closest<HTMLElement>('[data-keyframe-mark]')
-        if (keyframe) return dragPlayhead(stage, event, () => keyframe.click())
         if (pressMarkUnder(nativeEvent) || pressEdgeUnder(stage, nativeEvent)) return
         dragPlayhead(stage, event, () => selectClipUnder(stage, nativeEvent))
       })}
-      // Pressed, the mark of a cut is an edge; clicked, it offers transitions.
-      onClick={({ currentTarget, nativeEvent }) => {
-        if (Math.abs(nativeEvent.clientX - pressedAt.current) > STILL_PX) return
-        under(currentTarget, nativeEvent)?.closest<HTMLElement>('[data-cut-mark]')?.click()
-      }}
       onDoubleClick={handOn}
       onContextMenu={handOn}
       className="timeline-playhead absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"
