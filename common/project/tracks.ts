@@ -30,8 +30,7 @@ const isEffect = ({ essentialSoundType }: SoundKind) => essentialSoundType === '
 export const takesSound = (track: TimelineTrack, sound: SoundKind) =>
   isSoundTrack(track) &&
   isOpenTrack(track) &&
-  (track.clips.length === 0 ||
-    (isEffect(sound) ? track.syncLock !== undefined : !track.syncLock || !track.clips.every(isEffect)))
+  (track.clips.length === 0 || track.clips.every(isEffect) === isEffect(sound))
 
 export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.start + clip.duration
 
