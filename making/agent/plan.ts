@@ -11,7 +11,6 @@ import {
   isSameWork,
   lostAlong,
   type OpenProject,
-  type ShadowProject,
   syncedReducer,
   timelineFingerprint,
 } from '@/common/editing'
@@ -124,12 +123,13 @@ export async function buildPlan({
 /** Whether a call tells a place in pixels, which is another one in a frame of another size. */
 const isPlaced = ({ input }: PlannedCall) => /"(?:pos[XY]|[xywh])"/.test(JSON.stringify(input))
 
-/** Makes the calls of a plan anew, on a copy of the film as it is now; tells what no longer fits. */
-async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowProject; misfits: string[] }> {
+/** Makes the calls of a plan anew, on a copy of the film as it is now; tells what they made and what no longer fits. */
+async function redo(plan: AgentPlan, film: OpenProject) {
   const copy = createShadow(film)
   const start = copy.state()
   const isSameCut = timelineFingerprint(start) === plan.baseFingerprint
   const misfits: string[] = []
+  const made: EditorAction[] = []
   let isResized = plan.frame !== undefined && !valuesEqual(plan.frame, canvasOf(start))
   const check: TimelineCheck = async (state, steps) => dryRun(state, steps)
   for (const call of plan.calls ?? []) {
@@ -145,13 +145,15 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowP
         ? null
         : await executeToolCall({ id: 'plan', ...call }, { project: copy, check, ids, timeNow })
     isResized &&= call.name !== 'set_canvas'
-    const made = copy.actions.slice(known)
+    const own = copy.actions.slice(known)
+    made.push(...own)
     // Another clip may have come to the cut.
-    const isElsewhere = call.name === 'set_transition' && describeChanges(made, before).join(', ') !== label
+    const cuts = own.filter(({ type }) => type === 'ADD_TRANSITION')
+    const isElsewhere = describeChanges(cuts, before).some((line) => !label.includes(line))
     if (!done?.result.ok || isElsewhere || (isResized && isPlaced(call))) misfits.push(label)
-    else if (!isSameCut) misfits.push(...cutSince(call, made, before))
+    else if (!isSameCut) misfits.push(...cutSince(call, own, before))
   }
-  return { copy, misfits }
+  return { copy, misfits, made }
 }
 
 const MOST_TRIES = 5
@@ -174,18 +176,18 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<
           'Der Film zeigt die Komposition nicht mehr, für die der Plan ist. Es wurde nichts geändert — bitte den Auftrag erneut senden.',
         )
       const before = film.state()
-      const { copy, misfits } = await redo(plan, film)
+      const { copy, misfits, made } = await redo(plan, film)
       if (misfits.length > 0)
         return late(
           `Der Film hat sich geändert, seit der Plan erstellt wurde. Nicht mehr möglich wie geplant: ${[...new Set(misfits)].join('; ')}. Es wurde nichts geändert — bitte den Auftrag erneut senden.`,
         )
-      const lines = describeChanges(copy.actions, before)
-      if (lines.length === 0) return late('Der Film ist schon so wie geplant: Es gab nichts zu ändern.')
+      if (made.length === 0) return late('Der Film ist schon so wie geplant: Es gab nichts zu ändern.')
       if (!isSameWork(seen, project.state())) continue
       // Who looks elsewhere by now goes on looking there.
       const back = viewActions(copy.state(), film.state())
       film.apply([...copy.actions, ...back], { by: 'assistant', label: 'KI-Bearbeitung' })
-      return { ok: true, applied: lines.length, lines }
+      const lines = describeChanges(made, before)
+      return { ok: true, applied: Math.max(1, lines.length), lines }
     }
     return { ok: false, error: 'Das Projekt wird gerade bearbeitet. Bitte versuch es gleich noch einmal.' }
   } catch (error) {

@@ -73,7 +73,8 @@ async function decideCard(
   if (!answer.ok)
     return change({ decision: answer.stale ? 'stale' : null, applyError: inWords(answer.error) })
   change({ decision: 'applied', appliedCount: answer.applied, headless: !agent, applyError: null })
-  if (!snapshot) return
+  // Whoever has had a place shown has nothing to take back.
+  if (!snapshot || answer.lines.length === 0) return
   const after = await takeTurnSnapshot({ projectPath, agent }).catch(() => null)
   chat.say(
     chatId,
