@@ -158,7 +158,7 @@ async function redo(plan: AgentPlan, film: OpenProject) {
 
 const MOST_TRIES = 5
 
-export type PlanAnswer =
+type PlanAnswer =
   { ok: true; applied: number; lines: string[] } | { ok: false; stale?: boolean; error: string }
 
 const late = (error: string) => ({ ok: false, stale: true, error }) as const
@@ -169,13 +169,12 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<
   const film = compositionOf(project, plan.compositionId)
   try {
     for (let tries = 0; tries < MOST_TRIES; tries++) {
-      const seen = project.state()
+      const [seen, before] = [project.state(), film.state()]
       const id = plan.compositionId
       if (plan.isInFilm && id && !isInFilm(seen, id))
         return late(
           'Der Film zeigt die Komposition nicht mehr, für die der Plan ist. Es wurde nichts geändert — bitte den Auftrag erneut senden.',
         )
-      const before = film.state()
       const { copy, misfits, made } = await redo(plan, film)
       if (misfits.length > 0)
         return late(

@@ -1,12 +1,8 @@
 import { messageOf } from '@/common/basics'
-import { type AgentPlan, applyPlan, type PlanAnswer } from '@/making/agent'
+import { type AgentPlan, applyPlan } from '@/making/agent'
 import { followProject, type ProjectApi } from '@/making/world/projects'
 
-export async function applyPlanOnDisk(
-  plan: AgentPlan,
-  projectPath: string,
-  api?: ProjectApi,
-): Promise<PlanAnswer> {
+export async function applyPlanOnDisk(plan: AgentPlan, projectPath: string, api?: ProjectApi) {
   try {
     const project = await followProject(projectPath, { api, graceMs: () => 0 })
     try {
@@ -17,6 +13,6 @@ export async function applyPlanOnDisk(
       project.end()
     }
   } catch (error) {
-    return { ok: false, error: messageOf(error) }
+    return { ok: false, stale: false, error: messageOf(error) } as const
   }
 }
