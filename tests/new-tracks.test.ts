@@ -98,6 +98,19 @@ test('the automation of the lowest of many tracks opens in sight', async () => {
     const name = (await lowest.$(':scope > :nth-child(2) > :first-child'))!
     expect(await name.isIntersectingViewport({ threshold: 0.9 })).toBe(true)
   })
+
+  // The playhead lies over the point's left half: Entf takes that nevertheless, and no chosen clip.
+  await pressKeys(page, 'Home')
+  const lane = (await (await lowest.$('.cursor-crosshair'))!.boundingBox())!
+  await page.mouse.click(lane.x + 6, lane.y + 20)
+  const point = '.cursor-crosshair button'
+  await page.waitForSelector(point)
+  await pressKeys(page, 'Control+KeyA')
+  await page.waitForSelector('.timeline-clip[data-selected]')
+  await page.mouse.click(lane.x + 2, lane.y + 20)
+  await pressKeys(page, 'Delete')
+  await page.waitForSelector(point, { hidden: true })
+  expect(await page.$('.timeline-clip[data-selected]')).not.toBeNull()
 })
 
 test('a double click on the bin of a track leaves the next one, which moves up there', async () => {

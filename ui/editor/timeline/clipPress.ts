@@ -95,7 +95,7 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
 export function pressMarkUnder(event: PointerEvent): boolean {
   const mark = document
     .elementsFromPoint(event.clientX, event.clientY)
-    .find((element) => element.hasAttribute('data-clip-mark'))
+    .find((element) => element.matches('button[data-owns-keys], [data-cut-mark]'))
   if (!(mark instanceof HTMLElement)) return false
   mark.dispatchEvent(new PointerEvent('pointerdown', event))
   const release = (up: PointerEvent) => {

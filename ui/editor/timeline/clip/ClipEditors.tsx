@@ -77,7 +77,6 @@ function ClipMarkers({ clip }: { clip: TimelineClip }) {
     return (
       <PlainButton
         key={id}
-        data-clip-mark
         label={title}
         onPointerDown={alone((event) => {
           if (event.button === 0) editor.playhead.seek(clip.start + time)

@@ -75,7 +75,6 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
         return (
           <PlainButton
             key={mark.time}
-            data-clip-mark
             {...goesByKey(() => remove(mark))}
             label={title}
             aria-pressed={isSelected}

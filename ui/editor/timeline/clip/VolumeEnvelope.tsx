@@ -86,7 +86,6 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
           isInClip(clip, { time }) && (
             <PlainButton
               key={index}
-              data-clip-mark
               aria-label={`Lautstärke ${value} % bei ${withComma(time, 2)} s`}
               title={`${value} %`}
               onPointerDown={press(index)}

@@ -123,7 +123,7 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
       return (
         <PlainButton
           key={cut.id}
-          data-clip-mark
+          data-cut-mark
           title={name ? `Übergang: ${name}` : 'Übergang hinzufügen'}
           aria-label={name ? `Übergang ${name} bearbeiten` : 'Übergang hinzufügen'}
           {...(name && goesByKey(() => remove(cut)))}
