@@ -93,7 +93,11 @@ test.each<[string, ToolInput, string[]]>([
   ],
   // As the inspector calls it.
   ['set_audio_role', { clip_id: 's', role: 'ambience' }, ['Clip-Typ von „Lied“: Atmo']],
-  ['insert_from_source', { media_id: 'm', in_time: 1, out_time: 3, mode: 'insert' }, ['„Meer.mp4“ einfügen']],
+  [
+    'insert_from_source',
+    { media_id: 'm', in_time: 1, out_time: 3, mode: 'insert' },
+    ['„Meer.mp4“ bei 0 s einfügen'],
+  ],
   ['extract_range', { in_time: 2, out_time: 3.5 }, ['2 s bis 3,5 s herausschneiden']],
   [
     'update_clip_prop',
@@ -105,7 +109,8 @@ test.each<[string, ToolInput, string[]]>([
   ['remove_effect', { clip_id: 'b', instance_id: 'e' }, ['Effekt entfernen [Meer]: „Weichzeichner“']],
   ['remove_marker', { marker_id: 'k' }, ['Marker löschen: „Torte“ bei 5 s']],
   ['remove_marker', { marker_id: 'clip:b:c' }, ['Clip-Marker löschen [Meer]: bei 5 s']],
-  ['update_marker', { marker_id: 'k', time: 7 }, ['Marker ändern: „Torte“ bei 5 s']],
+  ['update_marker', { marker_id: 'k', time: 7 }, ['Marker auf 7 s verschieben: „Torte“ bei 5 s']],
+  ['update_marker', { marker_id: 'k', name: 'Kuss' }, ['Marker umbenennen in „Kuss“: „Torte“ bei 5 s']],
 ])('a plan with %s %j says it in plain words', async (name, input, lines) => {
   const { project: open } = openProject(film())
   const shadow = createShadow(open)

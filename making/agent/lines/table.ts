@@ -149,7 +149,8 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     return `Bewegung von ${clip(clipId)}: ${moved.join(', ') || 'keine'}`
   },
   ADD_MARKER: ({ time, label }) => `Marker${label && ` „${label}“`} bei ${seconds(time)}`,
-  UPDATE_MARKER: () => 'Marker ändern',
+  UPDATE_MARKER: ({ updates: { time, label } }) =>
+    `Marker ${time !== undefined ? `auf ${seconds(time)} verschieben` : label ? `umbenennen in „${label}“` : 'ändern'}`,
   EXTRACT_RANGE: ({ inTime, outTime }) => `${seconds(inTime)} bis ${seconds(outTime)} herausschneiden`,
   LIFT_RANGE: ({ inTime, outTime, trackIds }, { track }) =>
     `${seconds(inTime)} bis ${seconds(outTime)} leeren${trackIds ? `: ${trackIds.map(track).join(', ')}` : ''}`,
@@ -169,8 +170,10 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   SET_SOURCE_MEDIA: () => '',
   SET_SOURCE_IN: () => '',
   SET_SOURCE_OUT: () => '',
-  INSERT_FROM_SOURCE: ({ mediaId }, { medium }) => `${medium(mediaId)} einfügen`,
-  OVERWRITE_FROM_SOURCE: ({ mediaId }, { medium }) => `${medium(mediaId)} über das Vorhandene legen`,
+  INSERT_FROM_SOURCE: ({ mediaId, targetTime }, { medium }) =>
+    `${medium(mediaId)} bei ${seconds(targetTime)} einfügen`,
+  OVERWRITE_FROM_SOURCE: ({ mediaId, targetTime }, { medium }) =>
+    `${medium(mediaId)} bei ${seconds(targetTime)} über das Vorhandene legen`,
   SET_ESSENTIAL_SOUND_TYPE: ({ clipId, soundType }, { clip }) =>
     `Clip-Typ von ${clip(clipId)}: ${AUDIO_ROLES.find(({ value }) => value === soundType)?.label ?? soundType}`,
   ADD_TO_EXPORT_QUEUE: ({ label }) => `Export „${label}“ vormerken`,

@@ -105,9 +105,8 @@ export const insertFromSource: AgentTool = {
       sourceMediaId: mediaId,
       sourceMarks: { ...state.sourceMarks, [mediaId]: marks },
     }
-    const payload = { mediaId, targetTime: time ?? state.playheadPosition }
     const placed =
-      resolveSourceEdit(marked, payload) ??
+      resolveSourceEdit(marked, { mediaId, targetTime: time ?? state.playheadPosition }) ??
       refuse(
         'nothing can be placed: no unlocked target track for this media (a video track for pictures, a patched audio track for sound) or an empty range',
       )
@@ -136,7 +135,10 @@ export const insertFromSource: AgentTool = {
       notes.push(`${listed(takes)} above it went on there, and was cut to stay in time with the film`)
     for (const clipId of takes)
       actions.push({ type: 'SPLIT_CLIP', payload: { clipId, splitTime: placed.start } })
-    actions.push({ type: mode === 'insert' ? 'INSERT_FROM_SOURCE' : 'OVERWRITE_FROM_SOURCE', payload })
+    actions.push({
+      type: mode === 'insert' ? 'INSERT_FROM_SOURCE' : 'OVERWRITE_FROM_SOURCE',
+      payload: { mediaId, targetTime: placed.start },
+    })
     project.apply(actions)
     return {
       mode,
