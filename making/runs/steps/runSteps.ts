@@ -1,4 +1,4 @@
-import { inTime, succeeds } from '@/common/async'
+import { defer, inTime, succeeds, withStop } from '@/common/async'
 import { cancelError } from '@/making/model'
 import { type Place, takeTurns } from './turns'
 import type { Change, Cost, Progress, Step, StepControl } from './types'
@@ -53,19 +53,13 @@ const endsSoon = (work: Promise<unknown>) => inTime(succeeds(work), ENDS_WITHIN_
 
 /** What some work gives; a stop ends the wait for it. */
 async function untilStopped<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value> {
-  let stop = () => {}
-  const stopped = new Promise<never>((_, reject) => {
-    stop = () => void endsSoon(work).then(() => reject(cancelError()))
-    if (signal.aborted) stop()
-    signal.addEventListener('abort', stop)
-  })
+  const stopped = defer<never>()
+  const stop = () => void endsSoon(work).then(() => stopped.reject(cancelError()))
   try {
-    return await Promise.race([work, stopped])
+    return await withStop(signal, stop, () => Promise.race([work, stopped.promise]))
   } catch (error) {
     // Whatever a stopped piece of work complains of, it was stopped.
     throw signal.aborted ? cancelError() : error
-  } finally {
-    signal.removeEventListener('abort', stop)
   }
 }
 
