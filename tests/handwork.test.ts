@@ -80,6 +80,19 @@ test('a pin takes its place of the picture along, and back again', async () => {
   await app.page.waitForSelector('[data-testid=puppet-tool]', { hidden: true })
 })
 
+test('in a low window all settings of the brush are within reach', async () => {
+  const { page } = app
+  const usual = page.viewport()
+  await page.setViewport({ width: 1280, height: 480 })
+  await takeUp('Auf das Bild malen')
+  await page.locator('[data-testid=paint-tool] button[title="Einstellungen"]').click()
+  const size = await page.waitForSelector('[data-testid=paint-tool] input[aria-label="Größe"]')
+  const { y } = (await size!.boundingBox())!
+  expect(y).toBeGreaterThan((await (await page.$('[data-testid=paint-tool]'))!.boundingBox())!.y)
+  await page.keyboard.press('Escape')
+  await page.setViewport(usual)
+})
+
 test('a stroke of paint stays on the picture until it is taken back', async () => {
   const { mouse } = app.page
   await takeUp('Auf das Bild malen')

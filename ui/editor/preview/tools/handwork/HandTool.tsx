@@ -180,10 +180,10 @@ export function HandSurface({
       </CanvasDrawing>
       <div
         onPointerDown={(event) => event.stopPropagation()}
-        className="pointer-events-none absolute inset-x-2 bottom-2 mx-auto flex w-fit max-w-full cursor-default flex-col items-center gap-1.5 text-xs"
+        className="pointer-events-none absolute inset-2 mx-auto flex w-fit cursor-default flex-col items-center justify-end gap-1.5 text-xs"
       >
         {isOpen && (
-          <div className="pointer-events-auto w-56 rounded-xl bg-surface-2 p-3 shadow-xl">
+          <div className="pointer-events-auto min-h-0 w-56 overflow-y-auto rounded-xl bg-surface-2 p-3 shadow-xl">
             <div className="flex flex-col gap-1.5">{settings}</div>
           </div>
         )}
@@ -192,7 +192,7 @@ export function HandSurface({
             {hint}
           </span>
         )}
-        <div className="pointer-events-auto flex items-center gap-1 rounded-full bg-surface-2/95 p-1 shadow-xl">
+        <div className="pointer-events-auto flex shrink-0 items-center gap-1 rounded-full bg-surface-2/95 p-1 shadow-xl">
           {controls}
           {settings && (
             <IconButton
