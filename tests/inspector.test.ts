@@ -219,6 +219,15 @@ test('numbers that are typed one after another are a step each', async () => {
   await undo()
 })
 
+test('a picture moves with a sound no further than by hand', async () => {
+  await selectClip(0)
+  await press('Video')
+  await page.click('aside [aria-label="Maximalwert"]')
+  await page.keyboard.type('9999')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('aside [aria-label="Maximalwert"]::-p-text(500)')
+})
+
 test('a section that is opened for one clip is open for the next', async () => {
   await selectClip(0)
   await press('Audio')

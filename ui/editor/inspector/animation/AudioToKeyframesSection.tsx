@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { audioKeyframes, isTrackAudible } from '@/common/audio'
 import { compositionWith } from '@/common/editing'
-import { clipPropertiesOf, clipPropertyLabel } from '@/common/project'
+import { CLIP_PROPERTIES, type ClipPropertyName, clipPropertiesOf, clipPropertyLabel } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { FixedSection, MediaPickerDialog, NumberRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
@@ -38,11 +38,12 @@ export function AudioToKeyframesSection() {
   )
   const [chosen, setChosen] = useState<string | null>(null)
   const [{ value: band }, setBand] = useStoredChoice('zq_sound_band', BANDS)
-  const [property, setProperty] = useState('scale')
+  const [property, setProperty] = useState<ClipPropertyName>('scale')
   /** Those that the user has set: each property has its own. */
   const [ranges, setRanges] = useState<Record<string, SoundRange>>({})
   const range = ranges[property] ?? usualRange(clip, property)
-  const setRange = (next: SoundRange) => setRanges({ ...ranges, [property]: next })
+  const setRange = (key: keyof SoundRange) => (value: number) =>
+    setRanges({ ...ranges, [property]: { ...range, [key]: value } })
   const work = `keys|${clip.id}`
   const isBusy = useLastingWork(work) !== null
   const [isPicking, setIsPicking] = useState(false)
@@ -65,8 +66,9 @@ export function AudioToKeyframesSection() {
       void files.close()
     }
   }
-  const number = (key: keyof typeof range, label: string) => (
-    <NumberRow label={label} value={range[key]} onChange={(value) => setRange({ ...range, [key]: value })} />
+  const [min, max] = CLIP_PROPERTIES[property].range
+  const number = (key: keyof SoundRange, label: string) => (
+    <NumberRow {...{ label, min, max }} value={range[key]} onChange={setRange(key)} />
   )
   return (
     <FixedSection

@@ -199,7 +199,7 @@ test.each([
   ['scale', {}, { minimum: 100, maximum: 120 }],
   ['posX', { posX: 600 }, { minimum: 600, maximum: 700 }],
   ['opacity', { opacity: 80 }, { minimum: 0, maximum: 100 }],
-])('%s of a clip with %j moves with a sound from where it stands', (property, props, range) => {
+] as const)('%s of a clip with %j moves with a sound from where it stands', (property, props, range) => {
   expect(usualRange({ props }, property)).toEqual(range)
 })
 

@@ -9,10 +9,9 @@ const LARGER = 1.2
 const FURTHER = 100
 
 /** From the clip as it stands: a quiet moment neither hides it nor puts it elsewhere. */
-export function usualRange({ props }: Pick<TimelineClip, 'props'>, property: string) {
+export function usualRange({ props }: Pick<TimelineClip, 'props'>, property: ClipPropertyName) {
   if (property === 'opacity') return { minimum: 0, maximum: 100 }
-  const name = property as ClipPropertyName
-  const minimum = numberOr(props?.[name], CLIP_PROPERTIES[name].initial)
+  const minimum = numberOr(props?.[property], CLIP_PROPERTIES[property].initial)
   const maximum = /^scale/.test(property) ? minimum * LARGER : minimum + FURTHER
   return { minimum, maximum: tenths(maximum) }
 }
