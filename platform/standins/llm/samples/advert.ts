@@ -76,8 +76,7 @@ const atLeft = [{ id: 'mia', side: 'left', faces: 'camera', depth: 'near' }]
 
 const paper = scene('bright window light from the left', [
   {
-    framing: 'medium',
-    viewpoint: 'master',
+    seen: ['medium', 'master'],
     action: 'Mia, a plate of pale pasta, and a red jar right in front of the lens',
     subject_action: 'Mia pushes the jar of Rossi Chiliöl right up to the lens',
     proves: 'the red jar covers half of the pale plate',
@@ -89,8 +88,7 @@ const paper = scene('bright window light from the left', [
   },
   {
     ...hands,
-    framing: 'detail',
-    viewpoint: 'pov',
+    seen: ['detail', 'pov'],
     action: 'red oil runs over white pasta',
     others: 'a hand with a spoon, in a light blue sleeve',
     subject_action: 'A spoon pours glowing Rossi Chiliöl over the pasta and it turns red',
@@ -104,8 +102,7 @@ const paper = scene('bright window light from the left', [
 const fork = scene('soft midday light from the window', [
   {
     ...hands,
-    framing: 'close',
-    viewpoint: 'left',
+    seen: ['close', 'left'],
     action: 'the jar and one spoon',
     others: 'one hand in a light blue sleeve',
     subject_action: 'A hand twists the black lid back onto the Rossi Chiliöl jar',
@@ -115,8 +112,7 @@ const fork = scene('soft midday light from the window', [
     sfx: 'a lid screws shut',
   },
   {
-    framing: 'medium',
-    viewpoint: 'master',
+    seen: ['medium', 'master'],
     action: 'Mia with a full mouth, one finger up',
     subject_action: 'Mia throws a hand up at the lens to stop us and lifts the next fork',
     proves: 'she would rather eat than talk',
@@ -130,8 +126,7 @@ const fork = scene('soft midday light from the window', [
 
 const tuesday = scene('warm late afternoon light from the window', [
   {
-    framing: 'medium',
-    viewpoint: 'right',
+    seen: ['medium', 'right'],
     action: 'the empty plate, red traces on it, the jar beside her face',
     subject_action: 'Mia spins the empty plate towards the lens and holds the jar beside it',
     proves: 'nothing is left but red streaks',
@@ -142,8 +137,7 @@ const tuesday = scene('warm late afternoon light from the window', [
     sfx: 'a plate clinks',
   },
   {
-    framing: 'close',
-    viewpoint: 'master',
+    seen: ['close', 'master'],
     action: 'Mia and the label, both looking at us',
     lettering: 'Rossi Chiliöl',
     subject_action: 'Mia thrusts the Rossi Chiliöl jar at the lens, label first',

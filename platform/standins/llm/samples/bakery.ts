@@ -79,31 +79,30 @@ const outline = {
   music: { present: true, mood: 'one low string, almost nothing', intensity: 'low' },
 }
 
-const silent = (
-  action: string,
-  in_frame: string[],
-  seconds: number,
-  sfx = '',
-  covers: string | null = null,
-) => ({
+const silent = (action: string, in_frame: string[], seconds: number, sfx = '', covers?: string) => ({
   seconds,
   action,
   in_frame,
   sound: sfx ? 'sfx' : 'silence',
   line: null,
   sfx,
-  covers,
+  covers: covers ?? null,
 })
 
-const says = (speaker: string, text: string, action: string, in_frame: string[], delivery: string[]) => ({
-  seconds: 0,
-  action,
-  in_frame,
-  sound: 'speech',
-  line: { speaker, text, tone: '', delivery },
-  sfx: '',
-  covers: null,
-})
+/** What a sister says, how, and what she does meanwhile; others can be seen with her. */
+const sister =
+  (id: string, speaker: string) =>
+  (tone: string, text: string, action: string, ...others: string[]) => ({
+    seconds: 0,
+    action,
+    in_frame: [id, ...others],
+    sound: 'speech',
+    line: { speaker, text, tone: '', delivery: [tone] },
+    sfx: '',
+    covers: null,
+  })
+const vera = sister('vera', 'Vera')
+const toni = sister('toni', 'Toni')
 
 const screenplay = {
   scenes: [
@@ -113,27 +112,17 @@ const screenplay = {
       goal: 'Der Verkauf liegt auf dem Tisch.',
       beats: [
         silent('Vera schlägt den Teig auf den Tisch', ['vera', 'toni', 'dough'], 5, 'Teig klatscht auf Holz'),
-        says(
-          'Toni',
+        toni(
+          'tired',
           'Vera, es ist vier Uhr früh. Für wen backst du eigentlich?',
           'Toni zieht die Handschuhe aus',
-          ['toni'],
-          ['tired'],
         ),
-        says(
-          'Vera',
-          'Für uns, Toni. Noch ein letztes Mal Vaters Brot.',
-          'Vera streut Mehl über den Teig',
-          ['vera'],
-          ['tender'],
-        ),
+        vera('tender', 'Für uns, Toni. Noch ein letztes Mal Vaters Brot.', 'Vera streut Mehl über den Teig'),
         silent('Toni legt den Vertrag mitten ins Mehl', ['toni', 'vera', 'contract'], 4, '', 'conflict'),
-        says(
-          'Toni',
+        toni(
+          'firm',
           'Um sechs kommt der Käufer. Er will beide Schlüssel, deinen und meinen. Und dann will ich schlafen.',
           'Toni stützt sich auf den Tisch',
-          ['toni'],
-          ['firm'],
         ),
       ],
     },
@@ -143,20 +132,13 @@ const screenplay = {
       goal: 'Der Vertrag ist weg.',
       beats: [
         silent('Vera reißt die Klappe des Ofens auf', ['vera', 'toni'], 3, 'eine Eisenklappe quietscht'),
-        says(
-          'Vera',
+        vera(
+          'bitter',
           'Dieser Teig ist älter als wir beide. Und den willst du mitverkaufen?',
           'Vera hält das Glas ins Licht',
-          ['vera', 'dough'],
-          ['bitter'],
+          'dough',
         ),
-        says(
-          'Toni',
-          'Ein Teig unterschreibt aber nichts.',
-          'Toni tippt auf den Stempel',
-          ['toni', 'contract'],
-          ['sarcastic'],
-        ),
+        toni('sarcastic', 'Ein Teig unterschreibt aber nichts.', 'Toni tippt auf den Stempel', 'contract'),
         silent(
           'Vera wirft den Vertrag ins Feuer',
           ['vera', 'toni', 'contract'],
@@ -164,7 +146,7 @@ const screenplay = {
           'Papier fängt Feuer',
           'turn',
         ),
-        says('Toni', 'Vera! Das war der einzige!', 'Toni greift in den Rauch', ['toni'], ['shouts']),
+        toni('shouts', 'Vera! Das war der einzige!', 'Toni greift in den Rauch'),
       ],
     },
     {
@@ -173,15 +155,9 @@ const screenplay = {
       goal: 'Jemand ist an der Tür.',
       beats: [
         silent('Rauch quillt zwischen die Schwestern', ['vera', 'toni'], 3),
-        says('Vera', 'Still. Hörst du das?', 'Vera hebt eine Hand', ['vera'], ['whispers']),
+        vera('whispers', 'Still. Hörst du das?', 'Vera hebt eine Hand'),
         silent('Ein Schlüssel dreht sich im Schloss', ['key'], 4, 'ein Schloss schnappt zweimal', 'hook'),
-        says(
-          'Toni',
-          'Den dritten Schlüssel hatte nur Vater.',
-          'Toni weicht zum Tisch zurück',
-          ['toni'],
-          ['afraid'],
-        ),
+        toni('afraid', 'Den dritten Schlüssel hatte nur Vater.', 'Toni weicht zum Tisch zurück'),
       ],
     },
   ],
@@ -212,8 +188,7 @@ const fourOClock = scene('orange fire from the left, blue night through the shop
   },
   {
     entity_ids: ['toni'],
-    framing: 'medium',
-    viewpoint: 'over_shoulder',
+    seen: ['medium', 'over_shoulder'],
     action: 'Toni, too well dressed for this room',
     subject_action: 'Toni pulls the gloves off her fingers and throws them on the table',
     proves: 'she has come to get this over with',
@@ -223,8 +198,7 @@ const fourOClock = scene('orange fire from the left, blue night through the shop
   },
   {
     entity_ids: ['vera'],
-    framing: 'close',
-    viewpoint: 'opposite',
+    seen: ['close', 'opposite'],
     action: 'Vera does not look up from her work',
     subject_action: 'Vera scatters flour in one wide swing over the dough',
     proves: 'she bakes on as if nothing was said',
@@ -245,8 +219,7 @@ const fourOClock = scene('orange fire from the left, blue night through the shop
   },
   {
     entity_ids: ['toni'],
-    framing: 'medium',
-    viewpoint: 'left',
+    seen: ['medium', 'left'],
     action: 'Toni over the table, close to giving up',
     subject_action: 'Toni leans both fists on the table and drops her head',
     proves: 'her arms shake with tiredness',
@@ -259,7 +232,6 @@ const fourOClock = scene('orange fire from the left, blue night through the shop
 const fire = scene('orange fire from the left, blue night through the shop door', [
   {
     ...twoShot,
-    entity_ids: ['vera', 'toni'],
     action: 'the oven opens and the whole room turns orange',
     subject_action: 'Vera tears the oven door open and firelight shoots across the room',
     proves: 'both faces are suddenly bright orange',
@@ -269,9 +241,7 @@ const fire = scene('orange fire from the left, blue night through the shop door'
   },
   {
     entity_ids: ['vera', 'dough'],
-    framing: 'medium',
-    viewpoint: 'over_shoulder',
-    angle: 'low',
+    seen: ['medium', 'over_shoulder', 'three_quarter', 'low'],
     action: 'an old jar in front of the fire',
     subject_action: 'Vera lifts the old jar up against the fire',
     proves: 'the yellow label carries a very old date',
@@ -281,8 +251,7 @@ const fire = scene('orange fire from the left, blue night through the shop door'
   },
   {
     entity_ids: ['toni', 'contract'],
-    framing: 'close',
-    viewpoint: 'opposite',
+    seen: ['close', 'opposite'],
     action: 'Toni and her three sheets of paper',
     subject_action: 'Toni strikes the blue stamp with two fingers',
     proves: 'for her only the stamp counts',
@@ -293,8 +262,7 @@ const fire = scene('orange fire from the left, blue night through the shop door'
   {
     ...twoShot,
     entity_ids: ['vera', 'toni', 'contract'],
-    framing: 'full',
-    viewpoint: 'left',
+    seen: ['full', 'left'],
     action: 'white sheets fly into the fire',
     subject_action: 'Vera hurls the contract into the flames and it flares up',
     proves: 'the paper burns within a second',
@@ -305,8 +273,7 @@ const fire = scene('orange fire from the left, blue night through the shop door'
   },
   {
     entity_ids: ['toni'],
-    framing: 'medium',
-    viewpoint: 'right',
+    seen: ['medium', 'right'],
     action: 'Toni tries to save what is gone',
     subject_action: 'Toni lunges forward and grabs at burning flakes',
     proves: 'the flakes fall apart in her hand',
@@ -319,7 +286,6 @@ const fire = scene('orange fire from the left, blue night through the shop door'
 const whoComes = scene('orange fire through thick smoke, blue night through the shop door', [
   {
     ...twoShot,
-    entity_ids: ['vera', 'toni'],
     action: 'smoke has swallowed half of the bakery',
     subject_action: 'Thick smoke pours out of the oven and spreads between the sisters',
     proves: 'they can hardly see each other',
@@ -329,8 +295,7 @@ const whoComes = scene('orange fire through thick smoke, blue night through the 
   },
   {
     entity_ids: ['vera'],
-    framing: 'medium',
-    viewpoint: 'over_shoulder',
+    seen: ['medium', 'over_shoulder'],
     action: 'Vera has heard something',
     subject_action: 'Vera throws up one hand and turns her head to the side',
     proves: 'she stops in the middle of a breath',
@@ -340,9 +305,7 @@ const whoComes = scene('orange fire through thick smoke, blue night through the 
   },
   {
     entity_ids: ['key'],
-    framing: 'detail',
-    viewpoint: 'pov',
-    facing: 'front',
+    seen: ['detail', 'pov', 'front'],
     action: 'the inside of an old lock, a red thread swinging',
     subject_action: 'A long iron key turns over in the lock and its red thread swings',
     proves: 'somebody opens from the outside',
@@ -352,8 +315,7 @@ const whoComes = scene('orange fire through thick smoke, blue night through the 
   },
   {
     entity_ids: ['toni'],
-    framing: 'medium',
-    viewpoint: 'left',
+    seen: ['medium', 'left'],
     action: 'Toni backs away from the door',
     subject_action: 'Toni bumps against the table and a bowl crashes to the floor',
     proves: 'she does not even turn round to the noise',

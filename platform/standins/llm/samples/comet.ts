@@ -89,10 +89,7 @@ const scene = scenesOf({ pace: 'steady' })
 
 const tooMuchLight = scene('blinding white beam turning overhead, everything else dark blue', [
   {
-    entity_ids: ['nell'],
-    framing: 'wide',
-    facing: 'back',
-    viewpoint: 'master',
+    seen: ['wide', 'master', 'back'],
     action: 'a small girl on the balcony of a huge lighthouse at night',
     subject_action: 'Nell bursts through the small door and grips the iron railing with both hands',
     proves: 'she runs out in slippers, too eager for shoes',
@@ -107,11 +104,7 @@ const tooMuchLight = scene('blinding white beam turning overhead, everything els
     sfx: 'an iron door bangs open',
   },
   {
-    entity_ids: ['nell'],
-    framing: 'medium',
-    facing: 'three_quarter',
-    viewpoint: 'left',
-    angle: 'low',
+    seen: ['medium', 'left', 'three_quarter', 'low'],
     action: 'Nell searches the sky above her',
     subject_action: 'Nell throws her head back and stretches one arm up at the sky',
     proves: 'she points at something she knows is there',
@@ -123,11 +116,7 @@ const tooMuchLight = scene('blinding white beam turning overhead, everything els
     expression: 'wide eyes, holding her breath',
   },
   {
-    entity_ids: ['nell'],
-    framing: 'full',
-    facing: 'back',
-    viewpoint: 'right',
-    angle: 'low',
+    seen: ['full', 'right', 'back', 'low'],
     action: 'the white beam drowns everything above the girl',
     subject_action: 'The white beam sweeps over Nell and swallows every star behind it',
     proves: 'stars are there, and then they are not',
@@ -143,10 +132,7 @@ const tooMuchLight = scene('blinding white beam turning overhead, everything els
 
 const theSwitch = scene('warm turning light from the brass lens, black night behind the glass', [
   {
-    entity_ids: ['nell', 'switch'],
-    framing: 'wide',
-    facing: 'profile',
-    viewpoint: 'master',
+    seen: ['wide', 'master', 'profile'],
     action: 'Nell alone with the great lamp, one hand on the lever',
     subject_action: 'Nell reaches up beside the brass lens and grabs the switch',
     proves: 'the lever is level with her shoulder',
@@ -164,10 +150,7 @@ const theSwitch = scene('warm turning light from the brass lens, black night beh
   },
   {
     entity_ids: ['switch'],
-    framing: 'detail',
-    facing: 'front',
-    viewpoint: 'right',
-    angle: 'high',
+    seen: ['detail', 'right', 'front', 'high'],
     others: 'the small fingers of a child in a yellow sleeve',
     action: 'small fingers on heavy brass',
     subject_action: 'Small fingers push the brass lever down until it bends against its spring',
@@ -180,9 +163,7 @@ const theSwitch = scene('warm turning light from the brass lens, black night beh
   },
   {
     entity_ids: ['boat'],
-    framing: 'full',
-    facing: 'profile',
-    viewpoint: 'pov',
+    seen: ['full', 'pov', 'profile'],
     action: 'far below, through the window, one small boat in a black sea',
     subject_action: 'A small white boat climbs a black wave and turns into the beam of the lighthouse',
     proves: 'the boat follows the light',
@@ -194,9 +175,7 @@ const theSwitch = scene('warm turning light from the brass lens, black night beh
   },
   {
     entity_ids: ['nell', 'switch'],
-    framing: 'close',
-    facing: 'three_quarter',
-    viewpoint: 'left',
+    seen: ['close', 'left', 'three_quarter'],
     action: 'her face beside the lever, fighting with herself',
     subject_action: 'Nell presses her forehead against the cold brass plate and squeezes her eyes shut',
     proves: 'her knuckles are white on the lever',
@@ -210,11 +189,7 @@ const theSwitch = scene('warm turning light from the brass lens, black night beh
     expression: 'torn, close to tears',
   },
   {
-    entity_ids: ['nell'],
-    framing: 'full',
-    facing: 'back',
-    viewpoint: 'right',
-    angle: 'low',
+    seen: ['full', 'right', 'back', 'low'],
     action: 'Nell looks for a boat, not for a comet',
     subject_action: 'Nell lets go of the lever, runs to the dark window and lays both palms on it',
     proves: 'her back is turned to the sky above',
@@ -232,10 +207,7 @@ const theSwitch = scene('warm turning light from the brass lens, black night beh
 
 const onTheGlass = scene('first daylight through the glass all round, grey and then gold from the sea', [
   {
-    entity_ids: ['aled', 'nell'],
-    framing: 'wide',
-    facing: 'three_quarter',
-    viewpoint: 'master',
+    seen: ['wide', 'master', 'three_quarter'],
     action: 'grey morning in the lamp room, the father is back',
     subject_action: 'Aled climbs out of the stairwell and water pours off his red coat',
     proves: 'he is home, and soaked to the skin',
@@ -253,10 +225,7 @@ const onTheGlass = scene('first daylight through the glass all round, grey and t
     sfx: 'heavy wet boots on iron',
   },
   {
-    entity_ids: ['aled'],
-    framing: 'medium',
-    facing: 'profile',
-    viewpoint: 'over_shoulder',
+    seen: ['medium', 'over_shoulder', 'profile'],
     action: 'a big hand on misted glass',
     subject_action: 'Aled draws a long shining tail across the misted window with one finger',
     proves: 'a comet appears line by line',
@@ -270,11 +239,7 @@ const onTheGlass = scene('first daylight through the glass all round, grey and t
     sfx: 'a finger squeaks on glass',
   },
   {
-    entity_ids: ['nell'],
-    framing: 'close',
-    facing: 'three_quarter',
-    viewpoint: 'left',
-    angle: 'low',
+    seen: ['close', 'left', 'three_quarter', 'low'],
     action: 'Nell understands whose light it was',
     subject_action: 'Nell spins round to the lamp and her whole face opens',
     proves: 'she looks at the lamp, not at the window',
@@ -285,10 +250,7 @@ const onTheGlass = scene('first daylight through the glass all round, grey and t
     expression: 'slow, enormous joy',
   },
   {
-    entity_ids: ['nell', 'aled'],
-    framing: 'full',
-    facing: 'back',
-    viewpoint: 'right',
+    seen: ['full', 'right', 'back'],
     action: 'two backs in front of a drawn comet and a rising sun',
     subject_action: 'The sun breaks over the sea and shoots gold through the lines of the drawing',
     proves: 'the drawn comet starts to burn',

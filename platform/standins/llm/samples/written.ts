@@ -31,10 +31,27 @@ const PLAIN_SHOT = {
   sfx: '',
 }
 
+const SEEN = ['framing', 'viewpoint', 'facing', 'angle'] as const
+
+interface Shot {
+  /** How large, from where, which side of them, and from how high: as much of it as isn't usual. */
+  seen?: readonly string[]
+  /** Who stands where; the picture shows them, unless it names others. */
+  stage?: readonly { id: string; [place: string]: string }[]
+  [field: string]: unknown
+}
+
 /** Scenes with one picture for each sentence; `usual` is what most pictures have in common. */
-export const scenesOf = (usual: object) => (light: string, shots: readonly object[]) => ({
+export const scenesOf = (usual: object) => (light: string, shots: readonly Shot[]) => ({
   light,
-  shots: shots.map((shot, i) => ({ ...PLAIN_SHOT, ...usual, sentence: i + 1, ...shot })),
+  shots: shots.map(({ seen = [], ...shot }, i) => ({
+    ...PLAIN_SHOT,
+    entity_ids: shot.stage?.map(({ id }) => id),
+    ...usual,
+    sentence: i + 1,
+    ...shot,
+    ...Object.fromEntries(seen.map((word, at) => [SEEN[at], word])),
+  })),
 })
 
 /** A text that is spoken over the pictures. */

@@ -107,9 +107,7 @@ const scene = scenesOf(picture)
 
 const hiding = scene('low warm sun from the left', [
   {
-    entity_ids: ['zebra'],
-    framing: 'wide',
-    viewpoint: 'master',
+    seen: ['wide', 'master'],
     action: 'a single zebra in an endless yellow plain, impossible to miss',
     subject_action: 'The zebra crosses the yellow grass from left to right, its stripes flashing in the sun',
     proves: 'the only black and white thing in a yellow plain',
@@ -124,10 +122,7 @@ const hiding = scene('low warm sun from the left', [
   },
   {
     entity_ids: ['lion'],
-    framing: 'close',
-    facing: 'three_quarter',
-    viewpoint: 'right',
-    angle: 'low',
+    seen: ['close', 'right', 'three_quarter', 'low'],
     action: 'a lion in the grass has seen something',
     subject_action: 'The lion lifts its heavy head out of the grass and locks its eyes on something ahead',
     proves: "the lion's eyes snap to one point",
@@ -139,9 +134,7 @@ const hiding = scene('low warm sun from the left', [
     sfx: 'a low growl',
   },
   {
-    entity_ids: ['zebra'],
-    framing: 'full',
-    viewpoint: 'left',
+    seen: ['full', 'left'],
     action: 'the whole striped coat, seen from the side',
     subject_action: 'The zebra spins round and swings its striped flank into the light',
     proves: 'every stripe stands out against the grass',
@@ -156,9 +149,7 @@ const hiding = scene('low warm sun from the left', [
 
 const test = scene('hard noon sun from above', [
   {
-    entity_ids: ['horse', 'horsefly'],
-    framing: 'full',
-    viewpoint: 'master',
+    seen: ['full', 'master'],
     action: 'a brown horse in a hot paddock, plagued by flies',
     subject_action: 'The horse whips its tail round and strikes a horsefly off its flank',
     proves: 'one small insect makes a big horse jump',
@@ -176,9 +167,7 @@ const test = scene('hard noon sun from above', [
   },
   {
     entity_ids: ['horsefly'],
-    framing: 'detail',
-    viewpoint: 'right',
-    angle: 'low',
+    seen: ['detail', 'right', 'profile', 'low'],
     action: 'the horsefly on short brown hair, larger than life',
     subject_action: 'The horsefly drives its sharp mouth into the brown skin and a drop of blood wells up',
     proves: 'a red drop appears under its head',
@@ -191,8 +180,7 @@ const test = scene('hard noon sun from above', [
   },
   {
     entity_ids: ['researcher', 'horse', 'blanket'],
-    framing: 'full',
-    viewpoint: 'left',
+    seen: ['full', 'left'],
     action: 'a researcher dresses the brown horse in stripes',
     subject_action:
       'The researcher throws the striped blanket over the back of the horse and it falls down both sides',
@@ -212,8 +200,7 @@ const test = scene('hard noon sun from above', [
   },
   {
     entity_ids: ['horse', 'horsefly', 'blanket'],
-    framing: 'medium',
-    viewpoint: 'right',
+    seen: ['medium', 'right'],
     action: 'flies on the bare head of the horse, none on the stripes',
     subject_action:
       'Horseflies land one after another on the bare forehead while the stripes behind it stay empty',
@@ -231,10 +218,7 @@ const test = scene('hard noon sun from above', [
   },
   {
     entity_ids: ['blanket'],
-    framing: 'close',
-    facing: 'front',
-    viewpoint: 'pov',
-    angle: 'dutch',
+    seen: ['close', 'pov', 'front', 'dutch'],
     action: 'the stripes as a fly sees them, rushing closer',
     subject_action: 'Black and white bars rush at us, spread apart and melt into grey',
     proves: 'the clear pattern dissolves just before the impact',
@@ -249,9 +233,7 @@ const test = scene('hard noon sun from above', [
 
 const fooled = scene('deep gold evening sun from the left, long shadows', [
   {
-    entity_ids: ['zebra', 'horsefly'],
-    framing: 'wide',
-    viewpoint: 'master',
+    seen: ['wide', 'master'],
     action: 'the zebra in the evening plain, a cloud of flies round its side',
     subject_action: 'The zebra shakes its striped flank and the cloud of flies bounces off into the grass',
     proves: 'the flies cannot hold on to the stripes',
@@ -267,11 +249,7 @@ const fooled = scene('deep gold evening sun from the left, long shadows', [
     sfx: 'a tiny thud and an angry buzz',
   },
   {
-    entity_ids: ['zebra'],
-    framing: 'medium',
-    facing: 'three_quarter',
-    viewpoint: 'right',
-    angle: 'low',
+    seen: ['medium', 'right', 'three_quarter', 'low'],
     action: 'the zebra eats in peace, not a fly on it',
     subject_action: 'The zebra tears a bundle of grass out of the ground and chews with its eyes half closed',
     proves: 'no fly sits anywhere on its coat',
@@ -284,10 +262,7 @@ const fooled = scene('deep gold evening sun from the left, long shadows', [
     sfx: 'grass rips',
   },
   {
-    entity_ids: ['researcher'],
-    framing: 'full',
-    facing: 'front',
-    viewpoint: 'left',
+    seen: ['full', 'left', 'front'],
     action: 'the researcher in the plain has learnt her lesson',
     subject_action:
       'The researcher pulls a black and white striped shirt down over her head and spreads her arms',
