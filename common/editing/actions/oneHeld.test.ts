@@ -148,7 +148,10 @@ test.each([
       ],
       { linkedPairs: [linkPair('picture', 'sound')] },
     )
-    expect(layout(run(state, { type, payload: { inTime: 3, outTime: 4 } }), 'a1')).toBe('sound 0–4')
+    for (const trackIds of [undefined, ['v1', 'a1']])
+      expect(layout(run(state, { type, payload: { inTime: 3, outTime: 4, trackIds } }), 'a1')).toBe(
+        'sound 0–4',
+      )
   },
 )
 

@@ -86,14 +86,15 @@ function lift(
   return lifted === state ? state : { ...lifted, selectedClipId: null, selectedClipIds: [] }
 }
 
-/** Takes a range out of all that is not locked, or beside a locked picture, and leaves the gap. */
+/** Takes a range out of all that is not locked, or beside a locked picture of these tracks, and leaves the gap. */
 export function liftFree(
   state: EditorState,
   range: TimeRange,
   trackIds?: string[],
   restOf = outsideRange,
-  beside: ReadonlySet<string> = soundsOfAll(state, heldClips(state.tracks)),
 ): EditorState {
+  const meant = state.tracks.filter(({ id }) => trackIds?.includes(id) ?? true)
+  const beside = soundsOfAll(state, heldClips(meant))
   return lift(
     state,
     range,
@@ -107,8 +108,7 @@ export function liftRange(state: EditorState, payload?: RangePayload | null): Ed
   const range = resolveRange(state, payload)
   if (!range) return state
   const trackIds = payload?.trackIds
-  // Whoever names a track means its sounds, too.
-  const free = liftFree(state, range, trackIds, outsideRange, trackIds && new Set())
+  const free = liftFree(state, range, trackIds)
   if (free !== state) return free
   return lift(state, range, (clip, track) => isHeld(track, clip) && (trackIds?.includes(track.id) ?? true))
 }
