@@ -30,6 +30,8 @@ export function addMediaToTimeline(editor: Editor, mediaId: string) {
   const clip = { ...whole, start: place.start }
   apply([...layClip(place, clip), { type: 'SELECT_CLIP', payload: clip.id }])
   zoom.bringIntoView(place.start)
+  // Whoever pressed its card with the mouse means the clip from now on.
+  globalThis.document?.querySelector<HTMLElement>(':focus:not(:focus-visible)')?.blur()
   offerFormat(editor, state, item)
 }
 

@@ -98,7 +98,7 @@ export function TimelinePanel({
           ref={panel}
           className="flex h-full min-h-0 flex-col bg-surface-1"
           // From now on the keys mean what was dropped, and no longer the card that it came from.
-          onDropCapture={() => document.activeElement instanceof HTMLElement && document.activeElement.blur()}
+          onDropCapture={() => document.querySelector<HTMLElement>(':focus')?.blur()}
         >
           {!isPancakeSecondary && <CompositionTabs />}
           {!isPancakeSecondary && <PrecompBreadcrumbs />}
