@@ -83,7 +83,10 @@ test.each<[string, Said, EditorAction[], RegExp | null]>([
   [
     'a transition to a clip that gave way to another one',
     [['set_transition', { clipId: 'a', direction: 'out', kind: 'crossfade', duration: 1 }]],
-    [remove('b'), { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v2', clip: clip('c', 4, 4) } }],
+    [
+      remove('b'),
+      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v2', clip: { ...clip('b', 4, 4), id: 'c' } } },
+    ],
     /Übergang/,
   ],
   ['a cut in a clip that is gone', cut, [remove('a')], /„Strand“ bei 2 s teilen/],

@@ -147,10 +147,7 @@ async function redo(plan: AgentPlan, film: OpenProject) {
     isResized &&= call.name !== 'set_canvas'
     const own = copy.actions.slice(known)
     made.push(...own)
-    // Another clip may have come to the cut.
-    const cuts = own.filter(({ type }) => type === 'ADD_TRANSITION')
-    const isElsewhere = describeChanges(cuts, before).some((line) => !label.includes(line))
-    if (!done?.result.ok || isElsewhere || (isResized && isPlaced(call))) misfits.push(label)
+    if (!done?.result.ok || (isResized && isPlaced(call))) misfits.push(label)
     else if (!isSameCut) misfits.push(...cutSince(call, own, before))
   }
   return { copy, misfits, made }

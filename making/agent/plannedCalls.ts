@@ -145,10 +145,18 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   return (kind: FilmTime, time: number) => times[kind](time)
 }
 
-/** What a planned call would cut by now that it was not meant for, or that somebody has cut since. */
-export function cutSince({ film }: PlannedCall, actions: readonly EditorAction[], now: EditorState) {
+/** The clips at whose beginning, or else end, transitions are set. */
+const joinedBy = (actions: readonly EditorAction[]) =>
+  actions.flatMap(({ type, payload }) =>
+    type === 'ADD_TRANSITION' ? (payload.clipBId ?? payload.clipAId ?? []) : [],
+  )
+
+/** What a planned call would cut or join by now that it was not meant for, or that somebody has cut since. */
+export function cutSince({ film, label }: PlannedCall, actions: readonly EditorAction[], now: EditorState) {
   if (!film) return []
   const { before, actions: planned } = film()
+  const joined = joinedBy(planned)
+  if (joinedBy(actions).some((id) => !joined.some((one) => isOfClip(id, one)))) return [label]
   const then = allClips(before.tracks)
   const meant = new Set(clipsCutBy(planned, before))
   const payloads = actions.map(({ payload }) => payload).filter(isRecord)
