@@ -200,6 +200,20 @@ test('the keys for deleting and deselecting mean the medium that was chosen, and
   expect(await page.$('.timeline-clip')).not.toBeNull()
 })
 
+test('once a chosen medium is laid, the Delete key means its clip', async () => {
+  const { page } = app
+  const clips = async () => (await page.$$('.timeline-clip')).length
+  const before = await clips()
+  await click(page, '.timeline-clip')
+  await page.keyboard.down('Control')
+  await click(page, '[data-media-id] button')
+  await page.keyboard.up('Control')
+  await click(page, '[data-media-id] button')
+  await expect.poll(clips, { timeout: 10_000 }).toBeGreaterThan(before)
+  await pressKeys(page, 'Delete')
+  await expect.poll(clips, { timeout: 10_000 }).toBe(before)
+})
+
 test('the Delete key takes the folder of media that was clicked, and no selected clip', async () => {
   const { page } = app
   await click(page, '.timeline-clip')
