@@ -48,10 +48,16 @@ test('a plan is applied whole, as one step, also after changes by hand that leav
 })
 
 test('afterwards a plan tells what it did, and changes nothing where that was done by hand meanwhile', async () => {
-  const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4)])])
+  const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4, { title: 'a' })])])
   const { project: open, plan } = await planned([['add_marker', { time: 5, name: 'Kuss' }]], film)
   open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } }])
   expect(await applyPlan(plan, open)).toMatchObject({ ok: true, lines: ['Marker „Kuss“ bei 1 s'] })
+  const quieter = (clipId: string): Said[number] => [
+    'update_clip_prop',
+    { clipId, property: 'volume', value: 9 },
+  ]
+  const { project: both, plan: alike } = await planned([quieter('a'), quieter('b')], film)
+  expect(await applyPlan(alike, both)).toMatchObject({ applied: 2, lines: [expect.stringContaining('(2×)')] })
   const rename = await planned([['set_project_name', { name: 'Oma' }]])
   rename.project.apply([{ type: 'SET_PROJECT_NAME', payload: 'Oma' }])
   expect(await applyPlan(rename.plan, rename.project)).toMatchObject({

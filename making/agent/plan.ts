@@ -183,7 +183,7 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<
       const back = viewActions(copy.state(), film.state())
       film.apply([...copy.actions, ...back], { by: 'assistant', label: 'KI-Bearbeitung' })
       const lines = describeChanges(made, before)
-      return { ok: true, applied: Math.max(1, lines.length), lines }
+      return { ok: true, applied: Math.max(1, plan.steps.length), lines }
     }
     return { ok: false, error: 'Das Projekt wird gerade bearbeitet. Bitte versuch es gleich noch einmal.' }
   } catch (error) {
