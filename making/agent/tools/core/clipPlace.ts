@@ -12,6 +12,7 @@ import {
   nextTrack,
   type TimelineClip,
   type TimelineTrack,
+  takesSound,
   trackEnd,
 } from '@/common/project'
 import { isOpaque } from '../../shapes/color'
@@ -130,7 +131,8 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
     return !isFree({ ...track, clips })
   }
   const cover = candidates.findIndex(covers)
-  const isOpen = (track: TimelineTrack) => isOpenTrack(track) && isFree(track)
+  const isOpen = (track: TimelineTrack) =>
+    (type === 'audio' ? takesSound(track, clip) : isOpenTrack(track)) && isFree(track)
   const seen = (cover < 0 ? candidates : candidates.slice(0, cover)).filter(isOpen)
   const isWhole = isWholePicture(clip)
   const nearest = cover < 0 ? (candidates.find(leadsFilm) ?? seen.at(-1)) : candidates[cover - 1]

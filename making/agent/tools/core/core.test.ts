@@ -165,8 +165,11 @@ test.each([
   expect(after.tracks.find(({ id }) => id === result.trackId)?.type).toBe(kind)
 })
 
-test('music beside the sounds of the films gets a track with a name of its own', async () => {
-  const sounds = track('a1', [], { type: 'audio', name: 'Audio 1', isMainAudioTrack: true })
+test.each([
+  ['the sounds of the films', [], { isMainAudioTrack: true }],
+  ['effects', [clip('boom', 8, 1, { type: 'audio', essentialSoundType: 'sfx' })], {}],
+])('music beside %s gets a track with a name of its own', async (_, clips, more) => {
+  const sounds = track('a1', clips, { type: 'audio', name: 'Audio 1', ...more })
   const song = { id: 'song', name: 'Lied', type: 'audio', url: 'local-media://lied.mp3' } as const
   const film = project([track('t1', [clip('a', 0, 4)]), sounds], { media: [song] })
   const music = { type: 'audio', url: song.url, start: 0, duration: 4 }
