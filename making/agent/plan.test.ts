@@ -52,7 +52,7 @@ test('afterwards a plan tells what it did, and changes nothing where that was do
   const { project: open, plan } = await planned([['add_marker', { time: 5, name: 'Kuss' }]], film)
   open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } }])
   expect(await applyPlan(plan, open)).toMatchObject({ ok: true, lines: ['Marker „Kuss“ bei 1 s'] })
-  const quieter = (clipId: string): Said[number] => [
+  const quieter = (clipId: string): [string, object] => [
     'update_clip_prop',
     { clipId, property: 'volume', value: 9 },
   ]
