@@ -111,6 +111,11 @@ test.each<[string, ToolInput, string[]]>([
   ['remove_marker', { marker_id: 'clip:b:c' }, ['Clip-Marker löschen [Meer]: bei 5 s']],
   ['update_marker', { marker_id: 'k', time: 7 }, ['Marker auf 7 s verschieben: „Torte“ bei 5 s']],
   ['update_marker', { marker_id: 'k', name: 'Kuss' }, ['Marker umbenennen in „Kuss“: „Torte“ bei 5 s']],
+  [
+    'update_marker',
+    { marker_id: 'k', time: 7, name: 'Kuss' },
+    ['Marker auf 7 s verschieben und umbenennen in „Kuss“: „Torte“ bei 5 s'],
+  ],
 ])('a plan with %s %j says it in plain words', async (name, input, lines) => {
   const { project: open } = openProject(film())
   const shadow = createShadow(open)

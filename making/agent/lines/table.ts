@@ -149,8 +149,11 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     return `Bewegung von ${clip(clipId)}: ${moved.join(', ') || 'keine'}`
   },
   ADD_MARKER: ({ time, label }) => `Marker${label && ` „${label}“`} bei ${seconds(time)}`,
-  UPDATE_MARKER: ({ updates: { time, label } }) =>
-    `Marker ${time !== undefined ? `auf ${seconds(time)} verschieben` : label ? `umbenennen in „${label}“` : 'ändern'}`,
+  UPDATE_MARKER: ({ updates: { time, label } }) => {
+    const moved = time !== undefined && `auf ${seconds(time)} verschieben`
+    const named = label && `umbenennen in „${label}“`
+    return `Marker ${[moved, named].filter(Boolean).join(' und ') || 'ändern'}`
+  },
   EXTRACT_RANGE: ({ inTime, outTime }) => `${seconds(inTime)} bis ${seconds(outTime)} herausschneiden`,
   LIFT_RANGE: ({ inTime, outTime, trackIds }, { track }) =>
     `${seconds(inTime)} bis ${seconds(outTime)} leeren${trackIds ? `: ${trackIds.map(track).join(', ')}` : ''}`,
