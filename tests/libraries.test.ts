@@ -161,6 +161,10 @@ test('music lands behind each other on a track of its own, tones at the playhead
   await openTab('Stock-Bilder')
   await press(tile('beliebt 3'))
   expect((await clipsOnceSaved(({ title }) => title === 'beliebt 3'))[0]).toMatchObject({ duration: 3 })
+  // It is chosen, not the tone.
+  await page.keyboard.press('Delete')
+  await page.waitForSelector('.timeline-clip::-p-text(beliebt 3)', { hidden: true })
+  await pressKeys(page, 'Control+KeyZ')
 })
 
 test('the key for GIFs is asked for once; stickers, emoji and GIFs lie over the film at the playhead', async () => {

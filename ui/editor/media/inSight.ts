@@ -3,13 +3,19 @@ import type { EditorContextValue } from '@/ui/editor/state'
 
 /** Adds a clip and shows where it landed: behind others on its track, it may be far from the playhead. */
 export function addInSight(
-  { apply, getState, zoom }: Pick<EditorContextValue, 'apply' | 'getState' | 'zoom'>,
+  { apply, getState, inOneStep, zoom }: Pick<EditorContextValue, 'apply' | 'getState' | 'inOneStep' | 'zoom'>,
   actions: readonly EditorAction[],
   options?: EditOptions,
+  /** Whether the next keys mean it: who is at something else by now goes on there. */
+  isMeant = true,
 ) {
   const allClips = () => getState().tracks.flatMap(({ clips }) => clips)
   const known = new Set(allClips().map(({ id }) => id))
-  apply(actions, options)
-  const added = allClips().find(({ id }) => !known.has(id))
-  if (added) zoom.bringIntoView(added.start)
+  inOneStep(() => {
+    apply(actions)
+    const added = allClips().find(({ id }) => !known.has(id))
+    if (!added) return
+    zoom.bringIntoView(added.start)
+    if (isMeant) apply([{ type: 'SELECT_CLIP', payload: added.id }])
+  }, options)
 }

@@ -87,15 +87,25 @@ test.each([
   told.mockRestore()
 })
 
-test('a clip that lands far from the playhead is shown', () => {
-  const history = createEditorHistory(project([track('s', [clip('a', 0, 60)], { type: 'audio' })]))
+test.each([
+  ['it is what the next keys mean', true, 'song'],
+  ['who is at something else by now goes on there', false, 'm'],
+])('a clip that lands far from the playhead is shown, and %s', (_, isMeant, chosen) => {
+  const history = createEditorHistory(
+    project([track('s', [clip('a', 0, 60)], { type: 'audio' })], { selectedClipIds: ['a'] }),
+  )
   const bringIntoView = vi.fn()
   const editor = { ...history, getState: history.getState, zoom: { bringIntoView } }
   addInSight(
     editor as unknown as EditorContextValue,
     musicActions(history.getState(), item('song', { type: 'audio' }), 5),
+    {},
+    isMeant,
   )
   expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(60)
+  for (const step of [history.undo, history.redo]) step()
+  const { selectedClipIds, tracks } = history.getState()
+  expect(tracks[0]!.clips.find(({ id }) => selectedClipIds.includes(id))?.mediaId).toBe(chosen)
 })
 
 test.each([1, 3, 5])(
@@ -103,7 +113,8 @@ test.each([1, 3, 5])(
   (seed) => {
     const history = createEditorHistory(interview(seed))
     const song = item('song', { type: 'audio', duration: 90 })
-    for (const _ of [1, 2]) history.apply(musicActions(history.getState(), song, 2))
+    const editor = { ...history, zoom: { bringIntoView() {} } } as unknown as EditorContextValue
+    for (const _ of [1, 2]) addInSight(editor, musicActions(history.getState(), song, 2))
     const laid = history
       .getState()
       .tracks.flatMap(({ clips }) => clips.filter(({ mediaId }) => mediaId === 'song'))

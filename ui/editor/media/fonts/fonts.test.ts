@@ -13,7 +13,6 @@ test('a font becomes a title behind the texts that are there, on a text track of
     [4, 5, 'Anton'],
     [9, 5, 'Inter'],
   ])
-  expect(state.selectedClipId).toBe(texts.clips[1]!.id)
 
   const locked = { ...track('l', [clip('x', 0, 9)]), type: 'text' as const, locked: true }
   expect(run(project([locked]), ...fontTitleActions(project([locked]), 'Inter', 0)).tracks).toHaveLength(2)

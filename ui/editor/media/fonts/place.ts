@@ -43,5 +43,5 @@ export function fontTitleActions(state: EditorState, fontFamily: string, time: n
       ...scaleInFrame({}, canvasOf(state)),
     },
   }
-  return [...layClip({ track, isNew: !found, position: 0 }, clip), { type: 'SELECT_CLIP', payload: clip.id }]
+  return layClip({ track, isNew: !found, position: 0 }, clip)
 }

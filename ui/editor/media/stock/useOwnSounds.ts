@@ -6,9 +6,10 @@ import { buildSfxClipActions, findSfxMedia, type SfxEntry, sfxMediaId, sfxMediaI
 import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
 import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
+import { addInSight } from '../inSight'
 
 export function useOwnSounds() {
-  const { dispatch, getState, playhead, view } = useEditor()
+  const { dispatch, getState, inOneStep, playhead, view, zoom } = useEditor()
   const underway = useRef(new Map<string, Promise<MediaItem>>())
 
   /** Copied into the project once at a time. */
@@ -56,14 +57,10 @@ export function useOwnSounds() {
       const state = film.state()
       const known = findSfxMedia(state, entry.id)
       if (known && !known.path) noteFile(item)
-      const laid = buildSfxClipActions({
-        state,
-        requests: [{ sfx: entry.id, gainDb: 0, atS: time + entry.peakS }],
-        media: { [entry.id]: item },
-        urlOf: sfxPublicUrl,
-      })
-      const added = laid.find((action) => action.type === 'ADD_CLIP_TO_TRACK')
-      film.apply([...laid, { type: 'SELECT_CLIP', payload: added?.payload.clip.id ?? null }])
+      const requests = [{ sfx: entry.id, gainDb: 0, atS: time + entry.peakS }]
+      const media = { [entry.id]: item }
+      const actions = buildSfxClipActions({ state, requests, media, urlOf: sfxPublicUrl })
+      addInSight({ apply: film.apply, getState: film.state, inOneStep, zoom }, actions)
     },
   }
 }
