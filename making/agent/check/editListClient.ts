@@ -2,7 +2,6 @@ import { counted, filterValues, messageOf } from '@/common/basics'
 import type { DryRun, DryRunStep, Validation } from '@/common/editing'
 import type { PlanLowering } from '@/common/plan'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
-import { world } from '@/making/world'
 import { LONG_MS, postEditList, refusalText, SHORT_MS, sendEditList } from './request'
 
 /** Large pictures of sound and film that some clips carry; nobody needs them to judge a timeline. */
@@ -86,12 +85,8 @@ export async function lowerPlan(
   timeoutMs = SHORT_MS,
 ): Promise<PlanLowering> {
   const signal = AbortSignal.timeout(timeoutMs)
-  const response = await sendEditList({
-    path: '/v1/edl/lower-plan',
-    body: bodyOf(state, { planText }),
-    token: world.account.token(),
-    signal,
-  }).catch((error) => {
+  const body = bodyOf(state, { planText })
+  const response = await sendEditList('/v1/edl/lower-plan', body, signal).catch((error) => {
     throw new Error(
       signal.aborted
         ? `Die Übersetzung des Schnittplans hat nach ${Math.round(timeoutMs / 1000)}s nicht geantwortet und wurde abgebrochen.`

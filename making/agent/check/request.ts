@@ -7,15 +7,9 @@ export const LONG_MS = 120_000
 /** How a refusing server's answer is quoted. */
 export const refusalText = async (response: Response) => (await response.text().catch(() => '')).slice(0, 300)
 
-interface EditListRequest {
-  path: string
-  body: object
-  token: string | null
-  signal: AbortSignal
-}
-
-export async function sendEditList({ path, body, token, signal }: EditListRequest) {
+export async function sendEditList(path: string, body: object, signal: AbortSignal) {
   const address = (await world.account.address()) + path
+  const token = world.account.token()
   signal.throwIfAborted()
   return fetch(address, {
     method: 'POST',
@@ -39,11 +33,10 @@ export async function postEditList<Answer>(
     attempt(() => onError?.(reason))
     return null
   }
-  const token = world.account.token()
-  if (!token) return fail('not signed in')
+  if (!world.account.token()) return fail('not signed in')
   const signal = AbortSignal.timeout(within)
   try {
-    const response = await sendEditList({ path, body, token, signal })
+    const response = await sendEditList(path, body, signal)
     if (!response.ok) return fail(`HTTP ${response.status} ${await refusalText(response)}`.trim())
     return (await response.json()) as Answer
   } catch (error) {
