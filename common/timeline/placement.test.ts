@@ -56,8 +56,8 @@ test('a new track gets a name that none has, also where one between them was del
   expect(placeMedium({ tracks }, 'audio', 2, 5).track.name).toBe('Audio 4')
 })
 
-test('a sticker lies at its time, on another track where one is already', () => {
-  const tracks = [track('s', 'sticker', [clip(3, 2)])]
+test('a sticker lies at its time, on a track in front of one that is there already', () => {
+  const tracks = [track('s', 'sticker', [clip(3, 2)]), track('behind', 'sticker')]
   expect(placeSticker({ tracks }, { start: 5, duration: 3 }).track.id).toBe('s')
   expect(placeSticker({ tracks }, { start: 4, duration: 3 })).toMatchObject({ isNew: true })
 })

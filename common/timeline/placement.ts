@@ -71,14 +71,13 @@ export function placeMedium(
   return { track: nextTrack(tracks, kind), isNew: true, start: time }
 }
 
-/** Stickers, emoji and GIFs share the first track of theirs with room at their time; a new one lies before all others. */
+/** Stickers, emoji and GIFs share the front track of theirs; without room there a new one lies before all others. */
 export function placeSticker(
   { tracks, shyMode = false }: PlacementState,
   span: Span,
 ): Pick<Placement, 'track' | 'isNew'> {
-  const own = inSight(tracks, shyMode).filter(({ type }) => type === 'sticker')
-  const free = own.find((track) => isOpenTrack(track) && hasRoom(track.clips, span))
-  if (free) return { track: free, isNew: false }
+  const front = inSight(tracks, shyMode).find((track) => track.type === 'sticker' && isOpenTrack(track))
+  if (front && hasRoom(front.clips, span)) return { track: front, isNew: false }
   return { track: nextTrack(tracks, 'sticker', generateId('sticker_track')), isNew: true }
 }
 
