@@ -15,6 +15,7 @@ import { thingsAlong } from './along'
 import { findClip, mapKeeping } from './ops/find'
 import { asOpen, inComposition } from './ops/inComposition'
 import { sourceWaysOf } from './ops/limits'
+import { isClipLocked } from './ops/locks'
 import { MOST_LEVELS, tracksById, withScenesOpen } from './ops/openScenes'
 import { innermost, syncedReducer, withSameTracks } from './reducer/reducer'
 import { definitionOf, type EditorAction, leavesAll } from './reducer/table'
@@ -49,18 +50,17 @@ function fitted(clip: TimelineClip, track: TimelineTrack, { from, to }: Change):
   const wasWithin = from.some((length) => source.out < length + SEAM_S)
   if (clip.isReversed || isRemapped(clip) || !(isToEnd || (wasWithin && source.out > to + SEAM_S)))
     return null
-  if (to < source.in + SEAM_S)
-    return { type: 'DELETE_CLIP', payload: { clipId, forceRipple: isMainTrack(track) } }
+  const later = track.clips.filter((other) => other.start > clipEnd(clip) - SEAM_S)
+  const closesUp = isMainTrack(track) && !later.some(isClipLocked)
+  if (to < source.in + SEAM_S) return { type: 'DELETE_CLIP', payload: { clipId, forceRipple: closesUp } }
   const wanted = sourceWaysOf(clip).toClip(to)
-  if (isMainTrack(track))
+  if (closesUp)
     return {
       type: 'RIPPLE_TRIM_CLIP',
       payload: { clipId, newDuration: wanted, newInPoint: source.in, newOutPoint: to },
     }
-  const later = track.clips
-    .filter((other) => other.start > clipEnd(clip) - SEAM_S)
-    .map((other) => other.start)
-  const newDuration = Math.min(wanted, Math.max(clip.duration, Math.min(...later) - start))
+  const room = Math.min(...later.map((other) => other.start)) - start
+  const newDuration = Math.min(wanted, Math.max(clip.duration, room))
   const newOutPoint = newDuration < wanted ? sourceWaysOf(clip).toSource(newDuration) : to
   return {
     type: 'TRIM_CLIP_FULL',
