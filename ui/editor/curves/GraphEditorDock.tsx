@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { clipById } from '@/common/editing/effects'
 import { ResizeHandle } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, IconButton } from '@/ui/shell/kit'
@@ -13,9 +14,7 @@ let lastHeight = 260
 export function GraphEditorDock() {
   const { dispatch } = useEditor()
   const [height, setHeight] = useState(lastHeight)
-  const clip = useEditorSelector(({ tracks, selectedClipId }) =>
-    selectedClipId ? tracks.flatMap(({ clips }) => clips).find(({ id }) => id === selectedClipId) : undefined,
-  )
+  const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
   const close = () => dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })
   return (
     <>

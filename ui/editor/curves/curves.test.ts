@@ -2,6 +2,7 @@ import { createElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { describe, expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
+import type { EditorAction } from '@/common/editing'
 import { clipOf as found, project, run, track } from '@/common/editing/testing'
 import {
   constantVelocityTimes,
@@ -402,6 +403,18 @@ test.each<[string, Keyframe<number>[], string[]]>([
   const chosen = chosenMoments(clip, new Set(['posX:1']))
   expect([...keysAt({ ...clip, keyframes: { posX } }, chosen)]).toEqual(keys)
   expect(keysAt({ ...clip, id: 'b' }, chosen).size).toBe(0)
+})
+
+test.each<[string, EditorAction]>([
+  ['begins later', { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'a', newStart: 2 } }],
+  [
+    'is faster',
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'a', speed: { mode: 'standard', rate: 2 } } },
+  ],
+])('chosen keyframes are still the same when their clip %s', (_, action) => {
+  const clip = clipOf({ keyframes: { scale: frames([1, 100], [2, 150], [4, 110]) } })
+  const changed = found(run(project([track('v', [clip])]), action), 'a')
+  expect([...keysAt(changed, chosenMoments(clip, new Set(['scale:1'])))]).toEqual(['scale:1'])
 })
 
 test('thousands of keyframes have no more marks than the graph is wide, and chosen ones theirs', () => {

@@ -1,6 +1,7 @@
-import { filterValues } from '@/common/basics'
+import { filterValues, thousandths } from '@/common/basics'
 import { evaluateTimeRemap, keyframeValueAt, soundKeyframesAt } from '@/common/keyframes'
 import { clipPropertiesOf, clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
 
 export const TIME_REMAP = 'timeRemap'
 
@@ -77,15 +78,15 @@ export function refOf(key: string): KeyframeRef {
   return { property: key.slice(0, at), index: Number(key.slice(at + 1)) }
 }
 
-export const momentOf = ({ id }: TimelineClip, property: string, { time }: Keyframe) =>
-  `${id} ${property} ${time}`
+export const momentOf = (clip: TimelineClip, property: string, { time }: Keyframe) =>
+  `${clip.id} ${property} ${thousandths(clipTimeToSourceTime(clip, time))}`
 
 const momentsOf = (clip: TimelineClip) =>
   Object.entries(curvesOf(clip)).flatMap(([property, list]) =>
     list.map((one, index) => [keyOf({ property, index }), momentOf(clip, property, one)] as const),
   )
 
-/** Chosen keyframes by when they are: their places in the lists change as others come and go. */
+/** Chosen keyframes by their pictures: others come and go, and a trim or another speed moves them all. */
 export const chosenMoments = (clip: TimelineClip, keys: ReadonlySet<string>) =>
   new Set(momentsOf(clip).flatMap(([key, moment]) => (keys.has(key) ? [moment] : [])))
 
