@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { clipEnd, type EditorState } from '@/common/project'
 import { createEditorHistory } from './history/history'
 import { clipsInWords } from './lostAlong'
+import { linkPair } from './ops/links'
 import { actionWith, type EditorAction } from './reducer/table'
 import { clip, layout, project, run, track } from './testing'
 
@@ -89,18 +90,24 @@ test.each<[string, EditorAction, string, string]>([
   expect([layout(history.getState(), 'names'), told.join()]).toEqual([names, lost])
 })
 
-test('a scene that gets shorter before a locked clip leaves a gap that is seen, and fills it when it gets longer', () => {
-  const locked = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'D', props: { locked: true } } } as const
-  const history = createEditorHistory(run(start(), locked))
-  const after = (edit: EditorAction) => {
-    history.apply(inScene(edit))
-    return lengths(history.getState(), 't1')
-  }
-  expect(after(shorter)).toBe('A 0–4, Szene 4–7, D 10–14')
-  expect(after({ type: 'TRIM_CLIP', payload: { clipId: 'B', newDuration: 5 } })).toBe(
-    'A 0–4, Szene 4–9, D 10–14',
-  )
-})
+test.each(['D', 'Ton'])(
+  'a scene that gets shorter before what is locked (%s) leaves a gap that is seen, and fills it when it gets longer',
+  (clipId) => {
+    const sounds = track('a1', [clip('Ton', 10, 4, { type: 'audio' })])
+    const state = start()
+    const linked = { ...state, tracks: [...state.tracks, sounds], linkedPairs: [linkPair('D', 'Ton')] }
+    const locked = { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { locked: true } } } as const
+    const history = createEditorHistory(run(linked, locked))
+    const after = (edit: EditorAction) => {
+      history.apply(inScene(edit))
+      return lengths(history.getState(), 't1')
+    }
+    expect(after(shorter)).toBe('A 0–4, Szene 4–7, D 10–14')
+    expect(after({ type: 'TRIM_CLIP', payload: { clipId: 'B', newDuration: 5 } })).toBe(
+      'A 0–4, Szene 4–9, D 10–14',
+    )
+  },
+)
 
 test('what lies over a scene of several cameras goes with what was cut of them', () => {
   const state = start()

@@ -15,7 +15,6 @@ import { thingsAlong } from './along'
 import { findClip, mapKeeping } from './ops/find'
 import { asOpen, inComposition } from './ops/inComposition'
 import { sourceWaysOf } from './ops/limits'
-import { isClipLocked } from './ops/locks'
 import { MOST_LEVELS, tracksById, withScenesOpen } from './ops/openScenes'
 import { innermost, syncedReducer, withSameTracks } from './reducer/reducer'
 import { definitionOf, type EditorAction, leavesAll } from './reducer/table'
@@ -25,6 +24,8 @@ interface Change {
   /** Lengths that a clip could have shown to the end. */
   from: number[]
   to: number
+  /** Tried first; where a lock holds what lies behind, there is a gap. */
+  closesUp: boolean
 }
 
 /** Scenes that end elsewhere now. One that is empty for the moment keeps the length that it had. */
@@ -34,15 +35,17 @@ function changesOf(before: EditorState, after: EditorState): Change[] {
   return after.compositions.flatMap(({ id, duration }): Change[] => {
     const [old, now] = [id === MAIN_COMPOSITION_ID ? undefined : known!.get(id), present!.get(id)!]
     if (!old || old === now) return []
-    const [from, to] = [shownEnd(old), shownEnd(now)]
-    if (to === 0 || isSameTime(to, from || duration)) return []
-    return [{ id, from: [from, duration].filter((length) => length > 0), to }]
+    const [from, to] = [[shownEnd(old), duration].filter((length) => length > 0), shownEnd(now)]
+    if (to === 0 || isSameTime(to, from[0] ?? 0)) return []
+    return [true, false].map((closesUp) => ({ id, from, to, closesUp }))
   })
 }
 
 /** What lets a clip end with its scene again; nothing where it showed only a part that is still there. */
-function fitted(clip: TimelineClip, track: TimelineTrack, { from, to }: Change): EditorAction | null {
+function fitted(clip: TimelineClip, track: TimelineTrack, change: Change): EditorAction | null {
   const { id: clipId, start } = clip
+  const { from, to } = change
+  const closesUp = change.closesUp && isMainTrack(track)
   const source = sourceRangeOf(clip)
   // Of a scene that was new and empty it has shown all there was.
   const isToEnd =
@@ -50,8 +53,6 @@ function fitted(clip: TimelineClip, track: TimelineTrack, { from, to }: Change):
   const wasWithin = from.some((length) => source.out < length + SEAM_S)
   if (clip.isReversed || isRemapped(clip) || !(isToEnd || (wasWithin && source.out > to + SEAM_S)))
     return null
-  const later = track.clips.filter((other) => other.start > clipEnd(clip) - SEAM_S)
-  const closesUp = isMainTrack(track) && !later.some(isClipLocked)
   if (to < source.in + SEAM_S) return { type: 'DELETE_CLIP', payload: { clipId, forceRipple: closesUp } }
   const wanted = sourceWaysOf(clip).toClip(to)
   if (closesUp)
@@ -59,8 +60,8 @@ function fitted(clip: TimelineClip, track: TimelineTrack, { from, to }: Change):
       type: 'RIPPLE_TRIM_CLIP',
       payload: { clipId, newDuration: wanted, newInPoint: source.in, newOutPoint: to },
     }
-  const room = Math.min(...later.map((other) => other.start)) - start
-  const newDuration = Math.min(wanted, Math.max(clip.duration, room))
+  const later = track.clips.map((other) => other.start).filter((time) => time > clipEnd(clip) - SEAM_S)
+  const newDuration = Math.min(wanted, Math.max(clip.duration, Math.min(...later) - start))
   const newOutPoint = newDuration < wanted ? sourceWaysOf(clip).toSource(newDuration) : to
   return {
     type: 'TRIM_CLIP_FULL',
