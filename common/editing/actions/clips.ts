@@ -210,11 +210,11 @@ function ofSameTake(state: EditorState, clip: TimelineClip, from: number): Timel
 
 const findMedium = (state: EditorState, mediaId: string) => state.media.find(({ id }) => id === mediaId)
 
-/** Without what was made of the old medium: its copy that runs backwards, its picture that stands. */
+/** Without what was made of the old medium, its copy that runs backwards or picture that stands, and without a test tone. */
 function ofOtherMedium(old: TimelineClip, medium: MediaItem | undefined): TimelineClip {
   const clip = withSourceRange(old)
   const { isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut, ...forwards } = clip
-  const { isFreezeFrame, freezeSourceTime, ...rest } = forwards
+  const { isFreezeFrame, freezeSourceTime, isToneGenerator, toneParams, ...rest } = forwards
   const isOfMedium = clip.type === 'video' || clip.type === 'image'
   const showsOther = medium?.type === 'video' || medium?.type === 'image'
   return isOfMedium && showsOther ? { ...playingInstead(rest, medium), type: medium.type } : rest

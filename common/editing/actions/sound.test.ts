@@ -68,6 +68,14 @@ test.each([
   expect(soundBeside(changed, clipOf(changed, 'V'))?.id).toBe(expected)
 })
 
+test('a recording that takes the place of a test tone is heard instead of it', () => {
+  const tone = run(project([track('a1', [], { type: 'audio' })]), { type: 'ADD_TONE_CLIP', payload: {} })
+  const payload = { clipId: tone.selectedClipId!, newMediaId: 'horn', newPath: '/horn.wav' }
+  const replaced = run(tone, { type: 'REPLACE_CLIP_SOURCE', payload })
+  const { isToneGenerator, toneParams, path } = clipOf(replaced, payload.clipId)
+  expect([isToneGenerator, toneParams, path]).toEqual([undefined, undefined, '/horn.wav'])
+})
+
 test('of a recording with several sounds each lies beside its picture, cut as that is', () => {
   const pieces = [
     clip('A', 0, 3, { mediaId: 'm' }),
