@@ -178,6 +178,19 @@ test('a new version of a logo leaves it as long as it was; one of a film ends wh
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('2 Clips gehen weiter'))
 })
 
+test('a clip that a locked one behind it keeps as long as it was is not called shorter than before', () => {
+  const [tell, warn] = (['info', 'warning'] as const).map((how) =>
+    vi.spyOn(globalToast, how).mockReturnValue(undefined),
+  )
+  const clips = [clip('film', 0, 5, { mediaId: 'film' }), clip('held', 5, 2, { mediaId: 'o', locked: true })]
+  const item = { ...medium('film'), duration: 3 }
+  const editor = createEditorHistory({ ...project([track('t1', clips)]), media: [item] })
+  endClipsWithFile(editor, item)
+  expect(layout(editor.getState(), 't1')).toBe('film 0–5, held 5–7')
+  expect(tell).not.toHaveBeenCalled()
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('1 Clip geht weiter'))
+})
+
 test('a medium that was given another file, and its own one back by undo, is what that says of itself', async () => {
   const old = await cards.write(CLIP, 'Hochzeit')
   const other = await cards.write('Karte/CLIP/C0004.MP4', 'Taufe')

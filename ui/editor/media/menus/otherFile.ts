@@ -51,11 +51,11 @@ export function endClipsWithFile(
   step: EditOptions = { label: 'Clips an Medium anpassen' },
 ) {
   const past = pastEnd(getState(), item.id)
-  const cuts = shortened(past)
-  const still = past.length - cuts.length
-  if (cuts.length > 0) {
-    apply(cuts, { ...step, apart: true })
-    const clips = counted(cuts.length, 'Clip ist', 'Clips sind')
+  if (past.length > 0) apply(shortened(past), { ...step, apart: true })
+  // What is locked behind them may hold them.
+  const still = pastEnd(getState(), item.id).length
+  if (still < past.length) {
+    const clips = counted(past.length - still, 'Clip ist', 'Clips sind')
     globalToast.info(`${clips} jetzt kürzer, weil „${item.name}“ früher zu Ende ist.`)
   }
   if (still > 0)
