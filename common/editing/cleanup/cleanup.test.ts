@@ -64,6 +64,7 @@ test.each<[string, TimelineClip, number]>([
   ['a gap in the film', piece('b', 2.03, 2, 2), 2.1],
   ['a jump in the recording', piece('b', 2, 2, 2.3), 2.4],
   ['another recording', piece('b', 2, 2, 2, { mediaId: 'n' }), 2.1],
+  ['a lock', piece('b', 2, 2, 2, { locked: true }), 2.1],
   ['another speed', piece('b', 2, 1, 2, { outPoint: 4, speed: { rate: 2 } }), 2.1],
 ])('%s leaves a cut where it is', async (_, next, time) => {
   const { actions } = await settle(project([main(piece('a', 0, 2, 0), next)], { media }), time)
@@ -89,6 +90,7 @@ test.each<[string, TimelineClip[], string]>([
     'a 0–1.2, b 1.2–2.2',
   ],
   ['alone', [piece('x', 0, 0.1, 0)], 'x 0–0.1'],
+  ['that is locked', [piece('a', 0, 1, 0), piece('x', 1, 0.1, 9, { locked: true })], 'a 0–1, x 1–1.1'],
   ['that is just long enough', [piece('a', 0, 1, 0), piece('x', 1, 0.2, 9)], 'a 0–1, x 1–1.2'],
 ])('a flash %s goes, and the film keeps its length', (_, clips, expected) => {
   const state = project([main(...clips)], { media })

@@ -49,7 +49,7 @@ function fillPlaces(state: EditorState, clips: TimelineClip[], mayChange: MayCha
 
 /** Black that flashes up between two pictures: one of them lasts longer, or else the film closes up. */
 function blackFlashes(state: EditorState, mayChange: MayChange) {
-  const main = state.tracks.find(isMainTrack)
+  const main = state.tracks.find((track) => isMainTrack(track) && !track.locked)
   const clips = inTimeOrder(main?.clips ?? [])
   const removed: RemovedFlash[] = []
   const actions = blackStretches(state).flatMap(({ start, end, isEmpty }): EditorAction[] => {
@@ -75,7 +75,7 @@ function blackFlashes(state: EditorState, mayChange: MayChange) {
 /** Takes out clips and black that only flash up. */
 export function noFlashActions(
   state: Pick<EditorState, 'tracks' | 'media' | 'linkedPairs'>,
-  { mayChange = () => true }: { mayChange?: MayChange } = {},
+  { mayChange = ({ locked }) => !locked }: { mayChange?: MayChange } = {},
 ): {
   actions: EditorAction[]
   removed: RemovedFlash[]
@@ -86,7 +86,7 @@ export function noFlashActions(
   const isLeaving = (clip: TimelineClip) => isFlash(clip) && mayChange(clip)
   const short = new Set(state.tracks.flatMap(({ clips }) => clips.filter(isLeaving).map(({ id }) => id)))
   for (const track of state.tracks) {
-    if (track.type !== 'video') continue
+    if (track.type !== 'video' || track.locked) continue
     const clips = inTimeOrder(track.clips ?? [])
     const places = isMainTrack(track)
       ? fillPlaces(state as EditorState, clips, mayChange)

@@ -36,7 +36,7 @@ interface Seam {
   track: TimelineTrack
 }
 
-/** Whether a clip may move along; all may by themselves. */
+/** Whether a clip may move along; by themselves all may that aren't locked. */
 export type MayChange = (clip: TimelineClip) => boolean
 
 /** When shots begin in a stretch of a file. */
@@ -85,7 +85,7 @@ interface CutsOnShots {
 /** Moves cuts within a take onto the shot changes beside them, so that no picture of the neighbour flashes up. */
 export async function cutsOnShotsActions(
   state: Pick<EditorState, 'tracks' | 'media'>,
-  { shotStarts, mayChange = () => true }: { shotStarts: FindShots; mayChange?: MayChange },
+  { shotStarts, mayChange = ({ locked }) => !locked }: { shotStarts: FindShots; mayChange?: MayChange },
 ): Promise<CutsOnShots> {
   const seams = seamsOf(state, mayChange)
   const result: CutsOnShots = { actions: [], moved: [], seams: seams.length }
