@@ -52,7 +52,8 @@ function playing(clip: TimelineClip, file: OtherFile, fps: number): TimelineClip
   const isCurved = speedCurveOf(speed) !== undefined
   const hasOwnTime = isRemapped(clip) || isCurved
   return {
-    ...(pace === 1 ? clip : measuredAtPace(clip, pace, fps)),
+    // At another pace, its place among the cameras is another one.
+    ...(pace === 1 ? clip : { ...measuredAtPace(clip, pace, fps), cameraBegan: undefined }),
     ...sourceRange(from, from + (hasOwnTime ? length / pace : length)),
     ...(hasOwnTime && !isCurved && { speed: { ...speed, rate: (speed?.rate || 1) / pace } }),
     ...(freezeSourceTime !== undefined && { freezeSourceTime: freezeSourceTime / pace }),
@@ -83,8 +84,7 @@ export function followFile(state: EditorState, mediaId: string, file: OtherFile)
     const next = original === clip.renderedFrom ? clip : { ...clip, renderedFrom: original }
     if (others.has(clip.mediaId ?? '')) return runningAlong(next, pace)
     if (clip.mediaId !== mediaId) return next
-    // Its small picture is that of the old file, as is its place among the cameras.
-    return { ...playing(next, file, state.fps), path, url, thumbnail: undefined, cameraBegan: undefined }
+    return { ...playing(next, file, state.fps), path, url, thumbnail: undefined }
   }
   const media = mapKeeping(state.media, (item) =>
     isOther(item) ? { ...item, soundOf: { ...item.soundOf!, pace: (item.soundOf!.pace ?? 1) * pace } } : item,

@@ -80,15 +80,23 @@ describe('a concert whose second camera was late', () => {
     expect(films()[0]).toBe('early 0@0, late 8@3, late 20@15')
   })
 
-  test('one that is moved beside the others while they are cut leaves those in step with the sound', () => {
-    const { history, films, press } = concert()
-    press('playback.multicam2', 6)
-    const { id: clipId } = history.getState().tracks[2]!.clips[0]!
-    history.dispatch({ type: 'MOVE_CLIP', payload: { clipId, newStart: 4 } })
-    press('playback.multicam1', 8)
-    press('playback.multicam2', 10)
-    expect(films()[0]).toBe('early 0@0, late 6@1, early 8@8, late 10@6, late 20@16, late 24@19')
-  })
+  test.each([
+    ['', []],
+    [', also after the films were found on another disk', ['early', 'late']],
+  ])(
+    'one that is moved beside the others while they are cut leaves those in step with the sound%s',
+    (_, found) => {
+      const { history, films, press } = concert()
+      press('playback.multicam2', 6)
+      for (const mediaId of found)
+        history.dispatch({ type: 'RELINK_MEDIA', payload: { mediaId, newPath: `/disk/${mediaId}.mp4` } })
+      const { id: clipId } = history.getState().tracks[2]!.clips[0]!
+      history.dispatch({ type: 'MOVE_CLIP', payload: { clipId, newStart: 4 } })
+      press('playback.multicam1', 8)
+      press('playback.multicam2', 10)
+      expect(films()[0]).toBe('early 0@0, late 6@1, early 8@8, late 10@6, late 20@16, late 24@19')
+    },
+  )
 
   test('what is taken out of the cut and all cameras leaves them in step', () => {
     const { history, films, press } = concert()
