@@ -25,6 +25,20 @@ const overTheWire = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 const withRemoteChange = (...[state, change]: Parameters<typeof remoteChange>) =>
   remoteChange(state, change)(state)
 
+test('where a film lies on one computer is no news for the others', () => {
+  const film = clip('a', 0, 2, { mediaId: 'm', path: '/film/m.mp4', thumbnail: 'm.jpg', cameraBegan: 1 })
+  const media = [{ id: 'm', name: 'm', type: 'video' as const, path: '/film/m.mp4', localPath: 'm.mp4' }]
+  const before = project([track('v', [film])], { media })
+  const found = { mediaId: 'm', newPath: '/disk/m.mp4' }
+  const facts = { mediaId: 'm', updates: { name: 'm', localPath: null, original_path: found.newPath } }
+  const after = run(
+    before,
+    { type: 'RELINK_MEDIA', payload: found },
+    { type: 'UPDATE_MEDIA', payload: facts },
+  )
+  expect(sharedChange(sharedContent(before), sharedContent(after), '/film')).toBeNull()
+})
+
 test.each([
   [{ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 1 } }],
   [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }],

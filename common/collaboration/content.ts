@@ -63,8 +63,8 @@ const STANDING: ReadonlySet<string> = new Set([
   'conformedPath',
   'vfrConformStatus',
 ])
-/** Where it lies there. */
-const PLACE: ReadonlySet<string> = new Set(['path', 'url', 'displayUrl', 'originalPath', 'originalUrl'])
+/** Where it and its small picture lie there. */
+const PLACE = /^(thumbnail|((display|local|original)_?)?(path|url))$/i
 
 /** Each computer finds the file by itself, unless the medium is new. */
 const sharedMedium = (change: Change): Change | null =>
@@ -72,7 +72,7 @@ const sharedMedium = (change: Change): Change | null =>
     ? {
         to: Object.fromEntries(Object.entries(change.to as object).filter(([field]) => !STANDING.has(field))),
       }
-    : withoutFields(change, (field) => STANDING.has(field) || PLACE.has(field))
+    : withoutFields(change, (field) => STANDING.has(field) || PLACE.test(field))
 
 /** Media that play another file of the project now, such as clips that were made again, and no copy of the same film. */
 function mediaMadeAnew({ media: before = [] }: SharedContent, after: SharedContent, folder: string) {
@@ -88,7 +88,7 @@ function mediaMadeAnew({ media: before = [] }: SharedContent, after: SharedConte
 
 /** Clips repeat the place of their medium. */
 const sharedClip = (change: Change): Change | null =>
-  change.inside?.mediaId ? change : withoutFields(change, (field) => PLACE.has(field))
+  change.inside?.mediaId ? change : withoutFields(change, (field) => PLACE.test(field))
 
 /** Names the clips that go with their track or composition, too: somebody may be at work on one. */
 function withLostClips(change: Change, { compositions = [] }: SharedContent): Change {
