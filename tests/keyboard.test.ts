@@ -147,6 +147,17 @@ test('the Delete key takes the own marker or transition of a clip that was click
   for (let frame = 0; frame < 20; frame++) await page.keyboard.press('ArrowRight')
   await pressKeys(page, 'KeyM')
   const marker = '.timeline-clip button[title^="Marker @"]'
+  // Dragged from there, the playhead goes and the marker stays.
+  const spot = await (await page.waitForSelector(marker))!.clickablePoint()
+  const playhead = () => page.$eval('.timeline-playhead', (line) => line.getBoundingClientRect().x)
+  const before = await playhead()
+  await page.mouse.move(spot.x, spot.y)
+  await page.mouse.down()
+  for (const by of [30, 0]) {
+    await page.mouse.move(spot.x + by, spot.y, { steps: 3 })
+    await expect.poll(async () => Math.round(((await playhead()) - before) / 10)).toBe(by / 10)
+  }
+  await page.mouse.up()
   await click(page, marker)
   for (const _ of ['pressed', 'and again']) {
     await pressKeys(page, 'Delete')

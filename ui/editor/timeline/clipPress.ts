@@ -1,11 +1,12 @@
 import { canCutAt, clipEnd, type FoundClip, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { isStill } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { startClipDrag } from './clipDrag'
 import { type ClipZone, type DragMode, type PressResult, pressResult } from './gestures/press'
 import { clipAfter, clipBefore } from './gestures/roll'
 import { hasSlipRoom } from './gestures/slip'
 import { stretchIn } from './gestures/source'
+import { dragPlayhead } from './playheadScrub'
+import { followPointer } from './pointerDrag'
 import { findClip, selectAlong } from './selection'
 import type { Stage } from './stage'
 
@@ -92,18 +93,20 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
 }
 
 /** A press on the playhead means what lies under it, where that is small enough to be hidden by the line. */
-export function pressMarkUnder(event: PointerEvent): boolean {
+export function pressMarkUnder(stage: Stage, event: PointerEvent): boolean {
   const mark = document
     .elementsFromPoint(event.clientX, event.clientY)
     .find((element) => element.matches('button[data-owns-keys], [data-cut-mark]'))
   if (!(mark instanceof HTMLElement)) return false
-  mark.dispatchEvent(new PointerEvent('pointerdown', event))
-  const release = (up: PointerEvent) => {
+  const end = (hasMoved = false) => {
     // Entf is meant for it then, not for a chosen clip.
     mark.focus()
-    if (isStill(event, up)) mark.click()
+    if (!hasMoved) mark.click()
   }
-  addEventListener('pointerup', release, { once: true })
+  if (mark.matches('.cursor-grab, [data-cut-mark]')) {
+    mark.dispatchEvent(new PointerEvent('pointerdown', event))
+    followPointer(event, { move() {}, end })
+  } else dragPlayhead(stage, event, end)
   return true
 }
 

@@ -82,7 +82,7 @@ export function PlayheadLine() {
       onPointerDown={alone((event) => {
         const { nativeEvent } = event
         if (event.button !== 0) return selectClipUnder(stage, nativeEvent)
-        if (pressMarkUnder(nativeEvent) || pressEdgeUnder(stage, nativeEvent)) return
+        if (pressMarkUnder(stage, nativeEvent) || pressEdgeUnder(stage, nativeEvent)) return
         dragPlayhead(stage, event, () => selectClipUnder(stage, nativeEvent))
       })}
       onDoubleClick={handOn}
