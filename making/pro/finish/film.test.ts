@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
 import { clip, run as edited, layout, project, track } from '@/common/editing/testing'
+import type { EditorState } from '@/common/project'
 import { checkedFilm, type FilmWork } from './film'
 import { finishingPasses } from './passes'
 
@@ -28,6 +30,19 @@ test('a film that nobody could look at says so where it is shown', async () => {
   expect(film.video!.engineNotice).toMatch(/^Dieses Video hat niemand geprüft/)
 })
 
+/** The project of a run, without a disk. */
+function workOn(state: EditorState) {
+  let now = state
+  const work = {
+    projectPath: '/p',
+    done: { changes: [], steps: [] },
+    state: async () => now,
+    change: async (actionsFor: (now: EditorState) => EditorAction[]) =>
+      (now = edited(now, ...actionsFor(now))),
+  } as unknown as FilmWork['project']
+  return { work, now: () => now }
+}
+
 test.each<[string, number, boolean, object, string]>([
   ['with its last picture', 1, false, { video, videoError: null }, 'm 0–4'],
   [
@@ -43,18 +58,26 @@ test.each<[string, number, boolean, object, string]>([
   const made = { runId: 'r' }
   const clips = [clip('a', 0, 4, made)].slice(0, left)
   const song = clip('m', 0, 9, { type: 'audio', ...made })
-  let state = project([
+  const state = project([
     track('t1', clips, { name: 'Main Track' }),
     track('t2', [song], { name: 'Music', type: 'audio' }),
   ])
-  const work = {
-    projectPath: '/p',
-    done: { changes: [], steps: [] },
-    state: async () => state,
-    change: async (actionsFor: (now: typeof state) => Parameters<typeof edited>[1][]) =>
-      (state = edited(state, ...actionsFor(state))),
-  } as unknown as FilmWork['project']
+  const { work, now } = workOn(state)
   const done = await finishingPasses({ project: work, mayBeBlack: async () => mayBeBlack })
   expect(done).toMatchObject(film)
-  expect(layout(state, 't2')).toBe(music)
+  expect(layout(now(), 't2')).toBe(music)
+})
+
+test('a short picture that somebody has locked stays in a finished film, and is not called a flash that was removed', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const made = { runId: 'r' }
+  const clips = [
+    clip('a', 0, 4, made),
+    clip('short', 4, 0.1, { ...made, locked: true }),
+    clip('b', 4.1, 4, made),
+  ]
+  const { work, now } = workOn(project([track('t1', clips)]))
+  const { report } = await finishingPasses({ project: work })
+  expect(layout(now(), 't1')).toBe('a 0–4, short 4–4.1, b 4.1–8.1')
+  expect(report.join()).not.toContain('Blitzer')
 })

@@ -20,7 +20,7 @@ export function withEdgesOfRun({ changes }: Pick<ProjectWork, 'changes'>) {
       return type === 'ADD_CLIP_TO_TRACK' ? [[clip.id, edgesOf(clip)]] : []
     }),
   )
-  return (clip: TimelineClip) => clip.runId !== undefined || laid.get(clip.id) === edgesOf(clip)
+  return (clip: TimelineClip) => !clip.locked && (Boolean(clip.runId) || laid.get(clip.id) === edgesOf(clip))
 }
 
 /** Leaves out what was worked out for clips that somebody has moved, cut or deleted meanwhile. */
