@@ -96,6 +96,8 @@ test('another voice costs one request for a voice and no picture, another senten
   await click(page, 'button[title="Im Fenster ansehen, markieren oder löschen"] ::-p-text(Mia)')
   const large = '[role=dialog][aria-label="Zwischenstand ansehen"]'
   await page.waitForSelector(`${large} img`)
+  // A stray Space takes nothing out of the film.
+  await page.waitForSelector(`${large} button[title^="Weiter"]:focus`)
   await click(page, `${large} button ::-p-text(Markieren)`)
   await page.keyboard.type('Stimme tiefer')
   await page.keyboard.press('Escape')

@@ -35,6 +35,10 @@ test('a plan that was saved is carried out again after a restart, without anothe
   await attach(app, trip)
   await say(app, 'Schneide den Ausflug wie die Vorlage')
   await app.page.waitForSelector('text/Render fertig')
+  // Space is for the film, and not for the button that opens it in another program.
+  await click(app.page, 'button[title="Im Großformat ansehen"]')
+  await app.page.waitForSelector('[role=dialog] video:focus')
+  await app.page.keyboard.press('Escape')
   // The service forgets its runs after some hours.
   gateway.runs.clear()
   await click(app.page, 'button[title="Schnittplan speichern"]')

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 
 const FOCUSABLE =
-  'a[href],button:not(:disabled),input:not(:disabled):not([type=hidden]),select:not(:disabled),textarea:not(:disabled),video[controls],[contenteditable=true],[tabindex]:not([tabindex="-1"])'
+  'a[href],button:not(:disabled),input:not(:disabled):not([type=hidden]),select:not(:disabled),textarea:not(:disabled),video[controls],audio[controls],[contenteditable=true],[tabindex]:not([tabindex="-1"])'
 
 const focusablesIn = (element: HTMLElement) =>
   [...element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
@@ -49,7 +49,8 @@ export function useDialogFocus(element: RefObject<HTMLElement | null>, takesNoKe
     if (card && !card.contains(document.activeElement)) {
       const entries = focusablesIn(card)
       const wanted =
-        entries.find((entry) => entry.dataset.autofocus !== undefined) ??
+        // Space is for what plays by itself.
+        entries.find((entry) => entry.matches('[data-autofocus],[autoplay]')) ??
         entries.find((entry) => !entry.closest('[data-dialog-header]'))
       // Of work that runs already a stray Space or Enter would press its only button, which ends it.
       ;((takesNoKey ? null : wanted) ?? card).focus({ preventScroll: true })

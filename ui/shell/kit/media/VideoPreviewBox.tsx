@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { endingAll } from '@/common/store'
 import { IconButton, PlainButton } from '../buttons'
 import { cx } from '../classes'
+import { listen } from '../events'
 import { Icon } from '../icons/Icon'
 import { cleanupVideoElement } from './cleanupVideoElement'
 
@@ -57,14 +59,8 @@ export function VideoPreviewBox(props: VideoPreviewBoxProps) {
       if (entry && !entry.isIntersecting) element.pause()
     })
     watcher.observe(element)
-    const onHidden = () => {
-      if (document.hidden) element.pause()
-    }
-    document.addEventListener('visibilitychange', onHidden)
-    return () => {
-      watcher.disconnect()
-      document.removeEventListener('visibilitychange', onHidden)
-    }
+    const visibilitychange = () => document.hidden && element.pause()
+    return endingAll(listen(document, { visibilitychange }), () => watcher.disconnect())
   }, [])
 
   const reload = () => {

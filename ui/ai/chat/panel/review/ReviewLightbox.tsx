@@ -107,7 +107,7 @@ export function ReviewLightbox({ entries, index, onIndex, onClose, items, markin
           <div className="flex h-full min-w-0 flex-1 items-center justify-center">
             <Stage entry={entry} isDeleted={isDeleted} onEnlarge={() => setEnlarged(true)} />
           </div>
-          <IconButton icon="chevron_right" title="Weiter (→)" onClick={() => page(1)} />
+          <IconButton data-autofocus="" icon="chevron_right" title="Weiter (→)" onClick={() => page(1)} />
         </div>
         <Filmstrip entries={entries} index={shown} onIndex={onIndex} marking={marking} />
       </div>
