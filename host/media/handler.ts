@@ -2,9 +2,9 @@ import * as conversions from './conversions'
 import { joinVideoChunks } from './encode/chunks'
 import { buildCodecOutputOptions } from './encode/codecOptions'
 import * as extraction from './extract'
-import { cleanupFramesDir, createFramesDir, writeAudio, writeFrame } from './frames/folder'
+import * as folder from './frames/folder'
 import { encodeFrameSequence } from './frames/sequence'
-import { abortFrameStream, beginFrameStream, endFrameStream, pushFrame } from './frames/stream'
+import * as stream from './frames/stream'
 import * as measurements from './measure'
 import { getVideoMetadata } from './probe'
 import { detectHwDecoder, detectHwEncoder } from './proxy'
@@ -41,16 +41,9 @@ export const ffmpegHandler = {
   normalizeAudio,
   needsAudioConform,
 
-  createFramesDir,
-  writeFrame,
-  writeAudio,
-  cleanupFramesDir,
   encodeFrameSequence,
-  beginFrameStream,
-  pushFrame,
-  endFrameStream,
-  abortFrameStream,
-
+  ...folder,
+  ...stream,
   ...extraction,
   ...conversions,
   ...measurements,

@@ -1,15 +1,6 @@
-import { clearCache, removeUnheardSounds, tidyCache } from './clear'
-import { generateFilmstrip } from './filmstrips'
+import * as clear from './clear'
+import * as filmstrips from './filmstrips'
 import { generateThumbnail, getCachedThumbnail } from './thumbnails'
-import { generateWaveform, getCachedWaveform } from './waveforms'
+import * as waveforms from './waveforms'
 
-export const cacheManager = {
-  generateThumbnail,
-  getCachedThumbnail,
-  generateWaveform,
-  getCachedWaveform,
-  generateFilmstrip,
-  clearCache,
-  removeUnheardSounds,
-  tidyCache,
-}
+export const cacheManager = { ...clear, ...filmstrips, ...waveforms, generateThumbnail, getCachedThumbnail }

@@ -1,34 +1,9 @@
 import { type EffectDefinition, getEffectDefinition } from '@/common/effects'
 import { getGlEffectDefinition } from '@/ui/render/gpu'
-import { blurEffects } from './cpu/blur'
-import { colorEffects } from './cpu/color'
-import { depthEffects } from './cpu/depth'
-import { distortEffects } from './cpu/distort'
-import { generateEffects } from './cpu/generate'
-import { keyingEffects } from './cpu/keying'
-import { lightEffects } from './cpu/light'
-import { particleEffects } from './cpu/particles'
-import { simulationEffects } from './cpu/simulation'
-import { stylizeEffects } from './cpu/stylize'
-import { wipeEffects } from './cpu/wipe'
+import * as families from './cpu'
 import { onOwnFrame, onOwnPicture, onSeenPart } from './ownPicture'
 import { painters } from './software/painters'
 import type { CpuEffects } from './types'
-
-/** One entry for each folder in `cpu/`. */
-const families: readonly CpuEffects[] = [
-  colorEffects,
-  blurEffects,
-  distortEffects,
-  keyingEffects,
-  wipeEffects,
-  stylizeEffects,
-  generateEffects,
-  simulationEffects,
-  particleEffects,
-  lightEffects,
-  depthEffects,
-]
 
 const ON_SEEN_PART = new Set([
   ...['applyAudioSpectrum', 'applyAudioWaveform', 'applyTimecodeBurnIn', 'applyRoughenEdges'],
@@ -62,7 +37,7 @@ export function collectEffects(families: readonly CpuEffects[]): CpuEffects {
   return all
 }
 
-export const cpuEffectRenderers = collectEffects(families)
+export const cpuEffectRenderers = collectEffects(Object.values(families))
 
 export const cpuEffectOf = ({ renderFn }: EffectDefinition) =>
   Object.hasOwn(cpuEffectRenderers, renderFn) ? cpuEffectRenderers[renderFn] : undefined

@@ -1,21 +1,12 @@
 import type { PathModifierEntry } from '@/common/graphics'
 import { asEvenOdd, withoutFillRule } from '../pathText'
-import { puckerBloat, twist } from './bend'
-import { offsetPath, roundCorners, zigZag } from './edges'
+import * as bend from './bend'
+import * as edges from './edges'
 import { mergePaths } from './merge'
 import type { PathModifier } from './types'
-import { wigglePaths, wiggleTransform } from './wiggle'
+import * as wiggle from './wiggle'
 
-const PATH_MODIFIERS: Readonly<Record<string, PathModifier>> = {
-  zigZag,
-  offsetPath,
-  puckerBloat,
-  twist,
-  roundCorners,
-  wigglePaths,
-  wiggleTransform,
-  mergePaths,
-}
+const PATH_MODIFIERS: Readonly<Record<string, PathModifier>> = { ...bend, ...edges, ...wiggle, mergePaths }
 
 /** They go by the sides of a path, which a twist before them leaves whole. */
 const BY_SIDES: readonly string[] = ['zigZag', 'puckerBloat', 'roundCorners', 'wigglePaths']

@@ -1,27 +1,20 @@
+import { mapValues } from '@/common/basics'
 import { onPremultiplied, onSpreadColours } from '../../alpha'
-import type { CpuEffects } from '../../types'
+import type { CpuEffect, CpuEffects } from '../../types'
 import { applyBokeh } from './bokeh'
-import { applyBlur, applyFastBoxBlur } from './box'
-import { applyCCRadialBlur, applyCCVectorBlur } from './contour'
+import * as box from './box'
+import * as contour from './contour'
 import { applyReduceNoise, applyVRDeNoise } from './denoise'
 import { applyRemoveGrain } from './grain'
-import { applyCameraLensBlur, applyCompoundBlur, applyTiltShift } from './lens'
-import { applyDirectionalBlur, applyRadialBlur, applyVectorBlur, applyZoomBlur } from './lines'
+import * as lens from './lens'
+import * as lines from './lines'
 import { applyMedian } from './median'
 import { applyDetailPreservingUpscale, applySharpen } from './sharpen'
 
+const blurs = { ...box, ...contour, ...lens, ...lines } satisfies CpuEffects
+
 export const blurEffects = {
-  applyBlur: onPremultiplied(applyBlur),
-  applyFastBoxBlur: onPremultiplied(applyFastBoxBlur),
-  applyDirectionalBlur: onPremultiplied(applyDirectionalBlur),
-  applyRadialBlur: onPremultiplied(applyRadialBlur),
-  applyZoomBlur: onPremultiplied(applyZoomBlur),
-  applyCompoundBlur: onPremultiplied(applyCompoundBlur),
-  applyVectorBlur: onPremultiplied(applyVectorBlur),
-  applyCameraLensBlur: onPremultiplied(applyCameraLensBlur),
-  applyTiltShift: onPremultiplied(applyTiltShift),
-  applyCCRadialBlur: onPremultiplied(applyCCRadialBlur),
-  applyCCVectorBlur: onPremultiplied(applyCCVectorBlur),
+  ...mapValues<keyof typeof blurs, CpuEffect, CpuEffect>(blurs, onPremultiplied),
   applyBokeh,
   applyMedian,
   applyRemoveGrain: onSpreadColours(applyRemoveGrain),

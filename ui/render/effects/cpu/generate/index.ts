@@ -1,25 +1,22 @@
 import type { CpuEffects } from '../../types'
-import { applyBeam, applyRadioWaves } from './lightLines'
+import * as lightLines from './lightLines'
 import { applyFractalNoise } from './noise'
-import { applyFillEffect, applyStrokeEffect } from './outlines'
+import * as outlines from './outlines'
 import { applyStrokeReveal, applyStrokeWriteOn } from './paths'
 import { applyCellPattern, applyCheckerboard, applyGradientRamp, applyGrid } from './patterns'
-import { applyAudioSpectrum, applyAudioWaveform } from './sound'
+import * as sound from './sound'
 import { applyTimecodeBurnIn } from './timecode'
 
 export const generateEffects = {
+  ...lightLines,
+  ...outlines,
+  ...sound,
   applyFractalNoise,
   applyCheckerboard,
   applyGrid,
   applyGradientRamp,
   applyCellPattern,
-  applyRadioWaves,
-  applyBeam,
-  applyFillEffect,
-  applyStrokeEffect,
   applyStrokeWriteOn,
   applyStrokeReveal,
   applyTimecodeBurnIn,
-  applyAudioWaveform,
-  applyAudioSpectrum,
 } satisfies CpuEffects
