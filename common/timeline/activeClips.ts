@@ -198,7 +198,7 @@ function activate(
   const speech = timeline.speech ?? speechSpansOf(tracks, trackControls, compositions)
   const trackLevel = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
   // Spreading the clip takes much longer, and this is done for each clip of each picture.
-  const use: ActiveClip = Object.assign({}, clip, {
+  const use: ActiveClip = Object.assign({}, clip, state, {
     props: propsAt(clip, elapsed),
     layerKey: keyPrefix + clip.id,
     url: mediaItem?.url ?? clip.url ?? clip.src ?? null,
@@ -214,10 +214,7 @@ function activate(
     clipTime: shownFrameTime(clip, elapsed, source),
     sourceRate: isHeld ? 0 : scope.rate * clipSourceRate(clip, elapsed, source),
     timelineClipTime: elapsed,
-    transitionIn: state.transitionIn,
-    transitionOut: state.transitionOut,
-    transitionInProgress: state.transitionInProgress,
-    transitionOutProgress: state.transitionOutProgress,
+
     transitionProgress: state.transitionIn ? state.transitionInProgress : state.transitionOutProgress,
     holdsEnd,
     crossfadeUnderlay: false,

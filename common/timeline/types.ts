@@ -6,13 +6,12 @@ import type {
   TimelineTrack,
   TrackControls,
   TrackType,
-  Transition,
 } from '@/common/project'
 import type { EffectClip } from './looks'
-import type { CutMovement } from './transitions'
+import type { CutMovement, TransitionState } from './transitions'
 
 /** One use of a clip at a time of the timeline, as preview and exports draw and play it; its `props` are those of that time. */
-export interface ActiveClip extends TimelineClip {
+export interface ActiveClip extends Omit<TimelineClip, keyof TransitionState>, TransitionState {
   /** Names this use: a clip shown twice at once, in two nested compositions, has two. */
   layerKey: string
   trackIndex: number
@@ -30,10 +29,7 @@ export interface ActiveClip extends TimelineClip {
   sourceRate: number
   /** Seconds since the clip's start, at which its keyframes and animations are read; a time remap bends only the picture's time. */
   timelineClipTime: number
-  transitionIn: Transition | null
-  transitionOut: Transition | null
-  transitionInProgress: number
-  transitionOutProgress: number
+
   /** Of the transition in force: the incoming one where both run. */
   transitionProgress: number
   /** Stays visible at its end, since the timeline ends there. */

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { isRecord } from '@/common/basics'
 import type { KeptFile, PcFiles } from './files'
 import { writePack } from './pack'
 import { createNews } from './waiting'
@@ -35,8 +36,6 @@ export interface DeskJob {
 
 const ENDS = new Set(['done', 'error', 'cancelled'])
 const hasEnded = ({ events }: DeskJob) => ENDS.has(events.at(-1)?.type ?? '')
-
-const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 
 /** Takes the requests of devices and has them carried out one after another. */
 export function createDesk(folder: string, files: PcFiles) {
@@ -145,5 +144,3 @@ export function createDesk(folder: string, files: PcFiles) {
     },
   }
 }
-
-export type Desk = ReturnType<typeof createDesk>

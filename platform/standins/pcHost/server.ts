@@ -18,7 +18,7 @@ interface Call {
   signal: AbortSignal
 }
 
-export interface PcHostOptions {
+interface PcHostOptions {
   /** Keeps what devices send. */
   folder: string
   invoke?: (operation: string, args: unknown[], call: Call) => unknown
@@ -30,20 +30,15 @@ const KEY = 'device-key'
 const HOST = '/v1/relay/host'
 
 /** Bytes in JSON, as both sides write them. */
-const packed = (_key: string, value: unknown) => {
-  const bytes = (value as { type?: string; data?: number[] } | null)?.type === 'Buffer'
-  return bytes ? { $base64: Buffer.from((value as { data: number[] }).data).toString('base64') } : value
-}
+const asJson = (value: unknown) =>
+  JSON.stringify(value, function (this: Fields, key, entry) {
+    const bytes = this[key]
+    return bytes instanceof Uint8Array ? { $base64: Buffer.from(bytes).toString('base64') } : entry
+  })
 const opened = (_key: string, value: unknown) => {
   const { $base64 } = (value ?? {}) as { $base64?: unknown }
   return typeof $base64 === 'string' ? Buffer.from($base64, 'base64') : value
 }
-const asJson = (value: unknown) =>
-  JSON.stringify(value, (key, entry) =>
-    entry instanceof Uint8Array && !Buffer.isBuffer(entry)
-      ? { $base64: Buffer.from(entry).toString('base64') }
-      : packed(key, entry),
-  )
 
 const json = (response: ServerResponse, value: unknown, status = 200) =>
   response.writeHead(status, { 'content-type': 'application/json' }).end(asJson(value))
