@@ -1,12 +1,19 @@
 import type { EditOptions, EditorAction } from '@/common/editing'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { isTypingTarget } from '@/ui/shell/kit'
+
+/** For what takes its time: whoever has chosen something else or types when it arrives goes on there. */
+export function meantUntilBusy({ getState }: Pick<EditorContextValue, 'getState'>) {
+  const { selectedClipIds } = getState()
+  return () => getState().selectedClipIds === selectedClipIds && !isTypingTarget(document.activeElement)
+}
 
 /** Adds a clip and shows where it landed: behind others on its track, it may be far from the playhead. */
 export function addInSight(
   { apply, getState, inOneStep, zoom }: Pick<EditorContextValue, 'apply' | 'getState' | 'inOneStep' | 'zoom'>,
   actions: readonly EditorAction[],
   options?: EditOptions,
-  /** Whether the next keys mean it: who is at something else by now goes on there. */
+  /** Whether the next keys mean it. */
   isMeant = true,
 ) {
   const allClips = () => getState().tracks.flatMap(({ clips }) => clips)

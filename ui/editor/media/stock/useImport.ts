@@ -6,10 +6,9 @@ import { importStockAsset, mediaItemOfStock, type StockItem } from '@/making/sto
 import { applyActionsToProjectOnDisk, currentProject } from '@/making/world/projects'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { whileAtWork } from '@/ui/projects'
-import { isTypingTarget } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { noteImported } from '../import/undone'
-import { addInSight } from '../inSight'
+import { addInSight, meantUntilBusy } from '../inSight'
 
 interface Order {
   item: StockItem
@@ -32,9 +31,7 @@ export function useStockImport(tag: string) {
     const key = keyOf(item.id)
     if (onTheirWay.get().has(key) || !project) return
     const film = compositionOf(project)
-    const { selectedClipIds } = editor.getState()
-    const isWaiting = () =>
-      editor.getState().selectedClipIds === selectedClipIds && !isTypingTarget(document.activeElement)
+    const isMeant = meantUntilBusy(editor)
     onTheirWay.set((keys) => new Set(keys).add(key))
     // No edit can be in the way of a medium alone: what was undone meanwhile can still be done again.
     const step = place ? { apart: true } : { begunAt: Date.now() }
@@ -56,7 +53,7 @@ export function useStockImport(tag: string) {
         const { activeCompositionId, compositions } = film.state()
         const actions = [add, ...(place?.(medium, film.state()) ?? [])]
         if (editor.getState().activeCompositionId === activeCompositionId)
-          return addInSight(editor, actions, step, isWaiting())
+          return addInSight(editor, actions, step, isMeant())
         film.apply(actions, step)
         const home = compositions.find(({ id }) => id === activeCompositionId)?.name
         if (place && home)

@@ -18,7 +18,11 @@ vi.mock('@/ui/editor/media', async (importOriginal) => ({
     return copying.files
   },
 }))
-beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.stubGlobal('HTMLElement', class {})
+  vi.stubGlobal('document', {})
+})
 afterEach(() => void vi.useRealTimers().unstubAllGlobals())
 
 it.each([false, true])(
@@ -62,3 +66,23 @@ it.each([
   expect(history.getState().fps).toBe(25)
   close()
 })
+
+it.each([
+  [false, 'm'],
+  [true, 'p'],
+])(
+  'the keys mean a film that was dropped unless another clip was chosen while it was copied: %s',
+  async (isChosen, meant) => {
+    const there = [{ id: 'c', type: 'image' as const, mediaId: 'p', start: 0, duration: 4 }]
+    const state = project([{ ...track('v', there), isMainTrack: true }], { media: [photo, film] })
+    const disk = projectInMemory('/projects/film', state)
+    vi.stubGlobal('desktopApi', disk.api)
+    const { history, close } = openEditor(disk.path, state)
+    copying.meanwhile = () => isChosen && history.dispatch({ type: 'SELECT_CLIP', payload: 'c' })
+    copying.files = [film]
+    await dropFiles({ editor: history, formatPrompt: createStore(null) } as unknown as Stage, [])
+    const { selectedClipIds, tracks } = history.getState()
+    expect(tracks[0]!.clips.find(({ id }) => selectedClipIds.includes(id))?.mediaId).toBe(meant)
+    close()
+  },
+)

@@ -1,6 +1,6 @@
-import { compositionOf } from '@/common/editing'
+import { compositionOf, type EditorAction } from '@/common/editing'
 import { currentProject, followProject } from '@/making/world/projects'
-import { importMediaFiles } from '@/ui/editor/media'
+import { importMediaFiles, meantUntilBusy } from '@/ui/editor/media'
 import type { Stage } from '../stage'
 import { askFormat } from './askFormat'
 import { appendMediaActions } from './placeMedia'
@@ -13,6 +13,7 @@ export async function dropFiles(stage: Stage, files: readonly File[]): Promise<v
   const { editor } = stage
   const open = currentProject.get()!
   const { activeCompositionId } = open.state()
+  const isMeant = meantUntilBusy(editor)
   // Large files take their time, and another composition or project is looked at meanwhile.
   const followed = await followProject(open.path, { label: 'Medien einfügen' })
   try {
@@ -21,7 +22,8 @@ export async function dropFiles(stage: Stage, files: readonly File[]): Promise<v
     // One drop, one undo.
     const lay = () => {
       const before = film.state()
-      for (const item of items) film.apply(appendMediaActions(film.state(), item))
+      const isTaken = isMeant() ? () => true : ({ type }: EditorAction) => type !== 'SELECT_CLIP'
+      for (const item of items) film.apply(appendMediaActions(film.state(), item).filter(isTaken))
       if (!followed.isOnDisk) askFormat(stage, before, items)
     }
     editor.inOneStep(lay, { apart: true })
