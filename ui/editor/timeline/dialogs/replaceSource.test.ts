@@ -269,6 +269,8 @@ test.each([
   ['P', 'alt', ['P', 'Q']],
   ['S', 'alt', ['S', 'T']],
   ['S', 'recorder', ['S', 'T']],
+  // Test tones are no recording.
+  ['S', undefined, ['S']],
 ])('with %s, which plays “%s”, the clips %j get another source', (id, mediaId, expected) => {
   const pictures = ['P', 'Q'].map((name, i) => clip(name, 4 * i, 4, { mediaId: 'alt' }))
   const sounds = ['S', 'T'].map((name, i) => clip(name, 4 * i, 4, { type: 'audio', mediaId }))

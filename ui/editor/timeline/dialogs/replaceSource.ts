@@ -259,7 +259,7 @@ async function laterIn(film: Film, clip: TimelineClip, item: MediaItem): Promise
 /** With a clicked clip the chosen ones of its recording; a sound is meant without its picture. */
 export function replacedWith(state: EditorState, clip: TimelineClip): TimelineClip[] {
   const isLike = ({ mediaId, type }: TimelineClip) =>
-    mediaId === clip.mediaId && (type === 'audio') === (clip.type === 'audio')
+    mediaId !== undefined && mediaId === clip.mediaId && (type === 'audio') === (clip.type === 'audio')
   const chosen = chosenWith(state, clip, isLike).map((one) => one.clip)
   return chosen.some(({ id }) => id === clip.id) ? chosen : [clip]
 }
