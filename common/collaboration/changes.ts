@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { getOrMake, isRecord } from '@/common/basics'
 import { valuesEqual } from '@/common/graphics'
 import type { EditorState, Keyframe, LinkedPair } from '@/common/project'
 
@@ -125,7 +125,7 @@ function changedList(
   let last = ''
   for (const name of items.keys()) {
     if (known.has(name)) last = name
-    else behind.set(last, [...(behind.get(last) ?? []), name])
+    else getOrMake(behind, last, () => []).push(name)
   }
   const isOnTop = order.every((name) => isRecord(inside[name]?.to))
   return (isOnTop ? [...order, ''] : ['', ...order])

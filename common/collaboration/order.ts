@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import {
   areOfOneClip,
   type Composition,
@@ -44,7 +45,7 @@ function orderOf(before: readonly string[], now: readonly string[]) {
   for (const id of now) {
     if (steady.has(id)) continue
     const whole = former.has(id) ? undefined : gone.find((other) => areOfOneClip(id, other))
-    if (whole) pieces.set(whole, [...(pieces.get(whole) ?? []), id])
+    if (whole) getOrMake(pieces, whole, () => []).push(id)
     else moved.add(id)
   }
   const last = now.findLastIndex((id) => !moved.has(id))

@@ -1,4 +1,4 @@
-import { mayFail, messageOf } from '@/common/basics'
+import { getOrMake, mayFail, messageOf } from '@/common/basics'
 import { globalToast } from '@/ui/shell/toast'
 import { endWorkFor } from './atWork'
 import { type Place, projectCompanions } from './companions'
@@ -53,7 +53,7 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
   for (const removal of removals) {
     await Promise.all(projectCompanions().map((companion) => companion.onLeaving?.(removal)))
     const result = await removeFolder(removal)
-    results.set(result, [...(results.get(result) ?? []), removal])
+    getOrMake(results, result, () => []).push(removal)
     // Stays planned: the next start tries again.
     if (result === 'resists') continue
     // Somebody works on it, maybe at another computer.

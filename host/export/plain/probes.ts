@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
+import { getOrMake } from '@/common/basics'
 import { type ExportSurfaceMeta, frameTime } from '@/common/export'
 import { filePathOf } from '@/common/media/address'
 import type { ExportTimelinePayload } from '@/common/project'
@@ -22,7 +23,7 @@ function shownSpans(payload: ExportTimelinePayload, film: ExportSurfaceMeta): Ma
   for (let frame = 0; frame < film.totalFrames; frame += step)
     for (const { type, mediaItem, clipTime } of visibleClipsAt(timeline, frameTime(film, frame))) {
       const path = type === 'video' && mediaItem && filePathOf(mediaItem.url)
-      if (path) times.set(path, [...(times.get(path) ?? []), clipTime])
+      if (path) getOrMake(times, path, () => []).push(clipTime)
     }
   return new Map([...times].map(([path, found]) => [path, joined(found)]))
 }

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
@@ -79,7 +80,6 @@ function flagsIn(
   place: Entity | null,
 ): { id: string; note: string }[] {
   const notes = new Map<string, string[]>()
-  const flag = (id: string, note: string) => notes.set(id, [...(notes.get(id) ?? []), note])
   for (const { id, kind, name } of removed) {
     const isPerson = kind === 'character'
     const isHere = scene.environmentId === id
@@ -98,7 +98,7 @@ function flagsIn(
       : isHere
         ? `This doesn't happen in "${name}" any more, but ${place ? `in "${place.name}" (${place.descriptor})` : 'in no place that is known'}. Change only what doesn't fit there.`
         : `"${name}" is not in this film any more: nobody uses, sees or mentions it. What doesn't speak of it stays as it is.`
-    for (const one of [...lines, ...shots]) flag(one.id, note)
+    for (const { id } of [...lines, ...shots]) getOrMake(notes, id, () => []).push(note)
   }
   return [...notes].map(([id, said]) => ({ id, note: said.join(' ') }))
 }

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { ReviewAnswer, ReviewFlag } from '@/making/chat/messages'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
@@ -49,7 +50,7 @@ async function reviseWords(
   for (const { itemId, note } of flags) {
     const [kind, sceneId, id] = itemId.split(':')
     if ((kind !== 'line' && kind !== 'shot') || !sceneId || !id) continue
-    asked.set(sceneId, [...(asked.get(sceneId) ?? []), { id, note }])
+    getOrMake(asked, sceneId, () => []).push({ id, note })
   }
   for (const [sceneId, notes] of asked) {
     ctl.throwIfStopped()

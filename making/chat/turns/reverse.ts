@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { getOrMake, isRecord } from '@/common/basics'
 import { linkedAudioClipFor } from '@/common/editing'
 import {
   clipEnd,
@@ -235,13 +235,12 @@ export function shownIn(film: Timeline) {
   const empty = new Map<string, string>()
   function look(timeline: Timeline) {
     for (const { id, compositionId } of clipsOf(timeline)) {
-      shown.set(id, [...(shown.get(id) ?? []), timeline])
+      getOrMake(shown, id, () => []).push(timeline)
       if (!compositionId) continue
       const inner = nested.get(compositionId)
-      const others = holders.get(compositionId)
-      holders.set(compositionId, [...(others ?? []), id])
+      const isFirst = getOrMake(holders, compositionId, () => []).push(id) === 1
       if (!inner) empty.set(id, compositionId)
-      else if (!others) look(inner)
+      else if (isFirst) look(inner)
     }
   }
   look(film)

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { CaptionCue } from './cues'
 import { likely, UNKNOWN, withoutMarks, wrapped } from './line21Text'
 
@@ -72,7 +73,7 @@ export function digitalCaptions(
 ): Map<number, number[]> {
   const sent = new Map<number, number[]>()
   const send = (picture: number, bytes: readonly number[]) =>
-    sent.set(picture, [...(sent.get(picture) ?? []), ...bytes])
+    getOrMake(sent, picture, () => []).push(...bytes)
   let free = 0
   for (const [i, { startTime, endTime, text }] of cues.entries()) {
     const window = i % 2

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import {
   buildLayerTree,
   type CompFrame,
@@ -46,7 +47,7 @@ export function pickableLayerTree(frame: CompFrame, comp: GraphicCompBody, tick:
   for (const layer of frame.layers) {
     const groupId = layer.collapsedFrom?.id
     if (groupId === undefined) single.set(layer.id, layer)
-    else groups.set(groupId, [...(groups.get(groupId) ?? []), layer])
+    else getOrMake(groups, groupId, () => []).push(layer)
   }
   const layers = comp.layers.toReversed().flatMap((layer): FrameLayer[] => {
     const { id, name, blendMode } = layer
