@@ -227,8 +227,9 @@ export const filterValues = <From extends object>(
   return Object.fromEntries(entries.filter(([name, value]) => passes(value, name)))
 }
 
-export const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>
-  filterValues(record, (_, key) => keys.includes(key))
+/** Those of its fields that it has, as they are. */
+export const pick = <From extends object, Key extends keyof From>(record: From, keys: readonly Key[]) =>
+  Object.fromEntries(keys.flatMap((key) => (key in record ? [[key, record[key]]] : []))) as Pick<From, Key>
 
 /** What is text in an answer of a model or another program; nothing for all else. */
 export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')

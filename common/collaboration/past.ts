@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, pick } from '@/common/basics'
 import { changeTimed, keyedTimes, type ListChange, pieceOf, sourceWaysOf } from '@/common/editing'
 import {
   areOfOneClip,
@@ -9,7 +9,6 @@ import {
   isPieceOf,
   isRemapped,
   isSameTime,
-  pickFields,
   SAME_TIME_S,
   sourceRange,
   type TimelineClip,
@@ -59,7 +58,7 @@ function pieceOfPast(piece: TimelineClip, was?: TimelineClip, then?: TimelineCli
   const from = isFreeDurationClip(piece) || isRemapped(piece) ? piece.start - was.start : now!.toClip(begins)
   // What was put in lies elsewhere in the clip than it says, and so does all behind it.
   if (from < 0 || Math.abs(now!.toSource(from) - begins) > SAME_TIME_S) {
-    const looks = changeBetween(pickFields(was, LOOKS), pickFields(then, LOOKS)) ?? {}
+    const looks = changeBetween(pick(was, LOOKS), pick(then, LOOKS)) ?? {}
     return isSameFile && was.duration === then.duration ? changed(piece, looks) : piece
   }
   const timeThen = (time: number) => {
@@ -81,8 +80,8 @@ const TIES = (['leader', 'neighbour', 'matte', 'owner', 'partner'] as const).map
 /** Ties of a clip that were others in the past, where somebody has only cut or deleted what it is tied to by now. */
 function tiesOfPast(then: TimelineClip, was: TimelineClip, gone: readonly string[]): Partial<TimelineClip> {
   const own = TIES.filter((names) => {
-    const now = JSON.stringify(pickFields(was, names))
-    return gone.some((id) => now.includes(`"${id}"`)) && now !== JSON.stringify(pickFields(then, names))
+    const now = JSON.stringify(pick(was, names))
+    return gone.some((id) => now.includes(`"${id}"`)) && now !== JSON.stringify(pick(then, names))
   })
   return Object.fromEntries(own.flat().map((name) => [name, then[name]]))
 }

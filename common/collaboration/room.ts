@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { isOfPicture, mapList, newOverlap, pushApart, soundsApart, withoutLooseEnds } from '@/common/editing'
 import {
   areOfOneClip,
@@ -8,7 +9,6 @@ import {
   inTimeOrder,
   isMainTrack,
   type LinkedPair,
-  pickFields,
   type TimelineClip,
   wholesOf,
 } from '@/common/project'
@@ -209,7 +209,7 @@ export function withPartedSounds(before: readonly Composition[], now: readonly C
     const there = byId(clipsOf(film))
     const along = (clip: TimelineClip) => {
       const picture = parted.has(clip.id) && there.get(clip.linkedVideoClipId ?? '')
-      return picture ? { ...clip, ...pickFields(picture, PLAYED) } : clip
+      return picture ? { ...clip, ...pick(picture, PLAYED) } : clip
     }
     return film.map((composition) => withEachClip(composition, along))
   }

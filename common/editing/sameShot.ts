@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, pick } from '@/common/basics'
 import {
   clipFieldsWhere,
   type EditorState,
@@ -7,7 +7,6 @@ import {
   footageOf,
   isRemapped,
   mediumOf,
-  pickFields,
   SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
@@ -146,7 +145,7 @@ export function asMade(film: EditorState, clip: TimelineClip, was: TimelineClip)
   const edges = hasOwnTime ? [0, old.duration] : [toClip(source.in), toClip(source.out)]
   const [head, tail] = (clip.type === 'image' ? [0, clip.duration] : edges) as [number, number]
   const made = withEdges(old, head, tail, source)
-  const same = { ...clip, ...pickFields(made, MADE), duration: made.duration }
+  const same = { ...clip, ...pick(made, MADE), duration: made.duration }
   const medium = mediumOf(clip, media)
   const isThere = source.in > limits.from - ROUNDING_S && source.out < limits.to + ROUNDING_S
   const sound = takenSound(film, was)

@@ -7,7 +7,7 @@ import { actionWith, type EditorAction } from './reducer/table'
 export const mixedAs = (clip: TimelineClip, { essentialSoundType, props }: TimelineClip): TimelineClip => ({
   ...clip,
   ...(essentialSoundType && { essentialSoundType }),
-  props: { ...clip.props, ...pick(props, GIVING_WAY) },
+  props: { ...clip.props, ...pick({ ...props }, GIVING_WAY) },
 })
 
 /** What sounds are in the mix, with who gives way to whom. */

@@ -1,4 +1,3 @@
-import { pick } from '../basics'
 import type { TimelineClip } from './clip'
 
 export interface ClipField {
@@ -145,9 +144,6 @@ export function clipFieldsWhere<
     values.length > 0 ? (values as unknown[]).includes(value) : value !== undefined
   return ROWS.flatMap(([name, row]) => (isMeant(row[column]) ? [name as NamesWhere<Column, Value>] : []))
 }
-
-export const pickFields = <Name extends ClipFieldName>(clip: TimelineClip, names: readonly Name[]) =>
-  pick<unknown>({ ...clip }, names) as Pick<TimelineClip, Name>
 
 export function dropFields<Clip extends Partial<TimelineClip>>(
   clip: Clip,

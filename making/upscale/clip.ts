@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { actionWith, type EditorAction, newSourceOf } from '@/common/editing'
 import { base64Of, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
@@ -152,10 +153,8 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
     ...size,
     duration: length,
     source: 'ai-upscaled',
+    ...(media && pick(media, ['fps', 'thumbnail', 'masterClipEffects'])),
   }
-  if (media?.fps) item.fps = media.fps
-  if (media?.thumbnail) item.thumbnail = media.thumbnail
-  if (media?.masterClipEffects) item.masterClipEffects = media.masterClipEffects
   const { start } = spanOf(clip, media)
   const played = clipWindow(clip, media?.duration ?? 0) ?? { start, end: start + length }
   if (media?.changeOf) item.changeOf = { ...media.changeOf, from: media.changeOf.from + start }

@@ -1,4 +1,4 @@
-import { Lru } from '@/common/basics'
+import { Lru, pick } from '@/common/basics'
 import { type EditorState, FILM_FIELDS } from '@/common/project'
 import { soundSpans } from '@/common/timeline'
 import { readSpans } from '@/ui/editor/preview'
@@ -17,9 +17,7 @@ function shownState(state: EditorState): Partial<EditorState> {
     ...film,
     tracks: state.tracks.filter(({ type }) => type !== 'audio'),
     media: state.media.map(({ file: _, ...item }) => ({ ...item, hasAudio: false })),
-    canvasSettings: state.canvasSettings,
-    projectDuration: state.projectDuration,
-    fps: state.fps,
+    ...pick(state, ['canvasSettings', 'projectDuration', 'fps']),
   }
 }
 

@@ -45,7 +45,7 @@ type Paste = (to: TimelineClip, from: TimelineClip, state: EditorState) => Timel
 const pasteProps =
   (keys: readonly string[], usual: ClipProps = {}): Paste =>
   (to, from, state) => {
-    const props = { ...usual, ...pick(from.props, [...keys, ...Object.keys(usual)]) }
+    const props = { ...usual, ...pick({ ...from.props }, [...keys, ...Object.keys(usual)]) }
     if (!hasPlace(to)) return to
     // Where nobody sees which keyframe would change, the value is meant for the whole clip.
     const keyframes = isInClip(to, { time: state.playheadPosition - to.start })
@@ -92,10 +92,10 @@ const pasteMask: Paste = (to, from, state) =>
 
 /** Who is heard keeps the course of its volume, unless the copied one is drawn too. */
 const withoutWays = (clip: TimelineClip): TimelineClip =>
-  hasPlace(clip) ? { ...clip, keyframes: pick(clip.keyframes, SOUND_KEYS) } : clip
+  hasPlace(clip) ? { ...clip, keyframes: pick({ ...clip.keyframes }, SOUND_KEYS) } : clip
 
 function pasteKeyframes(to: TimelineClip, from: TimelineClip, fromSound: TimelineClip): TimelineClip {
-  const copied = hasPlace(to) ? from.keyframes : pick(fromSound.keyframes, SOUND_KEYS)
+  const copied = hasPlace(to) ? from.keyframes : pick({ ...fromSound.keyframes }, SOUND_KEYS)
   return { ...to, keyframes: { ...to.keyframes, ...structuredClone(copied) } }
 }
 

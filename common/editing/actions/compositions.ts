@@ -1,5 +1,5 @@
 import { anyTrackSolo } from '@/common/audio'
-import { clamp, generateId } from '@/common/basics'
+import { clamp, generateId, pick } from '@/common/basics'
 import { withTexts } from '@/common/media'
 import {
   type Composition,
@@ -15,7 +15,6 @@ import {
   leadsFilm,
   MAIN_COMPOSITION_ID,
   multicamAngles,
-  pickFields,
   SEAM_S,
   type TimelineClip,
   type TimelineTrack,
@@ -128,7 +127,7 @@ function withEdgesOf(whole: TimelineClip, clips: TimelineClip[]): TimelineClip[]
   const starts = first && Math.abs(first.start - whole.start) < SEAM_S
   const ends = last && Math.abs(clipEnd(last) - clipEnd(whole)) < SEAM_S
   const edges = (names: typeof AT_START | typeof AT_END) =>
-    pickFields(
+    pick(
       whole,
       names.filter((name) => whole[name]),
     )

@@ -1,4 +1,4 @@
-import { generateId, getOrMake } from '@/common/basics'
+import { generateId, getOrMake, pick } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -228,11 +228,9 @@ export const copySelection = (before: EditorState): EditorState => {
   const isLed = (time: number) => led.some((clip) => clip.start < time + SAME_TIME_S && time < clipEnd(clip))
   const clipboardOrigin = {
     trackIds: trackIdsOf(state),
-    linkedPairs: state.linkedPairs,
+    ...pick(state, ['linkedPairs', 'canvasWidth', 'canvasHeight']),
     mainTrackId: main?.id,
     compositionId: state.activeCompositionId,
-    canvasWidth: state.canvasWidth,
-    canvasHeight: state.canvasHeight,
     markers: state.markers.filter((marker) => isOfPicture(marker) && isLed(marker.time)),
   }
   return { ...before, clipboard: partedFromOthers(state.tracks, clips), clipboardOrigin }

@@ -6,7 +6,6 @@ import {
   type EditorState,
   isFreeDurationClip,
   isRemapped,
-  pickFields,
   type SpeedSettings,
   TIED_FIELDS,
   type TimelineClip,
@@ -42,7 +41,7 @@ function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: Ed
   const medium = state.media.find(({ id }) => id === mediaId)
   const { id, start, duration } = clip
   return {
-    ...pickFields(clip, OUTER),
+    ...pick(clip, OUTER),
     id,
     start,
     ...wholeSource(duration),
@@ -55,7 +54,7 @@ function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: Ed
       isRendered: true,
       originalMediaId: clip.mediaId,
       renderFormat: format,
-      ...pick(clip.props, GIVING_WAY),
+      ...pick({ ...clip.props }, GIVING_WAY),
     },
     renderedFrom: clip,
   }
@@ -108,7 +107,7 @@ export function originalOf(clip: TimelineClip): TimelineClip | null {
   const asFast = playedAs(shown, clip)
   // Its links are those of today, also where there is none any more, and its sound may have been taken out since.
   const silent = clip.audio?.muted && { audio: { ...asFast.audio, muted: true } }
-  return { ...dropFields(asFast, TIED_FIELDS), ...silent, ...pickFields(clip, OUTER), id, start }
+  return { ...dropFields(asFast, TIED_FIELDS), ...silent, ...pick(clip, OUTER), id, start }
 }
 
 /**

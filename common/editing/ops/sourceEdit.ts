@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, pick } from '@/common/basics'
 import {
   type EditorState,
   holdsSounds,
@@ -151,9 +151,7 @@ export function clipsOfSourceEdit({ media, start, duration, srcIn, srcOut, targe
 } {
   const shared = {
     mediaId: media.id,
-    thumbnail: media.thumbnail,
-    url: media.url,
-    path: media.path,
+    ...pick(media, ['thumbnail', 'url', 'path']),
     start,
     duration,
     originalDuration: media.duration || duration,

@@ -1,10 +1,10 @@
 import { clipAudioOf } from '@/common/audio'
+import { pick } from '@/common/basics'
 import {
   clipEnd,
   clipFieldsWhere,
   type EditorState,
   inTimeOrder,
-  pickFields,
   SEAM_S,
   type TimelineClip,
 } from '@/common/project'
@@ -42,7 +42,7 @@ export function canSpread(whole: TimelineClip, clips: readonly TimelineClip[], f
   for (const name of SPREAD) delete props[name]
   const rest = { ...whole, props, audio, effectInstances: undefined }
   return (
-    isSameLook(rest, pickFields(whole, BARE) as TimelineClip) &&
+    isSameLook(rest, pick(whole, BARE) as TimelineClip) &&
     clips.every((clip) => canLeave(clip, whole, film)) &&
     !(numberOf(whole, 'opacity') < 100 && isLayered(clips)) &&
     // What follows it would go by a clip that lies elsewhere.

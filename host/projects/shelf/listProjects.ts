@@ -1,5 +1,5 @@
 import { basename, join } from 'node:path'
-import { formatBytes, isRecord, mayFail } from '@/common/basics'
+import { formatBytes, isRecord, mayFail, pick } from '@/common/basics'
 import {
   type DuzOrigin,
   formatDurationLabel,
@@ -56,13 +56,11 @@ async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<P
     const bytes = await readMediaBytes(path)
     return {
       id: manifest.project_id,
-      project_id: manifest.project_id,
-      name: manifest.name,
+      ...pick(manifest, ['project_id', 'name', 'fps']),
       projectType: manifest.project_type === 'graphic' ? 'graphic' : 'video',
       path,
       created: manifest.created_at,
       lastSaved: manifest.last_saved_at,
-      fps: manifest.fps,
       resolution: `${manifest.resolution.width}x${manifest.resolution.height}`,
       // Graphics and films of linked media have none of their own: nothing to name.
       size: bytes ? formatBytes(bytes) : '',

@@ -1,4 +1,4 @@
-import { clipText, generateId } from '@/common/basics'
+import { clipText, generateId, pick } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
@@ -49,13 +49,11 @@ export function placedClip({
   return {
     id: generateId(`${type}_clip`),
     runId,
-    mediaId: file.mediaId,
+    ...pick(file, ['mediaId', 'url', 'path']),
     title,
     type,
     start,
     duration,
-    url: file.url,
-    path: file.path,
     ...(type !== 'audio' && { thumbnail: file.thumbnail ?? null }),
     inPoint: 0,
     outPoint: played,

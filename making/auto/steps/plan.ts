@@ -1,4 +1,4 @@
-import { hundredths } from '@/common/basics'
+import { hundredths, pick } from '@/common/basics'
 import { durationRange, estimateRun, PRICED_AT } from '@/common/generation'
 import {
   allLines,
@@ -63,10 +63,8 @@ function estimateOf(
         measuredLineSeconds: lineSeconds(run),
       }),
     ),
-    targetSeconds: brief.targetSeconds,
-    ratioId: brief.ratioId,
+    ...pick(brief, ['targetSeconds', 'ratioId', 'subtitles']),
     seamless,
-    subtitles: brief.subtitles,
     pricedAt: PRICED_AT,
     overBudget: costUsd > OVER_BUDGET_USD,
   }

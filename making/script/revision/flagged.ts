@@ -1,4 +1,4 @@
-import { isRecord, recordsIn } from '@/common/basics'
+import { isRecord, pick, recordsIn } from '@/common/basics'
 import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import {
   ANGLES,
@@ -71,14 +71,9 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
       ...note(id),
     })),
     shots: scene.shots.map((shot) => ({
-      id: shot.id,
+      ...pick(shot, ['id', 'framing', 'viewpoint', 'angle', 'camera', 'expression', 'others', 'lettering']),
       lineId: shot.lineId ?? null,
       action: shot.subjectAction || shot.action || '',
-      framing: shot.framing,
-      viewpoint: shot.viewpoint,
-      angle: shot.angle,
-      camera: shot.camera,
-      expression: shot.expression,
       light: shot.light ?? scene.light,
       seen: shot.entityIds,
       wears: Object.fromEntries(
@@ -86,8 +81,6 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
           shot.entityIds.includes(one.id) && wornIn(shot, one) ? [[one.id, wornIn(shot, one)]] : [],
         ),
       ),
-      others: shot.others,
-      lettering: shot.lettering,
       ...note(shot.id),
     })),
   }

@@ -1,4 +1,4 @@
-import { messageOf, sum } from '@/common/basics'
+import { messageOf, pick, sum } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import { videoTypeFor } from '../kinds'
 import type { Outline } from '../outline'
@@ -86,9 +86,7 @@ async function rewrite(
   const context = request.storyContext ?? NO_CONTEXT
   const rows = rowsOf(storyboard, context)
   const outline: Outline = {
-    title: storyboard.title,
-    logline: storyboard.logline,
-    spine: storyboard.spine,
+    ...pick(storyboard, ['title', 'logline', 'spine']),
     rows: rows.map(({ row }) => row),
   }
   const seconds = Math.round(Math.abs(request.deltaSeconds))

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { pick } from '@/common/basics'
 import { isEndless, isSameWork } from '@/common/editing'
 import type { InspectorCategory } from '@/common/panels'
 import { timelineEnd } from '@/common/timeline'
@@ -37,12 +38,9 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
   }
   const dialogs = editorDialogs()
   return {
-    getState: editor.getState,
-    playhead: editor.playhead,
-    dispatch: editor.dispatch,
-    apply: editor.apply,
+    ...pick(editor, ['getState', 'playhead', 'dispatch', 'apply']),
     ui: {
-      undo: editor.undo,
+      ...pick(editor, ['undo', 'redo', 'zoom', 'saveProject', 'saveProjectAs', 'resetLayout']),
       historyMark() {
         const { currentHistoryIndex: index } = editor.view.get()
         const before = editor.getState()
@@ -63,17 +61,12 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
           playhead.seek(time)
         }
       },
-      redo: editor.redo,
-      zoom: editor.zoom,
       get projectDuration() {
         return timelineEnd(editor.getState().tracks)
       },
-      saveProject: editor.saveProject,
-      saveProjectAs: editor.saveProjectAs,
       ...(dialogs.ExportDialog && { openExport: () => editor.setShowExportDialog(true) }),
       ...(dialogs.KeyboardShortcuts && { openShortcuts: () => editor.setShowKeyboardShortcuts(true) }),
       ...(dialogs.FindReplace && { openFindReplace: () => editor.setShowFindReplace(true) }),
-      resetLayout: editor.resetLayout,
       openSpeed(clip) {
         if (isEndless(clip)) editor.openTimeStretch?.(clip)
         else inspect('speed')()

@@ -95,6 +95,6 @@ export function pictureInFormat(
   const changed = Object.keys(props).filter((name) => props[name] !== (old.props?.[name] ?? INITIAL[name]))
   return {
     props: Object.fromEntries(changed.map((name) => [name, props[name]])),
-    keyframes: pick(there.keyframes, NAMES),
+    keyframes: pick({ ...there.keyframes }, NAMES),
   }
 }

@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { type DocumentFormat, findFormat, renderRangeOf } from '@/common/export'
 import {
   documentGaps,
@@ -43,10 +44,7 @@ const drawingOf = async ({ state, settings, canvas, baseName }: FilmOrder) => ({
 
 const projectOf = ({ state, settings, canvas, size }: FilmOrder): InterchangeProject => ({
   tracks: shownTracks(state),
-  media: state.media,
-  compositions: state.compositions,
-  activeCompositionId: state.activeCompositionId,
-  projectName: state.projectName,
+  ...pick(state, ['media', 'compositions', 'activeCompositionId', 'projectName']),
   fps: settings.fps,
   ...canvas,
   size,

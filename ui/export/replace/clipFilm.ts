@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { isHeld, ledOutside } from '@/common/editing'
 import { clipParametersOf } from '@/common/effects'
 import type { QueuedExport } from '@/common/export'
@@ -9,7 +10,6 @@ import {
   findClip,
   holdsSounds,
   isMainTrack,
-  pickFields,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -61,7 +61,7 @@ export function isAsFilmed({ tracks }: EditorState, clip: TimelineClip): boolean
   return (
     now !== undefined &&
     !isHeld(now.track, now.clip) &&
-    valuesEqual(pickFields(now.clip, FILMED), pickFields(clip, FILMED))
+    valuesEqual(pick(now.clip, FILMED), pick(clip, FILMED))
   )
 }
 

@@ -1,4 +1,4 @@
-import { attempt } from '@/common/basics'
+import { attempt, pick } from '@/common/basics'
 import type { DesktopApi } from '@/host/bridge'
 import { browserSide } from './browserSide'
 
@@ -8,12 +8,7 @@ const api: DesktopApi | undefined = globalThis.desktopApi?.isDesktop ? globalThi
 /** The few host operations that the pages can do without, in a plain browser in a reduced way. */
 export const platformBridge = api
   ? {
-      project: api.project,
-      fs: api.fs,
-      dialog: api.dialog,
-      cache: api.cache,
-      system: api.system,
-      menu: api.menu,
+      ...pick(api, ['project', 'fs', 'dialog', 'cache', 'system', 'menu']),
       env: { isDesktop: true, platform: api.platform as string },
     }
   : browserSide

@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import {
   clipEnd,
   clipFieldsWhere,
@@ -6,7 +7,6 @@ import {
   type EditorState,
   isMainTrack,
   isRemapped,
-  pickFields,
   SEAM_S,
   type SpeedSettings,
   sourceRange,
@@ -188,7 +188,7 @@ const NAMES = clipFieldsWhere('names', 'clips')
 /** A clip made from how it was before an edit, which may have cut, joined or deleted others that it names. */
 export const namingAsNow = (made: TimelineClip, now: TimelineClip): TimelineClip => ({
   ...dropFields(made, NAMES),
-  ...pickFields(now, NAMES),
+  ...pick(now, NAMES),
 })
 
 /**

@@ -143,12 +143,7 @@ function movesOf(state: EditorState, clip: TimelineClip) {
 }
 
 export const describeClip = (state: EditorState, clip: TimelineClip) => ({
-  id: clip.id,
-  type: clip.type,
-  title: clip.title,
-  start: clip.start,
-  duration: clip.duration,
-  url: clip.url,
+  ...pick(clip, ['id', 'type', 'title', 'start', 'duration', 'url']),
   mediaId: clip.mediaId ?? null,
   ...endsOf(clip),
   originalDuration: clip.originalDuration ?? null,

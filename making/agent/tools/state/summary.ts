@@ -41,18 +41,14 @@ function insideOf({ compositions, activeCompositionId }: EditorState) {
   }
 }
 
-/** What is told as the project keeps it. */
-const AS_KEPT = 'projectName fps playheadPosition selectedClipIds editMode rippleMode soloEditClipId'.split(
-  ' ',
-)
-
 /** The open project as a model reads it; ids are those that the other tools take. */
 export function summarizeEditorState(state: EditorState, { clip, medium }: Detail) {
   const { loudnessTarget: loudness, trackControls, tracks } = state
   const canvas = canvasOf(state)
   const anySolo = anyTrackSolo(tracks, trackControls)
   return {
-    ...pick({ ...state }, AS_KEPT),
+    ...pick(state, ['projectName', 'fps', 'playheadPosition', 'selectedClipIds']),
+    ...pick(state, ['editMode', 'rippleMode', 'soloEditClipId']),
     ...clockOf(state.fps || 30),
     ...insideOf(state),
     canvas: { ...canvas, aspectRatio: aspectRatioOf(canvas) },
@@ -67,9 +63,7 @@ export function summarizeEditorState(state: EditorState, { clip, medium }: Detai
     timelineOutPoint: state.timelineOutPoint,
     markers: state.markers.map(({ id, time, label, category }) => ({ id, time, label, category })),
     tracks: tracks.map((track) => ({
-      id: track.id,
-      name: track.name,
-      type: track.type,
+      ...pick(track, ['id', 'name', 'type']),
       muted: isTrackMuted(track, trackControls),
       solo: isTrackSolo(track, trackControls),
       audible: isTrackAudible(track, tracks, trackControls, anySolo),

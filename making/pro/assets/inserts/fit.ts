@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 import { chooseSubjectBox } from '@/making/research'
 import type { FaceFrame, OutsideDeps, OutsideMedia, Slot } from '../types'
@@ -39,12 +40,9 @@ async function fitOne(
     ...(keepBox && { keep: keepBox }),
     ...(graphic && { graphic }),
     ...(subjectBox && { vision: subjectBox }),
-    ...(subject?.faces && { faces: subject.faces }),
-    ...(subject?.face && { face: subject.face }),
-    ...(subject?.why && { why: subject.why }),
+    ...(subject && pick(subject, ['faces', 'face', 'why'])),
     ...(!first && { cover: true }),
-    ...(cropped?.fit && { fit: cropped.fit }),
-    ...(cropped?.window && { window: cropped.window }),
+    ...(cropped && pick(cropped, ['fit', 'window'])),
   }
   if (!cropped) return { media, crop: about }
   await deps.removeAsset(projectPath, media.id).catch(warning('the uncropped file stays'))

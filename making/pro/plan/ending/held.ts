@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { trackByPlanName } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
 import { lastPictureTime } from '@/common/plan'
@@ -47,15 +48,10 @@ export function heldClip(
   const source = isStill ? holdS : 1 / (mediaFrameRate(medium) ?? USUAL_FPS)
   return {
     id,
-    type: clip.type,
+    ...pick(clip, ['type', 'mediaId', 'compositionId', 'url', 'path', 'thumbnail']),
     title: `${clip.title || 'Clip'} · Ende`,
     start: clipEnd(clip),
     duration: holdS,
-    mediaId: clip.mediaId,
-    compositionId: clip.compositionId,
-    url: clip.url,
-    path: clip.path,
-    thumbnail: clip.thumbnail,
     ...sourceRange(picture, picture + source),
     originalDuration: source,
     ...(!isStill && {
@@ -65,10 +61,7 @@ export function heldClip(
     }),
     props: { ...clip.props, ...lastLook(clip), volume: 0 },
     audio: { ...clip.audio, volume: 0, muted: true },
-    ...(clip.effectInstances && { effectInstances: clip.effectInstances }),
-    ...(clip.effects && { effects: clip.effects }),
-    ...(clip.blendMode && { blendMode: clip.blendMode }),
-    ...(clip.bezierMasks && { bezierMasks: clip.bezierMasks }),
+    ...pick(clip, ['effectInstances', 'effects', 'blendMode', 'bezierMasks']),
     isEnding: true,
     ...(animation && { animation }),
   }

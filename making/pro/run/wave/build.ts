@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, pick } from '@/common/basics'
 import { patchChatRun } from '@/making/chat/records'
 import { attachEditedVideo, keepRunParts, keepStylePack, type SaveRef } from '@/making/chat/saved'
 import { cancelError } from '@/making/model'
@@ -104,8 +104,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
     const result = await runPlanIntoProject({
       ...input,
       planReady: plan,
-      runId: work.runId,
-      done: work.done,
+      ...pick(work, ['runId', 'done', 'assets']),
       plannedDurationS: await plannedLength(input),
       narration: input.narrationMedia,
       loadSourceWords: spokenWords(input, requestId),
@@ -113,7 +112,6 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
       projectName: duzProjectNameFromPrompt(work.turn.text),
       exportVideo: true,
       finishLater,
-      assets: work.assets,
       ...planQuestions(work),
       signal,
       onStatus,

@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import type { StockClients, StockItem } from '@/making/stock'
 import type { WebSearchDeps } from '../deps/types'
 import { askSource, type SearchSession } from '../session'
@@ -19,14 +20,11 @@ export const stockFound =
   (stock: StockItem): Found => ({
     kind,
     source: stock.source === 'pixabay' ? 'Pixabay' : 'Pexels',
-    title: stock.title,
+    ...pick(stock, ['title', 'width', 'height', 'duration']),
     description: '',
     url: stock.sourceUrl || stock.downloadUrl,
     mediaUrl: stock.downloadUrl,
     thumbnail: stock.thumbnail ?? null,
-    width: stock.width,
-    height: stock.height,
-    duration: stock.duration,
     stock,
   })
 
@@ -38,9 +36,7 @@ export const archiveFound = (source: string, description: string, picture: Resea
   url: picture.page || picture.url,
   mediaUrl: picture.url,
   thumbnail: picture.thumbnail || picture.url,
-  width: picture.width,
-  height: picture.height,
-  credit: picture.credit,
+  ...pick(picture, ['width', 'height', 'credit']),
 })
 
 const library = (finds: Wish, name: keyof Omit<StockClients, 'importStockAsset'>): Source => ({

@@ -65,7 +65,7 @@ export async function compare(candidates: readonly ClipCandidate[], looking: Loo
   await lookAt(named, pictures, { tags: tagsFor(pictures) }, 'vision look (the first few)', looking)
 }
 
-const PLACES = ['marks', 'graphic', 'subjectBox', 'keepBox', 'textBox', 'textWords']
+const PLACES = ['marks', 'graphic', 'subjectBox', 'keepBox', 'textBox', 'textWords'] as const
 
 /** Where in a picture its subject, words and logos are. */
 export async function lookClosely(candidate: ClipCandidate, looking: Looking): Promise<void> {
@@ -89,7 +89,7 @@ export async function lookClosely(candidate: ClipCandidate, looking: Looking): P
   const answer = await timed(clock, 'close', asked).catch(failed('close look'))
   const look = answer && parseCloseLook(answer.answer, candidate.key)
   if (!look) return
-  const said = pick<unknown>({ ...look }, PLACES)
+  const said = pick(look, PLACES)
   const places: Partial<Look> = { marks: [], graphic: false, ...said }
   looks.set(candidate, { ...before, ...places })
   if (isPicture) closeLooks.set(address, places)

@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import type { EditorHistory } from '@/common/editing'
 import { createStore, listenToAll, type ReadableStore, shallowEqual } from '@/common/store'
 import type { EditorView } from '@/ui/editor/state'
@@ -25,10 +26,7 @@ export function createViewStore(history: EditorHistory, layout: LayoutStore) {
   })
   const read = (): EditorView => ({
     ...own.get(),
-    canUndo: history.canUndo,
-    canRedo: history.canRedo,
-    historyStack: history.historyStack,
-    currentHistoryIndex: history.currentHistoryIndex,
+    ...pick(history, ['canUndo', 'canRedo', 'historyStack', 'currentHistoryIndex']),
     currentLayout: layout.currentLayout,
   })
   let current = read()

@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, pick } from '@/common/basics'
 import { type EditorAction, type OpenProject, syncedReducer } from '@/common/editing'
 import { isDrawing, isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import {
@@ -32,9 +32,7 @@ import { markRemoved, noteImported } from './undone'
 const AT_ONCE = 8
 
 const sourceOfFile = (file: File): ImportSource => ({
-  name: file.name,
-  type: file.type,
-  size: file.size,
+  ...pick(file, ['name', 'type', 'size']),
   path: pathForFile(file),
   file,
 })

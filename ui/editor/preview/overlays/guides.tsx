@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { ACTION_SAFE_INSET, TITLE_SAFE_INSET } from '@/common/geometry'
 import type { EditorState } from '@/common/project'
 import { shallowEqual } from '@/common/store'
@@ -11,11 +12,7 @@ export interface GuidesProps {
 }
 
 const selectGuides = (state: EditorState) => ({
-  safeAreas: state.safeAreas,
-  showSafeMargins: state.showSafeMargins,
-  gridVisible: state.gridVisible,
-  gridSpacing: state.gridSpacing,
-  guides: state.guides,
+  ...pick(state, ['safeAreas', 'showSafeMargins', 'gridVisible', 'gridSpacing', 'guides']),
   hasCaptionZone: state.captionSafeZoneVisible,
 })
 

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { pick } from '@/common/basics'
 import { VIDEO_TYPES, videoTypeById } from '@/common/generation'
 import { inWords } from '@/common/reasons'
 import { savedReferenceFor } from '@/making/chat/saved'
@@ -41,11 +42,8 @@ const ANALYSES = ['reference_analysis', 'target_analysis', 'editing_plan'] as co
 const itemOf = ({ reference }: RowProps['brief']): AttachmentSlotItem | null =>
   reference && {
     fileName: reference.name,
-    kind: reference.kind,
+    ...pick(reference, ['kind', 'thumbnailUrl', 'sourcePath', 'saved']),
     state: 'ready',
-    thumbnailUrl: reference.thumbnailUrl,
-    sourcePath: reference.sourcePath,
-    saved: reference.saved,
   }
 
 /** Where the film's look comes from. */
