@@ -2,6 +2,7 @@ import { untilAborted } from '@/common/async'
 import type { EditorAction } from '@/common/editing'
 import { estimateRun } from '@/common/generation'
 import type { EditorState } from '@/common/project'
+import { DECLINED } from '@/making/chat/messages'
 import { acquireRunLane } from '@/making/generation'
 import { type RunControl, type RunIo, runSteps } from '@/making/runs'
 import { allLines } from '@/making/script'
@@ -221,7 +222,7 @@ async function remake(rework: Rework): Promise<Remade> {
     await giveUp()
     throw error
   })
-  if (declined) throw new Error('Das wurde abgelehnt. Der Clip bleibt, wie er ist.')
+  if (declined) throw new Error(`${DECLINED} Der Clip bleibt, wie er ist.`)
   const made = state.assets.shots[shotId]
   // A still in its place is no better clip.
   if (!made || made.substituted) {

@@ -1,4 +1,4 @@
-export { refusalInWords } from './refusals'
+export * from './refusals'
 export * from './review'
 export { elapsedOf, runIdOfMessage } from './runId'
 export type * from './types'

@@ -1,5 +1,8 @@
 import { inWords, isGerman } from '@/common/reasons'
 
+/** Whoever says no is shown no failure. */
+export const DECLINED = 'Du hast das abgelehnt.'
+
 /** What tools say to the model, as people would put it; the first match counts. */
 const REASONS: readonly [RegExp, string][] = [
   // They name its key and place in German.
@@ -15,7 +18,7 @@ const REASONS: readonly [RegExp, string][] = [
   [/already exists/i, 'Das gibt es schon.'],
   [/by hand meanwhile/i, 'Du hast den Clip inzwischen selbst geschnitten, das bleibt so.'],
   [/earlier call of this reply/i, 'Durch eine Änderung davor liegt an dieser Stelle jetzt etwas anderes.'],
-  [/declined|does not want/i, 'Du hast das abgelehnt.'],
+  [/declined|does not want/i, DECLINED],
   [/was cancelled/i, 'Der Lauf wurde abgebrochen.'],
   [/no longer on disk/i, 'Die Videos dazu liegen nicht mehr auf dem Datenträger.'],
   [/staged for review/i, 'Erst müssen die vorbereiteten Änderungen übernommen werden.'],

@@ -2,7 +2,7 @@ import { inWords } from '@/common/reasons'
 import { AGENT_MUTATING_TOOLS, type AgentEvent, rememberPlan } from '@/making/agent'
 import type { QwenTransport } from '@/making/model'
 import type { RunIo } from '@/making/runs'
-import { refusalInWords, type StepStatus, type ToolCallLine } from '../messages'
+import { DECLINED, refusalInWords, type StepStatus, type ToolCallLine } from '../messages'
 
 const STUCK =
   '(Das lokale Modell ist hängen geblieben und hat nichts ausgeführt — es wurde nichts geändert. Bitte die Anfrage noch einmal senden.)'
@@ -28,8 +28,6 @@ const CLAIMS_PROJECT = /projekt[^.]{0,40}(?:erstellt|angelegt)|new project[^.]{0
 
 /** No other call gets round these. */
 const FINAL: ReadonlySet<string> = new Set(['locked', 'only the user'].map(refusalInWords))
-/** Whoever says no is shown no failure. */
-const DECLINED = /^(?:Du hast das|Das wurde) abgelehnt\./
 const TELLS_OF_IT = /\b(?:nicht|kein\w*|gesperrt|von Hand)\b/i
 
 const claimsChange = (text: string) => CLAIMS_CHANGE.test(text) || CLAIMS_DIFFERENCE.test(text)
@@ -51,7 +49,7 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
 
   function closeStep(status: StepStatus) {
     const isRefused = step && step.tools.length > 0 && step.tools.every(({ ok }) => !ok)
-    const ending = step?.detail.some((reason) => DECLINED.test(reason)) ? 'skipped' : 'error'
+    const ending = step?.detail.some((reason) => reason.startsWith(DECLINED)) ? 'skipped' : 'error'
     if (step) io.patchMessage(step.id, { status: isRefused ? ending : status })
     step = null
   }

@@ -234,7 +234,7 @@ test('a request whose only change was refused is not done, whatever the model sa
 })
 
 test.each([
-  ['Das wurde abgelehnt. Der Clip bleibt, wie er ist.', 'skipped'],
+  ['Du hast das abgelehnt. Der Clip bleibt, wie er ist.', 'skipped'],
   ['the user declined the cost estimate', 'skipped'],
   ['clip x not found', 'error'],
 ])('a step whose only tool answered "%s" is shown as %s', (error, status) => {
