@@ -11,14 +11,8 @@ interface SplitPanesProps {
   children: ReactNode
 }
 
-export function SplitPanes({
-  direction = 'row',
-  sizes,
-  onResize,
-  min = 120,
-  className = '',
-  children,
-}: SplitPanesProps) {
+export function SplitPanes(props: SplitPanesProps) {
+  const { direction = 'row', sizes, onResize, min = 120, className = '', children } = props
   const root = useRef<HTMLDivElement>(null)
   const isRow = direction === 'row'
   const panes = Children.toArray(children)

@@ -68,14 +68,8 @@ export interface CollapsibleSectionProps extends Omit<SectionHeaderProps, 'isOpe
   onToggle?: (open: boolean) => void
 }
 
-export function CollapsibleSection({
-  children,
-  defaultOpen = true,
-  open,
-  onToggle,
-  className = '',
-  ...header
-}: CollapsibleSectionProps) {
+export function CollapsibleSection(props: CollapsibleSectionProps) {
+  const { children, defaultOpen = true, open, onToggle, className = '', ...header } = props
   const [ownOpen, setOwnOpen] = useState(defaultOpen)
   const controls = useOneStop()
   const isOpen = header.collapsible === false || (open ?? ownOpen)

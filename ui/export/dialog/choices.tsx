@@ -14,13 +14,8 @@ interface ChoicesProps<Value extends string | number> {
   children?: ReactNode
 }
 
-export function Choices<Value extends string | number>({
-  label,
-  ariaLabel = label,
-  grid,
-  children,
-  ...choice
-}: ChoicesProps<Value>) {
+export function Choices<Value extends string | number>(props: ChoicesProps<Value>) {
+  const { label, ariaLabel = label, grid, children, ...choice } = props
   return (
     <section>
       <h3 className={FIELD_LABEL_CLASS}>{label}</h3>

@@ -67,12 +67,8 @@ function useProjectName(isGraphic: boolean) {
   return { name, type, field }
 }
 
-export function NewProjectModal({
-  onClose,
-  onCreate,
-  projectType = 'video',
-  folderPath = null,
-}: NewProjectModalProps) {
+export function NewProjectModal(props: NewProjectModalProps) {
+  const { onClose, onCreate, projectType = 'video', folderPath = null } = props
   const isGraphic = projectType === 'graphic'
   const { name, type, field } = useProjectName(isGraphic)
   const [resolution, setResolution] = useState('1080p')

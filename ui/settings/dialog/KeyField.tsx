@@ -12,15 +12,8 @@ interface KeyFieldProps extends Omit<ServiceKeyRow, 'id' | 'service'> {
 }
 
 /** A value that is typed once and stored when the field is left. */
-export function KeyField({
-  label,
-  description,
-  placeholder = 'API-Schlüssel eingeben...',
-  url,
-  isSet,
-  initial,
-  onSave,
-}: KeyFieldProps) {
+export function KeyField(props: KeyFieldProps) {
+  const { label, description, placeholder = 'API-Schlüssel eingeben...', url, isSet, initial, onSave } = props
   const [text, setText] = useState(initial ?? '')
   const [saved, setSaved] = useState(false)
   const [failure, setFailure] = useState('')

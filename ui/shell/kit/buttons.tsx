@@ -154,14 +154,8 @@ interface MenuRowProps extends NativeButton {
   children?: ReactNode
 }
 
-export function MenuRow({
-  icon,
-  active = false,
-  danger = false,
-  className,
-  children,
-  ...rest
-}: MenuRowProps) {
+export function MenuRow(props: MenuRowProps) {
+  const { icon, active = false, danger = false, className, children, ...rest } = props
   const tone = danger
     ? 'text-error not-disabled:hover:bg-error-container/50'
     : active

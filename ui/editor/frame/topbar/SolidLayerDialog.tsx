@@ -64,12 +64,8 @@ const ExistingLayers = ({ existingLayers = [], onRemove }: ExistingLayersProps) 
   </StaticSection>
 )
 
-export function SolidLayerDialog({
-  onConfirm,
-  onCancel,
-  existingLayers = [],
-  onRemove,
-}: SolidLayerDialogProps) {
+export function SolidLayerDialog(props: SolidLayerDialogProps) {
+  const { onConfirm, onCancel, existingLayers = [], onRemove } = props
   const [layer, setLayer] = useState<SolidLayer>({
     name: 'Solid Layer',
     color: '#cc3333',

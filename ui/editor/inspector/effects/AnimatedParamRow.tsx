@@ -12,13 +12,8 @@ interface AnimatedParamRowProps extends KeyframeStripProps {
   children: ReactNode
 }
 
-export function AnimatedParamRow({
-  onAnimate,
-  onClearAnimation,
-  onToggleKey,
-  children,
-  ...strip
-}: AnimatedParamRowProps) {
+export function AnimatedParamRow(props: AnimatedParamRowProps) {
+  const { onAnimate, onClearAnimation, onToggleKey, children, ...strip } = props
   const { label, keyframes, time, duration, fps, onSeek } = strip
   const isAnimated = keyframes.length > 0
   const shown = keyframes.filter((keyframe) => isInClip({ duration }, keyframe))

@@ -20,13 +20,8 @@ interface HsvColorPickerProps {
 }
 
 /** Stands under the control that opened it, as wide as that. */
-export function HsvColorPicker({
-  color,
-  opacity = 100,
-  onColorChange,
-  onOpacityChange,
-  onClose,
-}: HsvColorPickerProps) {
+export function HsvColorPicker(props: HsvColorPickerProps) {
+  const { color, opacity = 100, onColorChange, onOpacityChange, onClose } = props
   const root = useRef<HTMLDivElement>(null)
   const opener = useRef(document.activeElement as HTMLElement | null)
   const given = color && HEX6_PATTERN.test(color) ? color.toLowerCase() : '#ffffff'

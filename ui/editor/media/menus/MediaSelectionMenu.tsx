@@ -45,13 +45,8 @@ const entriesOf = (editor: EditorContextValue, item: MediaItem, onInterpret: (it
   'divider' as const,
 ]
 
-export function MediaSelectionMenu({
-  at,
-  items,
-  onInterpret,
-  onClose,
-  onClearSelection,
-}: MediaSelectionMenuProps) {
+export function MediaSelectionMenu(props: MediaSelectionMenuProps) {
+  const { at, items, onInterpret, onClose, onClearSelection } = props
   const editor = useEditor()
   const { apply, getState, openAutomateToSequence } = editor
   const [first, ...others] = items

@@ -56,15 +56,8 @@ interface MulticamAngleTileProps {
   onChoose: () => void
 }
 
-export function MulticamAngleTile({
-  angle,
-  clip,
-  number,
-  isActive,
-  isHeard,
-  isRecording,
-  onChoose,
-}: MulticamAngleTileProps) {
+export function MulticamAngleTile(props: MulticamAngleTileProps) {
+  const { angle, clip, number, isActive, isHeard, isRecording, onChoose } = props
   const video = useRef<HTMLVideoElement>(null)
   const url = useEditorSelector((state) => addressOf(state, clip))
   useAngleVideo(video, angle)

@@ -48,16 +48,8 @@ function useJoinedRef<Element extends HTMLCanvasElement | HTMLImageElement>(
 }
 
 /** An image that may move, at a time of the timeline: it stands, plays and is exported alike. */
-export function AnimatedPicture({
-  clipId,
-  address,
-  alt,
-  time,
-  standby = false,
-  className,
-  crossOrigin,
-  register,
-}: Props) {
+export function AnimatedPicture(props: Props) {
+  const { clipId, address, alt, time, standby = false, className, crossOrigin, register } = props
   const image = useRef<Promise<AnimatedImage | null> | null>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
   const still = useRef<HTMLImageElement>(null)

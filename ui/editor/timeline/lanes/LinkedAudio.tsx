@@ -62,16 +62,8 @@ export interface LinkedAudioProps {
   readableWidth: number
 }
 
-function Lane({
-  tracks,
-  shyMode,
-  mediaById,
-  axis,
-  pxPerSec,
-  view,
-  selectedIds,
-  readableWidth,
-}: LinkedAudioProps) {
+function Lane(props: LinkedAudioProps) {
+  const { tracks, shyMode, mediaById, axis, pxPerSec, view, selectedIds, readableWidth } = props
   const sounds = useMemo(() => linkedSounds(tracks, mediaById, shyMode), [tracks, mediaById, shyMode])
   if (!sounds.length && !shyMode) {
     return (

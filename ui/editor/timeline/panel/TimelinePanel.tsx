@@ -57,11 +57,8 @@ interface TimelinePanelProps {
   isBelowSource?: boolean
 }
 
-export function TimelinePanel({
-  compositionId,
-  isPancakeSecondary = false,
-  isBelowSource = false,
-}: TimelinePanelProps) {
+export function TimelinePanel(props: TimelinePanelProps) {
+  const { compositionId, isPancakeSecondary = false, isBelowSource = false } = props
   const editor = useEditor()
   const stage = useMemo(
     () => createStage(editor, { compositionId, secondary: isPancakeSecondary }),

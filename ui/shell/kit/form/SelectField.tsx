@@ -38,17 +38,8 @@ const collectOptions = (children: ReactNode): OptionRecord[] =>
   })
 
 /** A drop-down with the interface of a plain selection list. */
-export function SelectField({
-  value,
-  onChange,
-  options,
-  fullWidth = true,
-  className,
-  icon,
-  width,
-  children,
-  ...rest
-}: SelectFieldProps) {
+export function SelectField(props: SelectFieldProps) {
+  const { value, onChange, options, fullWidth = true, className, icon, width, children, ...rest } = props
   const records: OptionRecord[] = options
     ? options.map((option) =>
         typeof option === 'object' ? option : { value: option, label: String(option) },

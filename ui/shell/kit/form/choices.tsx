@@ -96,14 +96,10 @@ interface SegmentedControlProps<Value extends string | number | boolean> {
 
 const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }
 
-export function SegmentedControl<Value extends string | number | boolean>({
-  value,
-  options,
-  onChange,
-  disabled = false,
-  className,
-  ariaLabel,
-}: SegmentedControlProps<Value>) {
+export function SegmentedControl<Value extends string | number | boolean>(
+  props: SegmentedControlProps<Value>,
+) {
+  const { value, options, onChange, disabled = false, className, ariaLabel } = props
   const group = useId()
   const current = options.findIndex((option) => option.value === value)
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {

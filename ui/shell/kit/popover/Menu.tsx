@@ -239,15 +239,8 @@ interface MenuButtonProps extends Omit<IconButtonProps, 'onClick' | 'onSelect'> 
 }
 
 /** An icon that opens a menu, or whatever it is given to show. */
-export function MenuButton({
-  entries,
-  align = 'right',
-  menuWidth,
-  onOpenChange,
-  active,
-  children,
-  ...button
-}: MenuButtonProps) {
+export function MenuButton(props: MenuButtonProps) {
+  const { entries, align = 'right', menuWidth, onOpenChange, active, children, ...button } = props
   const [open, setOpen] = useState(false)
   const change = (next: boolean) => {
     setOpen(next)

@@ -16,15 +16,8 @@ interface PopoverSurfaceProps {
 }
 
 /** The floating surface of a popover, above everything that clips or scrolls; nothing while closed. */
-export function PopoverSurface({
-  popover,
-  width,
-  className,
-  style,
-  role,
-  label,
-  children,
-}: PopoverSurfaceProps) {
+export function PopoverSurface(props: PopoverSurfaceProps) {
+  const { popover, width, className, style, role, label, children } = props
   if (!popover.pos) return null
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents lint/a11y/useAriaPropsSupportedByRole: only keeps events from the screen that opened it

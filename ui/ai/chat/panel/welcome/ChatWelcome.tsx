@@ -13,13 +13,8 @@ interface CollapsibleRowProps {
   children: ReactNode
 }
 
-function CollapsibleRow({
-  label,
-  meta,
-  isError = false,
-  defaultOpen = false,
-  children,
-}: CollapsibleRowProps) {
+function CollapsibleRow(props: CollapsibleRowProps) {
+  const { label, meta, isError = false, defaultOpen = false, children } = props
   const [isOpen, setOpen] = useState(defaultOpen)
   return (
     <section className="rounded-xl border border-line">

@@ -16,12 +16,8 @@ const AGAIN = 'Das Projekt so, wie es jetzt gespeichert ist, neu rendern — die
 const MAKE = 'Den gespeicherten Schnitt hier zu einem Video rendern — ohne den Editor'
 
 /** A finished film: to watch, to make again, to open as a project, and to post. */
-export function EditedVideoCard({
-  message,
-  onOpenProject,
-  onRetryRender,
-  onStopRender,
-}: CardProps<'pro_video'>) {
+export function EditedVideoCard(props: CardProps<'pro_video'>) {
+  const { message, onOpenProject, onRetryRender, onStopRender } = props
   const [isLarge, setLarge] = useState(false)
   const [isPosting, setPosting] = useState(false)
   const {
