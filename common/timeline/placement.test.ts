@@ -56,10 +56,20 @@ test('a new track gets a name that none has, also where one between them was del
   expect(placeMedium({ tracks }, 'audio', 2, 5).track.name).toBe('Audio 4')
 })
 
-test('a sticker lies at its time, on a track in front of one that is there already', () => {
-  const tracks = [track('s', 'sticker', [clip(3, 2)]), track('behind', 'sticker')]
-  expect(placeSticker({ tracks }, { start: 5, duration: 3 }).track.id).toBe('s')
-  expect(placeSticker({ tracks }, { start: 4, duration: 3 })).toMatchObject({ isNew: true })
+test.each([
+  [5, 'back'],
+  [2, 'front'],
+  [12, 'front'],
+  [21, 'new'],
+])('a sticker at %i s lies in front of what is seen then, on the %s track', (start, id) => {
+  const tracks = [
+    track('front', 'sticker', [clip(20, 3)]),
+    track('cutaway', 'video', [clip(12, 2)]),
+    track('back', 'sticker', [clip(3, 2)]),
+    track('t1', 'video', [clip(0, 30)]),
+  ]
+  const place = placeSticker({ tracks }, { start, duration: 3 })
+  expect(place.isNew ? 'new' : place.track.id).toBe(id)
 })
 
 test('a film goes on behind the main track, whatever lies above it', () => {

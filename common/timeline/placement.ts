@@ -71,14 +71,15 @@ export function placeMedium(
   return { track: nextTrack(tracks, kind), isNew: true, start: time }
 }
 
-/** Stickers, emoji and GIFs share the front track of theirs; without room there a new one lies before all others. */
-export function placeSticker(
-  { tracks, shyMode = false }: PlacementState,
-  span: Span,
-): Pick<Placement, 'track' | 'isNew'> {
-  const front = inSight(tracks, shyMode).find((track) => track.type === 'sticker' && isOpenTrack(track))
-  if (front && hasRoom(front.clips, span)) return { track: front, isNew: false }
-  return { track: nextTrack(tracks, 'sticker', generateId('sticker_track')), isNew: true }
+/** Stickers, emoji and GIFs lie in front of the pictures at their time, on a free track of theirs or a new one. */
+export function placeSticker({ tracks, shyMode = false }: PlacementState, span: Span) {
+  const pictures = inSight(tracks, shyMode).filter(({ type }) => type === 'sticker' || type === 'video')
+  const front = pictures.slice(0, pictures.findIndex(({ clips }) => !hasRoom(clips, span)) + 1 || undefined)
+  const free = front.findLast(
+    (track) => track.type === 'sticker' && isOpenTrack(track) && hasRoom(track.clips, span),
+  )
+  const track = free ?? nextTrack(tracks, 'sticker', generateId('sticker_track'))
+  return { track, isNew: !free, position: 0 }
 }
 
 /** How long a picture is shown unless somebody says more. */

@@ -11,7 +11,7 @@ type Unplaced = Omit<TimelineClip, 'start'>
 
 export function stickerClipActions(state: EditorState, clip: Unplaced, time: number): EditorAction[] {
   const placed = { ...clip, start: time, props: { ...clip.props, ...scaleInFrame(clip, canvasOf(state)) } }
-  return layClip({ ...placeSticker(state, placed), position: 0 }, placed)
+  return layClip(placeSticker(state, placed), placed)
 }
 
 const LOOK = { posX: 0, posY: 0, opacity: 100, scale: 100, rotation: 0, animation: 'none' }

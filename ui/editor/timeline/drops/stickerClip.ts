@@ -44,6 +44,5 @@ export function stickerActions(state: EditorState, sticker: StickerDragData, sta
       ...scaleInFrame({}, canvasOf(state)),
     },
   }
-  const place = { ...placeSticker(state, clip), position: 0 }
-  return [...layClip(place, clip), { type: 'SELECT_CLIP', payload: clip.id }]
+  return [...layClip(placeSticker(state, clip), clip), { type: 'SELECT_CLIP', payload: clip.id }]
 }
