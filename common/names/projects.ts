@@ -70,12 +70,8 @@ interface FirstNameOptions {
 }
 
 /** What a project is called until a better title is known. */
-export function provisionalProjectName({
-  title,
-  prompt,
-  existing = [],
-  fileNames = [],
-}: FirstNameOptions): string {
+export function provisionalProjectName(options: FirstNameOptions): string {
+  const { title, prompt, existing = [], fileNames = [] } = options
   const file = fileNames.find((name) => name.trim())?.replace(/\.[a-z0-9]{2,5}$/i, '')
   const fallback = shortName(plain(prompt?.trim() || file || ''))
   return uniqueProjectName(asFolderName(cleanTitle(title)) || fallback || 'Neues Projekt', existing)

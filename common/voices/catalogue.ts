@@ -116,12 +116,8 @@ interface OrderOptions {
 }
 
 /** The providers that can speak, the best for the purpose first. */
-export function voiceProviderOrder({
-  language = 'en',
-  expressive = false,
-  states = {},
-  allowInstall = true,
-}: OrderOptions = {}): VoiceProvider[] {
+export function voiceProviderOrder(options: OrderOptions = {}): VoiceProvider[] {
+  const { language = 'en', expressive = false, states = {}, allowInstall = true } = options
   const middle: VoiceProvider[] = expressive ? ['chatterbox', 'kokoro'] : ['kokoro', 'chatterbox']
   const order: VoiceProvider[] = ['elevenlabs', 'voicestudio', ...middle, 'openai', 'piper']
   return order.filter((provider) => {

@@ -20,12 +20,8 @@ interface PickOptions {
 }
 
 /** Another voice for each film, but the same one for a whole series. */
-export function pickRotatingVoice({
-  language = 'en',
-  gender = '',
-  seriesKey,
-  storage = globalThis.localStorage,
-}: PickOptions = {}): StudioVoice | null {
+export function pickRotatingVoice(options: PickOptions = {}): StudioVoice | null {
+  const { language = 'en', gender = '', seriesKey, storage = globalThis.localStorage } = options
   const candidates = voiceStudioVoicesFor(language, gender)
   if (candidates.length === 0) return null
   const state = readState(storage)

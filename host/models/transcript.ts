@@ -33,12 +33,8 @@ export interface ModelCall {
 }
 
 /** Keeps what the model was asked and what it answered, so that a refused script can be read afterwards. */
-export function createTranscript({
-  file,
-  maxBytes = MAX_FILE_BYTES,
-  maxChars = MAX_FIELD_CHARS,
-  ...files
-}: TranscriptOptions) {
+export function createTranscript(options: TranscriptOptions) {
+  const { file, maxBytes = MAX_FILE_BYTES, maxChars = MAX_FIELD_CHARS, ...files } = options
   const { size, append, write } = { ...REAL_FILES, ...files }
 
   const cut = (content: unknown = ''): string => {

@@ -71,14 +71,8 @@ interface PlanSource {
   checkFilter?: ((action: EditorAction) => boolean) | null
 }
 
-export async function buildPlan({
-  baseState,
-  actions,
-  calls = [],
-  check,
-  lowering = null,
-  checkFilter,
-}: PlanSource): Promise<AgentPlan | null> {
+export async function buildPlan(source: PlanSource): Promise<AgentPlan | null> {
+  const { baseState, actions, calls = [], check, lowering = null, checkFilter } = source
   const dropped = [
     ...(lowering?.unrecognizedLines ?? []),
     ...(lowering?.recognizedUnapplied ?? []),

@@ -18,15 +18,8 @@ interface Surroundings {
 }
 
 /** One run that works: what the registry can do to it, and what its runner gets. */
-export function createLiveRun({
-  id,
-  writer,
-  jobs,
-  agents,
-  now,
-  startRun,
-  noteChanges = () => {},
-}: Surroundings) {
+export function createLiveRun(surroundings: Surroundings) {
+  const { id, writer, jobs, agents, now, startRun, noteChanges = () => {} } = surroundings
   const stopping = new AbortController()
   const cancelling = new AbortController()
   const timing = withStepTiming(writer, now)

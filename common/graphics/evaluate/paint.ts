@@ -120,13 +120,8 @@ type GradientGeometry =
   | { type: 'linear'; x0: number; y0: number; x1: number; y1: number }
   | { type: 'radial'; cx: number; cy: number; r: number; fx: number; fy: number }
 
-export function gradientGeometry({
-  type,
-  start,
-  end,
-  highlightLength,
-  highlightAngle,
-}: Omit<Gradient, 'stops'>): GradientGeometry {
+export function gradientGeometry(gradient: Omit<Gradient, 'stops'>): GradientGeometry {
+  const { type, start, end, highlightLength, highlightAngle } = gradient
   const [x, y] = start
   if (type === 'linear') return { type, x0: x, y0: y, x1: end[0], y1: end[1] }
   const [dx, dy] = [end[0] - x, end[1] - y]

@@ -54,13 +54,8 @@ const drawnIds = (clips: readonly ActiveClip[]): string[] =>
   )
 
 /** Refuses a film that can't show one of its clips: otherwise that would turn out when it is half drawn. */
-export async function expectPictures({
-  tracks,
-  media,
-  editorState,
-  startSec,
-  endSec,
-}: ExportTimelinePayload): Promise<void> {
+export async function expectPictures(payload: ExportTimelinePayload): Promise<void> {
+  const { tracks, media, editorState, startSec, endSec } = payload
   const mediaById = new Map((media as MediaItem[]).map((item) => [item.id, item]))
   const { trackControls, compositions = [] } = editorState
   const timeline: Timeline = { tracks, trackControls, compositions, mediaById }

@@ -26,13 +26,8 @@ const HD_LINES = 720
 /** FFmpeg reads two curves by other names than it prints. */
 const CURVES: Record<string, string> = { bt470m: 'gamma22', bt470bg: 'gamma28' }
 
-function coloursOf({
-  color_space,
-  color_primaries,
-  color_transfer,
-  codec_name,
-  height = HD_LINES,
-}: Partial<ProbedStream>) {
+function coloursOf(stream: Partial<ProbedStream>) {
+  const { color_space, color_primaries, color_transfer, codec_name, height = HD_LINES } = stream
   // Pages take the newest kinds for old ones at any size.
   const guess = height < HD_LINES || codec_name === 'vp9' || codec_name === 'av1' ? 'smpte170m' : 'bt709'
   const labels = [color_space, color_primaries, color_transfer]

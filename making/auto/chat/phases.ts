@@ -35,14 +35,8 @@ const STAGES: Readonly<Record<string, string>> = {
   scenes: 'Szenen',
 }
 
-function scriptLabel({
-  title,
-  stage = '',
-  done = 0,
-  total = 0,
-  attempt = 1,
-  attempts,
-}: AutoPhaseEvent): string {
+function scriptLabel(event: AutoPhaseEvent): string {
+  const { title, stage = '', done = 0, total = 0, attempt = 1, attempts } = event
   if (title) return `Skript: „${title}“`
   const pictures = total > 1 ? `Bilder für Szene ${Math.min(done + 1, total)} von ${total}` : 'Bilder je Satz'
   const text = stage === 'shots' ? pictures : (STAGES[stage] ?? 'Gliederung')

@@ -25,13 +25,8 @@ export function detectFreeze({ longestFrozen = 0, frozenAt = 0 }: MotionScore, f
 }
 
 /** A sudden change into another picture; lightning, a lamp and a flash are none. */
-export function detectJump({
-  frames,
-  medianDiff,
-  cutDiff: maxDiff = 0,
-  cutAt: at = 0,
-  detail = USUAL_DETAIL,
-}: MotionScore) {
+export function detectJump(score: MotionScore) {
+  const { frames, medianDiff, cutDiff: maxDiff = 0, cutAt: at = 0, detail = USUAL_DETAIL } = score
   const least = JUMP_DIFF * clamp(detail / USUAL_DETAIL, SOFTEST_JUMP, 1)
   const isJump =
     frames > 3 && at > 1 && maxDiff >= least && maxDiff >= JUMP_RATIO * Math.max(medianDiff, LEAST_MEDIAN)

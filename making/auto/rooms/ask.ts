@@ -29,14 +29,8 @@ export const GEOMETRY =
   'Everything in METRES and degrees. x points to the right, y up, z away from the room front: the floor spans x from -width/2 to width/2 and z from 0 to depth; the back wall stands at z = depth. The camera usually stands at the front and looks towards the back. Facing 0 looks towards the front (towards the camera, -z), 90 towards +x.'
 
 /** Asks for a place as a set designer would sketch it. */
-function roomLayoutQuestion({
-  place,
-  items = [],
-  cast,
-  pictures,
-  personPictures = [],
-  note = '',
-}: RoomQuestion): string {
+function roomLayoutQuestion(question: RoomQuestion): string {
+  const { place, items = [], cast, pictures, personPictures = [], note = '' } = question
   const { name, descriptor } = place
   const rooms = pictures - personPictures.length
   const called = `${name || 'the place'}${descriptor ? `: ${descriptor}` : ''}`

@@ -12,13 +12,8 @@ interface TargetFacts {
   projects?: readonly { id?: string | null; path?: string | null; projectPath?: string | null }[]
 }
 
-export function runTargetFor({
-  chatId,
-  draft,
-  projectId,
-  chatList = [],
-  projects = [],
-}: TargetFacts): RunTarget {
+export function runTargetFor(facts: TargetFacts): RunTarget {
+  const { chatId, draft, projectId, chatList = [], projects = [] } = facts
   if (draft || !chatId || !projectId) return { kind: 'new' }
   const project = projects.find(({ id }) => id === projectId)
   const projectPath =

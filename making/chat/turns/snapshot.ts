@@ -50,11 +50,8 @@ interface SnapshotOptions {
   api?: TurnApi
 }
 
-export async function takeTurnSnapshot({
-  projectPath,
-  agent = null,
-  api = desktop(),
-}: SnapshotOptions): Promise<TurnSnapshot> {
+export async function takeTurnSnapshot(options: SnapshotOptions): Promise<TurnSnapshot> {
+  const { projectPath, agent = null, api = desktop() } = options
   await saveEditor(agent)
   return keepTimeline(api, projectPath, await readTimeline(api, projectPath))
 }

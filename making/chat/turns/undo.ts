@@ -71,13 +71,8 @@ interface UndoRequest {
 }
 
 /** Takes a turn back: alone when nothing later depends on it, else together with all that came after. */
-export async function undoTurnCard({
-  card,
-  messages = [],
-  agent = null,
-  api = desktop(),
-  isAgreed = false,
-}: UndoRequest): Promise<UndoOutcome> {
+export async function undoTurnCard(request: UndoRequest): Promise<UndoOutcome> {
+  const { card, messages = [], agent = null, api = desktop(), isAgreed = false } = request
   const { projectPath, version } = card.snapshot
   const cards = turnCardsOf(messages)
   const later = cards.slice(cards.findIndex(({ id }) => id === card.id) + 1)

@@ -229,15 +229,8 @@ interface Wait<Made> extends Waiting {
 }
 
 /** What is made on demand takes a while. */
-async function whenMade<Made>({
-  phase,
-  attempts,
-  everyMs,
-  failure,
-  look,
-  onProgress,
-  signal,
-}: Wait<Made>): Promise<Made & { size: number }> {
+async function whenMade<Made>(wait: Wait<Made>): Promise<Made & { size: number }> {
+  const { phase, attempts, everyMs, failure, look, onProgress, signal } = wait
   onProgress?.({ phase: 'downloading', progress: 0 })
   for (let attempt = 0; attempt < attempts; attempt++) {
     signal?.throwIfAborted()

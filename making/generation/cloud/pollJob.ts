@@ -14,12 +14,8 @@ interface PollOptions<Result> {
 export const looksWithin = (seconds: number): number => Math.max(1, Math.ceil((seconds * 1000) / POLL_MS))
 
 /** Waits for a job of a service, with a pause before every look. */
-export async function pollJob<Result>({
-  look,
-  looks,
-  everyMs = POLL_MS,
-  timedOut,
-}: PollOptions<Result>): Promise<Result> {
+export async function pollJob<Result>(options: PollOptions<Result>): Promise<Result> {
+  const { look, looks, everyMs = POLL_MS, timedOut } = options
   for (let index = 0; index < looks; index++) {
     await new Promise((resolve) => setTimeout(resolve, everyMs))
     const result = await askAgain(() => look(index), everyMs)

@@ -147,14 +147,10 @@ interface Order extends Omit<Finishing, 'project'> {
 }
 
 /** Finishes and renders a film that was left for later, as it stands by now. */
-export async function finishProject({
-  projectPath,
-  projectName = null,
-  runId,
-  done,
-  thumbnailRequest,
-  ...work
-}: Order): Promise<Finished & { unapplied: string[]; thumbnail: { path: string } | null }> {
+export async function finishProject(
+  order: Order,
+): Promise<Finished & { unapplied: string[]; thumbnail: { path: string } | null }> {
+  const { projectPath, projectName = null, runId, done, thumbnailRequest, ...work } = order
   const project = runProject({ projectPath, projectName, projectId: null }, runId, done)
   const finished = await finishingPasses({ project, ...work })
   const { video } = finished

@@ -107,14 +107,8 @@ export function runProject(place: ProjectPlace, runId: string, done: ProjectWork
 }
 
 /** The project that the run was given, or a new one. */
-export async function openProject({
-  existingProject,
-  projectName,
-  runId,
-  done,
-  onStatus,
-  onProject,
-}: RunPlanInput): Promise<RunProject> {
+export async function openProject(input: RunPlanInput): Promise<RunProject> {
+  const { existingProject, projectName, runId, done, onStatus, onProject } = input
   if (existingProject?.projectPath) {
     const { projectPath, projectId = null, projectName: name = null } = existingProject
     const place = { projectPath, projectId, projectName: name }

@@ -79,14 +79,8 @@ interface LinesPrompt extends FactsPrompt {
   language?: string
 }
 
-function linesUserPrompt({
-  screenplay,
-  entities,
-  spine,
-  asked,
-  language = 'de',
-  series,
-}: LinesPrompt): string {
+function linesUserPrompt(request: LinesPrompt): string {
+  const { screenplay, entities, spine, asked, language = 'de', series } = request
   const nameOf = (id: string | null) => entities.find((entity) => entity.id === id)?.name || id
   const requests = asked.map(({ n, speaker }) => `beat ${n}${speaker ? ` (${nameOf(speaker)} speaks)` : ''}`)
   const names = voicedCharacters(entities).map(({ name }) => name)

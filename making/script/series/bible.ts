@@ -56,11 +56,10 @@ export interface SeriesBible {
 const newSeriesId = (): string =>
   `s_${Date.now().toString(36)}_${Math.floor(Math.random() * 1_000_000).toString(36)}`
 
-export function createSeriesBible({
-  id = newSeriesId(),
-  title = '',
-  premise = '',
-}: Partial<Pick<SeriesBible, 'id' | 'title' | 'premise'>> = {}): SeriesBible {
+export function createSeriesBible(
+  known: Partial<Pick<SeriesBible, 'id' | 'title' | 'premise'>> = {},
+): SeriesBible {
+  const { id = newSeriesId(), title = '', premise = '' } = known
   const now = new Date().toISOString()
   return {
     version: SERIES_SCHEMA_VERSION,

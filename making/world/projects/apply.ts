@@ -29,13 +29,8 @@ interface ProjectChange extends EditOptions {
  * Changes a saved project's film as its file is now, or as one step in an editor that has opened it, and answers the
  * new state.
  */
-export function applyActionsToProjectOnDisk({
-  projectPath,
-  projectId,
-  actions = [],
-  api = desktop(),
-  ...options
-}: ProjectChange): Promise<EditorState> {
+export function applyActionsToProjectOnDisk(change: ProjectChange): Promise<EditorState> {
+  const { projectPath, projectId, actions = [], api = desktop(), ...options } = change
   const actionsFor = (state: EditorState) => (typeof actions === 'function' ? actions(state) : actions)
   return withProjectAlone(projectPath, async () => {
     const open = editorOf(projectPath, projectId)

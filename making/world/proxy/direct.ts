@@ -18,13 +18,8 @@ function formOf(fields: FormDataField[]): FormData {
   return form
 }
 
-function prepare({
-  service,
-  headers = {},
-  body,
-  formDataFields,
-  rawBody,
-}: ApiProxyRequest): Pick<RequestInit, 'headers' | 'body'> {
+function prepare(request: ApiProxyRequest): Pick<RequestInit, 'headers' | 'body'> {
+  const { service, headers = {}, body, formDataFields, rawBody } = request
   const key = browserKeyHeader(service)
   if (rawBody) return { headers: { ...headers, ...key }, body: new Uint8Array(rawBody) }
   if (formDataFields) {

@@ -13,12 +13,8 @@ interface Cut {
 const MARKDOWN = '# Analyse\n\nRuhige Einstellungen, ein Sprecher.'
 
 /** What a cut sounds like from its first event to its last, in the order in which the service works. */
-export function recordedCut({
-  requestId,
-  instruction,
-  targets = ['target.mp4'],
-  more = {},
-}: Cut): GatewayEvent[] {
+export function recordedCut(cut: Cut): GatewayEvent[] {
+  const { requestId, instruction, targets = ['target.mp4'], more = {} } = cut
   const id = { request_id: requestId }
   return [
     { event: 'prompt_expanded', data: { expanded_prompt: 'Schneide die Videos wie die Vorlage.' } },

@@ -9,12 +9,10 @@ interface SentinelOptions {
 }
 
 /** Attach it to an element behind the last result: it asks for the next page when that comes into view. */
-export function useInfiniteScrollSentinel<Element extends HTMLElement = HTMLDivElement>({
-  onLoadMore,
-  hasMore,
-  loading = false,
-  rootMargin = '200px',
-}: SentinelOptions) {
+export function useInfiniteScrollSentinel<Element extends HTMLElement = HTMLDivElement>(
+  options: SentinelOptions,
+) {
+  const { onLoadMore, hasMore, loading = false, rootMargin = '200px' } = options
   const sentinel = useRef<Element>(null)
   const isAsking = useRef(false)
   useEffect(() => {

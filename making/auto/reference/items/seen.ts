@@ -58,15 +58,10 @@ export async function askAboutPictures(
 const PATIENCE = 3
 
 /** Looks at pictures from all of the film, and notes the things in each. */
-export async function lookForThings({
-  story,
-  sourcePath,
-  extractFrameAt,
-  ask,
-  context,
-  onProgress,
-  throwIfCancelled,
-}: LookingRequest): Promise<{ seen: SeenThings[]; frames: SampledFrame[] }> {
+export async function lookForThings(
+  request: LookingRequest,
+): Promise<{ seen: SeenThings[]; frames: SampledFrame[] }> {
+  const { story, sourcePath, extractFrameAt, ask, context, onProgress, throwIfCancelled } = request
   const times = itemSampleTimes(story)
   const seen: SeenThings[] = []
   const frames: SampledFrame[] = []

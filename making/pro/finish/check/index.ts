@@ -53,12 +53,8 @@ async function readFrames(videoPath: string, state: EditorState, signal?: AbortS
 }
 
 /** Has a finished film looked at: who is in its pictures, and whether its captions look like the reference's. */
-export async function checkFinishedEdit({
-  state,
-  videoPath,
-  requestId,
-  signal,
-}: Film): Promise<ResultCheckOutcome> {
+export async function checkFinishedEdit(film: Film): Promise<ResultCheckOutcome> {
+  const { state, videoPath, requestId, signal } = film
   const isSetUp = await succeeds(gatewayBase())
   if (!isSetUp) return UNCHECKED
   const { frames, subtitleClips } = await readFrames(videoPath, state, signal)

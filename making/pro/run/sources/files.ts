@@ -8,11 +8,8 @@ export interface SourceUrls {
 }
 
 /** The links that the videos came from, also where only the store of loaded links remembers them. */
-export async function resolveSourceUrls({
-  proRefFile,
-  proTargetFiles,
-  sourceUrls,
-}: ProRunTurn): Promise<SourceUrls> {
+export async function resolveSourceUrls(turn: ProRunTurn): Promise<SourceUrls> {
+  const { proRefFile, proTargetFiles, sourceUrls } = turn
   const linkOf = async (known: string | null | undefined, file: ProFile | null) => {
     if (known || !file) return known ?? null
     const answer = await globalThis.desktopApi?.link.urlForPath(file.path).catch(() => null)
@@ -48,11 +45,10 @@ export async function filesInProject(
 }
 
 /** The videos of a run that is taken up again; null when one of them has gone. */
-export async function followUpFilesOnDisk({
-  proRefFile,
-  proTargetFiles,
-  uploadNames,
-}: ProRunTurn): Promise<{ reference: ProFile; targets: ProFile[] } | null> {
+export async function followUpFilesOnDisk(
+  turn: ProRunTurn,
+): Promise<{ reference: ProFile; targets: ProFile[] } | null> {
+  const { proRefFile, proTargetFiles, uploadNames } = turn
   if (!proRefFile || proTargetFiles.length === 0) return null
   const { fs } = desktop()
   const there = async (file: ProFile, name = file.name): Promise<ProFile | null> => {
