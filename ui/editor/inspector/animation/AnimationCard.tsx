@@ -85,12 +85,8 @@ interface AnimationCardProps {
 }
 
 /** A ready-made animation, which plays while the pointer rests on it. */
-export const AnimationCard = memo(function AnimationCard({
-  preset,
-  textMode = false,
-  onClick,
-  ...card
-}: AnimationCardProps) {
+export const AnimationCard = memo(function AnimationCard(props: AnimationCardProps) {
+  const { preset, textMode = false, onClick, ...card } = props
   const [isOver, setOver] = useState(false)
   const progress = usePlayback(isOver && !card.disabled, preset)
   const style = isOver ? styleAt(preset, progress) : undefined

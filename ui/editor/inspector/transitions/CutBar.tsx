@@ -17,13 +17,8 @@ const nameOf = ({ fromTitle, toTitle, time }: CutPoint) =>
   `${fromTitle} → ${toTitle} · ${formatSecondsShort(time)}`
 
 /** The cuts of a track along its length. */
-export const TransitionCutBar = memo(function TransitionCutBar({
-  cuts = [],
-  duration = 0,
-  selectedCutId,
-  onSelectCut,
-  hasTransition,
-}: TransitionCutBarProps) {
+export const TransitionCutBar = memo(function TransitionCutBar(props: TransitionCutBarProps) {
+  const { cuts = [], duration = 0, selectedCutId, onSelectCut, hasTransition } = props
   const selected = cuts.find(({ id }) => id === selectedCutId)
   return (
     <div>

@@ -10,14 +10,8 @@ import type { MediaCardProps } from './MediaCard'
 import { keysOfChosen } from './selection'
 import { formatListDuration } from './texts'
 
-export const AudioMediaCard = memo(function AudioMediaCard({
-  item,
-  selected,
-  usage,
-  onSelect,
-  onActivate,
-  onContextMenu,
-}: MediaCardProps) {
+export const AudioMediaCard = memo(function AudioMediaCard(props: MediaCardProps) {
+  const { item, selected, usage, onSelect, onActivate, onContextMenu } = props
   const editor = useEditor()
   const { length } = stretchOfMedium(item)
   return (

@@ -45,14 +45,8 @@ export interface MediaCardProps extends MediaClicks {
   onContextMenu: (item: MediaItem, event: React.MouseEvent) => void
 }
 
-export const MediaCard = memo(function MediaCard({
-  item,
-  selected,
-  usage,
-  onSelect,
-  onActivate,
-  onContextMenu,
-}: MediaCardProps) {
+export const MediaCard = memo(function MediaCard(props: MediaCardProps) {
+  const { item, selected, usage, onSelect, onActivate, onContextMenu } = props
   const editor = useEditor()
   const { length } = stretchOfMedium(item)
   useThumbnail(item)

@@ -14,14 +14,8 @@ interface FilterEffectRowProps {
   onToggleExpand: (id: string) => void
 }
 
-export const FilterEffectRow = memo(function FilterEffectRow({
-  effect,
-  favorite,
-  expanded,
-  onApply,
-  onToggleFavorite,
-  onToggleExpand,
-}: FilterEffectRowProps) {
+export const FilterEffectRow = memo(function FilterEffectRow(props: FilterEffectRowProps) {
+  const { effect, favorite, expanded, onApply, onToggleFavorite, onToggleExpand } = props
   const { id, displayName, description, category, gpuAccelerated, thumbnail } = effect
   const presets = builtInEffectPresets(id)
   return (

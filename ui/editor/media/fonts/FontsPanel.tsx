@@ -24,14 +24,8 @@ interface FontCardProps {
   onHover: (font: FontLibraryEntry | null) => void
 }
 
-const FontCard = memo(function FontCard({
-  font,
-  isLoaded,
-  isFavorite,
-  onAdd,
-  onStar,
-  onHover,
-}: FontCardProps) {
+const FontCard = memo(function FontCard(props: FontCardProps) {
+  const { font, isLoaded, isFavorite, onAdd, onStar, onHover } = props
   return (
     <li className="group/tile relative min-w-0">
       <PlainButton
