@@ -219,6 +219,7 @@ test('once a chosen medium is laid, the Delete key means its clip', async () => 
   await page.keyboard.down('Control')
   await click(page, '[data-media-id] button')
   await page.keyboard.up('Control')
+  await page.keyboard.press('ArrowRight')
   await click(page, '[data-media-id] button')
   await expect.poll(clips, { timeout: 10_000 }).toBeGreaterThan(before)
   await pressKeys(page, 'Delete')

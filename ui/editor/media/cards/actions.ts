@@ -31,7 +31,7 @@ export function addMediaToTimeline(editor: Editor, mediaId: string) {
   apply([...layClip(place, clip), { type: 'SELECT_CLIP', payload: clip.id }])
   zoom.bringIntoView(place.start)
   // Whoever pressed its card with the mouse means the clip from now on.
-  globalThis.document?.querySelector<HTMLElement>(':focus:not(:focus-visible)')?.blur()
+  globalThis.document?.querySelector<HTMLElement>(':root:not([data-by-keys]) :focus')?.blur()
   offerFormat(editor, state, item)
 }
 
