@@ -4,12 +4,12 @@ import { payloadOf, project, run } from '@/common/editing/testing'
 import { createEditorState, defaultCanvasSettings, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { planSounds } from '@/common/timeline'
+import { ownStickerClip, stickerClipActions } from '@/ui/editor/media'
 import type { MenuItem } from '@/ui/shell/kit'
 import { keyframeMarks } from './clip/KeyframeMarkers'
 import { wiggleKeyframes } from './dialogs/wiggle'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
 import { shapeActions } from './drops/shapeClip'
-import { stickerActions } from './drops/stickerClip'
 import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
 import { searchTimeline } from './search/search'
 import { type ClickModifiers, clickSelection, marqueeSelection } from './selection'
@@ -324,13 +324,15 @@ describe('a medium dropped on a lane', () => {
   test('pictures do not go on audio tracks', () => expect(drop('image', 't2', 0)).toBeNull())
 })
 
+const heart = ownStickerClip({ id: 'heart', name: 'Herz', src: '/heart.svg' })
+
 test.each([
   ['beside another one', 5, {}, 'stickers'],
   ['where one is already', 1, {}, null],
   ['while its track is locked', 5, { locked: true }, null],
 ])('a sticker dropped %s stays at its time', (_, start, more, trackId) => {
   const tracks = [track('stickers', [clip('star', 0, 3)], { type: 'sticker', ...more })]
-  const actions = stickerActions(state({ tracks }), { id: 'heart', name: 'Herz', src: '/heart.svg' }, start)
+  const actions = stickerClipActions(state({ tracks }), heart, start)
   const place = payloadOf(actions.find(({ type }) => type === 'ADD_CLIP_TO_TRACK'))
   expect(place.clip.start).toBe(start)
   if (trackId) expect(place.trackId).toBe(trackId)
@@ -339,7 +341,7 @@ test.each([
 
 test('stickers and shapes take as much of the picture in a 4K film as in any other', () => {
   const film = state({ canvasSettings: { ...defaultCanvasSettings(), width: 3840, height: 2160 } })
-  const sticker = stickerActions(film, { id: 'heart', name: 'Herz', src: '/heart.svg' }, 0)
+  const sticker = stickerClipActions(film, heart, 0)
   const scales = [sticker, shapeActions(film, 'star', 0)].map(
     (actions) => payloadOf(actions.find(({ type }) => type.startsWith('ADD_CLIP'))).clip.props.scale,
   )

@@ -8,7 +8,7 @@ import { useStoredList } from '../library/storedList'
 import { GifTile, STICKER_GRID } from './GifTile'
 import { GiphyKeyPrompt } from './GiphyKeyPrompt'
 import { ownStickersFor } from './ownStickers'
-import { OWN_STICKER_SIZE, ownStickerClip, stickerClipActions } from './place'
+import { ownStickerClip, stickerClipActions } from './place'
 import { useGiphy } from './useGiphy'
 
 const SEARCH_AFTER_MS = 400
@@ -75,10 +75,7 @@ export function StickerLibrary() {
                 }}
                 onDragStart={({ dataTransfer }) => {
                   dataTransfer.setData('mediaType', 'sticker')
-                  dataTransfer.setData(
-                    'stickerData',
-                    JSON.stringify({ id, name, src, size: OWN_STICKER_SIZE }),
-                  )
+                  dataTransfer.setData('stickerData', JSON.stringify({ id, name, src }))
                   dataTransfer.effectAllowed = 'copy'
                 }}
                 className="block aspect-square w-full rounded-lg bg-surface-2 p-2 hover:ring-2 hover:ring-accent/60"

@@ -16,9 +16,6 @@ export function stickerClipActions(state: EditorState, clip: Unplaced, time: num
 
 const LOOK = { posX: 0, posY: 0, opacity: 100, scale: 100, rotation: 0, animation: 'none' }
 
-/** Pixels of the film. */
-export const OWN_STICKER_SIZE = 240
-
 export interface OwnSticker {
   id: string
   name: string
@@ -31,7 +28,7 @@ export const ownStickerClip = ({ id, name, src }: OwnSticker): Unplaced => ({
   type: 'sticker',
   title: name,
   duration: SECONDS,
-  props: { ...LOOK, stickerSrc: src, stickerName: name, stickerId: id, fontSize: OWN_STICKER_SIZE },
+  props: { ...LOOK, stickerSrc: src, stickerName: name, stickerId: id, fontSize: 240 },
 })
 
 export const emojiClip = (emoji: string): Unplaced => ({

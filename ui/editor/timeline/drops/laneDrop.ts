@@ -3,12 +3,13 @@ import { isStabilizer, takesEffect } from '@/common/editing/effects'
 import { chosenWith } from '@/ui/editor/commands'
 import { applyEffectToClips, EFFECT_DRAG_KEY, NO_EFFECT_PICTURE, openStabilizer } from '@/ui/editor/effects'
 import { featuresWith } from '@/ui/editor/features'
+import { addInSight, ownStickerClip, stickerClipActions } from '@/ui/editor/media'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
 import { askFormat } from './askFormat'
 import { draggedMedia } from './draggedMedium'
 import { placeInARow, snappedDropTime } from './placeMedia'
-import { readSticker, stickerActions } from './stickerClip'
+import { readSticker } from './stickerClip'
 
 export const PANCAKE_TYPE = 'application/pancake-source'
 
@@ -47,7 +48,7 @@ const dropSticker: DropHandler = ({ stage: { editor }, data, time }) => {
   if (!sticker) return false
   const state = editor.getState()
   const start = snappedDropTime(time, state.snapping, state.fps)
-  editor.apply(stickerActions(state, sticker, start))
+  addInSight(editor, stickerClipActions(state, ownStickerClip(sticker), start))
   return true
 }
 
