@@ -16,6 +16,10 @@ export const leadsFilm = (track: TimelineTrack): boolean =>
 export const isSfxTrack = ({ type, name }: Pick<TimelineTrack, 'type' | 'name'>) =>
   type === 'audio' && /^sfx(\s+\d+)?$/i.test(name.trim())
 
+/** Whether somebody is marked as speaking in a sound: by hand, or by the run that made it. */
+export const isSpoken = ({ type, props, runPart }: TimelineClip): boolean =>
+  type === 'audio' && (props?.isSpeech === true || runPart === 'voice')
+
 /** Whether something may land on a track that nobody pointed at: it has to be seen and heard there. */
 export const isOpenTrack = ({ type, locked, hidden, muted }: TimelineTrack) =>
   !locked && !hidden && !(type === 'audio' && muted)

@@ -214,7 +214,6 @@ function activate(
     clipTime: shownFrameTime(clip, elapsed, source),
     sourceRate: isHeld ? 0 : scope.rate * clipSourceRate(clip, elapsed, source),
     timelineClipTime: elapsed,
-
     transitionProgress: state.transitionIn ? state.transitionInProgress : state.transitionOutProgress,
     holdsEnd,
     crossfadeUnderlay: false,

@@ -43,6 +43,12 @@ test('music and effects are added to tracks of their own, since only these go al
   expect(placeMedium({ tracks: tracks.toReversed() }, 'audio', 12, 2, bell).track.id).toBe('noises')
 })
 
+test('music that is added to a film of a run begins where it was asked for, and not behind the voice', () => {
+  const said: TimelineClip = { ...clip(0, 18), type: 'audio', runPart: 'voice' }
+  const tracks = [track('voice', 'audio', [said], { syncLock: true })]
+  expect(placeMedium({ tracks }, 'audio', 0)).toMatchObject({ start: 0, isNew: true })
+})
+
 test.each([4, { channels: 4, isNamed: false }])(
   'all who speak into a recorder are heard in the middle',
   (microphones) => {

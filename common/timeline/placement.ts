@@ -8,6 +8,7 @@ import {
   isMainTrack,
   isOpenTrack,
   isSfxTrack,
+  isSpoken,
   type MediaItem,
   sourceRange,
   type TimelineClip,
@@ -60,7 +61,8 @@ export function placeMedium(
   const isThere = kind === 'audio' && duration !== undefined
   const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
   // Behind the voices of a film, music would begin when that is over.
-  const isForMore = ({ clips }: TimelineTrack) => kind === 'video' || !clips.some(({ id }) => led.has(id))
+  const isVoice = (clip: TimelineClip) => led.has(clip.id) || isSpoken(clip)
+  const isForMore = ({ clips }: TimelineTrack) => kind === 'video' || !clips.some(isVoice)
   const fitting = inSight(tracks, shyMode)
     .filter(takes(kind, sound))
     .filter((track) => (isThere ? hasRoom(track.clips, { start: time, duration }) : isForMore(track)))

@@ -29,7 +29,6 @@ export interface ActiveClip extends Omit<TimelineClip, keyof TransitionState>, T
   sourceRate: number
   /** Seconds since the clip's start, at which its keyframes and animations are read; a time remap bends only the picture's time. */
   timelineClipTime: number
-
   /** Of the transition in force: the incoming one where both run. */
   transitionProgress: number
   /** Stays visible at its end, since the timeline ends there. */

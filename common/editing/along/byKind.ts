@@ -6,6 +6,7 @@ import {
   clipsById,
   type EditorState,
   type FoundClip,
+  isSpoken,
   leadsFilm,
   mediumOf,
   type TimelineClip,
@@ -15,7 +16,7 @@ import { giversOf, parentIdOf } from '@/common/timeline'
 import { placeOf } from '../ops/marks'
 import { fillsFrame, isHeldOnFilm, picturesBelow, placeIn, titlesWith } from '../ops/pictureBelow'
 import { isSyncLocked } from '../ops/syncLock'
-import { isSpoken, isVoice } from '../ops/voices'
+import { isVoice } from '../ops/voices'
 import { captionsAlong } from './captions'
 import { cutaways } from './cutaways'
 import { effects } from './effects'

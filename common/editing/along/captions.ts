@@ -6,13 +6,14 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
+  isSpoken,
   leadsFilm,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { keepsChangeovers } from '../ops/changeovers'
 import { freeClipId } from '../ops/find'
-import { isNamedMusic, isSpoken, isVoice } from '../ops/voices'
+import { isNamedMusic, isVoice } from '../ops/voices'
 import { restOfWords, shifted, withWords } from './film/fitted'
 import { leaderOf, sharing } from './film/leaders'
 import { heardIn } from './film/pictures'

@@ -5,6 +5,7 @@ import {
   inTimeOrder,
   isOfClip,
   isRemapped,
+  isSpoken,
   leadsFilm,
   type TimelineClip,
   type TimelineTrack,
@@ -14,7 +15,6 @@ import { mapTracks } from '../ops/find'
 import { sourceWaysOf } from '../ops/limits'
 import { playAlike } from '../ops/moments'
 import { overlaps } from '../ops/ripple'
-import { isSpoken } from '../ops/voices'
 import { sourceOf } from './film/changes'
 import { hiding, READ_S } from './film/fitted'
 import { spokenFilm } from './film/spoken'

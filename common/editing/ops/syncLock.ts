@@ -3,6 +3,7 @@ import {
   holdsSounds,
   holdsWords,
   inTimeOrder,
+  isSpoken,
   leadsFilm,
   type TimelineClip,
   type TimelineTrack,
@@ -10,7 +11,6 @@ import {
 import { allClips, mapTracks, setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
 import { isHeld } from './locks'
-import { isSpoken } from './voices'
 
 /** How far a ripple takes what begins at a time. */
 export type Ripple = (time: number) => number

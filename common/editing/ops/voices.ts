@@ -1,4 +1,11 @@
-import { clipEnd, isSameTime, isSfxTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  isSameTime,
+  isSfxTrack,
+  isSpoken,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 
 const MUSIC = /musi[ck]|song|\blied\b/i
 
@@ -13,10 +20,6 @@ const MUSIC_S = 10
 export const isLikeMusic = (sound: TimelineClip, { clips }: TimelineTrack, isOverOne: boolean): boolean =>
   (!isOverOne && sound.duration > MUSIC_S) ||
   clips.some((other) => isSameTime(clipEnd(other), sound.start) || isSameTime(other.start, clipEnd(sound)))
-
-/** Whether somebody is marked as speaking in a sound: by hand, or by the run that made it. */
-export const isSpoken = ({ type, props, runPart }: TimelineClip): boolean =>
-  type === 'audio' && (props?.isSpeech === true || runPart === 'voice')
 
 export const isMusic = (clip: TimelineClip, track: TimelineTrack): boolean =>
   clip.type === 'audio' && !isSpoken(clip) && (isNamedMusic(clip, track) || isLikeMusic(clip, track, false))

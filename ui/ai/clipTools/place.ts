@@ -28,7 +28,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { clipWays, sourceRangeOf } from '@/common/speed'
-import { clipOfMedium, hasRoom, placeMedium, runsForwards } from '@/common/timeline'
+import { clipOfMedium, hasRoom, placeMedium, runsForwards, timelineEnd } from '@/common/timeline'
 import {
   byLoudness,
   fadeLike,
@@ -86,7 +86,7 @@ export function addAIResultToTrack(
     kind === 'audio' && !isOfClip
       ? placeSound(state, item)
       : // What says the same as a clip and doesn't fit under it waits behind the film.
-        placeMedium(isOfClip ? { ...state, linkedPairs: [] } : state, kind, state.playheadPosition ?? 0)
+        placeMedium(state, kind, isOfClip ? timelineEnd(state.tracks) : (state.playheadPosition ?? 0))
   const clip = clipOfMedium(item, place.start)
   const props = { ...clip.props, volume: kind === 'audio' || isHeard ? 100 : 0 }
   const effectInstances = neededBy(item, effect, looks)
