@@ -221,7 +221,7 @@ test('numbers that are typed one after another are a step each', async () => {
 
 test('a picture moves with a sound no further than by hand', async () => {
   await selectClip(0)
-  await press('Video')
+  await page.click('aside [role=tab]::-p-text(Video)')
   await page.click('aside [aria-label="Maximalwert"]')
   await page.keyboard.type('9999')
   await page.keyboard.press('Enter')
