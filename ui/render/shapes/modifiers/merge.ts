@@ -27,11 +27,14 @@ const isNear = (a: Point, b: Point) => Math.abs(a.x - b.x) + Math.abs(a.y - b.y)
 /** An edge in pieces that no other one crosses or ends on. */
 function piecesOf([a, b]: Edge, others: readonly Edge[]): Edge[] {
   const way = minus(b, a)
-  const cuts = others.flatMap(([from, to]) => {
+  const beside = ({ x, y }: Point) => way.x * (y - a.y) - way.y * (x - a.x)
+  const crossing = others.filter(([from, to]) => {
+    const there = beside(from) / (beside(from) - beside(to))
+    return there > -1e-6 && there < 1 + 1e-6
+  })
+  const cuts = crossing.map(([from, to]) => {
     const other = minus(to, from)
-    const across = cross(way, other)
-    const there = cross(minus(from, a), way) / across
-    return there > -1e-6 && there < 1 + 1e-6 ? [cross(minus(from, a), other) / across] : []
+    return cross(minus(from, a), other) / cross(way, other)
   })
   const shares = [0, ...cuts.filter((share) => share > 0 && share < 1).sort((x, y) => x - y), 1]
   const places = shares.map((share) => pointBetween(a, b, share))
