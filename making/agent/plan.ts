@@ -149,20 +149,17 @@ async function redo(plan: AgentPlan, film: OpenProject) {
 
 const MOST_TRIES = 5
 
-type PlanAnswer =
-  { ok: true; applied: number; lines: string[] } | { ok: false; stale?: boolean; error: string }
-
-const late = (error: string) => ({ ok: false, stale: true, error }) as const
+const refused = (error: string, stale = false) => ({ ok: false, stale, error }) as const
+const late = (error: string) => refused(error, true)
 
 /** Makes all changes of a plan as one step, in the composition that it was made for, or none; tells what it did. */
-export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<PlanAnswer> {
-  if (!plan.calls?.length) return { ok: false, error: 'Der Plan enthält keine Änderungen.' }
+export async function applyPlan(plan: AgentPlan, project: OpenProject) {
+  if (!plan.calls?.length) return refused('Der Plan enthält keine Änderungen.')
   const film = compositionOf(project, plan.compositionId)
   try {
     for (let tries = 0; tries < MOST_TRIES; tries++) {
       const [seen, before] = [project.state(), film.state()]
-      const id = plan.compositionId
-      if (plan.isInFilm && id && !isInFilm(seen, id))
+      if (plan.isInFilm && plan.compositionId && !isInFilm(seen, plan.compositionId))
         return late(
           'Der Film zeigt die Komposition nicht mehr, für die der Plan ist. Es wurde nichts geändert — bitte den Auftrag erneut senden.',
         )
@@ -177,10 +174,10 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<
       const back = viewActions(copy.state(), film.state())
       film.apply([...copy.actions, ...back], { by: 'assistant', label: 'KI-Bearbeitung' })
       const lines = describeChanges(made, before)
-      return { ok: true, applied: Math.max(1, plan.steps.length), lines }
+      return { ok: true, applied: Math.max(1, plan.steps.length), lines } as const
     }
-    return { ok: false, error: 'Das Projekt wird gerade bearbeitet. Bitte versuch es gleich noch einmal.' }
+    return refused('Das Projekt wird gerade bearbeitet. Bitte versuch es gleich noch einmal.')
   } catch (error) {
-    return { ok: false, error: messageOf(error) }
+    return refused(messageOf(error))
   }
 }

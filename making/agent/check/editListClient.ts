@@ -38,18 +38,13 @@ const bodyOf = (state: EditorState, fields: object) => ({
 export const validateTimeline = (state: EditorState, fps = 30) =>
   postEditList<Validation>('/v1/edl/validate', bodyOf(state, { fps }), LONG_MS)
 
-interface ListOptions {
-  fps?: number
-  title?: string
-}
-
 export const exportEDL = (
   state: EditorState,
   {
     fps = 30,
     title = state.projectName || DEFAULT_TITLE,
     dropFrame = null,
-  }: ListOptions & { dropFrame?: boolean | null } = {},
+  }: { fps?: number; title?: string; dropFrame?: boolean | null } = {},
 ) => postEditList<unknown>('/v1/edl/export-edl', bodyOf(state, { fps, title, dropFrame }), SHORT_MS)
 
 export const exportOTIO = (
@@ -58,7 +53,7 @@ export const exportOTIO = (
     fps = 30,
     title = state.projectName || DEFAULT_TITLE,
     includeGenerated = true,
-  }: ListOptions & { includeGenerated?: boolean } = {},
+  }: { fps?: number; title?: string; includeGenerated?: boolean } = {},
 ) => postEditList<unknown>('/v1/edl/otio', bodyOf(state, { fps, title, includeGenerated }), SHORT_MS)
 
 export type CheckView = Partial<Pick<EditorState, 'editMode' | 'soloEditClipId'>>
