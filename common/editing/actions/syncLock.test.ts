@@ -181,6 +181,18 @@ test.each<[string, EditorAction, string]>([
   },
 )
 
+test.each([
+  ['belongs to the cut behind it', 'B', 'whoosh 0–0.4, pop 1–1.2, bell 7–7.2'],
+  ['was laid there by hand', undefined, 'pop 1–1.2, whoosh 3.7–4.4, bell 7–7.2'],
+])('a noise at the end of what is cut out holds up none of the later ones when it %s', (_, owner, now) => {
+  const whoosh = { ...sound('whoosh', 3.7, 0.7), ...(owner && { sfxForClipId: owner }) }
+  const state = project([
+    track('t1', [clip('A', 0, 4), clip('B', 4, 8)]),
+    track('a1', [whoosh, sound('pop', 5, 0.2), sound('bell', 11, 0.2)], { type: 'audio', syncLock: true }),
+  ])
+  expect(layout(run(state, remove('A')), 'a1')).toBe(now)
+})
+
 test.each<[string, Partial<TimelineTrack>, boolean]>([
   ['titles', { type: 'text' }, true],
   ['subtitles', { type: 'caption' }, true],

@@ -62,10 +62,7 @@ export function removeClips(state: EditorState, ids: ReadonlySet<string>, closes
   // Tracks with Sync Lock follow the one that leads, whatever was taken from them.
   const lead = leadingTrack(state, gaps)
   const own = [...gaps.keys()].filter((id) => id === lead || !isSyncLocked(state, findTrack(state, id)!))
-  const closed = own.reduce((next, trackId) => {
-    const ripple = closing(trackId)
-    return shiftTrack(next, trackId, ({ start }) => ripple(start))
-  }, rest)
+  const closed = own.reduce((next, trackId) => shiftTrack(next, trackId, closing(trackId)), rest)
   return lead ? keepInStep(rest, closed, new Set(own), closing(lead)) : closed
 }
 

@@ -44,15 +44,11 @@ export function rippleOf(state: EditorState, trackId: string, changes: readonly 
 export function rippleTrack(state: EditorState, trackId: string, ...changes: LengthChange[]): EditorState {
   if (changes.every(({ by }) => !by)) return state
   const ripple = rippleOf(state, trackId, changes)
-  const shifted = shiftTrack(state, trackId, ({ start }) => ripple(start))
+  const shifted = shiftTrack(state, trackId, ripple)
   return keepInStep(state, shifted, new Set([trackId]), ripple)
 }
 
-export function shiftTrack(
-  state: EditorState,
-  trackId: string,
-  shiftOf: (clip: TimelineClip) => number,
-): EditorState {
+export function shiftTrack(state: EditorState, trackId: string, ripple: Ripple): EditorState {
   const track = state.tracks.find((candidate) => candidate.id === trackId)
   if (!track) return state
   const led = ledOn(state, track)
@@ -60,7 +56,7 @@ export function shiftTrack(
   const isInStep = staysOverFilm(state, track)
   let end = 0
   const shifted = clips.map((clip) => {
-    const delta = shiftOf(clip)
+    const delta = ripple(clip.start)
     // Each of these stays over its own picture, as far as the one before leaves room.
     if (isInStep && goesWithPicture(clip)) {
       const start = delta > 0 ? Math.max(clip.start, end) : clip.start

@@ -8,9 +8,10 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { allClips, mapTracks, setClips } from './find'
+import { allClips, mapKeeping, mapTracks, setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
 import { isHeld } from './locks'
+import { overlapsOn } from './overlaps'
 
 /** How far a ripple takes what begins at a time. */
 export type Ripple = (time: number) => number
@@ -86,9 +87,14 @@ export function keepInStep(
     const led = ledOn(state, track)
     // The sounds of pictures elsewhere follow these, and are in nobody's way.
     const isOwn = (clip: TimelineClip) => isOther(clip) && !led.has(clip.id)
-    const stays = (clip: TimelineClip) => isHeld(track, clip) || starts.get(clip.id) !== clip.start
+    const by = (clip: TimelineClip) =>
+      isHeld(track, clip) || starts.get(clip.id) !== clip.start ? 0 : ripple(clip.start)
     const own = track.clips.filter(isOwn)
-    const clips = inStep(own, (clip) => (stays(clip) ? 0 : ripple(clip.start)))
+    const free = mapKeeping(own, (clip) =>
+      by(clip) ? { ...clip, start: Math.max(0, clip.start + by(clip)) } : clip,
+    )
+    // What stays over a part that is gone holds up only those that would come to lie on it.
+    const clips = overlapsOn(free).length > overlapsOn(own).length ? inStep(own, by) : free
     const moves = movesBetween(own, clips)
     const all = inTimeOrder([...clips, ...track.clips.filter((clip) => !isOwn(clip))])
     return moves.size ? followMoves(setClips(state, id, all), moves) : state
