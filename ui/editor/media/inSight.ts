@@ -1,11 +1,12 @@
 import type { EditOptions, EditorAction } from '@/common/editing'
-import type { EditorContextValue } from '@/ui/editor/state'
+import { type EditorContextValue, isPointerDown } from '@/ui/editor/state'
 import { isTypingTarget } from '@/ui/shell/kit'
 
-/** For what takes its time: whoever has chosen something else or types when it arrives goes on there. */
+/** For what takes its time: whoever has chosen something else, drags or types when it arrives goes on there. */
 export function meantUntilBusy({ getState }: Pick<EditorContextValue, 'getState'>) {
   const { selectedClipIds } = getState()
-  return () => getState().selectedClipIds === selectedClipIds && !isTypingTarget(document.activeElement)
+  const isBusy = () => isPointerDown() || isTypingTarget(document.activeElement)
+  return () => getState().selectedClipIds === selectedClipIds && !isBusy()
 }
 
 /** Adds a clip and shows where it landed: behind others on its track, it may be far from the playhead. */
