@@ -13,13 +13,14 @@ describe('a new clip', () => {
     payload: { trackId: 'v2', clip: clip('new', start, 2) },
   })
 
-  test('photos that are laid over a film cover neither its titles nor its graphics', () => {
+  test.each([[], ['audio' as const]])('photos over a film cover no titles, below %s', (...top) => {
     const film = track('film', [clip('A', 0, 60)], { isMainTrack: true })
     const names = track('names', [
       clip('name', 0, 9, { type: 'graphic' }),
       clip('line', 9, 9, { type: 'shape' }),
     ])
     const state = project([
+      ...top.map((type) => track('music', [clip('song', 0, 60, { type })], { type })),
       track('t', [clip('title', 0, 9, { type: 'text' })], { type: 'text' }),
       names,
       film,
@@ -29,7 +30,7 @@ describe('a new clip', () => {
       type: 'ADD_CLIPS_BATCH',
       payload: { mediaItems: [photo], placement: 'atPlayhead' },
     })
-    expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'graphic', 'image', 'video'])
+    expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual([...top, 'text', 'graphic', 'image', 'video'])
   })
 
   test.each([

@@ -43,18 +43,20 @@ const isOfTitles = ({ clips }: TimelineTrack) =>
 const isOfSmallPictures = ({ clips }: TimelineTrack) =>
   clips.length > 0 && clips.every(({ props }) => (props?.scale ?? 100) <= 50)
 
+const isOfFilm = (track: TimelineTrack) => track.type === 'video' && !isOfTitles(track)
+
 /** Sounds go to the bottom, all else on top, but below tracks that want to stay there; films cover no titles. */
 export function usualPlace(tracks: readonly TimelineTrack[], track: TimelineTrack): number {
   if (track.type === 'audio') return tracks.length
-  const isFilm = track.type === 'video' && !isOfTitles(track)
-  const isBelow = (other: TimelineTrack) =>
-    !other.onTop && (!isFilm || other.type === 'audio' || (other.type === 'video' && !isOfTitles(other)))
-  const first = tracks.findIndex(isBelow)
-  if (first < 0) return tracks.length
-  if (!isFilm || isOfSmallPictures(track)) return first
-  const upper = tracks.findIndex((other) => isBelow(other) && !isOfSmallPictures(other))
+  // People also have their music on top.
+  const seen = tracks.slice(0, tracks.findLastIndex(({ type }) => type !== 'audio') + 1)
+  const isBelow = (other: TimelineTrack) => !other.onTop && (!isOfFilm(track) || isOfFilm(other))
+  const first = seen.findIndex(isBelow)
+  if (first < 0) return seen.length
+  if (!isOfFilm(track) || isOfSmallPictures(track)) return first
+  const upper = seen.findIndex((other) => isBelow(other) && !isOfSmallPictures(other))
   // Titles may lie below a logo.
-  return tracks.slice(0, upper < 0 ? undefined : upper).findLastIndex((other) => !isBelow(other)) + 1
+  return seen.slice(0, upper < 0 ? undefined : upper).findLastIndex((other) => !isBelow(other)) + 1
 }
 
 function deleteTrack(state: EditorState, { trackId }: { trackId: string }): EditorState {
