@@ -193,6 +193,18 @@ test.each([
   expect(layout(run(state, remove('A')), 'a1')).toBe(now)
 })
 
+test('the noise at the beginning of a clip is deleted with it, and that of the next one comes to its place', () => {
+  const noise = (at: number, sfxForClipId: string) => ({
+    ...sound(`to-${sfxForClipId}`, at, 0.5),
+    sfxForClipId,
+  })
+  const pictures = track('t1', [clip('A', 0, 4), clip('B', 4, 8), clip('C', 12, 4)])
+  const noises = track('a1', [noise(3.8, 'B'), noise(11.8, 'C')], { type: 'audio', syncLock: true })
+  expect(layout(run(project([pictures, noises]), remove('B')), 'a1')).toBe('to-C 3.8–4.3')
+  const locked = { ...noises, locked: true }
+  expect(layout(run(project([pictures, locked]), remove('B')), 'a1')).toBe('to-B 3.8–4.3, to-C 11.8–12.3')
+})
+
 test.each<[string, Partial<TimelineTrack>, boolean]>([
   ['titles', { type: 'text' }, true],
   ['subtitles', { type: 'caption' }, true],

@@ -43,12 +43,13 @@ export function freeWithSounds(
   return free.size ? free : ids
 }
 
-/** Takes clips away, but for locked ones; on request what lies behind closes up. */
+/** Takes clips away with the noises at their edges, but for locked ones; on request what lies behind closes up. */
 export function removeClips(state: EditorState, ids: ReadonlySet<string>, closesGaps: boolean): EditorState {
   const gaps = new Map<string, TimelineClip[]>()
   const going = freeWithSounds(state, ids)
   const rest = replaceClips(state, (clip, track) => {
-    if (!going.has(clip.id)) return undefined
+    if (!going.has(clip.id))
+      return going.has(clip.sfxForClipId ?? '') && !isHeld(track, clip) ? [] : undefined
     getOrMake(gaps, track.id, () => []).push(clip)
     return []
   })
