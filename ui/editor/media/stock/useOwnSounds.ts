@@ -6,7 +6,7 @@ import { buildSfxClipActions, findSfxMedia, type SfxEntry, sfxMediaId, sfxMediaI
 import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
 import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
-import { addInSight } from '../inSight'
+import { addInSight, meantUntilBusy } from '../inSight'
 
 export function useOwnSounds() {
   const { dispatch, getState, inOneStep, playhead, view, zoom } = useEditor()
@@ -53,6 +53,7 @@ export function useOwnSounds() {
     async add(entry: SfxEntry) {
       const time = playhead.getEditTime()
       const film = compositionOf(currentProject.get()!)
+      const isMeant = meantUntilBusy({ getState })
       const item = await resolve(entry)
       const state = film.state()
       const known = findSfxMedia(state, entry.id)
@@ -60,7 +61,7 @@ export function useOwnSounds() {
       const requests = [{ sfx: entry.id, gainDb: 0, atS: time + entry.peakS }]
       const media = { [entry.id]: item }
       const actions = buildSfxClipActions({ state, requests, media, urlOf: sfxPublicUrl })
-      addInSight({ apply: film.apply, getState: film.state, inOneStep, zoom }, actions)
+      addInSight({ apply: film.apply, getState: film.state, inOneStep, zoom }, actions, {}, isMeant())
     },
   }
 }
