@@ -2,14 +2,13 @@ import { counted } from '@/common/basics'
 import {
   applyGraphicCommand,
   asGraphicDocument,
-  findComp,
-  findLayer,
   findProperty,
   type GraphicDocument,
   type GraphicView,
   getGraphicCommand,
   graphicDocumentFromTracks,
   hasGraphicConvertibleClips,
+  layerIn,
 } from '@/common/graphics'
 import { canvasOf, type EditorState } from '@/common/project'
 import { type ActionDefinition, silent } from '../reducer/definition'
@@ -53,8 +52,7 @@ const numbers = (value: unknown): string | null => {
 function setInWords({ id, params }: GraphicCommandPayload, state?: Pick<EditorState, 'graphicDocument'>) {
   const { compId, layerId, path, value } = (params ?? {}) as Record<string, unknown>
   if (id !== 'prop.set' || typeof layerId !== 'string' || typeof path !== 'string') return null
-  const comp = findComp(asGraphicDocument(state?.graphicDocument), compId)
-  const layer = comp && findLayer(comp, layerId)
+  const layer = layerIn(asGraphicDocument(state?.graphicDocument), compId, layerId)
   const property = layer && findProperty(layer, path)
   if (!layer || !property) return null
   const text = numbers(value)

@@ -1,6 +1,6 @@
 import { isHoldProperty } from '../keys/hold'
 import { samplePropertyAt } from '../keys/value'
-import { findComp, findLayer } from '../model/document'
+import { layerIn } from '../model/document'
 import { findProperty, makeProperty, propertyPathOf, updateGroup, updatePropertyAt } from '../model/tree'
 import type { GraphicDocument, GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
 import { copyLinkedItems } from '../shapes/copies'
@@ -24,11 +24,6 @@ interface PropertyAddress {
   readonly path?: unknown
 }
 
-const layerOf = (doc: GraphicDocument, { compId, layerId }: PropertyAddress) => {
-  const comp = findComp(doc, compId)
-  return comp && findLayer(comp, layerId)
-}
-
 /** Names instead of uids and places, so that rules about paths can't be walked around. */
 function namedPath(layer: GraphicLayer, path: string): string | null {
   const leaf = findProperty(layer, path)
@@ -39,7 +34,7 @@ function namedPath(layer: GraphicLayer, path: string): string | null {
 export function resolveUidPath<Params extends PropertyAddress>(doc: GraphicDocument, params: Params): Params {
   const { path } = params
   if (typeof path !== 'string' || !/@|#/.test(path)) return params
-  const layer = layerOf(doc, params)
+  const layer = layerIn(doc, params.compId, params.layerId)
   const named = layer && (namedPath(layer, path) ?? namedPath(withMigratedContents(layer), path))
   return named ? { ...params, path: named } : params
 }
@@ -73,7 +68,7 @@ export function resolveCommandProperty(doc: GraphicDocument, params: PropertyAdd
   const verdict = checkLayer(doc, params.compId, params.layerId)
   if (verdict !== true) return verdict
   if (typeof params.path !== 'string') return REFUSALS.property
-  const layer = layerOf(doc, params)!
+  const layer = layerIn(doc, params.compId, params.layerId)!
   return findProperty(layerForPath(layer, params.path), params.path) ?? REFUSALS.property
 }
 

@@ -55,6 +55,11 @@ export const layerMap = ({ layers }: Pick<GraphicCompBody, 'layers'>): Map<strin
 export const findLayer = (comp: Pick<GraphicCompBody, 'layers'>, layerId: unknown): GraphicLayer | null =>
   layerMap(comp).get(layerId as string) ?? null
 
+export function layerIn(doc: GraphicDocument | null, compId: unknown, layerId: unknown): GraphicLayer | null {
+  const comp = findComp(doc, compId)
+  return comp && findLayer(comp, layerId)
+}
+
 /** What a project or a clip has stored, when it is a graphic document at all. */
 export function asGraphicDocument(stored: unknown): GraphicDocument | null {
   const doc = stored as GraphicDocument | null | undefined

@@ -6,12 +6,12 @@ import {
   canRunGraphicCommand,
   checkLayers,
   findComp,
-  findLayer,
   type GraphicDocument,
   type GraphicView,
   getGraphicCommand,
   graphicViewAt,
   LAYER_STYLE_DEFS,
+  layerIn,
   layerPropertyAt,
   layerValueAt,
   leavesOf,
@@ -83,11 +83,10 @@ function refusalOf(doc: GraphicDocument | null, { id, params }: Call, view: Grap
   if (verdict === REFUSALS.layer && Array.isArray(layerIds) && checkLayers(doc!, compId, layerIds) === true)
     return `${id} takes one layerId — call it for each layer`
   if (verdict === REFUSALS.layer)
-    return `${id} finds no such layer — give layerId or layerIds as list_graphic names them`
+    return `${id} finds no such layer in this composition — give layerId or layerIds as list_graphic names them; one of another composition needs its compId, too`
   if (verdict !== REFUSALS.value)
     return `${id}: ${verdict}${FORMS[id] && verdict !== REFUSALS.locked ? ` — ${FORMS[id]}` : ''}`
-  const comp = findComp(doc, compId)
-  const layer = comp && findLayer(comp, layerId)
+  const layer = layerIn(doc, compId, layerId)
   const now =
     layer && isText(path) && params.value !== undefined ? layerValueAt(layer, path, view.time) : null
   if (now !== null) return `${id} can't set ${path} to that — it is ${JSON.stringify(now)} now`
@@ -100,16 +99,16 @@ function refusalOf(doc: GraphicDocument | null, { id, params }: Call, view: Grap
 /** When a value is set that moves: at the playhead, while its layer is there. At any other time nobody would see it. */
 function keyTime({ doc, t }: GraphicContext, { compId, layerId, path, t: given }: Call['params']) {
   const comp = findComp(doc, compId)
-  const layer = comp && findLayer(comp, layerId)
+  const layer = layerIn(doc, compId, layerId)
   const isMoving = given === undefined && layer && isText(path) && layerPropertyAt(layer, path)?.keys.length
-  return isMoving ? clamp(t, layer.inPoint, layer.outPoint - frameToTicks(1, comp.fps)) : null
+  return isMoving ? clamp(t, layer.inPoint, layer.outPoint - frameToTicks(1, comp!.fps)) : null
 }
 
 /** Nobody outside knows the names of keys: they are meant by their property, and by a time where it is only one. */
 function withKeys(doc: GraphicDocument | null, { id, params }: Call): Call['params'] {
   const { path, t, ...others } = params
   const comp = findComp(doc, params.compId)
-  const layer = comp && findLayer(comp, params.layerId)
+  const layer = layerIn(doc, params.compId, params.layerId)
   const keys = (layer && isText(path) && id.startsWith('keys.') && layerPropertyAt(layer, path)?.keys) || []
   const isMeant = (time: number) => !isNumber(t) || Math.abs(time - t) < frameToTicks(1, comp!.fps) / 2
   const keyRefs = keys
@@ -120,10 +119,7 @@ function withKeys(doc: GraphicDocument | null, { id, params }: Call): Call['para
 
 /** Told of a layer that begins later, while its moves stay where they were. */
 function leftMoves(docs: readonly (GraphicDocument | null)[], { compId, layerId }: Call['params']): string[] {
-  const [old, now] = docs.map((doc) => {
-    const comp = findComp(doc, compId)
-    return comp && findLayer(comp, layerId)
-  })
+  const [old, now] = docs.map((doc) => layerIn(doc, compId, layerId))
   if (!old || !now || now.inPoint <= old.inPoint) return []
   const [from, to] = [old.inPoint, now.inPoint].map(ticksToSeconds)
   return leavesOf(now.root).some(({ keys: [first] }) => first && first.t < now.inPoint)

@@ -269,6 +269,7 @@ describe('in a graphic', () => {
     ['update_clip_prop', { clipId: 'x', property: 'text', value: 'Neu' }, 'it has layers, no clips'],
     ['gfx_run_command', { id: 'fly' }, 'unknown command "fly". Known: comp.new'],
     ['gfx_run_command', { id: 'layer.delete', params: {} }, 'give layerId or layerIds'],
+    ['gfx_run_command', { id: 'layer.delete', params: { layerId: 'x' } }, 'needs its compId, too'],
   ])('%s %j changes nothing and says why', async (name, input, error) => {
     const { result, history } = await callTool(name, input, graphic())
     expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
