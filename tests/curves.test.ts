@@ -33,6 +33,23 @@ const setOpacity = async (share: number) => {
   await slider!.evaluate((input) => (input as HTMLElement).blur())
 }
 
+test('a keyframe chosen on its clip is the one that goes, also after the clip was trimmed', async () => {
+  const { page } = app
+  await page.click('[data-track-type=video] [data-clip-id]')
+  for (let step = 0; step < 5; step++) await pressKeys(page, 'Shift+ArrowRight')
+  await page.click('button[title^="Auto-Keyframe"]')
+  await setOpacity(0.4)
+  await page.click('button[title^="Auto-Keyframe"]')
+  await page.locator('[data-clip-id] button[aria-label$="@ 0.83s"]').click()
+  await pressKeys(page, 'Shift+ArrowLeft')
+  await page.keyboard.press('KeyQ')
+  const moved = '[data-clip-id] button[aria-label$="@ 0.17s"]'
+  await page.waitForSelector(moved)
+  await page.keyboard.press('Delete')
+  await page.waitForSelector(moved, { hidden: true })
+  expect(await page.$$('[data-track-type=video] [data-clip-id]')).toHaveLength(1)
+})
+
 test('keyframes are bent, moved and deleted as curves, the clip stays', async () => {
   const { page } = app
   await page.click('[data-track-type=video] [data-clip-id]')

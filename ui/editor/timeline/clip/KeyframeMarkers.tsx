@@ -1,4 +1,5 @@
 import { clipPropertyLabel, type EasingName, isInClip, type TimelineClip } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
 import { removeKeyframesAt } from '@/ui/editor/commands'
 import { useEditorSelector } from '@/ui/editor/state'
 import { alone, cx, goesByKey, PlainButton, useContextMenu } from '@/ui/shell/kit'
@@ -68,13 +69,12 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
     <>
       {keyframeMarks(clip, part).map((mark) => {
         const isSelected =
-          selected !== null &&
-          selected.property === mark.properties[0] &&
-          Math.abs(selected.time - mark.time) < 0.001
+          selected?.property === mark.properties[0]! && Math.abs(selected.time - mark.time) < 0.001
         const title = `${clipPropertyLabel(mark.properties[0]!)}: ${valueText(mark.value)} @ ${mark.time.toFixed(2)}s`
         return (
           <PlainButton
-            key={mark.time}
+            // Entf means the same one after a trim.
+            key={clipTimeToSourceTime(clip, mark.time).toFixed(3)}
             {...goesByKey(() => remove(mark))}
             label={title}
             aria-pressed={isSelected}
