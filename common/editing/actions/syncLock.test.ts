@@ -205,6 +205,22 @@ test('the noise at the beginning of a clip is deleted with it, and that of the n
   expect(layout(run(project([pictures, locked]), remove('B')), 'a1')).toBe('to-B 3.8–4.3, to-C 11.8–12.3')
 })
 
+test('noises come to the beginnings of their clips in a new order, also where another sound lies there', () => {
+  const noise = (at: number, sfxForClipId: string) => ({
+    ...sound(`to-${sfxForClipId}`, at, 0.5),
+    sfxForClipId,
+  })
+  const pictures = track('t1', [take('A', 0, 4), take('B', 4, 4), take('C', 8, 4)], { isMainTrack: true })
+  const heard = [sound('bell', 0.2, 1), noise(3.8, 'B'), noise(7.8, 'C')]
+  const state = project([pictures, track('a1', heard, { type: 'audio', syncLock: true })])
+  const { tracks } = run(state, {
+    type: 'MOVE_CLIP',
+    payload: { clipId: 'C', newStart: 0, beforeClipId: 'A' },
+  })
+  const rows = tracks.map(({ id }) => layout({ tracks } as EditorState, id))
+  expect(rows).toEqual(['C 0–4, A 4–8, B 8–12', 'to-C 0–0.3', 'bell 0.2–1.2, to-B 7.8–8.3'])
+})
+
 test.each<[string, Partial<TimelineTrack>, boolean]>([
   ['titles', { type: 'text' }, true],
   ['subtitles', { type: 'caption' }, true],

@@ -54,12 +54,8 @@ export function removeClips(state: EditorState, ids: ReadonlySet<string>, closes
     return []
   })
   if (!closesGaps) return rest
-  const closing = (trackId: string) =>
-    rippleOf(
-      rest,
-      trackId,
-      gaps.get(trackId)!.map((clip) => ({ from: clipEnd(clip), by: -clip.duration })),
-    )
+  const changeOf = (clip: TimelineClip) => ({ from: clipEnd(clip), by: -clip.duration })
+  const closing = (trackId: string) => rippleOf(rest, trackId, gaps.get(trackId)!.map(changeOf))
   // Tracks with Sync Lock follow the one that leads, whatever was taken from them.
   const lead = leadingTrack(state, gaps)
   const own = [...gaps.keys()].filter((id) => id === lead || !isSyncLocked(state, findTrack(state, id)!))

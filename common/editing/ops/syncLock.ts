@@ -85,8 +85,9 @@ export function keepInStep(
   return followers.reduce((state, { id }) => {
     const track = state.tracks.find((candidate) => candidate.id === id)!
     const led = ledOn(state, track)
-    // The sounds of pictures elsewhere follow these, and are in nobody's way.
-    const isOwn = (clip: TimelineClip) => isOther(clip) && !led.has(clip.id)
+    // The sounds of pictures elsewhere and the noises of clips follow these, and are in nobody's way.
+    const isOwn = (clip: TimelineClip) =>
+      isOther(clip) && !led.has(clip.id) && !starts.has(clip.sfxForClipId ?? '')
     const by = (clip: TimelineClip) =>
       isHeld(track, clip) || starts.get(clip.id) !== clip.start ? 0 : ripple(clip.start)
     const own = track.clips.filter(isOwn)
