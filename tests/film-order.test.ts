@@ -1,3 +1,4 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { runRegistry } from '@/making/runs'
@@ -5,7 +6,7 @@ import { ADVERT } from '@/platform/standins/llm/samples'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
 import { projectIn, type Studio, savedFilm, startStudio, untilFilm } from './films'
-import { button, click, ffmpeg, prepareChain, testFolder } from './helpers'
+import { button, click, ffmpeg, foldersIn, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('film-order')
 let studio: Studio
@@ -24,6 +25,10 @@ prepareChain(async () => {
         ? { text: JSON.stringify(OPEN) }
         : undefined,
   })
+  const library = join(foldersIn(folder).userData, 'autovideo/series')
+  mkdirSync(library, { recursive: true })
+  const series = [{ id: 's1', title: 'Die Bäckerei', episodes: 2, people: [] }]
+  writeFileSync(join(library, 'index.json'), JSON.stringify({ series }))
   app = await startChat(folder, studio.env)
 })
 
@@ -40,8 +45,18 @@ test('what was ordered last is there after a restart', async () => {
   await page.keyboard.type('900')
   await page.keyboard.press('Enter')
   await page.waitForSelector(`${form} ::-p-text(Clips. Das dauert sehr lange.)`)
-  await choose('Art', 'Werbung')
+  await choose('Art', 'Serie')
+  await choose('Serie', 'Die Bäckerei')
   await choose('Format', '9:16')
+  const folded = () => page.$eval(`${form} > button[aria-expanded=false]`, (line) => line.textContent)
+  await click(page, `${form} > button`)
+  await expect.poll(folded).toContain('Serie: Die Bäckerei')
+  await click(page, `${form} > button`)
+  // An advert is no episode, whatever was chosen before.
+  await choose('Art', 'Werbung')
+  await click(page, `${form} > button`)
+  await expect.poll(folded).toContain('9:16')
+  expect(await folded()).not.toContain('Serie')
   await app.stop()
   app = await startChat(folder, studio.env)
   await click(app.page, 'button[role=switch] ::-p-text(KI-Videos)')

@@ -40,7 +40,7 @@ function summary(
   const look = reference
     ? `Referenz: ${reference.name}${reference.saved ? ' (gespeichert)' : ''}`
     : (styleById(styleId) ?? VIDEO_STYLES[0]!).label
-  const episodeOf = projectFolder ? undefined : series.find(({ id }) => id === seriesId)
+  const episodeOf = series.find(({ id }) => id === seriesId)
   const place = projectFolder
     ? `Ordner: ${projectFolder.name}`
     : episodeOf && `Serie: ${seriesTitle(episodeOf)}`
@@ -71,9 +71,7 @@ function Fields({ facts, hasKey, simple, series, ...row }: FieldsProps) {
             </p>
           )}
           <TypeRow {...row} />
-          {videoTypeById(brief.videoTypeId).dialogue && !brief.projectFolder && (
-            <SeriesRow {...row} series={series} />
-          )}
+          <SeriesRow {...row} series={series} />
           <LookRows {...row} />
           <EngineRows {...row} facts={facts} hasKey={hasKey} />
           {!simple && <ImageRow {...row} hasKey={hasKey} />}
@@ -138,7 +136,7 @@ export default function AutoBriefForm({
   // The film of a project that no editor has open; another one goes beside it.
   const unopened = project || isMaking ? null : path
   const saved = useLoaded(async () => (unopened ? filmOf(unopened) : undefined), unopened)
-  const series = useLooseSeries(disabled)
+  const loose = useLooseSeries(disabled)
   const brief = useStoreSelector(
     autoBrief,
     (order) => {
@@ -156,6 +154,7 @@ export default function AutoBriefForm({
   }, [disabled, isMaking])
   if (!hasKey) return null
   const facts = engineFacts(brief, hasKey, whyNotLocal)
+  const series = videoTypeById(brief.videoTypeId).dialogue && !brief.projectFolder ? loose : []
   return (
     <section
       aria-label="Auto-Video"
