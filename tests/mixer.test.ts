@@ -116,4 +116,7 @@ test('pieces of one recording get one gain, whatever volume each has, and never 
   expect(await gains()).toEqual([expect.closeTo(-2, 0), expect.closeTo(4, 0)])
   await setGain('Normalize Average to', '-20')
   expect(await gains()).toEqual([expect.closeTo(-8, 0), expect.closeTo(-2, 0)])
+  // No number yet: what the field offered holds.
+  await setGain('Normalize Average to', '-')
+  expect(await gains()).toEqual([expect.closeTo(-2, 0), expect.closeTo(4, 0)])
 }, 90_000)

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { tenths, withComma } from '@/common/basics'
+import { numberIn, tenths, withComma } from '@/common/basics'
 import { DEFAULT_LOUDNESS_TARGET } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
@@ -39,7 +39,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
     )
 
   const confirm = async () => {
-    const wanted = Number(value) || 0
+    const wanted = numberIn(value) ?? initial
     if (mode === 'set' || mode === 'adjust') {
       const gains = levels.map((one) => (mode === 'set' ? wanted : one + wanted))
       apply(clips.map((one, i) => gainAction(one, gains[i]!)))
