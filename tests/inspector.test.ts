@@ -88,11 +88,18 @@ test('a saved effect stack is there after a restart, for other clips', async () 
   await choosePreset('Weich')
   await page.click('button[title="Preset auf diesen Clip anwenden"]')
   await vi.waitFor(async () => expect(await effectNames()).toEqual(['HSL']))
-  await press('Preset speichern')
-  await page.waitForSelector('[role=dialog] input')
-  await page.keyboard.type('Mein Look')
-  await page.keyboard.press('Enter')
-  await page.waitForFunction(() => localStorage.getItem('zq_effect_presets')!.includes('Mein Look'))
+  // The second one can be told from the first.
+  for (const called of ['"Mein Look"', '"Mein Look (2)"']) {
+    await press('Preset speichern')
+    await page.waitForSelector('[role=dialog] input')
+    await page.keyboard.type('Mein Look')
+    await page.keyboard.press('Enter')
+    await page.waitForFunction(
+      (name) => localStorage.getItem('zq_effect_presets')!.includes(name),
+      {},
+      called,
+    )
+  }
   // Nobody saves: the window does so by itself.
   await page.waitForSelector('[role=status][title^="Gespeichert um"]')
 

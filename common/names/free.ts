@@ -26,6 +26,10 @@ export function firstFreeName(
   return resort(base, options)
 }
 
+/** In lists, and for expressions, several of one name could not be told apart. */
+export const freeNameAmong = (others: readonly { name?: string }[], wanted: string) =>
+  firstFreeName(wanted, (name) => others.some((other) => other.name === name))
+
 /** The same for names that the disk has to be asked about. */
 export async function findFreeName(
   base: string,

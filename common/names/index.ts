@@ -1,5 +1,5 @@
 export { fitFileName } from './fit'
-export { findFreeName, firstFreeName, nextNumbered } from './free'
+export { findFreeName, firstFreeName, freeNameAmong, nextNumbered } from './free'
 export * from './projects'
 export { asFolderName, DELETED_NAME, DELETED_SUFFIX, validateProjectName } from './rules'
 export { sanitizeName } from './sanitize'

@@ -1,4 +1,3 @@
-import { firstFreeName } from '@/common/names'
 import type { Marker } from './marker'
 import type { TimelineTrack } from './track'
 
@@ -21,12 +20,6 @@ export interface Composition {
   workAreaOut?: number | null
   workAreaEnabled?: boolean
 }
-
-/** In lists, and for expressions, several of one name could not be told apart. */
-export const freeCompositionName = (
-  { compositions }: { compositions: readonly Composition[] },
-  wanted: string,
-): string => firstFreeName(wanted, (name) => compositions.some((other) => other.name === name))
 
 /** How much later a recording began than the first one of its scene, in seconds. */
 export interface SyncOffset {

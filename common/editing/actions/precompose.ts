@@ -1,11 +1,11 @@
 import { anyTrackSolo, isTrackAudible } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { isCaption } from '@/common/captions'
+import { freeNameAmong } from '@/common/names'
 import {
   clipEnd,
   type EditorState,
   emptyTrack,
-  freeCompositionName,
   holdsSounds,
   isMainTrack,
   isSoundTrack,
@@ -138,7 +138,7 @@ export function precompose(
     clip[side] && clip[side] === fades[side]
   const { composition, clip: made } = compositionClip(state, {
     id: compositionId,
-    name: freeCompositionName(state, name),
+    name: freeNameAmong(state.compositions, name),
     tracks: layers.map(({ track, clips: own }, index) => ({
       ...nestedTrack(state, track, place, start),
       id: `${compositionId}-${index + 1}`,

@@ -1,12 +1,12 @@
 import { clipCarriesAudio } from '@/common/audio'
 import { generateId } from '@/common/basics'
+import { freeNameAmong } from '@/common/names'
 import {
   type Composition,
   clipEnd,
   dropFields,
   type EditorState,
   emptyTrack,
-  freeCompositionName,
   inTimeOrder,
   type LinkedPair,
   mediumOf,
@@ -265,7 +265,7 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   const tracks = [...pictures, ...sounds]
   const sequence: Composition = {
     id,
-    name: freeCompositionName(state, payload.name || 'Multicam Sequence'),
+    name: freeNameAmong(state.compositions, payload.name || 'Multicam Sequence'),
     tracks,
     duration: Math.max(...tracks.map(trackEnd)),
     resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },

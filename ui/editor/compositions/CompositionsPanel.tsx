@@ -1,12 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { counted, withComma } from '@/common/basics'
 import { actionWith, allClips } from '@/common/editing'
-import {
-  type Composition,
-  freeCompositionName,
-  MAIN_COMPOSITION_ID,
-  type TimelineTrack,
-} from '@/common/project'
+import { freeNameAmong } from '@/common/names'
+import { type Composition, MAIN_COMPOSITION_ID, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import type { DialogProps } from '@/ui/editor/features'
 import { TextEntry } from '@/ui/editor/kit'
@@ -77,7 +73,7 @@ function CompositionRow({ composition, onClose }: { composition: Composition; on
           initial={composition.name}
           label="Name der Komposition"
           onCommit={(next) => {
-            const name = freeCompositionName(editor.getState(), next)
+            const name = freeNameAmong(editor.getState().compositions, next)
             dispatch({ type: 'RENAME_COMPOSITION', payload: { compositionId, name } })
           }}
           onClose={() => setRenaming(false)}
@@ -129,7 +125,7 @@ export function CompositionsDialog({ onClose }: DialogProps) {
   const [name, setName] = useState('')
   const create = () => {
     const wanted = name.trim() || `Komposition ${compositions.length + 1}`
-    const payload = { id: `comp-${Date.now()}`, name: freeCompositionName({ compositions }, wanted) }
+    const payload = { id: `comp-${Date.now()}`, name: freeNameAmong(compositions, wanted) }
     dispatch({ type: 'CREATE_COMPOSITION', payload })
     setName('')
   }

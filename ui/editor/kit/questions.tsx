@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { freeNameAmong } from '@/common/names'
 import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/editor/state'
 import { inputClass, Modal } from '@/ui/shell/kit'
@@ -44,6 +45,12 @@ export const askDelete = (what: string) => askConfirm({ title: `${what} löschen
 
 /** A line of text, or null when the question was closed. */
 export const askText = (question: TextQuestion) => ask(question)
+
+/** How something that is kept shall be called, with a number behind it where one of the others is called so. */
+export async function askName(question: TextQuestion, others: readonly { name?: string }[]) {
+  const name = (await ask(question))?.trim()
+  return name && freeNameAmong(others, name)
+}
 
 function QuestionDialog({ question, answer }: Asked) {
   const [text, setText] = useState('value' in question ? (question.value ?? '') : '')

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { hundredths, thousandths, withComma } from '@/common/basics'
 import { isUnfinished } from '@/common/export'
 import { canvasOf, computeTracksDuration, MAIN_COMPOSITION_ID } from '@/common/project'
-import { askText } from '@/ui/editor/kit'
+import { askName } from '@/ui/editor/kit'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import {
   Button,
@@ -76,9 +76,10 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     saveUserOutputModules(modules)
   }
   const saveCustom = async () => {
-    const label = await askText({ title: 'Output Module', label: 'Output module name:' })
-    if (!label?.trim()) return
-    const saved = { ...custom, id: `user-${Date.now()}`, label: label.trim() }
+    const names = own.map(({ label: name }) => ({ name }))
+    const label = await askName({ title: 'Output Module', label: 'Output module name:' }, names)
+    if (!label) return
+    const saved = { ...custom, id: `user-${Date.now()}`, label }
     keep([...own, saved])
     setPresetId(saved.id)
   }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { BezierHandles } from '@/common/project'
-import { askDelete, askText } from '@/ui/editor/kit'
+import { askDelete, askName } from '@/ui/editor/kit'
 import {
   CategoryTabs,
   IconButton,
@@ -61,7 +61,7 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
   const popover = usePopoverPosition(isOpen, close, { estimatedHeight: 320 })
   const reload = () => setCustom(loadCustomEasePresets())
   const save = async () => {
-    const name = (await askText({ title: 'Kurve als Preset speichern', label: 'Preset name:' }))?.trim()
+    const name = await askName({ title: 'Kurve als Preset speichern', label: 'Preset name:' }, custom)
     if (!name || !currentHandles) return
     const { outX = 0, outY = 0, inX = 1, inY = 1 } = currentHandles
     saveCustomEasePreset({ name, category: 'Custom', outX, outY, inX, inY })

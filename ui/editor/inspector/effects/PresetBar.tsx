@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { nextNumbered } from '@/common/names'
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { askDelete, askText } from '@/ui/editor/kit'
+import { askDelete, askName } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Icon, IconButton, SelectField, SmallButton } from '@/ui/shell/kit'
 import { chosenPictures } from '../panel/AlignView'
@@ -24,8 +24,7 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
 
   const save = async () => {
     const value = nextNumbered('Preset', presets)
-    const asked = await askText({ title: 'Preset speichern', label: 'Name des Presets', value })
-    const name = asked?.trim()
+    const name = await askName({ title: 'Preset speichern', label: 'Name des Presets', value }, presets)
     if (name) dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, ...stack } })
   }
   const applyToOthers = () =>

@@ -3,7 +3,7 @@ import { scaleInFrame } from '@/common/frame'
 import { canvasOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { lineBreaksOf } from '@/common/titles'
-import { askDelete, askText, SearchableSection } from '@/ui/editor/kit'
+import { askDelete, askName, SearchableSection } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, PlainButton, SearchField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -64,7 +64,7 @@ export function TextStyleSection() {
     )
   }
   const save = async () => {
-    const name = (await askText({ title: 'Stil speichern', label: 'Name des Stils' }))?.trim()
+    const name = await askName({ title: 'Stil speichern', label: 'Name des Stils' }, own)
     if (!name) return
     try {
       saveUserTextStyle({ name, config: captureTextStyle(clip.props) })

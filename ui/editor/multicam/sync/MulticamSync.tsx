@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { actionWith } from '@/common/editing'
-import { freeCompositionName, type SyncOffset } from '@/common/project'
+import { freeNameAmong } from '@/common/names'
+import type { SyncOffset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
@@ -48,7 +49,7 @@ function EntryRow({ entry, number }: { entry: SyncEntry; number: number }) {
 export function MulticamSync({ onClose }: { onClose: () => void }) {
   const { getState, dispatch, inOneStep } = useEditor()
   const [entries] = useState(() => syncEntries(getState()))
-  const [name, setName] = useState(() => freeCompositionName(getState(), 'Multicam Sequence'))
+  const [name, setName] = useState(() => freeNameAmong(getState().compositions, 'Multicam Sequence'))
   const [method, setMethod] = useState<SyncMethod>('audio')
   const [percent, setPercent] = useState<number | null>(null)
   const stop = useRef<AbortController>(null)

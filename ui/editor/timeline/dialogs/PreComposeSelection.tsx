@@ -1,4 +1,5 @@
-import { freeCompositionName, selectedClipIdsOf } from '@/common/project'
+import { freeNameAmong } from '@/common/names'
+import { selectedClipIdsOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -20,7 +21,7 @@ export function PreComposeSelection({ onClose }: DialogProps) {
   return (
     <PreComposeDialog
       clipCount={clipIds.length}
-      usualName={freeCompositionName(editor.getState(), 'Pre-comp')}
+      usualName={freeNameAmong(editor.getState().compositions, 'Pre-comp')}
       onCancel={onClose}
       onConfirm={({ name }) => {
         precomposeClips(editor, clipIds, name)

@@ -2,7 +2,7 @@ import { useCallback, useMemo, useRef, useState } from 'react'
 import { counted, searchable } from '@/common/basics'
 import { type GraphicLayer, layerToPreset, takesEffects, type UserGraphicPreset } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
-import { askDelete, askText, CollapsibleSection } from '@/ui/editor/kit'
+import { askDelete, askName, CollapsibleSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { loadUserPresets, saveUserPresets, takesPreset } from '@/ui/graphics/presets'
 import { CategoryTabs, cx, EmptyState, SearchField, SmallIconButton } from '@/ui/shell/kit'
@@ -72,13 +72,8 @@ export function EffectsPresetsPanel() {
     const { effects, styles, textAnimators } = layerToPreset(layer)
     if (effects.length + styles.length + (textAnimators?.length ?? 0) === 0)
       return setStatus('Die Ebene hat keine Effekte, Stile oder Textanimatoren')
-    const asked = await askText({
-      title: 'Vorgabe sichern',
-      label: 'Name der Vorgabe',
-      value: layer.name,
-      confirmLabel: 'Sichern',
-    })
-    const name = asked?.trim()
+    const question = { title: 'Vorgabe sichern', label: 'Name der Vorgabe', confirmLabel: 'Sichern' }
+    const name = await askName({ ...question, value: layer.name }, presets)
     if (name) store((kept) => [...kept, layerToPreset(layer, { name })])
   }
   const remove = async ({ id, name }: UserGraphicPreset) => {
