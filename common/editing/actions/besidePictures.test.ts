@@ -422,11 +422,13 @@ test.each<[string, Partial<TimelineClip>]>([
   expect(placesWithout('C')).toBe('Sea 6.5–10.5 | Title 8.5–10')
 })
 
-test('the sound with which a title comes goes with it when the picture below them gets shorter', () => {
+test('the sound with which a title comes goes with it when the picture below them gets shorter or is deleted', () => {
   const noise = { ...sound('whoosh', 4.9, 0.5), sfxId: 'whoosh', sfxForClipId: 'Name' }
   const before = project([words(text('Name', 5, 2)), four(), track('SFX', [noise], { type: 'audio' })])
   const after = run(before, { type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 6 } })
   expect([layout(after, 'words'), layout(after, 'SFX')]).toEqual(['Name 4–6', 'whoosh 3.9–4.4'])
+  const without = run(before, remove('B'))
+  expect([layout(without, 'words'), layout(without, 'SFX')]).toEqual(['', ''])
 })
 
 test('a film that is seen in the letters of a title stays there when its picture gets shorter', () => {

@@ -106,10 +106,8 @@ export function layAlong(after: EditorState, places: Places): EditorState {
     for (const clip of track.clips)
       if (places.get(clip.id) === null && !isHeld(track, clip)) gone.push(clip.id)
   const goneToo = new Set(gone.length > 0 ? withLinkedSounds(after, gone) : [])
-  const left =
-    gone.length > 0
-      ? replaceClips(after, (clip, track) => (goneToo.has(clip.id) && !isHeld(track, clip) ? [] : undefined))
-      : after
+  const isGone = ({ id, sfxForClipId = '' }: TimelineClip) => goneToo.has(id) || goneToo.has(sfxForClipId)
+  const left = replaceClips(after, (clip, track) => (isGone(clip) && !isHeld(track, clip) ? [] : undefined))
   const moves = new Map<string, number>()
   const isLinked = left.linkedPairs.length > 0
   const others: { track: TimelineTrack; clips: TimelineClip[] }[] = []

@@ -31,7 +31,7 @@ export function alongWith(before: EditorState, alone: EditorState, now: EditorSt
   const places = placesAlong('words', before, alone)
   const left = known.filter((clip) => {
     const place = places.get(clip.id)
-    return place && isAt(place, clip) && !held.has(clip.id)
+    return place && isAt(place, clip) && all.has(clip.id) && !held.has(clip.id)
   })
   const captions = left.filter(isCaption)
   // Cameras beside a cut are hidden, and found wherever it is.
