@@ -10,17 +10,17 @@ export function keepWriting(): void {
   const onPress = (event: MouseEvent) => {
     const field = document.activeElement
     if (!(event.target instanceof Element) || !isField(field)) return
-    const box = event.target.closest('button')?.closest('[data-beside-field]')
+    const button = event.target.closest('button')
+    const box = button?.closest('[data-beside-field]')
     // Whoever comes from elsewhere to a box with a field of its own has left theirs.
     if (box && (box.contains(field) || !box.querySelector('textarea'))) return event.preventDefault()
-    const message = event.target.closest(MESSAGES)
-    if (!message) return
+    if (!event.target.closest(MESSAGES)) return
+    // A dialog that a button opens gives the field back, and whoever marked words wants to copy them.
+    if (button) event.preventDefault()
     const section = document.querySelector('[aria-label="Bereiche"] [aria-current]')
     const goOn = () => {
-      // Whoever marked words wants to copy them, and a button may lead elsewhere.
-      const isLost = document.activeElement === document.body || message.contains(document.activeElement)
-      const isLeft = !field.isConnected || section?.matches('[aria-current]') === false
-      if (isLost && !isLeft && getSelection()?.isCollapsed !== false) field.focus()
+      if (section?.matches('[aria-current]') === false) field.blur()
+      else if (!button && getSelection()?.isCollapsed !== false) field.focus()
     }
     addEventListener('click', () => setTimeout(goOn), { once: true })
   }
