@@ -1,3 +1,4 @@
+import { createElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { parseSvgPathData, pathSampler, pointInPaths, type Vec2 } from '@/common/graphics'
@@ -310,15 +311,24 @@ test('the catalogue of ready-made shapes', () => {
   expect(points('spiral')).toHaveLength(190)
 })
 
+const drawn = (props: Parameters<typeof buildShapeSvg>[1]) => {
+  const moment = { time: 0, frame: { width: 100, height: 100 }, at: (_: string, stored: number) => stored }
+  return renderToStaticMarkup(createElement('svg', null, buildShapeSvg('s', props, moment).content))
+}
+
 test.each([
   ['without any settings of its stroke', undefined],
   ['whose stroke is to lie inside', { paintStyle: 'transparent' }],
 ])('a line %s is drawn', (_, stroke) => {
-  const moment = { time: 0, frame: { width: 100, height: 100 }, at: (_: string, stored: number) => stored }
-  const { content } = buildShapeSvg('l', { shape: { shapeType: 'line' }, stroke }, moment)
-  const drawn = renderToStaticMarkup(content)
-  expect(drawn).toContain('stroke="#ffffff"')
-  expect(drawn).not.toContain('clip-path')
+  const line = drawn({ shape: { shapeType: 'line' }, stroke })
+  expect(line).toContain('stroke="#ffffff"')
+  expect(line).not.toContain('clip-path')
+})
+
+test('the colours of a gradient lie where they were moved, whatever the order in which they were made', () => {
+  const stops = [0.8, 0.6, 1].map((offset) => ({ offset, color: '#ff0000' }))
+  const filled = drawn({ shape: {}, fill: { type: 'linear-gradient', gradient: { stops } } })
+  expect(filled.match(/(?<=<stop offset=")[\d.]+/g)).toEqual(['0.6', '0.8', '1'])
 })
 
 test('a stroke that gets thinner goes around the corners of its shape, and has its dashes', () => {

@@ -1,4 +1,4 @@
-import type { ClipFill, ClipGradient, GradientStop, PathBox } from '@/common/graphics'
+import { type ClipFill, type ClipGradient, type PathBox, sortStopsStable } from '@/common/graphics'
 import { colourOr, gradientStopsAt } from './colours'
 
 const RADIAL = /^radial/
@@ -7,7 +7,7 @@ interface GradientProps {
   id: string
   type: string | undefined
   gradient: ClipGradient
-  stops: readonly GradientStop[]
+  stops: ReturnType<typeof gradientStopsAt>
   box: PathBox
 }
 
@@ -20,7 +20,7 @@ export function Gradient({ id, type, gradient, stops, box }: GradientProps) {
     id,
     gradientUnits: 'userSpaceOnUse',
     gradientTransform: `translate(${box.x} ${box.y}) scale(${box.width || 1} ${box.height || 1})`,
-    children: stops.map(({ offset, color, opacity }, i) => (
+    children: sortStopsStable(stops).map(({ offset, color, opacity }, i) => (
       <stop key={i} offset={offset} stopColor={color} stopOpacity={opacity / 100} />
     )),
   }
