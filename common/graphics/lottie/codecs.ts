@@ -1,6 +1,6 @@
 import { clamp01 } from '@/common/basics'
 import type { BezierPath, GraphicValue, Vec2 } from '../model/types'
-import { gradientStopsFromJson } from '../path/lists'
+import { parseGradientStops, sortStopsStable } from '../path/gradientStops'
 import type { LottiePath } from './types'
 
 /** How one kind of value is written in the animation format. */
@@ -78,7 +78,7 @@ export const path: Codec = {
 
 /** One number after the other: place and colour of every stop, then place and opacity of every stop. */
 export const writeStops = (text: GraphicValue): { count: number; flat: number[] } => {
-  const stops = gradientStopsFromJson(text)
+  const stops = sortStopsStable(parseGradientStops(text))
   const colours = stops.flatMap(({ offset, color }) => [rounded(offset), ...channelsOf(color)])
   const isOpaque = stops.every(({ opacity }) => opacity === 100)
   const opacities = isOpaque ? [] : stops.flatMap(({ offset, opacity }) => [rounded(offset), opacity / 100])

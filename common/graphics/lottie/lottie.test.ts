@@ -21,6 +21,7 @@ import {
   lottieToClips,
   lottieToDocument,
 } from '.'
+import { readStops, writeStops } from './codecs'
 
 const worldAt = (doc: GraphicDocument, seconds: number, index = 0) => {
   const comp = findComp(doc, doc.settings.activeCompId)!
@@ -240,6 +241,14 @@ test('layers come back with all that was set on them', () => {
     25,
     70,
   ])
+})
+
+test('a gradient whose colours were moved past each other keeps them where they lie', () => {
+  const red = { offset: 0.8, color: '#ff0000', opacity: 100 }
+  const green = { offset: 0.2, color: '#00ff00', opacity: 50 }
+  const blue = { offset: 1, color: '#0000ff', opacity: 0 }
+  const { flat, count } = writeStops(JSON.stringify([red, green, blue]))
+  expect(JSON.parse(readStops(flat, count))).toEqual([green, red, blue])
 })
 
 test('an outlined title comes back as one text', () => {
