@@ -137,6 +137,8 @@ test('the inspector writes it word by word, draws its outline and moves it by co
   await page.locator('[title="Namen zum Einfügen"]').click()
   await page.locator('::-p-xpath(//button[.="time"])').click()
   await page.keyboard.type(' * 2')
+  // A press beside the dialog takes nothing from who writes.
+  await page.mouse.click(5, 5)
   // Who looks at a ready-made one has the own text back.
   for (const name of ['Bounce', 'Benutzerdefiniert']) {
     await page.locator('[role=dialog] [title=Preset]').click()

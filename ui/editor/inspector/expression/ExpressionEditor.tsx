@@ -85,7 +85,8 @@ const Reference = ({ onInsert }: { onInsert: (name: string) => void }) => (
 /** The formula of one property. What it gives is added to the property at every frame. */
 export function ExpressionEditor(props: ExpressionEditorProps) {
   const { propertyName, currentExpression, onApply, onClose, clipDuration = 5, context = NO_CLIP } = props
-  const [text, setText] = useState(() => naming('title', codeOf(currentExpression), context.comp?.layers))
+  const before = naming('title', codeOf(currentExpression), context.comp?.layers)
+  const [text, setText] = useState(before)
   const [error, setError] = useState<string | null>(null)
   /** Sound in form, but it fails on this clip. */
   const [failure, setFailure] = useState<string | null>(null)
@@ -130,6 +131,7 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
       title={`Expression: ${propertyName}`}
       icon="function"
       width={showsReference ? 684 : 480}
+      backdropCloses={text === before}
       onClose={onClose}
     >
       <div className="flex gap-3">
