@@ -107,9 +107,24 @@ test('in a chat of the kind "Crafting" the assistant asks before it decides', as
   expect(told()).toMatchObject({ answered: true, answer: 'Blau' })
 
   // What is typed meanwhile is an answer, not the next request.
-  llm.add({ calls: [{ name: 'ask_user', arguments: { question: 'Wie groß?', options } }] }, 'Dann riesig.')
+  const sizes = Array.from({ length: 8 }, (_, index) => ({ label: `Größe ${index + 1}` }))
+  const ask = { question: 'Wie groß?', options: sizes }
+  llm.add({ calls: [{ name: 'ask_user', arguments: ask }] }, 'Dann riesig.')
   await say(app, 'Und die Größe')
-  await page.waitForSelector(`${questions} ::-p-text(Wie groß?)`)
+  await click(page, `${questions} [role=option] ::-p-text(Größe 8)`)
+  await click(page, 'button ::-p-text(Neuer Chat)')
+  await click(page, 'button[title="Alle Chats"]')
+  await page.locator('[role=dialog] li ::-p-text(Wale)').click()
+  // The choice is seen again, however far behind it stands.
+  await page.waitForFunction(
+    (row) => {
+      const all = document.querySelector(row)?.getBoundingClientRect()
+      const chosen = document.querySelector(`${row} [aria-selected=true]`)?.getBoundingClientRect()
+      return all && chosen && chosen.left < all.right
+    },
+    {},
+    `${questions} [role=listbox]`,
+  )
   await say(app, 'Riesig bitte')
   await page.waitForSelector('text/Dann riesig.')
   expect(told()).toMatchObject({ answered: true, answer: 'Riesig bitte' })

@@ -39,8 +39,9 @@ function useScrollState(questionId: string) {
     const next = { before: scrollLeft > MORE_PX, after: scrollWidth - clientWidth - scrollLeft > MORE_PX }
     setMore((now) => (now.before === next.before && now.after === next.after ? now : next))
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another question has other cards
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another question has other cards, the chosen one far behind
   useLayoutEffect(() => {
+    row.current!.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest', inline: 'center' })
     measure()
     return whenResized(row.current!, measure)
   }, [questionId])
