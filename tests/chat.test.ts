@@ -222,11 +222,15 @@ test('a run is followed and approved from elsewhere, and says after a restart th
   await page.waitForSelector(`${toast} ::-p-text(Verwerfen)`)
   await click(page, `${toast} ::-p-text(Starten)`)
   await page.waitForSelector(`${toast} ::-p-text(Bilder zeichnen)`)
-  // Who only wanted the card away loses nothing.
+  // Who only wanted the card away loses nothing, and writes on.
+  const search = 'input[aria-label="Projekte durchsuchen"]'
+  await page.type(search, 'Wa')
   await click(page, `${toast} button[title="Abbrechen"]`)
   await click(page, `[role=dialog] ${button('Weiterlaufen lassen')}`)
   await page.waitForSelector('[role=dialog]', { hidden: true })
   await page.waitForSelector(`${toast} ::-p-text(Bilder zeichnen)`)
+  await page.keyboard.type('l')
+  await page.waitForSelector(`${search}[value="Wal"]`)
   await app.stop()
   app = await start()
   await click(app.page, section('KI-Chat'))
