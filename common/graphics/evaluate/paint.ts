@@ -3,6 +3,7 @@ import { steppedValueAt } from '../keys/value'
 import { finiteOr } from '../model/checks'
 import { findLeafProperty } from '../model/tree'
 import type { GraphicGroup, Vec2 } from '../model/types'
+import { sortStopsStable } from '../path/gradientStops'
 import { dashesFromJson, type GradientStop, gradientStopsFromJson } from '../path/lists'
 import type { ShapeItemKind } from '../shapes/kinds'
 import { groupReader } from './transform'
@@ -55,9 +56,7 @@ export type ShapePaint = FillPaint | StrokePaint
 function coloured<Paint extends ShapePaint>(paint: Paint, item: GraphicGroup, t: number): Paint | null {
   const { read, number, pair } = groupReader(item, t)
   const stopsLeaf = findLeafProperty(item, 'stops')
-  const stops = gradientStopsFromJson(stopsLeaf && steppedValueAt(stopsLeaf, t)).toSorted(
-    (a, b) => a.offset - b.offset,
-  )
+  const stops = sortStopsStable(gradientStopsFromJson(stopsLeaf && steppedValueAt(stopsLeaf, t)))
   const [first, second] = stops
   if (!first) return null
   if (!second) return { ...paint, color: first.color, opacity: (paint.opacity * first.opacity) / 100 }

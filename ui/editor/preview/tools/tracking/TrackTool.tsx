@@ -98,7 +98,7 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
         },
       )
       const pieces = afterSearch(project.state().tracks, target, source, fps, way)
-      const distance = distanceFrom(way, { target, source, time, sceneAt })
+      const distance = distanceFrom(way, { target, source, time, sceneAt, tracks: project.state().tracks })
       const actions = pieces.flatMap((piece): EditorAction[] => {
         const clipId = piece.target.id
         if (mask) {

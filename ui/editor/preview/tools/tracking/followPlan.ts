@@ -99,18 +99,17 @@ export const pieceAt = (take: readonly ActiveClip[], time: number) =>
 /** A clip at a moment; its own animation goes on. */
 const standing = (clip: ActiveClip, time: number) => ({ ...clipAtTime(clip, time), animation: undefined })
 
-/** How far the middle of a clip lies from the place that it shall follow, in the picture in which that is chosen. */
-export function distanceFrom(
-  track: PointTrack,
-  {
-    target,
-    source,
-    time,
-    sceneAt,
-  }: Pick<Follow, 'target' | 'sceneAt'> & { source: ActiveClip; time: number },
-): Point {
-  const place = placeOnCanvas(source, time, placeOfTrack(track, sourceTimeAt(source, time)), sceneAt)
-  const { x, y } = middleAt(standing(target, time), sceneAt(time))
+interface Chosen extends Pick<Follow, 'target' | 'sceneAt'> {
+  source: ActiveClip
+  time: number
+  tracks: readonly TimelineTrack[]
+}
+
+/** How far a clip's middle lies from the place that it shall follow, when that was chosen but as both look by now. */
+export function distanceFrom(track: PointTrack, { target, source, time, sceneAt, tracks }: Chosen): Point {
+  const byNow = (clip: ActiveClip) => ({ ...clip, props: piecesOf(tracks, clip.id)[0]?.props ?? clip.props })
+  const place = placeOnCanvas(byNow(source), time, placeOfTrack(track, sourceTimeAt(source, time)), sceneAt)
+  const { x, y } = middleAt(standing(byNow(target), time), sceneAt(time))
   return { x: x - place.x, y: y - place.y }
 }
 

@@ -69,7 +69,7 @@ test.each(LEADERS)(
     const sceneAt = sceneWith(film, leader, target)
     const plan = { target, take: [film], sceneAt, fps: 10 }
 
-    const distance = distanceFrom(point, { ...plan, source: film, time: 0 })
+    const distance = distanceFrom(point, { ...plan, source: film, time: 0, tracks: [] })
     const following = { ...target, keyframes: followPlan({ ...plan, track: point, distance }) }
     const placeAt = (time: number) => middleAt(clipAtTime(following, time), sceneAt(time))
     expect(placeAt(2).x - placeAt(0).x).toBeCloseTo(192, 0)
@@ -112,8 +112,10 @@ test('a title goes with its place also where the film was cut while that was loo
     { type: 'EXTRACT_RANGE', payload: { inTime: 1, outTime: 2.5 } },
     { type: 'EXTRACT_RANGE', payload: { inTime: 0, outTime: 0.5 } },
   )
-  const distance = distanceFrom(point, { target: title, source, time: 0, sceneAt: sceneWith(source, title) })
-  const pieces = afterSearch(after.tracks, title, source, 10, point)
+  const { tracks } = after
+  const sceneAt = sceneWith(source, title)
+  const distance = distanceFrom(point, { target: title, source, time: 0, sceneAt, tracks })
+  const pieces = afterSearch(tracks, title, source, 10, point)
   const places = pieces.flatMap((piece) => {
     const sceneAt = sceneWith(piece.target, ...piece.take)
     const led = { ...piece.target, keyframes: followPlan({ ...piece, distance, sceneAt, fps: 10 }) }
@@ -121,6 +123,18 @@ test('a title goes with its place also where the film was cut while that was loo
   })
   // The place moves by half a percent in each picture.
   expect(places).toEqual([5, 9, 25, 29].map((picture) => expect.closeTo(300 + picture * 9.6, 0)))
+})
+
+test('a title goes on from where it lies when it was moved, and its film enlarged, while the place was looked for', () => {
+  const title = clip({ id: 'title', type: 'text', mediaItem: undefined, props: { posX: 100 } })
+  const now = [clip({ props: { scale: 200 } }), clip({ ...title, props: { posX: 300 } })] as const
+  const tracks = [track('v', [now[0]]), track('t', [now[1]], { type: 'video' })]
+  const sceneAt = sceneWith(film, title)
+  const distance = distanceFrom(point, { target: title, source: film, time: 0, sceneAt, tracks })
+  const [piece] = afterSearch(tracks, title, film, 10, point)
+  const led = { ...piece!.target, keyframes: followPlan({ ...piece!, distance, sceneAt, fps: 10 }) }
+  const places = [0, 1].map((time) => middleAt(clipAtTime(led, time), sceneAt(time)).x)
+  expect(places).toEqual([300, 300 + 2 * 96].map((x) => expect.closeTo(x, 0)))
 })
 
 test.each(LEADERS)('a brush on a picture that %s leads means the pixels below it', (_, leads) => {
