@@ -68,7 +68,7 @@ test('what is being written stays with its chat', async () => {
   const written = () => page.$eval(field, (input) => (input as HTMLTextAreaElement).value)
   await write('Noch ein Ti')
   await click(page, 'button ::-p-text(Neuer Chat)')
-  await expect.poll(written).toBe('')
+  await expect.poll(written).toBe('Ein Reel über Möwen')
   await click(page, 'button[title="Alle Chats"]')
   // Where a click has just closed the list, another one at once would be a double click.
   await page.locator('[role=dialog] li ::-p-text(Mach einen Titel)').click()

@@ -7,6 +7,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
+import { projectIdFromChatId } from '@/making/chat/storage'
 import { Button, Icon, IconButton, Spinner } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { CommandList } from './CommandList'
@@ -15,6 +16,7 @@ import { type Attached, isAttached, linksPending, useDeferredSend } from './useD
 import { writeIn, written } from './written'
 
 const NOTHING: Attached = { videos: [], linksLoading: 0 }
+let lastSeed = ''
 
 export interface ChatInputProps {
   chatId: string
@@ -50,19 +52,21 @@ function sendHint(busy: boolean, isWaiting: boolean, isPending: boolean): string
 export function ChatInput(props: ChatInputProps) {
   const { chatId, attached = NOTHING, isBusy: busy, onSend, onStop, seedText, onSeedConsumed } = props
   const { subject = 'dein Video', isActive = true, isOwnSeed = false } = props
-  const text = useStoreSelector(written, (texts) => texts[chatId] ?? '')
-  const changeText = useCallback((change: (now: string) => string) => writeIn(chatId, change), [chatId])
+  // All new chats are one place: whoever looks into another chat meanwhile goes on writing there.
+  const place = projectIdFromChatId(chatId) ?? 'new'
+  const text = useStoreSelector(written, (texts) => texts[place] ?? '')
+  const changeText = useCallback((change: (now: string) => string) => writeIn(place, change), [place])
   const setText = (next: string) => changeText(() => next)
-  const home = useRef(chatId)
+  const home = useRef(place)
   useLayoutEffect(() => {
     const draft = home.current
-    home.current = chatId
-    if (draft === chatId) return
+    home.current = place
+    if (draft === place) return
     // A draft that becomes a project's chat takes along what is being written.
     const begun = written.get()[draft]
     writeIn(draft, () => '')
     if (begun) changeText(() => begun)
-  }, [chatId, changeText])
+  }, [place, changeText])
   const field = useRef<HTMLTextAreaElement>(null)
   const isDeleted = useRef(false)
   const listId = useId()
@@ -84,11 +88,10 @@ export function ChatInput(props: ChatInputProps) {
   }
   const commands = useCommands(text, sendNow)
 
-  const lastSeed = useRef('')
   useEffect(() => {
     if (!seedText) return
-    const former = lastSeed.current
-    lastSeed.current = isOwnSeed ? '' : seedText
+    const former = lastSeed
+    lastSeed = isOwnSeed ? '' : seedText
     // What people wrote meanwhile stays; a proposal that they left as it was gives way to the next.
     const isOwn = (now: string) => now.trim() !== '' && now !== former && now !== seedText
     changeText((now) => (isOwn(now) ? `${seedText}\n${now}` : seedText))
