@@ -214,6 +214,17 @@ test('a name that is pasted with its bar where both are taken stands before that
   expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'shape', 'text', 'shape', 'video'])
 })
 
+test('what lay over a picture is seen where both are pasted in the middle of another one', () => {
+  const cutaways = [clip('street', 1, 1), clip('river', 9, 1)]
+  const tracks = [track('cutaways', cutaways), track('t1', [clip('A', 0, 4), clip('B', 4, 8)])]
+  const after = run(
+    project(tracks, { selectedClipIds: ['A', 'street'] }),
+    { type: 'COPY_CLIPS' },
+    { type: 'PASTE_CLIPS', payload: { pasteTime: 6 } },
+  )
+  expect(after.tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([[7], [6], [1, 9], [0, 4]])
+})
+
 test('a picture that is pasted in the middle of another one covers no name, whatever track a logo has', () => {
   const state = project(
     [

@@ -69,9 +69,9 @@ function trackForCopies(
     .filter((track) => kind !== 'audio' || copies.every((copy) => takesSound(track, copy)))
     .filter(isAsBefore)
     .filter(({ clips }) => !elsewhere || clips.length === 0)
-  const free = [home, ...others].find(
-    (track) => track && (track === home ? !track.locked : isOpenTrack(track)) && hasRoomFor(track, copies),
-  )
+  const isOver = home && (under < 0 || state.tracks.indexOf(home) <= under)
+  const usable = [...(isOver && !home.locked ? [home] : []), ...others.filter(isOpenTrack)]
+  const free = usable.find((track) => hasRoomFor(track, copies))
   if (free) return { state, trackId: free.id }
   const position = under < 0 ? usual : Math.min(usual, under)
   return { state: addTrack(state, { track, position }), trackId: track.id }
