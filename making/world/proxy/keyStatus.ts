@@ -1,13 +1,13 @@
-import { createStore } from '@/common/store'
+import { createStore, shallowEqual } from '@/common/store'
 import { browserKeyStatus, hasBrowserKey } from './browserKeys'
 import { hostProxy } from './types'
 
-/** Which services have a key, once that is known; the keys themselves never come here. */
+/** Which services have a key, once that is known: a new record with each change. The keys themselves never come here. */
 export const keyStatus = createStore<Record<string, boolean> | null>(null)
 
 export async function initKeyStatus(): Promise<Record<string, boolean>> {
   const status = hostProxy ? await hostProxy.getKeyStatus() : browserKeyStatus()
-  keyStatus.set(status)
+  keyStatus.set((known) => (shallowEqual(known, status) ? known : status))
   return status
 }
 

@@ -26,7 +26,7 @@ async function stateOf({ pcAddress, hasPcKey }: OtherPcSectionProps['servers']):
 /** A stronger computer that does the heavy work for this one. */
 export function OtherPcSection({ servers, onSave }: OtherPcSectionProps) {
   const { pcAddress, hasPcKey } = servers
-  const state = useLoaded(() => stateOf(servers).catch(inWords), `${pcAddress} ${hasPcKey}`)
+  const state = useLoaded(() => stateOf(servers).catch(inWords), servers)
   return (
     <>
       <SectionTitle>Arbeit auf einem anderen PC</SectionTitle>

@@ -88,10 +88,10 @@ async function accountVoices(): Promise<{ voices: readonly Choice[]; why: string
 }
 
 function VoiceChoice() {
-  const hasAccount = useStoreSelector(keyStatus, ElevenLabsClient.isAvailable)
+  const keys = useStoreSelector(keyStatus)
   // Since the last clip, a voice may have been cloned.
   const clipId = useEditorSelector(({ selectedClipId }) => selectedClipId)
-  const { voices = [], why } = useLoaded(accountVoices, `${hasAccount} ${clipId}`) ?? {}
+  const { voices = [], why } = useLoaded(accountVoices, keys, clipId) ?? {}
   const chosen = useStoreSelector(newVoice)
   const entries = voices.map(({ id, name }) => ({
     label: name,

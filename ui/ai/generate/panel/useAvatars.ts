@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
 import { loadCloud } from '@/making/generation'
-import { hasKey, initKeyStatus, keyStatus } from '@/making/world/proxy'
+import { initKeyStatus, keyStatus } from '@/making/world/proxy'
 import { explainFailure } from '@/making/world/services'
-import { takeUnlessOver, useStoreSelector } from '@/ui/shell/store'
+import { useLoaded } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 import type { ModelOption } from '../tools'
 
 interface Avatars {
@@ -27,11 +27,6 @@ async function ofAccount(): Promise<Avatars> {
 
 /** Who can speak in a video, and with which voices, by the user's account. */
 export function useAvatars(isWanted: boolean): Avatars {
-  const [avatars, setAvatars] = useState(NONE)
-  const hasAccount = useStoreSelector(keyStatus, () => hasKey('heygen'))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they are the account's
-  useEffect(() => {
-    if (isWanted) return takeUnlessOver(ofAccount(), setAvatars)
-  }, [isWanted, hasAccount])
-  return avatars
+  const load = async () => (isWanted ? ofAccount() : NONE)
+  return useLoaded(load, isWanted, useStoreSelector(keyStatus)) ?? NONE
 }

@@ -28,8 +28,8 @@ async function voicesHere(): Promise<VoiceOption[]> {
 /** The voices that can speak now: those whose key is there, or whose program runs. Null until that is known. */
 export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceOption[] | null {
   const [voices, setVoices] = useState<readonly VoiceOption[] | null>(null)
-  const hasAccount = useStoreSelector(keyStatus, ElevenLabsClient.isAvailable)
-  const hasOthers = useStoreSelector(keyStatus, () => openaiVoices(hasKey).length > 0)
+  const keys = useStoreSelector(keyStatus)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another key may have other voices
   useEffect(() => {
     if (!known) return
     let isShown = true
@@ -38,9 +38,10 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
       const [studio, here, own] = await Promise.all([
         VoiceStudioClient.health(),
         voicesHere(),
-        hasAccount ? accountVoices() : [],
+        ElevenLabsClient.isAvailable() ? accountVoices() : [],
       ])
-      const isReady = ({ provider }: VoiceOption) => (provider === 'voicestudio' ? studio.ok : hasOthers)
+      const isReady = ({ provider }: VoiceOption) =>
+        provider === 'voicestudio' ? studio.ok : openaiVoices(hasKey).length > 0
       if (isShown) setVoices([...known.filter(isReady), ...own, ...here])
     }
     void look()
@@ -50,6 +51,6 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
       isShown = false
       removeEventListener('focus', look)
     }
-  }, [known, hasAccount, hasOthers])
+  }, [known, keys])
   return voices
 }

@@ -42,7 +42,7 @@ async function localVoices(): Promise<LocalVoiceProbe> {
 export function useVoices(hasAccount: boolean) {
   const probe = useLoaded(localVoices) ?? null
   const ownVoices = async () => (hasAccount ? ElevenLabsClient.getVoices().catch(() => []) : [])
-  const own = useLoaded(ownVoices, hasAccount) ?? NO_VOICES
+  const own = useLoaded(ownVoices, hasAccount, useStoreSelector(keyStatus)) ?? NO_VOICES
   return { own, probe }
 }
 
