@@ -12,7 +12,7 @@ import {
   sameShortcut,
   shortcutLabel,
 } from '@/ui/settings'
-import { cx, listen, PlainButton, SmallButton } from '@/ui/shell/kit'
+import { cx, focusAgain, listen, PlainButton, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 /** Keys that another command has: people decide who gets them. */
@@ -30,6 +30,8 @@ const furtherKeysOf = ({ id, furtherKeys = [] }: KeyedCommand) =>
 
 function TakenKeys({ taken, onClose }: { taken: Taken; onClose: () => void }) {
   const { id, shortcut, by } = taken
+  const [before] = useState(() => document.activeElement)
+  useEffect(() => () => focusAgain(before), [before])
   const takeOver = () => {
     editorSettings.setShortcut(by, null)
     editorSettings.setShortcut(id, shortcut)
@@ -110,23 +112,19 @@ export function ShortcutsSection() {
                   auch {furtherKeys.map(shortcutLabel).join(', ')}
                 </span>
               )}
-              {id === recording ? (
-                <span className="text-xs text-accent">Taste drücken... (Esc = Abbrechen)</span>
-              ) : (
-                <PlainButton
-                  aria-label={`${label}: ${key || 'keine Taste'}`}
-                  onClick={() => {
-                    setTaken(null)
-                    setRecording(id)
-                  }}
-                  className={cx(
-                    'h-6 min-w-9 rounded border border-line bg-surface-2 px-2 text-[11px] hover:border-muted',
-                    !key && 'text-muted',
-                  )}
-                >
-                  {key || 'keine'}
-                </PlainButton>
-              )}
+              <PlainButton
+                aria-label={id === recording ? undefined : `${label}: ${key || 'keine Taste'}`}
+                onClick={() => {
+                  setTaken(null)
+                  setRecording(id)
+                }}
+                className={cx(
+                  'h-6 min-w-9 rounded border border-line bg-surface-2 px-2 text-[11px] hover:border-muted',
+                  id === recording ? 'text-accent' : !key && 'text-muted',
+                )}
+              >
+                {id === recording ? 'Taste drücken... (Esc = Abbrechen)' : key || 'keine'}
+              </PlainButton>
             </div>
             {id === taken?.id && <TakenKeys taken={taken} onClose={() => setTaken(null)} />}
           </div>

@@ -9,6 +9,7 @@ export {
 } from './classes'
 export { copyToClipboard } from './clipboard'
 export { leaveKeysToComposition } from './compositionKeys'
+export { focusAgain } from './dialog/focus'
 export * from './dialog/footer'
 export { isModalOpen, isPopoverOpen } from './dialog/layers'
 export { Modal } from './dialog/Modal'
