@@ -47,7 +47,7 @@ export function createCards(
     const card = chat.state.get().messages.find(({ id }) => id === messageId)
     const isDue = card?.role === 'review_plan' && card.decision === 'applied'
     // A plan may name the film that it is for.
-    if (isDue && card.plan.lowering?.deliveryFile) await films.renderPreview(messageId)
+    if (isDue && card.plan.lowering?.deliveryFile) void films.renderPreview(messageId)
   }
 
   /** Answers a card as its buttons do. */
