@@ -115,6 +115,8 @@ test('in a chat of the kind "Crafting" the assistant asks before it decides', as
   await click(page, 'button ::-p-text(Neuer Chat)')
   await click(page, 'button[title="Alle Chats"]')
   await page.locator('[role=dialog] li ::-p-text(Wale)').click()
+  // Whoever comes to a chat writes there.
+  await page.waitForSelector('textarea[aria-label="Prompt"]:focus')
   // The choice is seen again, however far behind it stands.
   await page.waitForFunction(
     (row) => {

@@ -144,14 +144,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         onDeleteChat={(entry) => {
           if (onDeleteProjectChat?.(entry) !== false) chat.deleteChat(entry.id)
         }}
-        onNewChat={
-          chat.isPinned
-            ? undefined
-            : () => {
-                setListOpen(false)
-                chat.newChat()
-              }
-        }
+        onNewChat={chat.isPinned ? undefined : newChat}
         lockedProjectId={props.lockedProjectId}
       />
       <div className="min-h-0 flex-1">
@@ -210,6 +203,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         <ChatInput
           key={chat.visit}
           chatId={chat.chatId}
+          autoFocus={chat.visit > 0 && !chat.isPinned}
           isActive={isActive}
           attached={attached}
           subject={props.isGraphic ? 'deine Grafik' : undefined}

@@ -20,6 +20,7 @@ let lastSeed = ''
 
 export interface ChatInputProps {
   chatId: string
+  autoFocus?: boolean
   isActive?: boolean
   /** What is attached, and the row that shows it. */
   attached?: Attached
@@ -133,6 +134,7 @@ export function ChatInput(props: ChatInputProps) {
       {props.attachments}
       <textarea
         ref={field}
+        autoFocus={props.autoFocus && !text}
         rows={1}
         aria-label="Prompt"
         aria-controls={commands.chosen && listId}

@@ -34,6 +34,10 @@ export function ChatsSidebar(props: ChatsSidebarProps) {
   const openChat = (id: string) => {
     if (onOpenChat(id)) onClose()
   }
+  const startChat = () => {
+    onClose()
+    onNewChat?.()
+  }
   return (
     <>
       <SideDrawer
@@ -41,7 +45,7 @@ export function ChatsSidebar(props: ChatsSidebarProps) {
         onClose={onClose}
         title="Chats"
         icon="forum"
-        actions={onNewChat && <IconButton icon="edit_square" title="Neuer Chat" onClick={onNewChat} />}
+        actions={onNewChat && <IconButton icon="edit_square" title="Neuer Chat" onClick={startChat} />}
       >
         <SearchField value={search} onChange={setSearch} placeholder="Chats durchsuchen…" />
         {shown.length === 0 ? (
