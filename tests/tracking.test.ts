@@ -6,6 +6,7 @@ import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { interpolateVertexKeyframes } from '@/ui/render/geometry'
 import { type RunningApp, startApp } from './app'
 import {
+  click,
   ffmpeg,
   foldersIn,
   importFilm,
@@ -37,7 +38,12 @@ const dotAt = (n: number) => ({
   y: 16 + even(500 + 250 * Math.sin((n + 1) / 20)),
 })
 
-test('a shape stays on the dot that it was pinned to', async () => {
+const become = async (ratio: string) => {
+  await click(app.page, '[title="Bildformat des Projekts"]')
+  await click(app.page, `[role=menu] ::-p-text(${ratio})`)
+}
+
+test('a shape stays on the dot that it was pinned to, also when the film becomes upright meanwhile', async () => {
   const film = join(folder, 'Punkt.mp4')
   const sources = ['color=c=gray:s=1920x1080:r=30:d=8', 'color=c=white:s=32x32:r=30:d=8']
   ffmpeg(
@@ -69,8 +75,10 @@ test('a shape stays on the dot that it was pinned to', async () => {
   await app.page.waitForSelector('[data-preview-container] video')
   const first = dotAt(0)
   await app.page.mouse.click(...(await onPicture(app.page, first.x / 19.2, first.y / 10.8)))
+  await become('9:16')
   await app.page.waitForSelector('text/folgt jetzt dieser Stelle')
   await app.page.waitForSelector('[data-testid=track-tool]', { hidden: true })
+  await become('16:9')
   await save()
 
   const found = saved()

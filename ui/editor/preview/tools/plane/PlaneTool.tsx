@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { compositionWith } from '@/common/editing'
 import { cornersOf } from '@/common/motion'
-import type { EditorState, Point } from '@/common/project'
+import { canvasOf, type EditorState, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
@@ -81,14 +81,16 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
     const { fps, tracks } = getState()
     const take = takeAround(source, tracks.find(({ id }) => id === source.trackId)?.clips ?? [], fps)
     const box = drawnBoxOf(target, elements)
-    const size = box ? { width: box.width, height: box.height } : canvas
     await run('PlanarTracking', 'Die Fläche konnte nicht verfolgt werden', async (watching) => {
       const track = await desktop().motion.plane(
         { ...stretchFor(target, take, source, time, fps), corners: corners.map(space.toPicture) },
         watching,
       )
       const pieces = afterSearch(project.state().tracks, target, source, fps, track)
-      const actions = pieces.flatMap((piece) => pinPlan({ ...piece, canvas, sceneAt, fps, size }))
+      const frame = canvasOf(project.state())
+      const size = box ? { width: box.width, height: box.height } : frame
+      const plan = { sceneAt: (at: number) => ({ ...sceneAt(at), ...frame }), fps, size }
+      const actions = pieces.flatMap((piece) => pinPlan({ ...piece, ...plan }))
       project.apply(actions, { label: 'Auf Fläche heften' })
       if (!toldLost('Die Fläche', track.places, LOST))
         globalToast.success('Der Clip liegt jetzt auf dieser Fläche.')

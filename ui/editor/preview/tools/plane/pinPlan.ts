@@ -12,7 +12,6 @@ interface Pinning {
   /** The pieces of the take that shows the surface. */
   take: readonly ActiveClip[]
   track: PlaneTrack
-  canvas: { width: number; height: number }
   sceneAt: SceneAt
   fps: number
   /** Canvas pixels that the clip covers by itself. */
@@ -46,7 +45,7 @@ function aroundCrop({ target, size }: Pick<Pinning, 'target' | 'size'>, surface:
 }
 
 /** Lays a clip on a surface that was followed. */
-export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pinning): EditorAction[] {
+export function pinPlan({ target, take, track, sceneAt, fps, size }: Pinning): EditorAction[] {
   const { start, end } = commonSpan(target, take)
   const [first, last] = [Math.ceil(start * fps - 0.001), Math.ceil(end * fps - 0.001) - 1]
   const frames = Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => (first + i) / fps)
@@ -61,7 +60,7 @@ export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pin
   const clipId = target.id
   const stamp = Date.now().toString(36)
   const along = (corner: number, axis: 'x' | 'y'): EditorAction => {
-    const length = axis === 'x' ? canvas.width : canvas.height
+    const length = sceneAt(start)[axis === 'x' ? 'width' : 'height']
     const way = seen.map((corners, i) => ({
       time: frames[i]! - target.start,
       value: corners[corner]![axis],

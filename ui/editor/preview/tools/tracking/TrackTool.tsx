@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { actionWith, compositionWith, type EditorAction } from '@/common/editing'
 import { withoutBox } from '@/common/layout'
-import type { BezierMask, Point } from '@/common/project'
+import { type BezierMask, canvasOf, type Point } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -98,7 +98,8 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
         },
       )
       const pieces = afterSearch(project.state().tracks, target, source, fps, way)
-      const distance = distanceFrom(way, { target, source, time, sceneAt, tracks: project.state().tracks })
+      const plan = { sceneAt: (at: number) => ({ ...sceneAt(at), ...canvasOf(project.state()) }), fps }
+      const distance = distanceFrom(way, { ...plan, target, source, time, tracks: project.state().tracks })
       const actions = pieces.flatMap((piece): EditorAction[] => {
         const clipId = piece.target.id
         if (mask) {
@@ -107,7 +108,7 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
           const updates = { keyframes: { ...mask.keyframes, vertices } }
           return [{ type: 'UPDATE_BEZIER_MASK', payload: { clipId, maskId: mask.id, updates } }]
         }
-        const keyframeData = followPlan({ ...piece, distance, sceneAt, fps })
+        const keyframeData = followPlan({ ...piece, ...plan, distance })
         const props = withoutBox(piece.target, piece.target.mediaItem, canvas)
         return [
           { type: 'APPLY_TRACKING_DATA', payload: { targetClipId: clipId, keyframeData } },

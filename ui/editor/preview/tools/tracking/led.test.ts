@@ -85,7 +85,7 @@ test.each(LEADERS)(
       const own = { ...target, props: { ...target.props, ...look } }
       const keyframes: KeyframeMap = {}
       const props: ClipProps = { ...own.props }
-      for (const { type, payload } of pinPlan({ ...plan, target: own, track: plane, canvas, size: canvas })) {
+      for (const { type, payload } of pinPlan({ ...plan, target: own, track: plane, size: canvas })) {
         if (type === 'SET_KEYFRAMES') keyframes[payload.property] = payload.keyframes ?? []
         if (type === 'UPDATE_CLIP_PROPS') Object.assign(props, payload.props)
       }
