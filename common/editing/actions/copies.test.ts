@@ -214,6 +214,34 @@ test('a name that is pasted with its bar where both are taken stands before that
   expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'shape', 'text', 'shape', 'video'])
 })
 
+test('passages that are gathered in another composition share the tracks that the first one brought', () => {
+  const voices = ['a', 'b'].map((id, i) => clip(id, i * 4, 4, { type: 'audio' }))
+  const start = project([
+    track('t1', [clip('A', 0, 4), clip('B', 4, 4)]),
+    track('Ton', voices, { type: 'audio' }),
+  ])
+  const history = createEditorHistory({ ...start, trackControls: { Ton: { volume: 30 } } })
+  const open = (compositionId: string) =>
+    history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
+  history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'best', name: 'Höhepunkte' } })
+  for (const [i, chosen] of [
+    ['A', 'a'],
+    ['B', 'b'],
+  ].entries()) {
+    open('comp-main')
+    history.dispatch({ type: 'SELECT_CLIPS', payload: chosen })
+    history.dispatch({ type: 'COPY_CLIPS' })
+    open('best')
+    history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: i * 4 } })
+  }
+  const { tracks, trackControls } = history.getState()
+  const filled = tracks.filter(({ clips }) => clips.length > 0)
+  expect(filled.map(({ id, clips }) => [clips.length, trackControls[id]?.volume ?? 100])).toEqual([
+    [2, 100],
+    [2, 30],
+  ])
+})
+
 test('what lay over a picture is seen where both are pasted in the middle of another one', () => {
   const cutaways = [clip('street', 1, 1), clip('river', 9, 1)]
   const tracks = [track('cutaways', cutaways), track('t1', [clip('A', 0, 4), clip('B', 4, 8)])]

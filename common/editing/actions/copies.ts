@@ -32,7 +32,7 @@ import { partedFromOthers } from '../ops/looseTransitions'
 import { lengthOf } from '../ops/many'
 import { wouldShowItself } from '../ops/nesting'
 import { overlaps, rippleTrack } from '../ops/ripple'
-import { mixedLike } from '../ops/sound'
+import { areMixedAlike, mixedLike } from '../ops/sound'
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
 import { isNamedMusic } from '../ops/voices'
 import { silent, step } from '../reducer/definition'
@@ -52,7 +52,7 @@ function trackForCopies(
   home: TimelineTrack | undefined,
   copies: TimelineClip[],
   below: string | undefined,
-  /** Where the originals lie in another composition: none of its tracks are mixed up here. */
+  /** Where the originals lie in another composition: only those of one of its tracks come together here. */
   elsewhere: TimelineTrack | undefined,
 ) {
   const kind = home?.type ?? kindOf(copies[0]!)
@@ -60,6 +60,8 @@ function trackForCopies(
   /** A voice on the music's track would be taken for music. */
   const isAsBefore = (track: TimelineTrack) =>
     !home || copies.every((copy) => isNamedMusic(copy, track) === isNamedMusic(copy, home))
+  const isFrom = (other: TimelineTrack, track: TimelineTrack) =>
+    track.name === other.name && areMixedAlike(state, track, other)
   const track = elsewhere ? newTrack(kind, elsewhere.name) : nextTrack(state.tracks, kind)
   const usual = usualPlace(state.tracks, { ...track, clips: copies })
   const others = state.tracks
@@ -68,7 +70,7 @@ function trackForCopies(
     .filter((track) => track.type === kind && !isMainTrack(track))
     .filter((track) => kind !== 'audio' || copies.every((copy) => takesSound(track, copy)))
     .filter(isAsBefore)
-    .filter(({ clips }) => !elsewhere || clips.length === 0)
+    .filter((track) => !elsewhere || track.clips.length === 0 || isFrom(elsewhere, track))
   const isOver = home && (under < 0 || state.tracks.indexOf(home) <= under)
   const usable = [...(isOver && !home.locked ? [home] : []), ...others.filter(isOpenTrack)]
   const free = usable.find((track) => hasRoomFor(track, copies))
@@ -122,18 +124,15 @@ function addCopies(
   )
   const homes = { ...trackIdsOf(state), ...origin?.trackIds }
   const groups = new Map<string | undefined, TimelineClip[]>()
-  const firsts = new Map<string | undefined, TimelineClip>()
   copied.clips.forEach((clip, index) => {
     const original = originals[index]!
-    const home = homes[original.id]
-    getOrMake(groups, home, () => []).push(startingAt(clip, clip.start + shiftOf(original)))
-    if (!firsts.has(home)) firsts.set(home, original)
+    getOrMake(groups, homes[original.id], () => []).push(startingAt(clip, clip.start + shiftOf(original)))
   })
   let next = state
   let below: string | undefined
   // From below, since what lay over another copy does so again.
   for (const [home, copies] of [...groups].reverse()) {
-    const first = firsts.get(home)!
+    const first = originals.find(({ id }) => homes[id] === home)!
     const elsewhere = tracksElsewhere(state)
       .flat()
       .find(({ id }) => id === origin?.from[first.id])

@@ -79,6 +79,9 @@ function mixOf({ trackControls }: EditorState, track: TimelineTrack) {
   }
 }
 
+export const areMixedAlike = (state: EditorState, one: TimelineTrack, other: TimelineTrack) =>
+  JSON.stringify(mixOf(state, one)) === JSON.stringify(mixOf(state, other))
+
 /** Lets a track do to its clips what another one does, whose times lie so many seconds earlier. */
 export function mixedLike(state: EditorState, trackId: string, other: TimelineTrack, by = 0): EditorState {
   const { controls, automationKeyframes: _, ...own } = mixOf(state, other)
@@ -108,18 +111,12 @@ export function withFreeSoundTrack(
   sound: NewSound,
   like?: TimelineTrack,
 ): { state: EditorState; trackId: string } {
-  const mix = like && mixOf(state, like)
-  const isLike = (track: TimelineTrack) =>
-    isSoundTrack(track) && JSON.stringify(mixOf(state, track)) === JSON.stringify(mix)
-  const free = freeSoundTrack(state, sound, mix && isLike)
+  const isLike = like && ((track: TimelineTrack) => isSoundTrack(track) && areMixedAlike(state, track, like))
+  const free = freeSoundTrack(state, sound, isLike)
   if (free) return { state, trackId: free.id }
   const track: TimelineTrack = { ...nextTrack(state.tracks, 'audio'), waveformSize: 'medium' }
-  const { controls, ...own } = mix ?? {}
-  const trackControls = controls ? { ...state.trackControls, [track.id]: controls } : state.trackControls
-  return {
-    state: { ...state, tracks: [...state.tracks, { ...track, ...own }], trackControls },
-    trackId: track.id,
-  }
+  const added = { ...state, tracks: [...state.tracks, track] }
+  return { state: like ? mixedLike(added, track.id, like) : added, trackId: track.id }
 }
 
 const places = new WeakMap<readonly TimelineTrack[], ReadonlyMap<string, FoundClip>>()
