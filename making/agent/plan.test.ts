@@ -127,6 +127,27 @@ test.each<[string, Said, EditorAction[], RegExp | null]>([
   expect(history.getState()).toBe(now)
 })
 
+test.each(['t1', 'a1'])(
+  'a film is not cut apart from its sound when %s was locked since',
+  async (trackId) => {
+    const sound = track('a1', [clip('a', 0, 4, { type: 'audio' })], { type: 'audio' })
+    const music = track('a2', [clip('m', 0, 4, { type: 'audio' })], { type: 'audio' })
+    const film = project([track('t1', [clip('A', 0, 4)]), sound, music], {
+      linkedPairs: [{ id1: 'A', id2: 'a', videoClipId: 'A', audioClipId: 'a' }],
+    })
+    const {
+      history,
+      project: open,
+      plan,
+    } = await planned([['lift_range', { in_time: 1, out_time: 2 }]], film)
+    open.apply([{ type: 'BATCH_UPDATE_TRACKS', payload: { updates: { [trackId]: { locked: true } } } }])
+    const now = history.getState()
+    const error = expect.stringMatching(/„a“ ist inzwischen gesperrt/i)
+    expect(await applyPlan(plan, open)).toMatchObject({ ok: false, stale: true, error })
+    expect(history.getState()).toBe(now)
+  },
+)
+
 const dog = [{ id: 'm', name: 'Hund', type: 'video' as const, duration: 9, url: 'local-media://m' }]
 
 test.each<[string, [string, object], string]>([

@@ -141,8 +141,9 @@ async function redo(plan: AgentPlan, film: OpenProject) {
     isResized &&= call.name !== 'set_canvas'
     const own = copy.actions.slice(known)
     made.push(...own)
-    if (!done?.result.ok || (isResized && isPlaced(call))) misfits.push(label)
-    else if (!isSameCut) misfits.push(...cutSince(call, own, before))
+    const since = isSameCut ? [] : cutSince(call, own, before)
+    const isUnfit = !done?.result.ok || (isResized && isPlaced(call))
+    misfits.push(...(isUnfit && since.length === 0 ? [label] : since))
   }
   return { copy, misfits, made }
 }

@@ -1,8 +1,18 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { allClips, type EditorAction, isOnlyMoved, placesAlong, quotedClip, whereNow } from '@/common/editing'
+import {
+  allClips,
+  type EditorAction,
+  heldClips,
+  isBoundToPicture,
+  isOnlyMoved,
+  placesAlong,
+  quotedClip,
+  whereNow,
+} from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
+  clipsById,
   type EditorState,
   findClip,
   isFreeDurationClip,
@@ -151,12 +161,26 @@ const joinedBy = (actions: readonly EditorAction[]) =>
     type === 'ADD_TRANSITION' ? (payload.clipBId ?? payload.clipAId ?? []) : [],
   )
 
-/** What a planned call would cut or join by now that it was not meant for, or that somebody has cut since. */
+/** Pictures and their sounds that a call was to cut or take away, and that somebody has locked since. */
+function lockedSince({ before, after }: Change, now: EditorState) {
+  const [then, held] = [heldClips(before.tracks), heldClips(now.tracks)]
+  const left = clipsById(after.tracks)
+  return before.tracks.flatMap((track) =>
+    track.clips
+      .filter(({ id }) => held.has(id) && !then.has(id))
+      .filter((clip) => left.get(clip.id)?.duration !== clip.duration)
+      .filter((clip) => leadsFilm(track) || isBoundToPicture(before, clip)),
+  )
+}
+
+/** What a planned call would cut or join by now that it was not meant for, or that somebody has cut or locked since. */
 export function cutSince({ film, label }: PlannedCall, actions: readonly EditorAction[], now: EditorState) {
   if (!film) return []
   const { before, actions: planned } = film()
   const joined = joinedBy(planned)
   if (joinedBy(actions).some((id) => !joined.some((one) => isOfClip(id, one)))) return [label]
+  const locked = lockedSince(film(), now)
+  if (locked.length > 0) return locked.map((clip) => `${quotedClip(clip)} ist inzwischen gesperrt`)
   const then = allClips(before.tracks)
   const meant = new Set(clipsCutBy(planned, before))
   const payloads = actions.map(({ payload }) => payload).filter(isRecord)
