@@ -76,7 +76,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     saveUserOutputModules(modules)
   }
   const saveCustom = async () => {
-    const names = own.map(({ label: name }) => ({ name }))
+    const names = [...own, ...builtIn].map(({ label: name }) => ({ name }))
     const label = await askName({ title: 'Output Module', label: 'Output module name:' }, names)
     if (!label) return
     const saved = { ...custom, id: `user-${Date.now()}`, label }

@@ -60,16 +60,15 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
   const close = () => setIsOpen(false)
   const popover = usePopoverPosition(isOpen, close, { estimatedHeight: 320 })
   const reload = () => setCustom(loadCustomEasePresets())
+  const all = [...EASE_PRESETS, ...custom]
   const save = async () => {
-    const name = await askName({ title: 'Kurve als Preset speichern', label: 'Preset name:' }, custom)
+    const name = await askName({ title: 'Kurve als Preset speichern', label: 'Preset name:' }, all)
     if (!name || !currentHandles) return
     const { outX = 0, outY = 0, inX = 1, inY = 1 } = currentHandles
     saveCustomEasePreset({ name, category: 'Custom', outX, outY, inX, inY })
     reload()
   }
-  const shown = [...EASE_PRESETS, ...custom].filter(
-    (preset) => category === ALL || preset.category === category,
-  )
+  const shown = all.filter((preset) => category === ALL || preset.category === category)
   return (
     <>
       <SmallButton

@@ -48,7 +48,8 @@ export function TextStyleSection() {
   const [own, setOwn] = useState(loadUserTextStyles)
   const [category, setCategory] = useState('all')
   const [search, setSearch] = useState('')
-  const shown = stylesShown([...BUILT_IN_TEXT_STYLES, ...own], category, search)
+  const all = [...BUILT_IN_TEXT_STYLES, ...own]
+  const shown = stylesShown(all, category, search)
 
   const choose = ({ id: presetId, config }: TextStylePreset) => {
     const styleProps = textStyleToStyleProps(config)
@@ -64,7 +65,7 @@ export function TextStyleSection() {
     )
   }
   const save = async () => {
-    const name = await askName({ title: 'Stil speichern', label: 'Name des Stils' }, own)
+    const name = await askName({ title: 'Stil speichern', label: 'Name des Stils' }, all)
     if (!name) return
     try {
       saveUserTextStyle({ name, config: captureTextStyle(clip.props) })
