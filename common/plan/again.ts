@@ -4,6 +4,7 @@ import {
   asMade,
   type EditorAction,
   isHeld,
+  isNoiseOf,
   mixedAs,
   propertyActions,
   recordedWith,
@@ -24,7 +25,7 @@ import { sourceRangeOf } from '@/common/speed'
 import type { Draft, Effect } from './draft'
 import { isOver } from './lay'
 import { seconds } from './look'
-import { endOfCut, isNoiseOf, isWithAll, mainClips } from './parts'
+import { endOfCut, isWithAll, mainClips } from './parts'
 import { Unfit } from './unfit'
 
 /** So much longer or shorter than planned is told. */

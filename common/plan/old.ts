@@ -1,5 +1,5 @@
 import { captionTitle } from '@/common/captions'
-import { actionWith, type EditorAction, isDrawnLow, isDuckedOnly, isHeld } from '@/common/editing'
+import { actionWith, type EditorAction, isDrawnLow, isDuckedOnly, isHeld, isNoiseOf } from '@/common/editing'
 import {
   clipEnd,
   isMainTrack,
@@ -11,7 +11,6 @@ import {
 import type { Draft, Effect, Placed } from './draft'
 import { isOver, locking } from './lay'
 import { clipsNamed, looseName } from './names'
-import { isNoiseOf } from './parts'
 import { Unfit } from './unfit'
 
 /** Edits that take clips away; on the main track the next ones move up, also those that are locked. */

@@ -74,10 +74,6 @@ export function partOf(
   return 'cut'
 }
 
-/** Whether a sound is heard with the transition into a clip, and not with the clip itself. */
-export const isNoiseOf = ({ sfxForClipId, sfxId }: TimelineClip, { id, transitionIn }: TimelineClip) =>
-  sfxForClipId === id && sfxId === transitionIn?.sfx?.id
-
 type Film = Pick<EditorState, 'tracks' | 'media'> & Partial<Pick<EditorState, 'linkedPairs'>>
 
 /** What a clip plays. Beside a picture that it belongs to lies no song, however long its recording is. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type EditorState, findClip, isMainTrack } from '@/common/project'
+import { type EditorState, findClip, isMainTrack, type TimelineClip } from '@/common/project'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
@@ -298,6 +298,14 @@ test('a clip that is chosen in the source above the timeline is copied from ther
   expect(copiesOf(before, history.getState())).toEqual(['video 40–44'])
 })
 
+const SWISH = { type: 'crossfade', duration: 1, sfx: { id: 'boom' } }
+const PASTE: EditorAction = { type: 'PASTE_CLIPS', payload: { pasteTime: 16 } }
+const CUT: EditorAction[] = [
+  { type: 'COPY_CLIPS' },
+  { type: 'DELETE_SELECTED_CLIPS', payload: { forceRipple: false } },
+  PASTE,
+]
+
 test('copies keep the transitions among them, and none to who stayed', () => {
   const history = createEditorHistory(film())
   const transition = { type: 'crossfade', duration: 1 }
@@ -316,6 +324,23 @@ test('copies keep the transitions among them, and none to who stayed', () => {
     .clips.slice(-2)
   expect([first!.transitionIn, first!.transitionOut]).toEqual([null, transition])
   expect([second!.transitionIn, second!.transitionOut]).toEqual([transition, null])
+})
+
+test.each<[string, Partial<TimelineClip>, EditorAction[], string]>([
+  ['cut out and pasted', {}, CUT, 'boom 11.8–12.3'],
+  ['copied', {}, [{ type: 'COPY_CLIPS' }, PASTE], 'boom 3.8–4.3, boom 15.8–16.3'],
+  ['duplicated', {}, [{ type: 'DUPLICATE_CLIP' }], 'boom 3.8–4.3, boom 7.8–8.3'],
+  ['cut out and pasted without the transition that is heard', { transitionIn: SWISH }, CUT, ''],
+])('the noise of a clip that is %s', (_, more, edits, expected) => {
+  const noise = clip('boom', 3.8, 0.5, { type: 'audio', sfxForClipId: 'B', sfxId: 'boom', title: 'boom' })
+  const pictures = ['A', 'B', 'C', 'D'].map((id, i) => clip(id, i * 4, 4, id === 'B' ? more : {}))
+  if (more.transitionIn) pictures[0]!.transitionOut = SWISH
+  const state = project([track('t1', pictures), track('sfx', [noise], { type: 'audio', syncLock: true })])
+  const after = run(state, { type: 'SELECT_CLIPS', payload: ['B'] }, ...edits)
+  const noises = after.tracks.flatMap(({ clips }) => clips.filter(({ sfxId }) => sfxId))
+  expect(
+    noises.map(({ start, duration }) => `boom ${round(start)}–${round(start + duration)}`).join(', '),
+  ).toBe(expected)
 })
 
 test('a film that is copied into another composition has its chapters there, and none twice in its own', () => {

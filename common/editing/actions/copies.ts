@@ -152,10 +152,8 @@ function addCopies(
     if (elsewhere && isEmpty) next = mixedAsElsewhere(next, target.trackId, elsewhere, shiftOf(first))
   }
   const linkedPairs = [...next.linkedPairs, ...copied.linkedPairs]
-  return selectIds(
-    coverClips({ ...next, linkedPairs }),
-    copied.clips.map((clip) => clip.id),
-  )
+  const ids = copied.clips.flatMap(({ id, sfxForClipId }) => (sfxForClipId ? [] : id))
+  return selectIds(coverClips({ ...next, linkedPairs }), ids)
 }
 
 /**
@@ -166,9 +164,9 @@ function inRowFrom(time: number, pictures: TimelineClip[], links: EditorState['l
   const own = inTimeOrder(pictures)
   const shifts = new Map(own.map((clip, i) => [clip.id, time + lengthOf(own.slice(0, i)) - clip.start]))
   const leaders = new Map(links.map((pair) => [pair.audioClipId, pair.videoClipId]))
-  const shiftOf = ({ id, start }: Pick<TimelineClip, 'id' | 'start'>) =>
+  const shiftOf = ({ id, start, sfxForClipId = '' }: Pick<TimelineClip, 'id' | 'start' | 'sfxForClipId'>) =>
     shifts.get(id) ??
-    shifts.get(leaders.get(id) ?? '') ??
+    shifts.get(leaders.get(id) ?? sfxForClipId) ??
     shifts.get((own.findLast((clip) => clip.start <= start) ?? own[0]!).id)!
   return { length: lengthOf(own), shiftOf }
 }
@@ -299,7 +297,9 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
   const onMain = clips.filter(({ id }) => mainTrackId !== undefined && trackIds[id] === mainTrackId)
   const time = payload?.pasteTime ?? before.playheadPosition
   const isOther = before.clipboardOrigin?.compositionId !== before.activeCompositionId
-  const by = time - Math.min(...(onMain.length ? onMain : clips).map((clip) => clip.start))
+  const isNoise = ({ sfxForClipId }: TimelineClip) => clips.some(({ id }) => id === sfxForClipId)
+  const leading = onMain.length ? onMain : clips.filter((clip) => !isNoise(clip))
+  const by = time - Math.min(...leading.map((clip) => clip.start))
   const film = before.tracks.find(isMainTrack)
   // Where they were cut out they come back around what lay between them.
   const isBack = !isOther && onMain.length > 0 && isSameTime(by, 0) && film && hasRoomFor(film, onMain)

@@ -32,6 +32,10 @@ interface Parted {
   ins: ReadonlySet<string>
 }
 
+/** Whether a sound is heard with the transition into a clip, and not with the clip itself. */
+export const isNoiseOf = ({ sfxForClipId, sfxId }: TimelineClip, { id, transitionIn }: TimelineClip) =>
+  sfxForClipId === id && sfxId === transitionIn?.sfx?.id
+
 const withoutHalves = (clip: TimelineClip, { outs, ins }: Parted): TimelineClip => ({
   ...clip,
   ...(clip.transitionOut && outs.has(clip.id) && { transitionOut: null }),
@@ -55,9 +59,7 @@ export function withoutLooseTransitions(before: EditorState, after: EditorState)
   const outs = new Set(parted.flatMap(([{ id }]) => (leaving!.has(id) ? [] : [id])))
   const ins = new Set(parted.flatMap(([, { id }]) => (coming!.has(id) ? [] : [id])))
   if (!outs.size && !ins.size) return after
-  const noises = new Map(parted.map(([, { id, transitionIn }]) => [id, transitionIn?.sfx?.id]))
-  const isOver = ({ sfxForClipId: id = '', sfxId }: TimelineClip) =>
-    sfxId !== undefined && ins.has(id) && noises.get(id) === sfxId
+  const isOver = (clip: TimelineClip) => parted.some(([, to]) => ins.has(to.id) && isNoiseOf(clip, to))
   const heard = replaceClips(after, (clip, track) => (isOver(clip) && !isHeld(track, clip) ? [] : undefined))
   return mapFreeClips(heard, (clip) =>
     outs.has(clip.id) || ins.has(clip.id) ? withoutHalves(clip, { outs, ins }) : clip,
@@ -85,14 +87,22 @@ export function outerTransitions(
   return Object.assign({}, ...halves)
 }
 
-/** Clips that go elsewhere without some of their neighbours, and so without the transitions to these. */
+/** Clips that go elsewhere with their noises, but without some neighbours, and so without the transitions to these. */
 export function partedFromOthers(tracks: readonly TimelineTrack[], clips: readonly TimelineClip[]) {
   const parted = transitionsToOthers(tracks, clips)
   const halves: Parted = {
     outs: new Set(parted.map(([from]) => from.id)),
     ins: new Set(parted.map(([, to]) => to.id)),
   }
-  return clips.map((clip) =>
+  const isHeardWith = (noise: TimelineClip) => (clip: TimelineClip) =>
+    noise.sfxForClipId === clip.id && !(halves.ins.has(clip.id) && isNoiseOf(noise, clip))
+  const noises = tracks.flatMap((track) =>
+    track.clips.filter(
+      (one) =>
+        one.sfxForClipId && !isHeld(track, one) && !clips.includes(one) && clips.some(isHeardWith(one)),
+    ),
+  )
+  return [...clips, ...noises].map((clip) =>
     halves.outs.has(clip.id) || halves.ins.has(clip.id) ? withoutHalves(clip, halves) : clip,
   )
 }
