@@ -71,6 +71,8 @@ export function ChatInput(props: ChatInputProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const isDeleted = useRef(false)
   const listId = useId()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back goes on behind what stands there
+  useEffect(() => field.current?.setSelectionRange(text.length, text.length), [])
 
   const deferred = useDeferredSend({
     chatId,
@@ -134,7 +136,7 @@ export function ChatInput(props: ChatInputProps) {
       {props.attachments}
       <textarea
         ref={field}
-        autoFocus={props.autoFocus && !text}
+        autoFocus={props.autoFocus}
         rows={1}
         aria-label="Prompt"
         aria-controls={commands.chosen && listId}

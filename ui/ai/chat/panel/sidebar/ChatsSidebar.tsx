@@ -31,9 +31,6 @@ export function ChatsSidebar(props: ChatsSidebarProps) {
   const [search, setSearch] = useState('')
   const [doomed, setDoomed] = useState<ChatListEntry | null>(null)
   const shown = chatsMatching(chats, search)
-  const openChat = (id: string) => {
-    if (onOpenChat(id)) onClose()
-  }
   const startChat = () => {
     onClose()
     onNewChat?.()
@@ -62,7 +59,7 @@ export function ChatsSidebar(props: ChatsSidebarProps) {
                   key={chat.id}
                   chat={chat}
                   isActive={chat.id === activeChatId}
-                  onOpen={() => openChat(chat.id)}
+                  onOpen={() => onOpenChat(chat.id) && onClose()}
                   onDelete={
                     lockedProjectId && chat.projectId === lockedProjectId ? undefined : () => setDoomed(chat)
                   }
