@@ -38,6 +38,18 @@ test('an archive has clips that play backwards, and media that lie on another di
   ])
 })
 
+test('an archive has a medium that was linked anew once, as the film shows it', async () => {
+  const { path, target, write } = await project()
+  await write('../../Karte/neu.mp4', 'neu')
+  await importAsset(path, join(place.root, '../Karte/neu.mp4'), 'link', {}, 'strand')
+  await write('assets/media/video/strand.mp4', 'alt')
+  await archiveProject(path, target, undefined, undefined, true)
+  const read = `import sys, zipfile
+archive = zipfile.ZipFile(sys.argv[1])
+print([archive.read(entry) for entry in archive.infolist() if 'strand' in entry.filename])`
+  expect(execFileSync('python3', ['-c', read, target], { encoding: 'utf8' })).toBe("[b'neu']\n")
+})
+
 test('an archive that a stick can not hold is refused at once', async () => {
   const { path, target, write } = await project()
   await write('assets/media/video/lang.mp4')

@@ -30,10 +30,10 @@ export async function archiveProject(
   const linked = withLinked ? await linkedMedia(source) : null
   const { files: own, links } = await filesOf(source, withLinked)
   const areThere = await watchDisks(root, ...(withLinked ? links.map(({ target }) => target) : []))
-  const files = own.filter(
-    (name) =>
-      !(linked && name === ASSET_INDEX) && ![target, part].some((own) => resolve(own) === join(root, name)),
-  )
+  // A medium that was linked anew may still have its earlier file in the project.
+  const replaced = linked ? [ASSET_INDEX, ...linked.media.map(({ place }) => place)] : []
+  const left = new Set([target, part, ...replaced].map((name) => resolve(root, name)))
+  const files = own.filter((name) => !left.has(join(root, name)))
   const all = (await bytesOf(root, files)) + (linked?.bytes ?? 0) || 1
   const name = basename(root)
   // Media don't get smaller by packing.
