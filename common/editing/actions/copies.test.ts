@@ -3,7 +3,7 @@ import { type EditorState, findClip, isMainTrack, type TimelineClip } from '@/co
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
-import { clip, project, round, run, track } from '../testing'
+import { clip, layout, project, round, run, track } from '../testing'
 
 /** Four pictures of 4 s with the sound of each below, and a title over B and C. */
 function film({ head = 0, tail = 0 } = {}) {
@@ -240,6 +240,24 @@ test('passages that are gathered in another composition share the tracks that th
     [2, 100],
     [2, 30],
   ])
+})
+
+test.each([
+  ['behind the last one', 12, 'river 5–7, street 9–11', 'water 5–7, cars 9–11'],
+  ['later in the gap that it left', 6, 'street 7–9, river 11–13', 'cars 7–9, water 11–13'],
+])('a cutaway keeps its sound when the picture below is cut out and pasted %s', (_, pasteTime, ...lie) => {
+  const sound = (id: string, start: number) => clip(id, start, 2, { type: 'audio' })
+  const tracks = [
+    track('above', [clip('street', 5, 2), clip('river', 9, 2)], { syncLock: true }),
+    track('t1', [clip('A', 0, 4), clip('B', 4, 4), clip('C', 8, 4)]),
+    track('beside', [sound('cars', 5), sound('water', 9)], { type: 'audio', syncLock: true }),
+  ]
+  const linkedPairs = [linkPair('street', 'cars'), linkPair('river', 'water')]
+  const history = createEditorHistory(project(tracks, { linkedPairs, selectedClipIds: ['B'] }))
+  history.dispatch({ type: 'COPY_CLIPS' })
+  history.dispatch({ type: 'DELETE_SELECTED_CLIPS' })
+  history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime } })
+  expect(['above', 'beside'].map((id) => layout(history.getState(), id))).toEqual(lie)
 })
 
 test('what lay over a picture is seen where both are pasted in the middle of another one', () => {

@@ -26,7 +26,7 @@ import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { startingAt } from '../ops/edges'
 import { allClips, coverClips, findTrack, updateTrack } from '../ops/find'
-import { soundsOf, soundsOfAll } from '../ops/links'
+import { followMoves, movesBetween, soundsOf, soundsOfAll } from '../ops/links'
 import { mapFreeClips } from '../ops/locks'
 import { partedFromOthers } from '../ops/looseTransitions'
 import { lengthOf } from '../ops/many'
@@ -280,9 +280,10 @@ function takeAlong(
     !film.clips.some(({ start, duration }) => overlaps(clip, start, duration))
   const beside = before.tracks.filter((track) => track !== film && isSyncLocked(before, track))
   const waiting = new Set(allClips(beside).filter(waits))
-  return mapFreeClips(after, (clip) =>
+  const moved = mapFreeClips(after, (clip) =>
     waiting.has(clip) ? startingAt(clip, clip.start + shiftOf(clip)) : clip,
   )
+  return followMoves(moved, movesBetween(allClips(after.tracks), allClips(moved.tracks)))
 }
 
 /** Pictures of the main track begin where it is said; a sound that begins earlier does so there, too. */
