@@ -361,6 +361,21 @@ test.each<[string, Partial<TimelineClip>, EditorAction[], string]>([
   ).toBe(expected)
 })
 
+test('the noise of a clip that is pasted between others stays on its track, beside theirs', () => {
+  const noise = (at: number, sfxForClipId: string) =>
+    clip(`to-${sfxForClipId}`, at, 0.5, { type: 'audio', sfxForClipId, sfxId: 'boom' })
+  const pictures = ['A', 'B', 'C', 'D'].map((id, i) => clip(id, i * 4, 4))
+  const noises = track('sfx', [noise(3.8, 'B'), noise(11.8, 'D')], { type: 'audio', syncLock: true })
+  const after = run(
+    project([track('t1', pictures), noises], { selectedClipIds: ['B'] }),
+    { type: 'COPY_CLIPS' },
+    { type: 'DELETE_SELECTED_CLIPS', payload: { forceRipple: true } },
+    { type: 'PASTE_CLIPS', payload: { pasteTime: 8 } },
+  )
+  expect(after.tracks).toHaveLength(2)
+  expect(layout(after, 'sfx')).toBe('to-B 7.8–8.3, to-D 11.8–12.3')
+})
+
 test('a film that is copied into another composition has its chapters there, and none twice in its own', () => {
   const markers = [2, 8].map((time) => ({ id: `m${time}`, time, label: `Kapitel ${time}`, isChapter: true }))
   const copied = run(

@@ -102,7 +102,7 @@ interface Origin {
   trackIds: Record<string, string>
   /** The track that each clip came from. */
   from: Record<string, string>
-  /** Their pictures lie among others, with whose voices theirs change as after any edit. */
+  /** Their pictures lie among others, with whose sounds theirs change as after any edit. */
   isAmong: boolean
 }
 
@@ -137,9 +137,10 @@ function addCopies(
       .flat()
       .find(({ id }) => id === origin?.from[first.id])
     const own = findTrack(next, home)
-    const isVoice = ({ id }: TimelineClip) => copied.linkedPairs.some(({ audioClipId }) => audioClipId === id)
+    const isLed = ({ id, sfxForClipId }: TimelineClip) =>
+      sfxForClipId !== undefined || copied.linkedPairs.some(({ audioClipId }) => audioClipId === id)
     const target =
-      origin?.isAmong && own && !own.locked && copies.every(isVoice)
+      origin?.isAmong && own && !own.locked && copies.every(isLed)
         ? { state: next, trackId: own.id }
         : trackForCopies(next, own, copies, below, elsewhere)
     const isEmpty = findTrack(target.state, target.trackId)!.clips.length === 0
