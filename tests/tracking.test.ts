@@ -92,7 +92,7 @@ test('a shape stays on the dot that it was pinned to, also when the film becomes
   expect(Math.max(...misses)).toBeLessThan(2)
 })
 
-test('a mask goes with a place of its own film, also when that is cut meanwhile, and the film stays where it is', async () => {
+test('a mask goes with a place of its own film, also when that is cut and becomes upright meanwhile, and the film stays where it is', async () => {
   const { page } = app
   await page.locator('.track-drop-target [data-clip-id]:not([data-clip-id=star])').click()
   await page.locator('aside [role=tab]::-p-text(Frame)').click()
@@ -107,7 +107,9 @@ test('a mask goes with a place of its own film, also when that is cut meanwhile,
   const first = dotAt(0)
   await page.mouse.click(...(await onPicture(page, first.x / 19.2, first.y / 10.8)))
   for (const keys of ['Shift+ArrowRight', 'Control+KeyK']) await pressKeys(page, keys)
+  await become('9:16')
   await page.waitForSelector('text/Die Maske folgt jetzt dieser Stelle')
+  await become('16:9')
   await save()
 
   const pieces: TimelineClip[] = saved()

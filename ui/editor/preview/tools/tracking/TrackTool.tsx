@@ -54,7 +54,6 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
   const { begin } = useSearch({ hold })
   const [point, setPoint] = useState<Point | null>(null)
   const progress = useEditorSelector((state) => (state.isTracking ? state.trackingProgress : null))
-  const unit = 1 / scale
 
   const leave = () => endTracking({ dispatch })
   useEffect(() => {
@@ -98,18 +97,20 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
         },
       )
       const pieces = afterSearch(project.state().tracks, target, source, fps, way)
-      const plan = { sceneAt: (at: number) => ({ ...sceneAt(at), ...canvasOf(project.state()) }), fps }
+      const frame = canvasOf(project.state())
+      const plan = { canvas: frame, sceneAt: (at: number) => ({ ...sceneAt(at), ...frame }), fps }
       const distance = distanceFrom(way, { ...plan, target, source, time, tracks: project.state().tracks })
       const actions = pieces.flatMap((piece): EditorAction[] => {
         const clipId = piece.target.id
         if (mask) {
+          const own = piece.target.bezierMasks?.find(({ id }) => id === mask.id) ?? mask
           const since = { target, track: way }
-          const vertices = maskPathAlong({ ...piece, since, mask, time, canvas, fps })
-          const updates = { keyframes: { ...mask.keyframes, vertices } }
+          const vertices = maskPathAlong({ ...piece, ...plan, since, mask: own, time })
+          const updates = { keyframes: { ...own.keyframes, vertices } }
           return [{ type: 'UPDATE_BEZIER_MASK', payload: { clipId, maskId: mask.id, updates } }]
         }
         const keyframeData = followPlan({ ...piece, ...plan, distance })
-        const props = withoutBox(piece.target, piece.target.mediaItem, canvas)
+        const props = withoutBox(piece.target, piece.target.mediaItem, frame)
         return [
           { type: 'APPLY_TRACKING_DATA', payload: { targetClipId: clipId, keyframeData } },
           // A picture in the picture would leave its box on the way.
@@ -165,7 +166,7 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
     >
       {point && (
         <g
-          transform={`translate(${point.x} ${point.y}) scale(${unit})`}
+          transform={`translate(${point.x} ${point.y}) scale(${1 / scale})`}
           className="fill-none stroke-accent"
           strokeWidth={2}
         >

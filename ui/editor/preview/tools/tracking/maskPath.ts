@@ -24,7 +24,7 @@ export function maskPathAlong({ since, mask, time, canvas, fps, ...now }: MaskFo
     placeInFrame(target, moment, placeOfTrack(track, sourceTimeAt(target, moment)), canvas)
   const chosen = seenAt(since, time)
   const { start, duration } = now.target
-  const outline = maskPointsAt(mask, time - since.target.start)
+  const outline = maskPointsAt(mask, time - start)
   const way = Array.from({ length: Math.max(1, Math.round(duration * fps)) }, (_, i) => {
     const { x, y } = seenAt(now, start + i / fps)
     return { time: i / fps, x: x - chosen.x, y: y - chosen.y }
