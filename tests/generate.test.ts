@@ -108,8 +108,11 @@ test('a film arrives in the media although its tab was left, and a message says 
   await app.page.waitForSelector('video[controls]')
 })
 
-test('a figure of the account speaks a text with a voice of the account', async () => {
+test('a figure of the account speaks a text with a voice of the account, once its key is right', async () => {
+  outside.refusals.push({ service: 'heygen', status: 401 })
   await openTab('Avatar-Videos')
+  await app.page.waitForSelector('[role=status]::-p-text(HeyGen)')
+  await app.page.evaluate(() => setApiKey('heygen', 'corrected'))
   await click(app.page, 'button[title="Figur"]')
   await click(app.page, '[role^=menuitem]::-p-text(Mara)')
   await click(app.page, 'button[title="Stimme der Figur"]')
