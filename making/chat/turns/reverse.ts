@@ -69,15 +69,15 @@ function setField(timeline: Timeline, key: string, value: unknown) {
   else timeline[field!] = value
 }
 
+const idsOf = ({ media }: Timeline) => new Set((media ?? []).map(({ id }) => id))
+
 /** Media that a turn brought go when nothing uses them any more; those that it removed come back, as all that clips play. */
 function mediaAfter({ before, after, current }: TurnStates, timeline: Timeline) {
-  const ids = (media: Timeline['media']) => new Set((media ?? []).map(({ id }) => id))
-  const [old, then] = [ids(before.media), ids(after.media)]
+  const [old, then, here] = [idsOf(before), idsOf(after), idsOf(current)]
   const clips = JSON.stringify([timeline.tracks, nestedIn(timeline)])
   const isWanted = ({ id }: { id: string }) => !then.has(id) || clips.includes(JSON.stringify(id))
-  const kept = current.media.filter((item) => old.has(item.id) || isWanted(item))
-  const here = ids(kept)
-  return [...kept, ...(before.media ?? []).filter((item) => !here.has(item.id) && isWanted(item))]
+  const gone = (before.media ?? []).filter(({ id }) => !here.has(id))
+  return [...current.media.filter((item) => old.has(item.id) || isWanted(item)), ...gone.filter(isWanted)]
 }
 
 /** What lies on the same track as a clip at the same time. */
@@ -197,6 +197,9 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
   ).map((track) => laid(track, states))
   timeline.tracks = withPictures(timeline.tracks, states)
   if (current.media) timeline.media = mediaAfter(states, timeline)
+  // What the turn has only brought, and what plays by now, doesn't go alone.
+  if (isEqual([...was], [...then]))
+    for (const id of idsOf(timeline)) if (idsOf(after).has(id) && !idsOf(before).has(id)) dependent.add(id)
   // It grows with the clips whoever adds them, so nothing depends on it.
   if (current.projectDuration !== undefined && isEqual(current.projectDuration, after.projectDuration))
     timeline.projectDuration = Math.max(Number(before.projectDuration) || 0, timelineEnd(timeline.tracks))

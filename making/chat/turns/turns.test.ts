@@ -238,6 +238,21 @@ test('a clip that comes back has its medium, though that was removed meanwhile',
   expect([disk.clips(), disk.file().media.map(({ id }) => id)]).toEqual([['a'], ['sea']])
 })
 
+test('a medium that was only brought, and plays by now, is not said to be taken back', async () => {
+  const medium = { id: 'sea', name: 'Meer', type: 'video' as const, url: '/sea.mp4', path: '/sea.mp4' }
+  const { disk, turn, undo } = chat()
+  const card = await turn('Nimm das Meer', [{ type: 'ADD_MEDIA', payload: medium }])
+  const shown = clip('film', 0, 4, { mediaId: 'sea' })
+  await turn('Zeig es', [{ type: 'ADD_CLIP', payload: { trackId: 'w', clip: shown } }])
+  expect(await undo(card)).toMatchObject({ ok: false, question: expect.stringContaining('„Zeig es“') })
+  expect(await undo(card, true)).toMatchObject({ ok: true, alone: false })
+  expect([disk.clips(), disk.file().media]).toEqual([['a', 'b'], []])
+  // One request may bring a film and lay it in two turns: it doesn't go and stay.
+  const laid = await turn('Und ein Titel', [add('title', 0)])
+  await turn('Und ein Titel', [{ type: 'ADD_MEDIA', payload: medium }])
+  expect(await undo(laid)).toMatchObject({ ok: true, alone: true, later: [] })
+})
+
 test('titles that came forward for a plate go back with it', async () => {
   const titles = { ...track('titles', [clip('t', 0, 1, { type: 'text' })]), type: 'text' as const }
   const { disk, turn, undo } = chat(project([track('v', [clip('a', 0, 4)]), titles]))

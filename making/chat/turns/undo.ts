@@ -19,7 +19,7 @@ export type UndoOutcome =
       ok: true
       /** Later work stayed. */
       alone: boolean
-      /** The requests that came after it and are not undone. */
+      /** The other requests that came after it and are not undone. */
       later: string[]
       prompt: string
       /** The editor's own undo brings it back. */
@@ -132,7 +132,7 @@ export async function undoTurnCard(request: UndoRequest): Promise<UndoOutcome> {
     return {
       ok: true,
       alone: await (agent ? inEditor(agent) : onDisk()),
-      later: later.filter(({ undone, prompt }) => !undone && prompt).map(({ prompt }) => prompt),
+      later: later.flatMap(({ undone, prompt }) => (undone || prompt === card.prompt ? [] : prompt || [])),
       prompt: card.prompt,
       inEditor: isStep,
     }

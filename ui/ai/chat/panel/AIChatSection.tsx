@@ -141,9 +141,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         chats={chat.chatList}
         activeChatId={chat.chatId}
         onOpenChat={chat.openChat}
-        onDeleteChat={(entry) => {
-          if (onDeleteProjectChat?.(entry) !== false) chat.deleteChat(entry.id)
-        }}
+        onDeleteChat={(entry) => onDeleteProjectChat?.(entry) !== false && chat.deleteChat(entry.id)}
         onNewChat={chat.isPinned ? undefined : newChat}
         lockedProjectId={props.lockedProjectId}
       />
