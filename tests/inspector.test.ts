@@ -235,6 +235,28 @@ test('a picture moves with a sound no further than by hand', async () => {
   await page.waitForSelector('aside [aria-label="Maximalwert"]::-p-text(500)')
 })
 
+test('the smoothness of a steadied clip is shown as it is, also after an undo', async () => {
+  const smoothness = 'aside [aria-label="Glättung: Wert"]'
+  const type = async (value: string) => {
+    await page.click(smoothness)
+    await page.keyboard.type(value)
+    await page.keyboard.press('Enter')
+  }
+  await selectClip(0)
+  await page.click('aside [role=tab]::-p-text(Video)')
+  await press('Qualität')
+  await page.locator('aside ::-p-text(Video analysieren)').click()
+  await page.waitForSelector('aside ::-p-text(Verwackelung erkannt)')
+  for (const value of ['20', '80']) {
+    await type(value)
+    await page.click('aside button::-p-text(Anwenden)')
+  }
+  await undo()
+  await page.waitForSelector(`${smoothness}::-p-text(20)`)
+  await page.click('aside button::-p-text(Entfernen)')
+  await page.waitForSelector(`${smoothness}::-p-text(20)`)
+})
+
 test('a section that is opened for one clip is open for the next', async () => {
   await selectClip(0)
   await press('Audio')

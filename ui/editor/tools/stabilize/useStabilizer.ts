@@ -12,7 +12,8 @@ export function useStabilizer(clip: TimelineClip) {
   const dispatch = useDispatch()
   const media = useEditorSelector((state) => mediumOf(clip, state.media))
   const stretch = sourceStretchOf(clip, media)
-  const [settings, setSettings] = useState(() => settingsOf(clip))
+  const [changes, setChanges] = useState<Partial<SteadySettings>>({})
+  const settings = { ...settingsOf(clip), ...changes }
   const progress = useLastingWork(stretch && measuringName(stretch))
   const motion = knownMotion(stretch)
   const isApplied = clip.stabilization?.status === 'applied'
@@ -29,14 +30,15 @@ export function useStabilizer(clip: TimelineClip) {
   const cancel = () => stretch && stopLastingWork(measuringName(stretch))
   const apply = () => {
     if (motion) dispatch(steadyAction(clip, motion, settings))
+    setChanges({})
   }
   const remove = () => {
-    const stabilization: Stabilization = { status: null, corrections: [], cropRect: null }
+    const stabilization: Stabilization = { ...settings, status: null, corrections: [], cropRect: null }
     dispatch({ type: 'SET_STABILIZATION', payload: { clipId: clip.id, stabilization } })
   }
   return {
     settings,
-    change: (patch: Partial<SteadySettings>) => setSettings((old) => ({ ...old, ...patch })),
+    change: (patch: Partial<SteadySettings>) => setChanges((old) => ({ ...old, ...patch })),
     /** What the present settings would do; none before the analysis. */
     outlook: motion ? steady(motion, settings) : null,
     progress,
