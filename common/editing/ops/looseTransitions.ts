@@ -34,7 +34,7 @@ interface Parted {
 
 /** Whether a sound is heard with the transition into a clip, and not with the clip itself. */
 export const isNoiseOf = ({ sfxForClipId, sfxId }: TimelineClip, { id, transitionIn }: TimelineClip) =>
-  sfxForClipId === id && sfxId === transitionIn?.sfx?.id
+  sfxForClipId === id && sfxId !== undefined && sfxId === transitionIn?.sfx?.id
 
 const withoutHalves = (clip: TimelineClip, { outs, ins }: Parted): TimelineClip => ({
   ...clip,
