@@ -49,7 +49,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   const [corners, setCorners] = useState<readonly Point[]>(() =>
     cornersOf({ width: 0.4 * canvas.width, height: 0.4 * canvas.height }),
   )
-  const held = useRef({ corner: -1, from: { x: 0, y: 0 }, before: corners })
+  const held = useRef({ corner: -1, from: corners[0]!, was: corners[0]! })
   const leave = () => dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false })
   // The surface below has to be seen.
   useEffect(() => {
@@ -62,12 +62,12 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
     if (progress !== null) return
     const away = corners.map(({ x, y }) => Math.hypot(x - at.x, y - at.y))
     const nearest = away.indexOf(Math.min(...away))
-    held.current = { corner: away[nearest]! * scale <= NEAR ? nearest : -1, from: at, before: corners }
+    held.current = { corner: away[nearest]! * scale <= NEAR ? nearest : -1, from: at, was: corners[nearest]! }
   }
   function move({ x, y }: Point) {
-    const { corner, from, before } = held.current
-    const was = before[corner]
-    if (was) setCorners(before.with(corner, { x: was.x + x - from.x, y: was.y + y - from.y }))
+    const { corner, from, was } = held.current
+    // The corner before it may have moved since the last drawing.
+    if (corner >= 0) setCorners((now) => now.with(corner, { x: was.x + x - from.x, y: was.y + y - from.y }))
   }
   const end = () => {
     held.current.corner = -1
@@ -80,7 +80,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
     const project = compositionWith(currentProject.get()!, target.id)
     const { fps, tracks } = getState()
     const take = takeAround(source, tracks.find(({ id }) => id === source.trackId)?.clips ?? [], fps)
-    const box = drawnBoxOf(target, elements)
+    const { width, height } = drawnBoxOf(target, elements) ?? canvas
     await run('PlanarTracking', 'Die Fläche konnte nicht verfolgt werden', async (watching) => {
       const track = await desktop().motion.plane(
         { ...stretchFor(target, take, source, time, fps), corners: corners.map(space.toPicture) },
@@ -88,8 +88,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
       )
       const pieces = afterSearch(project.state().tracks, target, source, fps, track)
       const frame = canvasOf(project.state())
-      const size = box ? { width: box.width, height: box.height } : frame
-      const plan = { sceneAt: (at: number) => ({ ...sceneAt(at), ...frame }), fps, size }
+      const plan = { sceneAt: (at: number) => ({ ...sceneAt(at), ...frame }), fps, size: { width, height } }
       const actions = pieces.flatMap((piece) => pinPlan({ ...piece, ...plan }))
       project.apply(actions, { label: 'Auf Fläche heften' })
       if (!toldLost('Die Fläche', track.places, LOST))
@@ -115,7 +114,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
       onMove={move}
       onPointerUp={end}
       onPointerCancel={() => {
-        setCorners(held.current.before)
+        move(held.current.from)
         end()
       }}
       controls={
