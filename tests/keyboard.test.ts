@@ -239,6 +239,36 @@ test('the Delete key takes the folder of media that was clicked, and no selected
   expect(await page.$('.timeline-clip')).not.toBeNull()
 })
 
+test('whoever goes by keys is beside what was taken away, and the same key takes no selected clip then', async () => {
+  const { page } = app
+  await click(page, '.timeline-clip')
+  await click(page, '[title="Neuer Bin"]')
+  await page.waitForSelector('[aria-label="Name des Bins"]:focus')
+  await page.keyboard.press('Enter')
+  const bin = '[title^="Doppelklick zum Umbenennen"]'
+  await page.waitForSelector(bin)
+  await page.keyboard.press('Tab')
+  await page.focus(bin)
+  await pressKeys(page, 'Delete')
+  await page.waitForSelector(bin, { hidden: true })
+  expect(await page.$eval('section[aria-label=Medien]', (part) => part.matches(':has(:focus)'))).toBe(true)
+  await pressKeys(page, 'Delete')
+  expect(await saveProject(page, folder)).toHaveProperty('tracks.0.clips.0')
+})
+
+test('in a dialog the Tab key goes on where something was taken away', async () => {
+  const { page } = app
+  await click(page, '[aria-label=Einstellungen]')
+  await click(page, '::-p-xpath(//*[@role="menuitem"][contains(., "Render Queue")])')
+  await click(page, '[role=dialog] ::-p-text(+ Add)')
+  const remove = '[role=dialog] ::-p-aria(Auftrag entfernen)'
+  await click(page, remove)
+  await page.waitForSelector(remove, { hidden: true })
+  await page.keyboard.press('Tab')
+  expect(await page.$eval(':focus', ({ textContent }) => textContent)).toContain('Import result')
+  await page.keyboard.press('Escape')
+})
+
 test('what people write to the assistant stays in its field, and Escape closes the list of chats alone', async () => {
   const { page } = app
   await click(page, '.timeline-clip')

@@ -20,7 +20,6 @@ import { ProjectDetailsDialog } from './details/ProjectDetailsDialog'
 import { beyondTrash, ForGoodQuestion } from './dialogs/ForGoodQuestion'
 import { type NewProject, NewProjectModal } from './dialogs/NewProjectModal'
 import { ExportStatus } from './ExportStatus'
-import { focusBeside } from './focusAfterDelete'
 import { MoveToFolderDialog } from './folders'
 import { useHomeKeys } from './keyboard'
 import { ProjectSection } from './ProjectSection'
@@ -127,7 +126,6 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
       setDoomed(null)
       deleteWithUndo(ids, { delete: remove, reload }, { show, showUndo, dismiss })
       setSelection([])
-      focusBeside(ids)
     },
     [remove, reload, show, showUndo, dismiss],
   )

@@ -57,8 +57,7 @@ export function installShortcuts(context: CommandContext): () => void {
     const field = [event.target, document.activeElement].find((one) => isTypingTarget(one, event.key))
     hasTyped = field ? event.key !== 'Escape' : hasTyped && event.key === 'Backspace'
     if ((field && matchShortcutCommand(event, bindings) !== 'file.save') || shortcutsBlocked()) return
-    const isAgain = event.key === deletedBy && document.activeElement === document.body
-    const isOwned = isAgain || (hasTyped && !field) || isKeyOwnedByFocus(event)
+    const isOwned = event.key === deletedBy || (hasTyped && !field) || isKeyOwnedByFocus(event)
     deletedBy = isOwned && /^(Delete|Backspace)$/.test(event.key) ? event.key : null
     if (isOwned) return
     // What is saved has what was typed, and one can write on.

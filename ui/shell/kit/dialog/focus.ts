@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
+import { listen } from '../events'
 
 const FOCUSABLE =
   'a[href],button:not(:disabled),input:not(:disabled):not([type=hidden]),select:not(:disabled),textarea:not(:disabled),video[controls],audio[controls],[contenteditable=true],[tabindex]:not([tabindex="-1"])'
@@ -8,6 +9,9 @@ const focusablesIn = (element: HTMLElement) =>
     (entry) => entry.tabIndex >= 0 && entry.checkVisibility({ visibilityProperty: true }),
   )
 
+/** Where the Tab key goes on when what had the focus is gone. */
+let beside: HTMLElement | undefined
+
 export function keepTabInside(element: HTMLElement | null, event: KeyboardEvent): void {
   if (!element) return
   const entries = focusablesIn(element)
@@ -15,7 +19,7 @@ export function keepTabInside(element: HTMLElement | null, event: KeyboardEvent)
   const edge = event.shiftKey ? entries[0] : entries.at(-1)
   if (entries.length > 0 && active !== edge && active !== element && element.contains(active)) return
   event.preventDefault()
-  const next = event.shiftKey ? entries.at(-1) : entries[0]
+  const next = event.shiftKey ? entries.at(-1) : (entries.find((entry) => entry === beside) ?? entries[0])
   ;(next ?? element).focus()
 }
 
@@ -24,23 +28,43 @@ export function focusAgain(element: Element | null): void {
   if (element instanceof HTMLElement && element.isConnected) element.focus({ preventScroll: true })
 }
 
-/** A control that is disabled while something runs has the focus again afterwards. */
-function keepPlace(card: HTMLElement): () => void {
-  let last: EventTarget | null = document.activeElement
-  const remember = ({ target }: FocusEvent) => {
-    last = target
-  }
-  const changes = new MutationObserver(() => {
-    const isLost = document.activeElement === document.body
-    if (isLost && last instanceof HTMLElement && last.matches(':enabled')) last.focus({ preventScroll: true })
-  })
-  card.addEventListener('focusin', remember)
-  changes.observe(card, { subtree: true, attributeFilter: ['disabled'] })
-  return () => {
-    changes.disconnect()
-    card.removeEventListener('focusin', remember)
+/** The control after a gap, or else before it, in the smallest part of the page around it that has any. */
+function controlBeside({ target, previousSibling }: MutationRecord): HTMLElement | undefined {
+  let from = previousSibling
+  for (let part: Node | null = target; part instanceof HTMLElement && part !== document.body; ) {
+    const entries = focusablesIn(part)
+    const isAfter = (entry: Node) => from?.compareDocumentPosition(entry) === Node.DOCUMENT_POSITION_FOLLOWING
+    if (entries.length > 0) return from ? (entries.find(isAfter) ?? entries.at(-1)) : entries[0]
+    from = part
+    part = part.parentNode
   }
 }
+
+/** Whoever goes by keys goes on beside what had the focus and is gone; what a dialog disables for a while has it again. */
+function keepPlace(page: HTMLElement): void {
+  let last: HTMLElement | null = null
+  const enter = ({ target }: FocusEvent) => {
+    last = target instanceof HTMLElement ? target : null
+    beside = undefined
+  }
+  const leave = () =>
+    queueMicrotask(() => {
+      if (last?.isConnected && !last.matches(':disabled') && document.activeElement === document.body)
+        last = null
+    })
+  const changes = new MutationObserver((records) => {
+    if (!last || document.activeElement !== document.body) return
+    // Elsewhere it may be long until it is enabled again, and Space is meant for the film by then.
+    if (last.isConnected) return last.matches('[aria-modal] :enabled') && focusAgain(last)
+    const gap = records.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)))
+    last = null
+    beside = gap && controlBeside(gap)
+    if (beside && page.hasAttribute('data-by-keys')) focusAgain(beside)
+  })
+  listen(page, { focusin: enter, focusout: leave }, true)
+  changes.observe(page, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+}
+if (globalThis.document) keepPlace(document.documentElement)
 
 export function useDialogFocus(element: RefObject<HTMLElement | null>, takesNoKey = false): void {
   const [before] = useState(() => document.activeElement)
@@ -58,10 +82,6 @@ export function useDialogFocus(element: RefObject<HTMLElement | null>, takesNoKe
     // What is typed now takes the place of what stands there.
     const field = document.activeElement
     if (card?.contains(field) && field instanceof HTMLInputElement && field.value) field.select()
-    const leave = card && keepPlace(card)
-    return () => {
-      leave?.()
-      focusAgain(before)
-    }
+    return () => focusAgain(before)
   }, [element, before, takesNoKey])
 }
