@@ -17,7 +17,7 @@ function shownState(state: EditorState): Partial<EditorState> {
     ...film,
     tracks: state.tracks.filter(({ type }) => type !== 'audio'),
     media: state.media.map(({ file: _, ...item }) => ({ ...item, hasAudio: false })),
-    ...pick(state, ['canvasSettings', 'projectDuration', 'fps']),
+    ...pick(state, ['canvasSettings', 'canvasWidth', 'canvasHeight', 'projectDuration', 'fps']),
   }
 }
 
