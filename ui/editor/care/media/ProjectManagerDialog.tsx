@@ -97,7 +97,6 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
       report(0, 'Projektarchiv wird erstellt…')
       const missing = await missingMedia(api, media)
       if (!(await editor.saveProject())) throw new Error('Das Projekt konnte nicht gespeichert werden.')
-      signal.throwIfAborted()
       await api.projectAPI.archive({ projectPath: folder, targetPath }, { onProgress: setPercent, signal })
       const lacks = missing.length
         ? ` Diese Medien fehlen darin, weil ihre Dateien nicht zu finden sind: ${missing.join(', ')}.`

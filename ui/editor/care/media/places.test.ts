@@ -16,3 +16,15 @@ test('a medium whose file is gone is left out and named, and the others are done
     ' „b.mp4“ wurde ausgelassen: Es fehlt „/Stick/b.mp4“. Wurde es verschoben oder ein Datenträger entfernt?',
   )
 })
+
+test('whoever gives up does not wait until a large file is copied', async () => {
+  const stop = new AbortController()
+  const copyForHours = () => {
+    queueMicrotask(() => stop.abort())
+    return new Promise<never>(() => {})
+  }
+  const film: MediaItem = { id: 'match', name: 'match.mp4', type: 'video' }
+  await expect(doEach([film], copyForHours, () => {}, stop.signal)).rejects.toMatchObject({
+    name: 'AbortError',
+  })
+})

@@ -1,3 +1,4 @@
+import { untilAborted } from '@/common/async'
 import { filePathOf, withSlashes } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -24,7 +25,8 @@ export async function doEach(
   for (const [i, item] of items.entries()) {
     const name = item.title || item.name
     report(Math.round((i / items.length) * 100), name)
-    await work(item).catch((error) => left.push(` „${name}“ wurde ausgelassen: ${inWords(error)}`))
+    const working = untilAborted(work(item), signal)
+    await working.catch((error) => left.push(` „${name}“ wurde ausgelassen: ${inWords(error)}`))
     signal.throwIfAborted()
   }
   return { done: items.length - left.length, left: left.join('') }

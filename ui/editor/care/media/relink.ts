@@ -203,9 +203,7 @@ export async function gather(api: DesktopApi, editor: Absorbing, folder: string,
   const newPath = `${withSlashes(folder)}/${answer.metadata.local_path}`
   const payload = { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)! }
   const known = files.get(mediaId) ?? []
-  files.set(
-    mediaId,
-    known.map((file) => (file.path === item.path ? { ...file, path: newPath } : file)),
-  )
+  const gathered = known.map((file) => (file.path === item.path ? { ...file, path: newPath } : file))
+  files.set(mediaId, gathered)
   whereItPlays(editor, item, { type: 'RELINK_MEDIA', payload })
 }
