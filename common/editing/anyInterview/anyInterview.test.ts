@@ -125,3 +125,13 @@ test('where voices change before or behind a cut, nobody falls silent when that 
         expect(tracks).toHaveLength(interview(seed).tracks.length)
       }
 })
+
+test('where voices change before or behind a cut, they stay on their track when a fast picture gets a little slower', () => {
+  for (let seed = 1; seed <= 12; seed++)
+    for (const clipId of ['p1', 'p2', 'p3']) {
+      const history = createEditorHistory(interview(seed))
+      for (const rate of [2, 1.999])
+        history.apply([{ type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed: { mode: 'standard', rate } } }])
+      expect(history.getState().tracks, `film ${seed}, ${clipId}`).toHaveLength(interview(seed).tracks.length)
+    }
+})
