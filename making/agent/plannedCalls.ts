@@ -163,14 +163,10 @@ const joinedBy = (actions: readonly EditorAction[]) =>
 
 /** Pictures and their sounds that a call was to cut or take away, and that somebody has locked since. */
 function lockedSince({ before, after }: Change, now: EditorState) {
-  const [then, held] = [heldClips(before.tracks), heldClips(now.tracks)]
-  const left = clipsById(after.tracks)
-  return before.tracks.flatMap((track) =>
-    track.clips
-      .filter(({ id }) => held.has(id) && !then.has(id))
-      .filter((clip) => left.get(clip.id)?.duration !== clip.duration)
-      .filter((clip) => leadsFilm(track) || isBoundToPicture(before, clip)),
-  )
+  const [held, left] = [heldClips(now.tracks), clipsById(after.tracks)]
+  return allClips(before.tracks)
+    .filter(({ id, duration }) => held.has(id) && left.get(id)?.duration !== duration)
+    .filter((clip) => rowOf(before).includes(clip) || isBoundToPicture(before, clip))
 }
 
 /** What a planned call would cut or join by now that it was not meant for, or that somebody has cut or locked since. */

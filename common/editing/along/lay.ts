@@ -13,7 +13,7 @@ import { pieceOf } from '../ops/cut'
 import { coverClips } from '../ops/find'
 import { followMoves, withLinkedSounds } from '../ops/links'
 import { isHeld } from '../ops/locks'
-import { replaceClips } from '../ops/replace'
+import { removeClips } from '../ops/many'
 import { overlaps } from '../ops/ripple'
 import { restOf } from './captions'
 import { READ_S } from './film/fitted'
@@ -105,9 +105,7 @@ export function layAlong(after: EditorState, places: Places): EditorState {
   for (const track of after.tracks)
     for (const clip of track.clips)
       if (places.get(clip.id) === null && !isHeld(track, clip)) gone.push(clip.id)
-  const goneToo = new Set(gone.length > 0 ? withLinkedSounds(after, gone) : [])
-  const isGone = ({ id, sfxForClipId = '' }: TimelineClip) => goneToo.has(id) || goneToo.has(sfxForClipId)
-  const left = replaceClips(after, (clip, track) => (isGone(clip) && !isHeld(track, clip) ? [] : undefined))
+  const left = gone.length > 0 ? removeClips(after, new Set(withLinkedSounds(after, gone)), false) : after
   const moves = new Map<string, number>()
   const isLinked = left.linkedPairs.length > 0
   const others: { track: TimelineTrack; clips: TimelineClip[] }[] = []

@@ -97,10 +97,7 @@ export function partedFromOthers(tracks: readonly TimelineTrack[], clips: readon
   const isHeardWith = (noise: TimelineClip) => (clip: TimelineClip) =>
     noise.sfxForClipId === clip.id && !(halves.ins.has(clip.id) && isNoiseOf(noise, clip))
   const noises = tracks.flatMap((track) =>
-    track.clips.filter(
-      (one) =>
-        one.sfxForClipId && !isHeld(track, one) && !clips.includes(one) && clips.some(isHeardWith(one)),
-    ),
+    track.clips.filter((one) => !isHeld(track, one) && !clips.includes(one) && clips.some(isHeardWith(one))),
   )
   return [...clips, ...noises].map((clip) =>
     halves.outs.has(clip.id) || halves.ins.has(clip.id) ? withoutHalves(clip, halves) : clip,
