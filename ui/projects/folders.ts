@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { createStore } from '@/common/store'
-import { listen } from '@/ui/shell/kit'
+import { useReturns } from '@/ui/shell/kit'
 import { isAtWorkIn } from './atWork'
 import { projectCompanions } from './companions'
 import { finishOpenDeletions, pastDeletions } from './openDeletions'
@@ -109,10 +109,8 @@ export const projectFolders = {
 
 export function useProjectFolders() {
   const state = useSyncExternalStore(store.subscribe, store.get)
-  useEffect(() => {
-    const onFocus = () => void reload()
-    onFocus()
-    return listen(window, { focus: onFocus })
-  }, [])
+  const returns = useReturns()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: folders are changed in other windows, too
+  useEffect(() => void reload(), [returns])
   return { ...state, ...projectFolders, available: Boolean(api()?.folders) }
 }

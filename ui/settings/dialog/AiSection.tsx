@@ -3,9 +3,9 @@ import { inWords } from '@/common/reasons'
 import type { ComfyServerStatus, ServerChanges } from '@/host/bridge'
 import { probeGatewayDiagnose } from '@/making/backends'
 import { forgetComfyBaseUrl } from '@/making/generation'
-import { callModel, changeServers, createQwenTransport } from '@/making/model'
+import { callModel, changeServers, createQwenTransport, serverChanges } from '@/making/model'
 import { getConfig } from '@/making/world/proxy'
-import { Icon, SmallButton } from '@/ui/shell/kit'
+import { Icon, SmallButton, useReturns } from '@/ui/shell/kit'
 import { KeyField } from './KeyField'
 import { OtherPcSection } from './OtherPcSection'
 import { SectionTitle } from './rows'
@@ -49,7 +49,9 @@ export function AiSection() {
     const health = await qwen.health().catch(() => null)
     setUsual({ address: health?.base_url ?? '', model: health?.configured_model ?? '' })
   }, [])
-  useEffect(() => void load(), [load])
+  const returns = useReturns()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: servers may have been started meanwhile
+  useEffect(() => void load(), [load, returns])
   if (!servers) return null
 
   const save = (changes: ServerChanges) => {
@@ -129,6 +131,7 @@ export function AiSection() {
 function ModelTest({ saved }: { saved: () => Promise<unknown> }) {
   const [isBusy, setBusy] = useState(false)
   const [result, setResult] = useState<{ ok: boolean; text: string } | null>(null)
+  useEffect(() => serverChanges.subscribe(() => setResult(null)), [])
   const test = async () => {
     setBusy(true)
     setResult(null)

@@ -27,7 +27,8 @@ export function KeyField(props: KeyFieldProps) {
   }
   const save = async () => {
     // An empty field must not remove the key that the host holds.
-    if (text.trim() !== (initial ?? '')) await store(text.trim())
+    if (text.trim() === (initial ?? '')) setFailure('')
+    else await store(text.trim())
   }
   return (
     <div className="flex min-h-14 items-center gap-4 border-b border-line py-2 last:border-0">

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
-import { useLoaded } from '@/ui/shell/kit'
+import { useLoaded, useReturns } from '@/ui/shell/kit'
 import { SectionTitle, ToggleSettingRow } from './rows'
 import { ValueField } from './ValueField'
 
@@ -60,6 +60,7 @@ function EngineSwitches({ remote }: { remote: Remote }) {
   const check = useLoaded(
     async () => (anyOn ? remote.checkLocalEngines().catch(() => null) : null),
     `${anyOn} ${engines.comfyUrl}`,
+    useReturns(),
   )
 
   const change = async (next: Partial<Engines>) => {

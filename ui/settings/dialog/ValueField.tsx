@@ -17,9 +17,8 @@ export function ValueField({ label, description, placeholder, value, onSave }: V
   const [text, setText] = useState(value)
   const [failure, setFailure] = useState('')
   useEffect(() => setText(value), [value])
-  const save = async () => {
-    if (text.trim() !== value) setFailure(await onSave(text.trim()).then(() => '', inWords))
-  }
+  const save = async () =>
+    setFailure(text.trim() === value ? '' : await onSave(text.trim()).then(() => '', inWords))
   return (
     <>
       <SettingRow label={label} description={description}>

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { localVoiceCatalog, openaiVoices } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
 import { hasKey, initKeyStatus, keyStatus } from '@/making/world/proxy'
+import { useReturns } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { LANGUAGES } from '../tools'
 import type { VoiceOption } from '../types'
@@ -29,6 +30,7 @@ async function voicesHere(): Promise<VoiceOption[]> {
 export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceOption[] | null {
   const [voices, setVoices] = useState<readonly VoiceOption[] | null>(null)
   const keys = useStoreSelector(keyStatus)
+  const returns = useReturns()
   // biome-ignore lint/correctness/useExhaustiveDependencies: another key may have other voices
   useEffect(() => {
     if (!known) return
@@ -45,12 +47,9 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
       if (isShown) setVoices([...known.filter(isReady), ...own, ...here])
     }
     void look()
-    // A program may have been started meanwhile.
-    addEventListener('focus', look)
     return () => {
       isShown = false
-      removeEventListener('focus', look)
     }
-  }, [known, keys])
+  }, [known, keys, returns])
   return voices
 }

@@ -4,7 +4,7 @@ import { createStore } from '@/common/store'
 import { type CatalogueVoice, providerOfVoice, providerSpeaks, voiceNotice } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
 import { keyStatus } from '@/making/world/proxy'
-import { Button, cx, inputClass, listen, ProgressBar, SelectField } from '@/ui/shell/kit'
+import { Button, cx, inputClass, ProgressBar, SelectField, useReturns } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { EngineRow } from './EngineRow'
 import { speakIntoProject, speaking, stopSpeaking } from './speaking'
@@ -34,12 +34,9 @@ export function VoicesTab() {
     setProbe(await LocalVoiceClient.probe())
     setVoices(await usableVoices())
   }, [])
+  const returns = useReturns()
   // biome-ignore lint/correctness/useExhaustiveDependencies: with a key come the voices of its account
-  useEffect(() => {
-    void look()
-    // A program may have been started meanwhile.
-    return listen(window, { focus: look })
-  }, [look, keys])
+  useEffect(() => void look(), [look, keys, returns])
 
   const fitting = voices.filter((voice) => speaks(voice, language))
   const voice = fitting.find(({ id }) => id === voiceId) ?? fitting[0]
