@@ -80,7 +80,10 @@ test('a darkened clip gets the light of its reference back', async () => {
   await untilShown([204, 0, 0])
   await page.locator('aside button::-p-text(Abgleich anwenden)').click()
   await untilShown(RED)
+  const found = 'aside dl ::-p-text(Belichtung)'
+  await page.waitForSelector(found)
   await pressKeys(page, 'Control+KeyZ')
+  await page.waitForSelector(found, { hidden: true })
   await untilShown([204, 0, 0])
   // A press that moves nothing is no step of its own.
   const slider = (await page.$(exposure))!

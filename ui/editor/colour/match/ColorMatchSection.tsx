@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { shallowEqual } from '@/common/store'
 import { FixedSection, OfOneNote } from '@/ui/editor/kit'
 import { captureReference, clipPicture } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -25,6 +26,9 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
   const reference = useEditorSelector((state) => state.comparisonReferenceFrame) as string | null
   const { busy, error, run } = useTask()
   const [result, setResult] = useState<ColorMatchAdjustments | null>(null)
+  const { exposure = 0, contrast = 0 } = settings.adjust?.light ?? {}
+  const { richness: saturation = 0, temperature = 0 } = settings.adjust?.color ?? {}
+  const current = { exposure, contrast, saturation, temperature }
 
   const setReference = () =>
     run(async () => {
@@ -37,10 +41,8 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
       const wanted = imageColorStats(withoutBars(await loadImageData(reference!)), 1)
       const source = clipPicture(clip, getState(), playhead.getTime(), SIDE)
       if (!source) throw new Error('Der Clip ist gerade nicht zu sehen: Stelle die Abspielposition auf ihn.')
-      const { exposure = 0, contrast = 0 } = settings.adjust?.light ?? {}
-      const { richness: saturation = 0, temperature = 0 } = settings.adjust?.color ?? {}
-      const start = { exposure, contrast, saturation, temperature }
-      const adjustments = wanted && fitColorMatch(wanted, start, (tried) => gradedStats(source, clip, tried))
+      const adjustments =
+        wanted && fitColorMatch(wanted, current, (tried) => gradedStats(source, clip, tried))
       if (!adjustments) throw new Error('Eines der Bilder enthält keine auswertbaren Pixel.')
       apply([{ type: 'APPLY_COLOR_MATCH', payload: { clipId: clip.id, adjustments } }])
       setResult(adjustments)
@@ -82,10 +84,10 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
       </SmallButton>
       <OfOneNote>Abgeglichen wird nur dieser Clip.</OfOneNote>
       <ErrorBanner error={error} />
-      {result && !error && (
+      {shallowEqual(result, current) && !error && (
         <dl className="grid grid-cols-2 gap-x-4 text-xs">
           {Object.entries(COLOR_MATCH_LABELS).map(([key, label]) => {
-            const value = result[key as keyof ColorMatchAdjustments]
+            const value = current[key as keyof ColorMatchAdjustments]
             return (
               <div key={key} className="flex justify-between">
                 <dt className="text-muted">{label}</dt>

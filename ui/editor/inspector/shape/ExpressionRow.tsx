@@ -60,9 +60,10 @@ function PresetParams({ expression, onChange }: ExpressionRowProps & { expressio
 
 /** Code is checked when it is left, and runs from the first letter on: what is wrong with it adds nothing. */
 function CodeField({ code, onApply }: { code: string; onApply(code: string): void }) {
-  const [error, setError] = useState<string | null>(null)
+  const [checked, setChecked] = useState<string | null>(null)
   const isReady = useExpressions()
-  const check = () => setError(checkCustomCode(code))
+  const check = () => setChecked(code)
+  const error = checked === code && checkCustomCode(code)
   return (
     <>
       <textarea
