@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { Vdm2Record } from '@/common/analysis'
@@ -24,10 +24,16 @@ const openAnalysis = async () => {
 test('a film is analysed from its menu, stopped half way, and analysed to its end', async () => {
   const scenes = 'testsrc2=s=640x360:r=25:d=20[a];mandelbrot=s=640x360:r=25,trim=duration=20[b]'
   ffmpeg('-filter_complex', `${scenes};[a][b]concat`, '-preset', 'ultrafast', film)
-  app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
+  const python = join(folder, 'python3')
+  const env = { ZQ_ANALYSIS_PYTHON: python }
+  app = await startApp({ devPage: 'editor-window', env, ...foldersIn(folder) })
   await importFilm(app, film)
 
   await openAnalysis()
+  await click(app.page, button('Erneut suchen'))
+  await app.page.waitForSelector('text/fehlt noch immer')
+  symlinkSync('/usr/bin/python3', python)
+  await click(app.page, button('Erneut suchen'))
   await app.page.waitForSelector('text/Gründlich')
   const start = '[role=dialog] button::-p-text(nalysieren)'
   await vi.waitFor(async () => {

@@ -130,7 +130,7 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
             runtime={runtime}
             downloadBytes={downloadBytes + (loadsSpeech ? speechBytes : 0)}
             onInstall={start}
-            onChanged={() => void look()}
+            onChanged={look}
           />
         )}
         {runtime?.isReady && !isBusy && (

@@ -10,12 +10,13 @@ interface SetupProps {
   /** With all that was chosen. */
   downloadBytes: number
   onInstall: () => void
-  onChanged: () => void
+  onChanged: () => Promise<void>
 }
 
 /** What is missing for the analysis, and the ways to get it. */
 export function Setup({ runtime, downloadBytes, onInstall, onChanged }: SetupProps) {
   const { error, setError, run } = useTask()
+  const lookAgain = () => run(onChanged).then(() => setError('Python mit OpenCV fehlt noch immer.'))
   const choose = () => run(async () => orThrow(await analysisBridge().choosePython()) && onChanged())
   return (
     <div className="flex flex-col gap-3 text-[13px]">
@@ -33,7 +34,7 @@ export function Setup({ runtime, downloadBytes, onInstall, onChanged }: SetupPro
       )}
       <ErrorBanner error={error} onDismiss={() => setError('')} />
       <div className="flex flex-wrap gap-2">
-        <Button variant="ghost" onClick={onChanged}>
+        <Button variant="ghost" onClick={() => void lookAgain()}>
           Erneut suchen
         </Button>
         <Button variant="ghost" onClick={() => void choose()}>
