@@ -4,7 +4,7 @@ import type { CardProps } from '../useChatActions'
 import { CardFrame, Outcome } from './CardFrame'
 
 const DECIDED: Readonly<Record<string, string>> = {
-  dismissed: 'Belassen. Es wurde nichts erzeugt.',
+  dismissed: 'Belassen. Was fertig ist, bleibt.',
   switched: 'Es geht mit dem anderen Modell weiter.',
   started: 'Der lokale Server läuft, der Auftrag wurde neu gesendet.',
   restarted: 'Der lokale Server wurde neu gestartet, der Auftrag neu gesendet.',
