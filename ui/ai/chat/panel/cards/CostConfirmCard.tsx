@@ -94,11 +94,9 @@ export function CostConfirmCard(props: CardProps<'auto_gate'>) {
       <Fields estimate={estimate} />
       <div className="flex flex-col gap-1 text-muted text-xs">
         {length && <p className="text-text">{length}</p>}
-        {costs.length > 1 && (
-          <p>
-            {costs.map(({ what, provider, usd }) => `${what} (${provider}): ~$${usd.toFixed(2)}`).join(' · ')}
-          </p>
-        )}
+        {costs.map(({ what, provider, usd }) => (
+          <p key={what}>{`${what} (${provider}): ~$${usd.toFixed(2)}`}</p>
+        ))}
         {sequential && (
           <p>
             Nahtloser Modus: innerhalb eines Ortes beginnt jeder Clip mit dem Schlussbild des vorherigen,
