@@ -209,7 +209,7 @@ export function VoiceCloneSection({ clip, media }: ToolClip) {
     >
       <p className="text-muted text-xs">
         {marker?.voiceId
-          ? `Diese Stimme spricht jetzt auch andere Texte: Wähle „${marker.name ?? clip.title ?? DEFAULT_NAME}“ unter „Stimmen“.`
+          ? `Diese Stimme spricht jetzt auch andere Texte: Wähle „${marker.name ?? clip.title ?? DEFAULT_NAME}“ unter „Stimmen“. Sie gehört zu dem ElevenLabs-Konto, das sie gelernt hat.`
           : 'Lädt die erste Minute dieses Clips zu ElevenLabs hoch, das die Stimme daraus lernt. Frage die Person, der sie gehört.'}
       </p>
     </AiToolSection>
