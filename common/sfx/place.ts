@@ -192,12 +192,13 @@ export function leftoverSfxActions(
   ]
 }
 
-/** Takes the transition away from a cut, with the sound that it brought. */
+/** Takes the transition away from a cut, with the sound that it brought; the clip may have one of its own. */
 export const removeTransitionActions = (
   state: Pick<EditorState, 'tracks' | 'compositions' | 'activeCompositionId'>,
   { fromClipId, toClipId }: Pick<CutPoint, 'fromClipId' | 'toClipId'>,
 ): EditorAction[] => [
   { type: 'ADD_TRANSITION', payload: { clipAId: fromClipId, clipBId: toClipId, transition: null } },
-  ...removeSfxForClipActions(state, toClipId),
-  ...leftoverSfxActions(state, toClipId, undefined),
+  ...(findClip(state.tracks, toClipId)?.clip.transitionIn?.sfx
+    ? [...removeSfxForClipActions(state, toClipId), ...leftoverSfxActions(state, toClipId, undefined)]
+    : []),
 ]

@@ -74,6 +74,20 @@ test.each([
   },
 )
 
+test('the noise of a clip stays when a silent transition before it is removed in the timeline', () => {
+  const [transitionOut, transitionIn] = [
+    { type: 'wipe', duration: 0.4 },
+    { type: 'wipe', duration: 0.4 },
+  ]
+  const noise = clip('boom', 1.8, 0.5, { type: 'audio', sfxId: 'impact', sfxForClipId: 'b' })
+  const pictures = [clip('a', 0, 2, { transitionOut }), clip('b', 2, 2, { transitionIn })]
+  const { history, open } = openEditor('/p', project([track('v1', pictures), track('audio_sfx', [noise])]))
+  open.apply(removeTransitionActions(open.state(), { fromClipId: 'a', toClipId: 'b' }))
+  const { tracks } = history.getState()
+  expect(tracks[0]!.clips[1]!.transitionIn).toBeFalsy()
+  expect(tracks[1]?.clips).toEqual([noise])
+})
+
 test('a sound that arrives while another composition is looked at lies under its transition', async () => {
   const { history, open } = openEditor('/p', project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)])]))
   history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'scene', name: 'Szene' } })
