@@ -292,6 +292,8 @@ test('what people write to the assistant stays in its field, and Escape closes t
   await expect.poll(() => nameOfFocus(page)).toBe('Chats durchsuchen…')
   await page.keyboard.press('Escape')
   await page.waitForSelector('aside [role=dialog][aria-hidden=true]')
+  await page.keyboard.type('?')
+  expect(await field!.evaluate((element) => (element as HTMLTextAreaElement).value)).toBe('Kürze es!?')
   expect(await page.$('.timeline-clip[data-selected]')).not.toBeNull()
   await click(page, '::-p-aria(Eigenschaften[role="tab"])')
 })

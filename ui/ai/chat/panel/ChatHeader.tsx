@@ -29,7 +29,9 @@ export function ChatHeader({ chat, extras, isListOpen, onOpenList, onOpenProject
         </span>
       }
       leading={
-        <IconButton icon="left_panel_open" title="Alle Chats" active={isListOpen} onClick={onOpenList} />
+        <span data-beside-field="">
+          <IconButton icon="left_panel_open" title="Alle Chats" active={isListOpen} onClick={onOpenList} />
+        </span>
       }
       actions={
         <>

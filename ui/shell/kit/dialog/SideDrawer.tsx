@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useId, useRef } from 'react'
+import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import { cx } from '../classes'
 import { PanelHeader, type PanelHeaderProps } from '../headers'
+import { focusAgain } from './focus'
 import { useLayer } from './layers'
 
 interface SideDrawerProps
@@ -18,8 +19,12 @@ export function SideDrawer(props: SideDrawerProps) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
   useLayer('popover', open, panel, onClose)
-  useEffect(() => {
-    if (open) panel.current?.querySelector('input')?.focus({ preventScroll: true })
+  // What is chosen there may take the focus: it is given back before that.
+  useLayoutEffect(() => {
+    if (!open) return
+    const before = document.activeElement
+    panel.current?.querySelector('input')?.focus({ preventScroll: true })
+    return () => focusAgain(before)
   }, [open])
   const hidden = side === 'left' ? '-translate-x-full' : 'translate-x-full'
   return (

@@ -28,16 +28,13 @@ export function focusAgain(element: Element | null): void {
   if (element instanceof HTMLElement && element.isConnected) element.focus({ preventScroll: true })
 }
 
-/** The control after a gap, or else before it, in the smallest part of the page around it that has any. */
-function controlBeside({ target, previousSibling }: MutationRecord): HTMLElement | undefined {
-  let from = previousSibling
-  for (let part: Node | null = target; part instanceof HTMLElement && part !== document.body; ) {
-    const entries = focusablesIn(part)
-    const isAfter = (entry: Node) => from?.compareDocumentPosition(entry) === Node.DOCUMENT_POSITION_FOLLOWING
-    if (entries.length > 0) return from ? (entries.find(isAfter) ?? entries.at(-1)) : entries[0]
-    from = part
-    part = part.parentNode
-  }
+/** The control behind a place in a part of the page, or else before it, or else around that part. */
+function controlBeside(part: Node | null, before: Node | null): HTMLElement | undefined {
+  if (!(part instanceof HTMLElement) || part === document.body) return
+  const entries = focusablesIn(part)
+  const isBehind = (entry: Node) =>
+    !before || before.compareDocumentPosition(entry) === Node.DOCUMENT_POSITION_FOLLOWING
+  return entries.find(isBehind) ?? entries.at(-1) ?? controlBeside(part.parentNode, part)
 }
 
 /** Whoever goes by keys goes on beside what had the focus and is gone; what a dialog disables for a while has it again. */
@@ -49,8 +46,7 @@ function keepPlace(page: HTMLElement): void {
   }
   const leave = () =>
     queueMicrotask(() => {
-      if (last?.isConnected && !last.matches(':disabled') && document.activeElement === document.body)
-        last = null
+      if (document.activeElement === document.body && last?.matches('html :not(:disabled)')) last = null
     })
   const changes = new MutationObserver((records) => {
     if (!last || document.activeElement !== document.body) return
@@ -58,7 +54,7 @@ function keepPlace(page: HTMLElement): void {
     if (last.isConnected) return last.matches('[aria-modal] :enabled') && focusAgain(last)
     const gap = records.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)))
     last = null
-    beside = gap && controlBeside(gap)
+    beside = gap && controlBeside(gap.target, gap.previousSibling)
     if (beside && page.hasAttribute('data-by-keys')) focusAgain(beside)
   })
   listen(page, { focusin: enter, focusout: leave }, true)

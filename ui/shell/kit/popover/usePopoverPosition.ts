@@ -99,11 +99,9 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
   }, [open])
 
   useEffect(() => {
-    if (!isDrawn) return
-    return () => {
-      // The focus was in the popover and went with it.
-      if (!document.activeElement || document.activeElement === document.body) focusAgain(before.current)
-    }
+    // The focus was in the popover and went with it.
+    const giveBack = () => document.activeElement === document.body && focusAgain(before.current)
+    return isDrawn ? () => void giveBack() : undefined
   }, [isDrawn])
 
   const style: CSSProperties = pos
