@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -94,6 +94,16 @@ test('speech is offered with its size, and loaded beside an interpreter of the s
   expect(interpreter).toContain(home)
   // Whoever asks for less goes on with it.
   expect(await ensureRuntime()).toMatchObject({ interpreter, installed: [] })
+})
+
+test('when the packages of the system are gone, others are offered before they are loaded', async () => {
+  const python = join(folder, 'python3')
+  symlinkSync('/usr/bin/python3', python)
+  vi.stubEnv('ZQ_ANALYSIS_PYTHON', python)
+  const { ensureRuntime, status } = await import('./runtime')
+  await ensureRuntime()
+  rmSync(python)
+  expect(await status()).toMatchObject({ isReady: false, installable: true })
 })
 
 test('engines that are set up at the same time load their interpreter once', async () => {

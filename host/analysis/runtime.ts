@@ -44,7 +44,8 @@ export async function installBytes(tiers: readonly string[] = ['core']): Promise
 
 export async function status(): Promise<AnalysisRuntime> {
   const stamp = await readStamp()
-  const isInstalled = Boolean(stamp?.tiers.length)
+  const isGone = stamp?.interpreter !== undefined && (await lackOf(stamp.interpreter)) !== null
+  const isInstalled = Boolean(stamp?.tiers.length) && !isGone
   const interpreter = isInstalled ? await venvPython() : await findInterpreter()
   const installable = runtimeArchive() !== undefined
   const downloadBytes = interpreter ? 0 : await installBytes()
