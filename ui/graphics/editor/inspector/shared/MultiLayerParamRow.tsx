@@ -10,18 +10,15 @@ interface Layers {
 function MultiLayerParamRow({ row, layers }: Layers & { row: PropertyRow }) {
   const { compId, fps, run, getDoc, seekTicks, locked } = useForm()
   const { name, path, prop } = row
-  const isStill = isPseudoPropertyPath(path)
   const places = () => alikePlaces(layers[0]!, path, layers)
   const keyed = { property: prop, places, compId, run, disabled: locked }
   return (
     <div className="flex min-h-8 items-center gap-1" data-path={path}>
-      <span className="w-5 shrink-0">{!isStill && <StopwatchButton {...keyed} name={name} />}</span>
+      <span className="w-5 shrink-0">
+        {!isPseudoPropertyPath(path) && <StopwatchButton {...keyed} name={name} />}
+      </span>
       <RowValue {...keyed} row={row} getDoc={getDoc} />
-      {isStill ? (
-        <span className="w-12 shrink-0" />
-      ) : (
-        <KeyframeNavigator {...keyed} fps={fps} seekTicks={seekTicks} />
-      )}
+      <KeyframeNavigator {...keyed} fps={fps} seekTicks={seekTicks} />
     </div>
   )
 }

@@ -24,7 +24,6 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
   const { compId, fps, run, getComp, getDoc, seekTicks } = useDesk()
   const { path, name, prop, depth } = row
   const { locked } = layer.switches
-  const isStill = isPseudoPropertyPath(path)
   /** With all that are chosen with it and have such a value; words are each layer's own. */
   const isMeant = ({ id, switches }: GraphicLayer) =>
     id === layer.id || (row.paramKind !== 'text' && !switches.locked)
@@ -32,13 +31,11 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
   const keyed = { property: prop, places: meant, compId, run, disabled: locked }
   return (
     <div className={cx(ROW_CLASS, '[&_input]:h-6 [&_[role=status]]:hidden')} data-path={path}>
-      {isStill ? (
-        <span className="w-12 shrink-0" />
-      ) : (
-        <KeyframeNavigator {...keyed} fps={fps} seekTicks={seekTicks} />
-      )}
+      <KeyframeNavigator {...keyed} fps={fps} seekTicks={seekTicks} />
       <Indent depth={depth} />
-      <span className="mr-1 w-5 shrink-0">{!isStill && <StopwatchButton {...keyed} name={name} />}</span>
+      <span className="mr-1 w-5 shrink-0">
+        {!isPseudoPropertyPath(path) && <StopwatchButton {...keyed} name={name} />}
+      </span>
       {/* Of a point, only the numbers fit into a row. */}
       <RowValue
         {...keyed}
