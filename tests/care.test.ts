@@ -159,6 +159,14 @@ test('markers, notes and keys are where people look for them', async () => {
   await page.waitForSelector('header [title="Exportieren"]')
   await openFromMenu('Suchen & Ersetzen')
   await photograph('find')
+  await page.mouse.click(5, 400)
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  // A press beside it doesn't cost what was filled in.
+  await openFromMenu('Suchen & Ersetzen')
+  await page.type('[role=dialog] [type=text]', 'Kaffee')
+  await page.mouse.click(5, 400)
+  await new Promise((done) => setTimeout(done, 300))
+  expect(await page.$('[role=dialog]')).not.toBeNull()
   await page.keyboard.press('Escape')
 })
 

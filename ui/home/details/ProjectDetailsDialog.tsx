@@ -65,7 +65,6 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
       icon="menu_book"
       size="xl"
       busy={saving}
-      backdropCloses={!draft}
       onClose={() => (draft && draft !== details ? setLeaving(true) : onClose())}
       headerActions={buttons}
     >

@@ -85,8 +85,7 @@ const Reference = ({ onInsert }: { onInsert: (name: string) => void }) => (
 /** The formula of one property. What it gives is added to the property at every frame. */
 export function ExpressionEditor(props: ExpressionEditorProps) {
   const { propertyName, currentExpression, onApply, onClose, clipDuration = 5, context = NO_CLIP } = props
-  const before = naming('title', codeOf(currentExpression), context.comp?.layers)
-  const [text, setText] = useState(before)
+  const [text, setText] = useState(() => naming('title', codeOf(currentExpression), context.comp?.layers))
   const [error, setError] = useState<string | null>(null)
   /** Sound in form, but it fails on this clip. */
   const [failure, setFailure] = useState<string | null>(null)
@@ -131,7 +130,6 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
       title={`Expression: ${propertyName}`}
       icon="function"
       width={showsReference ? 684 : 480}
-      backdropCloses={text === before}
       onClose={onClose}
     >
       <div className="flex gap-3">

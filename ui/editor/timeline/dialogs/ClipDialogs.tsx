@@ -69,7 +69,6 @@ export function NotesDialog({ clip, onClose }: Props) {
       title="Notizen"
       subtitle={clip.title}
       width={380}
-      backdropCloses={notes === before}
       onClose={onClose}
       bodyClassName="my-4"
       confirmLabel="Speichern"

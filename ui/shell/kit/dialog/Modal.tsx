@@ -40,7 +40,7 @@ interface ModalProps extends Omit<ComponentProps<typeof DialogActions>, 'onCance
   dismissible?: boolean
   /** It comes in the middle of other work: the next Space or Enter is meant for that, and presses no button. */
   unasked?: boolean
-  /** False where a press beside the card must not cost the user's place. */
+  /** False where a press beside the card must not cost the user's place, as it never does what was filled in. */
   backdropCloses?: boolean
   position?: 'fixed' | 'absolute'
   align?: 'center' | 'top'
@@ -55,6 +55,8 @@ const modalTitleId = (title: string): string =>
     .toLowerCase()
     .replace(/[^a-z0-9_]+/g, '-')
     .slice(0, 40)}`
+
+const CHOICES = '[role=menuitemradio], [role=radio], [role=switch]'
 
 // A portal's events still bubble through the component tree, to the screen that opened the dialog.
 const stopHere = (event: SyntheticEvent) => event.stopPropagation()
@@ -84,6 +86,7 @@ export function Modal(props: ModalProps) {
   const closable = dismissible && !busy
   const overlay = useRef<HTMLDivElement>(null)
   const pressedOutside = useRef(false)
+  const isFilledIn = useRef(false)
   const level = useLayer('modal', true, overlay, closable ? () => onClose?.() : null)
   const [takesNoKey] = useState(busy || unasked)
   useDialogFocus(overlay, takesNoKey)
@@ -101,6 +104,12 @@ export function Modal(props: ModalProps) {
       )}
       style={{ zIndex: modalOrder(level), background: scrim }}
       {...KEEP_INSIDE}
+      onInput={({ target }) => {
+        if (!(target as Element).matches('[type=search]')) isFilledIn.current = true
+      }}
+      onClickCapture={({ target }) => {
+        if ((target as Element).closest(CHOICES)) isFilledIn.current = true
+      }}
       onPointerDown={(event) => {
         event.stopPropagation()
         // A selection dragged out of a field ends over the backdrop and is no wish to close.
@@ -110,7 +119,7 @@ export function Modal(props: ModalProps) {
         event.stopPropagation()
         const isBeside = event.target === event.currentTarget && pressedOutside.current
         // The second of a double click belongs to the button that opened it.
-        if (isBeside && event.detail < 2 && closable && backdropCloses) onClose?.()
+        if (isBeside && event.detail < 2 && closable && backdropCloses && !isFilledIn.current) onClose?.()
       }}
     >
       {variant === 'bare' ? (
