@@ -1,7 +1,7 @@
 import { createStore, endingAll, listenToAll, type ReadableStore } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '@/making/chat/modes'
-import { newChatId, readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
+import { readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
 import {
   activeChatId,
   aiVideosFor,
@@ -22,9 +22,9 @@ import { runRegistry } from '@/making/runs'
 import { pcJobOf } from './remote/jobs'
 import {
   changeRoom,
-  forgetRoom,
   isOfRoom,
   moveRoom,
+  newDraftId,
   type Room,
   roomOf,
   subscribeRooms,
@@ -65,7 +65,7 @@ function dropPassing(chatId: string) {
 
 function firstChat(pinned?: string | null) {
   const stored = activeChatId()
-  const chatId = pinned ?? (projectIdFromChatId(stored) ? stored! : newChatId())
+  const chatId = pinned ?? (projectIdFromChatId(stored) ? stored! : newDraftId())
   return { chatId, isDraft: !pinned && !projectIdFromChatId(chatId) }
 }
 
@@ -123,12 +123,10 @@ export function createChat(inputs: () => AIChatInputs) {
     changeChat(chatId, (messages) => [...messages, ...added])
 
   function leave() {
-    const { chatId, isDraft } = view.get()
+    const { chatId, isDraft, messages } = state.get()
     patch({ lastPickReason: null, error: null })
     // A new chat whose first request is on its way is about to get its project.
-    if (!isDraft || roomOf(chatId).sending.length > 0) return
-    dropChatData(chatId)
-    forgetRoom(chatId)
+    if (isDraft && messages.length > 0 && roomOf(chatId).sending.length === 0) dropChatData(chatId)
   }
 
   function visit(chatId: string, isDraft = false) {
@@ -138,7 +136,7 @@ export function createChat(inputs: () => AIChatInputs) {
 
   function newChat() {
     leave()
-    visit(newChatId(), true)
+    visit(newDraftId(), true)
   }
 
   return {

@@ -1,5 +1,6 @@
 import { createListeners } from '@/common/store'
-import { projectIdFromChatId, subscribeChatRemoval } from '@/making/chat/storage'
+import { newChatId } from '@/making/chat/pieces'
+import { loadChatMessages, projectIdFromChatId, subscribeChatRemoval } from '@/making/chat/storage'
 import { type Attachments, type ChatAttachment, withMore } from './attachments/types'
 
 /** A request that is on its way into its chat. */
@@ -48,6 +49,14 @@ export const roomOf = (chatId: string): Room => rooms.get(nowOf(chatId)) ?? EMPT
 export function changeRoom(chatId: string, change: Partial<Room>): void {
   rooms.set(nowOf(chatId), { ...roomOf(chatId), ...change })
   tellRooms()
+}
+
+let draftId = newChatId()
+/** All new chats are one until something is said there: what is attached and set waits for who looks elsewhere. */
+export function newDraftId(): string {
+  const isTaken = settled.has(draftId) || roomOf(draftId).sending.length > 0
+  if (isTaken || loadChatMessages(draftId).length > 0) draftId = newChatId()
+  return draftId
 }
 
 /** Several requests may come back before somebody looks. */

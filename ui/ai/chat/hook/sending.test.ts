@@ -134,6 +134,19 @@ test('what waits keeps off the videos of the next request', async () => {
   expect(chat.state.get().attachments).toHaveLength(1)
 })
 
+test('what goes along with a new chat’s first request waits for who looks into another chat', () => {
+  const { chat } = open({})
+  chat.newChat()
+  attach(chat, 'urlaub.mp4')
+  chat.setAiVideos(true)
+  chat.openChat(newChat())
+  expect(chat.state.get()).toMatchObject({ aiVideos: false, attachments: [] })
+  chat.newChat()
+  expect(chat.state.get()).toMatchObject({ aiVideos: true, attachments: [{ fileName: 'urlaub.mp4' }] })
+  chat.patch({ attachments: [] })
+  chat.setAiVideos(false)
+})
+
 test('a film that had to wait goes into the folder that its request names', async () => {
   const { chat, sendPrompt } = open()
   chat.setAiVideos(true)
