@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { Icon, Spinner } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 
 interface PromptBoxProps {
   title: string
@@ -19,7 +20,7 @@ export function PromptBox(props: PromptBoxProps) {
     submitTitle = 'Video erstellen (Enter)',
     onSubmit,
   } = props
-  const [text, setText] = useState('')
+  const [text, setText] = useKept(label, '')
   const [isBusy, setBusy] = useState(false)
   const submit = async (event?: FormEvent) => {
     event?.preventDefault()

@@ -1,19 +1,16 @@
-import { useState } from 'react'
 import { clipById } from '@/common/editing/effects'
 import { ResizeHandle } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, IconButton } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { GraphEditor } from './GraphEditor'
 
 const GRAPH_DOCK_MIN_HEIGHT = 160
 const GRAPH_DOCK_MAX_HEIGHT = 640
 
-/** Survives hiding the dock. */
-let lastHeight = 260
-
 export function GraphEditorDock() {
   const { dispatch } = useEditor()
-  const [height, setHeight] = useState(lastHeight)
+  const [height, setHeight] = useKept('graph dock height', 260)
   const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
   const close = () => dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })
   return (
@@ -26,10 +23,7 @@ export function GraphEditorDock() {
         direction={-1}
         min={GRAPH_DOCK_MIN_HEIGHT}
         max={() => GRAPH_DOCK_MAX_HEIGHT}
-        onResize={(size) => {
-          lastHeight = size
-          setHeight(size)
-        }}
+        onResize={setHeight}
       />
       <div
         className="shrink overflow-hidden border-line border-y bg-surface-1"

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { ReadableStore } from '@/common/store'
 
 const itself = (value: unknown) => value
@@ -22,6 +22,17 @@ export function useStoreSelector<T, R = T>(
   }
   const subscribe = useCallback((listener: () => void) => store.subscribe(listener), [store])
   return useSyncExternalStore(subscribe, getSnapshot)
+}
+
+/** What people have begun or set, by its place and field. */
+export const kept = new Map<string, unknown>()
+
+/** Like useState, but it is still there for who has looked elsewhere meanwhile. */
+export function useKept<Value>(id: string, first: Value | (() => Value)) {
+  const state = useState<Value>(kept.has(id) ? (kept.get(id) as Value) : first)
+  const [value] = state
+  useEffect(() => void kept.set(id, value), [id, value])
+  return state
 }
 
 /** For effects: takes what they wait for unless they are over by then. Gives what ends them. */

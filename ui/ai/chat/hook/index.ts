@@ -1,7 +1,6 @@
 export type { LinkAnswer } from './attachments/operations'
 export type * from './attachments/types'
 export { filmOf } from './auto'
-export { drafts, type SetOnCard } from './drafts'
 export { isHeld } from './drain'
 export { startProRun } from './pro'
 export { orderOf, questionInView, turnedTo } from './questions'

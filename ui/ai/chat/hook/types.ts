@@ -4,8 +4,11 @@ import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
 import type { Reading } from '@/making/chat/reading'
 import type { ChatListEntry } from '@/making/chat/storage'
-import type { EditorAgent, RunOutcome } from '@/making/runs'
+import type { CraftAnswer, EditorAgent, RunOutcome } from '@/making/runs'
 import type { Room } from './room'
+
+/** How a question's choice shall look, whichever it is and however it is named. */
+export type SetOnCard = Pick<CraftAnswer, 'controls' | 'position'>
 
 export interface HandoffOptions {
   /** The chat that it was written in. */

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { readingModel } from '@/making/chat/reading/testing'
 import { craftQuestionBroker } from '@/making/runs'
-import { drafts } from './drafts'
+import { kept } from '@/ui/shell/store'
 import { answerInWords } from './word'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: { info: vi.fn() } }))
@@ -43,7 +43,7 @@ test('a font that is named in words has the size and place that its card has', a
   const given = craftQuestionBroker.ask('form', { kind: 'text_style', options })
   const [open] = craftQuestionBroker.questionsFor('form')
   const set = { controls: { size: 8 }, position: { x: 0.5, y: 0.1 } }
-  drafts.set(`${open!.id} set`, set)
+  kept.set(`${open!.id} set`, set)
   await answerInWords(open!, 'Lobster')
   expect(await given).toMatchObject({ optionId: 'lobster', ...set })
 })

@@ -7,6 +7,7 @@ import { FixedSection, MediaPickerDialog, NumberRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
 import { ChoiceRow, choicesOf, IconButton, Spinner, useStoredChoice } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { levelsDuring, moveWithSound } from './heardParts'
@@ -36,11 +37,11 @@ export function AudioToKeyframesSection() {
         .flatMap((track) => (isTrackAudible(track, tracks) ? track.clips : []))
         .find(({ type, audio }) => type === 'audio' && !audio?.muted)?.mediaId,
   )
-  const [chosen, setChosen] = useState<string | null>(null)
+  const [chosen, setChosen] = useKept<string | null>(`${clip.id} sound`, null)
   const [{ value: band }, setBand] = useStoredChoice('zq_sound_band', BANDS)
-  const [property, setProperty] = useState<ClipPropertyName>('scale')
+  const [property, setProperty] = useKept<ClipPropertyName>(`${clip.id} sound moves`, 'scale')
   /** Those that the user has set: each property has its own. */
-  const [ranges, setRanges] = useState<Record<string, SoundRange>>({})
+  const [ranges, setRanges] = useKept<Record<string, SoundRange>>(`${clip.id} sound ranges`, {})
   const range = ranges[property] ?? usualRange(clip, property)
   const setRange = (key: keyof SoundRange) => (value: number) =>
     setRanges({ ...ranges, [property]: { ...range, [key]: value } })

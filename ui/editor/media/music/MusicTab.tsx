@@ -1,9 +1,9 @@
-import { createStore } from '@/common/store'
 import { type StockItem, searchJamendoTracks } from '@/making/stock'
 import { hasApiKey } from '@/making/world/proxy'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
-import { useEditor, useStoreSelector } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { Button, Icon, Spinner } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { Browser, KeyNotice, SiteLink } from '../library/Browser'
 import { usePages, useRestedText } from '../library/pages'
 import { useStars } from '../library/storedList'
@@ -16,8 +16,6 @@ import { musicActions } from './place'
 
 const SEARCH_AFTER_MS = 500
 const TRACKS_A_PAGE = 20
-/** Stays while another tab is looked at. */
-const chosen = createStore('angesagt')
 
 interface MusicQuery {
   category: string
@@ -45,7 +43,7 @@ function ToneButton() {
 export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
   const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
-  const category = useStoreSelector(chosen)
+  const [category, setCategory] = useKept('music category', 'angesagt')
   const stars = useStars('musik', 'music_favorites_cache')
   const importing = useStockImport('Musik')
   const pages = usePages<StockItem, MusicQuery>(findMusic, (_, error) =>
@@ -92,7 +90,7 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
       categories={MUSIC_CATEGORIES}
       activeId={category}
       onCategory={(id) => {
-        chosen.set(id)
+        setCategory(id)
         onSearch('')
         open(id, '')
       }}

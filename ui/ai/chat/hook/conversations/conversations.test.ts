@@ -22,9 +22,9 @@ import { takeTurnSnapshot, turnChangesCard } from '@/making/chat/turns'
 import { craftQuestionBroker, type Runner, type RunnerArguments, runRegistry } from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
+import { kept } from '@/ui/shell/store'
 import { queuedChatMessages } from '../../queue'
 import { createChat } from '../chat'
-import { drafts } from '../drafts'
 import { drainQueue } from '../drain'
 import { roomOf } from '../room'
 import { registerRunners } from '../runners'
@@ -242,7 +242,7 @@ function openChat() {
     },
     'ein Bild wird markiert': () => {
       const card = loadChatMessages(chatId).findLast(({ role }) => role === 'auto_review')!
-      drafts.set(`${card.id} marks`, { anna: { note: 'älter', time: '' } })
+      kept.set(`${card.id} marks`, { anna: { note: 'älter', time: '' } })
     },
     'KI schreibt einen Titel': () => void writeTitle(),
     'noch ein Titel, von Hand': () => void agent.apply([title('Am See', 2)], { by: 'user', label: 'Titel' }),

@@ -1,8 +1,8 @@
 import { type MessageOf, type QuestionsDecision, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { cx, inputClass, PlainButton, SmallButton } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import type { CardProps } from '../useChatActions'
-import { useDraft } from '../useDraft'
 import { CardFrame } from './CardFrame'
 import { answerLabel, answersOf, firstChoices, type GatewayQuestion } from './questions'
 
@@ -35,8 +35,8 @@ function QuestionAnswersSummary({ message }: { message: QuestionsMessage }) {
 
 function QuestionsForm({ message, onProQuestionsAnswer }: CardProps<'pro_questions'>) {
   const questions = questionsOf(message)
-  const [choices, setChoices] = useDraft(`${message.id} choices`, () => firstChoices(questions))
-  const [note, setNote] = useDraft(`${message.id} note`, '')
+  const [choices, setChoices] = useKept(`${message.id} choices`, () => firstChoices(questions))
+  const [note, setNote] = useKept(`${message.id} note`, '')
   const { chosen, own } = choices
   const choose = (id: string, optionId: string) =>
     setChoices({ chosen: { ...chosen, [id]: optionId }, own: { ...own, [id]: '' } })

@@ -7,6 +7,7 @@ import {
   Spinner,
   usePopoverPosition,
 } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import type { Slot } from '../../hook'
 import { type Download, linksOf, useChatLinks } from './linkQueue'
 import { type LinkItem, linksIn } from './links'
@@ -42,8 +43,8 @@ const LinkRow = ({ item, onBack, onAnyway, onStop }: LinkRowProps) => (
 
 export function LinkLoader(props: { chatId: string; onDownload: Download }) {
   const [isOpen, setOpen] = useState(false)
-  const [text, setText] = useState('')
   const { chatId, onDownload } = props
+  const [text, setText] = useKept(`${chatId} links`, '')
   const links = { ...useChatLinks(chatId), ...linksOf(chatId, onDownload) }
   const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 220, align: 'left' })
   const urls = linksIn(text)

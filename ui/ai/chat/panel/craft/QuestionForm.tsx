@@ -3,8 +3,8 @@ import { primaryFontFamily } from '@/common/fonts'
 import { type CraftOption, type CraftQuestion, craftQuestionBroker } from '@/making/runs'
 import { ensureFontsReady } from '@/ui/shell/fonts'
 import { cx, inputClass, SmallButton } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { answerInWords, type SetOnCard } from '../../hook'
-import { useDraft } from '../useDraft'
 import { Carousel } from './Carousel'
 import { CraftControls } from './Controls'
 import { playVoiceSample, stopVoiceSample } from './sample'
@@ -46,12 +46,12 @@ interface QuestionFormProps {
 
 export function QuestionForm({ question, language, aspect }: QuestionFormProps) {
   const { id, options, controls, preview, suggested, freeText } = question
-  const [optionId, setOptionId] = useDraft(`${id} option`, suggested ?? options[0]?.id ?? null)
-  const [set, change] = useDraft<SetOnCard>(`${id} set`, () => ({
+  const [optionId, setOptionId] = useKept(`${id} option`, suggested ?? options[0]?.id ?? null)
+  const [set, change] = useKept<SetOnCard>(`${id} set`, () => ({
     controls: Object.fromEntries(controls.map((control) => [control.id, control.value])),
     position: preview?.position ?? null,
   }))
-  const [text, setText] = useDraft(`${id} text`, '')
+  const [text, setText] = useKept(`${id} text`, '')
   const { playingId, play } = useSamples(language)
   useFontsOf(question)
 

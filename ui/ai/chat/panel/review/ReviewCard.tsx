@@ -4,10 +4,9 @@ import { type MessageOf, type ReviewAnswer, runIdOfMessage } from '@/making/chat
 import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
 import { Button } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
+import { useKept, useStoreSelector } from '@/ui/shell/store'
 import { CardFrame, Outcome } from '../cards/CardFrame'
 import type { CardProps } from '../useChatActions'
-import { useDraft } from '../useDraft'
 import {
   approveAnswer,
   blankMarkIds,
@@ -26,8 +25,8 @@ const EMPTY = { note: '', time: '' }
 
 /** What the user marks and deletes until the answer is sent. */
 function useMarks({ id, answer }: MessageOf<'auto_review'>, readOnly: boolean): Marking {
-  const [marks, setMarks] = useDraft<Marks>(`${id} marks`, {})
-  const [deleted, setDeleted] = useDraft<readonly string[]>(`${id} deleted`, [])
+  const [marks, setMarks] = useKept<Marks>(`${id} marks`, {})
+  const [deleted, setDeleted] = useKept<readonly string[]>(`${id} deleted`, [])
   return {
     marks: answer ? {} : marks,
     deleted: answer ? (answer.deleted ?? []) : deleted,

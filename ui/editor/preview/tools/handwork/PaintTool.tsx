@@ -3,6 +3,7 @@ import { hundredths } from '@/common/basics'
 import type { PaintStroke, Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { choicesOf, IconButton, SegmentedControl, SelectField, Slider } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { listOf } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
@@ -32,13 +33,12 @@ export function PaintTool(props: HandToolProps) {
   return worked ? <PaintSurface key={worked.clip.id} {...props} {...worked} /> : null
 }
 
-/** It stays for the next clip. */
-let lastBrush = { size: 2, hardness: 80, opacity: 100, flow: 100, color: '#ff3b30' }
+const FIRST_BRUSH = { size: 2, hardness: 80, opacity: 100, flow: 100, color: '#ff3b30' }
 
 function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
   const { dispatch, getState } = useEditor()
   const [tool, setTool] = useState<(typeof TOOLS)[number]['value']>('brush')
-  const [brush, setBrush] = useState(lastBrush)
+  const [brush, setBrush] = useKept('paint brush', FIRST_BRUSH)
   const [durationType, setDurationType] = useState<NonNullable<PaintStroke['durationType']>>('all')
   const [pointer, setPointer] = useState<Point | null>(null)
   /** Where the copied picture comes from; strokes after the first go on beside it. */
@@ -46,7 +46,7 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
   const offset = useRef<Point | null>(null)
 
   const stroke = useStroke()
-  const changeBrush = (changes: Partial<typeof brush>) => setBrush((lastBrush = { ...brush, ...changes }))
+  const changeBrush = (changes: Partial<typeof brush>) => setBrush({ ...brush, ...changes })
 
   function press(place: Point, { altKey }: PointerEvent) {
     const at = space.toPicture(place)

@@ -5,6 +5,7 @@ import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import type { LiquifyMesh } from '@/ui/render/geometry'
 import { IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { clipSpace } from '../handwork/clipSpace'
 import { fullSizeOf } from '../handwork/fullSize'
 import {
@@ -21,9 +22,6 @@ const WAYS = [
   { value: 'push', icon: 'swipe', title: 'Schieben: nimmt das Bild mit dem Pinsel mit' },
   { value: 'restore', icon: 'healing', title: 'Zurückholen: lässt das Bild wieder, wie es war' },
 ] as const
-
-/** Percent of the picture's width; it stays for the next clip. */
-let lastSize = 20
 
 /** Pushes a clip's picture into shape with a brush. */
 export function LiquifyTool(props: HandToolProps) {
@@ -45,13 +43,14 @@ interface SurfaceProps extends HandToolProps, WorkedClip {
 function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfaceProps) {
   const { beginGesture, dispatch } = useEditor()
   const [way, setWay] = useState<(typeof WAYS)[number]['value']>('push')
-  const [brushSize, setBrushSize] = useState(lastSize)
+  /** Percent of the picture's width. */
+  const [brush, setBrush] = useKept('liquify brush', 20)
   const [pointer, setPointer] = useState<Point | null>(null)
   const { drag: stroke, ends } = useEditDrag<{ last: Point; mesh: LiquifyMesh; edit: Gesture }>()
 
   const known = clip.props?.liquifyMesh as LiquifyMesh | null | undefined
   const size = fullSizeOf({ clip, space }, canvas)
-  const radius = (brushSize / 200) * size.width
+  const radius = (brush / 200) * size.width
 
   const inPixels = (place: Point) => size.toPixels(space.toPicture(place))
   const store = (mesh: LiquifyMesh | null) =>
@@ -79,7 +78,6 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
     current.last = at
     store(current.mesh)
   }
-  const change = (next: number) => setBrushSize((lastSize = next))
   const shown = pointer && space.toCanvas(size.toPercent(pointer))
   return (
     <HandSurface
@@ -100,7 +98,7 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
           />
         </>
       }
-      settings={<Slider layout="inline" label="Größe" min={8} max={80} value={brushSize} onChange={change} />}
+      settings={<Slider layout="inline" label="Größe" min={8} max={80} value={brush} onChange={setBrush} />}
     >
       {shown && (
         <circle
