@@ -114,6 +114,24 @@ test('stock films wait for a key, then the newest search counts, however late an
   await openTab('Stock-Bilder')
   await openTab('Stock-Videos')
   await page.waitForSelector(tile('beliebt 1'))
+
+  // A key that was mistyped is put right in the settings, with the hits in view.
+  const enter = async (key: string) => {
+    await press('button[title="Einstellungen"]')
+    await press('[role=menuitem] ::-p-xpath(.//*[normalize-space(.)="Einstellungen"])')
+    await press('nav[aria-label="Kategorien"] ::-p-text(Stock Medien)')
+    await page.locator('input[aria-label=Pexels]').fill(key)
+    await page.keyboard.press('Enter')
+    await page.waitForSelector('text/Gespeichert')
+    await press('[aria-labelledby=settings-title] button[title="Schließen"]')
+  }
+  const refusal = 'text/nimmt den Schlüssel nicht an'
+  await enter('vertippt-4711')
+  await press('::-p-xpath(//button[.="Natur"])')
+  await page.waitForSelector(refusal)
+  await enter(KEY)
+  await page.waitForSelector(tile('nature'))
+  await press('::-p-xpath(//button[.="Angesagt"])')
   const field = page.locator('input[aria-label="Videos suchen..."]')
   await field.fill('langsam')
   await expect.poll(() => stock.searches.at(-1)).toContain('langsam')

@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { shallowEqual } from '@/common/store'
+import { keyStatus } from '@/making/world/proxy'
+import { useStoreSelector } from '@/ui/shell/store'
 import { useInfiniteScrollSentinel } from '../scrollSentinel'
 
 export interface Found<Item> {
@@ -57,6 +59,12 @@ export function usePages<Item, Query>(
       source.current.onError(message, error)
     }
   }, [])
+
+  const keys = useStoreSelector(keyStatus)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another key may be taken
+  useEffect(() => {
+    if (failed.current) void load(query.current!, failed.current)
+  }, [keys, load])
 
   const { items, hasMore, page, loading, error } = shown
   const more = useCallback(() => {

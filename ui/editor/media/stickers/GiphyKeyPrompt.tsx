@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react'
-import { GiphyKeyError, saveGiphyKey } from '@/making/stock'
+import { GiphyKeyError } from '@/making/stock'
 import { Button, EmptyState, TextInput, useTask } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { SiteLink } from '../library/Browser'
@@ -7,7 +7,7 @@ import { SiteLink } from '../library/Browser'
 const PORTAL = 'https://developers.giphy.com/dashboard/'
 
 /** Asks for a key, and keeps one that the service accepts. */
-export function GiphyKeyPrompt({ onApiKeySet }: { onApiKeySet: () => void }) {
+export function GiphyKeyPrompt({ onSave }: { onSave: (key: string) => Promise<void> }) {
   const [key, setKey] = useState('')
   const { busy, error, run } = useTask((failure) => {
     const refusal = failure instanceof GiphyKeyError && failure.message
@@ -16,7 +16,7 @@ export function GiphyKeyPrompt({ onApiKeySet }: { onApiKeySet: () => void }) {
   })
   const save = (event: FormEvent) => {
     event.preventDefault()
-    if (key.trim() && !busy) void run(() => saveGiphyKey(key.trim()).then(onApiKeySet))
+    if (key.trim() && !busy) void run(() => onSave(key.trim()))
   }
   return (
     <EmptyState icon="image" message={<strong className="text-text">GIPHY API Key benötigt</strong>}>

@@ -30,7 +30,7 @@ const EMPTY: Readonly<Record<string, { icon: string; message: string }>> = {
 /** Moving pictures to lay over the film. */
 export function GiphyPicker() {
   const giphy = useGiphy('GiphyPicker', 'gif')
-  const { hasKey, lookForKey, pages, favorites, lastUsed } = giphy
+  const { hasKey, saveKey, pages, favorites, lastUsed } = giphy
   const [category, setCategory] = useState('trending')
   const [search, setSearch] = useState('')
   useRestedText(search, SEARCH_AFTER_MS, hasKey === true, (text) => {
@@ -42,7 +42,7 @@ export function GiphyPicker() {
   })
 
   if (hasKey === null) return <Spinner />
-  if (!hasKey) return <GiphyKeyPrompt onApiKeySet={() => void lookForKey()} />
+  if (!hasKey) return <GiphyKeyPrompt onSave={saveKey} />
   const own = category === 'favorites' ? favorites.items : category === 'last-used' ? lastUsed.items : null
   const shown = own ?? pages.items
   return (

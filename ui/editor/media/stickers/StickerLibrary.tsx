@@ -24,7 +24,7 @@ const CATEGORIES = [
 export function StickerLibrary() {
   const editor = useEditor()
   const giphy = useGiphy('StickerLibrary', 'stickerLib')
-  const { hasKey, lookForKey, pages, favorites, lastUsed } = giphy
+  const { hasKey, saveKey, pages, favorites, lastUsed } = giphy
   const ownFavorites = useStoredList<string>('ownSticker_favorites', String)
   const ownUsed = useStoredList<string>('ownSticker_lastUsed', String)
   const [category, setCategory] = useState('own')
@@ -58,7 +58,7 @@ export function StickerLibrary() {
         !needsKey && { icon: 'sticker', message: 'Keine Sticker gefunden' }
       }
     >
-      {needsKey && <GiphyKeyPrompt onApiKeySet={() => void lookForKey()} />}
+      {needsKey && <GiphyKeyPrompt onSave={saveKey} />}
       <ul aria-label="Sticker" className={STICKER_GRID}>
         {own.map((sticker) => {
           const { id, name, src } = sticker

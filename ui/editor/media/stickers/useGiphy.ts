@@ -1,5 +1,13 @@
-import { useCallback, useEffect, useState } from 'react'
-import { findGiphyKey, type Gif, type GifSearch, GiphyKeyError, searchGiphy } from '@/making/stock'
+import { useEffect, useState } from 'react'
+import {
+  findGiphyKey,
+  type Gif,
+  type GifSearch,
+  GiphyKeyError,
+  saveGiphyKey,
+  searchGiphy,
+} from '@/making/stock'
+import { hasKey, keyStatus } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
 import { usePages } from '../library/pages'
 import { useStoredList } from '../library/storedList'
@@ -13,28 +21,29 @@ const idOf = ({ id }: Gif) => id
 export function useGiphy(tag: string, lists: 'gif' | 'stickerLib') {
   const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
-  const [hasKey, setHasKey] = useState<boolean | null>(null)
-  const [isRefused, setRefused] = useState(false)
+  /** Other keys may be right. */
+  const [refused, setRefused] = useState<ReturnType<typeof keyStatus.get>>(null)
+  const [isTrying, setTrying] = useState(false)
   const favorites = useStoredList<Gif>(`${lists}_favorites`, idOf)
   const lastUsed = useStoredList<Gif>(`${lists}_lastUsed`, idOf)
   const importing = useStockImport(tag)
   const pages = usePages<Gif, GifSearch>(searchGiphy, (_, error) => {
     console.error(`[${tag}] Fetch error:`, error)
-    if (error instanceof GiphyKeyError) setRefused(true)
+    if (error instanceof GiphyKeyError) setRefused(keyStatus.get())
   })
 
-  const lookForKey = useCallback(async () => {
-    setRefused(false)
-    setHasKey(await findGiphyKey().catch(() => false))
-  }, [])
   useEffect(() => {
-    if (keysKnown) void lookForKey()
-  }, [keysKnown, lookForKey])
+    if (keysKnown) void findGiphyKey().catch(() => {})
+  }, [keysKnown])
 
   return {
     /** Unknown at first. */
-    hasKey: hasKey === null ? null : hasKey && !isRefused,
-    lookForKey,
+    hasKey: keysKnown ? hasKey('giphy') && !isTrying && refused !== keyStatus.get() : null,
+    /** Fails for a key that the service doesn't take. */
+    saveKey(key: string) {
+      setTrying(true)
+      return saveGiphyKey(key).finally(() => setTrying(false))
+    },
     pages,
     favorites,
     lastUsed,
