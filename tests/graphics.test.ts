@@ -118,4 +118,11 @@ test('a graphic project is laid on the timeline of another one, by a click and b
     const clips = graphicWorkbench!.getState().tracks.flatMap((track) => track.clips)
     return clips.some(({ type, props }) => type === 'text' && props?.text === 'Größe')
   })
+
+  // Another one is made in another window.
+  await page.evaluate(async () => {
+    await desktopApi!.projectAPI.create('Abspann', { projectType: 'graphic', keepCurrentProject: true })
+    dispatchEvent(new Event('focus'))
+  })
+  await page.waitForSelector('li[draggable=true] ::-p-text(Abspann)')
 })

@@ -1,48 +1,35 @@
 import { useState } from 'react'
 import { searchable } from '@/common/basics'
-import type { ProjectListEntry } from '@/common/project'
-import { desktop } from '@/host/bridge'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorView } from '@/ui/editor/state'
-import { Button, EmptyState, ErrorBanner, Icon, SearchField, Spinner, useLoaded } from '@/ui/shell/kit'
+import { type HomeProjectEntry, useProjects } from '@/ui/projects'
+import { Button, EmptyState, ErrorBanner, Icon, SearchField, Spinner } from '@/ui/shell/kit'
 import { dragGraphic } from './drop'
 import { placeGraphic, placeGraphicLayers } from './place'
 
-async function listGraphics(openPath: string | null): Promise<ProjectListEntry[]> {
-  const answer = await desktop().projectAPI.listAll()
-  if (!answer.success) throw new Error(answer.error)
-  return answer.projects.filter(
-    ({ projectType, path }) => projectType === 'graphic' && path && path !== openPath,
-  )
-}
-
-const projectOf = ({ id, path, name }: ProjectListEntry) => ({ id, path: path!, name })
+const projectOf = ({ id, path, name }: HomeProjectEntry) => ({ id, path: path!, name })
 
 export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
   const editor = useEditor()
   const openPath = useEditorView((view) => view.currentProjectPath)
   const [error, setError] = useState<string | null>(null)
   const [busyPath, setBusyPath] = useState<string | null>(null)
-  const findGraphics = () =>
-    listGraphics(openPath).catch(({ message }: Error) =>
-      setError(`Grafiken konnten nicht geladen werden: ${message}`),
-    )
-  const graphics = useLoaded(findGraphics, openPath)
+  const { projects, loaded, trouble } = useProjects()
 
-  async function insert({ path }: ProjectListEntry, place: () => Promise<unknown>) {
+  async function insert({ path }: HomeProjectEntry, place: () => Promise<unknown>) {
     setBusyPath(path!)
     setError(null)
     await place().catch((failure: Error) => setError(`Einfügen fehlgeschlagen: ${failure.message}`))
     setBusyPath(null)
   }
-  const insertClip = (graphic: ProjectListEntry) =>
+  const insertClip = (graphic: HomeProjectEntry) =>
     insert(graphic, () => placeGraphic(editor, projectOf(graphic), { start: editor.playhead.getEditTime() }))
-  const insertLayers = (graphic: ProjectListEntry) =>
+  const insertLayers = (graphic: HomeProjectEntry) =>
     insert(graphic, async () => {
       const notes = await placeGraphicLayers(editor, projectOf(graphic), editor.playhead.getEditTime())
       if (notes.length > 0) setError(`Eingefügt, mit Einschränkungen: ${notes.join(' · ')}`)
     })
-  const card = (graphic: ProjectListEntry) => (
+  const card = (graphic: HomeProjectEntry) => (
     <li
       key={graphic.path}
       draggable
@@ -82,13 +69,17 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
   )
 
   const wanted = searchable(search.trim())
-  const shown = graphics?.filter(({ name }) => searchable(name).includes(wanted))
+  const shown = projects.filter(
+    ({ projectType, path, name }) =>
+      projectType === 'graphic' && path && path !== openPath && searchable(name).includes(wanted),
+  )
   return (
     <section aria-label="Grafiken" className="flex h-full min-h-0 flex-col gap-2 p-2">
       <SearchField value={search} onChange={onSearch} placeholder="Grafiken durchsuchen..." wrapper={false} />
       {error && <ErrorBanner error={error} onDismiss={() => setError(null)} />}
-      {!shown ? (
-        !error && <Spinner />
+      {trouble && <ErrorBanner error={`Grafiken konnten nicht geladen werden: ${trouble}`} />}
+      {!loaded ? (
+        <Spinner />
       ) : shown.length === 0 ? (
         <EmptyState icon="category" message={wanted ? 'Keine Grafiken gefunden' : 'Noch keine Grafiken.'}>
           {!wanted && 'Lege im Dashboard unter „Grafiken" eine an — oder bitte den KI-Chat darum.'}
