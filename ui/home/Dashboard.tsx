@@ -161,20 +161,16 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         const text = `${isOne ? 'Projekt wird' : `${ids.length} Projekte werden`} dupliziert…`
         const stop = new AbortController()
         const notice = showWork(text, () => stop.abort())
+        let made = 0
         try {
           const onProgress = (percent: number) => tell(notice, `${text} ${percent} %`)
-          let made = 0
           for (const one of ids) if (await duplicate(one, { onProgress, signal: stop.signal })) made++
-          if (made > 0)
-            show(
-              isOne ? 'Projekt dupliziert' : `${counted(made, 'Projekt', 'Projekte')} dupliziert`,
-              'success',
-              3000,
-            )
         } catch (error) {
           if (!stop.signal.aborted) show(`Duplizieren fehlgeschlagen: ${messageOf(error)}`, 'error')
         } finally {
           dismiss(notice)
+          // Copies that were finished before it ended stay.
+          if (made > 0) show(`${counted(made, 'Projekt', 'Projekte')} dupliziert`, 'success', 3000)
         }
       },
       onSetThumbnail: (id, picture) => void setThumbnail(id, picture),
