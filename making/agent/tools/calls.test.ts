@@ -640,7 +640,7 @@ test.each([
   expect(result.warnings).toContainEqual(expect.stringContaining(told))
 })
 
-test('the look of all captions changes in one call, their words and locked ones never', async () => {
+test('all captions change their look or go in one call, their words and locked ones never', async () => {
   const said = (id: string, start: number, more = {}) =>
     clip(id, start, 2, { type: 'text', captionData: { text: id }, ...more })
   const words = [said('eins', 0), said('zwei', 2), said('drei', 4), said('vier', 6, { locked: true })]
@@ -658,6 +658,8 @@ test('the look of all captions changes in one call, their words and locked ones 
   const colours = after.tracks[0]!.clips.map(({ captionData }) => captionData!.style?.color)
   expect(colours).toEqual(['#ffff00', '#ffff00', '#ffff00', undefined])
   expect((await set('said', 'text', 'Hallo')).result.error).toContain('clip said not found')
+  const none = await callTool('delete_clip', { clipId: 'said' }, state)
+  expect(none.result).toMatchObject({ captions: 3, warnings: [expect.stringContaining('1 locked')] })
 })
 
 test('who wants larger letters in a fixed frame hears what makes these larger', async () => {

@@ -32,7 +32,7 @@ import { sourceRangeOf } from '@/common/speed'
 import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
-import { clipNamed, isGiven, listed, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
+import { clipNamed, isGiven, listed, type Note, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
 import { cutTakes, withoutTakes } from '../takes'
 import { settingActions } from './property'
 import { longWordNotes, withinFrameAgain } from './text'
@@ -50,6 +50,12 @@ function clipsMeant(state: EditorState, id: string, property = ''): TimelineClip
   const free = captions.filter((caption) => !held.has(caption.id))
   if (captions.length > 0) return free.length > 0 ? free : captions
   return [clipNamed(state, id).clip]
+}
+
+/** Told of captions that a call for all of their track has left. */
+function lockedNote(state: EditorState, trackId: string, { length }: readonly unknown[]): Note {
+  const locked = captionsOf(trackNamed(state, trackId)).length - length
+  return locked > 0 && `${locked} locked captions stay as they are`
 }
 
 /** Told of one caption that no longer looks like the others. */
@@ -90,15 +96,13 @@ const updateClipProp: AgentTool = {
       const changed = actions.reduce(editorReducer, state)
       const { name, notes: told } = all[0]!
       const notes = [...told, ...sizeNotes(changed, captionsOf(trackNamed(changed, clipId)), name)]
-      const locked = captionsOf(trackNamed(state, clipId)).length - clips.length
-      if (locked > 0) notes.push(`${locked} locked captions stay as they are`)
       return {
         clipId,
         captions: clips.length,
         property: name,
         value: all[0]!.value,
         previous: settingOfClip(clip, name),
-        ...withWarnings(notes),
+        ...withWarnings([...notes, lockedNote(state, clipId, clips)]),
       }
     }
     const { actions, notes, ...set } = settingActions(state, clip, property, value)
@@ -234,9 +238,8 @@ const deleteClip: AgentTool = {
     const held = heldClips(state.tracks)
     const meant = clipsMeant(state, clipId).map(({ id }) => id)
     if (meant[0] !== clipId) {
-      if (held.has(meant[0]!)) refuse(`the captions of track ${clipId} are locked`)
       project.apply([{ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: meant, forceRipple: false } }])
-      return { clipId, captions: meant.length }
+      return { clipId, captions: meant.length, ...withWarnings([lockedNote(state, clipId, meant)]) }
     }
     const { clip, track } = clipNamed(state, clipId)
     if (held.has(clipId)) refuse(`clip ${clipId} is locked${clip.locked ? '' : ' by its track'}`)
