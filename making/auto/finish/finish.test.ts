@@ -209,6 +209,15 @@ test('noises that are made from the pictures are not bought as well', async () =
   expect(sounds.cost!(priced, { ...deps, generateFoley })).toEqual([])
   await sounds.run(run, { ...deps, generateFoley }, {} as never)
   expect([soundEffect, tell].map((call) => call.mock.calls)).toEqual([[], []])
+
+  // Where a film goes on, those that it has are not counted again.
+  soundEffect.mockResolvedValue(new Blob())
+  const noise = { mediaId: 'n', url: '/n', path: '/n', durationS: 1, text: 'Schritte' }
+  const begun = { ...run, assets: { ...run.assets, sfx: { [first]: noise } } }
+  const kept = { ...begun, assets: { ...run.assets, sfx: { [first]: noise, [second]: noise } } }
+  const ctl = { state: () => kept, keep() {}, throwIfStopped() {} }
+  await sounds.run(begun, { ...deps, persist: async () => noise } as unknown as AutoDeps, ctl as never)
+  expect(tell).toHaveBeenLastCalledWith(expect.objectContaining({ status: 'done', done: 1, total: 1 }))
 })
 
 test.each([

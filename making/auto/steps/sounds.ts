@@ -62,7 +62,8 @@ export const sounds: AutoStep = {
         }
         tell({ phase: 'sounds', status: 'running', done: index + 1, total })
       }
-      tell({ phase: 'sounds', status: 'done', done: Object.keys(ctl.state().assets.sfx).length, total })
+      const done = shots.filter(({ id }) => ctl.state().assets.sfx[id]).length
+      tell({ phase: 'sounds', status: 'done', done, total })
     }
     return {}
   },
