@@ -1,10 +1,10 @@
 import type { RunTool } from '@/making/agent'
-import { listSaved, SAVED_ITEM_KINDS, type SavedItem, type SavedKind } from '../../saved'
+import { listSaved, SAVED_ITEM_KINDS, type SavedItem } from '../../saved'
 
 const MOST = 30
 const NOTHING_SAVED =
   'nothing is saved yet — tell the user to press "speichern" under an analysis or editing plan'
-const NO_MATCH = 'nothing matched the query — these are all saved items'
+const NO_MATCH = 'nothing matched — this is saved'
 
 function describeItem({ id, kind, name, files, source, createdAt }: SavedItem) {
   const videos = files.filter(({ role }) => role === 'video' || role === 'target_video')
@@ -42,17 +42,20 @@ export const listSavedTool = (list = listSaved): RunTool => ({
   touchesLiveTimeline: false,
   changes: false,
   async run(_, { kind, query }) {
-    const items = (await list(typeof kind === 'string' ? (kind as SavedKind) : null)).map(describeItem)
+    const items = (await list()).map(describeItem)
     if (items.length === 0) return { items, note: NOTHING_SAVED }
-    const words = String(query ?? '')
-      .toLowerCase()
-      .split(/\s+/)
-      .filter(Boolean)
-    const found = items.filter(({ name, videos, prompt = '' }) => {
+    const words =
+      String(query ?? '')
+        .toLowerCase()
+        .match(/\S+/g) ?? []
+    const found = items.filter(({ name, videos, prompt = '', ...item }) => {
       const text = [name, ...videos, prompt].join(' ').toLowerCase()
-      return words.some((word) => text.includes(word))
+      return (
+        (!kind || item.kind === kind) && (words.length === 0 || words.some((word) => text.includes(word)))
+      )
     })
-    const isMissed = words.length > 0 && found.length === 0
-    return { items: (found.length > 0 ? found : items).slice(0, MOST), ...(isMissed && { note: NO_MATCH }) }
+    return found.length > 0
+      ? { items: found.slice(0, MOST) }
+      : { items: items.slice(0, MOST), note: NO_MATCH }
   },
 })

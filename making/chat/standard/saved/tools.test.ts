@@ -27,10 +27,12 @@ const list = async () => ITEMS
 const call = (tool: ReturnType<typeof listSavedTool>, input: object) => tool.run({} as never, input as never)
 
 test('saved items are found by one of their words; all are told when none fits', async () => {
-  const ids = async (query: string) =>
-    ((await call(listSavedTool(list), { query })) as { items: { id: string }[] }).items.map(({ id }) => id)
-  expect(await ids('die WALE bitte')).toEqual(['sea'])
-  expect(await ids('Berge')).toEqual(['plan', 'styled', 'sea'])
+  const ids = async (input: object) =>
+    ((await call(listSavedTool(list), input)) as { items: { id: string }[] }).items.map(({ id }) => id)
+  expect(await ids({ query: 'die WALE bitte' })).toEqual(['sea'])
+  expect(await ids({ kind: 'editing_plan' })).toEqual(['plan', 'styled'])
+  for (const missed of [{ query: 'Berge' }, { kind: 'editing_style' }])
+    expect(await ids(missed)).toEqual(['plan', 'styled', 'sea'])
 })
 
 function use(input: object, own: string[] = [], isWanted = true) {
