@@ -360,7 +360,10 @@ test('the chat’s own videos are named to the model, those of others are not', 
   expect(notes(fresh)).not.toContain('wal.mp4')
 })
 
-test('a film that a request has made is part of what it changed', async () => {
+test.each([
+  { outcome: 'done' },
+  { outcome: 'error', error: 'Ein Clip fehlt noch: s1. „weiter“ macht, was fehlt.', appliedCount: 1 },
+] as const)('a film that a request has made is part of what it changed: %o', async (end) => {
   const { disk, registry, ask, said, chatId } = chat(projectInMemory(path, project([track('v', [])])))
   registry.setRunner('auto', async () => {
     const actions: EditorAction[] = [{ type: 'ADD_CLIP', payload: { trackId: 'v', clip: clip('wal', 0, 4) } }]
@@ -373,12 +376,12 @@ test('a film that a request has made is part of what it changed', async () => {
         return actions
       },
     })
-    return { outcome: 'done', changes: actions, steps: [{ before, after }] }
+    return { error: null, ...end, changes: actions, steps: [{ before, after }] }
   })
   const order: Said = [['generate_video', { prompt: 'Wale' }]]
-  await ask('Mach mir ein Video über Wale', [order, 'Dein Film ist da.'])
+  await ask('Mach mir ein Video über Wale', [order, 'Dein Film wurde erstellt.'])
   expect(disk.clips()).toEqual(['wal'])
-  expect(said()).toContain('model: Dein Film ist da.')
+  expect(said().slice(-3)).toEqual(['model: Dein Film wurde erstellt.', 'turn_changes', 'run_summary'])
   const card = loadChatMessages(chatId).find(({ role }) => role === 'turn_changes')
   expect(card).toMatchObject({ lines: [expect.any(String)], prompt: 'Mach mir ein Video über Wale' })
 })

@@ -38,12 +38,13 @@ export function generateVideoTool({ reminder, runAuto }: Surroundings): RunTool 
       const result = await runAuto({ prompt, asked: input })
       if (result.declined) refuse('the user declined the cost estimate')
       if (result.outcome === 'cancelled') refuse('the run was cancelled')
-      if (result.outcome !== 'done') refuse(result.error || 'video generation failed')
-      const { appliedCount = 0, summary, warnings = [] } = result
+      const { appliedCount = 0, summary, warnings = [], error } = result
+      // A film that lacks a clip is there all the same.
+      if (result.outcome !== 'done' && !appliedCount) refuse(error || 'video generation failed')
       return {
         applied: appliedCount,
         ...(summary ? { summary } : {}),
-        ...(warnings.length > 0 && { warnings }),
+        warnings: error ? [error, ...warnings] : warnings,
         note: [
           'The timeline changed. Call list_state before editing it.',
           'Above 0, `startS` says that the film begins behind clips that were there: where it is another version of',
