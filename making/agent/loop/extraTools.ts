@@ -1,4 +1,4 @@
-import { createShadow } from '@/common/editing'
+import { createShadow, isSameWork } from '@/common/editing'
 import { valuesEqual } from '@/common/graphics'
 import { runTool } from '../tools/execute'
 import { asNativeCall, toolResultMessage } from '../tools/format'
@@ -14,12 +14,15 @@ export async function runExtraTool(run: Run, tool: RunTool, input: ParsedToolCal
       ok: false,
       error: `${tool.name} cannot run while edits are staged for review — finish the staged edits first, or ask the user to apply them and send the request again`,
     }
-  const before = viewOf(run.live.state())
+  const film = run.live.state()
+  const before = viewOf(film)
   const result = await runTool(tool, run.live, input)
-  if (result.ok && tool.changes !== false) run.hasActed = true
+  // One that failed may have left what it made, such as a clip among the media.
+  const isOther = isLive && !isSameWork(film, run.live.state())
+  if (isOther || (result.ok && tool.changes !== false)) run.hasActed = true
   if (result.ok && tool.endsRequest) run.isHandedOver = true
   if (isLive) run.places.look(run.live.state())
-  if (isLive && run.shadow && result.ok) {
+  if (run.shadow && isOther) {
     run.base = run.live.state()
     run.shadow = createShadow(run.live)
     run.planned = []

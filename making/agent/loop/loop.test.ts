@@ -4,6 +4,7 @@ import { Desk } from '@/common/graphics/testing'
 import { OMITTED_TOOL_RESULT } from '../conversation'
 import { type AgentPlan, applyPlan } from '../plan'
 import { beach, openProject, runScript, type Said } from '../testing'
+import { refuse } from '../tools/input'
 import type { RunTool } from '../types'
 import { EMPTY_AFTER_TOOLS_TEXT, EMPTY_FALLBACK_TEXT, PROMISES_MORE_FOR_TEST, runQwenAgentLoop } from '.'
 import { EMPTY_BEFORE_REVIEW_TEXT, IN_CIRCLES_TEXT, NOTHING_DONE_TEXT } from './texts'
@@ -168,27 +169,33 @@ test('in review the project stays as it is and the answer brings a plan', async 
   expect(question).not.toHaveProperty('plan')
 })
 
-test('a tool that works on the project itself waits for the plan, and the plan builds on what it did', async () => {
-  const { tool } = recut({
-    run(open) {
-      open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'b' } }])
-      return {}
-    },
-  })
-  const script: Said[] = [
-    [['set_playhead', { time: 1 }]],
-    [['recut', {}]],
-    split,
-    [['recut', { again: true }]],
-    'Vorbereitet.',
-  ]
-  const { results, result, project } = await runScript(script, { reviewMode: true, extraTools: [tool] })
-  expect(results.map(({ ok }) => ok)).toEqual([true, true, true, false])
-  expect(results[3]!.error).toContain('recut cannot run while edits are staged for review')
-  const { plan } = result as { plan: AgentPlan }
-  expect(await applyPlan(plan, project)).toMatchObject({ ok: true })
-  expect(layout(project.state(), 'v2')).toBe('a_a 0–2, a_b 2–4')
-})
+test.each([true, false])(
+  'a tool that works on the project itself waits for the plan, and the plan builds on what it did (it ended well: %s)',
+  async (ok) => {
+    const { tool } = recut({
+      run(open) {
+        open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'b' } }])
+        return ok ? {} : refuse('Der neue Clip liegt bei den Medien.')
+      },
+    })
+    const script: Said[] = [
+      [['set_playhead', { time: 1 }]],
+      [['recut', {}]],
+      split,
+      [['recut', { again: true }]],
+      'Vorbereitet.',
+    ]
+    const { results, result, project } = await runScript(script, { reviewMode: true, extraTools: [tool] })
+    expect(results.map(({ ok }) => ok)).toEqual([true, ok, true, false])
+    expect((await runScript([[['recut', {}]], 'Erledigt.'], { extraTools: [tool] })).result).toMatchObject({
+      hasActed: true,
+    })
+    expect(results[3]!.error).toContain('recut cannot run while edits are staged for review')
+    const { plan } = result as { plan: AgentPlan }
+    expect(await applyPlan(plan, project)).toMatchObject({ ok: true })
+    expect(layout(project.state(), 'v2')).toBe('a_a 0–2, a_b 2–4')
+  },
+)
 
 test('a call that comes again and again is told so, in the words that fit', async () => {
   const bad: Said = [['split_clip', { clipId: 'z', splitTime: 2 }]]
