@@ -157,8 +157,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
       async onDuplicate(id) {
         // Its media are copied too.
         const ids = chosenWith(id).filter((one) => !getById(one)?.cloudOnly)
-        const isOne = ids.length === 1
-        const text = `${isOne ? 'Projekt wird' : `${ids.length} Projekte werden`} dupliziert…`
+        const text = `${counted(ids.length, 'Projekt wird', 'Projekte werden')} dupliziert…`
         const stop = new AbortController()
         const notice = showWork(text, () => stop.abort())
         let made = 0

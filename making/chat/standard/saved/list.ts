@@ -54,8 +54,7 @@ export const listSavedTool = (list = listSaved): RunTool => ({
         (!kind || item.kind === kind) && (words.length === 0 || words.some((word) => text.includes(word)))
       )
     })
-    return found.length > 0
-      ? { items: found.slice(0, MOST) }
-      : { items: items.slice(0, MOST), note: NO_MATCH }
+    const isMissed = found.length === 0
+    return { items: (isMissed ? items : found).slice(0, MOST), ...(isMissed && { note: NO_MATCH }) }
   },
 })

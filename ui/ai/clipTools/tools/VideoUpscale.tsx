@@ -21,8 +21,8 @@ import { needsSource } from './picture'
 const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', icon: 'hd', marker: 'aiUpscale' } as const
 
 function upscaleNote({ done, failed }: TimelineUpscale, kept: number): string {
-  const made = `${done.length} Clip(s) hochskaliert`
-  const errors = failed.map(({ error }) => inWords(error)).join('; ')
+  const made = `${counted(done.length, 'Clip', 'Clips')} hochskaliert`
+  const errors = [...new Set(failed.map(({ error }) => inWords(error)))].join('; ')
   const missed = errors && `, ${failed.length} nicht: ${errors}`
   const left =
     kept > 0 ? `. ${counted(kept, 'Clip', 'Clips')} mit durchsichtigen Stellen oder HDR unverändert` : ''
