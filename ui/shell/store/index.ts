@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type SetStateAction, useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { ReadableStore } from '@/common/store'
 
 const itself = (value: unknown) => value
@@ -29,10 +29,14 @@ export const kept = new Map<string, unknown>()
 
 /** Like useState, but it is still there for who has looked elsewhere meanwhile. */
 export function useKept<Value>(id: string, first: Value | (() => Value)) {
-  const state = useState<Value>(kept.has(id) ? (kept.get(id) as Value) : first)
-  const [value] = state
+  const [value, show] = useState<Value>(kept.has(id) ? (kept.get(id) as Value) : first)
   useEffect(() => void kept.set(id, value), [id, value])
-  return state
+  const change = (next: SetStateAction<Value>) => {
+    const now = next instanceof Function ? next(kept.get(id) as Value) : next
+    kept.set(id, now)
+    show(() => now)
+  }
+  return [value, change] as const
 }
 
 /** For effects: takes what they wait for unless they are over by then. Gives what ends them. */

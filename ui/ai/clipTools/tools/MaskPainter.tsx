@@ -57,6 +57,7 @@ export function MaskPainter({ src, onDone, onClose }: MaskPainterProps) {
       title="Übermale, was sich ändern soll"
       icon="brush"
       width={720}
+      backdropCloses={!isPainted}
       onClose={onClose}
       confirmLabel="Übernehmen"
       confirmDisabled={!isPainted}

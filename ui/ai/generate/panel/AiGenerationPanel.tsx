@@ -10,6 +10,7 @@ import { StylePicker } from '@/ui/ai/styles'
 import { MediaPickerDialog } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { SmallIconButton } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { enlarge } from '../jobs/enlarge'
 import type { MadeMedium } from '../jobs/keep'
@@ -27,11 +28,8 @@ import { useVoices } from './useVoices'
 import { VideoChoiceNote } from './VideoChoiceNote'
 import { AUTOMATIC, useVideoChoice } from './videoChoice'
 
-/** What was written and chosen, for all tools together. */
+/** What was chosen, for all tools together. */
 const settings = createStore({
-  prompt: '',
-  /** Words that stand in the result, and describe nothing. */
-  shownText: '',
   /** Chosen beside the project's; once that is another one, it holds. */
   ratio: null as { id: string; beside: string } | null,
   duration: 5,
@@ -53,10 +51,10 @@ function useFile({ id: toolId }: GenerationToolSpec, part: string) {
 }
 
 function Panel({ spec }: { spec: GenerationToolSpec }) {
-  const all = useStoreSelector(settings)
-  const { ratio: own, duration: anyDuration, styleId, models } = all
-  const written = spec.promptOptional ? 'shownText' : 'prompt'
-  const prompt = all[written]
+  const { ratio: own, duration: anyDuration, styleId, models } = useStoreSelector(settings)
+  // Words that stand in the result describe nothing.
+  const written = spec.promptOptional ? 'shown text' : 'prompt'
+  const [prompt, setPrompt] = useKept(`${currentProject.get()?.path} ${written}`, '')
   const { dispatch, playhead, zoom } = useEditor()
   const media = useEditorSelector((state) => state.media)
   const projectRatio = useEditorSelector((state) => aspectRatioOf(canvasOf(state)))
@@ -158,7 +156,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       <GenerationPromptBox
         {...{ spec, prompt, attachment, options, model, ratio, duration, limits, canSend }}
         running={job.running}
-        onPrompt={(text) => choose({ [written]: text })}
+        onPrompt={setPrompt}
         onPick={() => setPicking(true)}
         onDetach={() => setAttachment(null)}
         onModel={(id) => choose({ models: { ...models, [spec.id]: id } })}
@@ -228,5 +226,5 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
 /** Makes new media from words. */
 export function AiGenerationPanel({ toolId }: { toolId: string }) {
   const spec = generationToolSpec(toolId)
-  return spec ? <Panel spec={spec} /> : null
+  return spec ? <Panel key={toolId} spec={spec} /> : null
 }

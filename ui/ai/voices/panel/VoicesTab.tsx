@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useState } from 'react'
 import { DEFAULT_SCRIPT_LANGUAGE, SCRIPT_LANGUAGES } from '@/common/speech'
-import { createStore } from '@/common/store'
 import { type CatalogueVoice, providerOfVoice, providerSpeaks, voiceNotice } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
+import { currentProject } from '@/making/world/projects'
 import { keyStatus } from '@/making/world/proxy'
 import { Button, cx, inputClass, ProgressBar, SelectField, useReturns } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
+import { useKept, useStoreSelector } from '@/ui/shell/store'
 import { EngineRow } from './EngineRow'
 import { speakIntoProject, speaking, stopSpeaking } from './speaking'
 import { usableVoices } from './speakText'
@@ -18,15 +18,13 @@ const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, label }) => ({ value: id, label })
 const speaks = (voice: CatalogueVoice, language: string) =>
   voice.languages ? voice.languages.includes(language) : providerSpeaks(providerOfVoice(voice), language)
 
-/** What was written stays when another tab is looked at. */
-const draft = createStore({ text: '', language: DEFAULT_SCRIPT_LANGUAGE as string, voiceId: '' })
-const write = (part: Partial<ReturnType<typeof draft.get>>) => draft.set((all) => ({ ...all, ...part }))
-
 /** Free voices: set them up, and have a text spoken into the project. */
 export function VoicesTab() {
   const [probe, setProbe] = useState<LocalVoiceProbe | null>(null)
   const [voices, setVoices] = useState<CatalogueVoice[]>([])
-  const { text, language, voiceId } = useStoreSelector(draft)
+  const [text, setText] = useKept(`${currentProject.get()?.path} speech`, '')
+  const [language, setLanguage] = useKept<string>('speech language', DEFAULT_SCRIPT_LANGUAGE)
+  const [voiceId, setVoiceId] = useKept('speech voice', '')
   const share = useStoreSelector(speaking)
   const keys = useStoreSelector(keyStatus)
 
@@ -56,13 +54,13 @@ export function VoicesTab() {
           aria-label="Text"
           placeholder={'Eine Zeile für jeden Satz.\nAnna (ruhig): So spricht eine Rolle.'}
           value={text}
-          onChange={(event) => write({ text: event.target.value })}
+          onChange={(event) => setText(event.target.value)}
         />
         <div className="grid grid-cols-[repeat(auto-fit,minmax(min(160px,100%),1fr))] gap-2">
           <SelectField
             value={language}
             options={LANGUAGES}
-            onChange={(event) => write({ language: event.target.value })}
+            onChange={(event) => setLanguage(event.target.value)}
           />
           <SelectField
             value={voice?.id ?? ''}
@@ -72,7 +70,7 @@ export function VoicesTab() {
                 ? fitting.map(({ id, name }) => ({ value: id!, label: name ?? id! }))
                 : [{ value: '', label: 'Keine Stimme für diese Sprache' }]
             }
-            onChange={(event) => write({ voiceId: event.target.value })}
+            onChange={(event) => setVoiceId(event.target.value)}
           />
         </div>
         {voiceNotice(voice?.provider) && (
@@ -97,7 +95,7 @@ export function VoicesTab() {
       {ElevenLabsClient.isAvailable() && (
         <VoiceDesign
           onMade={(id) => {
-            write({ voiceId: id })
+            setVoiceId(id)
             void look()
           }}
         />
