@@ -3,7 +3,7 @@ import { localVoiceCatalog, openaiVoices } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
 import { hasKey, initKeyStatus, keyStatus } from '@/making/world/proxy'
 import { useReturns } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
+import { takeUnlessOver, useStoreSelector } from '@/ui/shell/store'
 import { LANGUAGES } from '../tools'
 import type { VoiceOption } from '../types'
 
@@ -34,7 +34,6 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
   // biome-ignore lint/correctness/useExhaustiveDependencies: another key may have other voices
   useEffect(() => {
     if (!known) return
-    let isShown = true
     const look = async () => {
       await initKeyStatus().catch(() => {})
       const [studio, here, own] = await Promise.all([
@@ -44,12 +43,9 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
       ])
       const isReady = ({ provider }: VoiceOption) =>
         provider === 'voicestudio' ? studio.ok : openaiVoices(hasKey).length > 0
-      if (isShown) setVoices([...known.filter(isReady), ...own, ...here])
+      return [...known.filter(isReady), ...own, ...here]
     }
-    void look()
-    return () => {
-      isShown = false
-    }
+    return takeUnlessOver(look(), setVoices)
   }, [known, keys, returns])
   return voices
 }
