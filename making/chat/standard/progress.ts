@@ -16,8 +16,6 @@ const NOTHING_MADE =
 /** After it a step says what it waits for: people wonder whether anything still happens. */
 const SILENT_FOR_MS = 120_000
 
-/** Tools that make a project of its own. */
-const MAKES_PROJECT = new Set(['create_graphic', 'recut_in_new_project', 'use_saved_items'])
 /** "Ich habe … gekürzt", but not "Ich habe nichts gekürzt". */
 const CLAIMS_CHANGE =
   /^\s*(?:erledigt|fertig|done)\s*[.!]|\b(?:ich habe|wurden?|(?:ist|sind) jetzt|i(?:['’]ve| have))\b(?:(?!\b(?:nichts?|kein\w*|not|nothing)\b)[^.?!]){0,80}\b(?:erstellt|angelegt|eingefügt|hinzugefügt|geschnitten|gekürzt|geteilt|entfernt|gelöscht|verschoben|geändert|angepasst|angewendet|umbenannt|created|added|trimmed|split|removed|deleted|moved|changed|applied)\b/i
@@ -41,7 +39,6 @@ function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kin
 /** Turns what the assistant does into messages of its chat. */
 export function reportTo(io: RunIo, isOnDisk: () => boolean) {
   let step: { id: string; label: string; tools: ToolCallLine[]; detail: string[] } | null = null
-  let hasMadeProject = false
   /** Why the last change that was tried did not come about. */
   let refusal = ''
   /** What could not be changed at all, with the reason. */
@@ -63,7 +60,6 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
   }
 
   function onTool({ name, input, result }: Extract<AgentEvent, { kind: 'tool_call' }>) {
-    if (result.ok && MAKES_PROJECT.has(name)) hasMadeProject = true
     const line = { name, input, ok: result.ok }
     const reason = result.ok ? '' : refusalInWords(result.error ?? '')
     if (AGENT_MUTATING_TOOLS.has(name)) refusal = reason
@@ -109,7 +105,7 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
         sayModel(wordsOf(event))
         if (event.text && event.truncated)
           notice('Hinweis: Die Antwort war zu lang und wurde hier abgeschnitten.')
-        if (!hasMadeProject && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
+        if (!event.hasActed && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
         else if (!event.hasActed && refusal) notice(`Nichts geändert: ${refusal}`)
         else if (!event.hasActed && claimsChange(event.text)) notice(NOTHING_CHANGED)
         else if (event.hasActed && left.size > 0 && !TELLS_OF_IT.test(event.text))

@@ -197,12 +197,13 @@ test('a model that fails is told, and the next request knows the chat', async ()
   expect(requests.at(-1)!.messages.map(({ content }) => content)).toContain('Mach es kürzer')
 })
 
-test('a new project that nobody made is denied', async () => {
+test('a new project that nobody made is denied, a title in the one that is open is not', async () => {
   const { ask, chatId } = chat()
+  const denial = { content: expect.stringMatching(/^Hinweis: Es wurde kein neues Projekt/) }
+  await ask('Ein Titel', [title('Hallo', 0), 'In deinem Projekt ist jetzt ein Titel angelegt.'])
+  expect(loadChatMessages(chatId)).not.toContainEqual(expect.objectContaining(denial))
   await ask('Mach ein neues Projekt', ['Das Projekt wurde erstellt.'])
-  expect(loadChatMessages(chatId)).toContainEqual(
-    expect.objectContaining({ content: expect.stringMatching(/^Hinweis: Es wurde kein neues Projekt/) }),
-  )
+  expect(loadChatMessages(chatId)).toContainEqual(expect.objectContaining(denial))
 })
 
 test('a change that nobody made is denied, an answer to a question is not', async () => {
