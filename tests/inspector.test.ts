@@ -293,6 +293,20 @@ test('a number that is tried for two clips and given up leaves each what it had'
   await undo()
 })
 
+test('what counts for the whole project can be changed beside a locked clip', async () => {
+  const light = 'aside [aria-label="Effekte in linearem Licht"]'
+  await selectClip(0)
+  await page.click('aside [role=tab]::-p-text(Video)')
+  await press('Styles')
+  await page.click('[aria-label="Lock: Main Track"]')
+  await page.waitForSelector('aside [inert] input[aria-label=Belichtung]')
+  await page.click(light)
+  await page.waitForSelector(`${light}[aria-checked=true]`)
+  await undo()
+  await page.click('[aria-label="Unlock: Main Track"]')
+  await page.waitForSelector('aside [inert]', { hidden: true })
+})
+
 test('a search that finds nothing says so, and does not hide other places', async () => {
   await selectClip(0)
   const find = async (text: string) => {

@@ -7,7 +7,6 @@ import { CurvesSection } from './sections/CurvesSection'
 import { HslSecondarySection } from './sections/HslSecondarySection'
 import { HslSection } from './sections/HslSection'
 import { HueCurvesSection } from './sections/HueCurvesSection'
-import { LinearLightSection } from './sections/LinearLightSection'
 import { LooksSection } from './sections/LooksSection'
 import { LutSection } from './sections/LutSection'
 import { WheelsSection } from './sections/WheelsSection'
@@ -29,7 +28,6 @@ export function GradingSections() {
       <HslSecondarySection grading={grading} />
       {/* Texts and shapes have the colours that one gives them. */}
       {!clipIs(grading.clip, 'layer') && <ColorMatchSection grading={grading} />}
-      <LinearLightSection />
     </Fragment>
   )
 }

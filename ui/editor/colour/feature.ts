@@ -4,6 +4,7 @@ import { clipTypesThatAre } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { measureFaces } from './exposure/measureFaces'
 import { ScopesPlace, StylesTab } from './parts'
+import { LinearLightSection } from './sections/LinearLightSection'
 
 const GRADING = [
   'Farbe farbton sättigung temperatur tönung farbkorrektur grading weißabgleich',
@@ -18,22 +19,19 @@ const GRADING = [
   'Farbton-Kurven',
   'HSL-Sekundär',
   'Farbabgleich abgleich referenz',
-  'Ganzes Projekt',
 ]
+
+const STYLES = [
+  { id: 'grading', words: GRADING, Section: StylesTab },
+  { id: 'wholeProject', words: 'ganzes projekt', ofProject: true, Section: LinearLightSection },
+] as const
 
 export const colourFeature: EditorFeature = {
   id: 'colour',
-  sections: [
-    {
-      id: 'grading',
-      category: 'video',
-      tab: 'styles',
-      clipTypes: clipTypesThatAre('graded'),
-      words: GRADING,
-      Section: StylesTab,
-    },
-    { id: 'shapeGrading', category: SHAPE_INSPECTOR, tab: 'styles', words: GRADING, Section: StylesTab },
-  ],
+  sections: STYLES.flatMap((section) => [
+    { ...section, category: 'video', tab: 'styles', clipTypes: clipTypesThatAre('graded') },
+    { ...section, category: SHAPE_INSPECTOR, tab: 'styles' },
+  ]),
   measureAnew({ props }, clip) {
     const { enabled, faces } = (props?.autoExposure ?? {}) as Partial<AutoExposure>
     return enabled && faces ? measureFaces(clip) : undefined

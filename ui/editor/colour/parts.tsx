@@ -1,14 +1,8 @@
 import { lazy, Suspense } from 'react'
 import { useEditorView } from '@/ui/editor/state'
 
-const Sections = lazy(async () => ({ default: (await import('./GradingSections')).GradingSections }))
+export const StylesTab = lazy(async () => ({ default: (await import('./GradingSections')).GradingSections }))
 const Scopes = lazy(async () => ({ default: (await import('./scopes/ScopesPanel')).ScopesPanel }))
-
-export const StylesTab = () => (
-  <Suspense fallback={null}>
-    <Sections />
-  </Suspense>
-)
 
 /** Measures only while it is wanted. */
 export function ScopesPlace() {

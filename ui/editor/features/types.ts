@@ -58,6 +58,8 @@ export type InspectorSection = InspectorPlace & {
   words: string | readonly string[]
   /** With several clips chosen it changes the shown one alone, and says so. */
   ofOne?: true
+  /** Changes no clip: a locked one leaves it open. */
+  ofProject?: true
   /** Is told in which tab it stands. */
   Section: ComponentType<{ tab?: string }>
 }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { isClipLocked } from '@/common/editing'
 import { INSPECTOR_CATEGORIES } from '@/common/panels'
 import { type ClipExpression, clipKind, findClip, type TimelineClip } from '@/common/project'
@@ -7,7 +7,6 @@ import { InspectorSearchContext, IsForMany, meantWith, SectionContext } from '@/
 import { EditorContext, useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import {
   ChipTabs,
-  cx,
   EmptyState,
   Icon,
   PanelHeader,
@@ -28,9 +27,10 @@ import { editorOfAll, meantNote } from './forAll'
 import { useKeptScroll } from './keptScroll'
 
 /** A caption has nothing but its words and their look. */
-const CAPTION_SECTIONS: readonly Pick<InspectorSection, 'id' | 'words' | 'ofOne' | 'Section'>[] = [
-  { id: 'caption', words: 'untertitel', Section: CaptionSection },
-]
+const CAPTION_SECTIONS: readonly Pick<
+  InspectorSection,
+  'id' | 'words' | 'ofOne' | 'ofProject' | 'Section'
+>[] = [{ id: 'caption', words: 'untertitel', Section: CaptionSection }]
 const NO_PLACE: ReturnType<typeof placeFor> = { categories: [], category: '', subtabs: [], tab: undefined }
 
 /** Locked clips can be looked at, and freed. */
@@ -111,6 +111,19 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
     choose(next, nextTab)
   }
 
+  const show = ({ id, words, ofOne, Section }: (typeof sections)[number]) => {
+    const { editor, services } = ofOne ? forOne : forAll
+    const note = ofOne && isForMany && 'Gilt nur für diesen Clip.'
+    return (
+      <EditorContext key={id} value={editor}>
+        <ClipContext value={services}>
+          <SectionContext value={{ words, note }}>
+            <Section tab={tab} />
+          </SectionContext>
+        </ClipContext>
+      </EditorContext>
+    )
+  }
   const kind = clipKind(clip)
   return (
     <ClipContext value={forOne.services}>
@@ -161,26 +174,16 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             className="clear-of-runs min-h-0 flex-1 overflow-y-auto border-line border-t px-3"
           >
             {isLocked && <LockNotice clip={clip} isTrackLocked={isTrackLocked} />}
-            <div inert={isLocked} className={cx('peer', isLocked && 'opacity-50')}>
+            <Suspense fallback={null}>
               <IsForMany value={isForMany}>
-                {sections.map(({ id, words, ofOne, Section }) => {
-                  const { editor, services } = ofOne ? forOne : forAll
-                  return (
-                    <EditorContext key={id} value={editor}>
-                      <ClipContext value={services}>
-                        <SectionContext
-                          value={{ words, note: ofOne && isForMany && 'Gilt nur für diesen Clip.' }}
-                        >
-                          <Section tab={tab} />
-                        </SectionContext>
-                      </ClipContext>
-                    </EditorContext>
-                  )
-                })}
+                <div inert={isLocked} className="border-line inert:opacity-50 has-[+section]:border-b">
+                  {sections.filter(({ ofProject }) => !ofProject).map(show)}
+                </div>
+                {sections.filter(({ ofProject }) => ofProject).map(show)}
               </IsForMany>
-            </div>
+            </Suspense>
             {search && (
-              <div className="hidden peer-empty:block">
+              <div className="hidden [:empty+&]:block">
                 <EmptyState icon="search" message="Nichts gefunden" />
               </div>
             )}
