@@ -36,8 +36,8 @@ function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kin
   return truncated ? '(Antwort war zu lang und wurde abgeschnitten)' : '(Keine Antwort)'
 }
 
-/** Turns what the assistant does into messages of its chat. */
-export function reportTo(io: RunIo, isOnDisk: () => boolean) {
+/** Turns what the assistant does into messages of its chat. Whoever only asks is told of earlier work. */
+export function reportTo(io: RunIo, isOnDisk: () => boolean, isTalk = false) {
   let step: { id: string; label: string; tools: ToolCallLine[]; detail: string[] } | null = null
   /** Why the last change that was tried did not come about. */
   let refusal = ''
@@ -98,19 +98,21 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
       }
       case 'tool_call':
         return onTool(event)
-      case 'final':
+      case 'final': {
         closeStep('done')
         // Whoever asks back has not claimed anything.
         if (/\?\s*$/.test(event.text)) refusal = ''
         sayModel(wordsOf(event))
         if (event.text && event.truncated)
           notice('Hinweis: Die Antwort war zu lang und wurde hier abgeschnitten.')
-        if (!event.hasActed && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
+        const mayClaim = event.hasActed || isTalk
+        if (!mayClaim && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
         else if (!event.hasActed && refusal) notice(`Nichts geändert: ${refusal}`)
-        else if (!event.hasActed && claimsChange(event.text)) notice(NOTHING_CHANGED)
+        else if (!mayClaim && claimsChange(event.text)) notice(NOTHING_CHANGED)
         else if (event.hasActed && left.size > 0 && !TELLS_OF_IT.test(event.text))
           notice(`Nicht alles geändert: ${[...new Set(left.values())].join(' ')}`)
         return
+      }
       case 'error':
         closeStep('error')
         notice(

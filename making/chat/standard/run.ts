@@ -65,7 +65,8 @@ export async function runBackgroundStandard(
   const start: { state?: EditorState } = {}
   const notice = (content: string) =>
     io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
-  const report = reportTo(io, () => project?.isOnDisk ?? false)
+  const isTalk = turn?.conversation == null && lastRequest(messages)?.reading?.want === 'talk'
+  const report = reportTo(io, () => project?.isOnDisk ?? false, isTalk)
 
   async function findProject(): Promise<FollowedProject> {
     if (!ctl.getAgent() && ctl.isOpenRequested()) {
@@ -104,7 +105,7 @@ export async function runBackgroundStandard(
     return runQwenAgentLoop({
       project: place,
       instruction: [instruction || ONLY_VIDEOS, material].filter(Boolean).join('\n\n'),
-      isTalk: turn?.conversation == null && lastRequest(messages)?.reading?.want === 'talk',
+      isTalk,
       conversation,
       contextNote:
         [contextNote, offerNote(messages), unappliedNote(messages), isOld && CHANGED_SINCE]

@@ -3,6 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { clip, run as edited, project, track } from '@/common/editing/testing'
 import type { ModelCallRequest, ModelMessage } from '@/common/models'
 import { scriptedTransport } from '@/common/models/testing'
+import { type Reading, readingIn } from '@/making/chat/reading'
 import { loadChatMessages, storeChatType, upsertChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { craftQuestionBroker, createRunRegistry } from '@/making/runs'
@@ -46,7 +47,12 @@ function chat(disk = projectInMemory(path, start())) {
   const chatId = `project_chat_${String(++chats).padStart(8, '0')}-2222-3333-4444-555555555555`
   const registry = createRunRegistry({ flushDelayMs: 0 })
   const requests: ModelCallRequest[] = []
-  async function ask(prompt: string, script: (Said | (() => Said | Promise<Said>))[], graceMs = 0) {
+  async function ask(
+    prompt: string,
+    script: (Said | (() => Said | Promise<Said>))[],
+    graceMs = 0,
+    reading?: Reading,
+  ) {
     const { transport } = scriptedTransport((request, call) => {
       requests.push(request)
       const said = script[Math.min(call, script.length - 1)]!
@@ -63,6 +69,7 @@ function chat(disk = projectInMemory(path, start())) {
       projectPath: path,
       prompt,
       userMessage: true,
+      reading,
     })
     return started!.finished
   }
@@ -213,6 +220,8 @@ test('a change that nobody made is denied, an answer to a question is not', asyn
       (message) => message.role === 'system' && message.content.includes('nichts geändert'),
     )
   await ask('Wie lang ist der Film?', ['Er läuft 4 Sekunden.'])
+  const talk = readingIn({ want: 'talk' })!
+  await ask('Was hast du vorhin gemacht?', ['Ich habe den Titel gelöscht.'], 0, talk)
   await ask('Kürze den Clip', ['Ich habe bisher keinen Clip gekürzt. Welchen meinst du?'])
   expect(denials()).toHaveLength(0)
   await ask('Kürze den Clip', ['Ich habe den Clip gekürzt.'])
