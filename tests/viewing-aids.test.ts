@@ -1,10 +1,12 @@
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { RunningApp } from './app'
-import { click, onPicture, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
+import { click, ffmpeg, onPicture, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
+const folder = testFolder('viewing-aids')
 let app: RunningApp
 prepareTests(async () => {
-  app = await startWithFilm(testFolder('viewing-aids'))
+  app = await startWithFilm(folder)
 })
 
 const choose = async (menu: string, entry: string) => {
@@ -45,14 +47,24 @@ test('a line is no region, which would dim the whole picture', async () => {
   expect(await page.$('[data-testid=region]')).toBeNull()
 })
 
-test('a snapshot shows what changed since it was taken', async () => {
+test('a snapshot shows what changed since it was taken, and nothing else', async () => {
   const { page } = app
   await choose('Vergleichsansicht', 'Snapshot aufnehmen')
   await page.waitForSelector('text/Snapshot 1 aufgenommen')
-  for (let frame = 0; frame < 20; frame++) await page.keyboard.press('ArrowRight')
   await choose('Vergleichsansicht', 'Snapshot 1')
-  const picture = await page.waitForSelector('[data-testid=snapshot] img')
-  expect(await picture!.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(100)
+  await click(page, '[role^=menuitem]::-p-text(Differenz)')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[data-testid=snapshot] img')
+  const path = join(folder, 'Differenz.png')
+  const greatestDifference = async () => {
+    await (await page.$('[data-preview-container]'))!.screenshot({ path: path as `${string}.png` })
+    return Math.max(
+      ...new Set(ffmpeg('-i', path, '-vf', 'crop=iw/2:ih/2,format=gray', '-f', 'rawvideo', '-')),
+    )
+  }
+  await expect.poll(greatestDifference).toBeLessThan(16)
+  for (let frame = 0; frame < 20; frame++) await page.keyboard.press('ArrowRight')
+  await expect.poll(greatestDifference).toBeGreaterThan(100)
 })
 
 test('a guide line moves with the hand, unless Escape takes that back, and a mere press leaves what can be done anew', async () => {

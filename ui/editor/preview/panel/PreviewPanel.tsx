@@ -231,13 +231,13 @@ export function PreviewPanel(props: PreviewPanelProps) {
           <div className="absolute inset-0 overflow-clip">
             <div
               data-preview-container="true"
-              className="@container-size absolute isolate overflow-clip"
+              className="@container-size absolute isolate origin-top-left overflow-clip"
               style={{
                 width,
                 height,
-                // Moved back by half of an odd size, all of a film would lie between the pixels.
-                left: `calc(50% - ${width / 2}px)`,
-                top: `calc(50% - ${height / 2}px)`,
+                // Placed by what is seen of it: moved back by half of an odd size, a film would lie between the pixels.
+                left: `calc(50% - ${(width * scales.x) / 2}px)`,
+                top: `calc(50% - ${(height * scales.y) / 2}px)`,
                 transform: `translate(${pan.x}px, ${pan.y}px) scale(${scales.x}, ${scales.y})`,
                 background: picture.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
                 // Opaque, since blended layers show their own colours where half of a pixel has nothing below.
