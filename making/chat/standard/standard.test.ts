@@ -223,6 +223,9 @@ test('a change that nobody made is denied, an answer to a question is not', asyn
   const talk = readingIn({ want: 'talk' })!
   await ask('Was hast du vorhin gemacht?', ['Ich habe den Titel gelöscht.'], 0, talk)
   await ask('Kürze den Clip', ['Ich habe bisher keinen Clip gekürzt. Welchen meinst du?'])
+  const half: Said = [['update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 }]]
+  for (const _ of ['once', 'again'])
+    await ask('Halb durchsichtig', [half, 'Ich habe die Deckkraft angepasst.'])
   expect(denials()).toHaveLength(0)
   await ask('Kürze den Clip', ['Ich habe den Clip gekürzt.'])
   expect(denials()).toHaveLength(1)
