@@ -268,6 +268,19 @@ test.each([true, false])(
   },
 )
 
+test.each([
+  ['Soundtrack', 'music'],
+  ['Hintergrundmusik', 'music'],
+  ['background music', 'music'],
+  ['Sprecherin', 'dialogue'],
+  ['Soundeffekt', 'sfx'],
+  ['keine Musik', null],
+])('a clip that is said to be "%s" is %s in the mix', (words, soundType) =>
+  expect(lower(`Clip-Typ [Eigener]: ${words}`, {}, withClips).actions[0]?.payload).toMatchObject({
+    soundType,
+  }),
+)
+
 test('whoever says what a film’s sound is hears that its track is locked', () => {
   const apart = run(withClips, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'own' } })
   const tracks = apart.tracks.map((one) => ({ ...one, locked: one.type === 'audio' }))
