@@ -106,6 +106,14 @@ test.each<[string, ToolInput, string[]]>([
   ],
   ['text_preset', { clipId: 't', in: 'fade' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
   ['manage_bin', { action: 'create', name: 'Interviews' }, ['Neuer Ordner „Interviews“']],
+  [
+    'keyframe_effect',
+    { clip_id: 'b', instance_id: 'e', param: 'radius', time: 1.5, value: 30 },
+    [
+      'Effekt auf „Meer“ nach 1,5 s auf 30 setzen: „Weichzeichner“',
+      'Effekt auf „Meer“ anpassen: „Weichzeichner“',
+    ],
+  ],
   ['remove_effect', { clip_id: 'b', instance_id: 'e' }, ['Effekt entfernen [Meer]: „Weichzeichner“']],
   ['remove_marker', { marker_id: 'k' }, ['Marker löschen: „Torte“ bei 5 s']],
   ['remove_marker', { marker_id: 'clip:b:c' }, ['Clip-Marker löschen [Meer]: bei 5 s']],

@@ -139,6 +139,8 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   CLEANUP_TRACK_OVERLAPS: ({ trackId }, { track }) => `Clips auf ${track(trackId)} machen Platz`,
   ADD_EFFECT_INSTANCE: ({ clipId, effectInstance }, { clip }) =>
     `Effekt „${effectInstance?.name ?? effectInstance?.effectId}“ auf ${clip(clipId)}`,
+  ADD_EFFECT_KEYFRAME: ({ clipId, keyframe }, { clip }) =>
+    `Effekt auf ${clip(clipId)} nach ${seconds(keyframe?.time)} auf ${number(keyframe?.value)} setzen`,
   UPDATE_EFFECT_INSTANCE: ({ clipId }, { clip }) => `Effekt auf ${clip(clipId)} anpassen`,
   UPDATE_CLIP_ANIMATION: ({ clipId, animation }, { clip }) =>
     `Animation von ${clip(clipId)}: ${animationWords(animation)}`,
