@@ -29,7 +29,9 @@ export const setSpeed: AgentTool = {
       refuse(`clip ${clipId} is a ${clip.type} clip — speed applies to video, audio and precomp clips`)
     if (wanted <= 0)
       refuse(
-        'rate must be more than 0. For a picture that stands still use run_command clip.freezeFrame; backwards only the user can play it (Eigenschaften › Geschwindigkeit › Rückwärts)',
+        wanted < 0
+          ? 'backwards only the user can play it (Eigenschaften › Geschwindigkeit › Rückwärts)'
+          : 'rate must be more than 0. For a picture that stands still use run_command clip.freezeFrame',
       )
     const notes: string[] = []
     const picture = state.linkedPairs.find(({ audioClipId }) => audioClipId === clipId)?.videoClipId
