@@ -15,7 +15,6 @@ export async function runExtraTool(run: Run, tool: RunTool, input: ParsedToolCal
       error: `${tool.name} cannot run while edits are staged for review — finish the staged edits first, or ask the user to apply them and send the request again`,
     }
   const film = run.live.state()
-  const before = viewOf(film)
   const result = await runTool(tool, run.live, input)
   // One that failed may have left what it made, such as a clip among the media.
   const isOther = isLive && !isSameWork(film, run.live.state())
@@ -28,7 +27,7 @@ export async function runExtraTool(run: Run, tool: RunTool, input: ParsedToolCal
     run.planned = []
   } else if (run.shadow) {
     const now = viewOf(run.live.state())
-    if (!valuesEqual(before, now)) run.shadow.apply(viewActions(run.shadow.state(), now))
+    if (!valuesEqual(viewOf(film), now)) run.shadow.apply(viewActions(run.shadow.state(), now))
   }
   return result
 }

@@ -421,7 +421,7 @@ test.each<[string, ToolInput, string]>([
   ['trim_clip', { clipId: 'title' }, 'move_clip gives it another place'],
   ['set_playhead', { time: 99 }, 'the film ends at 10s'],
   ['update_clip_prop', { clipId: 'title', property: 'fontSize', value: '+10' }, '+10 would make it 58'],
-  ['set_speed', { clip_id: 'b', rate: -1 }, 'backwards only the user can'],
+  ['set_speed', { clip_id: 'b', rate: -1 }, 'only the user plays backwards'],
   ['set_speed', { clip_id: 'b', rate: 0 }, 'rate must be more than 0'],
   ['set_speed', { clip_id: 'b', rate: 50 }, 'percent are written as "50%"'],
   ['apply_ducking', { dialog_track_id: 'titles', music_track_id: 'Musik' }, 'no (unmuted) clips'],

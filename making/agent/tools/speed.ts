@@ -27,12 +27,8 @@ export const setSpeed: AgentTool = {
     const { clip, track } = clipNamed(state, clipId)
     if (isEndless(clip))
       refuse(`clip ${clipId} is a ${clip.type} clip — speed applies to video, audio and precomp clips`)
-    if (wanted <= 0)
-      refuse(
-        wanted < 0
-          ? 'backwards only the user can play it (Eigenschaften › Geschwindigkeit › Rückwärts)'
-          : 'rate must be more than 0. For a picture that stands still use run_command clip.freezeFrame',
-      )
+    if (wanted < 0) refuse('only the user plays backwards (Eigenschaften › Geschwindigkeit › Rückwärts)')
+    if (wanted === 0) refuse('rate must be more than 0 — run_command clip.freezeFrame holds a picture')
     const notes: string[] = []
     const picture = state.linkedPairs.find(({ audioClipId }) => audioClipId === clipId)?.videoClipId
     if (picture)

@@ -144,5 +144,5 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean, isTalk = false) {
     }
   }
 
-  return { onProgress, closeStep, sayModel, heard, refusal: () => refusal }
+  return { onProgress, closeStep, notice, sayModel, heard, refusal: () => refusal }
 }

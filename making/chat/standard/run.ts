@@ -63,8 +63,6 @@ export async function runBackgroundStandard(
   const reviewMode = readAgentReviewMode()
   let project: FollowedProject | null = null
   const start: { state?: EditorState } = {}
-  const notice = (content: string) =>
-    io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
   const isTalk = turn?.conversation == null && lastRequest(messages)?.reading?.want === 'talk'
   const report = reportTo(io, () => project?.isOnDisk ?? false, isTalk)
 
@@ -101,7 +99,7 @@ export async function runBackgroundStandard(
     )
     const hasLooked = conversation?.some(({ role }) => role === 'tool')
     const isOld = hasLooked && previous?.film !== contentOf(start.state)
-    const material = await takeMaterial(place, attachedVideos(messages), api ?? desktop(), notice)
+    const material = await takeMaterial(place, attachedVideos(messages), api ?? desktop(), report.notice)
     return runQwenAgentLoop({
       project: place,
       instruction: [instruction || ONLY_VIDEOS, material].filter(Boolean).join('\n\n'),
@@ -140,7 +138,7 @@ export async function runBackgroundStandard(
     })
   const isElsewhere =
     edited?.changes.length && start.state && leftFilm(start.state, edited.state(), job.compositionId)
-  if (isElsewhere && !ctl.isOrphaned()) notice(isElsewhere)
+  if (isElsewhere && !ctl.isOrphaned()) report.notice(isElsewhere)
   edited?.end()
 
   const isAborted = result.kind === 'error' && result.aborted === true

@@ -23,10 +23,9 @@ const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', icon: 'hd', mark
 function upscaleNote({ done, failed }: TimelineUpscale, kept: number): string {
   const made = `${counted(done.length, 'Clip', 'Clips')} hochskaliert`
   const errors = [...new Set(failed.map(({ error }) => inWords(error)))].join('; ')
-  const missed = errors && `, ${failed.length} nicht: ${errors}`
   const left =
     kept > 0 ? `. ${counted(kept, 'Clip', 'Clips')} mit durchsichtigen Stellen oder HDR unverändert` : ''
-  return `${made}${missed}${left}`
+  return `${made}${errors && `, ${failed.length} nicht: ${errors}`}${left}`
 }
 
 async function excerptNote({ done, failed }: ExcerptsMade): Promise<string> {
