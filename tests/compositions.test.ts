@@ -145,7 +145,9 @@ test('compositions are made, renamed, shown as a source, dissolved and deleted',
   await page.locator('[title="Als Quelle über der Timeline öffnen"]').click()
   await page.waitForSelector('[aria-label="Quelle: Vorspann"]')
   await page.locator('[title="In übergeordnete Timeline auflösen"]').click()
-  await page.keyboard.press('Escape')
+  // All is done already: nothing is lost by a press beside it.
+  await page.mouse.click(5, 400)
+  await page.waitForSelector('[role=dialog]', { hidden: true })
   await page.locator('[title="Quelle schließen"]').click()
   await vi.waitFor(async () => expect(await clipCount()).toBeGreaterThan(1))
 })
@@ -172,7 +174,8 @@ test('the frame has a picture behind the clips', async () => {
   const edge = ['-vf', 'crop=1:1:iw/2:2', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
   // As in the film, most of its soft edge lies beside the frame.
   expect(ffmpeg('-i', shown, ...edge)[2]).toBeGreaterThan(200)
-  await page.keyboard.press('Escape')
+  await page.mouse.click(5, 400)
+  await page.waitForSelector('[role=dialog]', { hidden: true })
   await save()
   expect(saved().canvasSettings).toMatchObject({
     // A copy of its own, which goes along wherever the project goes.

@@ -69,7 +69,7 @@ export function CanvasSettings({ onClose }: DialogProps) {
   }
   const { backgroundImage, backgroundBlur } = canvas
   return (
-    <Modal title="Canvas-Einstellungen" icon="settings" width={400} onClose={onClose}>
+    <Modal title="Canvas-Einstellungen" icon="settings" width={400} backdropCloses onClose={onClose}>
       <StaticSection title="Bildformat" icon="aspectRatio">
         <ChoiceRow
           label="Seitenverhältnis"

@@ -134,6 +134,7 @@ export function CompositionsDialog({ onClose }: DialogProps) {
       title="Compositions"
       icon="layers"
       width={360}
+      backdropCloses
       onClose={onClose}
       footer={
         <DialogFooter>

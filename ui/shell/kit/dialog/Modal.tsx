@@ -40,7 +40,7 @@ interface ModalProps extends Omit<ComponentProps<typeof DialogActions>, 'onCance
   dismissible?: boolean
   /** It comes in the middle of other work: the next Space or Enter is meant for that, and presses no button. */
   unasked?: boolean
-  /** False where a press beside the card must not cost the user's place, as it never does what was filled in. */
+  /** Whether a press beside the card closes it: if nothing is said, until something is filled in there. */
   backdropCloses?: boolean
   position?: 'fixed' | 'absolute'
   align?: 'center' | 'top'
@@ -55,8 +55,6 @@ const modalTitleId = (title: string): string =>
     .toLowerCase()
     .replace(/[^a-z0-9_]+/g, '-')
     .slice(0, 40)}`
-
-const CHOICES = '[role=menuitemradio], [role=radio], [role=switch]'
 
 // A portal's events still bubble through the component tree, to the screen that opened the dialog.
 const stopHere = (event: SyntheticEvent) => event.stopPropagation()
@@ -76,7 +74,7 @@ export function Modal(props: ModalProps) {
     onClose,
     variant = 'panel',
     dismissible = true,
-    backdropCloses = true,
+    backdropCloses,
     busy = false,
     unasked = false,
     position = 'fixed',
@@ -108,8 +106,9 @@ export function Modal(props: ModalProps) {
         if (!(target as Element).matches('[type=search]')) isFilledIn.current = true
       }}
       onClickCapture={({ target }) => {
-        if ((target as Element).closest(CHOICES)) isFilledIn.current = true
+        if ((target as Element).closest('[role$=radio], [role=switch]')) isFilledIn.current = true
       }}
+      onSubmit={() => void (isFilledIn.current = false)}
       onPointerDown={(event) => {
         event.stopPropagation()
         // A selection dragged out of a field ends over the backdrop and is no wish to close.
@@ -119,7 +118,7 @@ export function Modal(props: ModalProps) {
         event.stopPropagation()
         const isBeside = event.target === event.currentTarget && pressedOutside.current
         // The second of a double click belongs to the button that opened it.
-        if (isBeside && event.detail < 2 && closable && backdropCloses && !isFilledIn.current) onClose?.()
+        if (isBeside && event.detail < 2 && closable && (backdropCloses ?? !isFilledIn.current)) onClose?.()
       }}
     >
       {variant === 'bare' ? (

@@ -72,7 +72,7 @@ export function ReviewLightbox({ entries, index, onIndex, onClose, items, markin
   const isDeleted = deleted.includes(item.id)
   const mark = marks[item.id]
   return (
-    <Modal variant="bare" scrim="rgb(0 0 0 / 0.85)" className="-mx-4 shrink-0" onClose={onClose}>
+    <Modal variant="bare" scrim="#000000d9" className="-mx-4 shrink-0" backdropCloses onClose={onClose}>
       <div
         role="dialog"
         aria-modal="true"
