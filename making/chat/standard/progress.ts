@@ -65,7 +65,8 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean, isTalk = false) {
     if (AGENT_MUTATING_TOOLS.has(name)) refusal = reason
     const meant = input.clipId ?? input.clip_id ?? input.track_id ?? name
     if (FINAL.has(reason)) left.set(meant, reason)
-    else if (result.ok) left.delete(meant)
+    // What a command can't do, such as undo, another call may.
+    else if (result.ok) for (const key of [meant, 'run_command']) left.delete(key)
     if (step) {
       step.tools = [...step.tools, line]
       if (reason && !step.detail.includes(reason)) step.detail = [...step.detail, reason]

@@ -274,6 +274,18 @@ test.each([
   expect(notices.find((content) => content.startsWith('Nicht alles'))).toBe(told)
 })
 
+test('a command that only the user can run is none that was left, once another call has done the same', () => {
+  const pushMessage = vi.fn()
+  const report = reportTo({ nextMsgId: () => 's', pushMessage } as never, () => false)
+  const call = (name: string, input: object, result: { ok: boolean; error?: string }) =>
+    report.onProgress({ kind: 'tool_call', id: name, name, input, result })
+  call('run_command', { command_id: 'edit.undo' }, { ok: false, error: 'only by the user: Ctrl+Z' })
+  call('delete_clip', { clipId: 'title' }, { ok: true })
+  const flags = { empty: false, truncated: false, stuck: false, turns: 2 }
+  report.onProgress({ kind: 'final', text: 'Der Titel ist wieder weg.', hasActed: true, ...flags })
+  expect(pushMessage).toHaveBeenLastCalledWith(expect.objectContaining({ role: 'model' }))
+})
+
 test('a place that is shown leaves nothing to take back', async () => {
   const { ask, said } = chat()
   await ask('Zeig mir die Stelle', [[['set_playhead', { time: 1.7 }]], 'Hier ist sie.'])

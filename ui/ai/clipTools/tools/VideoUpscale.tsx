@@ -23,9 +23,8 @@ const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', icon: 'hd', mark
 function upscaleNote({ done, failed }: TimelineUpscale, kept: number): string {
   const made = `${counted(done.length, 'Clip', 'Clips')} hochskaliert`
   const errors = [...new Set(failed.map(({ error }) => inWords(error)))].join('; ')
-  const left =
-    kept > 0 ? `. ${counted(kept, 'Clip', 'Clips')} mit durchsichtigen Stellen oder HDR unverändert` : ''
-  return `${made}${errors && `, ${failed.length} nicht: ${errors}`}${left}`
+  const left = kept > 0 && `${counted(kept, 'Clip', 'Clips')} mit durchsichtigen Stellen oder HDR unverändert`
+  return [`${made}${errors && `, ${failed.length} nicht: ${errors}`}`, left].filter(Boolean).join('. ')
 }
 
 async function excerptNote({ done, failed }: ExcerptsMade): Promise<string> {
