@@ -57,6 +57,8 @@ test('a plan that was saved is carried out again after a restart, without anothe
   await app.stop()
   app = await start()
   await click(app.page, 'button ::-p-text(Neuer Chat)')
+  // The last film was made by a model.
+  await click(app.page, 'button[role=switch] ::-p-text(KI-Videos)')
   await click(app.page, section('Gespeichert'))
   await app.page.waitForSelector(card)
   await app.page.waitForSelector(`${card} ::-p-text(Fertiges Video)`)

@@ -78,7 +78,7 @@ function MissingModel({ text }: { text: string | null }) {
 
 /** All talk with the assistant: requests, what became of them, and the runs behind. */
 export function AIChatSection(props: AIChatSectionProps) {
-  const { isActive = true, incomingPrompt, onPromptConsumed, onDeleteProjectChat } = props
+  const { isActive = true, incomingPrompt, onPromptConsumed, incomingItem, onItemConsumed } = props
   const chat = useAIChat({
     pinnedChatId: props.pinnedChatId,
     agent: props.agent,
@@ -95,7 +95,7 @@ export function AIChatSection(props: AIChatSectionProps) {
   useFocus(chat, isActive)
   useOpenRequests(chat)
 
-  const { newChat } = chat
+  const { newChat, attachSaved, chatType, setChatType, setAiVideos } = chat
   const hasMessages = messages.length > 0
   useEffect(() => {
     if (!incomingPrompt) return
@@ -104,15 +104,14 @@ export function AIChatSection(props: AIChatSectionProps) {
     setSeedPrompt(incomingPrompt)
     onPromptConsumed?.()
   }, [incomingPrompt, onPromptConsumed, hasMessages, newChat])
-  const { incomingItem, onItemConsumed } = props
-  const { attachSaved } = chat
   useEffect(() => {
     if (!incomingItem) return
-    void attachSaved(incomingItem).then(({ ok, error }) => {
-      if (!ok) globalToast.error(error!)
-    })
+    // What is saved is for cutting videos, and no film that a model makes would follow it.
+    if (chatType === 'advanced_ai') setChatType('auto_edit')
+    setAiVideos(false)
+    void attachSaved(incomingItem).then(({ ok, error }) => ok || globalToast.error(error!))
     onItemConsumed?.()
-  }, [incomingItem, onItemConsumed, attachSaved])
+  }, [incomingItem, onItemConsumed, attachSaved, chatType, setChatType, setAiVideos])
   const onSeedConsumed = useCallback(
     () => (seedPrompt ? setSeedPrompt('') : clearReturnedPrompt()),
     [seedPrompt, clearReturnedPrompt],
@@ -141,7 +140,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         chats={chat.chatList}
         activeChatId={chat.chatId}
         onOpenChat={chat.openChat}
-        onDeleteChat={(entry) => onDeleteProjectChat?.(entry) !== false && chat.deleteChat(entry.id)}
+        onDeleteChat={(entry) => props.onDeleteProjectChat?.(entry) !== false && chat.deleteChat(entry.id)}
         onNewChat={chat.isPinned ? undefined : newChat}
         lockedProjectId={props.lockedProjectId}
       />
