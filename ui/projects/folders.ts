@@ -1,11 +1,13 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { createStore } from '@/common/store'
 import { useReturns } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 import { isAtWorkIn } from './atWork'
 import { projectCompanions } from './companions'
+import { projectList } from './list'
 import { finishOpenDeletions, pastDeletions } from './openDeletions'
 
 interface FolderState {
@@ -108,9 +110,10 @@ export const projectFolders = {
 }
 
 export function useProjectFolders() {
-  const state = useSyncExternalStore(store.subscribe, store.get)
+  const state = useStoreSelector(store)
+  const { trouble, formerRoot } = useStoreSelector(projectList)
   const returns = useReturns()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: folders are changed in other windows, too
-  useEffect(() => void reload(), [returns])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: folders are changed in other windows, too, and other ones lie on another disk
+  useEffect(() => void reload(), [returns, trouble, formerRoot])
   return { ...state, ...projectFolders, available: Boolean(api()?.folders) }
 }

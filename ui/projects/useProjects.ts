@@ -1,5 +1,6 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import { listen } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 import * as actions from './actions'
 import type { ProjectRenamed } from './companions'
 import { changeProjects, loadProjects, projectList } from './list'
@@ -30,20 +31,11 @@ const operations = {
 
 /** The user's projects, kept in step with the disk. */
 export function useProjects() {
-  const { projects, loaded, trouble, formerRoot } = useSyncExternalStore(
-    projectList.subscribe,
-    projectList.get,
-  )
+  const { projects, loaded, trouble, formerRoot } = useStoreSelector(projectList)
   useEffect(() => {
     void loadProjects()
-    const reloadQuietly = () => {
-      if (!document.hidden) void loadProjects({ quiet: true })
-    }
-    return listen(window, {
-      focus: reloadQuietly,
-      visibilitychange: reloadQuietly,
-      [PROJECT_RENAMED_EVENT]: onRenamed,
-    })
+    const refresh = () => void (document.hidden || operations.refresh())
+    return listen(window, { focus: refresh, visibilitychange: refresh, [PROJECT_RENAMED_EVENT]: onRenamed })
   }, [])
   useEffect(() => {
     // A disk that comes back tells nobody.
