@@ -91,6 +91,9 @@ test('two values and F9 make an S, the graph shows and bends it', async () => {
     expect((await leaf('position')).keys.map(({ inInterp }) => inInterp)).toEqual(['bezier', 'bezier']),
   )
 
+  const width = '[aria-label="Breite der Ebenenliste"]'
+  await drag(await middleOf(width), -60, 0)
+  const { x: edge } = await middleOf(width)
   await tab('Diagrammeditor')
   const graph = '[aria-label="Diagrammeditor"]'
   // How much of the way is done at some shares of the time, as it is drawn.
@@ -125,6 +128,8 @@ test('two values and F9 make an S, the graph shows and bends it', async () => {
   await pressKeys(page, 'Control+KeyZ')
   await vi.waitFor(async () => expect((await leaf('position')).keys[0]!.easeOut).toEqual(before))
   await tab('Timeline')
+  await page.waitForSelector(width)
+  expect((await middleOf(width)).x).toBe(edge)
 })
 
 test('ten keys move as one step, and not onto others; Escape takes a drag back', async () => {

@@ -37,6 +37,7 @@ test.each([
   [null, false],
   [{ ...dock, active: { right: 3 } }, false],
   [{ ...dock, sizes: { left: 1, right: 2 } }, false],
+  [{ ...dock, sizes: { ...dock.sizes, layers: 'wide' } }, false],
   [{ ...dock, regions: { ...dock.regions, left: 'tools' } }, false],
   [dock, true],
 ])('a stored arrangement is used only when it is whole: %#', (stored, isUsed) => {

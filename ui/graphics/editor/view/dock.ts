@@ -13,8 +13,8 @@ export interface GraphicDockState {
   regions: Readonly<Record<DockRegionName, readonly string[]>>
   /** Missing means the first panel of the region. */
   active: Readonly<Partial<Record<DockRegionName, string>>>
-  /** Pixels. */
-  sizes: Readonly<Record<'left' | 'right' | 'bottom', number>>
+  /** Pixels; that of the list of layers only once somebody has set it. */
+  sizes: Readonly<Record<'left' | 'right' | 'bottom', number> & { layers?: number }>
 }
 
 export const defaultGraphicDock = (): GraphicDockState => ({
@@ -54,7 +54,8 @@ export function isGraphicDock(stored: unknown): stored is GraphicDockState {
     typeof active === 'object' &&
     active !== null &&
     Object.values(active).every((id) => typeof id === 'string') &&
-    ['left', 'right', 'bottom'].every((region) => Number.isFinite(sizes?.[region]))
+    ['left', 'right', 'bottom'].every((region) => Number.isFinite(sizes?.[region])) &&
+    Number.isFinite(sizes?.layers ?? 0)
   )
 }
 

@@ -81,10 +81,10 @@ function LayerTimeline(props: LayerTimelineProps) {
   const hideShy = useGraphicView((view) => view.hideShy)
   const expanded = useGraphicView((view) => view.expanded)
   const selectedLayerIds = useGraphicView((view) => view.selectedLayerIds)
-  const [wantedHead, setHeadWidth] = useState<number | null>(null)
+  const dock = useGraphicView((view) => view.dock)
   const room = useWindow(scroller)
   const startWidth = Math.min(START_HEAD_WIDTH, Math.round(room.width * MOST_OF_HEAD))
-  const headWidth = Math.max(LEAST_PANE, Math.min(wantedHead ?? startWidth, room.width - LEAST_PANE))
+  const headWidth = Math.max(LEAST_PANE, Math.min(dock.sizes.layers ?? startWidth, room.width - LEAST_PANE))
   const laneWidth = Math.max(0, room.width - headWidth)
   const { view, change } = useTimeView(panel, { duration: comp.duration, laneWidth, headWidth })
   const lines = useMemo(
@@ -188,7 +188,9 @@ function LayerTimeline(props: LayerTimelineProps) {
               target={() => scroller.current?.parentElement?.firstElementChild?.firstElementChild ?? null}
               min={LEAST_PANE}
               max={() => room.width - LEAST_PANE}
-              onResize={setHeadWidth}
+              onResize={(layers) =>
+                graphicViewStore.set({ dock: { ...dock, sizes: { ...dock.sizes, layers } } })
+              }
             />
           </div>
         </div>
