@@ -40,8 +40,10 @@ function cardOf(message: ChatMessage): string | null | undefined {
 }
 
 /** Whether a no may mean what the assistant has just changed. */
-export const isChangeInView = (chatId: string): boolean =>
-  loadChatMessages(chatId).findLast((message) => cardOf(message) !== undefined)?.role === 'turn_changes'
+export function isChangeInView(chatId: string): boolean {
+  const last = loadChatMessages(chatId).findLast((message) => cardOf(message) !== undefined)
+  return last?.role === 'turn_changes' && !last.undone
+}
 
 /** What a plain yes or no answers: the card that was shown last. A price only as long as nothing has come since. */
 export function cardInView(chatId: string): OpenCard | null {
@@ -50,6 +52,5 @@ export function cardInView(chatId: string): OpenCard | null {
   const shown = messages[at] && cardOf(messages[at])
   const card = messages.find(({ id }) => id === shown)
   if (!isOpen(chatId, card)) return null
-  const isLast = messages.slice(at + 1).every(isPassing)
-  return isLast || card.role !== 'auto_gate' ? card : null
+  return card.role !== 'auto_gate' || messages.slice(at + 1).every(isPassing) ? card : null
 }

@@ -210,6 +210,13 @@ test('“Nein” to what the assistant has just changed refuses no price that wa
   await vi.waitFor(() => expect(answer()).toBe(false))
 })
 
+test('“Nein” refuses the price at once where that change was taken back', async () => {
+  const { chatId, sendPrompt, answer } = await offered(() => ({ want: 'film' }))
+  upsertChatMessages(chatId, [{ id: 'changed', role: 'turn_changes', undone: true } as ChatMessage])
+  await sendPrompt('nein')
+  await vi.waitFor(() => expect(answer()).toBe(false), { timeout: 2000 })
+})
+
 test('own videos that are to become a film wait quietly while the price of another one is open', async () => {
   const { chat, chatId, sendPrompt } = await offered((message) => ({
     want: message === 'mach was draus' ? 'cut' : 'film',

@@ -118,7 +118,6 @@ export function AIChatSection(props: AIChatSectionProps) {
   )
 
   const links = useChatLinks(chat.chatId)
-  const attached = { videos: chat.attachments, linksLoading: links.loading, linksFailed: links.failures }
 
   const isToldAbove = missingModel !== null && isToldIn(messages, missingModel)
   const busy = chat.busy !== null
@@ -202,7 +201,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           chatId={chat.chatId}
           autoFocus={chat.visit > 0 && !chat.isPinned}
           isActive={isActive}
-          attached={attached}
+          attached={{ videos: chat.attachments, linksLoading: links.loading, linksFailed: links.failures }}
           subject={props.isGraphic ? 'deine Grafik' : undefined}
           attachments={!props.isGraphic && <AttachmentRow chat={chat} />}
           isBusy={busy}
