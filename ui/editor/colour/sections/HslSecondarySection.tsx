@@ -12,9 +12,6 @@ import type { GradingProps } from '../useGrading'
 
 const EFFECT = 'hslSecondary'
 const DEFINITION = getEffectDefinition(EFFECT)!
-const HSL_SECONDARY_DEFAULTS = Object.fromEntries(
-  DEFINITION.parameters.map((parameter) => [parameter.name, parameter.default]),
-)
 
 const QUALIFIER_SLIDERS = [
   { name: 'centerHue', label: 'Farbton', trackGradient: `linear-gradient(to right, ${HUES})` },
@@ -59,10 +56,8 @@ export function HslSecondarySection({ grading }: GradingProps) {
     // Elsewhere it would take the colour of another clip.
     withClipInSight(editor, clip, { type: 'SET_HSL_QUALIFIER_PICKING', payload: true })
   }
-  const reset = () => {
-    grading.removeEffect(EFFECT, qualify({ enabled: false }))
-    dispatch({ type: 'SET_HSL_SHOW_KEY', payload: false })
-  }
+  const reset = () =>
+    grading.removeEffect(EFFECT, qualify({ enabled: false }), actionWith('SET_HSL_SHOW_KEY', false))
   const slider = ({ name, label, trackGradient }: (typeof QUALIFIER_SLIDERS)[number]) => {
     const parameter = DEFINITION.parameters.find((one) => one.name === name) as SliderParameter
     const { min, max, unit, default: defaultValue } = parameter
@@ -79,7 +74,7 @@ export function HslSecondarySection({ grading }: GradingProps) {
     <FixedSection
       title="HSL-Sekundär"
       icon="colorize"
-      hasChanges={Object.entries(HSL_SECONDARY_DEFAULTS).some(([name, value]) => values[name] !== value)}
+      hasChanges={DEFINITION.parameters.some((one) => values[one.name] !== one.default)}
       onReset={reset}
       actions={
         <IconButton

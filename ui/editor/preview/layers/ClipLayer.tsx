@@ -10,7 +10,7 @@ import { isLitAlone } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
 import { partedEffects } from './aroundEffects'
 import { ClipMask } from './ClipMask'
-import { drawnEffects } from './clipEffects'
+import { drawnEffects, isView } from './clipEffects'
 import { EffectedLayer } from './EffectedLayer'
 import { elementEffects } from './elementEffects'
 import { FallbackCard } from './fallback'
@@ -37,10 +37,10 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   const offsets = expressionOffsetsOf(clip, scene)
   const look = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   const isLit = !isPicked && isLitAlone(clip, scene)
-  const { around } = partedEffects(clip, scene, drawnEffects(clip, scene.effectsPreview))
+  const { own, around } = partedEffects(clip, scene, drawnEffects(clip, scene.effectsPreview))
   const hasEffects = effects.length > 0
   // A lit clip has its own opacity and colours in its room, over which its effects come.
-  const isPlain = isPicked || (isLit && hasEffects)
+  const isPlain = isPicked || (isLit && hasEffects) || (!scene.exportMode && own.some(isView))
   const style = {
     ...look,
     ...(isPlain && { filter: undefined, opacity: 1 }),

@@ -4,7 +4,7 @@ import { createEditorState, type EffectInstance, type TimelineClip } from '@/com
 import type { ActiveClip } from '@/common/timeline'
 import { applyEffectStack } from '@/ui/render/effects'
 import { withSeenMiddle } from './aroundEffects'
-import { clipEffectInstances, drawnEffects, effectsBefore, withoutViews } from './clipEffects'
+import { clipEffectInstances, drawnEffects, effectsBefore, upToView, withoutViews } from './clipEffects'
 
 const effect = (effectId: string, order = 0) => ({ effectId, order, enabled: true }) as EffectInstance
 const clip = (extra: Partial<ActiveClip>) => ({ id: 'c', ...extra }) as ActiveClip
@@ -57,7 +57,14 @@ test('a table from a file comes before all, and a key’s mask is no part of the
     'importedLut',
     'liftGammaGain',
   ])
-  expect(withoutViews([key])[0]!.params).toEqual({ showMask: false, hueShift: 9 })
+  expect(withoutViews([key])[0]!.params).toEqual({ showMask: false, showKey: false, hueShift: 9 })
+})
+
+test('what an effect shows of its choice is not graded', () => {
+  const key = { ...effect('hslSecondary'), params: { showMask: true } }
+  const simpleColor = { adjust: { effects: { fade: 80 } }, lut: { table: 'lut-2' } }
+  const seen = upToView(drawnEffects(clip({ effectInstances: [key], props: { simpleColor } }), null))
+  expect(seen.map(({ effectId }) => effectId)).toEqual(['hslSecondary', 'importedLut'])
 })
 
 test.each<[string, Record<string, unknown>, object | undefined]>([

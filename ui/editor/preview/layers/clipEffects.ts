@@ -100,15 +100,18 @@ export function drawnEffects(clip: ActiveClip, trial: EditorState['effectsPrevie
 const NONE: readonly EffectInstance[] = []
 
 /** Switches that show what an effect takes for its own; nobody wants that in a film. */
-const VIEWS = ['showMask', 'showKey']
+const NO_VIEWS = { showMask: false, showKey: false }
+export const isView = ({ enabled, params }: EffectInstance) =>
+  enabled && Boolean(params?.showMask || params?.showKey)
 
 export const withoutViews = (effects: readonly EffectInstance[]): readonly EffectInstance[] =>
-  effects.map((effect) => {
-    const shown = VIEWS.filter((name) => effect.params?.[name])
-    if (!shown.length) return effect
-    const off = Object.fromEntries(shown.map((name) => [name, false]))
-    return { ...effect, params: { ...effect.params, ...off } }
-  })
+  effects.map((one) => (isView(one) ? { ...one, params: { ...one.params, ...NO_VIEWS } } : one))
+
+/** What comes after such an effect would colour what it shows. */
+export function upToView(effects: readonly EffectInstance[]): readonly EffectInstance[] {
+  const view = effects.find(isView)
+  return view ? effects.filter(({ order = 0 }) => order <= (view.order ?? 0)) : effects
+}
 
 /** What is drawn before the first use of an effect. */
 export function effectsBefore(effectId: string, clip: ActiveClip): readonly EffectInstance[] {

@@ -3,7 +3,7 @@ import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { drawsElements } from '@/ui/render/effects'
 import { vignetteOf } from '@/ui/render/looks'
-import { drawnEffects, effectsBefore, instance, withoutViews } from './clipEffects'
+import { drawnEffects, effectsBefore, instance, upToView, withoutViews } from './clipEffects'
 import type { Scene } from './scene'
 
 const NONE: readonly EffectInstance[] = []
@@ -23,7 +23,7 @@ export function elementEffects(
   const effects = amount ? [...found, vignette] : found
   const shown = effects.filter(({ enabled }) => enabled)
   if (!shown.length) return NONE
-  if (drawsElements()) return exportMode ? withoutViews(shown) : shown
+  if (drawsElements()) return exportMode ? withoutViews(shown) : upToView(shown)
   for (const { effectId } of shown) undrawn.add(effectId)
   return NONE
 }
