@@ -131,6 +131,25 @@ test('sounds go along with their pictures, are cut with them inside, and come ba
   ])
 })
 
+test('the noise between two clips goes with them, that of the transition before them stays beside it', () => {
+  const noise = (sfxForClipId: string, start: number): TimelineClip => ({
+    ...clip(`to-${sfxForClipId}`, start, 0.5),
+    type: 'audio',
+    sfxForClipId,
+    sfxId: 'boom',
+  })
+  const noises = { ...track('sfx', [noise('b', 3.99), noise('c', 7.9)]), type: 'audio' as const }
+  const film = { ...track('t1', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)]), isMainTrack: true }
+  const state = { ...createEditorState(), tracks: [film, noises] }
+  const payload = { clipIds: ['b', 'c'], name: 'Szene', compositionId: 'x' }
+  const nested = syncedReducer(state, { type: 'PRECOMPOSE_CLIPS', payload })
+  expect(layout(nested, 'sfx')).toBe('to-b 3.99–4.49')
+  expect(clipOf(nested, 'to-b').sfxForClipId).toBe(nested.selectedClipId)
+  expect(layout(run(nested, { type: 'OPEN_PRECOMP', payload: { compositionId: 'x' } }), 'x-2')).toBe(
+    'to-c 3.9–4.4',
+  )
+})
+
 test('a sound that reaches beyond its picture stays outside and follows what that became', () => {
   const sound = { ...clip('A', 2, 6), type: 'audio' as const }
   const tracks = [track('over', [clip('a', 4, 4)]), { ...track('a1', [sound]), type: 'audio' as const }]

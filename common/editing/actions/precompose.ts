@@ -15,6 +15,7 @@ import {
 } from '@/common/project'
 import { canCarrySounds, nestedTrack } from '../ops/asLoud'
 import { pieceOf } from '../ops/cut'
+import { partnersOf } from '../ops/links'
 import { isHeld, withoutHeld } from '../ops/locks'
 import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
 import { compositionClip, giverOutside, tiesOf, wouldBury, wouldPassBehind } from '../ops/nesting'
@@ -40,12 +41,14 @@ function withoutFadesTo(
   return going.length === clips.length ? new Set(going) : withoutFadesTo(going, pictures)
 }
 
-/** Sounds that go along: chosen or linked ones that begin and end with the pictures, and fade into no other. */
+/** Sounds that go along: chosen or linked ones and noises that lie beside the pictures, and fade into no other. */
 function soundsAlong(state: EditorState, ids: ReadonlySet<string>, start: number, end: number) {
   const isAlong = (clip: TimelineClip) => {
-    const pictures = state.linkedPairs.filter(({ audioClipId }) => audioClipId === clip.id)
-    const isMeant = pictures.length ? pictures.every((pair) => ids.has(pair.videoClipId)) : ids.has(clip.id)
-    return isMeant && clip.start > start - SEAM_S && clipEnd(clip) < end + SEAM_S
+    const pictures = partnersOf(state, clip.id)
+    const leaders = pictures.length ? pictures : [clip.sfxForClipId ?? clip.id]
+    // A noise at the very beginning may be that of a transition from outside.
+    const from = clip.sfxForClipId ? start : start - SEAM_S
+    return leaders.every((id) => ids.has(id)) && clip.start > from && clipEnd(clip) < end + SEAM_S
   }
   const tracks = state.tracks.filter(isSoundTrack)
   const along = tracks.flatMap((track) => track.clips.filter((clip) => !isHeld(track, clip) && isAlong(clip)))
