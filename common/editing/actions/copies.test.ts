@@ -376,6 +376,20 @@ test('the noise of a clip that is pasted between others stays on its track, besi
   expect(layout(after, 'sfx')).toBe('to-B 7.8–8.3, to-D 11.8–12.3')
 })
 
+test('the noise of a pasted clip comes above one that is heard at the same time', () => {
+  const noise = (start: number, duration: number, sfxForClipId: string) =>
+    clip(`to-${sfxForClipId}`, start, duration, { type: 'audio', sfxForClipId, sfxId: 'boom' })
+  const pictures = ['A', 'B', 'C', 'D'].map((id, i) => clip(id, i * 4, 4))
+  const noises = track('sfx', [noise(3.8, 0.5, 'B'), noise(7.8, 5, 'C')], { type: 'audio', syncLock: true })
+  const after = run(
+    project([track('t1', pictures), noises], { selectedClipIds: ['B'] }),
+    { type: 'COPY_CLIPS' },
+    { type: 'PASTE_CLIPS', payload: { pasteTime: 12 } },
+  )
+  expect(after.tracks.map(({ clips }) => clips.length)).toEqual([5, 1, 2])
+  expect(layout(after, 'sfx')).toBe('to-B 3.8–4.3, to-C 7.8–12.8')
+})
+
 test('a film that is copied into another composition has its chapters there, and none twice in its own', () => {
   const markers = [2, 8].map((time) => ({ id: `m${time}`, time, label: `Kapitel ${time}`, isChapter: true }))
   const copied = run(

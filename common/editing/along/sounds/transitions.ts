@@ -19,7 +19,8 @@ export function transitionSoundsAlong(before: EditorState, after: EditorState): 
       const by = anchorOf(sound, was) === was.start ? is.start - was.start : clipEnd(is) - clipEnd(was)
       return by === 0 ? sound : startingAt(sound, sound.start + by)
     })
-    const hasCome = (clip: TimelineClip) => !track.clips.includes(clip)
+    const hasCome = (clip: TimelineClip) =>
+      !track.clips.includes(clip) || (clip.sfxForClipId !== undefined && !old.has(clip.id))
     const crowded = new Set(overlapsOn(clips).flatMap((pair) => pair.findLast(hasCome) ?? []))
     const left = crowded.size > 0 ? clips.filter((clip) => !crowded.has(clip)) : clips
     return [...crowded].reduce((next, clip) => layAbove(next, track, clip), setClips(state, track.id, left))
