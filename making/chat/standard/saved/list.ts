@@ -44,15 +44,10 @@ export const listSavedTool = (list = listSaved): RunTool => ({
   async run(_, { kind, query }) {
     const items = (await list()).map(describeItem)
     if (items.length === 0) return { items, note: NOTHING_SAVED }
-    const words =
-      String(query ?? '')
-        .toLowerCase()
-        .match(/\S+/g) ?? []
+    const words = `${query ?? ''}`.toLowerCase().match(/\S+/g) ?? ['']
     const found = items.filter(({ name, videos, prompt = '', ...item }) => {
       const text = [name, ...videos, prompt].join(' ').toLowerCase()
-      return (
-        (!kind || item.kind === kind) && (words.length === 0 || words.some((word) => text.includes(word)))
-      )
+      return (!kind || item.kind === kind) && words.some((word) => text.includes(word))
     })
     const isMissed = found.length === 0
     return { items: (isMissed ? items : found).slice(0, MOST), ...(isMissed && { note: NO_MATCH }) }
