@@ -7,7 +7,6 @@ import { AGENT_MUTATING_TOOLS, isFilmToolInGraphic } from '../tools'
 import { setPlayhead } from '../tools/core/project'
 import { executeToolCall, runTool } from '../tools/execute'
 import { assistantToolCallMessage, toolResultMessage } from '../tools/format'
-import { UNCHANGED } from '../tools/input'
 import { listState } from '../tools/state'
 import type { AgentToolResult, ParsedToolCall } from '../types'
 import { strangePlace } from './addresses'
@@ -60,9 +59,8 @@ async function execute(run: Run, call: ParsedToolCall, step: EditOptions, times:
     run.hasActed = true
     return runTool(setPlayhead, run.live, call.input)
   }
-  // Where the film is so already, an answer that says so isn't wrong.
-  run.hasActed ||= hasChanged || result.note === UNCHANGED
   if (hasChanged) {
+    run.hasActed = true
     run.done.push({ name: call.name, input: call.input })
     if (run.shadow) {
       const actions = run.shadow.actions.slice(staged)

@@ -1,5 +1,5 @@
 import { inWords } from '@/common/reasons'
-import { AGENT_MUTATING_TOOLS, type AgentEvent, rememberPlan } from '@/making/agent'
+import { AGENT_MUTATING_TOOLS, type AgentEvent, rememberPlan, UNCHANGED } from '@/making/agent'
 import type { QwenTransport } from '@/making/model'
 import type { RunIo } from '@/making/runs'
 import { DECLINED, refusalInWords, type StepStatus, type ToolCallLine } from '../messages'
@@ -38,6 +38,7 @@ function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kin
 
 /** Turns what the assistant does into messages of its chat. Whoever only asks is told of earlier work. */
 export function reportTo(io: RunIo, isOnDisk: () => boolean, isTalk = false) {
+  let mayClaim = isTalk
   let step: { id: string; label: string; tools: ToolCallLine[]; detail: string[] } | null = null
   /** Why the last change that was tried did not come about. */
   let refusal = ''
@@ -60,6 +61,8 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean, isTalk = false) {
   }
 
   function onTool({ name, input, result }: Extract<AgentEvent, { kind: 'tool_call' }>) {
+    // Where the film is so already, an answer that says so isn't wrong.
+    mayClaim ||= result.note === UNCHANGED
     const line = { name, input, ok: result.ok }
     const reason = result.ok ? '' : refusalInWords(result.error ?? '')
     if (AGENT_MUTATING_TOOLS.has(name)) refusal = reason
@@ -99,21 +102,20 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean, isTalk = false) {
       }
       case 'tool_call':
         return onTool(event)
-      case 'final': {
+      case 'final':
         closeStep('done')
         // Whoever asks back has not claimed anything.
         if (/\?\s*$/.test(event.text)) refusal = ''
         sayModel(wordsOf(event))
         if (event.text && event.truncated)
           notice('Hinweis: Die Antwort war zu lang und wurde hier abgeschnitten.')
-        const mayClaim = event.hasActed || isTalk
+        mayClaim ||= event.hasActed
         if (!mayClaim && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
         else if (!event.hasActed && refusal) notice(`Nichts geändert: ${refusal}`)
         else if (!mayClaim && claimsChange(event.text)) notice(NOTHING_CHANGED)
         else if (event.hasActed && left.size > 0 && !TELLS_OF_IT.test(event.text))
           notice(`Nicht alles geändert: ${[...new Set(left.values())].join(' ')}`)
         return
-      }
       case 'error':
         closeStep('error')
         notice(

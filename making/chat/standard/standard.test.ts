@@ -293,6 +293,15 @@ test('a place that is shown leaves nothing to take back', async () => {
   expect(said()).not.toContain('turn_changes')
 })
 
+test('a refusal counts also where something else in the request was so already', async () => {
+  const { ask } = chat()
+  const calls: Said = [
+    ['update_clip_prop', { clipId: 'a', property: 'opacity', value: 100 }],
+    ['delete_clip', { clipId: 'weg' }],
+  ]
+  expect(await ask('Lösche den Titel', [calls, 'Erledigt.'])).toMatchObject({ outcome: 'error' })
+})
+
 test('a model that asks back after a refusal has not failed', async () => {
   const { ask } = chat()
   const script: Said[] = [[['delete_clip', { clipId: 'weg' }]], 'Welchen Titel meinst du?']
