@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { counted } from '@/common/basics'
 import { endingAll } from '@/common/store'
-import type { SocialPlatform } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { Button, DialogFooter, ErrorBanner, Modal, SmallButton, TextInput, toggled } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -22,7 +21,7 @@ const TITLE = 'Mehrere Videos posten'
 export function BatchPublishDialog({ onClose }: DialogProps) {
   const { films, choose } = useFilms(true)
   const accounts = useAccounts()
-  const [platform, setPlatform] = useState<SocialPlatform>('youtube')
+  const [platform, setPlatform] = useState(() => posts.get().find(isUnderWay)?.platform ?? 'youtube')
   const [texts, setTexts] = useState(NO_TEXTS)
   const [titles, setTitles] = useState<Readonly<Record<string, string>>>({})
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())

@@ -48,7 +48,6 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
       description: description.trim(),
       visibility: fittingVisibility(state!.visibilities, visibility),
     }
-    setPlatform(shown)
     void postVideos([{ platform: shown, label: state!.label, video }])
   }
   return (

@@ -2,6 +2,7 @@ import { desktop } from '@/host/bridge'
 import type { MessageOf } from '@/making/chat/messages'
 import { isSameProject, type ProjectPlace } from '@/making/world/projects'
 import { madeFilms } from '@/ui/export'
+import { isUnderWay, posts } from './posts'
 
 /** A finished film, as the cards of chats have it. */
 export type PublishedFilm = Pick<
@@ -39,7 +40,10 @@ async function exportedFilms(home: ProjectPlace, ofAll: boolean): Promise<string
   const jobs = (await globalThis.desktopApi?.exportAPI.getQueue().catch(() => null)) ?? []
   const isOwn = (film: ProjectPlace) => isSameProject(film, home)
   const recent = jobs.filter((job) => job.status === 'complete' && (ofAll || isOwn(job)))
-  return [...madeFilms().filter(isOwn), ...recent].map(({ outputPath }) => outputPath)
+  const made = [...madeFilms().filter(isOwn), ...recent]
+  // Also those that people chose: how far they are is seen here alone, and only here can they be stopped.
+  const sent = posts.get().filter(isUnderWay)
+  return [...sent.map(({ filePath }) => filePath), ...made.map(({ outputPath }) => outputPath)]
 }
 
 /** Finished films that people may mean, the newest first. */

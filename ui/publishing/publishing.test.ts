@@ -68,6 +68,21 @@ test('a film that is finished while somebody wants to post it can be posted, and
     return told.mock.lastCall![0].length
   }
   expect([await filmsOf('/Serie/p', 'a'), await filmsOf('/p', 'b')]).toEqual([1, 0])
+
+  // Whoever has closed the dialog comes back to see how far a film is, or to stop it.
+  const sent = {
+    id: '1',
+    platform: 'tiktok',
+    label: 'TikTok',
+    title: 'Turnier',
+    progress: { sent: 1, total: 9 },
+  } as const
+  posts.set([
+    { ...sent, filePath: '/Stick/Turnier.mp4', status: 'posting' },
+    { ...sent, filePath: '/Stick/Alt.mp4', status: 'done' },
+  ])
+  await filmsOf('/p', 'b')
+  expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/Stick/Turnier.mp4' }])
 })
 
 test('nothing is public that nobody wanted public', () => {

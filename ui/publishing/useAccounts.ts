@@ -20,9 +20,7 @@ export function useAccounts() {
   const load = useCallback(async () => {
     if (isMissing) return
     try {
-      const answer = await globalThis.desktopApi!.social.status()
-      if (answer.success) setPlatforms(answer.platforms)
-      else setError(inWords(answer.error))
+      setPlatforms(orThrow(await globalThis.desktopApi!.social.status()).platforms)
     } catch (problem) {
       setError(inWords(problem))
     }
