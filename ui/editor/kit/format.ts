@@ -185,7 +185,7 @@ function asFarFrom(old: TimelineClip, title: TimelineClip, clip: TimelineClip, f
   const places = FRAME_PLACES.map(({ name, along }) => {
     const placeOf = ({ props, keyframes = {}, start }: TimelineClip, time: number) =>
       numberOr(keyframeValueAt(keyframes, name, time + clip.start - start, props?.[name]))
-    const at = (own: unknown, time = 0) => {
+    const at = (own: unknown, time = old.start + old.duration / 2 - clip.start) => {
       const apart = (numberOr(own) - placeOf(old, time)) * finer
       return hundredths(placeOf(title, time) + apart + (finer - 1) * anchorOf(clip, along))
     }
