@@ -114,6 +114,8 @@ test('a rendered clip looks as before, also after a restart, and comes back exac
   const [original, before] = [await savedClip(), await picture('before.png')]
   await renderClip()
   await expectSaved().toMatchObject({ id: 'c1', props: { isRendered: true }, renderedFrom: original })
+  // Its film has left the folder of the exports.
+  expect(await page.evaluate(() => desktopApi!.exportAPI.getQueue())).toEqual([])
   await reloadSaved(page)
   await opened()
   expect(likeness(before, await picture('rendered.png'))).toBeGreaterThan(0.96)
