@@ -176,6 +176,25 @@ test('the menu of one chosen project duplicates all of them', async () => {
   expect((await cardNames(page)).toSorted()).toEqual(['Eins', 'Eins (Kopie)', 'Zwei', 'Zwei (Kopie)'])
 })
 
+test('who moves a project into a folder by keys goes on with the next one', async () => {
+  const { page, signIn } = await start()
+  await signIn()
+  await page.evaluate(async () => globalThis.desktopApi!.projectAPI.folders.create('Serie'))
+  await createProjects(page, ['Eins', 'Zwei'])
+  await page.keyboard.press('Tab')
+  const pressed = [
+    '[data-project] [title=Mehr]',
+    '[data-label="In Ordner verschieben"]',
+    '::-p-xpath(//*[@role="radio"][contains(., "Serie")])',
+  ]
+  for (const control of [...pressed, button('Verschieben')]) {
+    await (await page.waitForSelector(control))!.focus()
+    await page.keyboard.press('Enter')
+  }
+  await waitForCards(page, 1)
+  await page.waitForSelector('[data-project]:has(:focus)')
+})
+
 test('projects move into folders, and deleted folders come back from the trash', async () => {
   const app = await start()
   const { page } = app

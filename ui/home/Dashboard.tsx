@@ -305,7 +305,8 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
               const answer = await folders.moveProject(path!, folderPath)
               if (!answer.success) return reload().then(() => answer)
             }
-            await reload()
+            // The focus goes back to a card that is still there, and from it to the next one.
+            void reload()
             return { success: true }
           }}
         />
