@@ -256,6 +256,18 @@ test('whoever goes by keys is beside what was taken away, and the same key takes
   expect(await saveProject(page, folder)).toHaveProperty('tracks.0.clips.0')
 })
 
+test('the Enter that ends a name presses nothing beside it', async () => {
+  const { page } = app
+  await page.keyboard.press('Tab')
+  await page.focus('[title="Click to rename"]')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[aria-label=Spurname]:focus')
+  await page.keyboard.type('Kamera')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[title="Click to rename"] ::-p-text(Kamera)')
+  expect(await page.$('[aria-label=Spurname]')).toBeNull()
+})
+
 test('in a dialog the Tab key goes on where something was taken away', async () => {
   const { page } = app
   await click(page, '[aria-label=Einstellungen]')

@@ -27,10 +27,9 @@ import { editorOfAll, meantNote } from './forAll'
 import { useKeptScroll } from './keptScroll'
 
 /** A caption has nothing but its words and their look. */
-const CAPTION_SECTIONS: readonly Pick<
-  InspectorSection,
-  'id' | 'words' | 'ofOne' | 'ofProject' | 'Section'
->[] = [{ id: 'caption', words: 'untertitel', Section: CaptionSection }]
+const CAPTION_SECTIONS: readonly Omit<InspectorSection, 'category' | 'tab'>[] = [
+  { id: 'caption', words: 'untertitel', Section: CaptionSection },
+]
 const NO_PLACE: ReturnType<typeof placeFor> = { categories: [], category: '', subtabs: [], tab: undefined }
 
 /** Locked clips can be looked at, and freed. */

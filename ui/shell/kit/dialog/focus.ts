@@ -53,9 +53,10 @@ function keepPlace(page: HTMLElement): void {
     // Elsewhere it may be long until it is enabled again, and Space is meant for the film by then.
     if (last.isConnected) return last.matches('[aria-modal] :enabled') && focusAgain(last)
     const gap = records.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)))
-    last = null
     beside = gap && controlBeside(gap.target, gap.previousSibling)
-    if (beside && page.hasAttribute('data-by-keys')) focusAgain(beside)
+    // The Enter that ends a field would press what is beside it.
+    if (beside && page.hasAttribute('data-by-keys') && !last.matches('input, textarea')) focusAgain(beside)
+    else last = null
   })
   listen(page, { focusin: enter, focusout: leave }, true)
   changes.observe(page, { subtree: true, childList: true, attributeFilter: ['disabled'] })
