@@ -59,6 +59,8 @@ test('a pin takes its place of the picture along, and back again', async () => {
   await mouse.move(...(await onPicture(app.page, 38.5, 50)))
   await mouse.down()
   await mouse.move(...(await onPicture(app.page, 52, 45)), { steps: 4 })
+  // Neither the pin that is held goes now, nor the whole clip.
+  await pressKeys(app.page, 'Delete')
   await mouse.up()
   // The picture is bent around the pin, so the box has no longer quite its form.
   await expect.poll(async () => Math.abs(((await middleOf('white'))?.x ?? 0) - 50)).toBeLessThan(1.5)
