@@ -265,7 +265,7 @@ test('a key that two commands want goes to the one that people choose', async ()
   await page.waitForSelector(keyOf('Duplizieren', 'Strg+E'))
 })
 
-test('folders are there again with the disk of the projects, without a touch', async () => {
+test('folders are there again with the disk of the projects', async () => {
   const first = await start()
   const { projectsRoot: root, userData } = first
   await first.page.evaluate(async () => globalThis.desktopApi!.projectAPI.folders.create('Serie'))
@@ -277,10 +277,14 @@ test('folders are there again with the disk of the projects, without a touch', a
   const settings = existsSync(config) ? JSON.parse(readFileSync(config, 'utf8')) : {}
   writeFileSync(config, JSON.stringify({ ...settings, projectsDisk: { root } }))
 
-  const { page, signIn } = await start()
+  const { page, signIn, chooseFiles } = await start()
   await signIn()
-  await page.waitForSelector(button('Anderen Ordner verwenden…'))
+  chooseFiles([mkdtempSync(`${root}-other`)])
+  await click(page, button('Anderen Ordner verwenden…'))
+  await page.waitForSelector('::-p-text(Keine Projekte)')
   rmSync(root, { recursive: true })
   renameSync(`${root}-away`, root)
-  await page.waitForSelector('[title="Serie öffnen"]', { timeout: 15_000 })
+  await click(page, button('homeStartseite'))
+  await click(page, button('Wieder verwenden'))
+  await page.waitForSelector('[title="Serie öffnen"]', { timeout: 10_000 })
 })
