@@ -376,6 +376,21 @@ test('the noise of a clip that is pasted between others stays on its track, besi
   expect(layout(after, 'sfx')).toBe('to-B 7.8–8.3, to-D 11.8–12.3')
 })
 
+test('the noise of a duplicated clip stays on its track, from which the next one moves on', () => {
+  const noise = (at: number, sfxForClipId: string) =>
+    clip(`to-${sfxForClipId}`, at, 0.5, { type: 'audio', sfxForClipId, sfxId: 'boom' })
+  const pictures = ['A', 'B', 'C'].map((id, i) => clip(id, i * 4, 4))
+  const noises = track('sfx', [noise(3.8, 'B'), noise(7.8, 'C')], { type: 'audio', syncLock: true })
+  const state = project([track('t1', pictures), noises], { selectedClipIds: ['B'] })
+  const after = run(state, { type: 'DUPLICATE_CLIP' })
+  expect(
+    after.tracks.map(({ clips }) => clips.map(({ start }) => round(start)).sort((a, b) => a - b)),
+  ).toEqual([
+    [0, 4, 8, 12],
+    [3.8, 7.8, 11.8],
+  ])
+})
+
 test('the noise of a pasted clip comes above one that is heard at the same time', () => {
   const noise = (start: number, duration: number, sfxForClipId: string) =>
     clip(`to-${sfxForClipId}`, start, duration, { type: 'audio', sfxForClipId, sfxId: 'boom' })

@@ -138,9 +138,10 @@ function addCopies(
       .find(({ id }) => id === origin?.from[first.id])
     const own = findTrack(next, home)
     const isLed = ({ id, sfxForClipId }: TimelineClip) =>
-      sfxForClipId !== undefined || copied.linkedPairs.some(({ audioClipId }) => audioClipId === id)
+      sfxForClipId !== undefined ||
+      (origin?.isAmong && copied.linkedPairs.some(({ audioClipId }) => audioClipId === id))
     const target =
-      origin?.isAmong && own && !own.locked && copies.every(isLed)
+      own && !own.locked && copies.every(isLed)
         ? { state: next, trackId: own.id }
         : trackForCopies(next, own, copies, below, elsewhere)
     const isEmpty = findTrack(target.state, target.trackId)!.clips.length === 0
