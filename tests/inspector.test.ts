@@ -245,8 +245,13 @@ test('the smoothness of a steadied clip is shown as it is, also after an undo', 
   await selectClip(0)
   await page.click('aside [role=tab]::-p-text(Video)')
   await press('Qualität')
+  await type('30')
   await page.locator('aside ::-p-text(Video analysieren)').click()
+  // What was chosen is still so for whoever does something else meanwhile.
+  await selectClip(1)
+  await selectClip(0)
   await page.waitForSelector('aside ::-p-text(Verwackelung erkannt)')
+  await page.waitForSelector(`${smoothness}::-p-text(30)`)
   for (const value of ['20', '80']) {
     await type(value)
     await page.click('aside button::-p-text(Anwenden)')
