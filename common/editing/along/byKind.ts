@@ -13,7 +13,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { giversOf, parentIdOf } from '@/common/timeline'
-import { placeOf } from '../ops/marks'
+import { restingPlace } from '../ops/marks'
 import { fillsFrame, isHeldOnFilm, picturesBelow, placeIn, titlesWith } from '../ops/pictureBelow'
 import { isSyncLocked } from '../ops/syncLock'
 import { isVoice } from '../ops/voices'
@@ -71,7 +71,7 @@ function isHeldOn(
   if (parentIdOf(clip)) return parentIdOf(clip) === picture.id
   if (!isHeldOnFilm(clip)) return false
   const film = { tracks, media: new Map(media.map((item) => [item.id, item])), frame: canvasOf(state) }
-  return placeIn(picture, film, clip.start + clip.duration / 2, placeOf(clip))?.isSeen === true
+  return placeIn(picture, film, clip.start + clip.duration / 2, restingPlace(clip))?.isSeen === true
 }
 
 const NONE: Places = new Map()
