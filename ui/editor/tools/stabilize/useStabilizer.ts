@@ -1,21 +1,18 @@
-import { useState } from 'react'
 import { type SteadySettings, steadiesAll, steady } from '@/common/motion'
 import { mediumOf, type Stabilization, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { sourceStretchOf } from '@/common/timeline'
 import { stopLastingWork, useDispatch, useEditorSelector, useLastingWork } from '@/ui/editor/state'
+import { useKept } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { knownMotion, measureMotion, measuringName, settingsOf, steadyAction } from './measure'
-
-/** What was chosen for clips that are measured: people do something else meanwhile. */
-const chosen = new Map<string, Partial<SteadySettings>>()
 
 /** Measures a clip's shaking and takes it out. */
 export function useStabilizer(clip: TimelineClip) {
   const dispatch = useDispatch()
   const media = useEditorSelector((state) => mediumOf(clip, state.media))
   const stretch = sourceStretchOf(clip, media)
-  const [changes, setChanges] = useState(chosen.get(clip.id) ?? {})
+  const [changes, setChanges] = useKept<Partial<SteadySettings>>(`${clip.id} steadying`, {})
   const settings = { ...settingsOf(clip), ...changes }
   const progress = useLastingWork(stretch && measuringName(stretch))
   const motion = knownMotion(stretch)
@@ -23,7 +20,6 @@ export function useStabilizer(clip: TimelineClip) {
 
   const analyse = async () => {
     if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
-    chosen.set(clip.id, changes)
     try {
       await measureMotion(stretch)
     } catch (reason) {
@@ -34,7 +30,6 @@ export function useStabilizer(clip: TimelineClip) {
   const cancel = () => stretch && stopLastingWork(measuringName(stretch))
   const apply = () => {
     if (motion) dispatch(steadyAction(clip, motion, settings))
-    chosen.delete(clip.id)
     setChanges({})
   }
   const remove = () => {
