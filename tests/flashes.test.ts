@@ -78,7 +78,16 @@ test('a point of a track’s volume stays in the hand while somebody else sets o
   await page.mouse.move(x + 140, y + 20, { steps: 3 })
   await page.mouse.up()
   await expect.poll(async () => (await points())[1]).toBe(first)
-  for (const _ of ['point', 'other', 'point']) await pressKeys(page, 'Control+KeyZ')
+  // Entf takes none out of the hand, which would hold the next one then.
+  await page.mouse.move(x + 60, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x + 70, y + 30, { steps: 3 })
+  await pressKeys(page, 'Delete')
+  await page.mouse.move(x + 80, y + 30, { steps: 3 })
+  await page.mouse.up()
+  await expect.poll(async () => (await points())[1]).not.toBe(first)
+  expect(await points()).toHaveLength(3)
+  for (const _ of ['drag', 'point', 'other', 'point']) await pressKeys(page, 'Control+KeyZ')
 })
 
 test('pictures that could not be drawn are there again, once their cause is gone, for a press', async () => {

@@ -74,6 +74,8 @@ export function onEscape(takeBack: () => void): () => void {
     event.stopImmediatePropagation()
   }
   const press = (event: KeyboardEvent) => {
+    // Neither what is dragged nor what it belongs to can go meanwhile.
+    if (/^(Delete|Backspace)$/.test(event.key)) swallow(event)
     if (event.key !== 'Escape') return
     swallow(event)
     takeBack()

@@ -16,8 +16,7 @@ export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = tru
       const isChoosing = event.target instanceof Element && event.target.closest(CHOICES)
       const isClosing = event.key === 'Escape' && isPopoverOpen()
       if (isTypingTarget(event.target, event.key) || isChoosing || isClosing || isModalOpen()) return
-      // Nothing goes in the middle of a drag, least of all the clip.
-      if (isPointerHeld() ? !isRemoving(event) : !pressNow(event)) return
+      if (isPointerHeld() || !pressNow(event)) return
       consume(event)
     }
     return listen(window, { keydown }, true)
