@@ -17,7 +17,7 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const presets = useEditorSelector((state) => state.effectPresets)
   const others = useEditorSelector(chosenPictures, shallowEqual).filter(({ id }) => id !== clip.id)
   const [presetId, setPresetId] = useState('')
-  /** Undo, or somebody else, may have taken it away. */
+  /** Nothing once it was deleted. */
   const preset = presets.find(({ id }) => id === presetId)
   const isEmpty = effects.length === 0
   const stack = { effectInstances: [...effects], bezierMasks: clip.bezierMasks ?? [] }
