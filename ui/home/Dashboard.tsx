@@ -169,7 +169,8 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         } finally {
           dismiss(notice)
           // Copies that were finished before it ended stay.
-          if (made > 0) show(`${counted(made, 'Projekt', 'Projekte')} dupliziert`, 'success', 3000)
+          if (made > 0)
+            show(made === 1 ? 'Projekt dupliziert' : `${made} Projekte dupliziert`, 'success', 3000)
         }
       },
       onSetThumbnail: (id, picture) => void setThumbnail(id, picture),

@@ -4,7 +4,7 @@ import { listSaved, SAVED_ITEM_KINDS, type SavedItem } from '../../saved'
 const MOST = 30
 const NOTHING_SAVED =
   'nothing is saved yet — tell the user to press "speichern" under an analysis or editing plan'
-const NO_MATCH = 'nothing matched — this is saved'
+const NO_MATCH = 'nothing matched the query — these are all saved items'
 
 function describeItem({ id, kind, name, files, source, createdAt }: SavedItem) {
   const videos = files.filter(({ role }) => role === 'video' || role === 'target_video')

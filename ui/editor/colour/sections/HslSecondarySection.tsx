@@ -12,6 +12,9 @@ import type { GradingProps } from '../useGrading'
 
 const EFFECT = 'hslSecondary'
 const DEFINITION = getEffectDefinition(EFFECT)!
+const HSL_SECONDARY_DEFAULTS = Object.fromEntries(
+  DEFINITION.parameters.map((parameter) => [parameter.name, parameter.default]),
+)
 
 const QUALIFIER_SLIDERS = [
   { name: 'centerHue', label: 'Farbton', trackGradient: `linear-gradient(to right, ${HUES})` },
@@ -74,7 +77,7 @@ export function HslSecondarySection({ grading }: GradingProps) {
     <FixedSection
       title="HSL-Sekundär"
       icon="colorize"
-      hasChanges={DEFINITION.parameters.some((one) => values[one.name] !== one.default)}
+      hasChanges={Object.entries(HSL_SECONDARY_DEFAULTS).some(([name, value]) => values[name] !== value)}
       onReset={reset}
       actions={
         <IconButton

@@ -7,7 +7,7 @@ import { SiteLink } from '../library/Browser'
 const PORTAL = 'https://developers.giphy.com/dashboard/'
 
 /** Asks for a key, and keeps one that the service accepts. */
-export function GiphyKeyPrompt({ onSave }: { onSave: (key: string) => Promise<void> }) {
+export function GiphyKeyPrompt({ onApiKeySet }: { onApiKeySet: (key: string) => Promise<void> }) {
   const [key, setKey] = useState('')
   const { busy, error, run } = useTask((failure) => {
     const refusal = failure instanceof GiphyKeyError && failure.message
@@ -16,7 +16,7 @@ export function GiphyKeyPrompt({ onSave }: { onSave: (key: string) => Promise<vo
   })
   const save = (event: FormEvent) => {
     event.preventDefault()
-    if (key.trim() && !busy) void run(() => onSave(key.trim()))
+    if (key.trim() && !busy) void run(() => onApiKeySet(key.trim()))
   }
   return (
     <EmptyState icon="image" message={<strong className="text-text">GIPHY API Key benötigt</strong>}>

@@ -42,7 +42,7 @@ export function GiphyPicker() {
   })
 
   if (hasKey === null) return <Spinner />
-  if (!hasKey) return <GiphyKeyPrompt onSave={saveKey} />
+  if (!hasKey) return <GiphyKeyPrompt onApiKeySet={saveKey} />
   const own = category === 'favorites' ? favorites.items : category === 'last-used' ? lastUsed.items : null
   const shown = own ?? pages.items
   return (

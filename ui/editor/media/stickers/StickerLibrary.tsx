@@ -58,7 +58,7 @@ export function StickerLibrary() {
         !needsKey && { icon: 'sticker', message: 'Keine Sticker gefunden' }
       }
     >
-      {needsKey && <GiphyKeyPrompt onSave={saveKey} />}
+      {needsKey && <GiphyKeyPrompt onApiKeySet={saveKey} />}
       <ul aria-label="Sticker" className={STICKER_GRID}>
         {own.map((sticker) => {
           const { id, name, src } = sticker
