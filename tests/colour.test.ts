@@ -70,6 +70,28 @@ test('a wheel pulls the picture’s colours, and the whole drag is one step back
   await untilShown(RED)
 })
 
+test('a clip may be cut while its colours are being dragged', async () => {
+  await openStyles()
+  const failures: unknown[] = []
+  page.on('pageerror', (error) => failures.push(error))
+  await pressKeys(page, 'Shift+ArrowRight')
+  const slider = (await page.waitForSelector('input[aria-label=Verblassen]'))!
+  await slider.scrollIntoView()
+  const { x, y, width, height } = (await slider.boundingBox())!
+  await page.mouse.move(x + 10, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 3, y + height / 2, { steps: 4 })
+  await pressKeys(page, 'Control+KeyK')
+  await page.waitForFunction((clips) => document.querySelectorAll(clips).length === 2, {}, CLIPS)
+  await page.mouse.move(x + width / 2, y + height / 2, { steps: 4 })
+  await page.mouse.up()
+  expect(failures).toEqual([])
+  await pressKeys(page, 'Control+KeyZ')
+  await page.waitForFunction((clips) => document.querySelectorAll(clips).length === 1, {}, CLIPS)
+  await pressKeys(page, 'Control+KeyZ')
+  await untilShown(RED)
+})
+
 test('a darkened clip gets the light of its reference back', async () => {
   await openStyles()
   await page.locator('aside button::-p-text(Referenzbild setzen)').click()

@@ -8,7 +8,6 @@ import {
   simpleColorOf,
 } from '@/common/editing/effects'
 import type { SimpleColor } from '@/common/effects'
-import type { TimelineClip } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 
 /** The selected clip's grade, and how its sections change it. Edits always build on the newest state. */
@@ -16,7 +15,7 @@ export function useGrading() {
   const { apply, getState } = useEditor()
   const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
   if (!clip) return null
-  const newest = () => clipById(getState(), clip.id) as TimelineClip
+  const newest = () => clipById(getState(), clip.id) ?? clip
   /** Edits of the same part in a row are one step of undo. */
   const change = (part: string, edit: (settings: SimpleColor) => Partial<SimpleColor>) =>
     apply([planSimpleColor(newest(), edit(simpleColorOf(newest())))], { merge: `colour|${clip.id}|${part}` })
