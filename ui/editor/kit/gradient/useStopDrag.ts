@@ -1,14 +1,13 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useState } from 'react'
 import {
   type GradientStop,
   moveGradientStop,
   removeGradientStop,
   serializeGradientStops,
 } from '@/common/graphics'
-import { listen } from '@/ui/shell/kit'
+import type { Spot } from '@/ui/shell/kit'
+import { useHeldStep } from '../useHeldStep'
 
-/** So far a press may tremble sideways before it moves a colour. */
-const GRADIENT_DRAG_THRESHOLD_PX = 2
 /** So far above or below the bar a colour is taken out. */
 const GRADIENT_DRAG_OFF_PX = 28
 
@@ -36,8 +35,7 @@ interface StopDragSettings {
 /** Carries a colour along the bar, or off it. */
 export function useStopDrag(settings: StopDragSettings) {
   const [shown, setShown] = useState<Shown | null>(null)
-  const endDrag = useRef(() => {})
-  useEffect(() => () => endDrag.current(), [])
+  const hold = useHeldStep('Verlauf')
 
   function press(event: PointerEvent<HTMLElement>, index: number) {
     const { bar, stops: base, fewest, begin, report, select } = settings
@@ -45,15 +43,12 @@ export function useStopDrag(settings: StopDragSettings) {
     const gesture = begin('stop-drag')
     let reported = serializeGradientStops(base)
     let state: Shown = { stops: base, index, isOff: false }
-    let hasBegun = false
 
-    const follow = ({ clientX, clientY }: globalThis.PointerEvent) => {
+    const follow = ({ clientX, clientY }: Spot) => {
       const box = bar.current!.getBoundingClientRect()
       const isOff =
         base.length > fewest &&
         (clientY < box.top - GRADIENT_DRAG_OFF_PX || clientY > box.bottom + GRADIENT_DRAG_OFF_PX)
-      if (!hasBegun && Math.abs(clientX - from) < GRADIENT_DRAG_THRESHOLD_PX && !isOff) return
-      hasBegun = true
       const way = box.width ? (clientX - from) / box.width : 0
       state = { stops: moveGradientStop(base, index, base[index]!.offset + way), index, isOff }
       setShown(state)
@@ -61,21 +56,11 @@ export function useStopDrag(settings: StopDragSettings) {
       if (value !== reported) report(value, gesture)
       reported = value
     }
-    const finish = () => {
-      endDrag.current()
+    hold(event, follow, () => {
+      gesture.end()
       setShown(null)
       if (state.isOff) select(Math.max(0, index - 1))
-    }
-    const release = (last: globalThis.PointerEvent) => {
-      follow(last)
-      finish()
-    }
-    const stopListening = listen(window, { pointermove: follow, pointerup: release, pointercancel: finish })
-    endDrag.current = () => {
-      stopListening()
-      endDrag.current = () => {}
-      gesture.end()
-    }
+    })
   }
   return { shown, press }
 }
