@@ -1,5 +1,13 @@
 import { pick } from '@/common/basics'
-import { isOfPicture, mapList, newOverlap, pushApart, soundsApart, withoutLooseEnds } from '@/common/editing'
+import {
+  isOfPicture,
+  mapList,
+  newOverlap,
+  pushApart,
+  soundsApart,
+  startingAt,
+  withoutLooseEnds,
+} from '@/common/editing'
 import {
   areOfOneClip,
   type Composition,
@@ -171,22 +179,23 @@ export function inPlace(
   return mapParts(edit, ['compositions', '*'], ofComposition) ?? edit
 }
 
-/** A sound that only the past has, or that is new, lies with its picture there, wherever that has come to lie. */
+/** A sound that only the past has, or that is new, lies with its picture there, and noises do, wherever that has come to lie. */
 export function withLostSounds(present: readonly Composition[], now: readonly Composition[]) {
   const there = new Set(clipsOf(present).map(({ id }) => id))
   const startsIn = (all: readonly Composition[]) => new Map(clipsOf(all).map(({ id, start }) => [id, start]))
 
   return (past: readonly Composition[], next: Composition[], linkedPairs: readonly LinkedPair[]) => {
     const lost = linkedPairs.filter(({ audioClipId }) => !there.has(audioClipId))
-    if (lost.length === 0) return next
     const pictures = new Map(lost.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
+    for (const { id, sfxForClipId } of clipsOf(next)) if (sfxForClipId) pictures.set(id, sfxForClipId)
+    if (pictures.size === 0) return next
     const [before, after, later] = [startsIn(past), startsIn(next), startsIn(now)]
     const along = (clip: TimelineClip) => {
       const picture = pictures.get(clip.id) ?? ''
-      const known = before.has(clip.id) ? before : later
+      const known = before.has(clip.id) && !there.has(clip.id) ? before : later
       const [start, was, is] = [known.get(clip.id), known.get(picture), after.get(picture)]
       if (start === undefined || was === undefined || is === undefined) return clip
-      return { ...clip, start: start + (is - was) }
+      return startingAt(clip, start + (is - was))
     }
     return next.map((composition) => withEachClip(composition, along))
   }

@@ -117,6 +117,29 @@ test.each<[string, EditorAction, EditorAction, ReturnType<typeof placesOf>]>([
 
 test.each<[string, EditorAction]>([
   ['deleted', remove('c')],
+  ['nested', { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b', 'c'], name: 'Szene' } }],
+])(
+  'a picture that was %s comes back with its noise, with somebody else’s cut in between',
+  async (_, edit) => {
+    const { ada, ben } = await film()
+    const noise = (sfxForClipId: string, start: number) =>
+      clip(`to ${sfxForClipId}`, start, 0.5, { type: 'audio', sfxForClipId, sfxId: 'boom' })
+    const noises = track('sfx', [noise('c', 7.8), noise('d', 11.8)], { type: 'audio', syncLock: true })
+    ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: noises } })
+    await agree(ada, ben)
+    ben.editor.dispatch(edit)
+    await agree(ada, ben)
+    ada.editor.dispatch(remove('a'))
+    await agree(ada, ben)
+    ben.editor.undo()
+    await wait(60)
+    await agree(ada, ben)
+    expect(layout(ada.editor.getState(), 'sfx')).toBe('to c 3.8–4.3, to d 7.8–8.3')
+  },
+)
+
+test.each<[string, EditorAction]>([
+  ['deleted', remove('c')],
   ['dragged', { type: 'MOVE_CLIP', payload: { clipId: 'c', newStart: 0, beforeClipId: 'a' } }],
 ])(
   'a picture that was %s comes back under its words, with somebody else’s cut in between',
