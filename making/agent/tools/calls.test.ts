@@ -560,13 +560,15 @@ test.each<[string, ToolInput]>([
   ['move_clip', { clipId: 'b', start: 0 }],
   ['delete_clip', { clipId: 'a', forceRipple: true }],
   ['set_transition', { clipId: 'b', direction: 'in', kind: 'none' }],
-])('the noise of a transition that %s %j takes away is told', async (name, input) => {
-  const whip = { type: 'whip-pan', duration: 0.2 }
+])('the noise of a transition goes with it by %s %j, that of the clip stays', async (name, input) => {
+  const whip = { type: 'whip-pan', duration: 0.2, sfx: { id: 'whoosh' } }
   const clips = [clip('a', 0, 6, { transitionOut: whip }), clip('b', 6, 4, { transitionIn: whip })]
-  const whoosh = clip('whoosh', 5.7, 0.7, { type: 'audio', sfxForClipId: 'b' })
-  const row = project([track('t1', clips), track('sfx', [whoosh], { type: 'audio' })])
-  const { result } = await callTool(name, input, row)
-  expect(result.warnings).toContainEqual(expect.stringContaining('whoosh is the noise of a transition'))
+  const noises = ['bell', 'whoosh'].map((id) =>
+    track(id, [clip(id, 5.7, 0.7, { type: 'audio', sfxForClipId: 'b', sfxId: id })], { type: 'audio' }),
+  )
+  const { result, after } = await callTool(name, input, project([track('t1', clips), ...noises]))
+  expect(after.tracks.slice(1).flatMap((one) => one.clips.map(({ id }) => id))).toEqual(['bell'])
+  expect(String(result.warnings)).not.toContain('bell')
 })
 
 test.each([

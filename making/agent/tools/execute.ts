@@ -19,7 +19,7 @@ import type { ReplyTimes } from '../replyTimes'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
 import { alongWith } from './along'
-import { hardCutWarnings, lostNoiseWarnings } from './core/transition'
+import { hardCutWarnings } from './core/transition'
 import { type Place, readFields } from './fields'
 import { isGiven, listed, refuse, UNCHANGED, withWarnings } from './input'
 import { onEachOtherWarnings } from './onEachOther'
@@ -64,14 +64,7 @@ export async function runTool(
 }
 
 /** What a film may have come to by a change that nobody sees here. */
-const LOOKS = [
-  outsideWarnings,
-  onEachOtherWarnings,
-  hardCutWarnings,
-  lostNoiseWarnings,
-  loudMusicWarnings,
-  endWarnings,
-]
+const LOOKS = [outsideWarnings, onEachOtherWarnings, hardCutWarnings, loudMusicWarnings, endWarnings]
 
 const takingAlong = (action: EditorAction): EditorAction => ({ ...action, takesAlong: true })
 const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status === 'no_effect'

@@ -5,7 +5,6 @@ import {
   clipEnd,
   clipIs,
   clipKind,
-  clipsById,
   type EditorState,
   findClip,
   findCutPoints,
@@ -93,23 +92,6 @@ export function hardCutWarnings(before: EditorState, after: EditorState): Note {
   return was.transitions > now.transitions && made.length > 0
     ? `a transition went with its cut, and there are hard cuts now: ${listed(made.map(({ fromClipId, toClipId }) => `${fromClipId} to ${toClipId}`))} — set_transition there, unless the user wants that`
     : null
-}
-
-/** Told of the noise of a transition that is gone, which would be heard at a hard cut. */
-export function lostNoiseWarnings(before: EditorState, after: EditorState): string[] {
-  const noises = allClips(after.tracks).filter(({ sfxForClipId }) => sfxForClipId)
-  if (before.tracks === after.tracks || noises.length === 0) return []
-  const was = clipsById(before.tracks)
-  const now = clipsById(after.tracks)
-  const comesBy = (clip?: TimelineClip) => clip?.transitionIn ?? clip?.transition
-  const left = noises.filter(({ sfxForClipId: id = '' }) => {
-    const clip = now.get(id)
-    return clip && comesBy(was.get(id)) && !comesBy(clip)
-  })
-  return left.map(
-    ({ id }) =>
-      `${id} is the noise of a transition that is gone — delete_clip it, unless the user wants that`,
-  )
 }
 
 export const setTransition: AgentTool = {
