@@ -66,18 +66,17 @@ test('while the user looks at what a film will show, another one is made', async
   await click(page, '[role=menuitemradio][data-label^="Thorsten"]')
   await order('Advanced AI')
   await page.waitForSelector(inCard(SHEETS, 1), { timeout: 3 * PATIENCE })
-  const newFilm = async () => {
-    await click(page, 'button ::-p-text(Neuer Chat)')
-    await click(page, 'button[role=switch][aria-checked=false] ::-p-text(KI-Videos)')
-  }
   const form = (expanded: boolean) => `section[aria-label="Auto-Video"] > [aria-expanded=${expanded}]`
-  await newFilm()
+  await click(page, 'button ::-p-text(Neuer Chat)')
+  await click(page, 'button[role=switch][aria-checked=false] ::-p-text(KI-Videos)')
   await page.waitForSelector(form(true))
   // What waits for the user's word needs the room of the next film's settings.
   await click(page, 'button[title="Alle Chats"]')
   await click(page, 'li button[title^="/"]')
   await page.waitForSelector(form(false))
-  await newFilm()
+  // What was begun for the next film is still there.
+  await click(page, 'button ::-p-text(Neuer Chat)')
+  await page.waitForSelector('button[role=switch][aria-checked=true] ::-p-text(KI-Videos)')
   await order('Auto Edit')
   await untilFilm(app)
 })
