@@ -16,6 +16,9 @@ prepareChain(async () => {
 
 const see = (text: string) => app.page.waitForSelector(`text/${text}`)
 const count = (text: string) => app.page.$$(`::-p-text(${text})`).then((found) => found.length)
+/** How far what was said last is below what is seen. */
+const untilEnd = () =>
+  app.page.$eval('[role=log]', (list) => list.scrollHeight - list.scrollTop - list.clientHeight)
 
 /** The assistant plans a title. */
 const willPlan = (text: string, start: number) =>
@@ -103,8 +106,6 @@ test('who reads what was said before stays there while a run works, until they w
     })
   })
   await see('Szene 70')
-  const untilEnd = () =>
-    page.$eval('[role=log]', (list) => list.scrollHeight - list.scrollTop - list.clientHeight)
   expect(await untilEnd()).toBeLessThan(8)
   await page.$eval('[role=log]', (list) => list.scrollBy(0, -300))
   await see('Szene 80')
@@ -153,7 +154,5 @@ test('what comes after an approval is in sight, also behind a card higher than t
   await approve!.click()
   await see('Robbe 4 ist fertig.')
   await untilIdle(app)
-  expect(
-    await page.$eval('[role=log]', (list) => list.scrollHeight - list.scrollTop - list.clientHeight),
-  ).toBeLessThan(8)
+  expect(await untilEnd()).toBeLessThan(8)
 })

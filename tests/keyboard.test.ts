@@ -226,27 +226,29 @@ test('once a chosen medium is laid, the Delete key means its clip', async () => 
   await expect.poll(clips, { timeout: 10_000 }).toBe(before)
 })
 
-test('the Delete key takes the folder of media that was clicked, and no selected clip', async () => {
-  const { page } = app
+const bin = '[title^="Doppelklick zum Umbenennen"]'
+
+/** A clip is selected, and there is a new folder of media. */
+async function addBinBesideClip(page: Page) {
   await click(page, '.timeline-clip')
   await click(page, '[title="Neuer Bin"]')
   await page.waitForSelector('[aria-label="Name des Bins"]:focus')
   await page.keyboard.press('Enter')
-  const folder = '[title^="Doppelklick zum Umbenennen"]'
-  await click(page, folder)
+  await page.waitForSelector(bin)
+}
+
+test('the Delete key takes the folder of media that was clicked, and no selected clip', async () => {
+  const { page } = app
+  await addBinBesideClip(page)
+  await click(page, bin)
   await pressKeys(page, 'Delete')
-  await page.waitForSelector(folder, { hidden: true })
+  await page.waitForSelector(bin, { hidden: true })
   expect(await page.$('.timeline-clip')).not.toBeNull()
 })
 
 test('whoever goes by keys is beside what was taken away, and the same key takes no selected clip then', async () => {
   const { page } = app
-  await click(page, '.timeline-clip')
-  await click(page, '[title="Neuer Bin"]')
-  await page.waitForSelector('[aria-label="Name des Bins"]:focus')
-  await page.keyboard.press('Enter')
-  const bin = '[title^="Doppelklick zum Umbenennen"]'
-  await page.waitForSelector(bin)
+  await addBinBesideClip(page)
   await page.keyboard.press('Tab')
   await page.focus(bin)
   await pressKeys(page, 'Delete')
