@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { counted } from '@/common/basics'
+import { counted, distinct } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { isSameSize } from '@/common/geometry'
 import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
@@ -22,7 +22,7 @@ const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', icon: 'hd', mark
 
 function upscaleNote({ done, failed }: TimelineUpscale, kept: number): string {
   const made = `${counted(done.length, 'Clip', 'Clips')} hochskaliert`
-  const errors = [...new Set(failed.map(({ error }) => inWords(error)))].join('; ')
+  const errors = distinct(failed.map(({ error }) => inWords(error))).join('; ')
   const left = kept > 0 && `${counted(kept, 'Clip', 'Clips')} mit durchsichtigen Stellen oder HDR unverändert`
   return [`${made}${errors && `, ${failed.length} nicht: ${errors}`}`, left].filter(Boolean).join('. ')
 }
