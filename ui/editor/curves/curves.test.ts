@@ -11,7 +11,7 @@ import {
   simplifyAndSmoothKeyframes,
   simplifyKeyframeIndices,
 } from '@/common/keyframes'
-import type { BezierHandles, Keyframe, TimelineClip } from '@/common/project'
+import type { BezierHandles, Keyframe, SpeedSettings, TimelineClip } from '@/common/project'
 import {
   dragHandle,
   dragKeyframes,
@@ -405,14 +405,19 @@ test.each<[string, Keyframe<number>[], string[]]>([
   expect(keysAt({ ...clip, id: 'b' }, chosen).size).toBe(0)
 })
 
-test.each<[string, EditorAction]>([
+test.each<[string, EditorAction, SpeedSettings?]>([
   ['begins later', { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'a', newStart: 2 } }],
+  [
+    'with a curve of speeds begins later',
+    { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'a', newStart: 2 } },
+    { mode: 'curve', curve: { points: [1, 3, 1].map((v, i) => ({ t: i / 2, v })) } },
+  ],
   [
     'is faster',
     { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'a', speed: { mode: 'standard', rate: 2 } } },
   ],
-])('chosen keyframes are still the same when their clip %s', (_, action) => {
-  const clip = clipOf({ keyframes: { scale: frames([1, 100], [2, 150], [4, 110]) } })
+])('chosen keyframes are still the same when their clip %s', (_, action, speed) => {
+  const clip = clipOf({ speed, keyframes: { scale: frames([1, 100], [2, 150], [4, 110]) } })
   const changed = found(run(project([track('v', [clip])]), action), 'a')
   expect([...keysAt(changed, chosenMoments(clip, new Set(['scale:1'])))]).toEqual(['scale:1'])
 })

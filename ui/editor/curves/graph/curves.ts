@@ -1,7 +1,7 @@
 import { filterValues, thousandths } from '@/common/basics'
+import { sourceWaysOf } from '@/common/editing'
 import { evaluateTimeRemap, keyframeValueAt, soundKeyframesAt } from '@/common/keyframes'
 import { clipPropertiesOf, clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
-import { clipTimeToSourceTime } from '@/common/speed'
 
 export const TIME_REMAP = 'timeRemap'
 
@@ -78,12 +78,12 @@ export function refOf(key: string): KeyframeRef {
   return { property: key.slice(0, at), index: Number(key.slice(at + 1)) }
 }
 
-export const momentOf = (clip: TimelineClip, property: string, { time }: Keyframe) =>
-  `${clip.id} ${property} ${thousandths(clipTimeToSourceTime(clip, time))}`
+export const momentOf = (clip: TimelineClip, property: string, one: Keyframe, ways = sourceWaysOf(clip)) =>
+  `${clip.id} ${property} ${thousandths(ways.toSource(one.time))}`
 
-const momentsOf = (clip: TimelineClip) =>
+const momentsOf = (clip: TimelineClip, ways = sourceWaysOf(clip)) =>
   Object.entries(curvesOf(clip)).flatMap(([property, list]) =>
-    list.map((one, index) => [keyOf({ property, index }), momentOf(clip, property, one)] as const),
+    list.map((one, index) => [keyOf({ property, index }), momentOf(clip, property, one, ways)] as const),
   )
 
 /** Chosen keyframes by their pictures: others come and go, and a trim or another speed moves them all. */
