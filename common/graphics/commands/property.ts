@@ -4,7 +4,7 @@ import { valueDistance } from '../keys/easing'
 import { easedBetween, easingBetween, makeKey } from '../keys/key'
 import { editWithRovingTimes, withResolvedRovingTimes } from '../keys/roving'
 import { valuesEqual } from '../model/checks'
-import { findComp, findLayer } from '../model/document'
+import { findComp, layerIn } from '../model/document'
 import { findProperty } from '../model/tree'
 import type { FrameRate, GraphicDocument, GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { KIND_LEAF } from '../shapes/item'
@@ -49,7 +49,7 @@ function isValidValue(
   leaf: GraphicLeaf,
   value: unknown,
 ) {
-  const layer = findLayer(findComp(doc, compId)!, layerId)!
+  const layer = layerIn(doc, compId, layerId)!
   return (
     isCompatibleValue(leaf.value, value) &&
     isValidTextPath(path, value) &&
