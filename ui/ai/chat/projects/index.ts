@@ -52,6 +52,8 @@ let isKept = false
 export function keepChatsWithProjects(): void {
   if (isKept) return
   isKept = true
+  // Only now: what is said in a new chat stays in sight when the projects are listed again.
+  if (isChatMigrationDone()) pruneLooseChats()
   void takeUpInterruptedTurns()
   setTimeout(clearFromPc, CLEARS_AFTER_MS)
   addEventListener(PROJECT_RENAMED_EVENT, ({ detail: { projectId, projectPath, name } }) =>
@@ -64,7 +66,6 @@ export function keepChatsWithProjects(): void {
       const places = local.map(chatOf)
       followMovedProjects(places)
       upsertProjectChatEntries(places)
-      pruneLooseChats()
       pruneProjectChats(entries.map(({ id }) => id))
     },
     onCreated: (entry) => upsertProjectChatEntries([chatOf(entry)]),

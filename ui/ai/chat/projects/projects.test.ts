@@ -47,8 +47,14 @@ test('the chat of a deleted project comes back with it from the trash, and follo
   const chatId = projectChatId(id)!
   const film = { id, name: 'Film', path: '/p/Film', thumbnail: 'data:', projectType: 'video' }
   projects = [film]
+  const said: ChatMessage = { id: 's', role: 'user', text: 'Hallo' }
+  kept.set('videoeditor_chat_migration_v1', 'true')
+  kept.set('videoeditor_chat_aichat_1_abc', JSON.stringify([said]))
   keepChatsWithProjects()
+  upsertChatMessages('aichat_2_abc', [said], 'turn')
   await loadProjects()
+  const loose = ['aichat_1_abc', 'aichat_2_abc'].map((chat) => loadChatMessages(chat).length)
+  expect(loose, 'of new chats only those of an earlier session are gone').toEqual([0, 1])
   upsertChatMessages(chatId, [{ id: 'n', role: 'user', text: 'Mach es kürzer' }], 'turn')
   upsertChatMessages(chatId, [{ id: 'p', role: 'pro_video', proRequestId: 'run-1' } as ChatMessage], 'run')
   const renamed = { projectId: id, projectPath: film.path, name: 'Omas Geburtstag' }
