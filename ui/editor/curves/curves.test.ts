@@ -422,6 +422,14 @@ test.each<[string, EditorAction, SpeedSettings?]>([
   expect([...keysAt(changed, chosenMoments(clip, new Set(['scale:1'])))]).toEqual(['scale:1'])
 })
 
+test('each keyframe can be chosen alone where the picture nearly stands', () => {
+  const speed: SpeedSettings = { mode: 'effect', effect: { type: 'freeze-beat', freezeDuration: 1 } }
+  const scale = frames(...Array.from({ length: 150 }, (_, i): [number, number] => [i / 30, i]))
+  const clip = clipOf({ speed, keyframes: { scale } })
+  for (const key of scale.map((_, i) => `scale:${i}`))
+    expect([...keysAt(clip, chosenMoments(clip, new Set([key])))]).toEqual([key])
+})
+
 test('thousands of keyframes have no more marks than the graph is wide, and chosen ones theirs', () => {
   const posX = Array.from({ length: 28_500 }, (_, i): Keyframe => ({ time: i / 5, value: i % 50 }))
   const plot = plotOf({ width: 600, height: 200 }, 5700, rangeOf({ posX }, ['posX'], 'value', 5700))

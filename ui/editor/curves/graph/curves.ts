@@ -1,4 +1,4 @@
-import { filterValues, thousandths } from '@/common/basics'
+import { filterValues } from '@/common/basics'
 import { sourceWaysOf } from '@/common/editing'
 import { evaluateTimeRemap, keyframeValueAt, soundKeyframesAt } from '@/common/keyframes'
 import { clipPropertiesOf, clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
@@ -79,7 +79,7 @@ export function refOf(key: string): KeyframeRef {
 }
 
 export const momentOf = (clip: TimelineClip, property: string, one: Keyframe, ways = sourceWaysOf(clip)) =>
-  `${clip.id} ${property} ${thousandths(ways.toSource(one.time))}`
+  `${clip.id} ${property} ${Math.round(ways.toSource(one.time) * 1e5)}`
 
 const momentsOf = (clip: TimelineClip, ways = sourceWaysOf(clip)) =>
   Object.entries(curvesOf(clip)).flatMap(([property, list]) =>

@@ -74,7 +74,7 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
         return (
           <PlainButton
             // Entf means the same one after a trim.
-            key={clipTimeToSourceTime(clip, mark.time).toFixed(3)}
+            key={Math.round(clipTimeToSourceTime(clip, mark.time) * 1e5)}
             {...goesByKey(() => remove(mark))}
             label={title}
             aria-pressed={isSelected}
