@@ -34,7 +34,8 @@ test('a start with settings that another computer has open asks first, and takes
   await question!.waitForSelector('text/schon auf „raum-12“ geöffnet')
   expect(lockOf(userData)).toEqual(other)
   expect(existsSync(join(userData, 'browser'))).toBe(false)
-  await question!.click('::-p-text(Trotzdem starten)')
+  // Its page may be gone before it has answered that it was clicked.
+  await question!.click('::-p-text(Trotzdem starten)').catch(() => {})
 
   const app = await starting
   expect(lockOf(userData).pid).toBe(app.host.pid)

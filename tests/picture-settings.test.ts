@@ -60,12 +60,19 @@ test('what is cropped on the picture is cropped of all chosen films', async () =
   const isCropped = async () => expect(await layer('clip-path')).toMatch(/^inset\(0% 0% 0% 2[45][.\d]*%\)$/)
   const shown = () =>
     page.$eval('[data-preview-container] [data-clip-id]', (one) => one.getAttribute('data-clip-id'))
-  await page.keyboard.press('Home')
-  await vi.waitFor(isCropped)
-  const first = await shown()
-  await page.keyboard.press('ArrowDown')
-  await vi.waitFor(async () => expect(await shown()).not.toBe(first))
-  await vi.waitFor(isCropped)
+  const clips = await page.$$eval('[data-track-type=video] [data-clip-id]', (all) =>
+    all
+      .sort((one, other) => one.getBoundingClientRect().x - other.getBoundingClientRect().x)
+      .map((clip) => clip.getAttribute('data-clip-id')),
+  )
+  for (const [key, clip] of [
+    ['Home', clips[0]],
+    ['ArrowDown', clips[1]],
+  ] as const) {
+    await page.keyboard.press(key)
+    await vi.waitFor(async () => expect(await shown()).toBe(clip))
+    await vi.waitFor(isCropped)
+  }
   for (const _ of ['crop', 'copy']) await pressKeys(page, 'Control+KeyZ')
   await page.keyboard.press('Home')
   await vi.waitFor(async () => expect(await layer('clip-path')).toBe('none'))
