@@ -53,7 +53,8 @@ test('a dead page leaves its last words and can be loaded again', async () => {
   expect(readFileSync(join(app.userData, 'videotrack-crashes.log'), 'utf8')).toContain('reason=killed')
   expect(readFileSync(join(app.userData, 'renderer-console.log'), 'utf8')).toMatch(/ERROR letzte Worte/)
 
-  await (await dialog.$$('button'))[0]!.click()
+  // Its page may be gone before it has answered that it was clicked.
+  await (await dialog.$$('button'))[0]!.click().catch(() => {})
   const again = await until(async () => {
     for (const page of await app.browser.pages()) {
       const alive = await page.evaluate(() => globalThis.desktopApi?.isDesktop === true).catch(() => false)
