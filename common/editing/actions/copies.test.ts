@@ -260,6 +260,23 @@ test.each([
   expect(['above', 'beside'].map((id) => layout(history.getState(), id))).toEqual(lie)
 })
 
+test('a cutaway that comes back over its picture and one that is pasted with it don’t lie on each other', () => {
+  const tracks = [
+    track('cutaways', [clip('street', 1, 2), clip('river', 5, 2)], { syncLock: true }),
+    track('t1', [clip('A', 0, 4), clip('B', 4, 4), clip('C', 8, 4)]),
+  ]
+  const history = createEditorHistory(project(tracks, { selectedClipIds: ['B', 'street'] }))
+  history.dispatch({ type: 'COPY_CLIPS' })
+  history.dispatch({ type: 'DELETE_SELECTED_CLIPS' })
+  history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 0 } })
+  const pasted = history.getState()
+  expect(pasted.tracks.map(({ id }) => layout(pasted, id))).toEqual([
+    'street 0–2',
+    'river 1–3',
+    'B 0–4, A 4–8, C 8–12',
+  ])
+})
+
 test('what lay over a picture is seen where both are pasted in the middle of another one', () => {
   const cutaways = [clip('street', 1, 1), clip('river', 9, 1)]
   const tracks = [track('cutaways', cutaways), track('t1', [clip('A', 0, 4), clip('B', 4, 8)])]
