@@ -75,14 +75,17 @@ test.each<[string, ClipProps, ClipProps | null]>([
   else expect(action).toBeUndefined()
 })
 
-test.each([
+test.each<[string, string, number, number, string?, number[]?]>([
   ['stand as closely in a frame of another shape', 'Anna', 395, 65],
+  ['do so where they slide in', 'Anna', 395, 65, 'posX', [-1500, 0]],
+  ['do so where they grow', 'Anna', 395, 65, 'scale', [0, 100]],
   ['part where the name breaks there', 'Anna Berger-Lindenschmidt von der Imkerei', 395, 115.55],
   ['part where they are two titles', 'Anna', 500, 302.22],
-])('a name and its line %s, and come back from it', (_, text, below, apart) => {
+])('a name and its line %s, and come back from it', (_, text, below, apart, way = '', values = []) => {
+  const keyframes = { [way]: values.map((value, time) => ({ time, value })) }
   const title = (id: string, props: ClipProps) => ({
     ...emptyTrack({ id, name: id, type: 'text' }),
-    clips: [{ id, type: 'text' as const, start: 0, duration: 5, props }],
+    clips: [{ id, type: 'text' as const, start: 0, duration: 5, props, keyframes }],
   })
   const name = title('name', { text, fontSize: 64, posY: 330 })
   const line = title('line', { text: 'Imkerin', fontSize: 40, posY: below })

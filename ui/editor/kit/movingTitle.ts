@@ -38,8 +38,17 @@ export function fromOutside(
   return beyond > -1 ? Math.sign(place) * ((to + after) / 2 + Math.max(0, beyond)) : null
 }
 
-/** The same title in a frame of another shape: whole wherever it was, and outside where it comes from there. */
-function laidAnew(clip: TimelineClip, from: Size, to: Size, measure: TextMeasure): TimelineClip {
+/**
+ * The same title in a frame of another shape: whole wherever it was, and outside where it comes from there. One of
+ * several lines comes to rest at its place among them.
+ */
+function laidAnew(
+  clip: TimelineClip,
+  from: Size,
+  to: Size,
+  measure: TextMeasure,
+  place: ClipProps,
+): TimelineClip {
   const { props = {}, keyframes = {} } = clip
   const finer = shorterSide(to) / shorterSide(from)
   const at = (name: (typeof WAYS)[number], time: number) =>
@@ -75,6 +84,11 @@ function laidAnew(clip: TimelineClip, from: Size, to: Size, measure: TextMeasure
       return fromOutside(x, [from.width, to.width], widths) ?? inside
     },
   }
+  const valueAt = (name: (typeof WAYS)[number], time: number) => {
+    const [value, rest] = [placeAt[name](time), placeAt[name](clip.duration / 2)]
+    const isOutside = Math.abs(value) >= (name === 'posY' ? to.height : to.width) / 2
+    return tenths(isOutside ? value : value + numberOr(place[name], rest) - rest)
+  }
   return {
     ...clip,
     props: {
@@ -82,11 +96,11 @@ function laidAnew(clip: TimelineClip, from: Size, to: Size, measure: TextMeasure
       textWidth,
       wrapToWidth,
       textHeight,
-      ...Object.fromEntries(WAYS.map((name) => [name, tenths(placeAt[name](0))])),
+      ...Object.fromEntries(WAYS.map((name) => [name, valueAt(name, clip.duration / 2)])),
     },
     keyframes: Object.fromEntries(
       WAYS.flatMap((name) => {
-        const list = keyframes[name]?.map((one) => ({ ...one, value: tenths(placeAt[name](one.time)) }))
+        const list = keyframes[name]?.map((one) => ({ ...one, value: valueAt(name, one.time) }))
         return list ? [[name, list]] : []
       }),
     ),
@@ -94,13 +108,19 @@ function laidAnew(clip: TimelineClip, from: Size, to: Size, measure: TextMeasure
 }
 
 /** A title that moves or grows on its way, in another format; as somebody has made it wherever it comes back to that. */
-export function movingTitle(clip: TimelineClip, from: Size, to: Size, measure: TextMeasure): Laid {
+export function movingTitle(
+  clip: TimelineClip,
+  from: Size,
+  to: Size,
+  measure: TextMeasure,
+  place: ClipProps = {},
+): Laid {
   const { looks = [], became } = (clip.props?.narrowed ?? {}) as { looks?: Look[]; became?: Look }
   const now = lookOf(clip, from)
   const made = looks[0] && JSON.stringify(became) === JSON.stringify(now) ? looks[0] : now
   const own = { ...clip, props: { ...clip.props, ...made.props }, keyframes: made.keyframes }
   const isBack = made.frame.width === to.width && made.frame.height === to.height
-  const there = lookOf(isBack ? own : laidAnew(own, made.frame, to, measure), to)
+  const there = lookOf(isBack ? own : laidAnew(own, made.frame, to, measure, place), to)
   return {
     props: { ...there.props, narrowed: { looks: [made], became: there } },
     keyframes: there.keyframes,

@@ -1,10 +1,12 @@
 import { extentOf, hundredths, numberOr, tenths } from '@/common/basics'
 import type { Size } from '@/common/geometry'
-import { isFree } from '@/common/layout'
+import { propsAt } from '@/common/keyframes'
+import { isFree, isInFrame } from '@/common/layout'
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { TextMeasure } from '@/common/text'
 import { titleHeight, titleWidth, WIDEST } from '@/common/titles'
 import type { Laid } from './looks'
+import { movingTitle } from './movingTitle'
 import { laidAlong, titleAsFine, titleInside } from './titleInside'
 
 /** Between two lines of a block, in shares of the smaller one's height. */
@@ -18,12 +20,16 @@ export function titleBlocks(
   { frame, size, finer }: { frame: Size; size: Size; finer: number },
   measure: TextMeasure,
 ): [id: string, Laid][] {
-  const lineOf = (clip: TimelineClip) => {
+  const lineOf = (own: TimelineClip) => {
+    const rest = { ...propsAt(own, own.duration / 2), narrowed: undefined }
+    const clip = isFree(own) ? own : { ...own, keyframes: {}, props: rest }
     const [x, y] = [numberOr(clip.props?.posX), numberOr(clip.props?.posY)]
-    return { clip, x, y, width: titleWidth(clip, measure), height: titleHeight(clip, measure) }
+    return { own, clip, x, y, width: titleWidth(clip, measure), height: titleHeight(clip, measure) }
   }
   type Line = ReturnType<typeof lineOf>
-  const titles = tracks.flatMap(({ clips }) => clips.filter((clip) => clip.type === 'text' && isFree(clip)))
+  const titles = tracks.flatMap(({ clips }) =>
+    clips.filter((clip) => clip.type === 'text' && isInFrame(clip)),
+  )
   const lines = titles.map(lineOf).filter(({ height }) => height > 0)
   const isBeside = (one: Line, other: Line) =>
     one.clip.start < clipEnd(other.clip) &&
@@ -57,9 +63,10 @@ export function titleBlocks(
       const isInside = 2 * Math.abs(posX) + line.width * finer < WIDEST * size.width + 1
       return isInside ? laidAlong(insideOf(line), posX, size.width) : {}
     }
-    return block.map((line) => [
-      line.clip.id,
-      { props: { ...across(line), posY: posY(line) }, keyframes: {} },
-    ])
+    return block.map((line) => {
+      const props = { ...across(line), posY: posY(line) }
+      const { own } = line
+      return [own.id, isFree(own) ? { props, keyframes: {} } : movingTitle(own, frame, size, measure, props)]
+    })
   })
 }
