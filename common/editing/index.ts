@@ -20,6 +20,7 @@ export type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './histor
 export { createEditorHistory } from './history/history'
 export { isSameWork } from './history/kept'
 export { historyActionLabel, historyCoalesceKey } from './history/labels'
+export { COLOUR_LABELS } from './history/properties'
 export { insertGraphicClipActions } from './insertGraphic'
 export { faultOfChanges, LONGEST_S } from './intact'
 export { layClip } from './layClip'

@@ -1,99 +1,100 @@
-import { clipText, isRecord, lookUp } from '@/common/basics'
-import { isCaption } from '@/common/captions'
+import { clipText, isNumber, isRecord, lookUp } from '@/common/basics'
 import {
+  clipsInWords,
   type EditorAction,
   editorActions,
-  editorReducer,
   historyActionLabel,
   innermost,
+  lostAlong,
+  syncedReducer,
 } from '@/common/editing'
 import { collectMarkerRows, type MarkerRow } from '@/common/markers'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { clipsOfFilm, type EditorState, type TimelineClip, tracksOfFilm } from '@/common/project'
 import { textOf } from '@/common/text'
 import { LINES, type Names } from './lines/table'
-import { seconds } from './lines/values'
+import { moment } from './lines/values'
 
-/** Halves of a cut clip are called like the whole. */
-const WHOLE = /_[ab]$/
+const nameOf = (clip: TimelineClip) => clip.title || clip.name || textOf(clip)
 
-const nameOf = (clip: Partial<TimelineClip>) => clip.title || clip.name || textOf(clip)
-
-/** Names of what the project has and of what the changes add themselves. */
-function namesOf(state: EditorState, actions: readonly EditorAction[]): Names {
-  const clips = new Map<string, TimelineClip>()
-  const captions = new Set(state.tracks.flatMap((track) => track.clips.filter(isCaption).map(({ id }) => id)))
-  const tracks = new Map(state.tracks.map(({ id, name }) => [id, name]))
-  const media = new Map(state.media?.map(({ id, name }) => [id, name]))
-  const know = (clip: TimelineClip) => void clips.set(String(clip.id), clip)
-  // What was there before the changes comes first, and is called as people knew it.
-  for (const clip of state.tracks.flatMap((track) => track.clips)) if (!clips.has(String(clip.id))) know(clip)
-  for (const { payload } of actions)
-    if (isRecord(payload) && isRecord(payload.clip)) know(payload.clip as unknown as TimelineClip)
-  const saved = (id: string): TimelineClip | undefined =>
-    clips.get(id) ?? (WHOLE.test(id) ? saved(id.replace(WHOLE, '')) : undefined)
+/** What a change names, as people knew it before; what the change makes itself is known behind it. */
+function namesOf(before: EditorState, after: EditorState): Names {
+  const films = [before, after]
   const quoted = (name: string | undefined, otherwise: string) => (name ? `„${name}“` : otherwise)
+  const clipIn = (film: EditorState, id: unknown) =>
+    clipsOfFilm(film).find((clip) => String(clip.id) === String(id))
+  const saved = (id: unknown) => clipIn(before, id) ?? clipIn(after, id)
   return {
-    clip: (id) => quoted(nameOf(saved(String(id)) ?? {}), 'einem Clip'),
-    saved: (id) => saved(String(id)),
-    isCaption: (id) => captions.has(String(id)),
-    track: (id) => quoted(tracks.get(String(id)), 'einer Spur').replace(/^„/, 'Spur „'),
-    medium: (id) => quoted(media.get(String(id)), 'Ein Medium'),
+    clip(id) {
+      const clip = saved(id)
+      if (!clip || !nameOf(clip)) return 'einem Clip'
+      // Pieces of one recording are called alike.
+      const others = clipsOfFilm(clipIn(before, id) ? before : after).filter(
+        (other) => nameOf(other) === nameOf(clip) && other.start !== clip.start,
+      )
+      return `„${nameOf(clip)}“${others.length > 0 ? ` (ab ${moment(clip.start)})` : ''}`
+    },
+    saved,
+    made: (id) => clipIn(after, id),
+    track: (id) => {
+      const track = films.flatMap(tracksOfFilm).find((one) => one.id === id)
+      return quoted(track?.name, 'einer Spur').replace(/^„/, 'Spur „')
+    },
+    medium: (id) => {
+      const name = quoted(
+        films.flatMap(({ media }) => media).find((one) => one.id === id)?.name,
+        'Ein Medium',
+      )
+      const { in: from, out: to } = before.sourceMarks?.[String(id)] ?? {}
+      return isNumber(from) && isNumber(to) ? `${name} (${moment(from)} bis ${moment(to)})` : name
+    },
   }
-}
-
-type Tracks = Pick<EditorState, 'tracks'>
-
-/** Steps name the tracks that the changes themselves make. */
-function withNewTracks(state: Tracks, actions: readonly EditorAction[]): EditorState {
-  const added = actions.flatMap((action) =>
-    action.type === 'ADD_TRACK' && isRecord(action.payload) && isRecord(action.payload.track)
-      ? [{ ...action.payload.track, clips: [] } as unknown as EditorState['tracks'][number]]
-      : [],
-  )
-  return { ...state, tracks: [...state.tracks, ...added] } as EditorState
 }
 
 const WORDS_SHOWN = 40
 
-/** What is written, or which effect or marker is meant. */
-function itsWords(payload: Record<string, unknown>, film: EditorState, { saved }: Names): string {
-  const { id, params, markerId, clipId, instanceId } = payload
-  const effect = saved(clipId)?.effectInstances?.find((one) => one.instanceId === instanceId)
-  if (effect) return `: „${effect.name}“`
+/** What is written, or which marker is meant. */
+function itsWords({ id, params, markerId, clipId }: Record<string, unknown>, film: EditorState): string {
   // Copied clips have markers of the same ids.
   const isMeant = (row: MarkerRow) => row.id === markerId && (clipId ?? row.clipId) === row.clipId
   const marker = markerId ? collectMarkerRows(film).find(isMeant) : undefined
-  if (marker) return `: ${marker.name && `„${marker.name}“ `}bei ${seconds(marker.in)}`
+  if (marker) return `: ${marker.name && `„${marker.name}“ `}bei ${moment(marker.in)}`
   const text = id === 'layer.new.text' && isRecord(params) && isRecord(params.text) ? params.text.content : ''
   const words = clipText(text, WORDS_SHOWN)
   return words && ` „${words}“`
 }
 
 /** One line for each change, with the names that people know; it is empty for one that belongs to its neighbour. */
-export function changeLabels(made: readonly EditorAction[], state: Tracks): string[] {
-  const actions = made.map(innermost)
-  let named = withNewTracks(state, actions)
-  const names = namesOf(named, actions)
-  const labels = actions.map((action) => {
+export function changeLabels(made: readonly EditorAction[], film: EditorState): string[] {
+  let after = film
+  const labels = made.map((change) => {
+    const before = after
+    after = syncedReducer(before, change)
+    const action = innermost(change)
     const payload = isRecord(action.payload) ? action.payload : { value: action.payload }
-    const said = lookUp(LINES, action.type)?.(payload, names)
-    // Later steps change the layers that earlier ones draw.
-    if (action.type === 'GFX_COMMAND') named = editorReducer(named, action)
-    return (said ?? historyActionLabel(action, named, named)) + itsWords(payload, named, names)
+    const names = namesOf(before, after)
+    const said = lookUp(LINES, action.type)?.(payload, names) ?? historyActionLabel(action, after, before)
+    const along = lostAlong(before, after, [change])
+    const lost = along.length > 0 && `(löscht auch ${clipsInWords(along)})`
+    return [said && said + itsWords(payload, before), lost].filter(Boolean).join(' ')
   })
   const isSaid = (index: number) =>
     labels[index]!.startsWith('Untertitel: ') && labels[index] === labels[index - 1]
   return labels.map((label, index) => (isSaid(index) ? '' : label))
 }
 
+const PLACE = / \(ab [\d:.,]+(?: s)?\)/g
+
 /** The same without repetitions: "Keyframe (3×)". Facts that nobody would take back have no line. */
-export function describeChanges(actions: readonly EditorAction[], state: Tracks): string[] {
-  const steps = actions.map(innermost).filter(({ type }) => editorActions[type]?.undo !== 'none')
+export function describeChanges(actions: readonly EditorAction[], film: EditorState): string[] {
+  const labels = changeLabels(actions, film)
+  const lines = labels.filter(
+    (label, at) => label && editorActions[innermost(actions[at]!).type]?.undo !== 'none',
+  )
   const runs: { line: string; count: number }[] = []
-  for (const line of changeLabels(steps, state).filter(Boolean)) {
+  for (const line of lines) {
     const last = runs.at(-1)
-    if (last?.line === line) last.count++
+    if (last?.line.replace(PLACE, '') === line.replace(PLACE, '')) last.count++
     else runs.push({ line, count: 1 })
   }
-  return runs.map(({ line, count }) => (count > 1 ? `${line} (${count}×)` : line))
+  return runs.map(({ line, count }) => (count > 1 ? `${line.replace(PLACE, '')} (${count}×)` : line))
 }

@@ -40,7 +40,7 @@ test('a plan is applied whole, as one step, also after changes by hand that leav
   expect(await applyPlan(plan, project)).toEqual({
     ok: true,
     applied: 2,
-    lines: ['„Strand“ bei 2 s teilen', '„Strand“ löschen'],
+    lines: ['„Strand“ bei 2 s teilen', '„Strand“ (ab 2 s) löschen'],
   })
   expect(layout(history.getState(), 'v2')).toBe('a_a 0–2, b 4.001–7.001')
   history.undo()

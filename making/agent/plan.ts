@@ -1,6 +1,5 @@
 import { messageOf } from '@/common/basics'
 import {
-  clipsInWords,
   compositionOf,
   createShadow,
   type DryRunResult,
@@ -9,9 +8,7 @@ import {
   type EditorAction,
   isInFilm,
   isSameWork,
-  lostAlong,
   type OpenProject,
-  syncedReducer,
   timelineFingerprint,
 } from '@/common/editing'
 import type { Size } from '@/common/geometry'
@@ -23,16 +20,6 @@ import type { TimelineCheck } from './check'
 import { cutSince, type PlannedCall, timesNow } from './plannedCalls'
 import { executeToolCall } from './tools/execute'
 import { viewActions } from './view'
-
-function deletedAlong(actions: readonly EditorAction[], film: EditorState): string[] {
-  let now = film
-  return actions.map((action) => {
-    const before = now
-    now = syncedReducer(before, action)
-    const along = lostAlong(before, now, [action])
-    return along.length > 0 ? `löscht auch ${clipsInWords(along)}` : ''
-  })
-}
 
 /** What became of a written editing plan when it was turned into changes. */
 type Lowering = Partial<PlanLowering> & Record<string, unknown>
@@ -87,10 +74,7 @@ export async function buildPlan(source: PlanSource): Promise<AgentPlan | null> {
   )
   const answer = await check?.(baseState, steps)
   const judged = answer && 'results' in answer ? answer : null
-  const along = deletedAlong(actions, baseState)
-  const labels = changeLabels(actions, baseState).map((label, index) =>
-    along[index] ? `${label} (${along[index]})`.trim() : label,
-  )
+  const labels = changeLabels(actions, baseState)
   const results = new Map(judged?.results.map((result) => [result.id, result]))
   return {
     baseFingerprint: timelineFingerprint(baseState),

@@ -1,4 +1,4 @@
-import { type ClipProperty, clipProperty } from '@/common/project'
+import { type ClipProperty, clipProperty, valueAtPath } from '@/common/project'
 import { finiteNumber, formatNumberShort, normalizeColorText } from './names'
 
 type Format = (value: unknown) => string | undefined
@@ -79,8 +79,8 @@ const PROPERTY_PATH_LABELS: [path: string, label: string, format: Format][] = [
   ['animation.in.presetId', 'Einblend-Animation', text],
 ]
 
-const valueAt = (record: object, path: string[]) =>
-  path.reduce<unknown>((value, key) => (value as Record<string, unknown> | null | undefined)?.[key], record)
+/** Where the simple colours of a clip lie in its properties, and what they are called. */
+export const COLOUR_LABELS = PROPERTY_PATH_LABELS.filter(([path]) => path.startsWith('simpleColor.'))
 
 export function propertyChangeLabel(
   key: string,
@@ -94,8 +94,7 @@ export function propertyChangeLabel(
   }
   if (typeof value !== 'object' || value === null) return undefined
   for (const [path, label, format] of PROPERTY_PATH_LABELS) {
-    const [first, ...rest] = path.split('.')
-    const inner = first === key ? valueAt(value, rest) : undefined
+    const inner = valueAtPath({ [key]: value }, path)
     const shown = inner == null ? undefined : format(inner)
     if (shown !== undefined) return { label, value: shown }
   }

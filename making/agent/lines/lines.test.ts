@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createShadow, type EditorAction, propertyActions } from '@/common/editing'
-import { clip, project, run, track } from '@/common/editing/testing'
+import { clip, project, track } from '@/common/editing/testing'
 import { clipTypesWhere, KIND_PROPERTIES, type Marker, type PropertyRow } from '@/common/project'
 import { describeChanges } from '../changeLines'
 import { buildPlan } from '../plan'
@@ -96,7 +96,7 @@ test.each<[string, ToolInput, string[]]>([
   [
     'insert_from_source',
     { media_id: 'm', in_time: 1, out_time: 3, mode: 'insert' },
-    ['„Meer.mp4“ bei 0 s einfügen'],
+    ['„Meer.mp4“ (1 s bis 3 s) bei 0 s einfügen'],
   ],
   ['extract_range', { in_time: 2, out_time: 3.5 }, ['2 s bis 3,5 s herausschneiden']],
   [
@@ -109,12 +109,28 @@ test.each<[string, ToolInput, string[]]>([
   [
     'keyframe_effect',
     { clip_id: 'b', instance_id: 'e', param: 'radius', time: 1.5, value: 30 },
-    [
-      'Effekt auf „Meer“ nach 1,5 s auf 30 setzen: „Weichzeichner“',
-      'Effekt auf „Meer“ anpassen: „Weichzeichner“',
-    ],
+    ['Effekt „Weichzeichner“ auf „Meer“: Radius 30, nach 1,5 s'],
   ],
-  ['remove_effect', { clip_id: 'b', instance_id: 'e' }, ['Effekt entfernen [Meer]: „Weichzeichner“']],
+  ['remove_effect', { clip_id: 'b', instance_id: 'e' }, ['Effekt „Weichzeichner“ auf „Meer“ entfernen']],
+  [
+    'update_effect',
+    { clip_id: 'b', instance_id: 'e', enabled: false },
+    ['Effekt „Weichzeichner“ auf „Meer“ ausschalten'],
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'b', property: 'scale', value: { from: 100, to: 130, start: 1, duration: 2 } },
+    ['Bewegung von „Meer“: Skalierung 100 % → 130 %, 5 s bis 7 s'],
+  ],
+  ['update_clip_prop', { clipId: 's', property: 'pan', value: -100 }, ['Balance von „Lied“: -100 %']],
+  ['set_loudness_target', { true_peak: -2 }, ['Spitzen des Films: höchstens -2 dB']],
+  [
+    'extract_range',
+    { in_time: 2, out_time: 3, keep_track_ids: ['Musik', 'tx', 'u'] },
+    ['2 s bis 3 s herausschneiden: Spur „Bilder“'],
+  ],
+  // The row has no gaps.
+  ['move_clip', { clipId: 'a', start: 30 }, ['„Strand“ nach 6 s verschieben']],
   ['remove_marker', { marker_id: 'k' }, ['Marker löschen: „Torte“ bei 5 s']],
   ['remove_marker', { marker_id: 'clip:b:c' }, ['Clip-Marker löschen [Meer]: bei 5 s']],
   ['update_marker', { marker_id: 'k', time: 7 }, ['Marker auf 7 s verschieben: „Torte“ bei 5 s']],
@@ -167,20 +183,20 @@ test('removed clips are named, and many are counted', () => {
   expect(describeChanges(remove('a', 'b', 's', 't'), film())).toEqual(['4 Clips löschen'])
 })
 
-test('a changed text is told with the words of before, also beside the clip as it is by then', () => {
+test('a changed text is told with the words of before', () => {
   const before = film()
   const actions = [
     { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 't', props: { text: 'Herbst' } } } as const,
   ]
-  const after = run(before, ...actions)
-  const tracks = [...before.tracks, ...after.tracks]
-  expect(describeChanges(actions, { tracks })).toEqual(['Text von „Sommer“: „Herbst“'])
+  expect(describeChanges(actions, before)).toEqual(['Text von „Sommer“: „Herbst“'])
 })
 
 test('what a run sets of a clip at once is one line', () => {
   const props = { scale: 140, posX: 480, fitContain: true }
   const placed = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', props } } as const
-  expect(describeChanges([placed], film())).toEqual(['Einstellungen von „Meer“'])
+  expect(describeChanges([placed], film())).toEqual([
+    'Einstellungen von „Meer“: Position X 480 px, Skalierung 140 %',
+  ])
   const low = { clipId: 's', props: { isDuckable: true, duckAmount: 90 } }
   expect(describeChanges([{ type: 'UPDATE_CLIP_PROPS', payload: low }], film())).toEqual([
     '„Lied“ wird leiser, solange jemand spricht',
@@ -207,4 +223,14 @@ test('a new text of a graphic is told with its words', () => {
   expect(describeChanges([{ type: 'GFX_COMMAND', payload }], film())).toEqual([
     'Neue Textebene „Ein blauer Kreis“',
   ])
+})
+
+test('pieces that are called alike are told apart by their places, and counted where all of them change', () => {
+  const pieces = [0, 70, 90].map((start, at) => titled(`p${at}`, start, 5, 'Interview'))
+  const cut = project([track('t1', pieces)])
+  const remove = (clipId: string): EditorAction => ({ type: 'DELETE_CLIP', payload: { clipId } })
+  expect(describeChanges([remove('p1')], cut)).toEqual(['„Interview“ (ab 1:10.0) löschen'])
+  expect(describeChanges([remove('p1'), remove('p0')], cut)).toEqual(['„Interview“ löschen (2×)'])
+  const split: EditorAction = { type: 'SPLIT_CLIP', payload: { clipId: 'p0', splitTime: 2 } }
+  expect(describeChanges([split, remove('p0_b')], cut).at(-1)).toBe('„Interview“ (ab 2 s) löschen')
 })

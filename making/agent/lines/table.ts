@@ -4,18 +4,23 @@ import {
   LOOP_ANIMATION_PRESETS,
 } from '@/common/animations'
 import { AUDIO_ROLES } from '@/common/audio'
-import { isRecord } from '@/common/basics'
-import { clipPropertyLabel, propertyOfClip, type TimelineClip } from '@/common/project'
+import { filterValues, isRecord } from '@/common/basics'
+import { isCaption } from '@/common/captions'
+import { definitionOfUse } from '@/common/effects'
+import { valuesEqual } from '@/common/graphics'
+import { type Keyframe, type KeyframeMap, propertyOfClip, type TimelineClip } from '@/common/project'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
-import { colourValues, number, seconds, settingsIn, shownValue } from './values'
+import { colourChanges, moment, number, type Setting, seconds, settingsIn, shownValue } from './values'
 
 /** What things are called in a plan, by their ids. */
 export interface Names {
   clip(id: unknown): string
-  isCaption(id: unknown): boolean
-  /** As it is before the plan; a new one as the plan adds it. */
+  /** As it is before the change; a new one as the change adds it. */
   saved(id: unknown): TimelineClip | undefined
+  /** As the change leaves it. */
+  made(id: unknown): TimelineClip | undefined
   track(id: unknown): string
+  /** With the piece of it that is marked for the film. */
   medium(id: unknown): string
 }
 
@@ -45,18 +50,20 @@ function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Nam
     : `Übergang ${place} entfernen`
 }
 
+const settingWords = (one: Setting) => `${one.row.label} ${shownValue(one)}`.trim()
+
 function propertyLine({ clipId, property, value, props, others: moved }: Payload, names: Names): string {
   const clip = names.clip(clipId)
   const change = props ?? (property === undefined ? {} : { [property]: value })
   if ('duckAmount' in change) return `${clip} wird leiser, solange jemand spricht`
   // They follow from the film's new format, or from the kind of sound.
   if (moved || 'isSpeech' in change || 'isDuckable' in change) return ''
+  const saved = names.saved(clipId)
   if ('simpleColor' in change)
-    return `Farben von ${clip}: ${colourValues(change.simpleColor) || 'zurückgesetzt'}`
+    return `Farben von ${clip}: ${colourChanges(change.simpleColor, saved?.props?.simpleColor)}`
   // A first shadow comes with all that makes it visible, and so does the box behind a title.
   const isShadow = 'shadowDistance' in change && 'shadowBlur' in change
   if (isShadow && !('shadowColor' in change)) return `Schatten von ${clip}`
-  const saved = names.saved(clipId)
   const all = saved ? settingsIn(saved, change) : []
   // Its lines break with its words and letters.
   if ('wrapToWidth' in change && all.every(({ row }) => row.kind === 'record')) return ''
@@ -64,11 +71,12 @@ function propertyLine({ clipId, property, value, props, others: moved }: Payload
   const main = isShadow ? 'shadowColor' : 'bgBoxColor'
   const told = all.find(({ name }) => name === main) ?? all.filter(({ name }) => !needed.has(name))
   const [only, ...others] = [told].flat()
-  // Else it is size, place and the like at once.
-  if (!only || others.length > 0) return `Einstellungen von ${clip}`
-  const shown = shownValue(only)
+  if (!only) return `Einstellungen von ${clip}`
+  if (others.length > 0) return `Einstellungen von ${clip}: ${[only, ...others].map(settingWords).join(', ')}`
+  if (only.name === 'muted') return `Ton von ${clip} ${switched(only.value, 'aus', 'an')}`
   // The same for one and for all, which is told once.
-  if (names.isCaption(clipId) && only.name !== 'text') return `Untertitel: ${only.row.label} ${shown}`
+  if (saved && isCaption(saved) && only.name !== 'text') return `Untertitel: ${settingWords(only)}`
+  const shown = shownValue(only)
   return `${only.row.label} von ${clip}${shown && `: ${shown}`}`
 }
 
@@ -76,7 +84,7 @@ const CAPTION = { id: '', type: 'text', start: 0, duration: 0, captionData: {} }
 
 function captionLine({ caption }: Payload): string | undefined {
   const [only] = settingsIn(CAPTION, { captionData: caption })
-  return only ? `Untertitel: ${only.row.label} ${shownValue(only)}` : caption?.style && 'Untertitel: Aussehen'
+  return only ? `Untertitel: ${settingWords(only)}` : caption?.style && 'Untertitel: Aussehen'
 }
 
 const trimLine =
@@ -90,25 +98,66 @@ const upright = (width: number, height: number) =>
 const switched = (on: unknown, ifOn: string, ifOff: string) =>
   `${typeof on === 'boolean' ? (on ? ifOn : ifOff) : 'an- oder aus'}schalten`
 
+/** It goes where it finds room, which may be elsewhere than was asked. */
+function moveLine({ clipId, newStart, targetTrackId }: Payload, { clip, made, track }: Names): string {
+  const place = `nach ${moment(made(clipId)?.start ?? newStart)} verschieben`
+  return [clip(clipId), targetTrackId && `auf ${track(targetTrackId)}`, place].filter(Boolean).join(' ')
+}
+
+const rangeLine =
+  (what: string) =>
+  ({ inTime, outTime, trackIds }: Payload, { track }: Names) =>
+    `${moment(inTime)} bis ${moment(outTime)} ${what}${trackIds ? `: ${trackIds.map(track).join(', ')}` : ''}`
+
+/** "Skalierung 100 % → 130 %, 2 s bis 4 s"; of many values the last ones say where it ends. */
+function courseWords(clip: TimelineClip | undefined, name: string, keys: readonly Keyframe[]): string {
+  const row = clip && propertyOfClip(clip, name)
+  const [first, last] = [keys[0], keys.at(-1)]
+  if (!row || !first || !last) return `${row?.label ?? name}${first ? '' : ' ohne'}`
+  const values = keys.map(({ value }) => shownValue({ row, value }))
+  const steps = values.filter((value, at) => value !== values[at - 1])
+  const course = steps.length > 4 ? [steps[0], '…', ...steps.slice(-2)] : steps
+  const [from, to] = [first, last].map(({ time }) => moment(clip.start + time))
+  return `${row.label} ${course.join(' → ')}, ${from} bis ${to}`
+}
+
+const effectOf = ({ clipId, instanceId }: Payload, { saved }: Names) =>
+  saved(clipId)?.effectInstances?.find((one) => one.instanceId === instanceId)
+
+/** "Effekt „Weichzeichner“ auf „Meer“: Radius 20" */
+function effectWords(use: Payload, names: Names, params: Readonly<Record<string, unknown>> = {}): string {
+  const effect = effectOf(use, names)
+  const rows = (effect && definitionOfUse(effect)?.parameters) ?? []
+  const values = Object.entries(params).map(([name, value]) => {
+    const row = rows.find((one) => one.name === name)
+    const choice = row && 'options' in row && row.options.find((one) => one.value === value)?.label
+    const shown = typeof value === 'boolean' ? (value ? 'an' : 'aus') : isRecord(value) ? '' : number(value)
+    return `${row?.displayName ?? name} ${choice || shown}`.trim()
+  })
+  const place = `Effekt „${effect?.name}“ auf ${names.clip(use.clipId)}`
+  return values.length > 0 ? `${place}: ${values.join(', ')}` : place
+}
+
 /** What an action says to people; an empty line belongs to the one before it. */
 export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => string | undefined>> = {
   SET_PROJECT_NAME: ({ value }) => `Projekt umbenennen in „${value}“`,
-  SET_PLAYHEAD_POSITION: ({ value }) => `Abspielkopf auf ${seconds(value)} setzen`,
+  SET_PLAYHEAD_POSITION: ({ value }) => `Abspielkopf auf ${moment(value)} setzen`,
+  REQUEST_SEEK: () => '',
   ADD_MEDIA: ({ name, id }) => `Medium „${name || id}“ importieren`,
   CREATE_BIN: ({ name }) => `Neuer Ordner „${name}“`,
   APPLY_LUT: ({ clipId, lutFilename, lutIntensity }, { clip }) =>
     `LUT „${lutFilename}“ auf ${clip(clipId)}: ${number(100 * lutIntensity)} %`,
   UPDATE_CLIP_PROPS: propertyLine,
   UPDATE_CAPTION: captionLine,
-  SPLIT_CLIP: ({ clipId, splitTime }, { clip }) => `${clip(clipId)} bei ${seconds(splitTime)} teilen`,
+  SPLIT_CLIP: ({ clipId, splitTime }, { clip }) => `${clip(clipId)} bei ${moment(splitTime)} teilen`,
   TRIM_CLIP_FULL: ({ clipId, newStart, newDuration }, { clip }) =>
-    `${clip(clipId)} zuschneiden: ab ${seconds(newStart)}, ${seconds(newDuration)} lang`,
+    `${clip(clipId)} zuschneiden: ab ${moment(newStart)}, ${seconds(newDuration)} lang`,
   RIPPLE_TRIM_START: trimLine('vorne'),
   TRIM_CLIP_LEFT: trimLine('vorne'),
   RIPPLE_TRIM_CLIP: trimLine('hinten'),
   TRIM_CLIP: trimLine('hinten'),
-  TRIM_AWAY_BEFORE: ({ clipId, time }, { clip }) => `${clip(clipId)} bis ${seconds(time)} wegschneiden`,
-  TRIM_AWAY_BEHIND: ({ clipId, time }, { clip }) => `${clip(clipId)} ab ${seconds(time)} wegschneiden`,
+  TRIM_AWAY_BEFORE: ({ clipId, time }, { clip }) => `${clip(clipId)} bis ${moment(time)} wegschneiden`,
+  TRIM_AWAY_BEHIND: ({ clipId, time }, { clip }) => `${clip(clipId)} ab ${moment(time)} wegschneiden`,
   DELETE_CLIP: ({ clipId, forceRipple }, { clip }) =>
     `${clip(clipId)} löschen${forceRipple ? ' und die Lücke schließen' : ''}`,
   DELETE_SELECTED_CLIPS: ({ clipIds, forceRipple }, { clip }) => {
@@ -116,12 +165,11 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     const names = clipIds.length > 3 ? `${clipIds.length} Clips` : clipIds.map(clip).join(', ')
     return `${names} löschen${forceRipple ? ' und die Lücke schließen' : ''}`
   },
-  CLOSE_GAP: ({ trackId, time }, { track }) => `Lücke bei ${seconds(time)} auf ${track(trackId)} schließen`,
-  MOVE_CLIP: ({ clipId, newStart }, { clip }) => `${clip(clipId)} nach ${seconds(newStart)} verschieben`,
-  MOVE_CLIP_BETWEEN_TRACKS: ({ clipId, newStart, targetTrackId }, { clip, track }) =>
-    `${clip(clipId)} auf ${track(targetTrackId)} nach ${seconds(newStart)} verschieben`,
+  CLOSE_GAP: ({ trackId, time }, { track }) => `Lücke bei ${moment(time)} auf ${track(trackId)} schließen`,
+  MOVE_CLIP: moveLine,
+  MOVE_CLIP_BETWEEN_TRACKS: moveLine,
   ADD_CLIP_TO_TRACK: ({ clip: added, trackId }, { clip, track }) =>
-    `${clip(added?.id)} auf ${track(trackId)} einfügen: ab ${seconds(added?.start)}, ${seconds(added?.duration)} lang`,
+    `${clip(added?.id)} auf ${track(trackId)} einfügen: ab ${moment(added?.start)}, ${seconds(added?.duration)} lang`,
   REPLACE_CLIP_SOURCE: ({ clipId }, { clip }) => `Anderes Video für ${clip(clipId)}`,
   UPDATE_TRACK: ({ updates }) => ('locked' in updates ? '' : undefined),
   ADD_TRACK: ({ track }) => `Neue Spur „${track?.name}“`,
@@ -136,49 +184,56 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   SET_KEYFRAMES: () => '',
   UPDATE_CLIP_SPEED: ({ clipId, speed }, { clip }) =>
     speed?.mode === 'standard' ? `Tempo von ${clip(clipId)}: ${number(speed.rate)}-fach` : undefined,
-  CLEANUP_TRACK_OVERLAPS: ({ trackId }, { track }) => `Clips auf ${track(trackId)} machen Platz`,
+  CLEANUP_TRACK_OVERLAPS: () => '',
   ADD_EFFECT_INSTANCE: ({ clipId, effectInstance }, { clip }) =>
     `Effekt „${effectInstance?.name ?? effectInstance?.effectId}“ auf ${clip(clipId)}`,
-  ADD_EFFECT_KEYFRAME: ({ clipId, keyframe }, { clip }) =>
-    `Effekt auf ${clip(clipId)} nach ${seconds(keyframe?.time)} auf ${number(keyframe?.value)} setzen`,
-  UPDATE_EFFECT_INSTANCE: ({ clipId }, { clip }) => `Effekt auf ${clip(clipId)} anpassen`,
+  REMOVE_EFFECT_INSTANCE: (use, names) => `${effectWords(use, names)} entfernen`,
+  ADD_EFFECT_KEYFRAME: ({ paramName, keyframe, ...use }, names) =>
+    `${effectWords(use, names, { [paramName]: keyframe?.value })}, nach ${seconds(keyframe?.time)}`,
+  UPDATE_EFFECT_INSTANCE: ({ updates: { params = {}, enabled }, ...use }, names) => {
+    // The value beneath goes with a first keyframe.
+    const isSet = (_: unknown, name: string) => !effectOf(use, names)?.keyframes?.[name]?.length
+    const set = filterValues(params, isSet)
+    if (Object.keys(set).length > 0) return effectWords(use, names, set)
+    return enabled === undefined ? '' : `${effectWords(use, names)} ${switched(enabled, 'an', 'aus')}`
+  },
   UPDATE_CLIP_ANIMATION: ({ clipId, animation }, { clip }) =>
     `Animation von ${clip(clipId)}: ${animationWords(animation)}`,
   UPDATE_CLIP_KEYFRAMES: ({ clipId, keyframes }, { clip, saved }) => {
     const known = saved(clipId)
-    const labelOf = (name: string) => (known && propertyOfClip(known, name)?.label) ?? clipPropertyLabel(name)
-    const moved = Object.keys(isRecord(keyframes) ? keyframes : {}).map(labelOf)
-    return `Bewegung von ${clip(clipId)}: ${moved.join(', ') || 'keine'}`
+    const moved = Object.entries((keyframes ?? {}) as KeyframeMap)
+      .filter(([name, keys]) => !valuesEqual(keys, known?.keyframes?.[name]))
+      .map(([name, keys]) => courseWords(known, name, keys))
+    return `Bewegung von ${clip(clipId)}: ${moved.join('; ') || 'keine'}`
   },
-  ADD_MARKER: ({ time, label }) => `Marker${label && ` „${label}“`} bei ${seconds(time)}`,
-  UPDATE_MARKER: ({ updates: { time, label } }) => {
-    const moved = time !== undefined && `auf ${seconds(time)} verschieben`
+  ADD_MARKER: ({ time, label }) => `Marker${label && ` „${label}“`} bei ${moment(time)}`,
+  UPDATE_MARKER: ({ updates: { time, label, color, notes } }) => {
+    const moved = time !== undefined && `auf ${moment(time)} verschieben`
     const named = label && `umbenennen in „${label}“`
-    return `Marker ${[moved, named].filter(Boolean).join(' und ') || 'ändern'}`
+    const others = [color && 'umfärben', notes !== undefined && `mit Notiz „${notes}“ versehen`]
+    return `Marker ${[moved, named, ...others].filter(Boolean).join(' und ') || 'ändern'}`
   },
-  EXTRACT_RANGE: ({ inTime, outTime }) => `${seconds(inTime)} bis ${seconds(outTime)} herausschneiden`,
-  LIFT_RANGE: ({ inTime, outTime, trackIds }, { track }) =>
-    `${seconds(inTime)} bis ${seconds(outTime)} leeren${trackIds ? `: ${trackIds.map(track).join(', ')}` : ''}`,
-  SET_LOUDNESS_TARGET: ({ targetLUFS }) => `Lautheit des Films: ${number(targetLUFS)} LUFS`,
+  EXTRACT_RANGE: rangeLine('herausschneiden'),
+  LIFT_RANGE: rangeLine('leeren'),
+  SET_LOUDNESS_TARGET: ({ targetLUFS, truePeakLimit }) =>
+    targetLUFS === undefined
+      ? `Spitzen des Films: höchstens ${number(truePeakLimit)} dB`
+      : `Lautheit des Films: ${number(targetLUFS)} LUFS`,
+  APPLY_AUDIO_DUCKING: ({ dialogTrackId, musicTrackId, params }, { track }) =>
+    `${track(musicTrackId)} wird ${number(-params?.duckAmount)} dB leiser, solange ${[dialogTrackId].flat().map(track).join(' oder ')} zu hören ist`,
   SET_TRACK_VOLUME: ({ trackId, volume }, { track }) =>
     `Lautstärke von ${track(trackId)}: ${number(volume)} %`,
   TOGGLE_MUTE: ({ trackId, on }, { track }) => `Ton von ${track(trackId)} ${switched(on, 'aus', 'an')}`,
   TOGGLE_SOLO: ({ trackId, on }, { track }) => `Solo von ${track(trackId)} ${switched(on, 'an', 'aus')}`,
-  UPDATE_CLIP_AUDIO: ({ clipId, audio = {} }, { clip }) => {
-    const { muted, volume = 100, fadeIn, fadeOut } = audio
-    if (muted) return `Ton von ${clip(clipId)}: stumm`
-    const fades = [fadeIn && `${seconds(fadeIn)} einblenden`, fadeOut && `${seconds(fadeOut)} ausblenden`]
-    return `Lautstärke von ${clip(clipId)}: ${[`${number(volume)} %`, ...fades.filter(Boolean)].join(', ')}`
-  },
+  UPDATE_CLIP_AUDIO: ({ clipId, audio }, names) => propertyLine({ clipId, props: { audio } }, names),
   SET_SOURCE_TEXTS: ({ clipId, texts }, { clip }) =>
     `${texts?.length ? 'Wechselnder' : 'Fester'} Text von ${clip(clipId)}`,
-  SET_SOURCE_MEDIA: () => '',
   SET_SOURCE_IN: () => '',
   SET_SOURCE_OUT: () => '',
   INSERT_FROM_SOURCE: ({ mediaId, targetTime }, { medium }) =>
-    `${medium(mediaId)} bei ${seconds(targetTime)} einfügen`,
+    `${medium(mediaId)} bei ${moment(targetTime)} einfügen`,
   OVERWRITE_FROM_SOURCE: ({ mediaId, targetTime }, { medium }) =>
-    `${medium(mediaId)} bei ${seconds(targetTime)} über das Vorhandene legen`,
+    `${medium(mediaId)} bei ${moment(targetTime)} über das Vorhandene legen`,
   SET_ESSENTIAL_SOUND_TYPE: ({ clipId, soundType }, { clip }) =>
     `Clip-Typ von ${clip(clipId)}: ${AUDIO_ROLES.find(({ value }) => value === soundType)?.label ?? soundType}`,
   ADD_TO_EXPORT_QUEUE: ({ label }) => `Export „${label}“ vormerken`,

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { COLOUR_LABELS } from '@/common/editing'
 import {
   type PropertyRow,
   propertiesOfClip,
@@ -6,42 +6,29 @@ import {
   type TimelineClip,
   valueAtPath,
 } from '@/common/project'
+import { preciseTime } from '@/common/time'
 
 export const number = (value: unknown): string =>
   typeof value === 'number' ? value.toLocaleString('de', { maximumFractionDigits: 2 }) : String(value)
 
 export const seconds = (value: unknown): string => `${number(value)} s`
 
-const COLOURS: Readonly<Record<string, string>> = {
-  temperature: 'Temperatur',
-  tint: 'Farbton',
-  saturation: 'Sättigung',
-  richness: 'Sättigung',
-  paleTones: 'Dynamik',
-  exposure: 'Belichtung',
-  brightness: 'Helligkeit',
-  contrast: 'Kontrast',
-  highlightTones: 'Lichter',
-  shadowTones: 'Schatten',
-  whiteTones: 'Weiß',
-  blacks: 'Schwarz',
-  vignette: 'Vignette',
-  particles: 'Pixelierung',
-  fade: 'Verblassen',
-  sharpen: 'Schärfe',
+/** A place in the film. From a minute on people look for it by its minutes. */
+export const moment = (value: unknown): string =>
+  typeof value === 'number' && value >= 60 ? preciseTime(value) : seconds(value)
+
+/** "Temperatur 20, Sättigung 15": what a colour correction changes. */
+export function colourChanges(simpleColor: unknown, before: unknown): string {
+  const valueIn = (colour: unknown, path: string) => valueAtPath({ simpleColor: colour }, path)
+  const changed = COLOUR_LABELS.flatMap(([path, label]) => {
+    const value = valueIn(simpleColor, path) ?? 0
+    return value === (valueIn(before, path) ?? 0) ? [] : `${label} ${number(value)}`
+  })
+  const isLutGone = valueIn(before, 'simpleColor.lut') && !valueIn(simpleColor, 'simpleColor.lut')
+  return [...changed, ...(isLutGone ? ['ohne LUT'] : [])].join(', ') || 'angepasst'
 }
 
-/** "Temperatur 20, Sättigung 15": what a colour correction sets. */
-export function colourValues(value: unknown): string {
-  const adjust = isRecord(value) && isRecord(value.adjust) ? Object.values(value.adjust) : []
-  return adjust
-    .flatMap((group) => (isRecord(group) ? Object.entries(group) : []))
-    .filter(([name, amount]) => amount !== 0 && Object.hasOwn(COLOURS, name))
-    .map(([name, amount]) => `${COLOURS[name]} ${number(amount)}`)
-    .join(', ')
-}
-
-interface Setting {
+export interface Setting {
   name: string
   row: PropertyRow
   value: unknown

@@ -103,7 +103,7 @@ async function recover(chatId: string, runId: string, turn: OpenTurn, api: TurnA
     const unsaved = await api.timelineAPI.readJournal(projectPath)
     return unsaved.success && unsaved.journal !== null
   }
-  const lines = [CUT_OFF, ...describeChanges(changes, { tracks: [...before.tracks, ...state.tracks] })]
+  const lines = [CUT_OFF, ...describeChanges(changes, start)]
   upsertChatMessages(chatId, [
     turnChangesCard({
       id: newMessageId(),
