@@ -40,18 +40,16 @@ async function exportedFilms(home: ProjectPlace, ofAll: boolean): Promise<string
   const jobs = (await globalThis.desktopApi?.exportAPI.getQueue().catch(() => null)) ?? []
   const isOwn = (film: ProjectPlace) => isSameProject(film, home)
   const recent = jobs.filter((job) => job.status === 'complete' && (ofAll || isOwn(job)))
-  const made = [...madeFilms().filter(isOwn), ...recent]
-  // Also those that people chose: how far they are is seen here alone, and only here can they be stopped.
-  const sent = posts.get().filter(isUnderWay)
-  return [...sent.map(({ filePath }) => filePath), ...made.map(({ outputPath }) => outputPath)]
+  return [...madeFilms().filter(isOwn), ...recent].map(({ outputPath }) => outputPath)
 }
 
-/** Finished films that people may mean, the newest first. */
+/** Finished films that people may mean, the newest first, but before them those on their way. */
 async function filmsToPublish({ name, ...home }: Home, ofAll: boolean): Promise<PublishedFilm[]> {
   const renders = home.projectPath ? await rendersIn(`${home.projectPath}/Renders`) : []
-  const paths = [...new Set([...(await exportedFilms(home, ofAll)), ...renders])].filter((path) =>
-    FILMS.test(path),
-  )
+  // Also those that people chose: how far they are is seen here alone, and only here can they be stopped.
+  const sent = posts.get().flatMap((post) => (isUnderWay(post) ? post.filePath : []))
+  const all = new Set([...sent, ...(await exportedFilms(home, ofAll)), ...renders])
+  const paths = [...all].filter((path) => FILMS.test(path))
   const films = await Promise.all(
     paths.map(async (outputPath) => {
       // A newer render may have taken its place.
@@ -60,7 +58,8 @@ async function filmsToPublish({ name, ...home }: Home, ofAll: boolean): Promise<
       const downloadName = lastPart(outputPath)
       // The render queue's own names say how large a film is, not what it shows.
       const projectName = renders.includes(outputPath) && WRITTEN_AT.test(downloadName) ? name : undefined
-      return { outputPath, downloadName, projectName, at: file.mtimeMs }
+      const at = sent.includes(outputPath) ? Infinity : file.mtimeMs
+      return { outputPath, downloadName, projectName, at }
     }),
   )
   return films.filter((film) => film !== null).toSorted((a, b) => b.at - a.at)

@@ -30,7 +30,11 @@ test('a film that is finished while somebody wants to post it can be posted, and
     },
     fs: {
       listDir: async () => ({ success: true, entries }),
-      stat: async () => ({ success: true, isFile: true, mtimeMs: 1 }),
+      stat: async (path: string) => ({
+        success: true,
+        isFile: true,
+        mtimeMs: path.startsWith('/p/') ? 2 : 1,
+      }),
     },
   })
   const told = vi.fn()
@@ -81,8 +85,10 @@ test('a film that is finished while somebody wants to post it can be posted, and
     { ...sent, filePath: '/Stick/Turnier.mp4', status: 'posting' },
     { ...sent, filePath: '/Stick/Alt.mp4', status: 'done' },
   ])
+  entries = ['film.mp4']
   await filmsOf('/p', 'b')
-  expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/Stick/Turnier.mp4' }])
+  const shown = [{ outputPath: '/Stick/Turnier.mp4' }, { outputPath: '/p/Renders/film.mp4' }]
+  expect(told.mock.lastCall![0]).toMatchObject(shown)
 })
 
 test('nothing is public that nobody wanted public', () => {

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import { type HandlerResult, orThrow } from '@/common/results'
 import type { SocialPlatform, SocialState } from '@/host/bridge'
-import { useTask } from '@/ui/shell/kit'
+import { useReturns, useTask } from '@/ui/shell/kit'
 
 type AccountAction = 'keys' | 'connect' | 'disconnect'
 
@@ -25,7 +25,9 @@ export function useAccounts() {
       setError(inWords(problem))
     }
   }, [isMissing, setError])
-  useEffect(() => void load(), [load])
+  const returns = useReturns()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: somebody may have signed in in the browser
+  useEffect(() => void load(), [load, returns])
 
   /** Answers whether it worked. */
   async function run(name: AccountAction, work: () => Promise<HandlerResult<object>>): Promise<boolean> {
