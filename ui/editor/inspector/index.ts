@@ -1,4 +1,4 @@
-export { HELD_BY_PEAKS, levelAnew, levelClips } from './audio/levelClips'
+export { HELD_BY_PEAKS, levelAnew, levelClips, levelWork } from './audio/levelClips'
 export { EffectParamControl } from './effects/ParamControl'
 export { useClip } from './panel/ClipContext'
 export { InspectorPanel } from './panel/InspectorPanel'

@@ -3,8 +3,8 @@ import { numberIn, tenths, withComma } from '@/common/basics'
 import { DEFAULT_LOUDNESS_TARGET } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
-import { HELD_BY_PEAKS, levelClips } from '@/ui/editor/inspector'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { HELD_BY_PEAKS, levelClips, levelWork } from '@/ui/editor/inspector'
+import { stopLastingWork, useEditor, useEditorSelector, useLastingWork } from '@/ui/editor/state'
 import { inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { gainAction, gainOf, heardClips, isBeyond } from './gain'
@@ -30,7 +30,8 @@ export function AudioGainDialog({ onClose }: DialogProps) {
   const { unit, value: initial } = GAIN_MODES.find(({ key }) => key === mode)!
   const [typed, setTyped] = useState<string | null>(null)
   const value = typed ?? String(mode === 'set' && Number.isFinite(level) ? tenths(level) : initial)
-  const [busy, setBusy] = useState(false)
+  const work = levelWork(clips)
+  const isMeasuring = useLastingWork(work) !== null
   if (clips.length === 0)
     return (
       <Modal title="Audio Gain" onClose={onClose}>
@@ -47,7 +48,6 @@ export function AudioGainDialog({ onClose }: DialogProps) {
       onClose()
       return
     }
-    setBusy(true)
     const { truePeakLimit } = { ...DEFAULT_LOUDNESS_TARGET, ...getState().loudnessTarget }
     const { failures, isHeld } = await levelClips(
       clips,
@@ -61,8 +61,12 @@ export function AudioGainDialog({ onClose }: DialogProps) {
     <Modal
       title="Audio Gain"
       subtitle={`Current level: ${Number.isFinite(level) ? withComma(level, 1) : '-∞'} dB`}
-      busy={busy}
-      onClose={onClose}
+      onClose={() => {
+        if (isMeasuring) stopLastingWork(work)
+        onClose()
+      }}
+      confirmLabel={isMeasuring ? 'Wird gemessen…' : 'OK'}
+      confirmDisabled={isMeasuring}
       onConfirm={() => void confirm()}
     >
       {GAIN_MODES.map(({ key, label }) => (

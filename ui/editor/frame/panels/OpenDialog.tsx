@@ -32,7 +32,7 @@ export function OpenDialog() {
   if (!Dialog) return null
   return (
     <Suspense>
-      <Dialog onClose={() => dialog.set(null)} />
+      <Dialog onClose={() => dialog.set((open) => (open === name ? null : open))} />
     </Suspense>
   )
 }
