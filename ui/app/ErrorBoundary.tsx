@@ -1,6 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Emoji } from '@/ui/shell/fonts'
-import { Button, copyToClipboard, SmallButton } from '@/ui/shell/kit'
+import { Button, CopyButton } from '@/ui/shell/kit'
 
 interface State {
   error: Error | null
@@ -42,9 +42,9 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
           <pre className="mb-3 font-mono text-xs whitespace-pre-wrap text-error select-text">
             {String(error)}
           </pre>
-          <SmallButton onClick={() => void copyToClipboard(`${error}${componentStack ?? ''}`)}>
+          <CopyButton variant="secondary" text={`${error}${componentStack ?? ''}`}>
             Fehler kopieren
-          </SmallButton>
+          </CopyButton>
         </section>
         {componentStack && (
           <details className="w-full max-w-3xl text-xs text-muted">

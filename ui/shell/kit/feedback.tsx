@@ -1,8 +1,8 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { inWords } from '@/common/reasons'
-import { IconButton, PlainButton } from './buttons'
+import { IconButton } from './buttons'
+import { CopyButton } from './CopyButton'
 import { cx } from './classes'
-import { copyToClipboard } from './clipboard'
 import { Icon } from './icons/Icon'
 
 interface ErrorBannerProps {
@@ -23,12 +23,7 @@ export function ErrorBanner({ error, onDismiss, className }: ErrorBannerProps) {
       )}
     >
       <span className="min-w-0 flex-[1_1_200px] py-0.5 select-text wrap-anywhere">{inWords(error)}</span>
-      <PlainButton
-        className="h-6 shrink-0 rounded-full px-2 text-xs font-medium hover:bg-error/15"
-        onClick={() => void copyToClipboard(error)}
-      >
-        Kopieren
-      </PlainButton>
+      <CopyButton text={error} className="h-6! text-error!" />
       {onDismiss && (
         <IconButton
           icon="close"

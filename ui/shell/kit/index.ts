@@ -1,4 +1,5 @@
 export * from './buttons'
+export { CopyButton } from './CopyButton'
 export {
   BUTTON_SIZES,
   BUTTON_VARIANTS,

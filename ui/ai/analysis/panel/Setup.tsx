@@ -1,7 +1,7 @@
 import type { AnalysisRuntime } from '@/common/analysis'
 import { orThrow } from '@/common/results'
 import { analysisBridge, gigabytes } from '@/making/analysis'
-import { Button, copyToClipboard, ErrorBanner, useTask } from '@/ui/shell/kit'
+import { Button, CopyButton, ErrorBanner, useTask } from '@/ui/shell/kit'
 
 const PACKAGES = 'sudo apt install python3-opencv'
 
@@ -26,9 +26,7 @@ export function Setup({ runtime, downloadBytes, onInstall, onChanged }: SetupPro
           <span className="text-muted">Unter Debian und Ubuntu im Terminal:</span>
           <div className="flex items-center gap-2">
             <code className="min-w-0 flex-1 rounded bg-text/6 px-2 py-1 select-text">{PACKAGES}</code>
-            <Button variant="ghost" onClick={() => void copyToClipboard(PACKAGES)}>
-              Kopieren
-            </Button>
+            <CopyButton text={PACKAGES} />
           </div>
         </div>
       )}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { copyToClipboard, cx, Icon, PlainButton } from '@/ui/shell/kit'
+import { CopyButton, cx, Icon, PlainButton } from '@/ui/shell/kit'
 import {
   BACKEND_LABELS,
   type BackendId,
@@ -8,8 +8,6 @@ import {
   type ErrorField,
   formatErrorReport,
 } from './status'
-
-const COPIED_MS = 1500
 
 type Look = 'loading' | 'ok' | 'unset' | 'failed'
 const DOTS: Record<Look, { name: string; look: string; badge: string }> = {
@@ -34,24 +32,11 @@ interface BackendErrorDetailsProps {
 }
 
 function BackendErrorDetails({ label, reason, fields }: BackendErrorDetailsProps) {
-  const [isCopied, setCopied] = useState(false)
-  const copy = async () => {
-    if (!(await copyToClipboard(formatErrorReport(label, reason, fields)))) return
-    setCopied(true)
-    setTimeout(() => setCopied(false), COPIED_MS)
-  }
   return (
     <div className="flex flex-col gap-2 px-4 pb-3 text-xs">
       <div className="flex items-center justify-between">
         <h4 className="font-medium">Vollständige Meldung</h4>
-        <PlainButton
-          title="In Zwischenablage kopieren"
-          className="flex items-center gap-1 rounded-full px-2 py-1 text-muted hover:bg-text/8 hover:text-text"
-          onClick={() => void copy()}
-        >
-          <Icon name={isCopied ? 'check' : 'content_copy'} size={14} />
-          {isCopied ? 'Kopiert' : 'Kopieren'}
-        </PlainButton>
+        <CopyButton title="In Zwischenablage kopieren" text={formatErrorReport(label, reason, fields)} />
       </div>
       <pre className="whitespace-pre-wrap select-text wrap-anywhere">{reason || '(keine)'}</pre>
       {fields.map((field) => (
