@@ -12,7 +12,6 @@ import {
 } from '@/ui/projects'
 import { cloudProject } from '@/ui/shell/account'
 import { Spinner } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
 import type { ProjectHandlers } from './cards'
 import { cloudConnected, fetchCloudProject } from './cloud'
 import { deleteWithUndo } from './deleteWithUndo'
@@ -40,11 +39,15 @@ interface DashboardProps {
 }
 
 /** The screen between two projects: everything the user has, and the ways to more. */
-export function Dashboard({ initialSidebarItem, visible, onOpenProject }: DashboardProps) {
+export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }: DashboardProps) {
   const projects = useProjects()
   const folders = useProjectFolders()
   const placeholders = useAiProjectImport()
-  const toasts = useHomeToasts()
+  const isVisible = useRef(visible)
+  isVisible.current = visible
+  const toasts = useHomeToasts(isVisible)
+  /** Whoever works on something else by now stays there. */
+  const onOpenProject = useCallback((path: string) => void (isVisible.current && leave(path)), [leave])
   const [sectionId, setSectionId] = useState(initialSidebarItem)
   const [mini, setMini] = useState(() => localStorage.getItem(MINI) === '1')
   const [search, setSearch] = useState('')
@@ -77,8 +80,6 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
 
   const { getById, rename, duplicate, setThumbnail, delete: remove, reload, refresh, create } = projects
   const { show, showUndo, showWork, tell, dismiss } = toasts
-  const isVisible = useRef(visible)
-  isVisible.current = visible
   // Back from the editor, the open project looks different.
   useEffect(() => {
     if (visible) void refresh()
@@ -102,8 +103,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         if (status === 'failed') return void show('Dieser KI-Render ist fehlgeschlagen', 'error', 4000)
         const made = await importDuzProject(duzIdOf(id))
         await reload()
-        // Whoever works on something else by now stays there.
-        if (made && isVisible.current) onOpenProject(made.projectPath)
+        if (made) onOpenProject(made.projectPath)
         return
       }
       const entry = getById(id)
@@ -114,9 +114,8 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
       if (!entry.cloudOnly) return onOpenProject(entry.path ?? entry.id)
       const path = await fetchCloudProject(entry, { show, dismiss })
       if (!path) return
-      // Whoever works on something else by now stays there.
-      if (isVisible.current) onOpenProject(path)
-      else globalToast.success(`„${entry.name}“ liegt jetzt auf diesem Computer.`)
+      if (!isVisible.current) show(`„${entry.name}“ liegt jetzt auf diesem Computer.`, 'success')
+      onOpenProject(path)
       void reload()
     },
     [placeholders, getById, onOpenProject, show, dismiss, reload],

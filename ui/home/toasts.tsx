@@ -1,7 +1,8 @@
-import { useMemo, useRef, useState } from 'react'
+import { type RefObject, useMemo, useState } from 'react'
 import { generateId } from '@/common/basics'
 import { inWords } from '@/common/reasons'
-import { copyToClipboard, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
+import { CopyButton, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 
 type HomeToastType = 'success' | 'error' | 'warning' | 'undo' | 'info'
 
@@ -20,8 +21,8 @@ const LOOKS: Record<HomeToastType, { icon: string; tone: string }> = {
   info: { icon: 'info', tone: 'text-accent' },
 }
 
-/** The home page's own messages, with a way back from deletions. */
-export function useHomeToasts() {
+/** The home page's own messages, with a way back from deletions. Who has gone to the editor is told there. */
+export function useHomeToasts(isVisible: RefObject<boolean>) {
   const [toasts, setToasts] = useState<HomeToast[]>([])
   const actions = useMemo(() => {
     const dismiss = (id: string) => setToasts((list) => list.filter((toast) => toast.id !== id))
@@ -33,8 +34,11 @@ export function useHomeToasts() {
     }
     return {
       dismiss,
-      show: (message: string, type: HomeToastType = 'info', duration = 5000) =>
-        add({ message, type }, duration),
+      show(message: string, type: Exclude<HomeToastType, 'undo'> = 'info', duration = 5000) {
+        if (isVisible.current) return add({ message, type }, duration)
+        globalToast[type](message, duration)
+        return ''
+      },
       showUndo: (message: string, onUndo: () => void, duration = 10_000) =>
         add({ message, type: 'undo', action: { label: 'Rückgängig', run: onUndo } }, duration),
       /** Stays until it is dismissed; `tell` changes its words. */
@@ -43,30 +47,11 @@ export function useHomeToasts() {
       tell: (id: string, message: string) =>
         setToasts((list) => list.map((toast) => (toast.id === id ? { ...toast, message } : toast))),
     }
-  }, [])
+  }, [isVisible])
   return { toasts, ...actions }
 }
 
 export type HomeToasts = ReturnType<typeof useHomeToasts>
-
-function CopyButton({ message }: { message: string }) {
-  const [copied, setCopied] = useState(false)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  return (
-    <SmallButton
-      variant="ghost"
-      title="Fehlermeldung kopieren"
-      onClick={async () => {
-        if (!(await copyToClipboard(message))) return
-        setCopied(true)
-        clearTimeout(timer.current)
-        timer.current = setTimeout(setCopied, 1500, false)
-      }}
-    >
-      {copied ? 'Kopiert' : 'Kopieren'}
-    </SmallButton>
-  )
-}
 
 export const ToastStack = ({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dismiss'>) => (
   <div
@@ -87,7 +72,7 @@ export const ToastStack = ({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
           <span className="min-w-0 py-1 text-[13px] wrap-anywhere select-text">
             {isTrouble ? inWords(message) : message}
           </span>
-          {isTrouble && <CopyButton message={message} />}
+          {isTrouble && <CopyButton title="Fehlermeldung kopieren" text={message} />}
           {action && (
             <SmallButton
               variant="ghost"
