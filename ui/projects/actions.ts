@@ -1,6 +1,7 @@
 import { createLine, untilAborted } from '@/common/async'
 import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import { globalToast } from '@/ui/shell/toast'
+import { whileAtWork } from './atWork'
 import { projectCompanions } from './companions'
 import { deleteProjects } from './deletion'
 import { type HomeProjectEntry, newEntry } from './entries'
@@ -69,7 +70,8 @@ export function duplicate(
     const folderName = asFolderName(name)
     const api = globalThis.desktopApi?.projectAPI
     if (!api) throw new Error('Kopieren geht nur in der Desktop-App.')
-    const answer = await api.duplicate({ projectPath: entry.path, name: folderName }, watching)
+    const source = { projectPath: entry.path, name: folderName }
+    const answer = await whileAtWork(entry.path, () => api.duplicate(source, watching))
     if (folderName !== name) await api.setName(answer.projectPath, name)
     await loadProjects()
     return answer.projectId

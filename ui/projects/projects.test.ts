@@ -146,6 +146,8 @@ it('a project that is copied again meanwhile gets two copies, and one that is no
     }),
     async duplicate({ name }: { name: string }, { signal }: { signal?: AbortSignal }) {
       signal?.throwIfAborted()
+      // Whoever closes the window or moves the project meanwhile is asked.
+      expect(lostNow()).not.toBe('')
       if (names.includes(name)) throw new Error('Ein Projekt mit diesem Namen existiert bereits')
       names.push(name)
       return { projectId: name, projectPath: `/p/${name}` }

@@ -3,6 +3,7 @@ import { messageOf } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { formatGigabytes, providerLabel } from '@/common/voices'
 import { type InstallStep, type LocalEngine, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
+import { whileAtWork } from '@/ui/projects'
 import { ErrorBanner, Icon, ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 
@@ -25,7 +26,8 @@ async function setUp(engine: LocalEngine) {
     if (step.phase !== 'log' && now?.step) note(engine, { ...now, step })
   }
   try {
-    await LocalVoiceClient.install(engine, { onProgress, signal: cancel.signal })
+    const install = () => LocalVoiceClient.install(engine, { onProgress, signal: cancel.signal })
+    await whileAtWork(null, install, 'Stimmen werden noch eingerichtet: Das fängt sonst von vorn an.')
     note(engine, {})
   } catch (problem) {
     note(engine, setups.get()[engine]?.isStopped ? {} : { error: messageOf(problem) })
