@@ -2,7 +2,7 @@ import { readdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { importFilm, makeFilm, prepareTests, testFolder } from './helpers'
+import { button, click, ffmpeg, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('disk-back')
 let app: RunningApp
@@ -10,12 +10,19 @@ prepareTests(async () => {
   app = await startApp({ devPage: 'editor-window', isSeen: true })
 })
 
+const places = () => {
+  const project = readdirSync(app.projectsRoot).find((name) => !name.startsWith('.'))!
+  return ['assets/media', 'assets/away'].map((place) => join(app.projectsRoot, project, place)) as [
+    string,
+    string,
+  ]
+}
+
 test('a film shows again as soon as its disk is back, without a touch', async () => {
   const film = join(folder, 'Strand.mp4')
   makeFilm(film, 6)
   const medium = await importFilm(app, film)
-  const project = join(app.projectsRoot, readdirSync(app.projectsRoot).find((name) => !name.startsWith('.'))!)
-  const [here, away] = [join(project, 'assets/media'), join(project, 'assets/away')]
+  const [here, away] = places()
   const seen = () =>
     app.page.evaluate(() => {
       const layer = document.querySelector('[data-preview-container] [data-clip-id]')
@@ -37,4 +44,25 @@ test('a film shows again as soon as its disk is back, without a touch', async ()
       return Math.abs(frame!.width - film!.width) < 10
     })
   await expect.poll(isFramed).toBe(true)
+})
+
+test('a picture whose disk is away says so, and shows again for who brings that back', async () => {
+  const picture = join(folder, 'Logo.png')
+  ffmpeg('-f', 'lavfi', '-i', 'color=red:size=320x180', '-frames:v', '1', picture)
+  const { page } = app
+  app.chooseFiles([picture])
+  await click(page, 'button[title="Medien importieren"]')
+  await click(page, button('Bilder'))
+  const medium = await page.waitForSelector('[data-media-id] button')
+  const [here, away] = places()
+  renameSync(here, away)
+  await pressKeys(page, 'End')
+  await medium!.click()
+  const failure = '[data-preview-container] ::-p-text(Bild konnte nicht geladen werden)'
+  await page.waitForSelector(failure)
+  await page.evaluate(() => void dispatchEvent(new Event('focus')))
+  await page.waitForSelector('::-p-text(Die Datei „Logo.png“ fehlt)')
+  renameSync(away, here)
+  await page.evaluate(() => void dispatchEvent(new Event('focus')))
+  await page.waitForSelector(failure, { hidden: true })
 })

@@ -1,6 +1,8 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
 import { followProxies, wantedProxy } from './media/autoProxies'
 import { checkFiles, lostMedia } from './media/files'
 import { externalMedia } from './media/places'
@@ -39,42 +41,85 @@ test.each<[string, Partial<MediaItem>, Partial<EditorState>, string | null]>([
   expect(wantedProxy(item(facts), wishes)?.profile ?? null).toBe(profile)
 })
 
-test('a light copy that somebody clears up is made again at once, one that can not be made is not tried on', async () => {
-  const film = item({ path: '/p/a.mov', codec: 'hevc', needsProxy: true, proxyStatus: 'pending' })
-  const state = { media: [film] }
+describe('light copies', () => {
+  const file = '/p/a.mov'
+  const film = item({ path: file, codec: 'hevc', needsProxy: true, proxyStatus: 'pending' })
+  const heard = new EventTarget()
+  const noteChange = vi.fn()
   const made: string[] = []
-  const listeners: (() => void)[] = []
-  const dispatch = ({ type, payload }: { type: string; payload: Partial<MediaItem> }) => {
-    if (type !== 'SET_ASSET_PROXY') return
-    const { proxyPath, proxyStatus } = payload
-    state.media = [{ ...state.media[0]!, proxyPath, proxyStatus }]
-    for (const listener of listeners) listener()
+  const onDisk = new Set<string>()
+  const on = (name: string) => (listener: (told: object) => void) => {
+    const take = ({ detail }: CustomEventInit) => listener(detail)
+    heard.addEventListener(name, take)
+    return () => heard.removeEventListener(name, take)
   }
-  const view = { get: () => ({ currentProjectPath: '/p' }) }
-  const subscribe = (listener: () => void) => listeners.push(listener)
-  const editor = { dispatch, getState: () => state, subscribe, view } as never
-  const noEnd = () => () => {}
-  vi.stubGlobal('desktopApi', {
-    fs: { exists: async (path: string) => ({ exists: path === film.path }) },
-    assetAPI: { look: async () => ({ success: false }) },
-    proxyAPI: {
-      onProgress: noEnd,
-      onCompleted: noEnd,
-      onFailed: noEnd,
-      getQueue: async () => ({ queue: [] }),
-      generate: async (_: string, id: string) => ({ success: true, jobId: `${made.push(id)}` }),
-    },
+  const tell = (name: string, told: object) => heard.dispatchEvent(new CustomEvent(name, { detail: told }))
+  const ready = () => tell('completed', { assetUuid: 'm', absProxyPath: '/p/proxies/m.mp4' })
+
+  function opened(media: MediaItem[]) {
+    made.length = 0
+    onDisk.clear()
+    vi.stubGlobal('zerquillWindow', { noteChange })
+    vi.stubGlobal('desktopApi', {
+      fs: { exists: async (path: string) => ({ exists: onDisk.has(path) }) },
+      assetAPI: { look: async () => ({ success: false }) },
+      audioAPI: { onConformProgress: on('conform') },
+      proxyAPI: {
+        onProgress: on('progress'),
+        onCompleted: on('completed'),
+        onFailed: on('failed'),
+        getQueue: async () => ({ queue: [] }),
+        generate: async (_: string, id: string) => ({ success: true, jobId: `${made.push(id)}` }),
+      },
+    })
+    onTestFinished(() => void vi.unstubAllGlobals())
+    const view = { get: () => ({ currentProjectPath: '/p' }) }
+    const editor = {
+      ...createEditorHistory({ ...project([]), media }),
+      view,
+    } as unknown as EditorContextValue
+    onTestFinished(followProxies(editor))
+    return editor
+  }
+
+  test('one that somebody clears up is made again at once, one that can not be made is not tried on', async () => {
+    const editor = opened([film])
+    onDisk.add(file)
+    expect(made).toHaveLength(1)
+    ready()
+    await checkFiles(editor)
+    expect(made).toHaveLength(2)
+    tell('failed', { assetUuid: 'm' })
+    await checkFiles(editor)
+    expect(made).toHaveLength(2)
   })
-  followProxies(editor)
-  expect(made).toHaveLength(1)
-  const ready = { proxyPath: '/p/a.mp4', proxyStatus: 'ready' as const }
-  dispatch({ type: 'SET_ASSET_PROXY', payload: ready })
-  await checkFiles(editor)
-  expect(made).toHaveLength(2)
-  dispatch({ type: 'SET_ASSET_PROXY', payload: { proxyPath: null, proxyStatus: 'failed' } })
-  await checkFiles(editor)
-  expect(made).toHaveLength(2)
-  vi.unstubAllGlobals()
+
+  test('one that could not be made while its film was away is made when that is back', async () => {
+    const editor = opened([film])
+    tell('failed', { assetUuid: 'm' })
+    await vi.waitFor(() => expect(editor.getState().media).toMatchObject([{ status: 'offline' }]))
+    expect(made).toHaveLength(1)
+    onDisk.add(file)
+    await checkFiles(editor)
+    expect(made).toHaveLength(2)
+    expect(noteChange).toHaveBeenCalledWith(file)
+  })
+
+  test.each(['before', 'while'])(
+    'one that is ready %s its import is undone is there when that is done anew',
+    (when) => {
+      const history = opened([])
+      history.dispatch({ type: 'ADD_MEDIA', payload: film })
+      if (when === 'before') ready()
+      history.undo()
+      if (when === 'while') ready()
+      history.redo()
+      expect(history.getState().media).toMatchObject([
+        { proxyStatus: 'ready', proxyPath: '/p/proxies/m.mp4' },
+      ])
+      expect(noteChange).toHaveBeenCalledWith('/p/proxies/m.mp4')
+    },
+  )
 })
 
 test('what lies beside the project is outside of it, and what has no file is offline', () => {

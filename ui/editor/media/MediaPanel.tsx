@@ -4,7 +4,7 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon, PlainButton, Spinner, useOneStop } from '@/ui/shell/kit'
 import { stopSound } from './cards/audioPlayer'
 import { EffectsTab } from './effects/EffectsTab'
-import { useHostEvents, useMenuImport } from './hostEvents'
+import { useMenuImport } from './hostEvents'
 import { ImportStatus } from './import/ImportStatus'
 import { MediaTab } from './MediaTab'
 import { EFFECTS, GROUPS, POOL } from './sources'
@@ -15,7 +15,6 @@ const OWN_TABS: readonly MediaPanelTab[] = [
 ]
 
 export function MediaInputPanel() {
-  useHostEvents()
   useMenuImport()
   const sources = useOneStop()
   const [tabs] = useState(() => [...OWN_TABS, ...contributed('mediaTabs')])

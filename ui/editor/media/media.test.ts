@@ -22,7 +22,6 @@ import { removeMedia } from './cards/actions'
 import { selectMediaItems } from './cards/selection'
 import { formatListDuration, formatListFps } from './cards/texts'
 import { applyEffectToSelection } from './effects/filters'
-import { followLightCopies } from './hostEvents'
 import { importSources } from './import/importFiles'
 import { formatImportSize, importKindOf, importSizeClass } from './import/kinds'
 import { followUndone, noteImported } from './import/undone'
@@ -651,34 +650,6 @@ test.each([
   history.redo()
   await vi.waitFor(() => expect(marked).toEqual(marks))
 })
-
-test.each(['before', 'while'])(
-  'a light copy that is ready %s its import is undone is there when that is done anew',
-  (when) => {
-    const history = createEditorHistory(project([]))
-    let tell = (_: object) => {}
-    const onCompleted = (listener: typeof tell) => {
-      tell = listener
-      return () => {}
-    }
-    vi.stubGlobal('desktopApi', { proxyAPI: { onCompleted, onFailed: () => () => {} } })
-    const noteChange = vi.fn()
-    vi.stubGlobal('zerquillWindow', { noteChange })
-    onTestFinished(() => void vi.unstubAllGlobals())
-    followLightCopies(history, '/p')
-    history.dispatch({
-      type: 'ADD_MEDIA',
-      payload: item('m', { needsProxy: true, proxyStatus: 'generating' }),
-    })
-    const ready = () => tell({ assetUuid: 'm', proxyPath: 'proxies/m.mp4' })
-    if (when === 'before') ready()
-    history.undo()
-    if (when === 'while') ready()
-    history.redo()
-    expect(history.getState().media).toMatchObject([{ proxyStatus: 'ready', proxyPath: '/p/proxies/m.mp4' }])
-    expect(noteChange).toHaveBeenCalledWith('/p/proxies/m.mp4')
-  },
-)
 
 test('a film that is still being copied when its project is left comes into it, and stays when that opens again', async () => {
   const [first, again] = [createEditorHistory(project([])), createEditorHistory(project([]))]

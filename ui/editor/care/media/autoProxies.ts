@@ -1,6 +1,9 @@
+import { syncedReducer } from '@/common/editing'
+import { withSlashes } from '@/common/media'
 import type { EditorState, MediaItem } from '@/common/project'
 import { endingAll } from '@/common/store'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { checkFiles } from './files'
 
 const AUTO_PROXY_DEFAULTS = {
   enabled: true,
@@ -35,7 +38,8 @@ export function wantedProxy(
 }
 
 /** Asks the host for light copies while a project is open, and follows what it makes. */
-export function followProxies({ dispatch, getState, subscribe, view }: EditorContextValue): () => void {
+export function followProxies(editor: EditorContextValue): () => void {
+  const { absorb, dispatch, getState, subscribe, view } = editor
   const api = globalThis.desktopApi
   if (!api) return () => {}
   const requested = new Set<string>()
@@ -44,6 +48,13 @@ export function followProxies({ dispatch, getState, subscribe, view }: EditorCon
 
   const tell = (mediaId: string, status: 'generating' | 'ready' | 'failed', progress: number) =>
     dispatch({ type: 'SET_MEDIA_INGEST_STATUS', payload: { mediaId, status, progress } })
+  /** Also for a medium whose import is undone: it may be done anew. */
+  const enter = (assetId: string, proxyPath: string | null) => {
+    const proxyStatus = proxyPath ? ('ready' as const) : ('failed' as const)
+    const payload = { assetId, proxyPath, proxyStatus }
+    absorb((state) => syncedReducer(state, { type: 'SET_ASSET_PROXY', payload }))
+    tell(assetId, proxyStatus, proxyPath ? 100 : 0)
+  }
   const request = async (item: MediaItem, folder: string, profile: string, isIngest: boolean) => {
     const assetId = item.id
     dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: 'generating' } })
@@ -57,8 +68,7 @@ export function followProxies({ dispatch, getState, subscribe, view }: EditorCon
       return
     }
     console.warn(`[useAutoProxy] Failed for ${assetId}:`, answer.error)
-    dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: 'failed' } })
-    if (isIngest) tell(assetId, 'failed', 0)
+    enter(assetId, null)
   }
 
   let seen: unknown[] = []
@@ -91,13 +101,24 @@ export function followProxies({ dispatch, getState, subscribe, view }: EditorCon
       const mediaId = jobs.get(jobId)
       if (mediaId) tell(mediaId, 'generating', progress)
     }),
-    // The media panel enters the copy itself.
     api.proxyAPI.onCompleted(({ assetUuid, absProxyPath }) => {
-      if (assetUuid && absProxyPath) tell(assetUuid, 'ready', 100)
+      if (!assetUuid || !absProxyPath) return
+      const path = withSlashes(absProxyPath)
+      // That of a file which the medium had before lay there, too.
+      globalThis.zerquillWindow?.noteChange(path)
+      enter(assetUuid, path)
     }),
-    api.proxyAPI.onFailed(({ assetUuid }) => {
-      if (assetUuid) tell(assetUuid, 'failed', 0)
+    api.proxyAPI.onFailed(({ assetUuid, error }) => {
+      if (!assetUuid) return
+      console.warn('[useAutoProxy] Failed for', assetUuid, error)
+      enter(assetUuid, null)
+      // Its file may just have gone; once that is back, a copy is made.
+      void checkFiles(
+        editor,
+        getState().media.filter(({ id }) => id === assetUuid),
+      )
     }),
+    api.audioAPI.onConformProgress((payload) => dispatch({ type: 'AUDIO_CONFORM_PROGRESS', payload })),
   )
   look()
   return end

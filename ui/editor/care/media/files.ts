@@ -4,6 +4,7 @@ import { type FileMark, type MediaItem, neededMedia } from '@/common/project'
 import { endingAll } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { forgetWaveform } from '@/ui/editor/waveforms'
 import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { pathOf } from './places'
@@ -35,8 +36,8 @@ function keepMarks({ absorb }: Media, marks: ReadonlyMap<string, { path: string;
 }
 
 /**
- * Marks media whose files are gone or have become others, and those that are back; light copies that are gone are pending
- * again.
+ * Marks media whose files are gone or have become others, and those that are back, which are read anew; light copies that
+ * are gone are pending again.
  */
 export async function checkFiles(editor: Media, items: readonly MediaItem[] = editor.getState().media) {
   const api = globalThis.desktopApi
@@ -59,11 +60,17 @@ export async function checkFiles(editor: Media, items: readonly MediaItem[] = ed
     const isOtherSize = !fileMark && storage === 'external' && found?.success && found.mark.size !== size
     const isOther = found?.success && (found.isOther || (Boolean(size) && isOtherSize))
     if (found?.success && !fileMark && !isOther) marks.set(item.id, { path, mark: found.mark })
+    const isBack = exists && now.status === 'offline'
+    if (isBack) {
+      globalThis.zerquillWindow?.noteChange(path)
+      forgetWaveform(item.id)
+    }
     const status = !exists ? 'offline' : isOther ? 'replaced' : undefined
     if (status ? status !== now.status : isLost(now))
       dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { status } } })
-    const { proxyPath } = now
-    if (!proxyPath || !exists || (await isThere(proxyPath))) return
+    const { proxyPath, proxyStatus } = now
+    // Without its file, none could be made.
+    if (!exists || (proxyPath ? await isThere(proxyPath) : !isBack || !proxyStatus)) return
     const isSame = getState().media.find(({ id }) => id === item.id)?.proxyPath === proxyPath
     const payload = { assetId: item.id, proxyPath: null, proxyStatus: 'pending' as const }
     if (isSame) dispatch({ type: 'SET_ASSET_PROXY', payload })

@@ -6,7 +6,7 @@ import { UndrawnClipError } from '../frames/latePictures'
 import { show } from './screenSize'
 import { useLatePicture } from './useLatePicture'
 
-interface Props {
+interface Props extends Pick<React.ComponentProps<'img'>, 'onError' | 'onLoad'> {
   clipId: string
   address: string
   alt: string
@@ -49,7 +49,7 @@ function useJoinedRef<Element extends HTMLCanvasElement | HTMLImageElement>(
 
 /** An image that may move, at a time of the timeline: it stands, plays and is exported alike. */
 export function AnimatedPicture(props: Props) {
-  const { clipId, address, alt, time, standby = false, className, crossOrigin, register } = props
+  const { clipId, address, alt, time, standby = false, className, crossOrigin, register, ...loading } = props
   const image = useRef<Promise<AnimatedImage | null> | null>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
   const still = useRef<HTMLImageElement>(null)
@@ -132,6 +132,7 @@ export function AnimatedPicture(props: Props) {
       decoding="sync"
       crossOrigin={crossOrigin}
       className={className}
+      {...loading}
     />
   )
 }

@@ -155,21 +155,31 @@ const ANIMATION_FILE = /\.(gif|webp|a?png|avif)$/i
 /** Pictures of other servers could not be read back with effects otherwise. */
 const originOf = (address: string) => (address.startsWith('http') ? 'anonymous' : undefined)
 
+/** Says so where a picture can't be loaded, until it can. */
+function useFailure(clip: ActiveClip, address: string) {
+  const [failed, setFailed] = useState<string>()
+  const message = 'Bild konnte nicht geladen werden'
+  const badge = failed === address && <Failed icon="image" {...{ clip, address, message }} />
+  return [badge, { onError: () => setFailed(address), onLoad: () => setFailed(undefined) }] as const
+}
+
 function AnimatedImageLayer(props: LayerProps) {
   const { clip } = props
+  const address = props.address!
+  const [badge, loading] = useFailure(clip, address)
   const { elements, isCopy } = usePreviewScope()
   const register = useRegistered<string, PictureElement>(elements.pictures, clip.layerKey)
   return (
-    <EffectedPicture {...props}>
+    <EffectedPicture {...props} badge={badge}>
       {(className) => (
         <AnimatedPicture
-          key={props.address}
+          key={`${address} ${clip.mediaItem?.status}`}
+          {...{ ...loading, address }}
           clipId={clip.id}
-          address={props.address!}
           alt={clip.title ?? ''}
           time={loopTimeOf(clip)}
           standby={clip.standby}
-          crossOrigin={originOf(props.address!)}
+          crossOrigin={originOf(address)}
           className={className}
           register={isCopy ? undefined : register}
         />
@@ -184,7 +194,7 @@ function ImageLayer(props: LayerProps) {
   const register = useRegistered<string, PictureElement>(elements.pictures, clip.layerKey)
   const found = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
   const address = sharpAddress(found, clip, props.scene)
-  const [failed, setFailed] = useState<string>()
+  const [badge, loading] = useFailure(clip, address)
   /** A second view has an element of its own, which a whole frame waits for as well. */
   const own = useRef<HTMLImageElement>(null)
   useLatePicture(clip.id, async () => {
@@ -202,14 +212,7 @@ function ImageLayer(props: LayerProps) {
     [isCopy, register],
   )
   return (
-    <EffectedPicture
-      {...props}
-      badge={
-        failed === address && (
-          <Failed icon="image" clip={clip} address={address} message="Bild konnte nicht geladen werden" />
-        )
-      }
-    >
+    <EffectedPicture {...props} badge={badge}>
       {(className) => (
         <img
           ref={ref}
@@ -220,7 +223,7 @@ function ImageLayer(props: LayerProps) {
           decoding="sync"
           crossOrigin={originOf(address)}
           className={className}
-          onError={() => setFailed(address)}
+          {...loading}
         />
       )}
     </EffectedPicture>
