@@ -22,9 +22,9 @@ const CLIP_HEIGHT = 47
 
 const partStyle = ({ fromPx, toPx }: ContentProps) => ({ left: fromPx, width: toPx - fromPx })
 
-/** Never the whole file of a photo: hundreds of them would be read at once. */
+/** Its own one may have been cleared up. Never the whole file of a photo: hundreds of them would be read at once. */
 const pictureOf = (clip: TimelineClip, media: MediaItem | undefined) =>
-  clip.thumbnail || media?.thumbnail || (clip.type === 'image' && !media ? clip.url : null)
+  media?.thumbnail || clip.thumbnail || (clip.type === 'image' && !media ? clip.url : null)
 
 function Picture({ url, size }: { url: string; size?: string }) {
   const style = { backgroundImage: `url("${url}")`, backgroundSize: size }
@@ -60,7 +60,7 @@ function AudioContent(props: ContentProps) {
 const CENTRE = 'pointer-events-none absolute inset-0 flex flex-col items-center justify-center'
 
 function ImageContent({ clip, media }: ContentProps) {
-  useThumbnail(clip.thumbnail ? undefined : media)
+  useThumbnail(media)
   if (clip.isFreezeFrame) {
     return (
       <div className={CENTRE}>
