@@ -63,7 +63,7 @@ export function clearLine({ names: [name = ''] }: PlanLine, draft: Draft): Effec
 const SHAPES: readonly [words: RegExp, ratio: string][] = [
   [/quer|landscape/i, '16:9'],
   [
-    /hochkant|hochformat|portrait|verti[ck]al|upright|tik\s?tok|(?<!\p{L})(?:reels?|shorts)(?!\p{L})/iu,
+    /hochkant|hochformat|portrait|verti[ck]al|upright|tik\s?tok|(?<!\p{L})(?:reels?|shorts?)(?!\p{L})/iu,
     '9:16',
   ],
   [/quadrat|square/i, '1:1'],

@@ -306,29 +306,36 @@ const squashed = (text: string) => looseName(text).replace(/[^\p{L}]/gu, '')
 /** What people call them beside their names; the first that fits counts. */
 const CALLED: readonly [words: RegExp, id: string][] = [
   [/black|schwarz|abblende/i, 'dip-black'],
-  [/(?:to|through|nach|durch|dip) (?:white|weiß)/i, 'dip-white'],
-  [/^\W*(?:cross |soft |weiche )?(?:dissolve|crossfade|blende)/i, 'crossfade'],
+  [/(?:to|through|nach|durch|dip)[ -](?:white|weiß)|^white/i, 'dip-white'],
+  [/^\W*(?:cross[ -]|soft |weiche )?(?:dissolve|crossfade|blende)/i, 'crossfade'],
+  [/(?:push|schieb).*(?:right|rechts)/i, 'push-right'],
+  [/push|schieb/i, 'push-left'],
+  [/(?:wipe|wisch).*(?:right|rechts)/i, 'wipe-right'],
+  [/wipe|wisch/i, 'wipe-left'],
 ]
 const WORDS = TRANSITION_CATALOGUE.flatMap((entry) =>
-  [entry.id, entry.nameDe].map((word) => ({ entry, word: squashed(word) })),
+  [entry.id, entry.nameDe].map((word) => ({ id: entry.id, word: squashed(word) })),
 ).toSorted((a, b) => b.word.length - a.word.length)
 
 /** The transition whose name stands in a text: the longest, as "flash-flicker" also has "flash" in it. */
-function transitionIn(text: string) {
+export function transitionIn(text: string) {
   const [, called] = CALLED.find(([words]) => words.test(text)) ?? []
   const all = squashed(text)
-  // "push" alone leaves its direction to us.
   const found =
     WORDS.find(({ word }) => all.startsWith(word)) ??
     // "langsame Überblendung"
     WORDS.find(({ word }) => all.endsWith(word)) ??
-    WORDS.findLast(({ word }) => all && word.startsWith(all))
-  return called ? TRANSITION_CATALOGUE.find(({ id }) => id === called) : found?.entry
+    // "slide" alone leaves its direction to us.
+    TRANSITION_CATALOGUE.find(({ id }) => all && squashed(id).startsWith(all))
+  return TRANSITION_CATALOGUE.find(({ id }) => id === (called ?? found?.id))
 }
 
+/** The last picture does that at the end of the film. */
+const FADE_OUT = /(?:aus|ab)blend|fade[\s-]?out/iu
+
 /** From the clip before it. */
-export function transitionLine({ names, rest: said }: PlanLine, draft: Draft): Effect {
-  const rest = said.replace(
+export function transitionLine({ names, rest: whole }: PlanLine, draft: Draft): Effect {
+  const rest = whole.replace(
     /(\d+)\s?(?:frames?|bilder)(?!\p{L})/iu,
     (_, count) => `${thousandths(count / (draft.state.fps || 25))} s`,
   )
@@ -337,19 +344,22 @@ export function transitionLine({ names, rest: said }: PlanLine, draft: Draft): E
   const { clip, track } = open(draft.clip(names.at(-1)?.split('→').at(-1)?.trim()))
   const [time] = new RegExp(String.raw`(?<![\p{L}\d-])${TIME}`, 'iu').exec(rest) ?? []
   const left = time ? undefined : /(?<!\p{L})\p{L}+ (?:sek|sec)\p{L}*|\d*½/iu.exec(rest)?.[0]
-  const entry = transitionIn(time ? rest.replace(time, ' ') : rest)
+  const isEnd = FADE_OUT.test(rest) && track.clips.every(({ start }) => start <= clip.start)
+  const said = isEnd ? rest.replace(/ausblend/i, 'fade') : rest
+  const entry = transitionIn(time ? said.replace(time, ' ') : said)
   if (!entry) throw unreadable()
   const before = track.clips.find((other) => Math.abs(clipEnd(other) - clip.start) < NEIGHBOURS_S)
-  if (!before || before === clip) throw new Unfit('vor dem Clip steht keiner')
-  open({ clip: before, track })
+  if (!isEnd && (!before || before === clip)) throw new Unfit('vor dem Clip steht keiner')
+  const [first, second] = isEnd ? [clip, null] : [open({ clip: before!, track }).clip, clip]
   // Each side of the cut plays its half.
-  const duration = Math.min(time ? secondsIn(time) / 2 : 0, before.duration, clip.duration)
+  const wanted = time ? secondsIn(time) / (second ? 2 : 1) : 0
+  const duration = Math.min(wanted, first.duration, clip.duration)
   const transition = { ...newTransition(entry), ...(duration > 0 && { duration }) }
   const { sfx } = transition
   return {
     actions: [
-      ...withoutNoise(draft, clip),
-      actionWith('ADD_TRANSITION', { clipAId: before.id, clipBId: clip.id, transition }),
+      ...(isEnd ? [] : withoutNoise(draft, clip)),
+      actionWith('ADD_TRANSITION', { clipAId: first.id, clipBId: second?.id ?? null, transition }),
     ],
     ...(left && { left }),
     ...(sfx && { requests: { sfxRequests: [{ sfx: sfx.id, gainDb: sfx.gainDb, clipId: clip.id }] } }),

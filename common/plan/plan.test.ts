@@ -242,6 +242,7 @@ test.each([
   ['Weißblende', 'dip-white'],
   ['push', 'push-left'],
   ['langsame Kreuzblende', 'crossfade'],
+  ['Wischblende nach rechts', 'wipe-right'],
   ['hard cut', undefined],
 ])('a transition "%s" is %s', (words, id) => {
   const { actions } = lower(`Übergang [old]: ${words}`)
@@ -249,6 +250,12 @@ test.each([
     transition: { type: string }
   }
   expect(added?.transition.type).toBe(id)
+})
+
+test('the last picture fades out at the end of the film', () => {
+  const { actions } = lower('Übergang [old]: Ausblenden, 2 s')
+  const transition = { type: 'fade', duration: 2 }
+  expect(actions).toMatchObject([{ payload: { clipAId: 'old', clipBId: null, transition } }])
 })
 
 test.each([true, false])(
@@ -274,6 +281,7 @@ test.each([
   ['background music', 'music'],
   ['Sprecherin', 'dialogue'],
   ['Soundeffekt', 'sfx'],
+  ['Umgebungsgeräusche', 'ambience'],
   ['keine Musik', null],
 ])('a clip that is said to be "%s" is %s in the mix', (words, soundType) =>
   expect(lower(`Clip-Typ [Eigener]: ${words}`, {}, withClips).actions[0]?.payload).toMatchObject({

@@ -295,8 +295,8 @@ function heardElsewhere({ state }: Draft, track: TimelineTrack): Pick<Effect, 'n
   return names ? { note: `der Ton dieser Clips liegt auf ${names} und bleibt, wie er ist` } : {}
 }
 
-const HEARD = /^"?(?:hörbar|hoerbar|unmute|nicht stumm|laut\b)/iu
-const MUTED = /^"?(?:stumm|mute|aus\b|off\b)/i
+const HEARD = /^"?(?:hörbar|hoerbar|unmute|nicht stumm|laut\b|ton an\b)/iu
+const MUTED = /^"?(?:stumm|mute|(?:ton )?aus\b|off\b|(?:ohne|kein) ton\b)/i
 
 /** Whether the song is meant that this plan brings. */
 const isNewSong = ({ awaitedMusic }: Draft, name: string) =>

@@ -28,10 +28,9 @@ function namesOf(before: EditorState, after: EditorState): Names {
       const clip = saved(id)
       if (!clip || !nameOf(clip)) return 'einem Clip'
       // Pieces of one recording are called alike.
-      const others = clipsOfFilm(clipIn(before, id) ? before : after).filter(
-        (other) => nameOf(other) === nameOf(clip) && other.start !== clip.start,
-      )
-      return `„${nameOf(clip)}“${others.length > 0 ? ` (ab ${moment(clip.start)})` : ''}`
+      const isAlike = (other: TimelineClip) => nameOf(other) === nameOf(clip) && other.start !== clip.start
+      const hasAlike = clipIn(before, id) && clipsOfFilm(before).some(isAlike)
+      return `„${nameOf(clip)}“${hasAlike ? ` (ab ${moment(clip.start)})` : ''}`
     },
     saved,
     made: (id) => clipIn(after, id),

@@ -171,7 +171,12 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   ADD_CLIP_TO_TRACK: ({ clip: added, trackId }, { clip, track }) =>
     `${clip(added?.id)} auf ${track(trackId)} einfügen: ab ${moment(added?.start)}, ${seconds(added?.duration)} lang`,
   REPLACE_CLIP_SOURCE: ({ clipId }, { clip }) => `Anderes Video für ${clip(clipId)}`,
-  UPDATE_TRACK: ({ updates }) => ('locked' in updates ? '' : undefined),
+  UPDATE_TRACK: ({ trackId, updates }, { track }) =>
+    'muted' in updates
+      ? `Ton von ${track(trackId)} ${switched(updates.muted, 'aus', 'an')}`
+      : 'locked' in updates
+        ? ''
+        : undefined,
   ADD_TRACK: ({ track }) => `Neue Spur „${track?.name}“`,
   ADD_TRANSITION: transitionLine,
   ADD_TRANSITION_TO_CLIP: () => '',

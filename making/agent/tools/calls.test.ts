@@ -81,7 +81,13 @@ test.each<[string, ToolInput, string, object]>([
   ],
   ['update_clip_prop', { clipId: 'next', property: 'volume', value: 0.5 }, 'next', { audio: { volume: 50 } }],
   ['update_clip_prop', { clipId: 'a', property: 'muted', value: 'ja' }, 'sound', { audio: { muted: true } }],
-  ['set_audio_role', { clip_id: 'a', role: 'dialogue' }, 'sound', { props: { isSpeech: true } }],
+  ['set_audio_role', { clip_id: 'a', role: 'Sprache' }, 'sound', { props: { isSpeech: true } }],
+  [
+    'set_transition',
+    { clipId: 'b', direction: 'in', kind: 'weiche Blende' },
+    'b',
+    { transitionIn: { type: 'crossfade' } },
+  ],
   [
     'update_clip_prop',
     { clipId: 'ground', property: 'color', value: 'blau' },

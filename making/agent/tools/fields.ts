@@ -63,8 +63,10 @@ const squeezed = (text: unknown) =>
     .replace(/[/x×]/g, ':')
     .replace(/[\s_-]/g, '')
 
-const meantBy = <Meant>(value: unknown, words: Readonly<Record<string, Meant>> = {}): Meant | undefined =>
-  Object.entries(words).find(([word]) => squeezed(word) === squeezed(value))?.[1]
+const meantBy = (value: unknown, words: FieldSchema['words'] = {}) =>
+  typeof words === 'function'
+    ? words(String(value))
+    : Object.entries(words).find(([word]) => squeezed(word) === squeezed(value))?.[1]
 
 /** One of some choices, however it is spelled. */
 export const choiceFrom = (value: unknown, choices: readonly string[], words?: FieldSchema['words']) =>

@@ -1,5 +1,5 @@
-import { byWord } from '@/common/basics'
 import { allClips, type EditorAction, editorReducer, headroom, soundBeside } from '@/common/editing'
+import { transitionIn } from '@/common/plan'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -19,26 +19,10 @@ import type { AgentTool } from '../../types'
 import { captionStands, clipNamed, listed, type Note, refuse, UNCHANGED, withWarnings } from '../input'
 
 const NONE = ['none', 'cut']
+const kindNamed = (said: string) =>
+  /^(?:keine?|ohne|(?:harter )?schnitt|hard cut)$/i.test(said) ? 'none' : transitionIn(said)?.id
 const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
 const NOTHING_LEFT = 'neither sound goes on beyond this cut, so it stays hard — give them fadeOut and fadeIn'
-
-/** As people and models call them. */
-const WORDS = {
-  ...Object.fromEntries(TRANSITION_CATALOGUE.map(({ id, nameDe }) => [nameDe, id])),
-  ...byWord({
-    none: 'keine kein ohne',
-    cut: 'schnitt',
-    crossfade: 'dissolve cross-dissolve',
-    'dip-black': 'black fade-to-black',
-    'dip-white': 'white fade-to-white',
-    'slide-left': 'slide',
-    'push-left': 'push',
-    'wipe-left': 'wipe wischen',
-    'zoom-in': 'zoom',
-    'blur-in': 'blur',
-    'glitch-1': 'glitch',
-  }),
-}
 
 /** Where a clip comes from and goes to that slides without another one. */
 const SIDES: Record<string, string> = { left: 'right', right: 'left', up: 'top', down: 'bottom' }
@@ -101,7 +85,7 @@ export const setTransition: AgentTool = {
   input: {
     clipId: { type: 'string' },
     direction: { type: 'string', enum: ['in', 'out'] },
-    kind: { type: 'string', enum: KINDS, words: WORDS },
+    kind: { type: 'string', enum: KINDS, words: kindNamed },
     duration: { type: 'number' },
   },
   required: ['clipId', 'direction', 'kind'],

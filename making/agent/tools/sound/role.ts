@@ -5,12 +5,13 @@ import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
 
 const ROLES = AUDIO_ROLES.map(({ value }) => value)
+const roleNamed = (said: string) => AUDIO_ROLES.find(({ words }) => words.test(said))?.value
 
 export const setAudioRole: AgentTool = {
   name: 'set_audio_role',
   description:
     "Audio type (Clip-Typ) of an audio or video clip: dialogue (marks it as speech, the source for ducking), music or ambience (marks it duckable), sfx. Same as Eigenschaften › Audio › Einfach › Clip-Typ; the clip's audio effects stay.",
-  input: { clip_id: { type: 'string' }, role: { type: 'string', enum: ROLES } },
+  input: { clip_id: { type: 'string' }, role: { type: 'string', enum: ROLES, words: roleNamed } },
   required: ['clip_id', 'role'],
   changes: true,
   run(project, { clip_id: clipId, role }) {
