@@ -158,18 +158,18 @@ export function inPlace(
     const isThere = (clip: TimelineClip) => places.has(clip.id)
     const known = byId(clipsOf(then!))
     const film = inTimeOrder(clipsOf(then!, isMainTrack).filter(isThere))
-    const shiftOf = (clip?: TimelineClip) =>
-      clip && isThere(clip) ? places.get(clip.id)!.start - clip.start : 0
+    const along = (start: number, clip?: TimelineClip) =>
+      clip && isThere(clip) ? Math.max(0, start + places.get(clip.id)!.start - clip.start) : start
     const placed = mapParts(part, ['tracks', '*', 'clips', '*'], (change, name) => {
       if (isOnlyLaid) return change
       if (!('to' in change)) {
         const start = change.inside?.start?.to
         if (typeof start !== 'number') return change
-        return { ...change, inside: { ...change.inside, start: { to: start + shiftOf(known.get(name)) } } }
+        return { ...change, inside: { ...change.inside, start: { to: along(start, known.get(name)) } } }
       }
       const clip = change.to as TimelineClip
       const origin = [...known.values()].find((other) => areOfOneClip(name, other.id))
-      if (origin) return { to: { ...clip, start: clip.start + shiftOf(origin) } }
+      if (origin) return { to: { ...clip, start: along(clip.start, origin) } }
       const below = film.findLast(({ id, start }) => id !== name && start <= clip.start + ROUNDING)
       const start = below ? timeOver(below, places.get(below.id)!, clip.start) : clip.start
       return { to: { ...clip, start } }

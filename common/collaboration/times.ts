@@ -99,7 +99,7 @@ export function timesInPlace(
     if (marker) return { to: { ...marker, time: timeIn?.(marker.time) ?? marker.time } }
     const [time, was, is] = [change.inside?.time?.to, wasAt!.get(id)?.time, isAt!.get(id)?.time]
     if (typeof time !== 'number' || was === undefined || is === undefined) return change
-    return { ...change, inside: { ...change.inside, time: { to: time + is - was } } }
+    return { ...change, inside: { ...change.inside, time: { to: Math.max(0, time + is - was) } } }
   })
   if (!marked) return marked
   let curves: ReturnType<typeof curvesWithDrawn> | undefined

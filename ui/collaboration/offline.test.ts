@@ -182,6 +182,15 @@ test.each<[string, EditorAction[], EditorAction, string]>([
     'first 0–4, second 4–10, last_a 10–11, last_b 11–14',
   ],
   [
+    'shortens a picture and lays it at the beginning of a film that becomes shorter there',
+    [
+      { type: 'TRIM_CLIP', payload: { clipId: 'last', newDuration: 2 } },
+      { type: 'MOVE_CLIP', payload: { clipId: 'last', newStart: 0, beforeClipId: 'first' } },
+    ],
+    remove,
+    'last 0–2, second 2–6',
+  ],
+  [
     'shortens a film that becomes shorter behind that',
     [remove],
     { type: 'DELETE_CLIP', payload: { clipId: 'second', forceRipple: true } },
