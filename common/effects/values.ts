@@ -1,4 +1,4 @@
-import { clamp, mapValues, tenths } from '@/common/basics'
+import { clamp, mapValues, millionths } from '@/common/basics'
 import { Course, interpolateKeyframes, keyedValue } from '@/common/easing'
 import type { EffectInstance, Keyframe } from '@/common/project'
 import { getEffectDefinition } from './catalogue'
@@ -89,19 +89,20 @@ export function effectParamsAt(
   return values
 }
 
-/** An effect for a film with so many times as many pixels, in which it shall look the same; null where nothing differs. */
-export function effectAsFine(
-  { effectId, params, keyframes }: Pick<EffectInstance, 'effectId' | 'params' | 'keyframes'>,
+/** An effect for a picture with so many times as many pixels along its side, on which it shall look the same. */
+export function effectAsFine<Effect extends Pick<EffectInstance, 'effectId' | 'params' | 'keyframes'>>(
+  effect: Effect,
   finer: number,
-): Pick<EffectInstance, 'params' | 'keyframes'> | null {
+): Effect {
+  const { effectId, params, keyframes } = effect
   const inPixels = (getEffectDefinition(effectId)?.parameters ?? []).filter(isInPixels)
-  if (finer === 1 || inPixels.length === 0) return null
-  const asFine = (parameter: EffectParameter, value: unknown) => {
-    const sized = cleanValue(parameter, scaled(parameter, cleanValue(parameter, value), finer))
-    return typeof sized === 'number' ? tenths(sized) : sized
-  }
+  if (finer === 1 || inPixels.length === 0) return effect
+  const asFine = (parameter: EffectParameter, value: unknown) =>
+    scaled(parameter, cleanValue(parameter, value), finer)
+  const sized = inPixels.map((own) => [own.name, asFine(own, params?.[own.name])])
   return {
-    params: Object.fromEntries(inPixels.map((own) => [own.name, asFine(own, params?.[own.name])])),
+    ...effect,
+    params: { ...params, ...Object.fromEntries(sized) },
     keyframes: mapValues(keyframes ?? {}, (keys, name) => {
       const own = inPixels.find((parameter) => parameter.name === name)
       return own ? keys.map((key) => ({ ...key, value: asFine(own, key.value) })) : keys
@@ -114,7 +115,8 @@ const isInPixels = (parameter: EffectParameter) =>
 
 function scaled(parameter: EffectParameter, value: EffectParamValue, scale: number): EffectParamValue {
   if (scale === 1 || !isInPixels(parameter)) return value
-  if (typeof value === 'number') return value * scale
-  if (value && typeof value === 'object' && 'x' in value) return { x: value.x * scale, y: value.y * scale }
+  if (typeof value === 'number') return millionths(value * scale)
+  if (value && typeof value === 'object' && 'x' in value)
+    return { x: millionths(value.x * scale), y: millionths(value.y * scale) }
   return value
 }

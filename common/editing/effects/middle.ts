@@ -72,5 +72,5 @@ export function beginningOn(
     ...(parameters.some(({ name }) => MIDDLE.test(name)) && { isMiddleOnClip: true }),
     ...params,
   }
-  return { ...placed, ...effectAsFine({ effectId, params: placed, keyframes: {} }, finer)?.params }
+  return effectAsFine({ effectId, params: placed, keyframes: {} }, finer).params
 }

@@ -1,4 +1,6 @@
+import { isSameSize } from '@/common/geometry'
 import {
+  canvasOf,
   clipEnd,
   type EditorState,
   type FoundClip,
@@ -128,6 +130,10 @@ export function mapFilms(
   after: EditorState,
   change: (tracksBefore: readonly TimelineTrack[], tracks: TimelineTrack[]) => TimelineTrack[],
 ): EditorState {
+  const isSameFrame = isSameSize(canvasOf(before), canvasOf(after))
+  // Most steps choose, scroll or move the playhead.
+  if (isSameFrame && before.tracks === after.tracks && before.compositions === after.compositions)
+    return after
   const tracks = change(before.tracks, after.tracks)
   const compositions = mapKeeping(after.compositions, (composition) => {
     const then = before.compositions.find(({ id }) => id === composition.id)

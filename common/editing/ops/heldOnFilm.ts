@@ -14,6 +14,7 @@ import {
 } from '@/common/layout'
 import { followingKeyframes, isPinned, PIN_CORNERS, PIN_KEYS } from '@/common/motion'
 import {
+  canvasOf,
   clipsById,
   type EditorState,
   isPieceOf,
@@ -287,9 +288,7 @@ function withWay(clip: TimelineClip, own: TimelineClip, before: Film, after: Fil
 
 /** What lies on a picture stays on it where that is fitted into its frame anew, or plays otherwise. */
 export function heldOnFilm(before: EditorState, after: EditorState): EditorState {
-  const isSameFrame = before.canvasWidth === after.canvasWidth && before.canvasHeight === after.canvasHeight
-  if (isSameFrame && before.tracks === after.tracks && before.compositions === after.compositions)
-    return after
+  const isSameFrame = isSameSize(canvasOf(before), canvasOf(after))
   return mapFilms(before, after, (tracksBefore, tracks) => {
     const isNested = tracks.some(({ clips }) => clips.some(({ type }) => type === 'precomp'))
     if (isSameFrame && tracksBefore === tracks && !isNested) return tracks

@@ -1,8 +1,9 @@
-import { type Size, shorterSide } from '@/common/geometry'
+import { isSameSize, type Size, shorterSide } from '@/common/geometry'
 import { clipAtTime, pictureInClip, steadyingOf, throughMatrix } from '@/common/layout'
 import { withoutStraights } from '@/common/motion'
 import {
   type BezierMask,
+  canvasOf,
   type EditorState,
   type MaskVertex,
   type MediaItem,
@@ -16,8 +17,6 @@ import type { ActiveClip } from '@/common/timeline'
 import { mapFilms, mapKeeping, mapList } from './find'
 import { IN_PIXELS, isFittedAnew } from './heldOnFilm'
 import { showsOther } from './onItsSide'
-
-const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })
 
 /** For what is as large in every frame. */
 const pixelOf = ({ width, height }: Size): Place => ({
@@ -173,7 +172,7 @@ export function withShapeMaskOf(to: TimelineClip, from: TimelineClip, state: Edi
   const masked = { ...to, props: { ...to.props, mask } }
   const [last, item] = [sizedMediumOf(from, before), sizedMediumOf(to, state)]
   if (!mask || mask.presetId === OF_FRAME || !last || !item) return masked
-  const frame = frameOf(state)
+  const frame = canvasOf(state)
   const [there, here] = [placeOf(from, last, frame, 0), placeOf(to, item, frame, 0)]
   const fills = Math.max(there.width, there.height, here.width, here.height) > 1.001
   // Of one that fills the frame, as much is seen as before.
@@ -187,11 +186,8 @@ const masked = (tracks: Tracks) =>
 
 /** Masks lie on a clip's frame and mean something in its picture: where that is fitted anew they go with it. */
 export function masksWithPicture(before: EditorState, after: EditorState): EditorState {
-  const [old, frame] = [frameOf(before), frameOf(after)]
-  const isSameFrame = old.width === frame.width && old.height === frame.height
-  // Most steps choose, scroll or move the playhead.
-  if (isSameFrame && before.tracks === after.tracks && before.compositions === after.compositions)
-    return after
+  const [old, frame] = [canvasOf(before), canvasOf(after)]
+  const isSameFrame = isSameSize(old, frame)
   return mapFilms(before, after, (tracksBefore, tracksAfter) => {
     const known = new Set(isSameFrame ? tracksBefore : [])
     if (!masked(tracksAfter.filter((track) => !known.has(track))).length) return tracksAfter

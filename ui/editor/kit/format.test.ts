@@ -464,6 +464,29 @@ test.each([false, true])(
   },
 )
 
+test('a stroke lies on the same part of its film in each format, as wide in that, also where it fills the frame', () => {
+  const params = { startPoint: { x: 960, y: 540 }, strokeWidth: 11, color: '#ff0000' }
+  const stroke = { instanceId: 's', effectId: 'write-on', name: '', enabled: true, params, keyframes: {} }
+  const clip = {
+    id: 'c',
+    type: 'video' as const,
+    mediaId: 'm',
+    start: 0,
+    duration: 5,
+    effectInstances: [stroke],
+  }
+  const film = { ...emptyTrack({ id: 'v', name: 'Film', type: 'video' }), clips: [clip] }
+  const media = [{ id: 'm', name: 'm', type: 'video' as const, ...wide }]
+  const { apply, getState } = createEditorHistory(project([film], { media }))
+  const strokeNow = () => findClip(getState().tracks, 'c')!.clip.effectInstances![0]!.params
+  takeFormat({ apply, getState }, upright)
+  expect(strokeNow()).toMatchObject({ startPoint: { x: 540, y: 303.75 }, strokeWidth: 6.1875 })
+  apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props: { fitMode: 'cover' } } }])
+  expect(strokeNow()).toMatchObject({ startPoint: { y: 960 }, strokeWidth: expect.closeTo(19.56) })
+  takeFormat({ apply, getState }, wide)
+  expect(strokeNow()).toMatchObject(params)
+})
+
 test.each([
   ['new', {}, { scale: 200 }],
   ['one that somebody has enlarged', { scale: 150 }, {}],

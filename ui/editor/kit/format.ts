@@ -9,7 +9,6 @@ import {
   touchedEdges,
   withPicturesWithin,
 } from '@/common/editing'
-import { effectAsFine } from '@/common/effects'
 import { finerThanHd, fitInto, type Size, shorterSide } from '@/common/geometry'
 import { resolveGraphicComp, shapeOf } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
@@ -204,14 +203,6 @@ function asFarFrom(old: TimelineClip, title: TimelineClip, clip: TimelineClip, f
   }
 }
 
-/** What hides a face in HD hides it in 4K. */
-const effectsAsFine = ({ id: clipId, effectInstances = [] }: TimelineClip, finer: number): EditorAction[] =>
-  effectInstances.flatMap((effect): EditorAction[] => {
-    const updates = effectAsFine(effect, finer)
-    const { instanceId } = effect
-    return updates ? [{ type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId, instanceId, updates } }] : []
-  })
-
 /** What was put somewhere in the picture keeps its place in a frame of another size, also if it is locked; titles stay inside. */
 export function placesInFormat(
   state: Film & Pick<EditorState, 'tracks'>,
@@ -270,9 +261,8 @@ export function placesInFormat(
         swingsInFormat(clip, frame, size, finer),
       ]
       const { props, keyframes } = together(...there)
-      const effects = effectsAsFine(clip, finer)
-      return there.some(Boolean) || effects.length
-        ? [{ props, keyframes: Object.entries(keyframes), effects, clipId: clip.id, isLocked: clip.locked }]
+      return there.some(Boolean)
+        ? [{ props, keyframes: Object.entries(keyframes), clipId: clip.id, isLocked: clip.locked }]
         : []
     })
     const changes = [
@@ -288,7 +278,6 @@ export function placesInFormat(
           actionWith('SET_KEYFRAMES', { clipId, property, keyframes: keys }),
         ),
       ),
-      ...found.flatMap(({ effects }) => effects),
       ...change(
         found.filter(({ isLocked }) => isLocked).map(({ clipId }) => ({ clipId, props: { locked: true } })),
       ),
@@ -358,7 +347,9 @@ export function copiedInFormat(state: EditorState): EditorAction[] {
   const tracks = [...new Set(clipboard.map(laneOf))].map((id): TimelineTrack => {
     return { id, name: '', type: 'video', clips: clipboard.filter((clip) => laneOf(clip) === id) }
   })
-  const film = { ...state, compositions: [], tracks, canvasWidth: width, canvasHeight: height }
+  const canvasSettings = { ...state.canvasSettings, width, height }
+  const canvas = { canvasSettings, canvasWidth: width, canvasHeight: height }
+  const film = { ...state, compositions: [], tracks, ...canvas }
   const laid = inFormat(film, { width: canvasWidth, height: canvasHeight })
   const clips = laid.tracks.flatMap((track) => track.clips)
   const clipboardOrigin = { ...origin, canvasWidth, canvasHeight }
