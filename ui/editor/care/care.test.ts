@@ -48,6 +48,8 @@ describe('light copies', () => {
   const noteChange = vi.fn()
   const made: string[] = []
   const onDisk = new Set<string>()
+  const QUEUED = { success: true, jobId: 'job' }
+  let answer: object = QUEUED
   const on = (name: string) => (listener: (told: object) => void) => {
     const take = ({ detail }: CustomEventInit) => listener(detail)
     heard.addEventListener(name, take)
@@ -69,7 +71,7 @@ describe('light copies', () => {
         onCompleted: on('completed'),
         onFailed: on('failed'),
         getQueue: async () => ({ queue: [] }),
-        generate: async (_: string, id: string) => ({ success: true, jobId: `${made.push(id)}` }),
+        generate: async (_: string, id: string) => made.push(id) && answer,
       },
     })
     onTestFinished(() => void vi.unstubAllGlobals())
@@ -94,9 +96,14 @@ describe('light copies', () => {
     expect(made).toHaveLength(2)
   })
 
-  test('one that could not be made while its film was away is made when that is back', async () => {
+  test.each([
+    ['film', QUEUED],
+    ['whole project', { success: false, error: 'ENOENT' }],
+  ])('one that could not be made while its %s was away is made when that is back', async (_, says) => {
+    answer = says
+    onTestFinished(() => void (answer = QUEUED))
     const editor = opened([film])
-    tell('failed', { assetUuid: 'm' })
+    if (says === QUEUED) tell('failed', { assetUuid: 'm' })
     await vi.waitFor(() => expect(editor.getState().media).toMatchObject([{ status: 'offline' }]))
     expect(made).toHaveLength(1)
     onDisk.add(file)

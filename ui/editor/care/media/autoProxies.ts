@@ -55,6 +55,15 @@ export function followProxies(editor: EditorContextValue): () => void {
     absorb((state) => syncedReducer(state, { type: 'SET_ASSET_PROXY', payload }))
     tell(assetId, proxyStatus, proxyPath ? 100 : 0)
   }
+  const fail = (assetId: string, error: string) => {
+    console.warn(`[useAutoProxy] Failed for ${assetId}:`, error)
+    enter(assetId, null)
+    // Its file may just have gone; once that is back, a copy is made.
+    void checkFiles(
+      editor,
+      getState().media.filter(({ id }) => id === assetId),
+    )
+  }
   const request = async (item: MediaItem, folder: string, profile: string, isIngest: boolean) => {
     const assetId = item.id
     dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: 'generating' } })
@@ -63,12 +72,8 @@ export function followProxies(editor: EditorContextValue): () => void {
     const answer = await api.proxyAPI
       .generate(folder, assetId, source, profile as '720p')
       .catch((error: Error) => ({ success: false as const, error: error.message }))
-    if (answer.success) {
-      jobs.set(answer.jobId, assetId)
-      return
-    }
-    console.warn(`[useAutoProxy] Failed for ${assetId}:`, answer.error)
-    enter(assetId, null)
+    if (answer.success) jobs.set(answer.jobId, assetId)
+    else fail(assetId, answer.error)
   }
 
   let seen: unknown[] = []
@@ -109,14 +114,7 @@ export function followProxies(editor: EditorContextValue): () => void {
       enter(assetUuid, path)
     }),
     api.proxyAPI.onFailed(({ assetUuid, error }) => {
-      if (!assetUuid) return
-      console.warn('[useAutoProxy] Failed for', assetUuid, error)
-      enter(assetUuid, null)
-      // Its file may just have gone; once that is back, a copy is made.
-      void checkFiles(
-        editor,
-        getState().media.filter(({ id }) => id === assetUuid),
-      )
+      if (assetUuid) fail(assetUuid, error)
     }),
     api.audioAPI.onConformProgress((payload) => dispatch({ type: 'AUDIO_CONFORM_PROGRESS', payload })),
   )
