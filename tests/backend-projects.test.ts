@@ -22,7 +22,8 @@ prepareChain(async () => {
 
 const read = <T>(path: string) => JSON.parse(readFileSync(path, 'utf8')) as T
 const write = (path: string, value: unknown) => writeFileSync(path, JSON.stringify(value))
-const requests = () => readFileSync(join(backend, 'requests.log'), 'utf8').split('\n').length
+const requestLog = () => readFileSync(join(backend, 'requests.log'), 'utf8')
+const requests = () => requestLog().split('\n').length
 
 const mainClips = (project: string) =>
   read<TimelineFile>(join(project, 'timeline/timeline_v1.json')).tracks.find(({ type }) => type === 'video')!
@@ -103,6 +104,11 @@ test('what is trimmed in the editor is what the backend renders anew', async () 
   await page.keyboard.press('Enter')
   await click(page, 'button[title^="Trim Left"]')
   await click(page, button('Speichern & Neu rendern'))
+  // Whoever goes elsewhere until it is done comes back to the new film.
+  await click(page, button('Zurück zum Dashboard'))
+  const looks = () => requestLog().split('GET /v1/jobs/render-strandtag').length - 1
+  await expect.poll(looks, { timeout: 20_000 }).toBeGreaterThan(3)
+  await click(page, 'button[aria-label="Strandtag öffnen"]')
   await page.waitForSelector('section[aria-label="DUZ Projekt"] ::-p-text(Fertig)')
   const { segments, ...rest } = read<DuzRecipe>(join(place, 'recipe.json'))
   expect(segments).toMatchObject([

@@ -2,9 +2,7 @@ import { useEffect, useState } from 'react'
 import type { DuzOrigin } from '@/common/project'
 import { useEditor, useEditorView, useStoreSelector } from '@/ui/editor/state'
 import { cx, Icon, SmallButton, Spinner, VideoLightbox } from '@/ui/shell/kit'
-import { createRenders, isAtWork } from './render'
-
-type Renders = ReturnType<typeof createRenders>
+import { isAtWork, type RenderJob, rendersOf } from './render'
 
 interface DuzRenderBarProps {
   onBackToDashboard: () => void
@@ -20,12 +18,7 @@ export function DuzRenderBar(props: DuzRenderBarProps) {
 
 function Bar({ origin, onBackToDashboard }: DuzRenderBarProps & { origin: DuzOrigin }) {
   const editor = useEditor()
-  const [renders] = useState(() => createRenders(editor, origin))
   const name = useEditorView((view) => view.projectManifest?.name)
-  useEffect(() => {
-    if (origin.mode !== 'output') void renders.resume()
-    return renders.stop
-  }, [renders, origin])
   const id = origin.duz_external_id || String(origin.duz_project_id)
   return (
     <section
@@ -47,7 +40,7 @@ function Bar({ origin, onBackToDashboard }: DuzRenderBarProps & { origin: DuzOri
           Neu rendern
         </SmallButton>
       ) : (
-        <RenderControls renders={renders} title={name || id} />
+        <RenderControls origin={origin} title={name || id} />
       )}
       <SmallButton variant="ghost" title="Zurück zum Dashboard" onClick={onBackToDashboard}>
         Zurück zum Dashboard
@@ -56,7 +49,10 @@ function Bar({ origin, onBackToDashboard }: DuzRenderBarProps & { origin: DuzOri
   )
 }
 
-function RenderControls({ renders, title }: { renders: Renders; title: string }) {
+function RenderControls({ origin, title }: { origin: DuzOrigin; title: string }) {
+  const editor = useEditor()
+  const renders = rendersOf(origin)
+  useEffect(() => void renders.resume(), [renders])
   const job = useStoreSelector(renders.job)
   const [isWatching, setWatching] = useState(false)
   const works = isAtWork(job)
@@ -73,7 +69,7 @@ function RenderControls({ renders, title }: { renders: Renders; title: string })
         variant="primary"
         loading={works}
         title="Recipe ans Backend senden und neu rendern"
-        onClick={() => void renders.render()}
+        onClick={() => void renders.render(editor, origin)}
       >
         {works ? 'Rendere…' : 'Speichern & Neu rendern'}
       </SmallButton>
@@ -84,7 +80,7 @@ function RenderControls({ renders, title }: { renders: Renders; title: string })
   )
 }
 
-function JobChip({ status, progress, error }: ReturnType<Renders['job']['get']>) {
+function JobChip({ status, progress, error }: RenderJob) {
   if (status === 'idle') return null
   const text = {
     submitting: 'Hochladen…',

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { type DuzOrigin, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { DuzRecipe } from '@/common/recipe'
@@ -18,7 +19,7 @@ import type { EditorContextValue } from '@/ui/editor/state'
 
 type JobStatus = 'idle' | 'submitting' | 'queued' | 'running' | 'completed' | 'failed'
 
-interface RenderJob {
+export interface RenderJob {
   status: JobStatus
   /** 0 to 1. */
   progress: number
@@ -51,11 +52,9 @@ const confirmLeftOut = (things: readonly string[]) =>
     confirmLabel: 'Trotzdem rendern',
   })
 
-/** Sends an edited project back to the editing backend, and follows the new film. */
-export function createRenders(editor: EditorContextValue, { duz_project_id: id, ...origin }: DuzOrigin) {
+/** Sends an edited project back to the editing backend, and follows the new film wherever people go meanwhile. */
+function createRenders(id: DuzOrigin['duz_project_id']) {
   const job = createStore<RenderJob>(IDLE)
-  const stop = new AbortController()
-  const { signal } = stop
   const patch = (change: Partial<RenderJob>) => job.set((now) => ({ ...now, ...change }))
 
   async function follow(jobId: string) {
@@ -67,9 +66,9 @@ export function createRenders(editor: EditorContextValue, { duz_project_id: id, 
         ...(typeof progress === 'number' && { progress: Math.min(1, Math.max(0, progress)) }),
       })
     }
-    const ended = await pollJobUntilTerminal(jobId, { signal, onTick })
+    const ended = await pollJobUntilTerminal(jobId, { onTick })
     if (ended.status === 'failed') return patch({ status: 'failed' })
-    const film = (await getProject(id, { signal }).catch(() => null))?.output_url ?? null
+    const film = (await getProject(id).catch(() => null))?.output_url ?? null
     patch({ status: 'completed', film })
   }
 
@@ -77,20 +76,19 @@ export function createRenders(editor: EditorContextValue, { duz_project_id: id, 
     try {
       await work()
     } catch (error) {
-      if (!signal.aborted) patch({ status: 'failed', error: inWords(error) })
+      patch({ status: 'failed', error: inWords(error) })
     }
   }
 
   return {
     job,
-    stop: () => stop.abort(),
-    /** Goes on with a film that was being made when the project was closed. */
+    /** Goes on with a film that was being made when the application was closed. */
     async resume() {
-      const project = await getProject(id, { signal }).catch(() => null)
+      const project = await getProject(id).catch(() => null)
       if (project?.status === 'processing' && project.latest_render_job_id && !isAtWork(job.get()))
         await guarded(() => follow(project.latest_render_job_id!))
     },
-    render: () =>
+    render: (editor: EditorContextValue, origin: DuzOrigin) =>
       guarded(async () => {
         if (isAtWork(job.get())) return
         job.set({ ...IDLE, status: 'submitting' })
@@ -104,10 +102,13 @@ export function createRenders(editor: EditorContextValue, { duz_project_id: id, 
         const missing = leftOutOf(project)
         if (missing.length > 0 && !(await confirmLeftOut(missing))) return job.set(IDLE)
         const recipe = serializeRecipe(project)
-        const { job_id: jobId } = await postRender(id, { recipe }, { signal })
+        const { job_id: jobId } = await postRender(id, { recipe })
         if (!jobId) throw new Error('Keine job_id vom Backend')
         patch({ status: 'queued' })
         await follow(jobId)
       }),
   }
 }
+
+const known = new Map<DuzOrigin['duz_project_id'], ReturnType<typeof createRenders>>()
+export const rendersOf = ({ duz_project_id: id }: DuzOrigin) => getOrMake(known, id, () => createRenders(id))
