@@ -55,3 +55,15 @@ it.each(['film', 'scene'])(
     }
   },
 )
+
+it('nothing is said of cuts whose film can not be looked at', async () => {
+  const film = project([track('film', [piece('a', 0, 1.9), piece('b', 1.9, 2)])], { media: [medium] })
+  const disk = projectInMemory(path, film)
+  const editor = openEditor(path, film)
+  const shotStarts = async () => ({ success: false, error: 'ENOENT: no such file or directory' })
+  vi.stubGlobal('desktopApi', { ...disk.api, ffmpegEncodeAPI: { shotStarts } })
+  told.length = 0
+  await removeFlashes()
+  expect(told).toEqual([expect.stringMatching(/^Die Schnitte konnten nicht geprüft werden: .*verschoben/)])
+  editor.close()
+})

@@ -1,4 +1,4 @@
-import { counted, getOrMake, messageOf } from '@/common/basics'
+import { counted, getOrMake } from '@/common/basics'
 import {
   compositionOf,
   cutsOnShotsActions,
@@ -6,6 +6,8 @@ import {
   noFlashActions,
   syncedReducer,
 } from '@/common/editing'
+import { inWords } from '@/common/reasons'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { currentProject, followProject } from '@/making/world/projects'
 import { globalToast } from '@/ui/shell/toast'
@@ -39,7 +41,10 @@ export async function removeFlashes(): Promise<void> {
     while (state().tracks !== before.tracks) ({ before, cuts } = await look())
     const flashes = noFlashActions(cuts.actions.reduce(syncedReducer, before))
     const actions: EditorAction[] = [...cuts.actions, ...flashes.actions]
-    if (actions.length === 0) return void globalToast.info('Keine Blitzer gefunden.')
+    if (actions.length === 0) {
+      for (const answer of found.values()) orThrow(await answer)
+      return void globalToast.info('Keine Blitzer gefunden.')
+    }
     apply(actions, { label: LABEL, by: 'user' })
     await followed.commit()
     const told = [
@@ -49,7 +54,7 @@ export async function removeFlashes(): Promise<void> {
     ]
     globalToast.success(`${told.filter(Boolean).join(', ')}.`)
   } catch (error) {
-    globalToast.error(`Die Schnitte konnten nicht geprüft werden: ${messageOf(error)}`)
+    globalToast.error(`Die Schnitte konnten nicht geprüft werden: ${inWords(error)}`)
   } finally {
     followed.end()
     isBusy = false
