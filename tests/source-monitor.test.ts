@@ -62,6 +62,22 @@ test('marks at 2 and 5 s and one key put three seconds at the playhead', async (
   expect(await timecode('monitor-timecode')).toBe('00:00:03:00')
 })
 
+test('a source that plays on while its time is open for typing is not sent back there', async () => {
+  const time = () => page.$eval('[aria-label=Quellmonitor] video', (video) => video.currentTime)
+  await page.focus('[aria-label=Quellmonitor]')
+  await press('Space')
+  await page.click('[data-testid=source-timecode]', { count: 2 })
+  const opened = await time()
+  await expect.poll(time).toBeGreaterThan(opened + 1)
+  await press('Enter')
+  expect(await time()).toBeGreaterThan(opened + 1)
+  await press('Space')
+  await page.click('[data-testid=source-timecode]', { count: 2 })
+  await page.keyboard.type('0:05')
+  await press('Enter')
+  await expect.poll(() => timecode('source-timecode')).toBe('00:00:05:00')
+})
+
 test('the picture drags the same range, and a source opened again is where it was left', async () => {
   const source = (await (await page.$('[aria-label=Quellmonitor] video'))!.boundingBox())!
   const lane = (await (await page.$('[data-track-type=video]'))!.boundingBox())!

@@ -1,8 +1,7 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 
 interface Props {
   initial: string
-  /** What it is. */
   label: string
   title?: string
   /** Gets what differs from the former text. */
@@ -13,10 +12,13 @@ interface Props {
 
 /** A short text in its place while it is changed: Enter and leaving the field keep it, Escape does not. */
 export function TextEntry({ initial, label, title, onCommit, onClose, className }: Props) {
+  /** A time may go on, and others may change a name: nobody means that by leaving the field. */
+  const seen = useRef(initial)
   const [text, setText] = useState(initial)
   const commit = (goesOn = false) => {
     const next = text.trim()
-    if (next && next !== initial) onCommit(next)
+    if (next && next !== seen.current) onCommit(next)
+    seen.current = next
     if (!goesOn) onClose()
   }
   return (
