@@ -1,6 +1,7 @@
 import { createStore } from '@/common/store'
-import { useStoreSelector } from '@/ui/editor/state'
+import { stopLastingWork, useStoreSelector } from '@/ui/editor/state'
 import { Modal, ProgressBar, SmallButton } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 
 const work = createStore<{ title: string; percent: number; cancel(): void } | null>(null)
 
@@ -19,6 +20,15 @@ export async function whileNothingIsEdited<T>(
     throw error
   } finally {
     work.set(null)
+  }
+}
+
+/** Says how far work is that goes on beside all else, with the way to stop it. */
+export function tellWork(name: string, words: string) {
+  const shown = globalToast.info(words, 0, { label: 'Abbrechen', run: () => stopLastingWork(name) })
+  return {
+    onProgress: (percent: number) => shown?.say(`${words} ${Math.round(percent)} %`),
+    close: () => shown?.close(),
   }
 }
 

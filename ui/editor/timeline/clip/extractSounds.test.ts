@@ -4,18 +4,22 @@ import type { MediaItem } from '@/common/project'
 import { openEditor } from '@/making/world/projects/testing'
 import { extractSounds } from './extractSounds'
 
+const toast = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn() }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: toast }))
+
+const game = {
+  id: 'game',
+  name: 'Spiel.mkv',
+  type: 'video',
+  path: '/Spiel.mkv',
+  duration: 8,
+  traits: { soundTracks: ['Spiel', 'Mikrofon'] },
+} as unknown as MediaItem
+const film = clip('a', 0, 8, { mediaId: 'game', inPoint: 0, outPoint: 8 })
+
 test('a recording that was cut while its further sounds were written has them beside all pieces', async () => {
-  const game = {
-    id: 'game',
-    name: 'Spiel.mkv',
-    type: 'video',
-    path: '/Spiel.mkv',
-    duration: 8,
-    traits: { soundTracks: ['Spiel', 'Mikrofon'] },
-  } as unknown as MediaItem
   const written = { id: 'voice', name: 'Mikrofon.m4a', type: 'audio', duration: 8 } as const
   const soundOf = { mediaId: 'game', title: 'Mikrofon' }
-  const film = clip('a', 0, 8, { mediaId: 'game', inPoint: 0, outPoint: 8 })
   const media = [game, { ...written, soundOf }]
   const { history } = openEditor('/p', project([track('v', [film])], { media }))
   vi.stubGlobal('desktopApi', {})
@@ -29,4 +33,22 @@ test('a recording that was cut while its further sounds were written has them be
     [0, 0],
     [3, 5],
   ])
+})
+
+test('writing the sounds of a long recording can be given up, which is no failure', async () => {
+  const { history } = openEditor('/p', project([track('v', [film])], { media: [game] }))
+  const before = history.getState().tracks
+  vi.stubGlobal('desktopApi', {
+    exportAPI: { renderPath: async () => ({ success: true, path: '/p/Renders/Spiel.mp4' }) },
+    ffmpegEncodeAPI: {
+      otherSounds: (_: object, { signal }: { signal: AbortSignal }) =>
+        new Promise((_, fail) => signal.addEventListener('abort', () => fail(signal.reason))),
+    },
+  })
+  const working = extractSounds({ ...history, view: { get: () => ({}) } } as never, [film])
+  await vi.waitFor(() => expect(toast.info).toHaveBeenCalled())
+  toast.info.mock.lastCall![2].run()
+  await working
+  expect(toast.error).not.toHaveBeenCalled()
+  expect(history.getState().tracks).toBe(before)
 })

@@ -4,9 +4,12 @@ import type { MediaItem, TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
+import { tellWork } from '@/ui/editor/kit'
 import { importRender, note } from '@/ui/editor/media'
 import { type EditorContextValue, lastingWork, workOn } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
+
+const workFor = ({ id }: MediaItem) => `sounds|${id}`
 
 /** The sounds of a recording that nobody hears in it, as media; those of an earlier time are taken again. */
 async function othersOf(editor: EditorContextValue, item: MediaItem, titles: string[], signal: AbortSignal) {
@@ -29,11 +32,10 @@ async function othersOf(editor: EditorContextValue, item: MediaItem, titles: str
     if (!place.success) throw new Error(place.error)
     outputs.push(place.path.replace(/\.mp4$/, '.m4a'))
   }
-  const shown = globalToast.info(words, 0)
-  const onProgress = (percent: number) => shown?.say(`${words} ${Math.round(percent)} %`)
+  const { onProgress, close } = tellWork(workFor(item), words)
   await desktop()
     .ffmpegEncodeAPI.otherSounds({ path: filePathOf(item.path ?? item.url), outputs }, { onProgress, signal })
-    .finally(() => shown?.close())
+    .finally(close)
   const tracks: SoundTrack[] = []
   for (const [i, title] of titles.entries()) {
     const name = `${base} ${title}.m4a`
@@ -45,9 +47,9 @@ async function othersOf(editor: EditorContextValue, item: MediaItem, titles: str
   return tracks
 }
 
-/** All sounds of a recording with several tracks; the first one is heard in itself. Null when its project was left. */
+/** All sounds of a recording with several tracks; the first one is heard in itself. Null when that was given up, or the project left. */
 export async function soundTracksOf(editor: EditorContextValue, item: MediaItem) {
-  const work = `sounds|${item.id}`
+  const work = workFor(item)
   if (work in lastingWork.get())
     throw new Error('Sie werden schon geschrieben. Versuche es danach noch einmal.')
   return workOn(work, async ({ signal }) => {

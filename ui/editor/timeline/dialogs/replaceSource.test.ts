@@ -384,6 +384,29 @@ test('who stops the comparison with the old mix keeps that', async () => {
   expect(clipOf(history.getState(), 'song').mediaId).toBe('alt')
 })
 
+test('who stops writing the microphone of a new recording keeps the old one, picture and words', async () => {
+  const otherSounds = (_: unknown, { signal }: { signal: AbortSignal }) =>
+    new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  vi.stubGlobal('desktopApi', {
+    exportAPI: { renderPath: async () => ({ success: true, path: '/p/neu.mp4' }) },
+    ffmpegEncodeAPI: { otherSounds },
+  })
+  vi.spyOn(globalToast, 'info').mockImplementation((_, __, action) => void setTimeout(action!.run))
+  const [old, next] = ['alt', 'neu'].map((id) => ({
+    ...recording(id, 60),
+    type: 'video' as const,
+    traits: { soundTracks: ['Spiel', 'Mikrofon'] } as MediaItem['traits'],
+  }))
+  const microphone = { ...recording('mic', 60), soundOf: { mediaId: 'alt', title: 'Mikrofon' } }
+  const picture = clip('P', 0, 4, { mediaId: 'alt', ...sourceRange(2, 6) })
+  const words = clip('W', 0, 4, { type: 'audio', mediaId: 'mic', ...sourceRange(2, 6) })
+  const tracks = [track('v', [picture]), track('a', [words], { type: 'audio' })]
+  const film = project(tracks, { media: [old!, next!, microphone], linkedPairs: [linkPair('P', 'W')] })
+  const { history } = openEditor('/p', film)
+  await replaceSource({ ...history, view: { get: () => ({}) } } as never, [picture], next!)
+  expect(['P', 'W'].map((id) => clipOf(history.getState(), id).mediaId)).toEqual(['alt', 'mic'])
+})
+
 test('a song that was cut while the new mix was compared with it has that in both pieces', async () => {
   const song = clip('song', 0, 8, { type: 'audio', mediaId: 'alt', ...sourceRange(0, 8) })
   const media = [recording('alt', 10), recording('neu', 11)]
