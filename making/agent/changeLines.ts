@@ -8,6 +8,7 @@ import {
   lostAlong,
   syncedReducer,
 } from '@/common/editing'
+import { asGraphicDocument, findProperty, layerIn } from '@/common/graphics'
 import { collectMarkerRows, type MarkerRow } from '@/common/markers'
 import { clipsOfFilm, type EditorState, type TimelineClip, tracksOfFilm } from '@/common/project'
 import { textOf } from '@/common/text'
@@ -49,17 +50,29 @@ function namesOf(before: EditorState, after: EditorState): Names {
   }
 }
 
+const layersMeant = ({ params }: Record<string, unknown>, { graphicDocument }: EditorState) => {
+  const { compId, layerId, layerIds = [layerId] } = isRecord(params) ? params : {}
+  const ids: unknown[] = Array.isArray(layerIds) ? layerIds : []
+  return ids.flatMap((id) => layerIn(asGraphicDocument(graphicDocument), compId, String(id)) ?? [])
+}
+
 const WORDS_SHOWN = 40
 
-/** What is written, or which marker is meant. */
-function itsWords({ id, params, markerId, clipId }: Record<string, unknown>, film: EditorState): string {
+/** What is written, or which marker or layer is meant. */
+function itsWords(payload: Record<string, unknown>, before: EditorState, after: EditorState): string {
+  const { id, params, markerId, clipId } = payload
   // Copied clips have markers of the same ids.
   const isMeant = (row: MarkerRow) => row.id === markerId && (clipId ?? row.clipId) === row.clipId
-  const marker = markerId ? collectMarkerRows(film).find(isMeant) : undefined
+  const marker = markerId ? collectMarkerRows(before).find(isMeant) : undefined
   if (marker) return `: ${marker.name && `„${marker.name}“ `}bei ${moment(marker.in)}`
-  const text = id === 'layer.new.text' && isRecord(params) && isRecord(params.text) ? params.text.content : ''
-  const words = clipText(text, WORDS_SHOWN)
-  return words && ` „${words}“`
+  // Its label names both.
+  if (id === 'prop.set' || !isRecord(params)) return ''
+  const words = clipText(isRecord(params.text) ? params.text.content : '', WORDS_SHOWN)
+  if (words) return ` „${words}“`
+  const layers = [before, after].map((film) => layersMeant(payload, film)).find(({ length }) => length > 0)
+  const property = layers?.[0] && findProperty(layers[0], String(params.path))?.name
+  const names = layers?.map(({ name }) => `„${name}“`) ?? []
+  return names.length > 0 ? `: ${[...names, property].filter(Boolean).join(', ')}` : ''
 }
 
 /** One line for each change, with the names that people know; it is empty for one that belongs to its neighbour. */
@@ -71,10 +84,14 @@ export function changeLabels(made: readonly EditorAction[], film: EditorState): 
     const action = innermost(change)
     const payload = isRecord(action.payload) ? action.payload : { value: action.payload }
     const names = namesOf(before, after)
-    const said = lookUp(LINES, action.type)?.(payload, names) ?? historyActionLabel(action, after, before)
+    // What a layer gets at once belongs to its making.
+    const isOfNew = layersMeant(payload, before).length > layersMeant(payload, film).length
+    const said = isOfNew
+      ? ''
+      : (lookUp(LINES, action.type)?.(payload, names) ?? historyActionLabel(action, after, before))
     const along = lostAlong(before, after, [change])
     const lost = along.length > 0 && `(löscht auch ${clipsInWords(along)})`
-    return [said && said + itsWords(payload, before), lost].filter(Boolean).join(' ')
+    return [said && said + itsWords(payload, before, after), lost].filter(Boolean).join(' ')
   })
   const isSaid = (index: number) =>
     labels[index]!.startsWith('Untertitel: ') && labels[index] === labels[index - 1]

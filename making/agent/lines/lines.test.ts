@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createShadow, type EditorAction, propertyActions } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
+import { Desk } from '@/common/graphics/testing'
 import { clipTypesWhere, KIND_PROPERTIES, type Marker, type PropertyRow } from '@/common/project'
 import { describeChanges } from '../changeLines'
 import { buildPlan } from '../plan'
@@ -215,6 +216,27 @@ test('another look of all captions is one line', () => {
     payload: { clipId, property: 'fontSize', value: 64 },
   }))
   expect(describeChanges(larger, project([track('w', said)]))).toEqual(['Untertitel: Schriftgröße 64 px'])
+})
+
+test.each<[string, ToolInput, string[]]>([
+  ['delete_shape', { id: 'box' }, ['Ebenen löschen: „Box“']],
+  [
+    'animate_shape',
+    { id: 'box', animations: [{ property: 'deckkraft', from: 0, to: 100 }] },
+    ['Keyframes setzen: „Box“, Deckkraft'],
+  ],
+  [
+    'add_shapes',
+    { shapes: [{ shapeType: 'Kreis', name: 'Sonne', x: 0, y: 0, w: 9, h: 9 }] },
+    ['Neue Formebene: „Sonne“'],
+  ],
+])('in a graphic, %s %j says which layer', async (name, input, lines) => {
+  const box = { layerId: 'box', shape: { type: 'rect' }, name: 'Box', size: [9, 9] }
+  const graphicDocument = new Desk().run('layer.new.shape', box).doc
+  const { project: open } = openProject(project([], { graphicDocument }))
+  const shadow = createShadow(open)
+  await executeToolCall({ id: 'x', name, input }, { project: shadow, check: localCheck })
+  expect(describeChanges(shadow.actions, open.state())).toEqual(lines)
 })
 
 test('a new text of a graphic is told with its words', () => {

@@ -1,4 +1,5 @@
-import { lookUp, mapValues } from '@/common/basics'
+import { byWord, lookUp, mapValues } from '@/common/basics'
+import { moveNamed } from '../shapes/tables'
 import { numberIn, plain } from './lexer'
 
 type Fields = Record<string, unknown>
@@ -6,29 +7,19 @@ type Fields = Record<string, unknown>
 const MOVE =
   /^([a-z]+):(-?[\d.,]+)(?:px|%|°)?>(-?[\d.,]+)(?:px|%|°)?@(-?[\d.,]+)s?\+([\d.,]+)s?(?::([a-z-]+))?$/i
 
-const DRAW_PROPERTY_ALIASES: Readonly<Record<string, string>> = {
-  op: 'opacity',
-  rot: 'rotation',
-  sw: 'strokeWidth',
-  w: 'width',
-  h: 'height',
-}
-
-const DRAW_EASING_ALIASES: Readonly<Record<string, string>> = {
-  lin: 'linear',
-  linear: 'linear',
-  in: 'ease-in',
-  out: 'ease-out',
-  inout: 'ease-in-out',
-  io: 'ease-in-out',
-}
+const DRAW_EASING_ALIASES = byWord({
+  linear: 'lin linear',
+  'ease-in': 'in',
+  'ease-out': 'out',
+  'ease-in-out': 'inout io',
+})
 
 function readMove(token: string): Fields | null {
   const [, property, from, to, start, duration, easing] = MOVE.exec(token) ?? []
   if (!property) return null
   const numbers = { from, to, start, duration }
   return {
-    property: lookUp(DRAW_PROPERTY_ALIASES, property) ?? property,
+    property: moveNamed(property),
     ...mapValues(numbers, (text) => numberIn(text)),
     easing: easing ? (lookUp(DRAW_EASING_ALIASES, easing.toLowerCase()) ?? easing) : 'ease-in-out',
   }

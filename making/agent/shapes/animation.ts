@@ -1,12 +1,6 @@
 import { isNumber, isRecord } from '@/common/basics'
 import { cutOffNotes, faultOfStart, type Move, percentsFrom, slantNotes, standsThere } from '../moves/course'
-import {
-  type MoveProperty,
-  SHAPE_ANIMATION_PROPS,
-  SHAPE_EASINGS,
-  SHAPE_PROPERTY_ALIASES,
-  type ShapeKind,
-} from './tables'
+import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS, SHAPE_EASINGS, type ShapeKind } from './tables'
 
 export interface ShapeAnimation extends Move {
   property: MoveProperty
@@ -23,8 +17,7 @@ export const CLIP_MOVES = LAYER_MOVES.filter((name) => SHAPE_ANIMATION_PROPS[nam
 /** What is told in percent, with its largest value. */
 const PERCENT: Partial<Record<MoveProperty, number>> = { opacity: 100, scale: 500, trimEnd: 100 }
 
-const named = (given: unknown) => SHAPE_PROPERTY_ALIASES[String(given)] ?? String(given)
-export const isPercentMove = (property: unknown) => named(property) in PERCENT
+export const isPercentMove = (property: unknown) => moveNamed(String(property)) in PERCENT
 
 function lengthOf({ duration, end }: Record<string, unknown>, start: number): number {
   if (isNumber(duration) && duration > 0) return duration
@@ -57,7 +50,7 @@ function normalizeShapeAnimation(
     return null
   }
   if (!isRecord(input)) return refuse('Animation muss ein Objekt sein.')
-  const property = names.find((name) => name === named(input.property))
+  const property = names.find((name) => name === moveNamed(String(input.property)))
   if (!property) return refuse(`unbekannte Eigenschaft "${input.property}". Erlaubt: ${names.join(', ')}.`)
   if ((property === 'width' || property === 'height') && kind !== 'rectangle')
     return refuse(`"${property}" lässt sich nur bei Rechtecken animieren — nutze "scale".`)

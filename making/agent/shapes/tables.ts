@@ -1,4 +1,4 @@
-import { byWord } from '@/common/basics'
+import { byWord, lookUp } from '@/common/basics'
 import { shapeClipPropKeys } from '@/common/graphics'
 import { BLEND_MODES, SHAPE_TYPES, type ShapeType } from '@/common/project'
 
@@ -8,12 +8,12 @@ export type ShapeKind = ShapeType
 /** Words that models use for them. */
 export const SHAPE_KIND_ALIASES: Readonly<Record<string, ShapeKind>> = {
   ...byWord({
-    rectangle: 'rectangle rect square box roundedrect panel',
-    ellipse: 'ellipse circle oval',
-    star: 'star',
-    polygon: 'polygon triangle',
-    line: 'line',
-    path: 'path',
+    rectangle: 'rectangle rect square box roundedrect panel rechteck quadrat',
+    ellipse: 'ellipse circle oval kreis',
+    star: 'star stern',
+    polygon: 'polygon triangle vieleck',
+    line: 'line linie',
+    path: 'path pfad',
   }),
   'rounded rectangle': 'rectangle',
 }
@@ -48,16 +48,17 @@ export const SHAPE_ANIMATION_PROPS = {
 
 export type MoveProperty = keyof typeof SHAPE_ANIMATION_PROPS
 
-export const SHAPE_PROPERTY_ALIASES: Readonly<Record<string, MoveProperty>> = {
-  w: 'width',
-  h: 'height',
-  alpha: 'opacity',
-  posX: 'x',
-  posY: 'y',
-  rotate: 'rotation',
-  stroke_width: 'strokeWidth',
-}
+export const SHAPE_PROPERTY_ALIASES = byWord({
+  x: 'posX',
+  y: 'posY',
+  scale: 'size zoom skalierung',
+  rotation: 'rot rotate drehung',
+  opacity: 'op alpha deckkraft',
+  width: 'w breite',
+  height: 'h höhe',
+  strokeWidth: 'sw stroke_width',
+})
 
-export const moveNamed = (field: string) => SHAPE_PROPERTY_ALIASES[field] ?? (field as MoveProperty)
+export const moveNamed = (field: string) => lookUp(SHAPE_PROPERTY_ALIASES, field) ?? (field as MoveProperty)
 
 export const SHAPE_BLEND_MODES = Object.keys(BLEND_MODES)

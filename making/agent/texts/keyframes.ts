@@ -18,6 +18,7 @@ import {
   standsThere,
   withMove,
 } from '../moves/course'
+import { moveNamed } from '../shapes/tables'
 import { numberOfMove } from '../tools/fields'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
@@ -25,13 +26,8 @@ export const TEXT_KEYFRAME_PROPS: readonly string[] = [
   ...clipPropertiesOf('place'),
 ]
 
-const TEXT_KEYFRAME_ALIASES: Readonly<Record<string, string>> = {
-  x: 'posX',
-  y: 'posY',
-  alpha: 'opacity',
-  rotate: 'rotation',
-  size: 'scale',
-}
+/** Texts keep their place as clips do. */
+const PLACES: Readonly<Record<string, string>> = { x: 'posX', y: 'posY' }
 
 const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
 const NUMBERS = ['time', 'value', 'from', 'to', 'start', 'duration', 'end'] as const
@@ -74,7 +70,8 @@ export function textKeyframes(
   const take = (entry: unknown): string | null => {
     const given = isRecord(entry) ? entry : {}
     const name = String(given.property)
-    const property = lookUp(TEXT_KEYFRAME_ALIASES, name) ?? name
+    const meant = moveNamed(name)
+    const property = lookUp(PLACES, meant) ?? meant
     if (!names.includes(property))
       return `property "${given.property}" — keyframes take one of ${names.join(', ')}; words over time go in the separate field text_over_time: [{at, text}, …].`
     const { time, value, to = value, ...numbers } = entryOf(given, property)

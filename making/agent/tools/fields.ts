@@ -101,6 +101,8 @@ function readValue(
       numberFrom(meantBy(value, schema.words) ?? value, fps) ??
       refuse(`${path} must be a number, got ${JSON.stringify(value)}`)
     const isPercent = String(value).includes('%')
+    if (schema.isPixels && String(value).trim().startsWith('+'))
+      refuse(`${path} is the new value in pixels, got ${JSON.stringify(value)}`)
     // Decibels below 0 are a fader's own.
     if (percentUpTo && (number > 0 || isPercent)) refuseMoreOrLess(value, path)
     if (isPercent && !(percentUpTo || isShare || takesPercent?.(place.beside)))
