@@ -6,7 +6,7 @@ import { isInFrame } from '@/common/layout'
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { titleHeight, titleWidth } from '@/common/titles'
-import { type Film, isHeldOnFilm, picturesBelow, placeIn, titlesWith } from './pictureBelow'
+import { type Film, isHeldOnFilm, leadsTitle, picturesBelow, placeIn, titlesWith } from './pictureBelow'
 
 const isKind = ({ type }: TimelineClip) => type === 'sticker' || type === 'shape'
 
@@ -103,5 +103,6 @@ export function isMark(clip: TimelineClip, film: Film): boolean {
   if (!isKind(clip) || !isInFrame(clip) || parentIdOf(clip) || isHeldOnFilm(clip)) return false
   const known = clip.props?.isOnPicture
   if (known !== undefined) return known === true && !isBeside(clip, film)
-  return !touchedEdges(clip, film.frame)!.isAny && !titleOn(clip, film) && isOverOne(clip, film)
+  const isApart = touchedEdges(clip, film.frame)!.isAny || leadsTitle(clip, film) || titleOn(clip, film)
+  return !isApart && isOverOne(clip, film)
 }

@@ -56,6 +56,9 @@ const rowsIn = (tracks: Film['tracks'], isWanted: (clip: TimelineClip) => boolea
 const sort = (tracks: Film['tracks']) => ({
   pictures: rowsIn(tracks, isPicture),
   titles: rowsIn(tracks, isTitle),
+  leadTitles: new Set(
+    tracks.flatMap(({ clips }) => clips.map((clip) => clip.type === 'text' && parentIdOf(clip))),
+  ),
   trackOf: new Map(tracks.flatMap(({ clips }, at) => clips.map(({ id }) => [id, at]))),
 })
 
@@ -63,6 +66,8 @@ const sort = (tracks: Film['tracks']) => ({
 const known = new WeakMap<Film['tracks'], ReturnType<typeof sort>>()
 
 const sorted = (tracks: Film['tracks']) => getOrMake(known, tracks, () => sort(tracks))
+
+export const leadsTitle = ({ id }: TimelineClip, { tracks }: Film) => sorted(tracks).leadTitles.has(id)
 
 /** The titles that are seen with a clip. */
 export const titlesWith = (clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>) =>

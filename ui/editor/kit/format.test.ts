@@ -13,7 +13,7 @@ import {
   transformToClipRect,
 } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
-import { aspectRatioOf, type ClipProps, emptyTrack, findClip } from '@/common/project'
+import { aspectRatioOf, type ClipProps, emptyTrack, findClip, type TimelineClip } from '@/common/project'
 import { estimateTextWidth } from '@/common/text'
 import { lineBreaksOf } from '@/common/titles'
 import { expressionOffsets, loadExpressions } from '@/ui/render/expressions'
@@ -113,6 +113,34 @@ test('a long name at the side and the line below it begin below each other in ea
   })
   expect(places[0]![0]! - places[0]![1]!).toBeCloseTo(220)
   expect(places[1]).toEqual([-400, -620])
+})
+
+const plate = (width: number) => ({ type: 'shape', props: { shape: { shapeType: 'rectangle', width } } })
+test.each([
+  ['its plate', plate(600), [-200, -30, 100], [-200, -30, 100]],
+  ['a bar along the frame', plate(1920), [-112.5, -30, 100], [-200, -30, 100]],
+  [
+    'a small picture',
+    { type: 'video', mediaId: 'm', props: { scale: 30 } },
+    [-112.5, -16.87, 100],
+    [-400, -59.98, 200],
+  ],
+])('a title that follows %s stays on that in an upright film and in 4K', (_, leader, there, fine) => {
+  const title = { type: 'text', parentClipId: 'c1', props: { text: 'Anna', posX: -200, posY: -30 } }
+  const film = [title, leader].map((one, i) => ({
+    ...emptyTrack({ id: `t${i}`, name: '', type: 'video' }),
+    clips: [{ id: `c${i}`, start: 0, duration: 5, ...one } as TimelineClip],
+  }))
+  const media = [{ id: 'm', name: 'm', type: 'video' as const, ...wide }]
+  const { apply, getState } = createEditorHistory(project(film, { media }))
+  for (const [size, place] of [
+    [upright, there],
+    [{ width: 3840, height: 2160 }, fine],
+  ] as const) {
+    takeFormat({ apply, getState }, size)
+    const { posX, posY, scale = 100 } = findClip(getState().tracks, 'c0')!.clip.props!
+    expect([posX, posY, scale]).toEqual(place)
+  }
 })
 
 test('hundreds of titles that fade into each other find their places at once', () => {

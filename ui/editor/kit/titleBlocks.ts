@@ -4,6 +4,7 @@ import { propsAt } from '@/common/keyframes'
 import { isFree, isInFrame } from '@/common/layout'
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { TextMeasure } from '@/common/text'
+import { parentIdOf } from '@/common/timeline'
 import { titleHeight, titleWidth, WIDEST } from '@/common/titles'
 import type { Laid } from './looks'
 import { movingTitle } from './movingTitle'
@@ -28,7 +29,7 @@ export function titleBlocks(
   }
   type Line = ReturnType<typeof lineOf>
   const titles = tracks.flatMap(({ clips }) =>
-    clips.filter((clip) => clip.type === 'text' && isInFrame(clip)),
+    clips.filter((clip) => clip.type === 'text' && isInFrame(clip) && !parentIdOf(clip)),
   )
   const lines = titles.map(lineOf).filter(({ height }) => height > 0)
   const isBeside = (one: Line, other: Line) =>
