@@ -1,8 +1,15 @@
 import { chmod, readFile, writeFile } from 'node:fs/promises'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { proxyArgs } from './encode'
-import { buildDecoderArgs, buildEncoderArgs, buildScaleFilter, chooseEncoder, HW_DECODERS } from './hardware'
+import {
+  buildDecoderArgs,
+  buildEncoderArgs,
+  buildScaleFilter,
+  chooseEncoder,
+  HW_DECODERS,
+  ofThisCard,
+} from './hardware'
 import { PROXY_PROFILES } from './profiles'
 
 const media = prepareTestMedia()
@@ -34,6 +41,21 @@ test.each([
 ])('of the encoders %j, with %s working, %s is taken', async (listed, working, expected) => {
   expect(await chooseEncoder(await standIn(listed, working))).toBe(expected)
   expect(await readFile(media.path('runs'), 'utf8')).toContain('-encoders')
+})
+
+test('a card that fails while the program runs is left, and taken again once it works', async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  vi.useFakeTimers({ toFake: ['performance'] })
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks())
+  let works = true
+  const encoder = ofThisCard(async () => (works ? 'card' : 'processor'), 'processor')
+  for (const now of ['card', 'processor', 'card']) {
+    works = now === 'card'
+    expect(await encoder()).toBe(now)
+    works = !works
+    expect(await encoder()).toBe(now)
+    vi.advanceTimersByTime(60_000)
+  }
 })
 
 test('each card gets its own settings, and frames stay on it where they can', () => {

@@ -91,14 +91,22 @@ const CARDS = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg']
 /** Without one, each trial would only cost every start a process. */
 const mayHaveCard = () => process.platform !== 'linux' || CARDS.some((path) => existsSync(path))
 
-let encoder: Promise<string> | undefined
-let decoder: Promise<HwDecoder | null> | undefined
+const TRIED_EVERY_MS = 30_000
 
-/** The H.264 encoder of this machine. Tried out once, whoever asks and however often. */
-export const detectHwEncoder = () =>
-  (encoder ??= mayHaveCard() ? chooseEncoder(resolveFfmpegPath()) : Promise.resolve(SOFTWARE_ENCODER))
-export const detectHwDecoder = () =>
-  (decoder ??= mayHaveCard() ? chooseDecoder(resolveFfmpegPath()) : Promise.resolve(null))
+/** Tried out once for all who ask, and again later: drivers are renewed and cards fill up while the program runs. */
+export function ofThisCard<Way>(find: (program: string) => Promise<Way>, without: Way) {
+  const tryOut = async () => (mayHaveCard() ? find(resolveFfmpegPath()) : without)
+  let last: { at: number; way: Promise<Way> } | undefined
+  return () => {
+    const at = performance.now()
+    if (!last || at - last.at > TRIED_EVERY_MS) last = { at, way: tryOut() }
+    return last.way
+  }
+}
+
+/** The H.264 encoder of this machine. */
+export const detectHwEncoder = ofThisCard(chooseEncoder, SOFTWARE_ENCODER)
+export const detectHwDecoder = ofThisCard(chooseDecoder, null)
 
 export function buildEncoderArgs(encoder: string, profile: ProxyProfile): string[] {
   const settings = ENCODERS[encoder]
