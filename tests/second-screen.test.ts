@@ -66,6 +66,18 @@ test('the second screen plays what the first one plays, in step and silently', a
   await page.keyboard.press('Home')
   await expect.poll(async () => (await filmTime(screen)).time, { timeout: PATIENCE }).toBeLessThan(0.1)
 
+  // An audience sees the film alone, without its edge and how fast it is shown.
+  const edgeIn = (window: Page) =>
+    window.$eval('[data-preview-container]', (picture) => getComputedStyle(picture).boxShadow)
+  expect(await edgeIn(page)).not.toBe('none')
+  expect(await edgeIn(screen)).toBe('none')
+  for (let i = 0; i < 2; i++) await page.keyboard.press('l')
+  const rateThere = () =>
+    screen.$eval('[data-preview-container] video', (video) => (video as HTMLVideoElement).playbackRate)
+  await expect.poll(rateThere, { timeout: PATIENCE }).toBe(2)
+  expect(await screen.evaluate(() => document.body.textContent)).not.toContain('2x')
+  await page.keyboard.press('k')
+
   // A new version of the film has taken the place of its file.
   await page.$eval('[data-preview-container] video', (video) => {
     const path = decodeURIComponent((video as HTMLVideoElement).src.replace('local-media://', ''))

@@ -10,7 +10,6 @@ import {
   PlayheadClock,
   PlayheadContext,
   useEditorSelector,
-  usePlayheadContext,
   usePlayheadStatus,
   usePlayheadTime,
 } from '@/ui/editor/state'
@@ -67,7 +66,6 @@ function follow(): ReadSound {
 }
 
 function Picture({ readSound }: { readSound: ReadSound }) {
-  const { getClockAnchor } = usePlayheadContext()
   const time = usePlayheadTime()
   const playing = usePlayheadStatus((status) => status.playing)
   const rate = usePlayheadStatus(({ playbackRate }) => playbackRate)
@@ -84,7 +82,7 @@ function Picture({ readSound }: { readSound: ReadSound }) {
       currentTime={time}
       playing={playing}
       playbackRate={rate}
-      getClockAnchor={getClockAnchor}
+      getClockAnchor={clock.getClockAnchor}
     />
   )
 }

@@ -241,7 +241,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                 transform: `translate(${pan.x}px, ${pan.y}px) scale(${scales.x}, ${scales.y})`,
                 background: picture.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
                 // Opaque, since blended layers show their own colours where half of a pixel has nothing below.
-                boxShadow: exportMode ? undefined : `0 0 0 ${unit}px var(--color-surface-3)`,
+                boxShadow: exportMode || !props.onSeek ? undefined : `0 0 0 ${unit}px var(--color-surface-3)`,
               }}
             >
               <Backdrop
@@ -315,7 +315,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
               pan={pan}
             />
           )}
-          {hasTools && <PlaybackRateBadge playbackRate={playbackRate} />}
+          {hasTools && props.onSeek && <PlaybackRateBadge playbackRate={playbackRate} />}
         </div>
       </div>
     </PreviewScopeContext.Provider>

@@ -24,6 +24,7 @@ export interface PreviewPanelProps {
   getClockAnchor?: () => ClockAnchor | null
   tracks: TimelineTrack[]
   media: MediaItem[]
+  /** Absent where an audience only watches: it sees no marks of the editor. */
   onSeek?: (time: number) => void
   onPlay?: () => void
   onPause?: () => void
