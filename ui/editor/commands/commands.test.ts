@@ -447,6 +447,12 @@ describe('running', () => {
     ['timeline.splitAll', { tracks: [] }, /kein Clip/],
     ['timeline.addKeyframe', { tracks: [] }, /Keyframes bekommen/],
     ['timeline.overwrite', { sourceMediaId: 'm', media: [] }, /nach vorn/],
+    ['timeline.nextMarker', { markers: [{ id: 'm', time: 2 }] }, /kein Marker/],
+    ['timeline.prevMarker', { markers: [{ id: 'm', time: 2 }] }, null],
+    ['timeline.prevKeyframe', {}, /kein Keyframe/],
+    ['playback.goToOut', {}, /kein Out-Punkt/],
+    ['playback.multicam5', { multicamRecording: { active: true } }, /Kamera/],
+    ['timeline.selectAtPlayhead', { tracks: [] }, /kein Clip/],
   ] as const)('%s with %j says what it takes', (id, state, expected) => {
     const said: string[] = []
     const { getState, dispatch, apply } = createEditorHistory(sample(state as never))

@@ -116,9 +116,10 @@ export function multicamAngleCommand(angle: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9): 
       })
     },
     takes(state, args) {
+      if (!state.multicamRecording?.active) return null
       const time = frameTime(state, args)
-      const camera = state.multicamRecording?.active && cameraAt(state, time)
-      return camera && !clipAt(camera, time) ? 'Diese Kamera nimmt hier nicht auf.' : null
+      const camera = cameraAt(state, time)
+      return camera && clipAt(camera, time) ? null : 'Diese Kamera nimmt hier nicht auf.'
     },
   }
 }

@@ -327,7 +327,11 @@ const CUTTING = inCategory('Timeline', [
     plan: planExtend,
     takes: takesMaterial,
   }),
-  command('timeline.selectAtPlayhead', 'D', 'Clip an Abspielposition auswählen', { plan: planSelectAt }),
+  command('timeline.selectAtPlayhead', 'D', 'Clip an Abspielposition auswählen', {
+    plan: planSelectAt,
+    takes: (state, args) =>
+      planSelectAt(state, args) ? null : 'Hier liegt kein Clip, der sich auswählen lässt.',
+  }),
   command('timeline.lift', ';', 'Herausnehmen (Lücke bleibt)', {
     emits: ['LIFT_RANGE'],
     plan: () => ({ type: 'LIFT_RANGE' }),

@@ -28,10 +28,15 @@ function goTo({ playhead, ui }: CommandContext, time: number) {
   ui?.zoom?.bringIntoView?.(time)
 }
 
-const showMark =
-  (mark: 'timelineInPoint' | 'timelineOutPoint'): CommandDefinition['run'] =>
-  ({ getState, ui }) =>
-    ui?.zoom?.bringIntoView?.(getState()[mark]!)
+const toMark = (
+  name: 'In' | 'Out',
+  mark: 'timelineInPoint' | 'timelineOutPoint',
+): Parameters<typeof command>[3] => ({
+  enabled: (state) => state[mark] !== null,
+  plan: (state) => seekAction(state[mark]),
+  run: ({ getState, ui }) => ui?.zoom?.bringIntoView?.(getState()[mark]!),
+  takes: () => `Es ist noch kein ${name}-Punkt gesetzt.`,
+})
 
 /** Who looks at single pictures wants the film to stand, and to go on from there later. */
 const byFrame = (step: 'stepBackward' | 'stepForward') =>
@@ -79,17 +84,10 @@ const commands = inCategory('Wiedergabe', [
   }),
   command('playback.setOutPoint', 'O', 'Out-Punkt setzen', {
     plan: (state, args) => ({ type: 'SET_TIMELINE_OUT', payload: { time: frameTime(state, args) } }),
+    takes: (state, args) => (frameTime(state, args) > 0 ? null : 'Am Anfang kann kein Out-Punkt liegen.'),
   }),
-  command('playback.goToIn', 'Shift+I', 'Zum In-Punkt', {
-    enabled: (state) => state.timelineInPoint !== null,
-    plan: (state) => seekAction(state.timelineInPoint),
-    run: showMark('timelineInPoint'),
-  }),
-  command('playback.goToOut', 'Shift+O', 'Zum Out-Punkt', {
-    enabled: (state) => state.timelineOutPoint !== null,
-    plan: (state) => seekAction(state.timelineOutPoint),
-    run: showMark('timelineOutPoint'),
-  }),
+  command('playback.goToIn', 'Shift+I', 'Zum In-Punkt', toMark('In', 'timelineInPoint')),
+  command('playback.goToOut', 'Shift+O', 'Zum Out-Punkt', toMark('Out', 'timelineOutPoint')),
   command('playback.clearInOut', 'Ctrl+Shift+X', 'In/Out löschen', {
     furtherKeys: ['Alt+X'],
     plan: () => ({ type: 'CLEAR_TIMELINE_IN_OUT' }),

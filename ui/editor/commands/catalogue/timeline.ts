@@ -153,20 +153,31 @@ function planZoomOut(state: EditorState): Plan {
   return { type: 'SET_PREVIEW_ZOOM', payload: next ?? 'fit' }
 }
 
+function jumps(
+  thing: 'Marker' | 'Keyframe',
+  [next, previous]: [string, string],
+  enabled: CommandDefinition['enabled'],
+  timesOf: typeof keyframeTimes,
+  tolerance?: number,
+) {
+  const to = (nearest: typeof nextAfter): Pick<CommandDefinition, 'enabled' | 'plan' | 'takes'> => ({
+    enabled,
+    plan: (state, args) => seekAction(nearest(timesOf(state), commandTime(state, args), tolerance)),
+    takes: () => `In dieser Richtung kommt kein ${thing}.`,
+  })
+  return [
+    command(`timeline.next${thing}`, next, `Nächster ${thing}`, to(nextAfter)),
+    command(`timeline.prev${thing}`, previous, `Vorheriger ${thing}`, to(lastBefore)),
+  ]
+}
+
 const EDITING = inCategory('Timeline', [
   command('timeline.addMarker', 'M', 'Marker hinzufügen', { plan: planMarker, takes: takesFreePlace }),
   command('timeline.addChapterMarker', 'Alt+M', 'Kapitelmarker hinzufügen', {
     plan: planChapter,
     takes: takesFreePlace,
   }),
-  command('timeline.nextMarker', 'Shift+M', 'Nächster Marker', {
-    enabled: (state) => state.markers.length,
-    plan: (state, args) => seekAction(nextAfter(markerTimes(state), commandTime(state, args))),
-  }),
-  command('timeline.prevMarker', 'Ctrl+Shift+M', 'Vorheriger Marker', {
-    enabled: (state) => state.markers.length,
-    plan: (state, args) => seekAction(lastBefore(markerTimes(state), commandTime(state, args))),
-  }),
+  ...jumps('Marker', ['Shift+M', 'Ctrl+Shift+M'], ({ markers }) => markers.length, markerTimes),
   command('timeline.toggleSnap', 'S', 'Einrasten ein/aus', { plan: () => ({ type: 'TOGGLE_SNAP' }) }),
   command('timeline.workAreaIn', 'Alt+I', 'Arbeitsbereich-Anfang setzen', {
     plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaIn: frameTime(state, args) } }),
@@ -174,16 +185,7 @@ const EDITING = inCategory('Timeline', [
   command('timeline.workAreaOut', 'Alt+O', 'Arbeitsbereich-Ende setzen', {
     plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaOut: frameTime(state, args) } }),
   }),
-  command('timeline.nextKeyframe', 'Ctrl+ArrowRight', 'Nächster Keyframe', {
-    enabled: hasKeyframes,
-    plan: (state, args) =>
-      seekAction(nextAfter(keyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
-  }),
-  command('timeline.prevKeyframe', 'Ctrl+ArrowLeft', 'Vorheriger Keyframe', {
-    enabled: hasKeyframes,
-    plan: (state, args) =>
-      seekAction(lastBefore(keyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
-  }),
+  ...jumps('Keyframe', ['Ctrl+ArrowRight', 'Ctrl+ArrowLeft'], hasKeyframes, keyframeTimes, KEYFRAME_STEP),
   command('timeline.addKeyframe', 'Ctrl+Alt+K', 'Keyframe an Abspielposition', {
     step: 'Keyframe',
     plan: planKeyframes,
