@@ -14,6 +14,7 @@ import {
 } from '@/ui/settings'
 import { cx, focusAgain, listen, PlainButton, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
+import { ResetShortcuts } from './ResetShortcuts'
 
 /** Keys that another command has: people decide who gets them. */
 interface Taken {
@@ -83,15 +84,7 @@ export function ShortcutsSection() {
     <>
       <div className="mb-2 flex items-center justify-between">
         <p className="text-xs text-muted">Klicke auf eine Taste, um sie zu ändern.</p>
-        <SmallButton
-          variant="ghost"
-          onClick={() => {
-            setTaken(null)
-            editorSettings.resetShortcuts()
-          }}
-        >
-          Alle zurücksetzen
-        </SmallButton>
+        <ResetShortcuts onReset={() => setTaken(null)} />
       </div>
       {keyedCommands().map((command) => {
         const { id, label } = command

@@ -1,2 +1,3 @@
+export { ResetShortcuts } from './ResetShortcuts'
 export { EditorSettingsDialog, SettingsDialog } from './SettingsDialog'
 export { SettingsLink } from './SettingsLink'

@@ -2,15 +2,14 @@ import { useState } from 'react'
 import type { DialogProps } from '@/ui/editor/features'
 import {
   commandLabel,
-  defaultShortcut,
   editorSettings,
   menuEntryOf,
   menuKeyFault,
   type ShortcutCategories,
   type ShortcutValue,
-  sameShortcut,
   shortcutLabel,
 } from '@/ui/settings'
+import { ResetShortcuts } from '@/ui/settings/dialog'
 import {
   Button,
   choicesOf,
@@ -76,7 +75,6 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
     .filter(({ id, shortcut }) =>
       [commandLabel(id), shortcutLabel(shortcut)].some((text) => text.toLowerCase().includes(words)),
     )
-  const isChanged = Object.entries(all).some(([id, shortcut]) => !sameShortcut(shortcut, defaultShortcut(id)))
 
   return (
     <Modal
@@ -89,17 +87,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
       onClose={onClose}
       headerActions={
         <>
-          {isChanged && (
-            <SmallButton
-              variant="ghost"
-              onClick={() => {
-                editorSettings.resetShortcuts()
-                refresh()
-              }}
-            >
-              Alle zurücksetzen
-            </SmallButton>
-          )}
+          <ResetShortcuts onReset={refresh} />
           <SegmentedControl ariaLabel="Ansicht" options={VIEWS} value={view} onChange={setView} />
         </>
       }
