@@ -79,8 +79,8 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
       const context = graphicMenuContext(getDoc(), compId, view, pageTextMeasurer(), effectRecent)
       const { params = {}, dialog } = commandMenuEntries(command, context)[0]?.[0] ?? {}
       const verdict = can(id, params)
-      // Where something is selected, people wonder why the key does nothing; the menu names the reason too.
-      if (verdict !== true) return void (view.selectedLayerIds.length > 0 && globalToast.info(verdict))
+      if (verdict !== true)
+        return globalToast.info(view.selectedLayerIds.length > 0 ? verdict : 'Wähle zuerst eine Ebene aus.')
       if (dialog) graphicDialog.set({ dialog, params })
       else run(id, params)
     }
