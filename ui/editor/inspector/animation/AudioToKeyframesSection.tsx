@@ -59,6 +59,7 @@ export function AudioToKeyframesSection() {
       const levels = await workOn(work, () => levelsDuring(files, clip, item, { tracks, fps, band }))
       if (!levels) return
       const keyframes = audioKeyframes(levels, fps, range.minimum, range.maximum)
+      if (keyframes.length < 2) return globalToast.info(`„${item.name}“ ist hier überall gleich laut.`)
       project.apply(moveWithSound(project.state().tracks, clip, property, keyframes))
     } catch (error) {
       console.error('Audio to Keyframes conversion failed:', error)
