@@ -358,8 +358,9 @@ export function takeFormat(
 
 /** A film with everything that is meant in its place in a frame of another size. */
 export function inFormat(film: EditorState, size: Size, isMeant?: (clipId: string) => boolean): EditorState {
-  if (film.canvasWidth === size.width && film.canvasHeight === size.height) return film
-  const editor = createEditorHistory(film)
+  const { canvasWidth: width, canvasHeight: height, canvasSettings } = film
+  if (width === size.width && height === size.height) return film
+  const editor = createEditorHistory({ ...film, canvasSettings: { ...canvasSettings, width, height } })
   const places = placesInFormat(film, size, undefined, isMeant)
   editor.apply([{ type: 'SET_CANVAS_SETTINGS', payload: size }, ...places])
   return editor.getState()
@@ -376,9 +377,7 @@ export function copiedInFormat(state: EditorState): EditorAction[] {
   const tracks = [...new Set(clipboard.map(laneOf))].map((id): TimelineTrack => {
     return { id, name: '', type: 'video', clips: clipboard.filter((clip) => laneOf(clip) === id) }
   })
-  const canvasSettings = { ...state.canvasSettings, width, height }
-  const canvas = { canvasSettings, canvasWidth: width, canvasHeight: height }
-  const film = { ...state, compositions: [], tracks, ...canvas }
+  const film = { ...state, compositions: [], tracks, canvasWidth: width, canvasHeight: height }
   const laid = inFormat(film, { width: canvasWidth, height: canvasHeight })
   const clips = laid.tracks.flatMap((track) => track.clips)
   const clipboardOrigin = { ...origin, canvasWidth, canvasHeight }
