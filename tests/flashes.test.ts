@@ -90,6 +90,32 @@ test('a point of a track’s volume stays in the hand while somebody else sets o
   for (const _ of ['drag', 'point', 'other', 'point']) await pressKeys(page, 'Control+KeyZ')
 })
 
+test('so does a point of a clip’s volume', async () => {
+  const { page } = app
+  const setPoint = (time: number) =>
+    page.evaluate((time) => {
+      const project = currentProject.get()!
+      const clipId = project.state().selectedClipId!
+      const payload = { clipId, property: 'volume', keyframe: { time, value: 50 } }
+      project.apply([{ type: 'ADD_KEYFRAME', payload }], { by: 'assistant' })
+    }, time)
+  const points = () =>
+    page.$$eval('[data-clip-id] button[title$=" %"]', (all) => all.map(({ title }) => title))
+  await page.locator('[data-track-type=video] [data-clip-id]').click()
+  await setPoint(1)
+  const point = (await page.waitForSelector('[data-clip-id] button[title="50 %"]'))!
+  const { x, y } = (await point.boundingBox())!
+  await page.mouse.move(x + 3, y + 3)
+  await page.mouse.down()
+  await page.mouse.move(x + 9, y + 9, { steps: 3 })
+  await setPoint(0.1)
+  await expect.poll(points).toHaveLength(2)
+  await page.mouse.move(x + 9, y - 9, { steps: 3 })
+  await page.mouse.up()
+  await expect.poll(async () => (await points())[0]).toBe('50 %')
+  for (const _ of ['drag', 'other', 'point']) await pressKeys(page, 'Control+KeyZ')
+})
+
 test('pictures that could not be drawn are there again, once their cause is gone, for a press', async () => {
   const { page } = app
   await page.evaluate(() => {

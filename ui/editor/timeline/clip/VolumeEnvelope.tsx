@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { clamp, withComma } from '@/common/basics'
 import { actionWith } from '@/common/editing'
-import { isInClip, type Keyframe, type TimelineClip } from '@/common/project'
+import { findClip, isInClip, type Keyframe, type TimelineClip } from '@/common/project'
 import { alone, goesByKey, PlainButton } from '@/ui/shell/kit'
+import { heldIndex } from '../gestures/drag'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
@@ -55,21 +56,25 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
     const box = event.currentTarget.parentElement?.getBoundingClientRect()
     if (!box || event.button !== 0) return
     const edits = new EditTransaction(editor)
+    const points = () => findClip(editor.getState().tracks, clip.id)?.clip.keyframes?.volume ?? []
+    let held = keyframes[index]!
     setDragged(index)
     followPointer(event, {
       edits,
       move({ clientX, clientY }) {
         edits.begin()
+        const now = heldIndex(points(), held, index)
         editor.dispatch({
           type: 'UPDATE_AUDIO_KEYFRAME',
           payload: {
             clipId: clip.id,
             property: 'volume',
-            index,
+            index: now,
             time: clamp(((clientX - box.left) / box.width) * clip.duration, 0, clip.duration),
             value: Math.round(clamp((1 - (clientY - box.top) / box.height) * 200, 0, 200)),
           },
         })
+        held = points()[now] ?? held
       },
       leave: () => setDragged(null),
     })

@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import type { Keyframe, TimelineClip, TimelineTrack } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { DragPoint } from '../edgeScroll'
 import type { SourceStretch } from './source'
@@ -74,6 +74,16 @@ export interface GestureDefinition {
   /** The cut that it moves; the monitor shows the pictures there. */
   cut?: 'start' | 'end'
   start(drag: ClipDrag): ClipGesture
+}
+
+/** Which point of a line is held: others may set points before it meanwhile. */
+export function heldIndex(
+  points: readonly Pick<Keyframe<unknown>, 'time' | 'value'>[],
+  held: (typeof points)[number],
+  index: number,
+): number {
+  const now = points.findIndex(({ time, value }) => time === held.time && value === held.value)
+  return now < 0 ? index : now
 }
 
 export const tooltipAt = ({ clientX, clientY }: DragPoint) => ({ x: clientX, y: clientY - 30 })

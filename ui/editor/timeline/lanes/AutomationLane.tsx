@@ -3,7 +3,7 @@ import { clamp, withComma } from '@/common/basics'
 import { type ActionType, actionWith } from '@/common/editing'
 import { goesByKey, PlainButton } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
-import { type DragTooltip, tooltipAt } from '../gestures/drag'
+import { type DragTooltip, heldIndex, tooltipAt } from '../gestures/drag'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
@@ -87,10 +87,9 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
         edits.begin()
         const { time, value } = pointAt(pointer)
         const points = tracks().find(({ id }) => id === trackId)?.automationKeyframes?.[param] ?? []
-        // Others may set points before it meanwhile.
-        const now = points.findIndex((point) => point.time === held.time && point.value === held.value)
+        const now = heldIndex(points, held, index)
         held = { time: clamp(time, earliest, latest), value }
-        dispatch('MOVE_AUTOMATION_KEYFRAME', { index: now < 0 ? index : now, ...held })
+        dispatch('MOVE_AUTOMATION_KEYFRAME', { index: now, ...held })
         showValue({ ...tooltipAt(pointer), text: valueText(value) })
       },
       leave() {
