@@ -208,6 +208,12 @@ test('a path keeps its points while the view moves, and Delete and undo mean the
 
   await page.keyboard.press('p')
   for (const x of [300, 500, 700, 900]) await tap(x, 900)
+  // Escape gives up the point that is being bent, and none before it.
+  await page.mouse.move(...(await at(1100, 900)))
+  await page.mouse.down()
+  await page.mouse.move(...(await at(1200, 800)), { steps: 5 })
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
   const corner = await at(0, 0)
   await page.keyboard.down('Space')
   await page.waitForSelector('[data-tool=hand]')

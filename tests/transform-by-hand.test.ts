@@ -29,6 +29,8 @@ async function drag(from: [number, number], to: [number, number]) {
   await page.mouse.move(...from)
   await page.mouse.down()
   await page.mouse.move(...to, { steps: 8 })
+  // The film doesn't play before the hand has let go, which would lose what it holds.
+  await page.keyboard.press('Space')
   await page.mouse.up()
 }
 const handle = (name: string) =>

@@ -113,12 +113,18 @@ export function holdPointer(
   const stop = endingAll(listen(element, { pointermove }), ends, onEscape(over(true)))
 }
 
-/** While something below an element holds the pointer, Escape takes that back, as a touch that breaks off does. */
+/**
+ * While something below an element holds the pointer, Escape takes that back, as a touch that breaks off does. Single
+ * keys wait: playing or another tool would take it out of the hand.
+ */
 export function giveUpOnEscape({ target, pointerId }: Press): void {
   const over = () => stop()
   const giveUp = () => target.dispatchEvent(new PointerEvent('pointercancel', { pointerId, bubbles: true }))
-  const ends = listen(window, { pointerup: over, pointercancel: over, lostpointercapture: over }, true)
-  const stop = endingAll(ends, onEscape(giveUp))
+  const keydown = (event: KeyboardEvent) => {
+    if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) consume(event)
+  }
+  const hears = { keydown, pointerup: over, pointercancel: over, lostpointercapture: over }
+  const stop = endingAll(listen(window, hears, true), onEscape(giveUp))
 }
 
 /** Calls when an element changes its size, and once at first, until the answer is called. */

@@ -4,7 +4,6 @@ import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 /** Everything that one pointer does between press and release: one step of the history. */
 export interface EditGesture {
   readonly key: string
-  readonly active: boolean
   end(): void
   /** Takes back what the gesture did. */
   cancel(): void
@@ -26,18 +25,15 @@ function createEditGesture(
   const step = beginGesture()
   const key = `${kind}:${++count}`
   const callbacks: (() => void)[] = []
-  let active = true
+  let isOpen = true
   const finish = (settle: () => void) => () => {
-    if (!active) return
-    active = false
+    if (!isOpen) return
+    isOpen = false
     settle()
     for (const callback of callbacks) callback()
   }
   return {
     key,
-    get active() {
-      return active
-    },
     end: finish(step.end),
     cancel: finish(step.cancel),
     onEnd: (callback) => void callbacks.push(callback),

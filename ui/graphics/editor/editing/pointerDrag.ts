@@ -4,22 +4,12 @@ import type { EditGesture } from './gesture'
 type PointerCallback = (event: PointerEvent) => void
 
 /** Follows a pressed pointer until it is released, also outside of the panel. Answers what lets go of it. */
-export function trackPointerDrag(
-  onMove: PointerCallback,
-  onEnd?: PointerCallback,
-  gesture?: EditGesture | null,
-  target: EventTarget = window,
-): () => void {
+export function trackPointerDrag(onMove: PointerCallback, onEnd?: PointerCallback): () => void {
   const release = (event: PointerEvent) => {
     detach()
-    try {
-      onEnd?.(event)
-    } finally {
-      gesture?.end()
-    }
+    onEnd?.(event)
   }
-  const detach = listen(target, { pointermove: onMove, pointerup: release, pointercancel: release })
-  gesture?.onEnd(detach)
+  const detach = listen(window, { pointermove: onMove, pointerup: release, pointercancel: release })
   return detach
 }
 

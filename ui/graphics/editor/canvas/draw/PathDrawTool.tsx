@@ -2,7 +2,7 @@ import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from '
 import type { BezierPath, Vec2 } from '@/common/graphics'
 import { isDialogOpen, isTypingTarget } from '@/ui/editor/frame'
 import { editorSettings, matchesShortcut } from '@/ui/settings'
-import { listen } from '@/ui/shell/kit'
+import { giveUpOnEscape, listen } from '@/ui/shell/kit'
 import { noteAction } from '../../keys'
 import { useStage } from '../stage'
 import { type PenPoint, pathData, penPath } from './penPath'
@@ -58,10 +58,10 @@ function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { labe
   const takeBack = useEffectEvent((event: KeyboardEvent) => {
     const isUndo = matchesShortcut(event, editorSettings.getShortcut('edit.undo'))
     if (!isUndo && event.key !== 'Delete' && event.key !== 'Backspace') return
-    if ((points.length === 0 && !event.repeat) || isTypingTarget(event.target) || isDialogOpen()) return
+    const hasNone = points.length === 0 && !event.repeat
+    if (hasNone || pull.current || isTypingTarget(event.target) || isDialogOpen()) return
     event.preventDefault()
     noteAction(isUndo ? 'undo' : 'delete', 'key')
-    pull.current = null
     setPoints(points.slice(0, -1))
   })
   useEffect(() => listen(window, { keydown: pressKey }), [])
@@ -109,9 +109,13 @@ function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { labe
       data-tool={tool}
       className="absolute inset-0 cursor-crosshair touch-none"
       onPointerDown={press}
+      onGotPointerCapture={giveUpOnEscape}
       onPointerMove={move}
       onPointerUp={release}
-      onPointerCancel={release}
+      onPointerCancel={() => {
+        release()
+        setPoints(points.slice(0, -1))
+      }}
       onPointerLeave={() => setHover(null)}
     >
       <svg aria-hidden="true" className="absolute inset-0 h-full w-full overflow-visible">
