@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { importFilm, makeFilm, prepareTests, testFolder } from './helpers'
+import { importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 import { PATIENCE } from './patience'
 
 const folder = testFolder('second-screen')
@@ -77,6 +77,12 @@ test('the second screen plays what the first one plays, in step and silently', a
   await expect.poll(rateThere, { timeout: PATIENCE }).toBe(2)
   expect(await screen.evaluate(() => document.body.textContent)).not.toContain('2x')
   await page.keyboard.press('k')
+  await page.locator('[data-clip-id]:not([data-preview-container] *)').click({ button: 'right' })
+  await page.locator('text/Guide Layer').click()
+  await screen.waitForFunction(() => !document.querySelector('[data-preview-container] video'))
+  await page.waitForSelector('[data-preview-container] video')
+  await pressKeys(page, 'Control+KeyZ')
+  await screen.waitForSelector('[data-preview-container] video')
 
   // A new version of the film has taken the place of its file.
   await page.$eval('[data-preview-container] video', (video) => {

@@ -110,7 +110,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const isUntitled = useStoreSelector(untitledPreview, Boolean) && !exportMode
   // Guide layers help with editing; they are not part of the film.
   const isSeen = (clip: ActiveClip) =>
-    exportMode
+    exportMode || !props.onSeek
       ? !clip.guideLayer
       : !(isUntitled && clip.type === 'text') &&
         !(region && isOutside(clip, region, { width, height, time, fps, clips: visible, tracks }))
