@@ -1,5 +1,5 @@
 import { createStore } from '@/common/store'
-import { stopLastingWork, useStoreSelector } from '@/ui/editor/state'
+import { stopLastingWork, useLastingWork, useStoreSelector } from '@/ui/editor/state'
 import { Modal, ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -30,6 +30,21 @@ export function tellWork(name: string, words: string) {
     onProgress: (percent: number) => shown?.say(`${words} ${Math.round(percent)} %`),
     close: () => shown?.close(),
   }
+}
+
+/** The same beside what began it, on whichever clip it lies. */
+export function LastingWork({ name, text }: { name: string; text: string }) {
+  const percent = useLastingWork(name)
+  if (percent === null) return null
+  return (
+    <div className="flex items-center gap-2 text-muted text-xs">
+      <span role="status" className="flex-1">
+        {percent ? `${text} ${percent} %` : text}
+        <ProgressBar value={percent ? percent / 100 : null} label={text} className="mt-1" />
+      </span>
+      <SmallButton onClick={() => stopLastingWork(name)}>Abbrechen</SmallButton>
+    </div>
+  )
 }
 
 export function WorkDialog() {

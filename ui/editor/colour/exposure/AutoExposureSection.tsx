@@ -1,8 +1,8 @@
 import { type AutoExposure, DEFAULT_AUTO_EXPOSURE } from '@/common/colour'
 import { clipById } from '@/common/editing/effects'
-import { CheckRow, FixedSection, OfOneNote, rowsOf } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, LastingWork, OfOneNote, rowsOf } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useLastingWork } from '@/ui/editor/state'
-import { ProgressBar, SmallButton } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import type { GradingProps } from '../useGrading'
 import { faceWork, measureFaces } from './measureFaces'
 
@@ -11,7 +11,7 @@ const STOPS = { max: 4, step: 0.1, unit: ' Blenden' }
 export function AutoExposureSection({ grading: { clip } }: GradingProps) {
   const { apply, getState } = useEditor()
   const work = faceWork(clip)
-  const progress = useLastingWork(work)
+  const isMeasured = useLastingWork(work) !== null
   const stop = () => stopLastingWork(work)
 
   const stored = clip.props?.autoExposure as AutoExposure | undefined
@@ -39,7 +39,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
     >
       <CheckRow
         label="Gesichter gleich hell halten"
-        checked={settings.enabled || progress !== null}
+        checked={settings.enabled || isMeasured}
         onChange={(enabled) => {
           stop()
           if (enabled && !stored?.faces) void measureFaces(clip)
@@ -47,20 +47,12 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
         }}
       />
       <OfOneNote>Gemessen wird nur dieser Clip.</OfOneNote>
-      {progress !== null && (
-        <div className="flex items-center gap-2 text-muted text-xs">
-          <span className="flex-1">
-            Gesichter werden gemessen… {progress} %
-            <ProgressBar value={progress / 100} label="Fortschritt" className="mt-1" />
-          </span>
-          <SmallButton onClick={stop}>Abbrechen</SmallButton>
-        </div>
-      )}
+      <LastingWork name={work} text="Gesichter werden gemessen…" />
       {settings.enabled && (
         <>
           {rows.slider('maxStops', 'Größte Korrektur', { ...STOPS, initial: DEFAULT_AUTO_EXPOSURE.maxStops })}
           {rows.slider('smoothing', 'Glättung', { max: 98, initial: DEFAULT_AUTO_EXPOSURE.smoothing })}
-          {progress === null && <SmallButton onClick={() => void measureFaces(clip)}>Neu messen</SmallButton>}
+          {!isMeasured && <SmallButton onClick={() => void measureFaces(clip)}>Neu messen</SmallButton>}
         </>
       )}
     </FixedSection>

@@ -6,7 +6,7 @@ import {
   type EssentialSoundType,
   mediumOf,
 } from '@/common/project'
-import { CheckRow, FixedSection } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, LastingWork } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useLastingWork } from '@/ui/editor/state'
 import { SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -33,7 +33,8 @@ export function ClipTypeSection() {
   const { clip, clips } = useChosenClips(SOUNDS, heardWith)
   const media = useEditorSelector((state) => state.media)
   const stored = useEditorSelector((state) => state.loudnessTarget)
-  const isMeasured = useLastingWork(levelWork(clips)) !== null
+  const work = levelWork(clips)
+  const isMeasured = useLastingWork(work) !== null
 
   const target = { ...DEFAULT_LOUDNESS_TARGET, ...stored }
   const types = new Set(clips.map(({ essentialSoundType }) => essentialSoundType ?? null))
@@ -79,6 +80,7 @@ export function ClipTypeSection() {
           Lautheit angleichen
         </SmallButton>
       </div>
+      <LastingWork name={work} text="Lautheit wird gemessen…" />
       {level?.measuredLUFS !== undefined && (
         <>
           <p className="text-[11px] text-muted">

@@ -1,9 +1,9 @@
 import { formatAsTurned } from '@/common/layout'
 import type { AutoReframe, QualitySettings } from '@/common/project'
 import { useClip } from '@/ui/editor/inspector'
-import { FixedSection, OfOneNote, rowsOf } from '@/ui/editor/kit'
+import { FixedSection, LastingWork, OfOneNote, rowsOf } from '@/ui/editor/kit'
 import { stopLastingWork, useLastingWork } from '@/ui/editor/state'
-import { ChoiceRow, choicesOf, SmallButton } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { type FocusPoint, findFocus, searchFor, withReframe } from './findFocus'
 
 const FORMATS = ['16:9', '9:16', '1:1', '4:5'] as const
@@ -21,10 +21,9 @@ export function ReframeSection() {
     editClipProperties(({ props = {} }) => ({
       quality: qualityOf(props.quality as QualitySettings | undefined, props.rotation),
     }))
-  const facePercent = useLastingWork(searchFor('face', clip))
-  const motionPercent = useLastingWork(searchFor('motion', clip))
-  const percent = facePercent ?? motionPercent
-  const sought = percent === null ? null : facePercent === null ? 'motion' : 'face'
+  const isFaceSought = useLastingWork(searchFor('face', clip)) !== null
+  const isMotionSought = useLastingWork(searchFor('motion', clip)) !== null
+  const sought = isFaceSought ? 'face' : isMotionSought ? 'motion' : null
   const stopSearch = () => sought && stopLastingWork(searchFor(sought, clip))
 
   const chooseFocus = (focusPoint: FocusPoint) =>
@@ -66,12 +65,10 @@ export function ReframeSection() {
           />
           <OfOneNote>Gesicht und Bewegung werden nur in diesem Clip gesucht.</OfOneNote>
           {sought && (
-            <div className="flex items-center gap-2 text-[11px] text-muted">
-              <p role="status" className="flex-1">
-                {sought === 'face' ? 'Gesichter werden' : 'Die Bewegung wird'} gesucht: {percent} %
-              </p>
-              <SmallButton onClick={stopSearch}>Abbrechen</SmallButton>
-            </div>
+            <LastingWork
+              name={searchFor(sought, clip)}
+              text={`${sought === 'face' ? 'Gesichter werden' : 'Die Bewegung wird'} gesucht…`}
+            />
           )}
           {rowsOf(stored ?? {}, change).slider('safeZone', 'Sicherer Bereich', { min: 20, initial: 80 })}
         </>

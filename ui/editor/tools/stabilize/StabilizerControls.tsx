@@ -1,16 +1,7 @@
 import type { SteadySettings } from '@/common/motion'
 import type { TimelineClip } from '@/common/project'
-import {
-  Button,
-  cx,
-  Icon,
-  NumberSlider,
-  PlainButton,
-  ProgressBar,
-  SelectField,
-  SmallButton,
-  Toggle,
-} from '@/ui/shell/kit'
+import { LastingWork } from '@/ui/editor/kit'
+import { Button, cx, Icon, NumberSlider, PlainButton, SelectField, Toggle } from '@/ui/shell/kit'
 import { useStabilizer } from './useStabilizer'
 
 const MODES = [
@@ -68,26 +59,14 @@ function Outlook({ outlook }: { outlook: NonNullable<Stabilizer['outlook']> }) {
   )
 }
 
-function Analysis({ progress, analyse, cancel }: Pick<Stabilizer, 'progress' | 'analyse' | 'cancel'>) {
-  if (progress === null)
-    return (
-      <Button variant="secondary" onClick={() => void analyse()}>
-        <Icon name="search" size={16} />
-        Video analysieren
-      </Button>
-    )
-  return (
-    <div className="flex flex-col gap-2">
-      <div className="flex items-center gap-2 text-xs">
-        <span className="flex-1" aria-live="polite">
-          Analysiere... {progress}%
-        </span>
-        <SmallButton variant="ghost" onClick={cancel}>
-          Abbrechen
-        </SmallButton>
-      </div>
-      <ProgressBar label="Analyse" value={progress / 100} />
-    </div>
+function Analysis({ work, analyse }: Pick<Stabilizer, 'work' | 'analyse'>) {
+  return work ? (
+    <LastingWork name={work} text="Analysiere..." />
+  ) : (
+    <Button variant="secondary" onClick={() => void analyse()}>
+      <Icon name="search" size={16} />
+      Video analysieren
+    </Button>
   )
 }
 

@@ -2,7 +2,7 @@ import { type SteadySettings, steadiesAll, steady } from '@/common/motion'
 import { mediumOf, type Stabilization, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { sourceStretchOf } from '@/common/timeline'
-import { stopLastingWork, useDispatch, useEditorSelector, useLastingWork } from '@/ui/editor/state'
+import { useDispatch, useEditorSelector, useLastingWork } from '@/ui/editor/state'
 import { useKept } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { knownMotion, measureMotion, measuringName, settingsOf, steadyAction } from './measure'
@@ -14,7 +14,8 @@ export function useStabilizer(clip: TimelineClip) {
   const stretch = sourceStretchOf(clip, media)
   const [changes, setChanges] = useKept<Partial<SteadySettings>>(`${clip.id} steadying`, {})
   const settings = { ...settingsOf(clip), ...changes }
-  const progress = useLastingWork(stretch && measuringName(stretch))
+  const name = stretch && measuringName(stretch)
+  const isAtWork = useLastingWork(name) !== null
   const motion = knownMotion(stretch)
   const isApplied = clip.stabilization?.status === 'applied'
 
@@ -27,7 +28,6 @@ export function useStabilizer(clip: TimelineClip) {
       globalToast.error(inWords(reason) || 'Analyse fehlgeschlagen')
     }
   }
-  const cancel = () => stretch && stopLastingWork(measuringName(stretch))
   const apply = () => {
     if (motion) dispatch(steadyAction(clip, motion, settings))
     setChanges({})
@@ -41,12 +41,12 @@ export function useStabilizer(clip: TimelineClip) {
     change: (patch: Partial<SteadySettings>) => setChanges((old) => ({ ...old, ...patch })),
     /** What the present settings would do; none before the analysis. */
     outlook: motion ? steady(motion, settings) : null,
-    progress,
+    /** The analysis that is under way. */
+    work: isAtWork ? name : null,
     isApplied,
     /** The clip plays pictures now that it didn't when it was measured. */
     isPartial: isApplied && stretch !== null && !steadiesAll(clip.stabilization!, stretch),
     analyse,
-    cancel,
     apply,
     remove,
   }
