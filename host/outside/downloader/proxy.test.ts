@@ -3,8 +3,10 @@ import { type IncomingMessage, request } from 'node:http'
 import type { Socket } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { inWords } from '@/common/reasons'
 import { type StandInServer, startServer } from '@/platform/standins/server'
 import { outsideProxy } from './proxy'
+import { lastError } from './run'
 
 let site: StandInServer
 let inside: StandInServer
@@ -48,4 +50,13 @@ test('a program reaches what its links name, and nothing in the own network, whe
   expect(await tunnelTo(host)).toBe(403)
   expect(await tunnelTo(`localhost:${port}`)).toBe(403)
   expect(reached).not.toHaveBeenCalled()
+})
+
+test('who is told why a site is not reached learns that, and not that it refuses', async () => {
+  const sent = request(await outsideProxy(), { method: 'CONNECT', path: 'nowhere.invalid:443', agent: false })
+  const [{ statusCode, statusMessage }] = (await once(sent.end(), 'connect')) as [IncomingMessage]
+  expect(statusCode).toBe(502)
+  const why = `<urlopen error Tunnel connection failed: ${statusCode} ${statusMessage}>`
+  const line = `ERROR: [youtube] x: Unable to download API page: ${why} (caused by ProxyError('${why}'))`
+  expect(inWords(lastError(`${line}; please report this\n`))).toMatch(/nicht erreichbar|keine Verbindung/)
 })

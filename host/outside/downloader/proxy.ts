@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http'
 import { type AddressInfo, connect, type Socket } from 'node:net'
 import { pipeline } from 'node:stream'
-import { messageOf } from '@/host/ground'
+import { codeOf, messageOf } from '@/host/ground'
 import { outsideOnly } from '@/host/ground/http'
 
 function forward(asked: IncomingMessage, response: ServerResponse) {
@@ -28,7 +28,10 @@ function forward(asked: IncomingMessage, response: ServerResponse) {
 
 /** Encrypted connections go through as they are. */
 function tunnel(asked: IncomingMessage, socket: Socket, first: Buffer) {
-  const refuse = () => socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+  const refuse = (error: unknown) => {
+    const code = codeOf(error)
+    socket.end(`HTTP/1.1 ${code ? `502 ${code}` : '403 Forbidden'}\r\n\r\n`)
+  }
   socket.on('error', () => {})
   try {
     const url = new URL(`https://${asked.url}`)
@@ -44,8 +47,8 @@ function tunnel(asked: IncomingMessage, socket: Socket, first: Buffer) {
       pipeline(socket, server, socket, () => {})
     })
     socket.on('close', () => server.destroy())
-  } catch {
-    refuse()
+  } catch (error) {
+    refuse(error)
   }
 }
 

@@ -12,9 +12,9 @@ export interface RunSteps {
   timeoutMs?: number
 }
 
-/** What a site refuses or does not have stays so with every version. */
+/** What a site refuses or does not have stays so with every version, and so does a network that is away. */
 const FINAL =
-  /sign in to confirm|not a bot|HTTP Error (404|410|429)|too many requests|private video|video unavailable|not one video/i
+  /^E\w+$|sign in to confirm|not a bot|HTTP Error (404|410|429)|too many requests|private video|video unavailable|not one video/i
 
 /** The settings that users keep for their own downloads must not change ours. */
 const ALWAYS = ['--ignore-config', '--no-warnings', '--socket-timeout', '30']
@@ -29,12 +29,13 @@ const throughProxy = async () => ({
   env: { ...process.env, no_proxy: '', NO_PROXY: '' },
 })
 
-/** The last line in which it names an error says most. */
+/** The last line in which it names an error says most; from our proxy, it is why a site isn't reached. */
 export const lastError = (stderr: string): string | undefined =>
   stderr
     .split('\n')
     .findLast((line) => line.startsWith('ERROR:'))
     ?.replace(/^ERROR:\s*/, '')
+    .replace(/.*Tunnel connection failed: 502 (E\w+).*/, '$1')
     .trim()
 
 function lineReader(onLine: (line: string) => void) {
@@ -66,7 +67,10 @@ export async function runDownloader(args: readonly string[], steps: RunSteps = {
   const setUp = (phase: SetupPhase) => {
     renewed = true
     onPhase?.(phase)
-    return renewProgram({ signal })
+    return renewProgram({ signal }).catch((error) => {
+      renewed = false
+      throw error
+    })
   }
   const program = (await findProgram()) ?? (await setUp('install'))
   try {
