@@ -209,7 +209,8 @@ test('another look of all captions is one line', () => {
     type: 'UPDATE_CAPTION' as const,
     payload: { clipId, caption: { style: { size: 40 } } },
   }))
-  expect(describeChanges(restyled, film())).toEqual(['Untertitel: Größe 40'])
+  const old = ['a', 'b', 's'].map((id, at) => clip(id, at, 1, { type: 'text', captionData: { text: id } }))
+  expect(describeChanges(restyled, project([track('u', old)]))).toEqual(['Untertitel: Größe 40'])
   const said = ['eins', 'zwei'].map((id, at) => clip(id, at, 1, { type: 'text', title: id, isCaption: true }))
   const larger = said.map(({ id: clipId }) => ({
     type: 'UPDATE_CLIP_PROPS' as const,

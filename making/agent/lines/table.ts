@@ -8,8 +8,8 @@ import { filterValues, isRecord } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { definitionOfUse } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
+import { transitionIn } from '@/common/plan'
 import { type Keyframe, type KeyframeMap, propertyOfClip, type TimelineClip } from '@/common/project'
-import { TRANSITION_CATALOGUE } from '@/common/transitions'
 import { colourChanges, moment, number, type Setting, seconds, settingsIn, shownValue } from './values'
 
 /** What things are called in a plan, by their ids. */
@@ -27,9 +27,6 @@ export interface Names {
 // biome-ignore lint/suspicious/noExplicitAny: texts take from a payload whatever is there
 type Payload = any
 
-const transitionName = (kind: string) =>
-  TRANSITION_CATALOGUE.find(({ id }) => id === kind)?.nameDe ?? (kind === 'dissolve' ? 'Überblendung' : kind)
-
 const ANIMATIONS = [...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS, ...LOOP_ANIMATION_PRESETS]
 const PARTS = { in: 'am Anfang', out: 'am Ende', loop: 'durchgehend' } as const
 
@@ -46,7 +43,7 @@ function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Nam
   // The record counts each side of the cut for itself.
   const sides = clipAId && clipBId ? 2 : 1
   return transition
-    ? `Übergang „${transitionName(transition.type)}“ (${seconds(sides * transition.duration)}) ${place}`
+    ? `Übergang „${transitionIn(transition.type)?.nameDe ?? transition.type}“ (${seconds(sides * transition.duration)}) ${place}`
     : `Übergang ${place} entfernen`
 }
 
@@ -58,33 +55,27 @@ function propertyLine({ clipId, property, value, props, others: moved }: Payload
   if ('duckAmount' in change) return `${clip} wird leiser, solange jemand spricht`
   // They follow from the film's new format, or from the kind of sound.
   if (moved || 'isSpeech' in change || 'isDuckable' in change) return ''
-  const saved = names.saved(clipId)
+  const [before, after] = [names.saved(clipId), names.made(clipId)]
   if ('simpleColor' in change)
-    return `Farben von ${clip}: ${colourChanges(change.simpleColor, saved?.props?.simpleColor)}`
+    return `Farben von ${clip}: ${colourChanges(change.simpleColor, before?.props?.simpleColor)}`
   // A first shadow comes with all that makes it visible, and so does the box behind a title.
   const isShadow = 'shadowDistance' in change && 'shadowBlur' in change
   if (isShadow && !('shadowColor' in change)) return `Schatten von ${clip}`
-  const all = saved ? settingsIn(saved, change) : []
+  const all = before && after ? settingsIn(after, before, change) : []
   // Its lines break with its words and letters.
   if ('wrapToWidth' in change && all.every(({ row }) => row.kind === 'record')) return ''
   const needed = new Set(all.flatMap(({ row }) => Object.keys(row.needs ?? {})))
-  const main = isShadow ? 'shadowColor' : 'bgBoxColor'
-  const told = all.find(({ name }) => name === main) ?? all.filter(({ name }) => !needed.has(name))
+  // A title is called by its words.
+  const main = ['text', isShadow ? 'shadowColor' : 'bgBoxColor']
+  const told = all.find(({ name }) => main.includes(name)) ?? all.filter(({ name }) => !needed.has(name))
   const [only, ...others] = [told].flat()
-  if (!only) return `Einstellungen von ${clip}`
-  if (others.length > 0) return `Einstellungen von ${clip}: ${[only, ...others].map(settingWords).join(', ')}`
-  if (only.name === 'muted') return `Ton von ${clip} ${switched(only.value, 'aus', 'an')}`
+  const words = [told].flat().map(settingWords).join(', ')
   // The same for one and for all, which is told once.
-  if (saved && isCaption(saved) && only.name !== 'text') return `Untertitel: ${settingWords(only)}`
+  if (after && isCaption(after) && only?.name !== 'text') return `Untertitel: ${words || 'Aussehen'}`
+  if (!only || others.length > 0) return `Einstellungen von ${clip}${words && `: ${words}`}`
+  if (only.name === 'muted') return `Ton von ${clip} ${switched(only.value, 'aus', 'an')}`
   const shown = shownValue(only)
   return `${only.row.label} von ${clip}${shown && `: ${shown}`}`
-}
-
-const CAPTION = { id: '', type: 'text', start: 0, duration: 0, captionData: {} } as TimelineClip
-
-function captionLine({ caption }: Payload): string | undefined {
-  const [only] = settingsIn(CAPTION, { captionData: caption })
-  return only ? `Untertitel: ${settingWords(only)}` : caption?.style && 'Untertitel: Aussehen'
 }
 
 const trimLine =
@@ -98,10 +89,18 @@ const upright = (width: number, height: number) =>
 const switched = (on: unknown, ifOn: string, ifOff: string) =>
   `${typeof on === 'boolean' ? (on ? ifOn : ifOff) : 'an- oder aus'}schalten`
 
+const muteLine = ({ trackId, on }: Payload, { track }: Names) =>
+  `Ton von ${track(trackId)} ${switched(on, 'aus', 'an')}`
+
 /** It goes where it finds room, which may be elsewhere than was asked. */
 function moveLine({ clipId, newStart, targetTrackId }: Payload, { clip, made, track }: Names): string {
   const place = `nach ${moment(made(clipId)?.start ?? newStart)} verschieben`
   return [clip(clipId), targetTrackId && `auf ${track(targetTrackId)}`, place].filter(Boolean).join(' ')
+}
+
+function deleteLine({ clipId, clipIds = [clipId], forceRipple }: Payload, { clip }: Names): string {
+  const names = clipIds.length > 3 ? `${clipIds.length} Clips` : clipIds.map(clip).join(', ')
+  return `${names} löschen${forceRipple ? ' und die Lücke schließen' : ''}`
 }
 
 const rangeLine =
@@ -148,7 +147,8 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   APPLY_LUT: ({ clipId, lutFilename, lutIntensity }, { clip }) =>
     `LUT „${lutFilename}“ auf ${clip(clipId)}: ${number(100 * lutIntensity)} %`,
   UPDATE_CLIP_PROPS: propertyLine,
-  UPDATE_CAPTION: captionLine,
+  UPDATE_CAPTION: propertyLine,
+  UPDATE_CLIP_AUDIO: propertyLine,
   SPLIT_CLIP: ({ clipId, splitTime }, { clip }) => `${clip(clipId)} bei ${moment(splitTime)} teilen`,
   TRIM_CLIP_FULL: ({ clipId, newStart, newDuration }, { clip }) =>
     `${clip(clipId)} zuschneiden: ab ${moment(newStart)}, ${seconds(newDuration)} lang`,
@@ -158,25 +158,16 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   TRIM_CLIP: trimLine('hinten'),
   TRIM_AWAY_BEFORE: ({ clipId, time }, { clip }) => `${clip(clipId)} bis ${moment(time)} wegschneiden`,
   TRIM_AWAY_BEHIND: ({ clipId, time }, { clip }) => `${clip(clipId)} ab ${moment(time)} wegschneiden`,
-  DELETE_CLIP: ({ clipId, forceRipple }, { clip }) =>
-    `${clip(clipId)} löschen${forceRipple ? ' und die Lücke schließen' : ''}`,
-  DELETE_SELECTED_CLIPS: ({ clipIds, forceRipple }, { clip }) => {
-    if (!Array.isArray(clipIds)) return undefined
-    const names = clipIds.length > 3 ? `${clipIds.length} Clips` : clipIds.map(clip).join(', ')
-    return `${names} löschen${forceRipple ? ' und die Lücke schließen' : ''}`
-  },
+  DELETE_CLIP: deleteLine,
+  DELETE_SELECTED_CLIPS: deleteLine,
   CLOSE_GAP: ({ trackId, time }, { track }) => `Lücke bei ${moment(time)} auf ${track(trackId)} schließen`,
   MOVE_CLIP: moveLine,
   MOVE_CLIP_BETWEEN_TRACKS: moveLine,
   ADD_CLIP_TO_TRACK: ({ clip: added, trackId }, { clip, track }) =>
     `${clip(added?.id)} auf ${track(trackId)} einfügen: ab ${moment(added?.start)}, ${seconds(added?.duration)} lang`,
   REPLACE_CLIP_SOURCE: ({ clipId }, { clip }) => `Anderes Video für ${clip(clipId)}`,
-  UPDATE_TRACK: ({ trackId, updates }, { track }) =>
-    'muted' in updates
-      ? `Ton von ${track(trackId)} ${switched(updates.muted, 'aus', 'an')}`
-      : 'locked' in updates
-        ? ''
-        : undefined,
+  UPDATE_TRACK: ({ trackId, updates: { locked, muted } }, names) =>
+    muted === undefined ? (locked === undefined ? undefined : '') : muteLine({ trackId, on: muted }, names),
   ADD_TRACK: ({ track }) => `Neue Spur „${track?.name}“`,
   ADD_TRANSITION: transitionLine,
   ADD_TRANSITION_TO_CLIP: () => '',
@@ -228,9 +219,8 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     `${track(musicTrackId)} wird ${number(-params?.duckAmount)} dB leiser, solange ${[dialogTrackId].flat().map(track).join(' oder ')} zu hören ist`,
   SET_TRACK_VOLUME: ({ trackId, volume }, { track }) =>
     `Lautstärke von ${track(trackId)}: ${number(volume)} %`,
-  TOGGLE_MUTE: ({ trackId, on }, { track }) => `Ton von ${track(trackId)} ${switched(on, 'aus', 'an')}`,
+  TOGGLE_MUTE: muteLine,
   TOGGLE_SOLO: ({ trackId, on }, { track }) => `Solo von ${track(trackId)} ${switched(on, 'an', 'aus')}`,
-  UPDATE_CLIP_AUDIO: ({ clipId, audio }, names) => propertyLine({ clipId, props: { audio } }, names),
   SET_SOURCE_TEXTS: ({ clipId, texts }, { clip }) =>
     `${texts?.length ? 'Wechselnder' : 'Fester'} Text von ${clip(clipId)}`,
   SET_SOURCE_IN: () => '',

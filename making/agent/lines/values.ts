@@ -1,4 +1,5 @@
 import { COLOUR_LABELS } from '@/common/editing'
+import { valuesEqual } from '@/common/graphics'
 import {
   type PropertyRow,
   propertiesOfClip,
@@ -34,16 +35,14 @@ export interface Setting {
   value: unknown
 }
 
-/** What a change sets of a clip, as its properties are called. Records hold several, of which only other values count. */
-export function settingsIn(clip: TimelineClip, change: Readonly<Record<string, unknown>>): Setting[] {
-  const isSet = ({ value }: Setting) => value !== undefined
-  const found = Object.entries(propertiesOfClip(clip)).map(([name, row]): Setting => {
-    const value = valueAtPath({ ...change, props: change }, row.at ?? `props.${name}`)
-    return { name, row, value: change[name] ?? value }
-  })
-  const set = found.filter((setting) => isSet(setting) && setting.row.kind !== 'record')
-  const changed = set.filter(({ name, value }) => value !== settingOfClip(clip, name))
-  return changed.length > 0 ? changed : set.length > 0 ? set : found.filter(isSet)
+/** What is other of a clip now, as its properties are called, or what a change sets to the value that it had. */
+export function settingsIn(clip: TimelineClip, before: TimelineClip, change: object): Setting[] {
+  const all = Object.entries(propertiesOfClip(clip)).map(
+    ([name, row]): Setting => ({ name, row, value: settingOfClip(clip, name) }),
+  )
+  const changed = all.filter(({ name, value }) => !valuesEqual(value, settingOfClip(before, name)))
+  const values = changed.filter(({ row }) => row.kind !== 'record')
+  return [values, changed].find(({ length }) => length > 0) ?? all.filter(({ name }) => name in change)
 }
 
 /** "40 %", "Fett": as people choose it; empty for what is more than a value. */

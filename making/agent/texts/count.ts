@@ -4,7 +4,7 @@ import { isText } from '../tools/input'
 
 const MOST_STEPS = 20_000
 
-export const COUNT_EASINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
+export const COUNT_EASINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out'] as const
 
 const digitsOf = ({ decimals }: Record<string, unknown>) =>
   isNumber(decimals) ? Math.min(20, Math.max(0, Math.round(decimals))) : 0

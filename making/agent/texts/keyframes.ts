@@ -3,7 +3,6 @@ import { keyframeValueAt } from '@/common/keyframes'
 import {
   clipPropertiesOf,
   clipProperty,
-  type EasingName,
   isSameTime,
   type Keyframe,
   type KeyframeMap,
@@ -20,6 +19,7 @@ import {
 } from '../moves/course'
 import { moveNamed } from '../shapes/tables'
 import { numberOfMove } from '../tools/fields'
+import { COUNT_EASINGS } from './count'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
   ...clipPropertiesOf('opacity'),
@@ -29,7 +29,6 @@ export const TEXT_KEYFRAME_PROPS: readonly string[] = [
 /** Texts keep their place as clips do. */
 const PLACES: Readonly<Record<string, string>> = { x: 'posX', y: 'posY' }
 
-const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
 const NUMBERS = ['time', 'value', 'from', 'to', 'start', 'duration', 'end'] as const
 
 type Entry = Partial<Record<(typeof NUMBERS)[number], number>>
@@ -80,7 +79,7 @@ export function textKeyframes(
     if (to === undefined) return 'give {time, value} or {to, start, duration} (from is optional).'
     const late = isPoint && start <= clip.duration ? null : faultOfStart(start, clip.duration)
     if (late) return late
-    const easing = EASINGS.find((candidate) => candidate === given.easing) ?? 'ease-out'
+    const easing = COUNT_EASINGS.find((candidate) => candidate === given.easing) ?? 'ease-out'
     const known = ((map[property] ?? []) as Keyframe<number>[]).toSorted((a, b) => a.time - b.time)
     const duration = isPoint ? 0 : lengthOf(numbers, start)
     const later = entries

@@ -49,13 +49,12 @@ export const percentFrom = (value: number, most: number): number =>
 export const signedPercentFrom = (value: number): number =>
   Math.abs(value) < 1 ? thousandths(value * 100) : value
 
-const SWITCHES: Readonly<Record<string, boolean>> = {
-  ...Object.fromEntries(['true', 'yes', 'ja', 'on', 'an', '1'].map((word) => [word, true])),
-  ...Object.fromEntries(['false', 'no', 'nein', 'off', 'aus', '0'].map((word) => [word, false])),
+export function switchFrom(value: unknown): boolean | null {
+  const said = String(value).trim()
+  return (
+    /^(?:true|yes|ja|on|an|1)$/i.test(said) || (/^(?:false|no|nein|off|aus|0)$/i.test(said) ? false : null)
+  )
 }
-
-export const switchFrom = (value: unknown): boolean | null =>
-  SWITCHES[String(value).trim().toLowerCase()] ?? null
 
 const squeezed = (text: unknown) =>
   String(text)
