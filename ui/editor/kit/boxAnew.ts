@@ -5,6 +5,7 @@ import { fitOf, isInFrame } from '@/common/layout'
 import { boxProps } from '@/common/plan/box'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import type { Laid } from './looks'
+import type { Frames } from './newFormat'
 
 /** Percent or pixels by which a clip may miss its place. */
 const ROUNDING = 1
@@ -18,8 +19,7 @@ const SMALLEST_TILE = 50
 export function boxAnew(
   clip: TimelineClip,
   medium: MediaItem | undefined,
-  from: Size,
-  to: Size,
+  { from, to }: Frames,
 ): Laid | null {
   const { props = {}, keyframes = {} } = clip
   const box = normalizeClipRect(props.clipRect)

@@ -5,6 +5,7 @@ import { fitOf, hiddenRoom, isFree, isInFrame, partShift, seenPlace, wholePictur
 import { type ClipProps, type Composition, clipIs, type MediaItem, type TimelineClip } from '@/common/project'
 import { nestedComposition } from '@/common/timeline'
 import type { Laid } from './looks'
+import type { Frames } from './newFormat'
 
 const SIDES = [
   { name: 'posX', along: 'width', at: 'x', flip: 'flipH', part: 'fitX' },
@@ -60,15 +61,16 @@ export function boxOf(props: ClipProps, { width, height }: Size, size: number, s
   }
 }
 
-function sizesIn(clip: TimelineClip, medium: Size, from: Size, to: Size) {
+function sizesIn(clip: TimelineClip, medium: Size, { from, to }: Frames) {
   const picture = wholePictureOf(clip, medium) ?? medium
   return { before: fitInto(picture, from, fitOf(clip)), after: fitInto(picture, to, 'contain') }
 }
 
 /** By how much a picture has to grow in another frame to show all that was seen of it, or to fill that if it did. */
-function growthIn(clip: TimelineClip, medium: Size, from: Size, to: Size): number {
+function growthIn(clip: TimelineClip, medium: Size, frames: Frames): number {
+  const { from, to } = frames
   const { props = {} } = clip
-  const { before, after } = sizesIn(clip, medium, from, to)
+  const { before, after } = sizesIn(clip, medium, frames)
   const sizes = sizesOf(clip)
   // What comes out of nothing isn't meant to be seen as small as that.
   const least = Math.min(100, Math.max(...sizes))
@@ -99,17 +101,12 @@ export const isSmallPicture = (clip: TimelineClip) =>
  * By how much a picture has to grow that is laid anew: enlarged on a part of it, or cropped or turned and still from edge to
  * edge. What else is left of one lies in the frame like a picture of that shape.
  */
-function growthAnew(
-  clip: TimelineClip,
-  item: MediaItem | undefined,
-  medium: Size,
-  from: Size,
-  to: Size,
-): number | null {
+function growthAnew(clip: TimelineClip, item: MediaItem | undefined, medium: Size, frames: Frames) {
   const { props = {} } = clip
-  const growth = growthIn(clip, medium, from, to)
+  const { from, to } = frames
+  const growth = growthIn(clip, medium, frames)
   if (fitOf(clip) === 'cover') return isMoved(clip) && isEnlarged(clip) ? growth : null
-  const box = boxOf(props, sizesIn(clip, medium, from, to).before, Math.max(...sizesOf(clip)) / 100)
+  const box = boxOf(props, sizesIn(clip, medium, frames).before, Math.max(...sizesOf(clip)) / 100)
   const reaches = (share: number) => SIDES.some(({ along }) => box[along] > share * from[along] + 1)
   const isWide = SIDES.some(({ along }) => box[along] >= from[along] - 1)
   if (reaches(1) || (!isMoved(clip) && (isWide || sizesOf(clip).every((size) => size === 100)))) return growth
@@ -121,15 +118,15 @@ function growthAnew(
 export function enlargedInFormat(
   clip: TimelineClip,
   item: MediaItem | undefined,
-  from: Size,
-  to: Size,
+  frames: Frames,
 ): Laid | null {
+  const { from, to } = frames
   // A composition's picture is as large as its frame.
   const medium = pictureSize(clip, clip.type === 'precomp' ? from : item)
-  const growth = medium && growthAnew(clip, item, medium, from, to)
+  const growth = medium && growthAnew(clip, item, medium, frames)
   if (!growth) return null
   const { props = {}, keyframes = {} } = clip
-  const { before, after } = sizesIn(clip, medium, from, to)
+  const { before, after } = sizesIn(clip, medium, frames)
   const valueAt = (name: (typeof NAMES)[number], time: number) =>
     keyframeValueAt(keyframes, name, time, numberOr(props[name], name === 'scale' ? 100 : 0))
   const valueIn = (name: (typeof NAMES)[number], time: number) => {

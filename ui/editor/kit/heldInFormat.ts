@@ -7,6 +7,7 @@ import { type ClipProps, clipIs, type TimelineClip } from '@/common/project'
 import type { TextMeasure } from '@/common/text'
 import { asBroken, titleHeight, titleWidth, WIDEST } from '@/common/titles'
 import { shapeToPathData } from '@/ui/render/shapes'
+import type { NewFormat } from './newFormat'
 import { titleAsFine, titleInside } from './titleInside'
 
 /** In pixels, as far as a frame lets it be seen. */
@@ -43,10 +44,7 @@ function atLargest(clip: TimelineClip): TimelineClip {
 export function heldInFormat(
   clip: TimelineClip,
   medium: Partial<Size> = {},
-  from: Size,
-  to: Size,
-  finer: number,
-  measure: TextMeasure,
+  { from, to, finer, measure }: NewFormat,
 ): ClipProps | null {
   const held = clip.props?.responsive as ResponsivePlacement | undefined
   const { width, height } = medium
@@ -61,7 +59,7 @@ export function heldInFormat(
   const broken = asBroken(same, frame.width, measure)
   const old = broken ?? same
   const { posX: _, ...lines }: ClipProps =
-    clip.type === 'text' ? titleInside(old, Math.round(frame.width), to.width, measure) : {}
+    clip.type === 'text' ? titleInside(old, { from: frame, to, finer: 1, measure }) : {}
   const before = sizeOf(old, picture, frame, measure)
   const after = sizeOf({ ...old, props: { ...old.props, ...lines } }, picture, to, measure)
   const marginOf = (margin: number | undefined, side: keyof Size, anchor: string | undefined) => {

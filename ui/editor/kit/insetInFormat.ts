@@ -2,8 +2,9 @@ import { clamp, numberOr, tenths, thousandths } from '@/common/basics'
 import { type ClipRect, freePartOf } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { drawnPicture, fitOf, isFree } from '@/common/layout'
-import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
+import type { ClipProps, TimelineClip } from '@/common/project'
 import { boxOf, isSmallPicture } from './enlarged'
+import type { Frames } from './newFormat'
 
 /** The part of a picture that its box leaves, in whole pixels from the picture's middle: boxes are rounded. */
 const boxedPart = ({ x, y, w, h }: ClipRect, { posX = 0, posY = 0 }: ClipProps, { width, height }: Size) => ({
@@ -21,10 +22,10 @@ const boxedPart = ({ x, y, w, h }: ClipRect, { posX = 0, posY = 0 }: ClipProps, 
  */
 export function insetInFormat(
   clip: TimelineClip,
-  { width, height }: Partial<MediaItem> = {},
-  from: Size,
-  to: Size,
+  medium: Partial<Size>,
+  { from, to }: Frames,
 ): ClipProps | null {
+  const { width, height } = medium
   const { props = {} } = clip
   const { posX = 0, posY = 0, scale, rotation } = props
   // One that a plan limited to a box stays in the middle of that.

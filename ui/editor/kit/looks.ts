@@ -2,6 +2,7 @@ import { hundredths, numberOr, pick } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { croppedByItself, type Fit, fittedPlace, isInFrame, seenFit } from '@/common/layout'
 import { type ClipProps, clipIs, type KeyframeMap, type MediaItem, type TimelineClip } from '@/common/project'
+import type { Frames } from './newFormat'
 
 const NAMES = ['scale', 'posX', 'posY'] as const
 const INITIAL: ClipProps = { scale: 100, posX: 0, posY: 0, fitMode: 'contain', fitX: 50, fitY: 50 }
@@ -74,8 +75,7 @@ const withLaid = (clip: TimelineClip, { props, keyframes }: Laid): TimelineClip 
 export function pictureInFormat(
   old: TimelineClip,
   medium: MediaItem | undefined,
-  from: Size,
-  to: Size,
+  { from, to }: Frames,
   lay: (clip: TimelineClip, from: Size) => Laid | null,
 ): Laid | null {
   const { clipRect, splitLayout = 'none', narrowed } = old.props ?? {}

@@ -1,11 +1,11 @@
 import { clamp, numberOr, tenths } from '@/common/basics'
-import { type Size, shorterSide } from '@/common/geometry'
+import type { Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipProps, KeyframeMap, TimelineClip } from '@/common/project'
-import type { TextMeasure } from '@/common/text'
 import { titleWidth, WIDEST } from '@/common/titles'
 import type { Laid } from './looks'
-import { titleAsFine, titleInside } from './titleInside'
+import { type NewFormat, newFormat } from './newFormat'
+import { titleInside } from './titleInside'
 
 const WAYS = ['scale', 'posX', 'posY'] as const
 const PROPS = [...WAYS, 'textWidth', 'wrapToWidth', 'textHeight'] as const
@@ -42,15 +42,9 @@ export function fromOutside(
  * The same title in a frame of another shape: whole wherever it was, and outside where it comes from there. One of
  * several lines comes to rest at its place among them.
  */
-function laidAnew(
-  clip: TimelineClip,
-  from: Size,
-  to: Size,
-  measure: TextMeasure,
-  place: ClipProps,
-): TimelineClip {
+function laidAnew(clip: TimelineClip, format: NewFormat, place: ClipProps): TimelineClip {
+  const { from, to, finer, measure } = format
   const { props = {}, keyframes = {} } = clip
-  const finer = shorterSide(to) / shorterSide(from)
   const at = (name: (typeof WAYS)[number], time: number) =>
     numberOr(keyframeValueAt(keyframes, name, time, numberOr(props[name], name === 'scale' ? 100 : 0)))
   const stillAt = (time: number): TimelineClip => {
@@ -63,8 +57,7 @@ function laidAnew(
   const stills = times.map(stillAt).toSorted((one, other) => other.props!.scale! - one.props!.scale!)
   // What flies through the frame larger than that isn't read there.
   const read = stills.find(canBeRead)
-  const still =
-    read && titleInside(titleAsFine(read, finer), Math.round(from.width * finer), to.width, measure)
+  const still = read && titleInside(read, format)
   const growth = still?.scale ? still.scale / read!.props!.scale! : finer
   const { textWidth, wrapToWidth, textHeight } = still?.scale ? still : props
   const placeAt = {
@@ -108,19 +101,14 @@ function laidAnew(
 }
 
 /** A title that moves or grows on its way, in another format; as somebody has made it wherever it comes back to that. */
-export function movingTitle(
-  clip: TimelineClip,
-  from: Size,
-  to: Size,
-  measure: TextMeasure,
-  place: ClipProps = {},
-): Laid {
+export function movingTitle(clip: TimelineClip, format: NewFormat, place: ClipProps = {}): Laid {
+  const { from, to } = format
   const { looks = [], became } = (clip.props?.narrowed ?? {}) as { looks?: Look[]; became?: Look }
   const now = lookOf(clip, from)
   const made = looks[0] && JSON.stringify(became) === JSON.stringify(now) ? looks[0] : now
   const own = { ...clip, props: { ...clip.props, ...made.props }, keyframes: made.keyframes }
   const isBack = made.frame.width === to.width && made.frame.height === to.height
-  const there = lookOf(isBack ? own : laidAnew(own, made.frame, to, measure, place), to)
+  const there = lookOf(isBack ? own : laidAnew(own, newFormat({ ...format, from: made.frame }), place), to)
   return {
     props: { ...there.props, narrowed: { looks: [made], became: there } },
     keyframes: there.keyframes,

@@ -1,14 +1,14 @@
 import { tenths } from '@/common/basics'
-import type { Size } from '@/common/geometry'
 import { type ClipExpression, FRAME_PLACES, type TimelineClip } from '@/common/project'
 import type { Laid } from './looks'
+import type { NewFormat } from './newFormat'
 
 const PLACES = ['posX', 'posY', 'translateZ']
 /** What tells a formula how far it moves a value. */
 const REACHES = ['amplitude', 'bounceHeight', 'overshootAmount']
 
 /** A clip's formulas in another frame, with so many times as many pixels; null where none moves it by pixels. */
-export function swingsInFormat({ props }: TimelineClip, from: Size, to: Size, finer: number): Laid | null {
+export function swingsInFormat({ props }: TimelineClip, { from, to, finer }: NewFormat): Laid | null {
   const changed = Object.entries(props?.expressions ?? {}).flatMap(
     ([name, formula]): [string, ClipExpression][] => {
       const { type, params = {}, reach = 1 } = formula

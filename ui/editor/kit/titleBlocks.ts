@@ -1,13 +1,12 @@
 import { extentOf, hundredths, numberOr, tenths } from '@/common/basics'
-import type { Size } from '@/common/geometry'
 import { propsAt } from '@/common/keyframes'
 import { isFree, isInFrame } from '@/common/layout'
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
-import type { TextMeasure } from '@/common/text'
 import { parentIdOf } from '@/common/timeline'
 import { titleHeight, titleWidth, WIDEST } from '@/common/titles'
 import type { Laid } from './looks'
 import { movingTitle } from './movingTitle'
+import type { NewFormat } from './newFormat'
 import { laidAlong, titleAsFine, titleInside } from './titleInside'
 
 /** Between two lines of a block, in shares of the smaller one's height. */
@@ -16,11 +15,8 @@ const GAP = 0.5
 const HIGHEST = 0.6
 
 /** Lines that stand closely below each other, as a name and its own, do so in another frame, too, unless they break anew there. */
-export function titleBlocks(
-  tracks: readonly TimelineTrack[],
-  { frame, size, finer }: { frame: Size; size: Size; finer: number },
-  measure: TextMeasure,
-): [id: string, Laid][] {
+export function titleBlocks(tracks: readonly TimelineTrack[], format: NewFormat): [id: string, Laid][] {
+  const { from, to, finer, measure } = format
   const lineOf = (own: TimelineClip) => {
     const rest = { ...propsAt(own, own.duration / 2), narrowed: undefined }
     const clip = isFree(own) ? own : { ...own, keyframes: {}, props: rest }
@@ -44,8 +40,7 @@ export function titleBlocks(
       for (const other of left) if (isBeside(one, other) && left.delete(other)) block.push(other)
     return block
   })
-  const insideOf = ({ clip }: Line) =>
-    titleInside(titleAsFine(clip, finer), Math.round(frame.width * finer), size.width, measure)
+  const insideOf = ({ clip }: Line) => titleInside(clip, format)
   const isAsHigh = (line: Line) => {
     const fine = titleAsFine(line.clip, finer)
     const there = { ...fine, props: { ...fine.props, ...insideOf(line) } }
@@ -53,21 +48,21 @@ export function titleBlocks(
   }
   return blocks.flatMap((block): [string, Laid][] => {
     const [top, bottom] = extentOf(block.flatMap(({ y, height }) => [y - height / 2, y + height / 2]))
-    const isLow = bottom - top < HIGHEST * Math.min(frame.height, size.height / finer)
+    const isLow = bottom - top < HIGHEST * Math.min(from.height, to.height / finer)
     if (block.length < 2 || !isLow || !block.every(isAsHigh)) return []
     const middle = (top + bottom) / 2
-    const posY = ({ y }: Line) => hundredths((middle * size.height) / frame.height + (y - middle) * finer)
+    const posY = ({ y }: Line) => hundredths((middle * to.height) / from.height + (y - middle) * finer)
     // The longest one has the least room.
     const longest = block.reduce((one, other) => (other.width > one.width ? other : one))
     const across = (line: Line) => {
       const posX = tenths(Number(insideOf(longest).posX) + (line.x - longest.x) * finer)
-      const isInside = 2 * Math.abs(posX) + line.width * finer < WIDEST * size.width + 1
-      return isInside ? laidAlong(insideOf(line), posX, size.width) : {}
+      const isInside = 2 * Math.abs(posX) + line.width * finer < WIDEST * to.width + 1
+      return isInside ? laidAlong(insideOf(line), posX, to.width) : {}
     }
     return block.map((line) => {
       const props = { ...across(line), posY: posY(line) }
       const { own } = line
-      return [own.id, isFree(own) ? { props, keyframes: {} } : movingTitle(own, frame, size, measure, props)]
+      return [own.id, isFree(own) ? { props, keyframes: {} } : movingTitle(own, format, props)]
     })
   })
 }

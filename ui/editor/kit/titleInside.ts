@@ -1,7 +1,8 @@
 import { clamp, tenths } from '@/common/basics'
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { isFittedText, type TextMeasure } from '@/common/text'
+import { isFittedText } from '@/common/text'
 import { FREE_LINES, linesWithin, WIDEST, widthsOf } from '@/common/titles'
+import type { NewFormat } from './newFormat'
 
 /** How a title was made; its place from the middle as a share of the frame's width. */
 interface Made {
@@ -70,12 +71,9 @@ const setWidth = ({ textWidth, wrapToWidth }: ClipProps) => (wrapToWidth ? Numbe
  * A title in a frame of another width: lines that would stick out break, long words grow smaller. Back in its own frame
  * it stands as before.
  */
-export function titleInside(
-  clip: TimelineClip,
-  from: number,
-  width: number,
-  measure: TextMeasure,
-): ClipProps {
+export function titleInside(own: TimelineClip, { from: old, to, finer, measure }: NewFormat): ClipProps {
+  const clip = titleAsFine(own, finer)
+  const [from, width] = [Math.round(old.width * finer), to.width]
   const { textFit, textPath, posX = 0, scale: now = 100 } = clip.props ?? {}
   // Its lines break where the frame ends.
   if (isFittedText({ textFit }) && !textFit?.fixed && !textPath?.pathData) return {}
