@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import type { HomeProjectEntry } from '@/ui/projects'
+import { type HomeProjectEntry, whileAtWork } from '@/ui/projects'
 import { cloudProject } from '@/ui/shell/account'
 import type { HomeToasts } from './toasts'
 
@@ -25,7 +25,7 @@ export async function fetchCloudProject(
   const notice = show('Projekt wird aus der Cloud geladen…', 'info', 0)
   try {
     const { cloudErrorText, openCloudProject } = await loadCloud()
-    const answer = await openCloudProject(id)
+    const answer = await whileAtWork(null, () => openCloudProject(id))
     if (!answer.success) {
       console.error('[Dashboard] Cloud project not loaded:', answer.error)
       const reason = cloudErrorText(answer.error)

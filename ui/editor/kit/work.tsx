@@ -1,5 +1,7 @@
 import { createStore } from '@/common/store'
+import { currentProject } from '@/making/world/projects'
 import { stopLastingWork, useLastingWork, useStoreSelector } from '@/ui/editor/state'
+import { whileAtWork } from '@/ui/projects'
 import { Modal, ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -14,7 +16,8 @@ export async function whileNothingIsEdited<T>(
   const show = (percent: number) => work.set({ title, percent, cancel: () => stop.abort() })
   show(0)
   try {
-    return await run({ onProgress: show, signal: stop.signal })
+    const { path } = currentProject.get() ?? {}
+    return await whileAtWork(path, () => run({ onProgress: show, signal: stop.signal }))
   } catch (error) {
     if (stop.signal.aborted) return null
     throw error

@@ -6,6 +6,7 @@ import { inWords } from '@/common/reasons'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { whileAtWork } from '@/ui/projects'
 import { Button, Modal, ProgressBar, SmallButton, UnderlineTabs } from '@/ui/shell/kit'
 import { doEach, externalMedia, makeProxy, missingMedia } from './places'
 import { gather } from './relink'
@@ -50,7 +51,7 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
       setMessage(message)
     }
     try {
-      await work(report, signal)
+      await whileAtWork(folder, () => work(report, signal))
     } catch (error) {
       setMessage(signal.aborted ? 'Abgebrochen.' : `Fehler: ${inWords(error)}`)
     } finally {
