@@ -77,7 +77,7 @@ function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
       <Centre>
         <span role="status">{caption || 'Wird generiert…'}</span>
         <ProgressBar value={progress > 0 ? progress / 100 : null} label={spec.label} className="w-full" />
-        <span>Du kannst weiterarbeiten: Das Ergebnis kommt in die Medien dieses Projekts.</span>
+        <span>Du kannst weiterarbeiten: Das Ergebnis kommt in die Medien seines Projekts.</span>
         <SmallButton onClick={onClear}>Abbrechen</SmallButton>
       </Centre>
     )
