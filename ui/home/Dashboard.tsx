@@ -257,7 +257,8 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
                   <Screen
                     active={id === section.id}
                     visible={visible}
-                    onOpenProject={onOpenProject}
+                    // The assistant opens further projects from within the editor.
+                    onOpenProject={leave}
                     onShow={() => setSectionId(id)}
                     onDeleteProjects={deleteIds}
                   />
