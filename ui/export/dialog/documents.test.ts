@@ -47,4 +47,6 @@ test('a silent film has no sound in other programs either, also when it was take
   order.state.tracks = tracks.map((track) => ({ ...track, muted: true }))
   for (const format of ['omf', 'adm'] as const)
     await expect(exportDocument(format, order)).rejects.toThrow('nichts zu hören')
+  order.state.tracks = []
+  await expect(exportDocument('edl', order)).rejects.toThrow('nichts zu exportieren')
 })

@@ -115,6 +115,8 @@ export async function exportDocument(format: DocumentFormat, order: FilmOrder): 
     throw new Error(
       'Ein Grafik-Projekt hat keine Schnitte: Exportiere es als Video, Bildsequenz, Lottie oder MOGRT.',
     )
+  if (shownTracks(state).every(({ clips }) => clips.length === 0))
+    throw new Error('Auf der Timeline ist nichts zu exportieren.')
   if ((format === 'omf' || format === 'adm') && heardTracks(projectOf(order)).length === 0)
     throw new Error('Auf der Timeline ist nichts zu hören.')
   onProgress({ percent: 0, status: 'Wähle Speicherort...' })
