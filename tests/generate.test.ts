@@ -251,17 +251,20 @@ test('a picture is painted over and erased there; a recording gets another langu
   await click(app.page, 'button[title="Übermalen"]')
   const take = '[role=dialog] button:not([disabled])::-p-text(Übernehmen)'
   // The dialog is still growing when it appears.
-  const paint = async () => {
+  const paint = async (isGivenUp = false) => {
     const { x, y, width, height } = (await (await app.page.waitForSelector(
       'canvas[aria-label="Pinsel"]',
     ))!.boundingBox())!
     await app.page.mouse.move(x + width / 3, y + height / 2)
     await app.page.mouse.down()
     await app.page.mouse.move(x + width / 2, y + height / 2, { steps: 5 })
+    if (isGivenUp) await app.page.keyboard.press('Escape')
     await app.page.mouse.up()
     return (await app.page.$(take)) !== null
   }
-  await expect.poll(paint).toBe(true)
+  await expect.poll(() => paint()).toBe(true)
+  // What is painted already stays.
+  expect(await paint(true)).toBe(true)
   await click(app.page, take)
   await click(app.page, '[aria-label="Radieren starten"]:not([disabled])')
   await click(app.page, '[role=dialog] button ::-p-text(OK)')

@@ -1,5 +1,5 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { listen, Modal, Slider } from '@/ui/shell/kit'
+import { type PointerEvent, useRef, useState } from 'react'
+import { holdPointer, Modal, Slider, type Spot } from '@/ui/shell/kit'
 
 interface MaskPainterProps {
   /** The picture's address. */
@@ -11,37 +11,39 @@ interface MaskPainterProps {
 /** Paints over a part of a picture; the mask is white there, and as large as the picture. */
 export function MaskPainter({ src, onDone, onClose }: MaskPainterProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  const last = useRef<{ x: number; y: number } | null>(null)
   const [size, setSize] = useState<{ width: number; height: number } | null>(null)
   const [brush, setBrush] = useState(8)
   const [isPainted, setPainted] = useState(false)
-  useEffect(() => {
-    const stop = () => {
-      last.current = null
-    }
-    return listen(window, { pointerup: stop })
-  }, [])
 
-  const placeOf = (event: PointerEvent) => {
+  const placeOf = (event: Spot) => {
     const box = canvas.current!.getBoundingClientRect()
     return {
       x: ((event.clientX - box.left) / box.width) * size!.width,
       y: ((event.clientY - box.top) / box.height) * size!.height,
     }
   }
-  const paint = (event: PointerEvent) => {
+  const press = (event: PointerEvent) => {
     const context = canvas.current!.getContext('2d')!
-    const to = placeOf(event)
-    const from = last.current ?? to
+    const before = context.getImageData(0, 0, size!.width, size!.height)
+    let from = placeOf(event)
+    const paint = (at: Spot) => {
+      const to = placeOf(at)
+      context.beginPath()
+      context.moveTo(from.x, from.y)
+      context.lineTo(to.x, to.y)
+      context.stroke()
+      from = to
+    }
     context.strokeStyle = '#fff'
     context.lineCap = 'round'
     context.lineWidth = (brush / 100) * Math.max(size!.width, size!.height)
-    context.beginPath()
-    context.moveTo(from.x, from.y)
-    context.lineTo(to.x, to.y)
-    context.stroke()
-    last.current = to
+    paint(event)
     setPainted(true)
+    holdPointer(event, paint, (isGivenUp) => {
+      if (!isGivenUp) return
+      context.putImageData(before, 0, 0)
+      setPainted(isPainted)
+    })
   }
   const finish = async () => {
     const { width, height } = size!
@@ -79,8 +81,7 @@ export function MaskPainter({ src, onDone, onClose }: MaskPainterProps) {
             {...size}
             aria-label="Pinsel"
             className="absolute inset-0 size-full cursor-crosshair touch-none opacity-60"
-            onPointerDown={paint}
-            onPointerMove={(event) => last.current && paint(event)}
+            onPointerDown={press}
           />
         )}
       </div>
