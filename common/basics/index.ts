@@ -227,6 +227,12 @@ export const filterValues = <From extends object>(
   return Object.fromEntries(entries.filter(([name, value]) => passes(value, name)))
 }
 
+/** A table without some of its rows. */
+export function without<Value>(table: Readonly<Record<string, Value>> = {}, names: Iterable<string>) {
+  const gone = new Set(names)
+  return filterValues(table, (_, name) => !gone.has(name))
+}
+
 /** Those of its fields that it has, as they are. */
 export const pick = <From extends object, Key extends keyof From>(record: From, keys: readonly Key[]) =>
   Object.fromEntries(keys.flatMap((key) => (key in record ? [[key, record[key]]] : []))) as Pick<From, Key>

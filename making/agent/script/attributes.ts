@@ -1,4 +1,4 @@
-import { byWord, lookUp, mapValues } from '@/common/basics'
+import { byWord, filterValues, lookUp, mapValues } from '@/common/basics'
 import { moveNamed } from '../shapes/tables'
 import { numberIn, plain } from './lexer'
 
@@ -25,8 +25,7 @@ function readMove(token: string): Fields | null {
   }
 }
 
-const filled = (fields: Fields): Fields =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== ''))
+const filled = (fields: Fields) => filterValues(fields, (value) => value !== undefined && value !== '')
 
 const parts = (text: string) => text.split('/')
 const names = (text: string) =>

@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, without } from '@/common/basics'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
@@ -27,9 +27,6 @@ export const episodeContext = ({ storyboard, worldContext }: AutoVideoManifest):
   const { text = '' } = (worldContext ?? {}) as { text?: string }
   return [storyboard!.logline, text.slice(0, 1500)].filter(Boolean).join('\n')
 }
-
-const without = <Value>(record: Readonly<Record<string, Value>> | undefined, ids: ReadonlySet<string>) =>
-  record && Object.fromEntries(Object.entries(record).filter(([id]) => !ids.has(id)))
 
 /** Where a scene plays whose place is taken out: in that of the scene beside it, else in any other of the film. */
 function otherPlace(
@@ -149,7 +146,7 @@ export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal) {
   await ctl.keep(({ references, voices, voiceRefs, voicePreviews, sketchFiles, deletedEntities = [] }) => ({
     storyboard: left,
     isHalfRevised: true,
-    references: { ...references, packs: without(references.packs, gone)! },
+    references: { ...references, packs: without(references.packs, gone) },
     voices: without(voices, gone),
     voiceRefs: without(voiceRefs, gone),
     voicePreviews: without(voicePreviews, gone),

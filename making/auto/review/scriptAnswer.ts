@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, without } from '@/common/basics'
 import type { ReviewAnswer, ReviewFlag } from '@/making/chat/messages'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
@@ -34,9 +34,6 @@ const replaceScene = (storyboard: Storyboard, scene: Scene): Storyboard => ({
 
 const shotsIn = (run: AutoVideoManifest, scenes: ReadonlySet<string>) =>
   new Set(plannedShots(run).flatMap(({ id, sceneId }) => (scenes.has(sceneId) ? [id] : [])))
-
-const sketchesWithout = ({ sketchFiles = {} }: AutoVideoManifest, stale: ReadonlySet<string>) =>
-  Object.fromEntries(Object.entries(sketchFiles).filter(([id]) => !stale.has(id)))
 
 /** Has marked sentences and pictures written anew, scene by scene. */
 async function reviseWords(
@@ -81,10 +78,10 @@ async function reviseWords(
       storyboard: next,
       changedItems: changed.items,
       changedScenes: [...changed.scenes],
-      sketchFiles: sketchesWithout(run, shotsIn(run, new Set([sceneId]))),
+      sketchFiles: without(run.sketchFiles, shotsIn(run, new Set([sceneId]))),
       assets: {
         ...run.assets,
-        lines: Object.fromEntries(Object.entries(run.assets.lines).filter(([id]) => !ids.includes(id))),
+        lines: without(run.assets.lines, ids),
         sfx: Object.fromEntries(Object.entries(run.assets.sfx).filter(([id]) => isHeard.has(id))),
       },
     }))
@@ -188,7 +185,7 @@ export async function applyScriptNotes(
     storyboard,
     changedItems: items,
     changedScenes: [...scenes],
-    sketchFiles: sketchesWithout(now, stale),
+    sketchFiles: without(now.sketchFiles, stale),
   }))
   return { hasNewWords }
 }

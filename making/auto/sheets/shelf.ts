@@ -1,3 +1,4 @@
+import { without } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from '../deps'
@@ -14,9 +15,6 @@ export const MODELS: readonly PackKey[] = ['master', 'faceFront']
 type Ctl = Pick<StepControl<AutoVideoManifest>, 'state' | 'keep'>
 
 export const isPackKey = (key: string): key is PackKey => key === 'sheet' || isPackView(key)
-
-const without = (pictures: Readonly<Record<string, SheetPicture>> = {}, ids: readonly string[]) =>
-  Object.fromEntries(Object.entries(pictures).filter(([id]) => !ids.includes(id)))
 
 /** The drawn pictures of a run, in its own folder: they are no media of the project. */
 export function createShelf({ fs, projectPath }: Pick<AutoDeps, 'fs' | 'projectPath'>, ctl: Ctl) {

@@ -1,3 +1,4 @@
+import { without } from '@/common/basics'
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 
@@ -19,11 +20,9 @@ export async function withoutLostCopies(
         message: `Die kopierte Stimme für „${name}“ fehlt auf der Festplatte (${path}) — es spricht die Katalogstimme.`,
       })
   }
-  const kept = <Row>(rows: Readonly<Record<string, Row>>) =>
-    Object.fromEntries(Object.entries(rows).filter(([id]) => !lost.has(id)))
   return {
-    voices: kept(voices),
-    designedVoices: kept(designedVoices),
-    ...(voiceSamples && { voiceSamples: kept(voiceSamples) }),
+    voices: without(voices, lost),
+    designedVoices: without(designedVoices, lost),
+    ...(voiceSamples && { voiceSamples: without(voiceSamples, lost) }),
   }
 }

@@ -1,3 +1,4 @@
+import { without } from '@/common/basics'
 import type { DuzRecipe, RecipeSegment, RecipeSource, RecipeText } from '@/common/recipe'
 
 type Fields = Record<string, unknown>
@@ -15,9 +16,6 @@ export interface RecipePreservedFields extends Fields {
   __segmentMeta?: Record<string, SegmentMeta>
   __textOverlayMeta?: Record<string, Fields & { __originalIndex: number; __caption_snapshot?: RecipeText }>
 }
-
-const without = (record: object, names: readonly string[]): Fields =>
-  Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)))
 
 const SHOWN_OF_SEGMENT = [
   'id',

@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, filterValues } from '@/common/basics'
 import { DEFAULT_CAPTION_STYLE } from '@/common/captions'
 import type { ClipProps } from '@/common/project'
 import { type CaptionRequest, numberIn } from './request'
@@ -6,8 +6,7 @@ import { type CaptionRequest, numberIn } from './request'
 /** Letters are about so much of their font's size. */
 const GLYPH_SHARE = 0.72
 
-const defined = (props: ClipProps): ClipProps =>
-  Object.fromEntries(Object.entries(props).filter(([, value]) => value !== undefined))
+const defined = (props: ClipProps): ClipProps => filterValues(props, (value) => value !== undefined)
 
 const rounded = (value: unknown, least = Number.NEGATIVE_INFINITY) => {
   const number = numberIn(value)

@@ -1,3 +1,4 @@
+import { without } from '@/common/basics'
 import { clipRectToCssInset } from '@/common/frame'
 import { isInSpace } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
@@ -41,9 +42,7 @@ const SHOWN = [
 /** Those that `isAlone` looks at itself, since they can be switched off. */
 const ASKED = ['blendMode', 'mask', 'clipRect', 'vignette', 'bgBlur', 'motionBlur']
 
-const KNOWN = new Set<string>([...SHOWN, ...ASKED])
-const withoutKnown = <Value>(record: Record<string, Value> = {}) =>
-  Object.fromEntries(Object.entries(record).filter(([key]) => !KNOWN.has(key)))
+const KNOWN = [...SHOWN, ...ASKED]
 
 /** Whether all that was done to a clip is seen in a room too. */
 const isKnown = ({ props, keyframes, ...clip }: TimelineClip) =>
@@ -71,8 +70,8 @@ const isKnown = ({ props, keyframes, ...clip }: TimelineClip) =>
     bezierMasks: undefined,
     trackMatteSource: undefined,
     trackMatteType: undefined,
-    props: withoutKnown(withoutColours({ props }).props),
-    keyframes: withoutKnown(keyframes),
+    props: without(withoutColours({ props }).props, KNOWN),
+    keyframes: without(keyframes, KNOWN),
   })
 
 /** Films and photos bring theirs along, but for those around them. */
