@@ -46,13 +46,13 @@ async function isThere(path: string): Promise<boolean> {
 
 export function HomeChat({ active, visible, onOpenProject, onShow, onDeleteProjects }: HomeScreenProps) {
   const prompt = useStoreSelector(chatPrompt)
-  const openProject = useRef(onOpenProject)
-  openProject.current = onOpenProject
+  const latest = useRef({ visible, onOpenProject })
+  latest.current = { visible, onOpenProject }
   const start = useCallback(
     (request: RunRequest) =>
       startRunForPrompt(request, {
         projects: projectList.get().projects,
-        openProject: openProject.current,
+        openProject: latest.current.onOpenProject,
         notifyError: globalToast.error,
       }),
     [],
@@ -85,7 +85,8 @@ export function HomeChat({ active, visible, onOpenProject, onShow, onDeleteProje
         onItemConsumed={forgetSaved}
         onOpenProject={async (pathOrId) => {
           const path = isPath(pathOrId) ? pathOrId : (await importDuzProject(pathOrId))?.projectPath
-          if (path && (await isThere(path))) openProject.current(path)
+          // An import takes long: whoever works on something else by now stays there.
+          if (path && (await isThere(path)) && latest.current.visible) onOpenProject(path)
         }}
         onCreateProjectForPrompt={createForPrompt}
         onStartRunInProject={handOff}
