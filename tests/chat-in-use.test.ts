@@ -123,7 +123,7 @@ test('who reads what was said before stays there while a run works, until they w
   await expect.poll(untilEnd).toBeLessThan(8)
 })
 
-test('what comes after an approval is in sight, also behind a card higher than the chat', async () => {
+test('what comes after an approval is in sight, also behind a card higher than the chat, and who was writing goes on', async () => {
   const { page } = app
   await untilIdle(app)
   await page.evaluate(() => {
@@ -148,11 +148,16 @@ test('what comes after an approval is in sight, also behind a card higher than t
     })
   })
   const approve = await page.waitForSelector('::-p-xpath(//button[.="Freigeben" and not(@disabled)])')
+  const field = '[aria-label="Prompt"]'
+  await click(page, field)
+  await page.keyboard.type('Und ')
   await approve!.scrollIntoView()
   // The list notices that it was scrolled.
   await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))))
   await approve!.click()
   await see('Robbe 4 ist fertig.')
+  await page.keyboard.type('Möwen')
+  expect(await page.$eval(field, (element) => (element as HTMLTextAreaElement).value)).toBe('Und Möwen')
   await untilIdle(app)
   expect(await untilEnd()).toBeLessThan(8)
 })

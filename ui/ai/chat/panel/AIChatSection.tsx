@@ -165,6 +165,7 @@ export function AIChatSection(props: AIChatSectionProps) {
       </div>
       <div
         ref={foot}
+        data-beside-field=""
         className="mx-auto flex min-h-0 w-full max-w-208 flex-col gap-2 px-3 pt-1 pb-3 [@media(max-height:850px)]:[&:has([data-craft])_[data-spare]]:hidden"
       >
         <MissingModel text={isToldAbove ? null : missingModel} />

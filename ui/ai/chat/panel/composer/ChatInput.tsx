@@ -128,10 +128,7 @@ export function ChatInput(props: ChatInputProps) {
   }
 
   return (
-    <div
-      data-beside-field=""
-      className="relative rounded-2xl border border-line bg-surface-2 p-2 focus-within:border-accent"
-    >
+    <div className="relative rounded-2xl border border-line bg-surface-2 p-2 focus-within:border-accent">
       <CommandList id={listId} commands={commands.found} chosen={commands.chosen} onChoose={sendNow} />
       {props.attachments}
       <textarea

@@ -24,7 +24,7 @@ const Row = memo(function Row({ message, actions }: { message: ChatMessage; acti
   const { onDeleteMessage } = actions
   const mustStay = useStoreSelector(runSnapshots, () => isAwaited(message.id))
   return (
-    <div className="group relative" data-message={message.role}>
+    <div className="group relative" data-message={message.role} data-beside-field="">
       <MessageBoundary>
         <ChatMessageView message={message} {...actions} />
       </MessageBoundary>
