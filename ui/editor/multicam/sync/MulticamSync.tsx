@@ -94,6 +94,7 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
       size="md-wide"
       title="Multicam-Sequenz"
       icon="video"
+      backdropCloses={isSyncing ? false : undefined}
       onClose={onClose}
       confirmLabel={isSyncing ? 'Synchronisiere…' : 'Sequenz erstellen'}
       confirmDisabled={entries.length < 2 || isSyncing}
