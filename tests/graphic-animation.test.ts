@@ -166,6 +166,17 @@ test('ten keys move as one step, and not onto others; Escape takes a drag back',
   await page.mouse.up()
   await vi.waitFor(async () => expect(await times()).toEqual(old))
 
+  // Where another window comes to the front, no release is heard.
+  await page.mouse.move(grabbed.x, grabbed.y)
+  await page.mouse.down()
+  await page.mouse.move(grabbed.x + 100, grabbed.y, { steps: 5 })
+  await page.evaluate(() => dispatchEvent(new Event('blur')))
+  await page.mouse.move(grabbed.x + 200, grabbed.y, { steps: 5 })
+  await page.mouse.up()
+  await vi.waitFor(async () => expect(await times()).toEqual(old.map((frame) => frame + 30)))
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect(await times()).toEqual(old))
+
   // Alone, a key stops beside its neighbour.
   await page.mouse.click(grabbed.x, grabbed.y)
   await pressKeys(page, 'Delete')

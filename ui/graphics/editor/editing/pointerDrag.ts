@@ -9,7 +9,9 @@ export function trackPointerDrag(onMove: PointerCallback, onEnd?: PointerCallbac
     detach()
     onEnd?.(event)
   }
-  const detach = listen(window, { pointermove: onMove, pointerup: release, pointercancel: release })
+  // Let go over another window, the page hears of no release.
+  const blur = () => release(new PointerEvent('pointercancel'))
+  const detach = listen(window, { pointermove: onMove, pointerup: release, pointercancel: release, blur })
   return detach
 }
 

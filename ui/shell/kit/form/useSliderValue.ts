@@ -77,7 +77,7 @@ export function useSliderValue(options: SliderValueOptions) {
       })
     }
     const release = { mouseup: end, touchend: end, touchcancel: end }
-    const stop = endingAll(listen(window, release, true), onEscape(giveUp))
+    const stop = endingAll(listen(window, release, true), listen(window, { blur: end }), onEscape(giveUp))
   }
 
   return {
