@@ -1,4 +1,4 @@
-import { type Mat4, multiplyMat4, type Vec3 } from './matrices'
+import { dot, type Mat4, multiplyMat4, type Vec3 } from './matrices'
 import { frameCamera, type SpaceCamera } from './scene'
 
 export type SpaceSide = 'top' | 'front' | 'side'
@@ -27,8 +27,6 @@ const AXES: Record<SpaceViewName, Axes> = {
   ],
   camera: FRONT,
 }
-
-const dot = (a: Vec3, b: Vec3) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
 
 /** Sees all given points from one side, without perspective: what is equally long looks equally long. */
 function sideCamera(side: SpaceSide, points: readonly Vec3[], width: number, height: number): SpaceCamera {

@@ -19,11 +19,14 @@ const nameOf = (clip: TimelineClip) => clip.title || clip.name || textOf(clip)
 
 /** What a change names, as people knew it before; what the change makes itself is known behind it. */
 function namesOf(before: EditorState, after: EditorState): Names {
-  const films = [before, after]
-  const quoted = (name: string | undefined, otherwise: string) => (name ? `„${name}“` : otherwise)
   const clipIn = (film: EditorState, id: unknown) =>
     clipsOfFilm(film).find((clip) => String(clip.id) === String(id))
   const saved = (id: unknown) => clipIn(before, id) ?? clipIn(after, id)
+  type Named = readonly { id: string; name: string }[]
+  const called = (id: unknown, listOf: (film: EditorState) => Named, otherwise: string) => {
+    const found = [before, after].flatMap(listOf).find((one) => one.id === id)
+    return found?.name ? `„${found.name}“` : otherwise
+  }
   return {
     clip(id) {
       const clip = saved(id)
@@ -35,17 +38,12 @@ function namesOf(before: EditorState, after: EditorState): Names {
     },
     saved,
     made: (id) => clipIn(after, id),
-    track: (id) => {
-      const track = films.flatMap(tracksOfFilm).find((one) => one.id === id)
-      return quoted(track?.name, 'einer Spur').replace(/^„/, 'Spur „')
-    },
-    medium: (id) => {
-      const name = quoted(
-        films.flatMap(({ media }) => media).find((one) => one.id === id)?.name,
-        'Ein Medium',
-      )
+    track: (id) => called(id, tracksOfFilm, 'einer Spur').replace(/^„/, 'Spur „'),
+    bin: (id) => called(id, ({ mediaBins }) => mediaBins, 'für alles'),
+    medium(id) {
       const { in: from, out: to } = before.sourceMarks?.[String(id)] ?? {}
-      return isNumber(from) && isNumber(to) ? `${name} (${moment(from)} bis ${moment(to)})` : name
+      const piece = isNumber(from) && isNumber(to) ? ` (${moment(from)} bis ${moment(to)})` : ''
+      return called(id, ({ media }) => media, 'Ein Medium') + piece
     },
   }
 }
@@ -75,6 +73,14 @@ function itsWords(payload: Record<string, unknown>, before: EditorState, after: 
   return names.length > 0 ? `: ${[...names, property].filter(Boolean).join(', ')}` : ''
 }
 
+function clipsMeant({ clipIds, clipId1, clipId2 }: Record<string, unknown>, { clip }: Names): string {
+  const ids = Array.isArray(clipIds) ? clipIds : [clipId1, clipId2].filter(Boolean)
+  return ids.length > 0 ? `: ${ids.map(clip).join(', ')}` : ''
+}
+
+/** Nobody would take it back, such as what is selected. */
+const isFact = ({ type }: EditorAction) => editorActions[type]?.undo === 'none'
+
 /** One line for each change, with the names that people know; it is empty for one that belongs to its neighbour. */
 export function changeLabels(made: readonly EditorAction[], film: EditorState): string[] {
   let after = film
@@ -86,9 +92,9 @@ export function changeLabels(made: readonly EditorAction[], film: EditorState): 
     const names = namesOf(before, after)
     // What a layer gets at once belongs to its making.
     const isOfNew = layersMeant(payload, before).length > layersMeant(payload, film).length
-    const said = isOfNew
-      ? ''
-      : (lookUp(LINES, action.type)?.(payload, names) ?? historyActionLabel(action, after, before))
+    const isHidden = isOfNew || (isFact(action) && !Object.hasOwn(LINES, action.type))
+    const usual = () => historyActionLabel(action, after, before) + clipsMeant(payload, names)
+    const said = isHidden ? '' : (lookUp(LINES, action.type)?.(payload, names) ?? usual())
     const along = lostAlong(before, after, [change])
     const lost = along.length > 0 && `(löscht auch ${clipsInWords(along)})`
     return [said && said + itsWords(payload, before, after), lost].filter(Boolean).join(' ')
@@ -100,12 +106,10 @@ export function changeLabels(made: readonly EditorAction[], film: EditorState): 
 
 const PLACE = / \(ab [\d:.,]+(?: s)?\)/g
 
-/** The same without repetitions: "Keyframe (3×)". Facts that nobody would take back have no line. */
+/** The same without repetitions, "Keyframe (3×)", and without mere facts. */
 export function describeChanges(actions: readonly EditorAction[], film: EditorState): string[] {
   const labels = changeLabels(actions, film)
-  const lines = labels.filter(
-    (label, at) => label && editorActions[innermost(actions[at]!).type]?.undo !== 'none',
-  )
+  const lines = labels.filter((label, at) => label && !isFact(innermost(actions[at]!)))
   const runs: { line: string; count: number }[] = []
   for (const line of lines) {
     const last = runs.at(-1)

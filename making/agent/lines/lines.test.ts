@@ -106,7 +106,12 @@ test.each<[string, ToolInput, string[]]>([
     ['Bild im Rahmen von „Strand“: Ausfüllen'],
   ],
   ['text_preset', { clipId: 't', in: 'fade' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
-  ['manage_bin', { action: 'create', name: 'Interviews' }, ['Neuer Ordner „Interviews“']],
+  [
+    'manage_bin',
+    { action: 'create', name: 'Interviews', media_ids: ['m'] },
+    ['Neuer Ordner „Interviews“', '„Meer.mp4“ in den Ordner „Interviews“ verschieben'],
+  ],
+  ['set_playhead', { time: 5 }, ['Abspielkopf auf 5 s setzen']],
   [
     'keyframe_effect',
     { clip_id: 'b', instance_id: 'e', param: 'radius', time: 1.5, value: 30 },
@@ -182,6 +187,8 @@ test('removed clips are named, and many are counted', () => {
   const remove = (...clipIds: string[]) => [{ type: 'DELETE_SELECTED_CLIPS' as const, payload: { clipIds } }]
   expect(describeChanges(remove('a', 'b'), film())).toEqual(['„Strand“, „Meer“ löschen'])
   expect(describeChanges(remove('a', 'b', 's', 't'), film())).toEqual(['4 Clips löschen'])
+  const linked = { type: 'LINK_CLIPS', payload: { clipId1: 'a', clipId2: 's' } } as const
+  expect(describeChanges([linked], film())).toEqual(['Clips verknüpfen: „Strand“, „Lied“'])
 })
 
 test('a changed text is told with the words of before', () => {

@@ -20,6 +20,7 @@ export interface Names {
   /** As the change leaves it. */
   made(id: unknown): TimelineClip | undefined
   track(id: unknown): string
+  bin(id: unknown): string
   /** With the piece of it that is marked for the film. */
   medium(id: unknown): string
 }
@@ -141,14 +142,18 @@ function effectWords(use: Payload, names: Names, params: Readonly<Record<string,
 export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => string | undefined>> = {
   SET_PROJECT_NAME: ({ value }) => `Projekt umbenennen in „${value}“`,
   SET_PLAYHEAD_POSITION: ({ value }) => `Abspielkopf auf ${moment(value)} setzen`,
-  REQUEST_SEEK: () => '',
+  SET_PROJECT_NOTES: ({ value }) => `Projektnotizen ersetzen durch „${value}“`,
+  APPEND_PROJECT_NOTES: ({ text }) => `Projektnotizen ergänzen um „${text}“`,
   ADD_MEDIA: ({ name, id }) => `Medium „${name || id}“ importieren`,
   CREATE_BIN: ({ name }) => `Neuer Ordner „${name}“`,
+  MOVE_MEDIA_TO_BIN: ({ mediaId, binId }, { medium, bin }) =>
+    `${medium(mediaId)} in den Ordner ${bin(binId)} verschieben`,
   APPLY_LUT: ({ clipId, lutFilename, lutIntensity }, { clip }) =>
     `LUT „${lutFilename}“ auf ${clip(clipId)}: ${number(100 * lutIntensity)} %`,
   UPDATE_CLIP_PROPS: propertyLine,
   UPDATE_CAPTION: propertyLine,
   UPDATE_CLIP_AUDIO: propertyLine,
+  SPLIT_ALL_AT_TIME: ({ time }) => `Alle Spuren bei ${moment(time)} teilen`,
   SPLIT_CLIP: ({ clipId, splitTime }, { clip }) => `${clip(clipId)} bei ${moment(splitTime)} teilen`,
   TRIM_CLIP_FULL: ({ clipId, newStart, newDuration }, { clip }) =>
     `${clip(clipId)} zuschneiden: ab ${moment(newStart)}, ${seconds(newDuration)} lang`,
@@ -160,6 +165,8 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   TRIM_AWAY_BEHIND: ({ clipId, time }, { clip }) => `${clip(clipId)} ab ${moment(time)} wegschneiden`,
   DELETE_CLIP: deleteLine,
   DELETE_SELECTED_CLIPS: deleteLine,
+  FREEZE_FRAME: ({ clipId, freezeTime, duration }, { clip }) =>
+    `Standbild aus ${clip(clipId)} bei ${moment(freezeTime)}: ${seconds(duration)} lang`,
   CLOSE_GAP: ({ trackId, time }, { track }) => `Lücke bei ${moment(time)} auf ${track(trackId)} schließen`,
   MOVE_CLIP: moveLine,
   MOVE_CLIP_BETWEEN_TRACKS: moveLine,
@@ -180,7 +187,6 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   SET_KEYFRAMES: () => '',
   UPDATE_CLIP_SPEED: ({ clipId, speed }, { clip }) =>
     speed?.mode === 'standard' ? `Tempo von ${clip(clipId)}: ${number(speed.rate)}-fach` : undefined,
-  CLEANUP_TRACK_OVERLAPS: () => '',
   ADD_EFFECT_INSTANCE: ({ clipId, effectInstance }, { clip }) =>
     `Effekt „${effectInstance?.name ?? effectInstance?.effectId}“ auf ${clip(clipId)}`,
   REMOVE_EFFECT_INSTANCE: (use, names) => `${effectWords(use, names)} entfernen`,

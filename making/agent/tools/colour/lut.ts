@@ -33,26 +33,21 @@ export const applyLut: AgentTool = {
     // An imported one is a table that some clip carries already.
     const state = project.state()
     const luts = importedLuts(clipsOfFilm(state))
-    const imported = new Map(luts.map(([table, filename]) => [filename, state.lutTables[table]]))
-    const known = [...imported.keys()]
-    const named = (nameOf: (file: string) => string) => known.find((file) => nameOf(file) === nameOf(lut))
+    const named = (nameOf: (file: string) => string) =>
+      luts.findLast(([, file]) => nameOf(file) === nameOf(lut))
     // With its ending it is meant also where a built-in one is called like it.
-    const file = named((file) => file.toLowerCase())
-    const preset = file ? undefined : resolveLutLook({ lut: { filename: lut, intensity: 1 } })?.name
+    const whole = named((file) => file.toLowerCase())
+    const preset = whole ? undefined : resolveLutLook({ lut: { filename: lut, intensity: 1 } })?.name
     const own =
-      file ?? (preset ? undefined : named((file) => file.toLowerCase().replace(/\.(cube|3dl)$/, '')))
+      whole ?? (preset ? undefined : named((file) => file.toLowerCase().replace(/\.(cube|3dl)$/, '')))
     if (!preset && !own)
       refuse(
-        `"${lut}" is neither a built-in LUT (${BUILT_IN_LUTS}) nor one that a clip of this project uses (${listed(known) || 'none'})`,
+        `"${lut}" is neither a built-in LUT (${BUILT_IN_LUTS}) nor one that a clip of this project uses (${listed(new Set(luts.map(([, file]) => file))) || 'none'})`,
       )
-    const lutTable = own && imported.get(own)
-    const payload = {
-      clipId,
-      lutFilename: own ?? lut,
-      lutIntensity: intensity / 100,
-      ...(lutTable && { lutTable }),
-    }
+    const [table = '', lutFilename = lut] = own ?? []
+    const lutTable = state.lutTables[table]
+    const payload = { clipId, lutFilename, lutIntensity: intensity / 100, ...(lutTable && { lutTable }) }
     project.apply([{ type: 'APPLY_LUT', payload }])
-    return { clipId, lut: own ?? lut, intensity, ...(preset && { preset }), ...withWarnings(notes) }
+    return { clipId, lut: lutFilename, intensity, ...(preset && { preset }), ...withWarnings(notes) }
   },
 }
