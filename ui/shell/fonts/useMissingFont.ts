@@ -15,11 +15,13 @@ function isDrawnAsAnother(name: string): boolean {
 }
 
 /** Whether a font is neither shipped nor installed, and could not be loaded either. */
+export async function isMissingFont(name: string): Promise<boolean> {
+  await ensureFontsReady([name], [400])
+  return isDrawnAsAnother(name)
+}
+
 export function useMissingFont(family: string | null | undefined): boolean {
   const name = primaryFontFamily(family)
-  const missing = useLoaded(async () => {
-    if (name) await ensureFontsReady([name], [400])
-    return name && isDrawnAsAnother(name) ? name : null
-  }, name)
+  const missing = useLoaded(async () => (name && (await isMissingFont(name)) ? name : null), name)
   return Boolean(name) && missing === name
 }

@@ -12,6 +12,11 @@ import { globalToast } from '@/ui/shell/toast'
 import { checkFiles, followFiles } from './files'
 import { followLinks, gather, movedAlong, relink } from './relink'
 
+vi.mock('@/ui/shell/fonts', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/fonts')>()),
+  isMissingFont: async (name: string) => name !== 'Inter',
+}))
+
 const cards = givenCards()
 
 const CLIP = 'Karte/CLIP/C0003.MP4'
@@ -117,6 +122,18 @@ test.each<[string, number, (editor: EditorHistory) => unknown, string | undefine
   answered.resolve()
   await slow
   expect(editor.getState().media[0]!.status).toBe(status)
+})
+
+test('who opens a film without the network learns which fonts it lacks, also within a scene', async () => {
+  const text = (id: string, fontFamily: string) => clip(id, 0, 2, { type: 'text', props: { fontFamily } })
+  const film = project([track('t', [text('a', 'Inter'), text('b', 'Lobster'), text('c', 'sans-serif')])])
+  const scene = { ...film.compositions[0]!, id: 'scene', tracks: [track('s', [text('d', 'Great Vibes')])] }
+  const editor = createEditorHistory({ ...film, compositions: [...film.compositions, scene] })
+  vi.stubGlobal('window', new EventTarget())
+  const warning = vi.spyOn(globalToast, 'warning').mockReturnValue(undefined)
+  onTestFinished(followFiles(editor as unknown as EditorContextValue))
+  await vi.waitFor(() => expect(warning).toHaveBeenCalled(), { timeout: 5000 })
+  expect(warning.mock.lastCall![0]).toContain('statt „Lobster“, „Great Vibes“.')
 })
 
 test('who comes back while files are looked at learns of what has changed since that look', async () => {

@@ -1,10 +1,12 @@
 import { createLine } from '@/common/async'
 import { counted } from '@/common/basics'
-import { type FileMark, type MediaItem, neededMedia } from '@/common/project'
+import { libraryEntry } from '@/common/fonts'
+import { clipsOfFilm, type FileMark, type MediaItem, neededMedia } from '@/common/project'
 import { endingAll } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/waveforms'
+import { collectTimelineFonts, isMissingFont } from '@/ui/shell/fonts'
 import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { pathOf } from './places'
@@ -114,6 +116,15 @@ async function tellLostFiles(editor: Followed, told: Map<string, string>) {
   for (const item of needed) if (isLost(item)) told.set(item.id, item.status!)
 }
 
+/** Without the network, a film has other letters than its maker believes. */
+async function tellLostFonts({ getState }: Media) {
+  const { families } = collectTimelineFonts([{ clips: clipsOfFilm(getState()) }])
+  const areMissing = await Promise.all(families.map((name) => libraryEntry(name) && isMissingFont(name)))
+  const missing = families.filter((_, i) => areMissing[i]).join('“, „')
+  const text = `Zu sehen ist eine andere Schrift statt „${missing}“. Starte Zerquill mit Internet neu.`
+  if (missing) globalToast.warning(text, 12_000)
+}
+
 /** Files are moved, replaced and cleared up in other windows: whoever comes back from one learns of it. */
 export function followFiles(editor: Followed): () => void {
   const told = new Map<string, string>()
@@ -121,6 +132,7 @@ export function followFiles(editor: Followed): () => void {
   const inLine = createLine()
   const look = () => void inLine(() => tellLostFiles(editor, told))
   look()
+  void tellLostFonts(editor)
 
   let { media } = editor.getState()
   const asked = new WeakSet<MediaItem>()
