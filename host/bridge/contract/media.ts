@@ -73,7 +73,7 @@ export const proxyAPI = family('proxy:', {
   cancel: request<[jobId: string], HandlerResult>(),
   delete: request<[projectPath: string, assetUuid: string], HandlerResult>(),
   getQueue: request<[], ListResult<{ queue: OpenRecord[] }>>(),
-  onProgress: notice<{ jobId: string; progress: number }>(),
+  onProgress: notice<{ jobId: string; assetUuid: string; progress: number }>(),
   onCompleted: notice<{
     assetUuid: string
     proxyPath: string | null

@@ -31,6 +31,7 @@ interface ProxyJob extends ProxySource {
 
 interface ProxyProgressEvent {
   jobId: string
+  assetUuid: string
   progress: number
 }
 
@@ -207,7 +208,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
         const signal = AbortSignal.any([run.signal, leaving.signal])
         job.result = await generateProxy(job, signal, (progress) => {
           job.progress = progress
-          this.emit('progress', { jobId: job.id, progress })
+          this.emit('progress', { jobId: job.id, assetUuid: job.assetUuid, progress })
         })
         job.status = 'completed'
         this.emit('job-completed', job)

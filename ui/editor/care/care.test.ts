@@ -70,7 +70,6 @@ describe('light copies', () => {
         onProgress: on('progress'),
         onCompleted: on('completed'),
         onFailed: on('failed'),
-        getQueue: async () => ({ queue: [] }),
         generate: async (_: string, id: string) => made.push(id) && answer,
       },
     })

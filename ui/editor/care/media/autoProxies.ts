@@ -43,8 +43,6 @@ export function followProxies(editor: EditorContextValue): () => void {
   const api = globalThis.desktopApi
   if (!api) return () => {}
   const requested = new Set<string>()
-  /** The medium behind each of the host's jobs. */
-  const jobs = new Map<string, string>()
 
   const tell = (mediaId: string, status: 'generating' | 'ready' | 'failed', progress: number) =>
     dispatch({ type: 'SET_MEDIA_INGEST_STATUS', payload: { mediaId, status, progress } })
@@ -72,8 +70,7 @@ export function followProxies(editor: EditorContextValue): () => void {
     const answer = await api.proxyAPI
       .generate(folder, assetId, source, profile as '720p')
       .catch((error: Error) => ({ success: false as const, error: error.message }))
-    if (answer.success) jobs.set(answer.jobId, assetId)
-    else fail(assetId, answer.error)
+    if (!answer.success) fail(assetId, answer.error)
   }
 
   let seen: unknown[] = []
@@ -93,19 +90,9 @@ export function followProxies(editor: EditorContextValue): () => void {
     }
   }
 
-  void api.proxyAPI
-    .getQueue()
-    .then(({ queue }) => {
-      for (const { id, assetUuid } of queue as { id?: string; assetUuid?: string }[])
-        if (id && assetUuid) jobs.set(id, assetUuid)
-    })
-    .catch(() => {})
   const end = endingAll(
     subscribe(look),
-    api.proxyAPI.onProgress(({ jobId, progress }) => {
-      const mediaId = jobs.get(jobId)
-      if (mediaId) tell(mediaId, 'generating', progress)
-    }),
+    api.proxyAPI.onProgress(({ assetUuid, progress }) => tell(assetUuid, 'generating', progress)),
     api.proxyAPI.onCompleted(({ assetUuid, absProxyPath }) => {
       if (!assetUuid || !absProxyPath) return
       const path = withSlashes(absProxyPath)
