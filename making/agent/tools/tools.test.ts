@@ -256,6 +256,8 @@ test('a new track for cutaways lies below the titles of the film, unless another
   }
   expect(await order({})).toEqual(['titles', 'new', 't1'])
   expect(await order({ position: 0 })).toEqual(['new', 'titles', 't1'])
+  // Sounds lie below all pictures.
+  expect(await order({ track: { id: 'new', type: 'audio' }, position: 0 })).toEqual(['titles', 't1', 'new'])
 })
 
 test('who stops while a change is being checked gets none', async () => {

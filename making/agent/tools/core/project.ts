@@ -2,7 +2,7 @@ import { clamp, isNumber, thousandths } from '@/common/basics'
 import { type EditorAction, editorReducer } from '@/common/editing'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
-import { aspectRatioOf, emptyTrack, listedMedia, mediaItemOfAsset } from '@/common/project'
+import { aspectRatioOf, emptyTrack, holdsSounds, listedMedia, mediaItemOfAsset } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
@@ -102,9 +102,12 @@ const addTrack: AgentTool = {
     if (!track.id || !track.name || !track.type) refuse('track.id, track.name, track.type are required')
     if (state.tracks.some(({ id }) => id === track.id)) refuse(`track id ${track.id} already exists`)
     const asked = [wanted, own].find(isNumber)
-    const position =
-      asked === undefined ? {} : { position: clamp(asked, topTrackCount(state), state.tracks.length) }
     const whole = { ...emptyTrack(track), ...track }
+    // Sounds lie below all pictures.
+    const top = holdsSounds(whole)
+      ? state.tracks.findLastIndex((one) => !holdsSounds(one)) + 1
+      : topTrackCount(state)
+    const position = asked === undefined ? {} : { position: clamp(asked, top, state.tracks.length) }
     project.apply([{ type: 'ADD_TRACK', payload: { track: whole, ...position } }])
     return { trackId: track.id, ...position }
   },
