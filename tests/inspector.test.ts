@@ -210,6 +210,20 @@ test('a clip at double speed is half as long, and back in one step', async () =>
   await vi.waitFor(async () => expect(await clipWidths()).toEqual([first, second]))
 })
 
+test('a point that is pressed into the curve of speeds tells its own alone', async () => {
+  await selectClip(0)
+  await press('Geschwindigkeit')
+  const graph = (await page.waitForSelector('[aria-label=Geschwindigkeitskurve]'))!
+  await graph.scrollIntoView()
+  await graph.hover()
+  await page.mouse.down()
+  await page.waitForSelector('[aria-label="Kontrollpunkt 3"]')
+  const told = await graph.$$eval('text', (all) => all.map((one) => one.textContent))
+  expect(told.filter((text) => /x {2}[\d.]+s$/.test(text))).toHaveLength(1)
+  await page.mouse.up()
+  await undo()
+})
+
 test('numbers that are typed one after another are a step each', async () => {
   await selectClip(0)
   await press('Audio')

@@ -140,7 +140,7 @@ export function SpeedGraph({ curve, length, view, onView, selected, onSelect, on
   }
   const move = (event: PointerEvent) => {
     const at = placeOf(event)
-    setCursor(dragged.current === null && !panned.current ? at.t : null)
+    setCursor(panned.current ? null : at.t)
     if (panned.current) {
       const { x, view: from } = panned.current
       onView(movedWindow(from, ((x - event.clientX) / plotWidth) * (from.t1 - from.t0)))
@@ -233,7 +233,7 @@ export function SpeedGraph({ curve, length, view, onView, selected, onSelect, on
         className="fill-accent/10"
       />
       <polyline points={line.join(' ')} className="fill-none stroke-accent" strokeWidth={2} />
-      {cursor !== null && cursor >= view.t0 && cursor <= view.t1 && (
+      {cursor !== null && !reading && cursor >= view.t0 && cursor <= view.t1 && (
         <g className="pointer-events-none">
           <line
             x1={xOf(cursor)}
