@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
-import { backfillSaveRefs } from './older'
+import { matchRunByPlan } from '@/making/pro'
+import { backfillSaveRefs, resolveSaveRef } from './older'
+
+vi.mock('@/making/pro', () => ({ matchRunByPlan: vi.fn(), findLatestProRun: vi.fn() }))
 
 const video = (slot: 'reference' | 'target', fileName: string) => ({
   slot,
@@ -48,4 +51,14 @@ test('a run that left no film is found by its plan or its file, else nothing is 
     { ...step('editing_plan'), saveRef: { kind: 'target_analysis' } },
   ] as unknown as ChatMessage[]
   expect(backfillSaveRefs(known)).toBe(known)
+})
+
+test('a plan can be saved once the gateway is back, which is asked no more after that', async () => {
+  const [, plan] = refsOf(request, step('editing_plan', 'Plan'))
+  const ask = vi.mocked(matchRunByPlan)
+  ask.mockResolvedValueOnce(null).mockResolvedValueOnce({ request_id: 'run-12345' })
+  const found = []
+  for (let i = 0; i < 3; i++) found.push(plan && (await resolveSaveRef(plan))?.requestId)
+  expect(found).toEqual([undefined, 'run-12345', 'run-12345'])
+  expect(ask).toHaveBeenCalledTimes(2)
 })

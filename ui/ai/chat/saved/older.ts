@@ -93,22 +93,21 @@ export function backfillSaveRefs(messages: readonly ChatMessage[]): readonly Cha
   })
 }
 
-/** Plans that were looked up since the page opened. */
-const matches = new Map<string, Promise<string | null>>()
+/** The runs of plans that were looked up since the page opened. */
+const matches = new Map<string, string>()
 
 /** Finds the run of an older step; null when the gateway doesn't know it. */
 export async function resolveSaveRef(ref: SaveRef): Promise<SaveRef | null> {
   if (ref.requestId) return ref
   const { lookupByPlan: plan, lookupByFile } = ref
   const { findLatestProRun, matchRunByPlan } = await import('@/making/pro')
-  let requestId: string | null = null
+  let requestId: string | undefined
   if (plan) {
     const key = `${plan.file}\n${plan.planText}`
-    const known =
-      matches.get(key) ?? matchRunByPlan(plan.file, plan.planText).then((run) => run?.request_id ?? null)
-    matches.set(key, known)
-    requestId = await known
+    requestId = matches.get(key) ?? (await matchRunByPlan(plan.file, plan.planText))?.request_id
+    // The gateway may only have been away.
+    if (requestId) matches.set(key, requestId)
   }
-  if (!requestId && lookupByFile) requestId = (await findLatestProRun(lookupByFile))?.request_id ?? null
+  if (!requestId && lookupByFile) requestId = (await findLatestProRun(lookupByFile))?.request_id
   return requestId ? { ...ref, requestId } : null
 }
