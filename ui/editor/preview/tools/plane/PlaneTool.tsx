@@ -90,9 +90,9 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
       const frame = canvasOf(project.state())
       const plan = { sceneAt: (at: number) => ({ ...sceneAt(at), ...frame }), fps, size: { width, height } }
       const actions = pieces.flatMap((piece) => pinPlan({ ...piece, ...plan }))
+      const isLost = toldLost('Die Fläche', track.places, LOST)
       project.apply(actions, { label: 'Auf Fläche heften' })
-      if (!toldLost('Die Fläche', track.places, LOST))
-        globalToast.success('Der Clip liegt jetzt auf dieser Fläche.')
+      if (!isLost) globalToast.success('Der Clip liegt jetzt auf dieser Fläche.')
       leave()
     })
   }

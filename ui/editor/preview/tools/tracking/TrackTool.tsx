@@ -117,11 +117,12 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
           ...('clipRect' in props ? [actionWith('UPDATE_CLIP_PROPS', { clipId, props })] : []),
         ]
       })
+      const isLost = toldLost('Die Stelle', way.places, LOST)
       project.apply(actions)
       const last = pieces.at(-1)!
       const until = commonSpan(last.target, last.take).end
       const isCut = until < last.target.start + last.target.duration - 1.5 / fps
-      if (!toldLost('Die Stelle', way.places, LOST))
+      if (!isLost)
         globalToast.success(
           isCut
             ? `Der Clip folgt der Stelle bis ${formatTimecode(until, fps)}: Dort endet die Aufnahme unter ihm.`

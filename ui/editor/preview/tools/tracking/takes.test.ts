@@ -4,6 +4,7 @@ import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { motionToolsFeature } from '@/ui/editor/tools/feature'
 import { afterSearch, commonSpan, pieceAt, takeAround } from './followPlan'
+import { toldLost } from './search'
 import { sourceTimeAt } from './sourcePlace'
 
 const piece = (id: string, start: number, inPoint: number, mediaId = 'm'): TimelineClip => ({
@@ -77,4 +78,10 @@ test('whoever wants another clip to follow while one is still searched for can p
   const actions = [command.plan!(searching, {})].flat().flatMap((action) => action || [])
   const picking = { toolMode: 'track', trackPhase: 'pickObject', isTracking: false }
   expect(run(searching, ...actions)).toMatchObject(picking)
+})
+
+test('what is known in no other picture leads no clip', () => {
+  const places = [1, 0, 0, 0].map((confidence) => ({ confidence }))
+  expect(() => toldLost('Die Stelle', places, 0.5)).toThrow('wiederzuerkennen')
+  expect(toldLost('Die Stelle', [...places, { confidence: 1 }], 0.5)).toBe(true)
 })
