@@ -94,7 +94,7 @@ test.each([
 
 test('a locked clip gets no other source: only its sound would change', () => {
   const editor = createEditorHistory(film())
-  const isOff = () => entryOf(editor, 'A', 'Replace Source...').disabled
+  const isOff = () => entryOf(editor, 'A', 'Replace Source...').disabled === true
   expect(isOff()).toBe(false)
   editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'A', props: { locked: true } } })
   expect(isOff()).toBe(true)

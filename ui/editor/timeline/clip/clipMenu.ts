@@ -43,6 +43,8 @@ interface Context extends Pressed {
 
 type Item = Omit<MenuItem, 'onSelect'>
 
+const off = (title: string) => ({ disabled: true, title })
+
 /** The selection that the clip belongs to, as keys take it, or the clip alone. */
 function meantWith({ stage, clip }: Pressed): string[] {
   const { selectedClipIds } = stage.editor.getState()
@@ -149,9 +151,11 @@ function ownEntries(context: Context): MenuEntry[] {
       editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
   }
   /** Always there, but a sound has nothing that it could change. */
-  const ofPictures = (item: MenuItem): MenuItem => (isSound ? { ...item, disabled: true } : item)
+  const ofPictures = (item: MenuItem) => (isSound ? { ...item, ...off('Ein Ton hat kein Bild.') } : item)
   /** Of titles and drawings as well: their colours are their own. */
-  const ofGraded = (item: MenuItem): MenuItem => (clipIs(clip, 'graded') ? item : { ...item, disabled: true })
+  const ofGraded = (item: MenuItem) =>
+    clipIs(clip, 'graded') ? item : { ...item, ...off('Dieser Clip hat keine Farbkorrektur.') }
+  const whileHeld = isHeld(track, clip) && off('Der Clip oder seine Spur ist gesperrt.')
   const solo = isOfClip(clip.id, state.soloClipId)
 
   return [
@@ -159,7 +163,7 @@ function ownEntries(context: Context): MenuEntry[] {
       editAll(extractSounds, {
         label: 'Extract Audio',
         icon: 'audio',
-        disabled: !hasSoundInside(state, clip),
+        ...(!hasSoundInside(state, clip) && off('In diesem Clip steckt kein Ton.')),
       }),
     remove('Delete', 'delete', 'edit.delete'),
     remove('Ripple Delete', 'delete_sweep', 'timeline.rippleDelete', true),
@@ -173,19 +177,19 @@ function ownEntries(context: Context): MenuEntry[] {
       opens('replaceSource', {
         label: 'Replace Source...',
         icon: 'transitions',
-        disabled: isHeld(track, clip),
+        ...whileHeld,
       }),
     editor.openRenderReplace && {
       label: 'Rendern und ersetzen…',
       icon: 'movie_edit',
-      disabled: isHeld(track, clip),
+      ...whileHeld,
       onSelect: () => editor.openRenderReplace?.(clip),
     },
     ofGraded(edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' })),
     ofGraded({
       label: 'Farbkorrektur einfügen',
       icon: 'content_paste',
-      disabled: !state.colorClipboard,
+      ...(!state.colorClipboard && off('Kopiere zuerst die Farbkorrektur eines Clips.')),
       onSelect() {
         chooseMeant()
         editor.dispatch({ type: 'PASTE_COLOR_GRADE' })
@@ -229,7 +233,7 @@ function ownEntries(context: Context): MenuEntry[] {
     opens('wiggler', {
       label: 'Wiggler',
       icon: 'waves',
-      disabled: wigglingPropertiesOf(clip).length === 0,
+      ...(wigglingPropertiesOf(clip).length === 0 && off('An diesem Clip kann nichts wackeln.')),
     }),
     isPrecomp(clip) &&
       edit(
