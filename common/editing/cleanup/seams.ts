@@ -86,6 +86,7 @@ interface CutsOnShots {
 export async function cutsOnShotsActions(
   state: Pick<EditorState, 'tracks' | 'media'>,
   { shotStarts, mayChange = ({ locked }) => !locked }: { shotStarts: FindShots; mayChange?: MayChange },
+  onProgress?: (percent: number) => void,
 ): Promise<CutsOnShots> {
   const seams = seamsOf(state, mayChange)
   const result: CutsOnShots = { actions: [], moved: [], seams: seams.length }
@@ -110,7 +111,8 @@ export async function cutsOnShotsActions(
     }
   }
 
-  for (const { at, file, prev, next, track } of seams) {
+  for (const [i, { at, file, prev, next, track }] of seams.entries()) {
+    onProgress?.((100 * i) / seams.length)
     const stretch = {
       startS: thousandths(Math.max(0, at - SNAP_S - MARGIN_S)),
       durS: 2 * (SNAP_S + MARGIN_S),

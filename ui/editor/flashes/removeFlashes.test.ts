@@ -6,9 +6,12 @@ import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { removeFlashes } from './removeFlashes'
 
 const told = vi.hoisted(() => [] as string[])
+const work = vi.hoisted(() => ({ stop: () => {} }))
 vi.mock('@/ui/shell/toast', () => {
   const tell = (text: string) => void told.push(text)
-  return { globalToast: { error: tell, info: tell, success: tell } }
+  const info = (text: string, _?: number, action?: { run(): void }) =>
+    action ? void (work.stop = action.run) : tell(text)
+  return { globalToast: { error: tell, info, success: tell } }
 })
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
 afterEach(() => void vi.useRealTimers().unstubAllGlobals())
@@ -65,5 +68,22 @@ it('nothing is said of cuts whose film can not be looked at', async () => {
   told.length = 0
   await removeFlashes()
   expect(told).toEqual([expect.stringMatching(/^Die Schnitte konnten nicht geprüft werden: .*verschoben/)])
+  editor.close()
+})
+
+it('whoever gives up a long look at all cuts has them as they were', async () => {
+  const pieces = [0, 2, 4, 6].map((at) => piece(`p${at}`, at, 2))
+  const film = project([track('film', pieces)], { media: [medium] })
+  const disk = projectInMemory(path, film)
+  const editor = openEditor(path, film)
+  const shotStarts = vi.fn(async () => {
+    work.stop()
+    return { success: true, times: [2.1] }
+  })
+  vi.stubGlobal('desktopApi', { ...disk.api, ffmpegEncodeAPI: { shotStarts } })
+  told.length = 0
+  await removeFlashes()
+  expect([shotStarts.mock.calls.length, told]).toEqual([1, []])
+  expect(editor.history.getState().tracks[0]!.clips).toEqual(pieces)
   editor.close()
 })

@@ -10,6 +10,7 @@ import { inWords } from '@/common/reasons'
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { currentProject, followProject } from '@/making/world/projects'
+import { tellWork } from '@/ui/editor/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const LABEL = 'Blitzer entfernt'
@@ -25,16 +26,20 @@ export async function removeFlashes(): Promise<void> {
   if (isBusy || !open) return
   isBusy = true
   const { activeCompositionId } = open.state()
+  const stop = new AbortController()
+  const { onProgress, close } = tellWork('Die Schnitte werden geprüft…', () => stop.abort())
   const followed = await followProject(open.path, { label: LABEL })
   try {
     const { state, apply } = compositionOf(followed, activeCompositionId)
     const { shotStarts } = desktop().ffmpegEncodeAPI
     const found = new Map<string, ReturnType<typeof shotStarts>>()
-    const known: typeof shotStarts = (file, stretch) =>
-      getOrMake(found, JSON.stringify([file, stretch]), () => shotStarts(file, stretch))
+    const known: typeof shotStarts = (file, stretch) => {
+      stop.signal.throwIfAborted()
+      return getOrMake(found, JSON.stringify([file, stretch]), () => shotStarts(file, stretch))
+    }
     const look = async (before = state()) => ({
       before,
-      cuts: await cutsOnShotsActions(before, { shotStarts: known }),
+      cuts: await cutsOnShotsActions(before, { shotStarts: known }, onProgress),
     })
     let { before, cuts } = await look()
     // People go on editing meanwhile.
@@ -54,8 +59,10 @@ export async function removeFlashes(): Promise<void> {
     ]
     globalToast.success(`${told.filter(Boolean).join(', ')}.`)
   } catch (error) {
-    globalToast.error(`Die Schnitte konnten nicht geprüft werden: ${inWords(error)}`)
+    if (!stop.signal.aborted)
+      globalToast.error(`Die Schnitte konnten nicht geprüft werden: ${inWords(error)}`)
   } finally {
+    close()
     followed.end()
     isBusy = false
   }

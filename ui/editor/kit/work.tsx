@@ -27,8 +27,8 @@ export async function whileNothingIsEdited<T>(
 }
 
 /** Says how far work is that goes on beside all else, with the way to stop it. */
-export function tellWork(name: string, words: string) {
-  const shown = globalToast.info(words, 0, { label: 'Abbrechen', run: () => stopLastingWork(name) })
+export function tellWork(words: string, stop: () => void) {
+  const shown = globalToast.info(words, 0, { label: 'Abbrechen', run: stop })
   return {
     onProgress: (percent: number) => shown?.say(`${words} ${Math.round(percent)} %`),
     close: () => shown?.close(),

@@ -6,7 +6,7 @@ import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { tellWork } from '@/ui/editor/kit'
 import { importRender, note } from '@/ui/editor/media'
-import { type EditorContextValue, lastingWork, workOn } from '@/ui/editor/state'
+import { type EditorContextValue, lastingWork, stopLastingWork, workOn } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
 const workFor = ({ id }: MediaItem) => `sounds|${id}`
@@ -32,7 +32,7 @@ async function othersOf(editor: EditorContextValue, item: MediaItem, titles: str
     if (!place.success) throw new Error(place.error)
     outputs.push(place.path.replace(/\.mp4$/, '.m4a'))
   }
-  const { onProgress, close } = tellWork(workFor(item), words)
+  const { onProgress, close } = tellWork(words, () => stopLastingWork(workFor(item)))
   await desktop()
     .ffmpegEncodeAPI.otherSounds({ path: filePathOf(item.path ?? item.url), outputs }, { onProgress, signal })
     .finally(close)
