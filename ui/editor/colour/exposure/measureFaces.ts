@@ -1,5 +1,5 @@
 import type { AutoExposure } from '@/common/colour'
-import { compositionWith, keepFound } from '@/common/editing'
+import { compositionWith, keepFound, quotedClip } from '@/common/editing'
 import { mediumOf, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -25,7 +25,6 @@ export async function measureFaces(clip: TimelineClip) {
   } catch (error) {
     console.warn('[AutoExposure] No light of faces:', error)
     // The clip may not be the one that is looked at any more.
-    const title = clip.title || clip.name
-    globalToast.error(`Automatische Belichtung${title ? ` von „${title}“` : ''}: ${(error as Error).message}`)
+    globalToast.error(`Automatische Belichtung von ${quotedClip(clip)}: ${(error as Error).message}`)
   }
 }

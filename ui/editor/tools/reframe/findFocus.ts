@@ -1,4 +1,4 @@
-import { compositionWith, keepFound } from '@/common/editing'
+import { compositionWith, keepFound, quotedClip } from '@/common/editing'
 import { type AutoReframe, mediumOf, type QualitySettings, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -38,8 +38,6 @@ export async function findFocus(clip: TimelineClip, focusPoint: Exclude<FocusPoi
     )
   } catch (error) {
     console.warn('[AutoReframe] Nothing to look at found:', error)
-    globalToast.error(
-      `${focusPoint === 'face' ? 'Ein Gesicht' : 'Die Bewegung'} konnte nicht gefunden werden: ${(error as Error).message}`,
-    )
+    globalToast.error(`Auto-Reframe von ${quotedClip(clip)}: ${(error as Error).message}`)
   }
 }
