@@ -1,4 +1,3 @@
-import { filterValues, pick } from '@/common/basics'
 import { marginFor } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { isFree, isInFrame } from '@/common/layout'
@@ -89,17 +88,4 @@ export function laidOutAnew(
     ...placeOfLines(there, old, height, measure),
     ...centredOnPath(old, clip, measure),
   }
-}
-
-const KNOWN_OF_FORMATS = ['posX', 'textWidth', 'wrapToWidth', 'textHeight']
-
-/** The same in a format that the title wasn't made in: nobody has put it elsewhere, so it goes back to where it was. */
-export function laidInFormat({ props = {} }: TimelineClip, laid: ClipProps): ClipProps {
-  const { became, ...others } = (props.narrowed ?? {}) as { became?: ClipProps & { props?: ClipProps } }
-  if (!became) return laid
-  // One that moves knows more of itself.
-  const known = became.props ?? became
-  const changed = filterValues(pick(laid, KNOWN_OF_FORMATS), (_, name) => known[name] === props[name])
-  const now = { ...known, ...changed }
-  return { ...laid, narrowed: { ...others, became: became.props ? { ...became, props: now } : now } }
 }

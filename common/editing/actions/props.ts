@@ -17,7 +17,7 @@ import {
 import { playedPiece, sourceRangeOf } from '@/common/speed'
 import { defaultTextMeasure, textsOf, withText } from '@/common/text'
 import { follows } from '@/common/timeline'
-import { centredOnPath, laidInFormat, laidOutAnew, titleHeight, widthsOf } from '@/common/titles'
+import { centredOnPath, laidOutAnew, titleHeight, widthsOf } from '@/common/titles'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
@@ -72,7 +72,7 @@ export function laidOutIn(
   if (said(old) === said(clip) && sizeBeside(old) === sizeBeside(clip))
     return withProps(clip, centredOnPath(old, clip))
   const laid = Object.entries(laidOutAnew(old, clip, canvasOf(state))).filter(([name]) => !(name in given))
-  return withProps(clip, laidInFormat(clip, Object.fromEntries(laid)))
+  return withProps(clip, Object.fromEntries(laid))
 }
 
 interface PropsChange {

@@ -71,7 +71,8 @@ test.each<[string, ClipProps, ClipProps | null]>([
   const clip = { id: 't', type: 'text' as const, start: 0, duration: 5, props }
   const state = { tracks: [{ clips: [clip] }], canvasWidth: 1920, canvasHeight: 1080 }
   const [action] = placesInFormat(state as never, upright, estimateTextWidth)
-  if (expected) expect(action).toMatchObject({ payload: { clipId: 't', props: expected } })
+  const there = { posX: 0, scale: 100, ...props, ...payloadOf(action)?.props }
+  if (expected) expect(there).toMatchObject(expected)
   else expect(action).toBeUndefined()
 })
 
@@ -388,19 +389,19 @@ test.each<[string, ClipProps]>([
   film.in('9:16')
   const inFourK = film.in('16:9', { width: 3840, height: 2160 })
   expect(inFourK).toEqual({ posX: 2 * posX, posY: 2 * posY, scale: 2 * scale, width: textWidth })
-  film.in('9:16')
+  expect(film.in('9:16').scale).toBeCloseTo(2 * upright.scale, 0)
   expect(film.in('16:9', wide)).toEqual(before)
 })
 
-test('what people change of a title in an upright film stays, and what its sides have changed goes with them', () => {
+test('what people change of a title in an upright film is so there alone, but for its words', () => {
   const film = filmWith({ text: 'xxx '.repeat(15), posX: 0, posY: 0 })
   expect(film.in('9:16')).toMatchObject({ width: 972 })
   film.change({ posY: 480, scale: 80 })
-  expect(film.in('16:9')).toEqual({ posX: 0, posY: 270, scale: 80, width: undefined })
+  expect(film.in('16:9')).toEqual({ posX: 0, posY: 0, scale: 100, width: undefined })
+  expect(film.in('9:16')).toMatchObject({ posY: 480, scale: 80 })
   // Longer than its own frame, too.
-  film.in('9:16')
   film.change({ text: 'xxx '.repeat(30) })
-  expect(film.in('16:9')).toMatchObject({ width: 2160 })
+  expect(film.in('16:9')).toMatchObject({ width: 1728 })
 })
 
 test('a title that broke at the sides of its upright film has one line in a wide one', () => {
@@ -442,7 +443,7 @@ test.each<[string, ClipProps, ClipProps]>([
   const clip = { id: 't', type, start: 0, duration: 5, props }
   const state = { tracks: [{ clips: [clip] }], canvasWidth: 1920, canvasHeight: 1080 }
   const [action] = placesInFormat(state as never, { width: 3840, height: 2160 }, estimateTextWidth)
-  expect(action).toMatchObject({ payload: { props: expected } })
+  expect({ posX: 0, ...payloadOf(action).props }).toMatchObject(expected)
 })
 
 test.each([

@@ -2,18 +2,26 @@ import { hundredths, numberOr, pick } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { croppedByItself, type Fit, fittedPlace, isInFrame, seenFit } from '@/common/layout'
 import { type ClipProps, clipIs, type KeyframeMap, type MediaItem, type TimelineClip } from '@/common/project'
-import type { Frames } from './newFormat'
+import type { TextMeasure } from '@/common/text'
+import { laidOutAnew } from '@/common/titles'
+import type { NewFormat } from './newFormat'
 
 const NAMES = ['scale', 'posX', 'posY'] as const
-const INITIAL: ClipProps = { scale: 100, posX: 0, posY: 0, fitMode: 'contain', fitX: 50, fitY: 50 }
+const WORDS = ['text', 'fontSize'] as const
+const INITIAL: ClipProps = {
+  ...{ scale: 100, posX: 0, posY: 0, fitMode: 'contain', fitX: 50, fitY: 50 },
+  ...{ textWidth: undefined, wrapToWidth: undefined, textHeight: undefined, responsive: undefined },
+}
 
-/** How a picture lies in a frame, with its ways there. */
+/** How a picture or title lies in a frame, with its ways there. */
 interface Look {
   frame: Size
   /** It is whole, or fills the frame, also once something else of it is cut off, or it is turned. */
   fit?: Fit
   props: ClipProps
   keyframes: KeyframeMap
+  /** What a title said there: with other words it has its lines anew. */
+  words?: ClipProps
 }
 
 /** What a picture knows of other formats. */
@@ -40,17 +48,24 @@ function lookOf(clip: TimelineClip, medium: MediaItem | undefined, frame: Size):
   const moving = NAMES.filter((name) => keyframes[name]?.length)
   return {
     frame,
-    fit: seenFit(clip, medium, frame) ?? undefined,
+    fit: (clip.type !== 'text' && seenFit(clip, medium, frame)) || undefined,
     props: Object.fromEntries(own.map((name) => [name, props[name]])),
     keyframes: Object.fromEntries(moving.map((name) => [name, keyframes[name]!])),
   }
 }
 
 /** The clip as it lay in a frame of this shape. */
-function withLook(clip: TimelineClip, medium: MediaItem | undefined, look: Look, frame: Size): TimelineClip {
+function withLook(
+  clip: TimelineClip,
+  medium: MediaItem | undefined,
+  look: Look,
+  frame: Size,
+  measure: TextMeasure,
+): TimelineClip {
   const finer = frame.width / look.frame.width
+  const isTitle = clip.type === 'text'
   const sized = (name: string, value: unknown) =>
-    name === 'scale' ? numberOr(value) : hundredths(numberOr(value) * finer)
+    name === 'scale' && !isTitle ? numberOr(value) : hundredths(numberOr(value) * finer)
   const props = { ...clip.props, ...INITIAL, ...look.props }
   const keyframes = { ...clip.keyframes }
   for (const name of NAMES) {
@@ -59,6 +74,8 @@ function withLook(clip: TimelineClip, medium: MediaItem | undefined, look: Look,
     if (list || keyframes[name]) keyframes[name] = list ?? []
   }
   const laid = { ...clip, props, keyframes }
+  const old = { ...laid, props: { ...props, ...look.words } }
+  if (isTitle) return { ...laid, props: { ...props, ...laidOutAnew(old, laid, frame, measure) } }
   return look.fit ? { ...laid, props: { ...props, ...fittedPlace(laid, medium, frame, look.fit) } } : laid
 }
 
@@ -69,26 +86,27 @@ const withLaid = (clip: TimelineClip, { props, keyframes }: Laid): TimelineClip 
 })
 
 /**
- * A picture in another format: as somebody has laid it there, or as `lay` has it come from where somebody did so last.
+ * A picture or title in another format: as somebody has laid it there, or as `lay` has it come from where somebody did so last.
  * One that was whole there follows what was chosen since, but for "Ausfüllen": that is meant for the frame that had bars.
  */
 export function pictureInFormat(
   old: TimelineClip,
   medium: MediaItem | undefined,
-  { from, to }: Frames,
+  { from, to, measure }: NewFormat,
   lay: (clip: TimelineClip, from: Size) => Laid | null,
 ): Laid | null {
-  const { clipRect, splitLayout = 'none', narrowed } = old.props ?? {}
+  const { clipRect, splitLayout = 'none', narrowed, responsive } = old.props ?? {}
   const isPicture = clipIs(old, 'fitted') && isInFrame(old) && (medium?.width || old.type === 'precomp')
-  if (!isPicture || clipRect || splitLayout !== 'none') return lay(old, from)
+  const isTitle = old.type === 'text' && (isInFrame(old) || responsive?.isFitted !== undefined)
+  if (!(isPicture || isTitle) || clipRect || splitLayout !== 'none') return lay(old, from)
   const clip = { ...old, props: { ...old.props, ...croppedByItself(old, medium, from) } }
   const now = lookOf(clip, medium, from)
   const { looks: known = [], became } = (narrowed ?? {}) as Partial<Narrowed>
   const others = known.filter(({ frame }) => !isSameShape(frame, from))
-  const looks = isSame(became, now) ? known : [now, ...others]
+  const looks = isSame(became, now) ? known : [{ ...now, words: pick(clip.props, WORDS) }, ...others]
   const latest = looks[0]!
   const own = looks.find(({ frame, fit }) => isSameShape(frame, to) && (latest.fit || fit !== 'contain'))
-  const then = withLook(clip, medium, own ?? latest, own || latest.fit ? to : latest.frame)
+  const then = withLook(clip, medium, own ?? latest, own || latest.fit ? to : latest.frame, measure)
   const laid = own || latest.fit ? null : lay(then, latest.frame)
   const there = laid ? withLaid(then, laid) : then
   const props: ClipProps = { ...there.props, narrowed: { looks, became: lookOf(there, medium, to) } }

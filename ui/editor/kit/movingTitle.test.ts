@@ -70,12 +70,15 @@ test.each<[string, ClipProps, Ways, number[]]>([
   expect(title.now().keyframes).toEqual(keyframes)
 })
 
-test('what was changed of its way in the upright film is so in the wide one, too', () => {
+test('what was changed of its way in the upright film is so there alone', () => {
   const title = film({ text: 'Am Meer' }, { posY: [700, 300] })
   title.become('9:16')
   title.put('posY', [0, 960])
+  const way = () => title.now().keyframes!.posY!.map(({ value }) => value)
   title.become('16:9')
-  expect(title.now().keyframes!.posY!.map(({ value }) => value)).toEqual([0, 540])
+  expect(way()).toEqual([700, 300])
+  title.become('9:16')
+  expect(way()).toEqual([0, 960])
 })
 
 test('a bar that comes in from outside does so in each format', () => {

@@ -1,26 +1,12 @@
 import { clamp, numberOr, tenths } from '@/common/basics'
-import type { Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
-import type { ClipProps, KeyframeMap, TimelineClip } from '@/common/project'
+import type { ClipProps, TimelineClip } from '@/common/project'
 import { titleWidth, WIDEST } from '@/common/titles'
 import type { Laid } from './looks'
-import { type NewFormat, newFormat } from './newFormat'
+import type { NewFormat } from './newFormat'
 import { titleInside } from './titleInside'
 
 const WAYS = ['scale', 'posX', 'posY'] as const
-const PROPS = [...WAYS, 'textWidth', 'wrapToWidth', 'textHeight'] as const
-
-interface Look {
-  frame: Size
-  props: ClipProps
-  keyframes: KeyframeMap
-}
-
-const lookOf = ({ props, keyframes }: TimelineClip, frame: Size): Look => ({
-  frame,
-  props: Object.fromEntries(PROPS.map((name) => [name, props?.[name]])),
-  keyframes: Object.fromEntries(WAYS.flatMap((name) => (keyframes?.[name] ? [[name, keyframes[name]]] : []))),
-})
 
 /** Of its width: a title that lacks no more can be read. */
 const LITTLE = 0.1
@@ -39,17 +25,17 @@ export function fromOutside(
 }
 
 /**
- * The same title in a frame of another shape: whole wherever it was, and outside where it comes from there. One of
- * several lines comes to rest at its place among them.
+ * A title that moves or grows on its way, in a frame of another shape: whole wherever it was, and outside where it comes
+ * from there. One of several lines comes to rest at its place among them.
  */
-function laidAnew(clip: TimelineClip, format: NewFormat, place: ClipProps): TimelineClip {
+export function movingTitle(clip: TimelineClip, format: NewFormat, place: ClipProps = {}): Laid {
   const { from, to, finer, measure } = format
   const { props = {}, keyframes = {} } = clip
   const at = (name: (typeof WAYS)[number], time: number) =>
     numberOr(keyframeValueAt(keyframes, name, time, numberOr(props[name], name === 'scale' ? 100 : 0)))
   const stillAt = (time: number): TimelineClip => {
     const [scale, posX] = [at('scale', time), at('posX', time)]
-    return { ...clip, keyframes: {}, props: { ...props, scale, posX, narrowed: undefined } }
+    return { ...clip, keyframes: {}, props: { ...props, scale, posX } }
   }
   const times = [0, ...WAYS.flatMap((name) => keyframes[name]?.map(({ time }) => time) ?? [])]
   const canBeRead = (title: TimelineClip) =>
@@ -83,9 +69,7 @@ function laidAnew(clip: TimelineClip, format: NewFormat, place: ClipProps): Time
     return tenths(isOutside ? value : value + numberOr(place[name], rest) - rest)
   }
   return {
-    ...clip,
     props: {
-      ...props,
       textWidth,
       wrapToWidth,
       textHeight,
@@ -97,20 +81,5 @@ function laidAnew(clip: TimelineClip, format: NewFormat, place: ClipProps): Time
         return list ? [[name, list]] : []
       }),
     ),
-  }
-}
-
-/** A title that moves or grows on its way, in another format; as somebody has made it wherever it comes back to that. */
-export function movingTitle(clip: TimelineClip, format: NewFormat, place: ClipProps = {}): Laid {
-  const { from, to } = format
-  const { looks = [], became } = (clip.props?.narrowed ?? {}) as { looks?: Look[]; became?: Look }
-  const now = lookOf(clip, from)
-  const made = looks[0] && JSON.stringify(became) === JSON.stringify(now) ? looks[0] : now
-  const own = { ...clip, props: { ...clip.props, ...made.props }, keyframes: made.keyframes }
-  const isBack = made.frame.width === to.width && made.frame.height === to.height
-  const there = lookOf(isBack ? own : laidAnew(own, newFormat({ ...format, from: made.frame }), place), to)
-  return {
-    props: { ...there.props, narrowed: { looks: [made], became: there } },
-    keyframes: there.keyframes,
   }
 }

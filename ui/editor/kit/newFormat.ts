@@ -15,8 +15,8 @@ export interface NewFormat extends Frames {
   compositions?: readonly Composition[]
 }
 
-export function newFormat({ from, to, ...known }: Omit<NewFormat, 'finer'>): NewFormat {
-  const finer = shorterSide(to) / shorterSide(from)
+export function newFormat(format: Omit<NewFormat, 'finer'>): NewFormat {
+  const finer = shorterSide(format.to) / shorterSide(format.from)
   // Formats are rounded to even sizes.
-  return { from, to, finer: Math.abs(finer - 1) < 0.01 ? 1 : finer, ...known }
+  return { ...format, finer: Math.abs(finer - 1) < 0.01 ? 1 : finer }
 }

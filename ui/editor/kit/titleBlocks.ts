@@ -1,13 +1,11 @@
 import { extentOf, hundredths, numberOr, tenths } from '@/common/basics'
 import { propsAt } from '@/common/keyframes'
-import { isFree, isInFrame } from '@/common/layout'
-import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { isInFrame } from '@/common/layout'
+import { type ClipProps, clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { titleHeight, titleWidth, WIDEST } from '@/common/titles'
-import type { Laid } from './looks'
-import { movingTitle } from './movingTitle'
 import type { NewFormat } from './newFormat'
-import { laidAlong, titleAsFine, titleInside } from './titleInside'
+import { titleAsFine, titleInside } from './titleInside'
 
 /** Between two lines of a block, in shares of the smaller one's height. */
 const GAP = 0.5
@@ -15,13 +13,15 @@ const GAP = 0.5
 const HIGHEST = 0.6
 
 /** Lines that stand closely below each other, as a name and its own, do so in another frame, too, unless they break anew there. */
-export function titleBlocks(tracks: readonly TimelineTrack[], format: NewFormat): [id: string, Laid][] {
+export function titleBlocks(
+  tracks: readonly TimelineTrack[],
+  format: NewFormat,
+): [id: string, place: ClipProps][] {
   const { from, to, finer, measure } = format
   const lineOf = (own: TimelineClip) => {
-    const rest = { ...propsAt(own, own.duration / 2), narrowed: undefined }
-    const clip = isFree(own) ? own : { ...own, keyframes: {}, props: rest }
+    const clip = { ...own, keyframes: {}, props: propsAt(own, own.duration / 2) }
     const [x, y] = [numberOr(clip.props?.posX), numberOr(clip.props?.posY)]
-    return { own, clip, x, y, width: titleWidth(clip, measure), height: titleHeight(clip, measure) }
+    return { clip, x, y, width: titleWidth(clip, measure), height: titleHeight(clip, measure) }
   }
   type Line = ReturnType<typeof lineOf>
   const titles = tracks.flatMap(({ clips }) =>
@@ -46,7 +46,7 @@ export function titleBlocks(tracks: readonly TimelineTrack[], format: NewFormat)
     const there = { ...fine, props: { ...fine.props, ...insideOf(line) } }
     return Math.abs(titleHeight(there, measure) - finer * line.height) < 1
   }
-  return blocks.flatMap((block): [string, Laid][] => {
+  return blocks.flatMap((block): [string, ClipProps][] => {
     const [top, bottom] = extentOf(block.flatMap(({ y, height }) => [y - height / 2, y + height / 2]))
     const isLow = bottom - top < HIGHEST * Math.min(from.height, to.height / finer)
     if (block.length < 2 || !isLow || !block.every(isAsHigh)) return []
@@ -57,12 +57,8 @@ export function titleBlocks(tracks: readonly TimelineTrack[], format: NewFormat)
     const across = (line: Line) => {
       const posX = tenths(Number(insideOf(longest).posX) + (line.x - longest.x) * finer)
       const isInside = 2 * Math.abs(posX) + line.width * finer < WIDEST * to.width + 1
-      return isInside ? laidAlong(insideOf(line), posX, to.width) : {}
+      return isInside ? { posX } : {}
     }
-    return block.map((line) => {
-      const props = { ...across(line), posY: posY(line) }
-      const { own } = line
-      return [own.id, isFree(own) ? { props, keyframes: {} } : movingTitle(own, format, props)]
-    })
+    return block.map((line) => [line.clip.id, { ...across(line), posY: posY(line) }])
   })
 }
