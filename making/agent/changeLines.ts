@@ -1,4 +1,4 @@
-import { clipText, isNumber, isRecord, lookUp } from '@/common/basics'
+import { clipText, inRuns, isNumber, isRecord, lookUp } from '@/common/basics'
 import {
   clipsInWords,
   type EditorAction,
@@ -19,8 +19,7 @@ const nameOf = (clip: TimelineClip) => clip.title || clip.name || textOf(clip)
 
 /** What a change names, as people knew it before; what the change makes itself is known behind it. */
 function namesOf(before: EditorState, after: EditorState): Names {
-  const clipIn = (film: EditorState, id: unknown) =>
-    clipsOfFilm(film).find((clip) => String(clip.id) === String(id))
+  const clipIn = (film: EditorState, id: unknown) => clipsOfFilm(film).find((clip) => clip.id === id)
   const saved = (id: unknown) => clipIn(before, id) ?? clipIn(after, id)
   type Named = readonly { id: string; name: string }[]
   const called = (id: unknown, listOf: (film: EditorState) => Named, otherwise: string) => {
@@ -99,22 +98,18 @@ export function changeLabels(made: readonly EditorAction[], film: EditorState): 
     const lost = along.length > 0 && `(löscht auch ${clipsInWords(along)})`
     return [said && said + itsWords(payload, before, after), lost].filter(Boolean).join(' ')
   })
-  const isSaid = (index: number) =>
-    labels[index]!.startsWith('Untertitel: ') && labels[index] === labels[index - 1]
-  return labels.map((label, index) => (isSaid(index) ? '' : label))
+  const isSaid = (label: string, at: number) => label.startsWith('Untertitel: ') && label === labels[at - 1]
+  return labels.map((label, at) => (isSaid(label, at) ? '' : label))
 }
 
-const PLACE = / \(ab [\d:.,]+(?: s)?\)/g
+const withoutPlace = (line: string) => line.replace(/ \(ab [\d:.,]+(?: s)?\)/g, '')
 
 /** The same without repetitions, "Keyframe (3×)", and without mere facts. */
 export function describeChanges(actions: readonly EditorAction[], film: EditorState): string[] {
   const labels = changeLabels(actions, film)
   const lines = labels.filter((label, at) => label && !isFact(innermost(actions[at]!)))
-  const runs: { line: string; count: number }[] = []
-  for (const line of lines) {
-    const last = runs.at(-1)
-    if (last?.line.replace(PLACE, '') === line.replace(PLACE, '')) last.count++
-    else runs.push({ line, count: 1 })
-  }
-  return runs.map(({ line, count }) => (count > 1 ? `${line.replace(PLACE, '')} (${count}×)` : line))
+  const runs = inRuns(lines, ([first = ''], line) => withoutPlace(first) === withoutPlace(line))
+  return runs.map(([line = '', ...same]) =>
+    same.length > 0 ? `${withoutPlace(line)} (${same.length + 1}×)` : line,
+  )
 }

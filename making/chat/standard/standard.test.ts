@@ -399,7 +399,9 @@ test.each([
   { outcome: 'error', error: 'Ein Clip fehlt noch: s1. „weiter“ macht, was fehlt.', appliedCount: 1 },
 ] as const)('a film that a request has made is part of what it changed: %o', async (end) => {
   const { disk, registry, ask, said, chatId } = chat(projectInMemory(path, project([track('v', [])])))
-  registry.setRunner('auto', async () => {
+  registry.setRunner('auto', async ({ job }) => {
+    // As people and models call it.
+    expect(job.brief).toMatchObject({ language: 'en' })
     const actions: EditorAction[] = [{ type: 'ADD_CLIP', payload: { trackId: 'v', clip: clip('wal', 0, 4) } }]
     let before = start()
     const after = await applyActionsToProjectOnDisk({
@@ -412,7 +414,7 @@ test.each([
     })
     return { error: null, ...end, changes: actions, steps: [{ before, after }] }
   })
-  const order: Said = [['generate_video', { prompt: 'Wale' }]]
+  const order: Said = [['generate_video', { prompt: 'Wale', language: 'English' }]]
   await ask('Mach mir ein Video über Wale', [order, 'Dein Film wurde erstellt.'])
   expect(disk.clips()).toEqual(['wal'])
   expect(said().slice(-3)).toEqual(['model: Dein Film wurde erstellt.', 'turn_changes', 'run_summary'])

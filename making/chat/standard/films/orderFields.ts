@@ -13,7 +13,13 @@ interface OrderField<Value> {
   change?(value: NonNullable<Value>, order: Partial<AutoBrief>): Partial<AutoBrief>
 }
 
-const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id)
+/** A choice by its id, or by what people call it. */
+const oneOf = (rows: readonly { id: string; label?: string }[], description: string): FieldSchema => ({
+  type: 'string',
+  enum: rows.map(({ id }) => id),
+  words: Object.fromEntries(rows.map(({ id, label = id }) => [label, id])),
+  description,
+})
 const asModelsTell = (seconds: number) => clamp(Math.round(seconds), 12, 600)
 
 /** The fields of a film's order: those that words in the chat change for one film, and null for those that only the form sets. */
@@ -27,24 +33,15 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
     },
   },
   styleId: {
-    asked: { type: 'string', enum: idsOf(VIDEO_STYLES), description: 'Visual style.' },
+    asked: oneOf(VIDEO_STYLES, 'Visual style.'),
     change: (styleId, { chosen }) =>
       chosen?.fields.includes('reference') ? {} : { styleId, reference: null },
   },
   ratioId: {
-    asked: {
-      type: 'string',
-      enum: idsOf(ASPECT_RATIOS),
-      words: RATIO_WORDS,
-      description: "Aspect ratio (usually the project's).",
-    },
+    asked: { ...oneOf(ASPECT_RATIOS, "Aspect ratio (usually the project's)."), words: RATIO_WORDS },
   },
-  videoTypeId: {
-    asked: { type: 'string', enum: idsOf(VIDEO_TYPES), description: 'How the video is told.' },
-  },
-  language: {
-    asked: { type: 'string', enum: idsOf(SCRIPT_LANGUAGES), description: 'Language that is spoken.' },
-  },
+  videoTypeId: { asked: oneOf(VIDEO_TYPES, 'How the video is told.') },
+  language: { asked: oneOf(SCRIPT_LANGUAGES, 'Language that is spoken.') },
   voiceSource: {
     asked: {
       type: 'string',
