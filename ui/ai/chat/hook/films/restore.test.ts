@@ -12,6 +12,7 @@ let files: Set<string>
 beforeEach(() => {
   files = new Set(['/p', '/p/film.mp4'])
   vi.stubGlobal('desktopApi', { fs: { exists: async (path: string) => ({ exists: files.has(path) }) } })
+  vi.stubGlobal('window', new EventTarget())
   runs.hasJob.mockReturnValue(false)
 })
 
@@ -64,6 +65,15 @@ test.each([
 ])('%s', async (_, message, expected) => {
   const chat = restored(message)
   await vi.waitFor(() => expect(chat.message()).toMatchObject(expected))
+})
+
+test('the project of a film that was on a disk which is back can be opened again', async () => {
+  const chat = restored({ role: 'pro_video', videoUrl: 'x', localProject: { path: '/weg' } })
+  await vi.waitFor(() => expect(chat.message()).toMatchObject({ projectMissing: true }))
+  files.add('/weg')
+  window.dispatchEvent(new Event('focus'))
+  await vi.waitFor(() => expect(chat.message()).toMatchObject({ projectMissing: false }))
+  chat.leave()
 })
 
 test('a run that still goes on ends its card itself', async () => {

@@ -1,8 +1,10 @@
 import { abortableSleep } from '@/common/async'
+import { getOrMake } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import { type ChatMessage, type MessageOf, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
+import { listen } from '@/ui/shell/kit'
 import type { Chat } from '../chat'
 
 type Pending = MessageOf<'pro_render_pending'>
@@ -89,7 +91,6 @@ export function restoreRunResults(chat: Chat, signal: AbortSignal): void {
       replace(id, () => ({ id, role: 'pro_error', step, message: inWords(error), createdAt, runId }))
     }
   }
-  const gone = new Map<string, Promise<boolean>>()
   for (const message of messages) {
     if (!message.restored) continue
     if (message.role === 'pro_render_pending') void settle(message)
@@ -99,11 +100,18 @@ export function restoreRunResults(chat: Chat, signal: AbortSignal): void {
         (outputUrl) => outputUrl && replace(message.id, (now) => ({ ...now, outputUrl }) as ChatMessage),
         () => {},
       )
-    const path = message.localProject?.path
-    if (!path) continue
-    if (!gone.has(path)) gone.set(path, isGone(path))
-    void gone.get(path)!.then((projectMissing) => {
-      if (projectMissing) replace(message.id, (now) => ({ ...now, projectMissing }) as ChatMessage)
-    })
   }
+  /** A disk that was away may be back when somebody comes back to the window. */
+  const lookForProjects = () => {
+    const gone = new Map<string, Promise<boolean>>()
+    for (const message of chat.state.get().messages) {
+      const path = message.restored && message.role === 'pro_video' && message.localProject?.path
+      const mark = (projectMissing: boolean) =>
+        projectMissing !== Boolean(message.projectMissing) &&
+        replace(message.id, (now) => ({ ...now, projectMissing }))
+      if (path) void getOrMake(gone, path, () => isGone(path)).then(mark)
+    }
+  }
+  lookForProjects()
+  listen(window, { focus: lookForProjects }, { signal })
 }

@@ -54,10 +54,5 @@ const hasLips = async () => {
 }
 
 /** Whether mouths that a film needs to follow recordings can't do so here. */
-export function useLacksLips(isNeeded: boolean): boolean {
-  const [isThere, setThere] = useState(true)
-  useEffect(() => {
-    if (isNeeded) void (lips ??= hasLips()).then(setThere)
-  }, [isNeeded])
-  return isNeeded && !isThere
-}
+export const useLacksLips = (isNeeded: boolean): boolean =>
+  useLoaded(async () => isNeeded && !(await (lips ??= hasLips())), isNeeded) ?? false
