@@ -70,6 +70,11 @@ test.each<[string, ToolInput, string[]]>([
   ],
   [
     'update_clip_prop',
+    { clipId: 't', property: 'background', value: 'schwarz' },
+    ['Hintergrundfarbe von „Sommer“: #000000'],
+  ],
+  [
+    'update_clip_prop',
     { clipId: 'b', property: 'blurredBackground', value: true },
     ['Unscharfer Hintergrund von „Meer“: ja'],
   ],

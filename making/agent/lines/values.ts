@@ -40,7 +40,11 @@ export function settingsIn(clip: TimelineClip, before: TimelineClip, change: obj
   const all = Object.entries(propertiesOfClip(clip)).map(
     ([name, row]): Setting => ({ name, row, value: settingOfClip(clip, name) }),
   )
-  const changed = all.filter(({ name, value }) => !valuesEqual(value, settingOfClip(before, name)))
+  // A first ground or shadow is often black, as it would have been before.
+  const isColour = ({ name, row }: Setting) => row.kind === 'color' && name in change
+  const changed = all.filter(
+    (one) => isColour(one) || !valuesEqual(one.value, settingOfClip(before, one.name)),
+  )
   const values = changed.filter(({ row }) => row.kind !== 'record')
   return [values, changed].find(({ length }) => length > 0) ?? all.filter(({ name }) => name in change)
 }
