@@ -6,6 +6,3 @@ export function menuEntryOf(shortcut: ShortcutValue): string | undefined {
   const entries = APP_MENUS.flatMap(({ items }) => items.filter((item) => item !== 'divider'))
   return entries.find(({ keys }) => keys && sameShortcut(keys, shortcut))?.label.replace(/\.+$/, '')
 }
-
-export const menuKeyFault = (keys: string, entry: string) =>
-  `${keys} bleibt beim Menü („${entry}“). Nimm eine andere Taste.`

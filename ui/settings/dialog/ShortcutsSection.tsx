@@ -4,24 +4,14 @@ import {
   editorSettings,
   type KeyedCommand,
   keyedCommands,
-  menuEntryOf,
-  menuKeyFault,
   onShortcutsChanged,
   recordedShortcut,
-  type Shortcut,
   sameShortcut,
   shortcutLabel,
 } from '@/ui/settings'
 import { cx, focusAgain, listen, PlainButton, SmallButton } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
+import { giveKeys, type KeyConflict } from './giveKeys'
 import { ResetShortcuts } from './ResetShortcuts'
-
-/** Keys that another command has: people decide who gets them. */
-interface Taken {
-  id: string
-  shortcut: Shortcut
-  by: string
-}
 
 /** Second keys that nothing else has taken. */
 const furtherKeysOf = ({ id, furtherKeys = [] }: KeyedCommand) =>
@@ -29,19 +19,19 @@ const furtherKeysOf = ({ id, furtherKeys = [] }: KeyedCommand) =>
     (key) => !sameShortcut(key, editorSettings.getShortcut(id)) && !editorSettings.findConflict(key, id),
   )
 
-function TakenKeys({ taken, onClose }: { taken: Taken; onClose: () => void }) {
-  const { id, shortcut, by } = taken
+function TakenKeys({ taken, onClose }: { taken: KeyConflict; onClose: () => void }) {
+  const { id, shortcut, other } = taken
   const [before] = useState(() => document.activeElement)
   useEffect(() => () => focusAgain(before), [before])
   const takeOver = () => {
-    editorSettings.setShortcut(by, null)
+    editorSettings.setShortcut(other, null)
     editorSettings.setShortcut(id, shortcut)
     onClose()
   }
   return (
     <div role="alert" className="flex flex-wrap items-center justify-end gap-2 px-2 pb-2 text-xs">
       <span className="min-w-0 flex-1 text-warning">
-        {shortcutLabel(shortcut)} gehört schon zu „{commandLabel(by)}“.
+        {shortcutLabel(shortcut)} gehört schon zu „{commandLabel(other)}“.
       </span>
       <SmallButton variant="ghost" onClick={onClose}>
         Dort lassen
@@ -56,7 +46,7 @@ function TakenKeys({ taken, onClose }: { taken: Taken; onClose: () => void }) {
 export function ShortcutsSection() {
   const [shortcuts, setShortcuts] = useState(editorSettings.getAllShortcuts)
   const [recording, setRecording] = useState<string | null>(null)
-  const [taken, setTaken] = useState<Taken | null>(null)
+  const [taken, setTaken] = useState<KeyConflict | null>(null)
   useEffect(() => onShortcutsChanged(() => setShortcuts(editorSettings.getAllShortcuts())), [])
 
   useEffect(() => {
@@ -70,11 +60,7 @@ export function ShortcutsSection() {
       }
       const shortcut = recordedShortcut(event)
       if (!shortcut) return
-      const entry = menuEntryOf(shortcut)
-      const other = editorSettings.findConflict(shortcut, recording)
-      if (entry) globalToast.error(menuKeyFault(shortcutLabel(shortcut), entry))
-      else if (other) setTaken({ id: recording, shortcut, by: other.action })
-      else editorSettings.setShortcut(recording, shortcut)
+      setTaken(giveKeys(recording, shortcut) ?? null)
       setRecording(null)
     }
     return listen(window, { keydown: onKey }, true)

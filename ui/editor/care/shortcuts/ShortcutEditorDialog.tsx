@@ -3,13 +3,11 @@ import type { DialogProps } from '@/ui/editor/features'
 import {
   commandLabel,
   editorSettings,
-  menuEntryOf,
-  menuKeyFault,
   type ShortcutCategories,
   type ShortcutValue,
   shortcutLabel,
 } from '@/ui/settings'
-import { ResetShortcuts } from '@/ui/settings/dialog'
+import { giveKeys, type KeyConflict, ResetShortcuts } from '@/ui/settings/dialog'
 import {
   Button,
   choicesOf,
@@ -23,18 +21,10 @@ import {
   SegmentedControl,
   SmallButton,
 } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
 import { exportShortcuts, importShortcutFile } from './file'
 import { KeyboardView } from './KeyboardView'
 import { CATEGORY_LOOKS } from './keyboard'
 import { ShortcutRow } from './ShortcutRow'
-
-interface Conflict {
-  /** Who wants the keys, and who has them. */
-  id: string
-  shortcut: ShortcutValue
-  other: string
-}
 
 const VIEWS = choicesOf({ list: 'Liste', keyboard: 'Tastatur' })
 
@@ -48,21 +38,18 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
   const [view, setView] = useState('list')
   const [query, setQuery] = useState('')
   const [recording, setRecording] = useState<string | null>(null)
-  const [conflict, setConflict] = useState<Conflict | null>(null)
+  const [conflict, setConflict] = useState<KeyConflict | null>(null)
   const refresh = () => {
     setShortcuts(read())
     setRecording(null)
     setConflict(null)
   }
   const confirm = (id: string, shortcut: ShortcutValue) => {
-    const entry = menuEntryOf(shortcut)
-    if (entry) return globalToast.error(menuKeyFault(shortcutLabel(shortcut), entry))
-    const taken = editorSettings.findConflict(shortcut, id)
-    if (taken) return setConflict({ id, shortcut, other: taken.action })
-    editorSettings.setShortcut(id, shortcut)
-    refresh()
+    const wanted = giveKeys(id, shortcut)
+    if (wanted) setConflict(wanted)
+    else if (wanted === null) refresh()
   }
-  const resolve = ({ id, shortcut, other }: Conflict, left: ShortcutValue) => {
+  const resolve = ({ id, shortcut, other }: KeyConflict, left: ShortcutValue) => {
     editorSettings.setShortcut(other, left)
     editorSettings.setShortcut(id, shortcut)
     refresh()
