@@ -91,11 +91,9 @@ export function restoreRunResults(chat: Chat, signal: AbortSignal): void {
       replace(id, () => ({ id, role: 'pro_error', step, message: inWords(error), createdAt, runId }))
     }
   }
-  for (const message of messages) {
-    if (!message.restored) continue
+  for (const message of messages.filter(({ restored }) => restored)) {
     if (message.role === 'pro_render_pending') void settle(message)
-    if (message.role !== 'pro_video') continue
-    if (message.projectId && !message.videoUrl && !message.localProject)
+    else if (message.role === 'pro_video' && !message.videoUrl && !message.localProject && message.projectId)
       void addressOf(message, signal).then(
         (outputUrl) => outputUrl && replace(message.id, (now) => ({ ...now, outputUrl }) as ChatMessage),
         () => {},
