@@ -51,6 +51,13 @@ test.each([
   ['notes.abc', 'Milch kaufen', 'keine Alembic-Datei'],
   ['leer.obj', '# nichts', 'keine Flächen'],
   ['teil.gltf', JSON.stringify({ asset: { version: '2.0' }, buffers: [{ uri: 'teil.bin' }] }), 'teil.bin'],
+  ['halb.glb', CUBE_FILES['Würfel.glb'].slice(0, -500), 'defekt'],
+  ['notes.glb', 'Milch kaufen', 'defekt'],
+  [
+    'gepackt.gltf',
+    JSON.stringify({ asset: { version: '2.0' }, extensionsUsed: ['KHR_draco_mesh_compression'] }),
+    'komprimiert',
+  ],
   ['viel.gltf', manyTimes(1000), '100.000.000 Dreiecke'],
   ['endlos.gltf', manyTimes(1, 2e9), '666.666.667 Dreiecke'],
 ])('%s is refused', async (name, content, reason) => {

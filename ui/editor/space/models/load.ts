@@ -1,4 +1,5 @@
 import { BoxGeometry, Mesh, type Object3D } from 'three'
+import { jsonOrNull } from '@/common/basics'
 import { meshesOf } from './meshes'
 import type { ModelData } from './types'
 
@@ -48,10 +49,8 @@ const described = (bytes: ArrayBuffer) =>
     : text(bytes)
 
 async function readGltf(bytes: ArrayBuffer): Promise<Object3D> {
-  const { buffers = [], accessors = [] } = JSON.parse(described(bytes)) as {
-    buffers?: { uri?: string }[]
-    accessors?: { count: number }[]
-  }
+  const { buffers = [], accessors = [] } =
+    jsonOrNull<{ buffers?: { uri?: string }[]; accessors?: { count: number }[] }>(described(bytes)) ?? {}
   const other = buffers.find(({ uri }) => uri && !uri.startsWith('data:'))
   if (other)
     throw new Error(
@@ -60,7 +59,9 @@ async function readGltf(bytes: ArrayBuffer): Promise<Object3D> {
   // A few words can claim more points than there is memory.
   for (const { count } of accessors) expectAtMost(count / 3)
   const { GLTFLoader } = await import('three/examples/jsm/loaders/GLTFLoader.js')
-  const { scene } = await new GLTFLoader().parseAsync(bytes, '')
+  const { scene } = await new GLTFLoader().parseAsync(bytes, '').catch((cause) => {
+    throw new Error('Das Modell ist defekt oder komprimiert. Speichere es unkomprimiert als .glb.', { cause })
+  })
   return scene
 }
 
