@@ -205,6 +205,24 @@ test('playback stays between In and Out', async () => {
   await vi.waitFor(async () => expect(await seconds()).toBeLessThan(3))
   await page.waitForSelector('button[title="Play (Leertaste)"]')
   expect(await seconds()).toBeCloseTo(3, 1)
+
+  // Its end stays under the hand while the timeline is zoomed.
+  const end = async () => (await (await page.$('[title=Arbeitsbereich] :last-child'))!.boundingBox())!
+  const zoom = async (deltaY: number) => {
+    await page.keyboard.down('Control')
+    await page.mouse.wheel({ deltaY })
+    await page.keyboard.up('Control')
+  }
+  const { x, y } = await end()
+  await page.mouse.move(x + 3, y + 3)
+  await page.mouse.down()
+  await page.mouse.move(x - 17, y + 3, { steps: 3 })
+  await zoom(-300)
+  await page.mouse.move(x + 63, y + 3, { steps: 3 })
+  await page.mouse.up()
+  await vi.waitFor(async () => expect(Math.abs((await end()).x - x - 60)).toBeLessThan(5))
+  await pressKeys(page, 'Control+KeyZ')
+  await zoom(300)
 })
 
 test('a time typed after one click on the time is one, not a row of shortcuts', async () => {

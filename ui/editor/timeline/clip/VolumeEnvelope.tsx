@@ -47,7 +47,7 @@ export function EnvelopeShape({ clip }: { clip: TimelineClip }) {
 
 /** Drag the dots of the volume; a right click or Entf takes one away. */
 export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; locked: boolean }) {
-  const { editor } = useStage()
+  const { editor, timeAt } = useStage()
   const [dragged, setDragged] = useState<number | null>(null)
   const keyframes = (!locked && clip.keyframes?.volume) || []
 
@@ -70,7 +70,7 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
             clipId: clip.id,
             property: 'volume',
             index: now,
-            time: clamp(((clientX - box.left) / box.width) * clip.duration, 0, clip.duration),
+            time: clamp(timeAt(clientX) - clip.start, 0, clip.duration),
             value: Math.round(clamp((1 - (clientY - box.top) / box.height) * 200, 0, 200)),
           },
         })

@@ -38,11 +38,12 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
   const press = (part: 'in' | 'out' | 'body') => (event: React.PointerEvent) => {
     event.stopPropagation()
     const edits = new EditTransaction(editor)
+    const from = stage.timeAt(event.clientX)
     followPointer(event, {
       edits,
       move({ clientX }) {
         edits.begin()
-        const delta = (clientX - event.clientX) / pxPerSec
+        const delta = stage.timeAt(clientX) - from
         const area = draggedWorkArea(editor.getState(), { in: start, out }, part, delta, end)
         editor.dispatch({ type: 'SET_WORK_AREA', payload: area })
       },

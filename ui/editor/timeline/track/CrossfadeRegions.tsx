@@ -94,10 +94,11 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
   const startResize = (direction: 1 | -1) => (event: React.PointerEvent) => {
     event.stopPropagation()
     const edits = new EditTransaction(editor)
+    const from = stage.timeAt(event.clientX)
     followPointer(event, {
       edits,
       move({ clientX }) {
-        const travel = ((clientX - event.clientX) / pxPerSec) * direction
+        const travel = (stage.timeAt(clientX) - from) * direction
         // It lies around the cut: both edges move.
         const wanted = Math.min(longest, Math.max(SHORTEST, duration + 2 * travel))
         edits.begin()
