@@ -487,6 +487,18 @@ test('pictures that are brought into a bin come into the project and the bin in 
   expect(history.getState()).toMatchObject({ media: [], mediaBins: [{ mediaIds: [] }] })
 })
 
+test.each([
+  ['Teil.stl', 'Untertitel als SRT oder VTT, 3D-Modelle als GLB'],
+  ['Szene.blend', '3D-Modelle als GLB'],
+  ['Brief.docx', 'die Datei als MP4, WAV oder PNG'],
+])('whoever brings in %s is told how to save it', async (name, form) => {
+  const told = vi.spyOn(globalToast, 'warning')
+  const page = { playhead: { getEditTime: () => 0 }, view: { get: () => ({ currentProjectPath: null }) } }
+  const editor = { ...createEditorHistory(project([])), ...page } as unknown as EditorContextValue
+  await importSources([{ name, type: '', size: 1, path: `/${name}` }], editor)
+  expect(told).toHaveBeenCalledWith(expect.stringContaining(`Speichere ${form}.`))
+})
+
 /** An open project that gets media from a card. */
 function bringingIn({ history, open, close }: ReturnType<typeof openEditor>, assetAPI: object) {
   vi.stubGlobal('desktopApi', {

@@ -37,14 +37,16 @@ const sourceOfFile = (file: File): ImportSource => ({
   file,
 })
 
-const OTHER_CAPTIONS = /\.(ass|ssa|sub|sbv|ttml|dfxp|stl|scc|mcc|smi)$/i
+const KNOWN_OTHERWISE: [names: RegExp, form: string][] = [
+  [/\.(ass|ssa|sub|sbv|ttml|dfxp|stl|scc|mcc|smi)$/i, 'Untertitel als SRT oder VTT'],
+  [/\.(stl|blend|dae|ply|3ds|3mf|usdz?|c4d|max|skp|step|stp)$/i, '3D-Modelle als GLB'],
+]
 
 function isAccepted({ name, size, path }: ImportSource, kind: ImportKind): boolean {
   // Files of the page's memory have only their type to go by; the host goes by the name.
   if (!(kind in IMPORT_SIZE_LIMITS) || (path && !mediaKindOf(name))) {
-    const wanted = OTHER_CAPTIONS.test(name)
-      ? 'die Untertitel als SRT oder VTT'
-      : 'die Datei als MP4, WAV oder PNG'
+    const forms = KNOWN_OTHERWISE.flatMap(([names, form]) => (names.test(name) ? [form] : []))
+    const wanted = forms.join(', ') || 'die Datei als MP4, WAV oder PNG'
     globalToast.warning(`${name}: Dieses Dateiformat wird nicht unterstützt. Speichere ${wanted}.`)
     return false
   }
