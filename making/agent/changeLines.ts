@@ -1,4 +1,4 @@
-import { clipText, inRuns, isNumber, isRecord, lookUp } from '@/common/basics'
+import { clipText, getOrMake, inRuns, isNumber, isRecord, lookUp } from '@/common/basics'
 import {
   clipsInWords,
   type EditorAction,
@@ -15,11 +15,15 @@ import { textOf } from '@/common/text'
 import { LINES, type Names } from './lines/table'
 import { moment } from './lines/values'
 
+const known = new WeakMap<EditorState, readonly TimelineClip[]>()
+/** Captions of a long film change by the thousand. */
+const clipsIn = (film: EditorState) => getOrMake(known, film, () => clipsOfFilm(film))
+
 const nameOf = (clip: TimelineClip) => clip.title || clip.name || textOf(clip)
 
 /** What a change names, as people knew it before; what the change makes itself is known behind it. */
 function namesOf(before: EditorState, after: EditorState): Names {
-  const clipIn = (film: EditorState, id: unknown) => clipsOfFilm(film).find((clip) => clip.id === id)
+  const clipIn = (film: EditorState, id: unknown) => clipsIn(film).find((clip) => clip.id === id)
   const saved = (id: unknown) => clipIn(before, id) ?? clipIn(after, id)
   type Named = readonly { id: string; name: string }[]
   const called = (id: unknown, listOf: (film: EditorState) => Named, otherwise: string) => {
@@ -32,7 +36,7 @@ function namesOf(before: EditorState, after: EditorState): Names {
       if (!clip || !nameOf(clip)) return 'einem Clip'
       // Pieces of one recording are called alike.
       const isAlike = (other: TimelineClip) => nameOf(other) === nameOf(clip) && other.start !== clip.start
-      const hasAlike = clipIn(before, id) && clipsOfFilm(before).some(isAlike)
+      const hasAlike = clipIn(before, id) && clipsIn(before).some(isAlike)
       return `„${nameOf(clip)}“${hasAlike ? ` (ab ${moment(clip.start)})` : ''}`
     },
     saved,
