@@ -26,16 +26,9 @@ import {
 } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { mapFilms, mapKeeping, mapList } from './find'
-import { isMark } from './marks'
+import { isMark, picturesWith } from './marks'
 import { isOnlyMoved, momentsOf } from './moments'
-import {
-  type Film as FilmOfPictures,
-  isHeldOnFilm,
-  isOver,
-  pictureOf,
-  picturesBelow,
-  placeIn,
-} from './pictureBelow'
+import { type Film as FilmOfPictures, isHeldOnFilm, isOver, pictureOf, placeIn } from './pictureBelow'
 import { withPicturesWithin } from './picturesWithin'
 import { changed } from './spreadPlace'
 
@@ -97,7 +90,7 @@ const nearest = (times: readonly number[], to: number) =>
 
 /** The pictures below a clip with all pieces that there are of them now. */
 const piecesBelow = (clip: TimelineClip, own: TimelineClip, before: Film, after: Film): Below[] =>
-  picturesBelow(own, before).flatMap((old) =>
+  picturesWith(own, before).flatMap((old) =>
     [after.clips.get(old.id) ?? [], after.added.filter(({ id }) => isPieceOf(id, old.id))]
       .flat()
       // Another file may show only a part of the picture, at the place where that was.

@@ -2,11 +2,19 @@ import { numberOr } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { clipShapeSize, resolveGraphicComp } from '@/common/graphics'
 import { propsAt } from '@/common/keyframes'
-import { isInFrame } from '@/common/layout'
+import { isInFrame, transformToClipRect } from '@/common/layout'
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { titleHeight, titleWidth } from '@/common/titles'
-import { type Film, isHeldOnFilm, leadsTitle, picturesBelow, placeIn, titlesWith } from './pictureBelow'
+import {
+  type Film,
+  isHeldOnFilm,
+  leadsTitle,
+  picturesAbove,
+  picturesBelow,
+  placeIn,
+  titlesWith,
+} from './pictureBelow'
 
 const isKind = ({ type }: TimelineClip) => type === 'sticker' || type === 'shape'
 
@@ -62,13 +70,26 @@ export function titleOn(clip: TimelineClip, film: Pick<Film, 'tracks'>): Timelin
   })
 }
 
+/** The pictures that a clip may belong to: small ones that a shape is the ground of, and those below it. */
+export function picturesWith(clip: TimelineClip, film: Film): TimelineClip[] {
+  const { width, height } = sizeOf(clip)
+  const carried =
+    clip.type !== 'shape'
+      ? []
+      : picturesAbove(clip, film).filter((one) => {
+          const { w, h } = transformToClipRect(one, film.media.get(one.mediaId ?? ''), film.frame)
+          return (w * film.frame.width) / 100 <= width + 1 && (h * film.frame.height) / 100 <= height + 1
+        })
+  return [...carried, ...picturesBelow(clip, film)]
+}
+
 /** So far a mark reaches over a cut without a thought for the other picture: seconds, and a share of its own. */
 const REACH_S = 3
 const REACH = 1 / 3
 
 /** Whether one picture is seen below a clip for as long as that is there. */
 function isOverOne(clip: TimelineClip, film: Film): boolean {
-  const below = picturesBelow(clip, film)
+  const below = picturesWith(clip, film)
   const times = [clip.start, clipEnd(clip), ...below.flatMap((one) => [one.start, clipEnd(one)])]
     .filter((time) => time >= clip.start && time <= clipEnd(clip))
     .toSorted((one, other) => one - other)
@@ -86,7 +107,7 @@ function isOverOne(clip: TimelineClip, film: Film): boolean {
 
 /** Whether it was put beside all pictures that are there with it, as into the bars of an upright film. */
 function isBeside(clip: TimelineClip, film: Film): boolean {
-  const below = picturesBelow(clip, film)
+  const below = picturesWith(clip, film)
   const isOn = (one: TimelineClip) => {
     const time = (Math.max(clip.start, one.start) + Math.min(clipEnd(clip), clipEnd(one))) / 2
     const at = placeIn(one, film, time, restingPlace(clip))?.at

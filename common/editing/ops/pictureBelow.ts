@@ -79,6 +79,11 @@ export function picturesBelow(clip: TimelineClip, { tracks }: Pick<Film, 'tracks
   return pictures.slice((trackOf.get(clip.id) ?? -1) + 1).flatMap((row) => sharedIn(row, clip))
 }
 
+export function picturesAbove(clip: TimelineClip, { tracks }: Film): TimelineClip[] {
+  const { pictures, trackOf } = sorted(tracks)
+  return pictures.slice(0, trackOf.get(clip.id)).flatMap((row) => sharedIn(row, clip))
+}
+
 /** Whether parts of a picture were taken out of it, such as a green screen, for something else to be seen there. */
 export const isCutOut = ({ props, bezierMasks = [], effectInstances = [] }: TimelineClip): boolean =>
   Boolean((props?.mask as { enabled?: boolean } | undefined)?.enabled) ||

@@ -125,6 +125,19 @@ test.each<[string, number, ClipProps]>([
   expect(film.clipAt(0).props).toMatchObject({ ...place, scale: 100 })
 })
 
+test('the white edge of a small picture stays around that in each format', () => {
+  const small = { type: 'image' as const, mediaId: 'm', props: { posX: 600, posY: 280, scale: 30 } }
+  const film = tour(small, { type: 'shape', props: { ...rectangle(600, 348), posX: 600, posY: 280 } })
+  for (const [id, posY, scale] of [
+    ['9:16', 497.8, 56.25],
+    ['16:9', 280, 100],
+  ] as const) {
+    film.become(id)
+    expect(film.clipAt(0).props!.posY).toBeCloseTo(posY)
+    expect(film.clipAt(1).props).toMatchObject({ posX: film.clipAt(0).props!.posX, posY, scale })
+  }
+})
+
 const ON_PLAN = { posX: 168.75, posY: 67.5, isOnPicture: true }
 const IN_FRAME = { posX: 168.75, posY: 213.33, isOnPicture: false }
 test.each<[string, number, number, number, ClipProps]>([
