@@ -50,6 +50,8 @@ test.each([
     /^Dafür fehlt ein Schlüssel\. Trage ihn in den Einstellungen unter „Stock Medien“ ein/,
   ],
   ["The file can't be decoded: no frame", /^Die Datei ist beschädigt/],
+  ['Vorlage.mogrt wurde nicht importiert: invalid zip data', /importiert: Die Datei ist beschädigt/],
+  ['Flyer.psd wurde nicht importiert: Section exceeds file size', /importiert: Die Datei ist beschädigt/],
   ['There is no file /f/a.mp4', /^Es fehlt eine Datei/],
   [
     'Tesseract with its German data is missing (Debian: tesseract-ocr-deu)',
