@@ -3,8 +3,8 @@ import { COLLABORATION_ROLES, type CollaborationRole, type Collaborator } from '
 import { desktop } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { Button, copyToClipboard, ErrorBanner, Modal, SmallButton, TextInput, useTask } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
+import { Button, ErrorBanner, Modal, SmallButton, TextInput, useTask } from '@/ui/shell/kit'
+import { copyAndTell } from '@/ui/shell/toast'
 import { currentSession, endSession, NAME_KEY, sharedLinks, startSession } from './current'
 
 /** What somebody in each role is told, and what the address is called that brings others into it. */
@@ -45,14 +45,7 @@ const ShareLinks = ({ links }: { links: Record<CollaborationRole, string> }) => 
     {COLLABORATION_ROLES.filter((role) => ROLES[role][1]).map((role) => (
       <div key={role} className="flex h-8 items-center justify-between gap-2 text-[13px]">
         {ROLES[role][1]}
-        <SmallButton
-          onClick={async () => {
-            if (await copyToClipboard(links[role])) globalToast.success('Adresse kopiert')
-            else globalToast.error('Das konnte nicht kopiert werden. Versuche es noch einmal.')
-          }}
-        >
-          Kopieren
-        </SmallButton>
+        <SmallButton onClick={() => void copyAndTell(links[role], 'Adresse kopiert')}>Kopieren</SmallButton>
       </div>
     ))}
   </div>

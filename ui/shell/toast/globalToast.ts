@@ -1,5 +1,6 @@
 import { inWords } from '@/common/reasons'
 import type { HandlerResult } from '@/common/results'
+import { copyToClipboard } from '@/ui/shell/kit'
 import { injectToastStyles, showToast, type ToastAction } from './showToast'
 
 const failures = new Map<string, ReturnType<typeof showToast>>()
@@ -24,6 +25,11 @@ export const globalToast = {
 export async function tellRefusal(asked?: Promise<HandlerResult>) {
   const answer = await asked
   if (answer && !answer.success) globalToast.error(inWords(answer.error))
+}
+
+export async function copyAndTell(text: string, told: string) {
+  if (await copyToClipboard(text)) globalToast.success(told)
+  else globalToast.error('Das konnte nicht kopiert werden. Versuche es noch einmal.')
 }
 
 injectToastStyles()

@@ -1,2 +1,2 @@
-export { globalToast, tellRefusal } from './globalToast'
+export { copyAndTell, globalToast, tellRefusal } from './globalToast'
 export { injectToastStyles, showToast } from './showToast'

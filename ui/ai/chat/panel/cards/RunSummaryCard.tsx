@@ -1,7 +1,7 @@
 import { counted } from '@/common/basics'
 import { elapsedOf, type MessageOf } from '@/making/chat/messages'
-import { copyToClipboard, cx, formatElapsed, Icon, SmallButton } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
+import { cx, formatElapsed, Icon, SmallButton } from '@/ui/shell/kit'
+import { copyAndTell } from '@/ui/shell/toast'
 import type { CardProps } from '../useChatActions'
 
 const OUTCOMES: Readonly<Record<string, string>> = {
@@ -40,11 +40,9 @@ export function RunSummaryCard({ message, onRetryTurn }: CardProps<'run_summary'
       {credits.length > 0 && (
         <SmallButton
           title={credits.join('\n')}
-          onClick={async () => {
-            if (await copyToClipboard(credits.join('\n')))
-              globalToast.success('Die Quellenangaben sind in der Zwischenablage.')
-            else globalToast.error('Das konnte nicht kopiert werden. Versuche es noch einmal.')
-          }}
+          onClick={() =>
+            void copyAndTell(credits.join('\n'), 'Die Quellenangaben sind in der Zwischenablage.')
+          }
         >
           Quellen kopieren
         </SmallButton>
