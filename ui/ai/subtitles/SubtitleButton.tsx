@@ -84,6 +84,7 @@ export function SubtitleButton() {
             label: 'Aus Sprache generieren (AssemblyAI, kostet)',
             icon: 'mic',
             disabled: !canRun,
+            title: canRun ? undefined : 'Im Film ist nichts zu hören.',
             onSelect: () => void run(),
           },
         ]}
