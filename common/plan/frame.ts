@@ -61,7 +61,7 @@ export function clearLine({ names: [name = ''] }: PlanLine, draft: Draft): Effec
 }
 
 const SHAPES: readonly [words: RegExp, ratio: string][] = [
-  [/quer|landscape/i, '16:9'],
+  [/quer|landscape|horizontal|wide\s?screen/i, '16:9'],
   [
     /hochkant|hochformat|portrait|verti[ck]al|upright|tik\s?tok|(?<!\p{L})(?:reels?|shorts?)(?!\p{L})/iu,
     '9:16',
@@ -79,7 +79,8 @@ const NOT_THIS =
 /** "1:1 und 9:16": one film has one shape. */
 const TWO = /\d\s?[:x×/]\s?\d.*\s(?:und|and|oder|or|&|\+)\s.*\d\s?[:x×/]\s?\d/i
 
-function ratioIn(written: string): string | null {
+/** "9x16", "hochkant", "für TikTok" */
+export function ratioIn(written: string): string | null {
   const text = written.replace(NOT_THIS, '')
   if (TWO.test(text)) return null
   const [, width, height] = /(?<!\d[.,]?)(\d{1,5})\s?[:x×/]\s?(\d{1,5})(?![.,]?\d)/i.exec(text) ?? []

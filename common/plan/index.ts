@@ -1,7 +1,7 @@
 export { laidBehind, laidOverEnding } from './along'
 export type { Box } from './box'
 export { faultsOf, isAllBlack } from './faults'
-export { shapeIn } from './frame'
+export { ratioIn, shapeIn } from './frame'
 export { planClip } from './lay'
 export { laidByRuns, lastPictureTime, lookAtFilm } from './look'
 export { lowerPlan } from './lower'

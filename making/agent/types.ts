@@ -18,7 +18,7 @@ export interface FieldSchema {
   // What follows helps to read calls; models aren't told of it.
   /** Other names that models give the field. */
   also?: readonly string[]
-  words?: Readonly<Record<string, string | number>> | ((said: string) => string | undefined)
+  words?: Readonly<Record<string, string | number>> | ((said: string) => string | null | undefined)
   /** The field of a record that a plain value stands for. */
   bare?: string
   /** 1 is the whole: "50%" means 0.5. */

@@ -71,7 +71,7 @@ const meantBy = (value: unknown, words: FieldSchema['words'] = {}) =>
 export const choiceFrom = (value: unknown, choices: readonly string[], words?: FieldSchema['words']) =>
   choices.find((choice) => choice === value) ??
   choices.find((choice) => squeezed(choice) === squeezed(value)) ??
-  (meantBy(value, words) as string | undefined) ??
+  choices.find((choice) => choice === meantBy(value, words)) ??
   null
 
 /** Models also send a record or list as its text. */

@@ -1,4 +1,5 @@
-import { byWord, lookUp, textIn } from '@/common/basics'
+import { lookUp, textIn } from '@/common/basics'
+import { ratioIn } from '@/common/plan'
 import type { RunTool } from '../../types'
 import { refuse } from '../input'
 
@@ -7,13 +8,6 @@ const GRAPHIC_FORMATS = {
   '9:16': { width: 1080, height: 1920 },
   '1:1': { width: 1080, height: 1080 },
 } as const
-
-/** What people call the forms of a picture. */
-export const RATIO_WORDS = byWord({
-  '9:16': 'hochformat hochkant vertical vertikal portrait',
-  '16:9': 'querformat horizontal landscape widescreen',
-  '1:1': 'quadrat quadratisch square',
-})
 
 type StartInNewProject = (run: {
   prompt: string
@@ -37,7 +31,7 @@ export const createGraphicTool = (startInNewProject?: StartInNewProject): RunToo
     format: {
       type: 'string',
       enum: Object.keys(GRAPHIC_FORMATS),
-      words: RATIO_WORDS,
+      words: ratioIn,
       description: 'Canvas format. Default 16:9.',
     },
   },

@@ -7,7 +7,7 @@ import { listGraphic } from './list'
 import { shapeTools } from './shapes'
 import { textTools } from './texts'
 
-export { createGraphicTool, RATIO_WORDS } from './create'
+export { createGraphicTool } from './create'
 
 export const graphicTools: readonly AgentTool[] = [
   draw,

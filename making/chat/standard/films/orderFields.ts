@@ -1,8 +1,9 @@
 import { clamp } from '@/common/basics'
 import { VIDEO_STYLES, VIDEO_TYPES } from '@/common/generation'
 import { ASPECT_RATIOS } from '@/common/geometry'
+import { ratioIn } from '@/common/plan'
 import { SCRIPT_LANGUAGES } from '@/common/speech'
-import { type FieldSchema, RATIO_WORDS } from '@/making/agent'
+import type { FieldSchema } from '@/making/agent'
 import type { AutoBrief } from '@/making/auto'
 import { musicIn } from '@/making/chat/reading'
 
@@ -38,7 +39,7 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
       chosen?.fields.includes('reference') ? {} : { styleId, reference: null },
   },
   ratioId: {
-    asked: { ...oneOf(ASPECT_RATIOS, "Aspect ratio (usually the project's)."), words: RATIO_WORDS },
+    asked: { ...oneOf(ASPECT_RATIOS, "Aspect ratio (usually the project's)."), words: ratioIn },
   },
   videoTypeId: { asked: oneOf(VIDEO_TYPES, 'How the video is told.') },
   language: { asked: oneOf(SCRIPT_LANGUAGES, 'Language that is spoken.') },
